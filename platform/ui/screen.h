@@ -3,7 +3,7 @@
 
 #include <pixman.h>
 
-#include "platform/types.h"
+#include "platform/basics.h"
 
 namespace host {
 
