@@ -1,0 +1,17 @@
+// The program's one source of random numbers. The same seed gives the same sequence on every machine.
+#pragma once
+
+#include <cstdint>
+
+void SeedRandom(uint32_t seed);
+void SeedRandomFromClock();
+
+// 0 to 32767.
+int32_t NextRandom();
+
+// Between the two, both included.
+double RandomRange(double low, double high);
+
+// The same from a table that is filled once. A seed chooses where in it the values start, so that a pattern repeats
+// exactly whatever else has drawn numbers since.
+double RandomFromTable(double low, double high);
