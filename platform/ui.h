@@ -5,6 +5,7 @@
 // uncover a window, so nothing has to be repainted while one of them is up.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -119,8 +120,12 @@ struct MSG {
     POINT pt;
 };
 
-constexpr int LowWord(LPARAM value) { return static_cast<int16_t>(value & 0xFFFF); }  // signed: for coordinates
-constexpr int HighWord(LPARAM value) { return static_cast<int16_t>(value >> 16 & 0xFFFF); }
+constexpr int LowWord(LPARAM value) {
+    return static_cast<int16_t>(value & 0xFFFF);
+}  // signed: for coordinates
+constexpr int HighWord(LPARAM value) {
+    return static_cast<int16_t>(value >> 16 & 0xFFFF);
+}
 constexpr LPARAM MakeLong(int low, int high) {
     return static_cast<LPARAM>((static_cast<uint32_t>(high) & 0xFFFF) << 16 | (static_cast<uint32_t>(low) & 0xFFFF));
 }
@@ -168,7 +173,8 @@ HACCEL CreateAcceleratorTableA(const ACCEL* entries, int count);
 BOOL DestroyAcceleratorTable(HACCEL table);
 int TranslateAcceleratorA(HWND window, HACCEL table, const MSG* message);
 
-// Window classes and windows -------------------------------------------------------------------------------------------
+// Window classes and windows
+// -------------------------------------------------------------------------------------------
 
 enum : UINT { CS_DBLCLKS = 0x0008, CS_OWNDC = 0x0020, CS_SAVEBITS = 0x0800, CS_BYTEALIGNCLIENT = 0x1000 };
 
@@ -242,8 +248,8 @@ constexpr int CW_USEDEFAULT = INT32_MIN;
 
 // WM_NCCREATE, WM_NCCALCSIZE, WM_CREATE, then WM_SIZE and WM_MOVE, and WM_SHOWWINDOW when visible. The parent of a
 // child; the owner of any other window. The class "mdiclient" is built in.
-HWND CreateWindowExA(uint32_t exStyle, const char* className, const char* title, uint32_t style, int x, int y, int width,
-                     int height, HWND parentOrOwner, HMENU menuOrId, HINSTANCE module, void* parameter);
+HWND CreateWindowExA(uint32_t exStyle, const char* className, const char* title, uint32_t style, int x, int y,
+                     int width, int height, HWND parentOrOwner, HMENU menuOrId, HINSTANCE module, void* parameter);
 
 // The first bytes of a dialog template. Only dialogs without controls are made this way.
 #pragma pack(push, 2)
@@ -348,7 +354,8 @@ HWND GetActiveWindow();
 HWND SetFocus(HWND window);
 HWND GetFocus();
 
-// What a procedure does not answer itself ------------------------------------------------------------------------------
+// What a procedure does not answer itself
+// ------------------------------------------------------------------------------
 
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT DefFrameProc(HWND frame, HWND client, UINT message, WPARAM wParam, LPARAM lParam);
@@ -389,9 +396,19 @@ enum : UINT {
 enum : int { MA_ACTIVATE = 1, MA_ACTIVATEANDEAT = 2, MA_NOACTIVATE = 3, MA_NOACTIVATEANDEAT = 4 };
 enum : int { WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2 };
 enum : int { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2 };
-enum : int { WMSZ_LEFT = 1, WMSZ_RIGHT, WMSZ_TOP, WMSZ_TOPLEFT, WMSZ_TOPRIGHT, WMSZ_BOTTOM, WMSZ_BOTTOMLEFT, WMSZ_BOTTOMRIGHT };
+enum : int {
+    WMSZ_LEFT = 1,
+    WMSZ_RIGHT,
+    WMSZ_TOP,
+    WMSZ_TOPLEFT,
+    WMSZ_TOPRIGHT,
+    WMSZ_BOTTOM,
+    WMSZ_BOTTOMLEFT,
+    WMSZ_BOTTOMRIGHT
+};
 
-// Mouse, keyboard, pointer ---------------------------------------------------------------------------------------------
+// Mouse, keyboard, pointer
+// ---------------------------------------------------------------------------------------------
 
 enum : WPARAM { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 16 };
 enum : int {
@@ -464,7 +481,8 @@ HCURSOR SetCursor(HCURSOR cursor);
 HCURSOR GetCursor();
 int ShowCursor(BOOL show);  // the new display count; shown from 0 up
 
-// Painting -------------------------------------------------------------------------------------------------------------
+// Painting
+// -------------------------------------------------------------------------------------------------------------
 
 struct PAINTSTRUCT {
     HDC hdc = nullptr;
@@ -511,7 +529,8 @@ int GetSystemMetrics(int index);
 enum : UINT { SPI_SETDRAGFULLWINDOWS = 37, SPI_GETDRAGFULLWINDOWS = 38, SPI_GETWORKAREA = 48 };
 BOOL SystemParametersInfoA(UINT action, UINT number, void* data, UINT flags);
 
-// Menus ----------------------------------------------------------------------------------------------------------------
+// Menus
+// ----------------------------------------------------------------------------------------------------------------
 
 enum : UINT {
     MF_STRING = 0,
@@ -551,14 +570,16 @@ int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int reserved, HWND owne
 // The menu opens with this item over the point; for pop-up fields that show their present choice.
 int TrackPopupMenuOver(HMENU menu, UINT item, int x, int y, int leastWidth);
 
-// Outlines and loops over the screen picture ---------------------------------------------------------------------------
+// Outlines and loops over the screen picture
+// ---------------------------------------------------------------------------
 
 // A rectangle shown above everything until the next call; null takes it away.
 void ShowDragOutline(const RECT* screenRect);
 // True while a menu, a window drag or a host dialog waits for the user.
 bool IsHostLoopRunning();
 
-// Host dialogs ---------------------------------------------------------------------------------------------------------
+// Host dialogs
+// ---------------------------------------------------------------------------------------------------------
 
 enum : UINT {
     MB_OK = 0,
@@ -585,9 +606,9 @@ struct FileFilter {
 struct FileDialog {
     std::string title, name, folder;
     std::vector<FileFilter> filters;
-    int filter = 0;                              // chosen line, from 0
+    int filter = 0;                                        // chosen line, from 0
     std::function<bool(const std::string& path)> accepts;  // hides the files it refuses
-    std::string path;                            // the answer
+    std::string path;                                      // the answer
 };
 bool AskForFileToOpen(FileDialog& dialog);
 bool AskForFileToSave(FileDialog& dialog);  // adds the chosen line's extension; asks before a file is replaced
@@ -626,17 +647,18 @@ BOOL ChooseColorA(CHOOSECOLORA* dialog);
 struct DialogItem {
     enum Kind { Label, Heading, Text, Number, Check, Choice, Button } kind = Label;
     std::string label;
-    std::string text = {};                   // Text, Number: the value
-    std::vector<std::string> choices = {};   // Choice
-    int value = 0;                           // Check: 0 or 1; Choice: from 0; Number: the value
-    int minimum = 0, maximum = 0;            // Number
+    std::string text = {};                  // Text, Number: the value
+    std::vector<std::string> choices = {};  // Choice
+    int value = 0;                          // Check: 0 or 1; Choice: from 0; Number: the value
+    int minimum = 0, maximum = 0;           // Number
     bool enabled = true;
     std::function<void(DialogItem&)> onPress = {};  // Button: pressed without ending the dialog
 };
 // Buttons from the default one at the right to the left. The number of the button that ended it, from 0; -1: Escape.
 int RunDialog(const std::string& title, std::vector<DialogItem>& items, const std::vector<std::string>& buttons);
 
-// Dropped files --------------------------------------------------------------------------------------------------------
+// Dropped files
+// --------------------------------------------------------------------------------------------------------
 
 using HDROP = struct DroppedFiles*;
 void DragAcceptFiles(HWND window, BOOL accept);
@@ -646,11 +668,13 @@ void DragFinish(HDROP files);
 // As if the user had dropped these Windows paths on the window.
 void DropFiles(HWND window, POINT screenPoint, std::vector<std::string> paths);
 
-// The host window ------------------------------------------------------------------------------------------------------
+// The host window
+// ------------------------------------------------------------------------------------------------------
 
 void RaiseHostWindow();  // restored when minimised
 
-// Test driver ----------------------------------------------------------------------------------------------------------
+// Test driver
+// ----------------------------------------------------------------------------------------------------------
 
 // Runs these lines as the user's input; the same as HOST_SCRIPT=file. Commands: see ui/script.h.
 void HostScript(std::string_view text);
