@@ -1,0 +1,149 @@
+// The keys of one animated value along the time line, and its value at any time between them.
+//
+// Every segment between two keys has the kind of the key it starts at: a smooth curve through its neighbours, a
+// straight line, or a step. Channels that share a track share its keys.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <span>
+#include <vector>
+
+class CBSplineCurve;
+
+enum KeyFlag : int32_t {
+    kSplineKey = 1,
+    kLinearKey = 2,
+    kConstantKey = 4,
+    kBreakKey = 8,  // a corner: the curve before the key ends here, another begins
+    kInterpolationFlags = kSplineKey | kLinearKey | kConstantKey,
+};
+
+struct KeyRecord {
+    int32_t frame = 0;
+    int32_t flags = kSplineKey;
+    float sl = 1;  // tension of the curve, used where whole frame arrays are filled
+    float value = 0;
+};
+
+enum KeyTrackFlag : int32_t {
+    kStaticTrack = 1,        // the channel shows its static value
+    kInterpStyleLocked = 2,  // range operations leave the kinds of the segments alone
+    kRetimedTrack = 4,       // already taken by the running retime pass
+    kQuaternionTrack = 8,    // rotations are interpolated by the actor
+    kLockedTrack = 16,       // no operation changes the keys
+};
+
+class CKeyTrack {
+  public:
+    CKeyTrack();
+    ~CKeyTrack();
+    CKeyTrack(const CKeyTrack& other);
+    CKeyTrack& operator=(const CKeyTrack& other);
+
+    float ValueAt(float time) const;
+
+    // Keys. Indices count from 0; a track always has at least one key.
+    int KeyCount() const { return int(keys.size()); }
+    KeyRecord* KeyAt(int index) { return &keys[index]; }
+    const KeyRecord* KeyAt(int index) const { return &keys[index]; }
+    std::span<const KeyRecord> Keys() const { return keys; }
+    int FindKey(int frame) const;             // the key exactly there, or -1
+    int KeyIndexAtOrBefore(int frame) const;  // -1 when every key lies later
+    int NextKeyFrame(int frame);              // the given frame when no key follows
+    int PrevKeyFrame(int frame);
+
+    // Sets the value at a frame, with a new key where there is none; the answer is its index. Static and locked tracks
+    // keep their keys.
+    int SetKey(int frame, float value, bool* inserted = nullptr);
+    int AddKeyAtFrame(int frame);  // keeps the shape of the curve
+    void DeleteKeyAtFrame(int frame);
+    void AddKeysInRange(int fromFrame, int toFrame);
+    void DeleteKeysInRange(int fromFrame, int toFrame);
+    void KeepFirstKey();
+    void TrimToFrameCount(int frameCount);
+    int CopyKeyToCurrentFrame(int frame);  // -1 when either key is missing
+
+    // Kinds of the segments. Ranges include both ends.
+    int KeyFlags(int index) const;
+    int KeyFlagsAtFrame(int frame) const;
+    void SetKeyFlags(int index, int flags);
+    void SetKeyFlagsAtFrame(int frame, int flags);
+    void ClearKeyFlags(int index);
+    void ClearInterpolation(int index);
+    bool IsSplineAt(int frame) const;
+    bool IsLinearAt(int frame) const;
+    bool IsConstantAt(int frame) const;
+    void SetSplineRange(int fromFrame, int toFrame) { SetInterpolationRange(fromFrame, toFrame, kSplineKey); }
+    void SetLinearRange(int fromFrame, int toFrame) { SetInterpolationRange(fromFrame, toFrame, kLinearKey); }
+    void SetConstantRange(int fromFrame, int toFrame) { SetInterpolationRange(fromFrame, toFrame, kConstantKey); }
+    void SetInterpolationRange(int fromFrame, int toFrame, int kind);
+
+    bool IsBreakAt(int frame) const;
+    void SetBreak(int index);
+    void ClearBreak(int index);
+    void SetBreakAtFrame(int frame);
+    void ClearBreakAtFrame(int frame);
+    void ToggleBreak(int frame);
+
+    float SlAtFrame(int frame) const;
+    void SetKeySl(int index, float sl);
+    void SetKeySlAtFrame(int frame, float sl);
+    void SetKeyValueAtFrame(int frame, float value);
+
+    bool IsStatic() const { return flags & kStaticTrack; }
+    void SetStatic(bool on) { SetFlag(kStaticTrack, on); }
+    bool IsLocked() const { return flags & kLockedTrack; }
+    void SetFlag(KeyTrackFlag flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
+    void MarkSplineDirty() const { splineDirty = true; }
+
+    // One step of undo. Swapping restores makes the next one a redo.
+    void SaveKeys() { savedKeys = std::make_unique<std::vector<KeyRecord>>(keys); }
+    void RestoreKeys(bool swap);
+
+    // Values of whole animations, one for each frame. The array holds the values at the keys; the frames between and
+    // behind them are filled. These operations live in track_retiming.cpp.
+    void FillFrameValues(float* values, int frameCount, float min, float max, bool clampMin, bool clampMax);
+    void FillAllFrames(float* values);
+    void FillFrameValue(float* values, int frame);
+    void FillTail(float* values);
+    void FillFromCurrentFrame(int firstKey, int lastKey, float* values, int frame);
+
+    // Copies the keys of one range, stretched or squeezed, into another. Each track moves once in a retime pass, which
+    // ClearFlag4 on every track begins.
+    void RetimeRange(int fromStart, int fromEnd, int toStart, int toEnd);
+    void CopyRange(float* values, int fromStart, int fromEnd, int toStart, int toEnd);
+    void ClearFlag4() { SetFlag(kRetimedTrack, false); }
+
+    // The INTERPINFO block of old scene files. -1 when the file ends early or cannot be written.
+    int WriteOld(std::FILE* file) const;
+    int ReadOld(std::FILE* file);
+
+    int32_t flags = 0;
+
+  private:
+    struct SplineRun;
+
+    int InsertKey(int frame, float value);
+    void InsertDefaultKey();
+    float SplineValueAt(float time) const;
+    void RebuildSplineCache() const;
+
+    template <typename Fill>
+    void ForEachRun(Fill fill);
+    void FillSegment(int kind, int firstKey, int lastKey, float* values, int frame);
+    void FillSplineSegment(int firstKey, int lastKey, float* values, int frame);
+    void FillLinearSegment(int firstKey, int lastKey, float* values, int frame);
+    void FillConstantSegment(int firstKey, int lastKey, float* values, int frame);
+
+    std::vector<KeyRecord> keys;
+    std::unique_ptr<std::vector<KeyRecord>> savedKeys;
+    int32_t frameCount = 0;  // length of the arrays that are being filled
+
+    mutable std::vector<std::unique_ptr<CBSplineCurve>> splineCache;  // in the order of their frames
+    mutable bool splineDirty = true;
+};
+
+// Brings an angle into 0 .. 360; 360 itself stays.
+float NormalizeAngle360(float angle);
