@@ -1,0 +1,98 @@
+// Set-up steps that the polygon operations of the span drawers share.
+#pragma once
+
+#include <emmintrin.h>
+
+#include "tavex/render/spans/span_drawer.h"
+
+constexpr float kColourOne = 1 << 25;  // 1.0 of a colour or a texture coordinate
+constexpr float kDepthOne = 1 << 27;
+
+// To the nearest integer, halves to even.
+inline UInt4 RoundToFixed(Float4 value) {
+    return reinterpret_cast<UInt4>(_mm_cvtps_epi32(value));
+}
+
+// The same, keeping the low 32 bits of large values.
+inline uint32_t WrapToFixed(float value) {
+    return static_cast<uint32_t>(std::lrint(value));
+}
+
+inline Float4 Min(Float4 a, Float4 b) {
+    return _mm_min_ps(a, b);
+}
+inline Float4 Max(Float4 a, Float4 b) {
+    return _mm_max_ps(a, b);
+}
+inline Float4 Abs(Float4 a) {
+    return Max(a, -a);
+}
+inline bool AnyAbove(Float4 a, float limit) {
+    return _mm_movemask_ps(_mm_cmpgt_ps(a, _mm_set1_ps(limit)));
+}
+
+// How quantities given at three corners change over their plane.
+class PlaneSolver {
+  public:
+    PlaneSolver(const Vector3& a, const Vector3& b, const Vector3& c) {
+        const double ax = double(a.x) - c.x, ay = double(a.y) - c.y, bx = double(b.x) - c.x, by = double(b.y) - c.y;
+        const double area = bx * ay - by * ax;
+        const double inverse = area != 0 ? 1 / area : 0;
+        xFromA = float(-by * inverse);
+        xFromB = float(ay * inverse);
+        yFromA = float(bx * inverse);
+        yFromB = float(-ax * inverse);
+    }
+
+    // Change per pixel and per row, from the differences of the first two corners to the third.
+    template <typename T>
+    T StepX(T fromA, T fromB) const {
+        return fromA * xFromA + fromB * xFromB;
+    }
+    template <typename T>
+    T StepY(T fromA, T fromB) const {
+        return fromA * yFromA + fromB * yFromB;
+    }
+
+  private:
+    float xFromA, xFromB, yFromA, yFromB;
+};
+
+// The pixel that anchors the gradients: the one of the first corner. A corner far outside would cost precision where
+// the polygon is seen, so the pixel stays inside the clip rectangle.
+inline int AnchorPixel(float position, int low, int high) {
+    return std::lrint(std::min(std::max(float(low), position), float(high)));
+}
+
+// Sets the planes of three colours and the depth. The values at the corners stand as red, green, blue, depth.
+inline void SetColourPlanes(TVLSpanDrawer& drawer, const PlaneSolver& plane, const Vector3& a, const Vector3& b,
+                            const Vector3& c, Float4 valueA, Float4 valueB, Float4 valueC) {
+    constexpr Float4 kOne = {kColourOne, kColourOne, kColourOne, kDepthOne};
+    constexpr float kSteepest = 15;  // larger steps leave the range of the fixed-point form
+
+    Float4 stepX = plane.StepX(valueA - valueC, valueB - valueC);
+    Float4 stepY = plane.StepY(valueA - valueC, valueB - valueC);
+    if (AnyAbove(Max(Abs(stepX), Abs(stepY)), kSteepest)) [[unlikely]] {
+        // Far thinner than a pixel: only the change along the longest side can be seen.
+        const auto follow = [&](const Vector3& from, const Vector3& to, Float4 valueFrom, Float4 valueTo) {
+            const float dx = to.x - from.x, dy = to.y - from.y, length = dx * dx + dy * dy;
+            const float inverse = length > 1 ? 1 / length : 0;
+            stepX = (valueTo - valueFrom) * (dx * inverse);
+            stepY = (valueTo - valueFrom) * (dy * inverse);
+            return length;
+        };
+        const float ab = follow(a, b, valueA, valueB), bc = follow(b, c, valueB, valueC);
+        const float ca = follow(c, a, valueC, valueA);
+        if (ab >= bc && ab >= ca)
+            follow(a, b, valueA, valueB);
+        else if (bc >= ca)
+            follow(b, c, valueB, valueC);
+    }
+
+    drawer.originX = AnchorPixel(a.x, drawer.clipLeft, drawer.clipRight);
+    drawer.originY = AnchorPixel(a.y, drawer.clipTop, drawer.clipBottom);
+    const float toCentreX = drawer.originX + 0.5f - a.x, toCentreY = drawer.originY + 0.5f - a.y;
+    drawer.origin = RoundToFixed((valueA + stepX * toCentreX + stepY * toCentreY) * kOne);
+    drawer.stepX = RoundToFixed(stepX * kOne);
+    drawer.stepY = RoundToFixed(stepY * kOne);
+}

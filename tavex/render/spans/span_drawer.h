@@ -1,0 +1,113 @@
+// Draws convex polygons row by row: sets up their edges and gradients, then hands each band between two edges to the
+// span filler that was chosen for the target, the depth buffer, the options and the opacity.
+#pragma once
+
+#include "tavex/base/math_types.h"
+#include "tavex/base/vlcore/PublicAPI/pixel_map.h"
+
+class TVLSpanDrawer;
+
+// Fills the rows from firstRow up to endRow between two edges of the drawer and returns the row it reached.
+using SpanFiller = int (*)(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow);
+
+// Draws nothing.
+int FillNone(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow);
+
+// What a drawer writes, as bits of its options.
+enum SpanOptions : int32_t {
+    kSpanColor = 0x2,
+    kSpanZTest = 0x4,  // only pixels nearer than the stored depth; larger depths are nearer
+    kSpanZWrite = 0x8,
+    kSpanStipple = 0x10,  // translucency as a screen door instead of a blend
+    kSpanDefault = kSpanColor | kSpanZTest | kSpanZWrite,
+};
+
+constexpr int32_t kOpaque = 256;
+
+// Four quantities side by side, computed at once. Fixed-point values wrap, so they are unsigned.
+using UInt4 = uint32_t __attribute__((vector_size(16)));
+using Float4 = float __attribute__((vector_size(16)));
+
+// Red, green, blue and depth of a polygon (or what its display mode keeps in their place), changing evenly over it:
+// the value at the centre of pixel (x, row) is origin + (x - originX) * stepX + (row - originY) * stepY.
+// Colours and texture coordinates have 25 fraction bits, depths 27.
+struct ColourPlanes {
+    union {
+        UInt4 origin = {};
+        struct {
+            uint32_t rOrigin, gOrigin, bOrigin, zOrigin;
+        };
+    };
+    union {
+        UInt4 stepX = {};
+        struct {
+            uint32_t rStepX, gStepX, bStepX, zStepX;
+        };
+    };
+    union {
+        UInt4 stepY = {};
+        struct {
+            uint32_t rStepY, gStepY, bStepY, zStepY;
+        };
+    };
+    int32_t originX = 0, originY = 0;
+};
+
+// Texture coordinates of a polygon, anchored like its colours.
+struct TexturePlanes {
+    uint32_t uOrigin = 0, uStepX = 0, uStepY = 0;
+    uint32_t vOrigin = 0, vStepX = 0, vStepY = 0;
+
+    // For perspective: the depth, and the coordinates multiplied by the depth.
+    float zOriginF = 0, zStepXf = 0, zStepYf = 0;
+    float uOriginF = 0, uStepXf = 0, uStepYf = 0;
+    float vOriginF = 0, vStepXf = 0, vStepYf = 0;
+};
+
+// The common part of all drawers, and the drawer of polygons with one flat colour.
+class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
+  public:
+    static constexpr int kMaxEdges = 64;
+
+    TVLSpanDrawer() = default;
+    virtual ~TVLSpanDrawer() = default;
+    TVLSpanDrawer(const TVLSpanDrawer&) = delete;
+    TVLSpanDrawer& operator=(const TVLSpanDrawer&) = delete;
+
+    // Chooses the filler. To be called after every change of target, depth buffer, options, opacity or texture.
+    virtual void SelectFillers();
+
+    void SetTarget(const TVLPixelMap* map);
+    void SetClip(int left, int top, int right, int bottom);
+    void SetClipRect(const TVLRect* rect);  // null: the whole target
+    TVLRect* GetClipRect(TVLRect* rect) const;
+
+    // Points are x and y in pixels and the depth; `pixel` is a pixel of the target.
+    virtual void FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel);
+
+    SpanFiller filler = FillNone;
+
+    // Right and bottom do not belong to the rectangle.
+    int32_t clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0;
+    TVLPixelMap target;
+    int32_t* zBuffer = nullptr;           // one depth for each pixel of the target, the top row first
+    const uint32_t* rampTable = nullptr;  // 512 colours of a gradient fill
+    int32_t options = kSpanDefault;
+    int32_t opacity = kOpaque;
+    uint32_t zBias = 0;  // added to every depth
+    uint32_t colour = 0;
+
+    // The polygon's edges that cross rows of the clip rectangle, in the polygon's order. x has 32 fraction bits, so
+    // that tall edges end where they should, and belongs to the centre of the edge's current row; fillers advance it.
+    int64_t edgeX[kMaxEdges];
+    int64_t edgeStep[kMaxEdges];
+    int32_t edgeFirstRow[kMaxEdges];
+    int32_t edgeEndRow[kMaxEdges];
+    int32_t topEdge = 0;
+
+  protected:
+    // Fills the edge arrays. Returns the number of edges, 0 when the polygon touches no pixel of the clip rectangle.
+    int SetEdges(const Vector3* points, const int* indices, int count);
+    // Pairs the left and the right chain of edges from the top down.
+    void WalkEdges(int edgeCount, SpanFiller fill);
+};
