@@ -17,6 +17,8 @@ std::atomic<DWORD> testMilliseconds = 0;
 DWORD testStart = 0;
 time_t testTime = 0;
 
+thread_local void (*beforeSleep)() = nullptr;
+
 constexpr int64_t kSecondsFrom1904To1970 = 2'082'844'800;
 
 // One thread for each timer: the library that uses them keeps a single one running.
@@ -59,7 +61,12 @@ DWORD GetTickCount() {
     return static_cast<DWORD>(running.count());
 }
 
+void SetBeforeSleep(void (*hook)()) {
+    beforeSleep = hook;
+}
+
 void Sleep(DWORD milliseconds) {
+    if (beforeSleep) beforeSleep();
     if (testing)
         testMilliseconds += milliseconds;
     else

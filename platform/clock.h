@@ -13,6 +13,8 @@ inline DWORD timeGetTime() {
     return GetTickCount();
 }
 void Sleep(DWORD milliseconds);
+// Called at the start of every Sleep of this thread: the windows show what has been drawn before the program waits.
+void SetBeforeSleep(void (*hook)());
 
 // The time of day as the host counts it (seconds since 1970), and the same in the user's time zone.
 time_t CurrentTime();

@@ -1,0 +1,45 @@
+// Starting other programs and documents, recent documents, the running copy, the program's own entry.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/basics.h"
+
+namespace host {
+
+constexpr int SW_SHOWNORMAL = 1, SW_SHOW = 5;
+
+// What `main` got, as a Windows program expects its command line: files that exist become Windows paths, arguments with
+// blanks are quoted.
+std::string CommandLineOf(int count, char* const* arguments);
+
+// Opens a document or address with the user's program for it, or starts a program. Above 32 = started, 2 = no such
+// file. Never runs text as a command of a shell.
+intptr_t ShellExecuteA(HWND window, const char* verb, const char* file, const char* parameters, const char* folder,
+                       int show);
+UINT WinExec(const char* path, UINT show);
+// Starts a command line: words parted by blanks, quotes around words with blanks, Windows paths allowed.
+bool StartCommand(const std::string& commandLine);
+
+constexpr UINT SHARD_PATH = 2;
+void SHAddToRecentDocs(UINT kind, const char* path);
+std::vector<std::string> RecentDocuments();  // newest last
+
+// One copy of a program listens; a second one hands it the file it was started with and ends. The path is empty when
+// there is none.
+bool HandToRunningCopy(const char* windowClass, const std::string& path);
+bool ListenForCopies(const char* windowClass);
+// The next path a copy has handed over, made a full one in the copy that sent it.
+bool TakeHandedPath(std::string* path);
+void StopListening();
+
+// For tests: programs are noted here instead of started.
+struct StartedProgram {
+    std::vector<std::string> arguments;  // in the host's form
+    std::string folder;
+};
+void RecordPrograms(bool record);
+std::vector<StartedProgram> TakeStartedPrograms();
+
+}  // namespace host
