@@ -1,8 +1,10 @@
 // Points, matrices and rotations. What is done with them stands in vectors_and_matrices.h and its neighbours.
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 
 // A point or a direction.
 struct Vector3 {
@@ -69,3 +71,14 @@ struct Matrix4 {
     bool operator==(const Matrix4&) const = default;
 };
 static_assert(sizeof(Matrix4) == 64);
+
+// The axes (0 = x, 1 = y, 2 = z) in the order in which a point is turned about them.
+using AxisOrder = std::array<int32_t, 3>;
+
+constexpr double kPi = 3.14159265358979323846;
+constexpr double DegreesToRadians(double degrees) {
+    return degrees * (kPi / 180);
+}
+constexpr double RadiansToDegrees(double radians) {
+    return radians * (180 / kPi);
+}
