@@ -1,0 +1,391 @@
+#include "platform/gdi/font.h"
+
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include <strings.h>
+
+#include <map>
+#include <set>
+#include <tuple>
+
+#include "platform/gdi/objects.h"
+#include FT_FREETYPE_H
+#include FT_GLYPH_H
+#include FT_OUTLINE_H
+#include FT_SIZES_H
+#include FT_TRUETYPE_TABLES_H
+
+namespace host {
+namespace {
+
+// ---- Faces by name -------------------------------------------------------------------------------------------------
+
+// Faces that programs ask for by name and that have to be there on every machine. The first bitmap fonts were never
+// smaller than they could be read, whatever was asked for.
+struct KnownFace {
+    const char* name;
+    BYTE family;
+    const char* servedBy;
+    int smallestEm = 0;
+};
+constexpr const char *kSans = "Liberation Sans", *kMono = "Liberation Mono", *kSerif = "Liberation Serif";
+constexpr KnownFace kKnownFaces[] = {
+    {"MSH_System", FF_SWISS, kSans, 11},
+    {"System", FF_SWISS, kSans, 11},
+    {"MS Sans Serif", FF_SWISS, kSans, 11},
+    {"Helv", FF_SWISS, kSans, 11},
+    {"Helvetica", FF_SWISS, kSans},
+    {"Arial", FF_SWISS, kSans},
+    {"Modern", FF_SWISS, kSans},
+    {"MSH_Mono", FF_MODERN, kMono, 9},
+    {"Courier", FF_MODERN, kMono},
+    {"Courier New", FF_MODERN, kMono},
+    {"Terminal", FF_MODERN, kMono},
+    {"Times New Roman", FF_ROMAN, kSerif},
+    {"MS Serif", FF_ROMAN, kSerif},
+    {"Tms Rmn", FF_ROMAN, kSerif},
+    {"Times", FF_ROMAN, kSerif},
+    {"Roman", FF_ROMAN, kSerif},
+    {"Script", FF_ROMAN, kSerif},
+    {"Symbol", FF_DECORATIVE, "DejaVu Sans"},
+    {"Wingdings", FF_DECORATIVE, "DejaVu Sans"},
+};
+
+const KnownFace* FindKnownFace(const char* name) {
+    for (const KnownFace& face : kKnownFaces) {
+        if (strcasecmp(face.name, name) == 0) return &face;
+    }
+    return nullptr;
+}
+
+struct FontFile {
+    std::string path;
+    int index = 0;
+    bool operator<(const FontFile& other) const { return std::tie(path, index) < std::tie(other.path, other.index); }
+};
+
+template <typename Value, auto Free>
+using Owned = std::unique_ptr<Value, decltype([](Value* value) { Free(value); })>;
+using Pattern = Owned<FcPattern, FcPatternDestroy>;
+
+std::string TextOf(const FcPattern* pattern, const char* key) {
+    FcChar8* text = nullptr;
+    return FcPatternGetString(pattern, key, 0, &text) == FcResultMatch ? reinterpret_cast<const char*>(text) : "";
+}
+
+FontFile FindFontFile(const LOGFONTA& request) {
+    const KnownFace* known = FindKnownFace(request.lfFaceName);
+    const char* fallback =
+        (request.lfPitchAndFamily & 3) == FIXED_PITCH || (request.lfPitchAndFamily & 0xF0) == FF_MODERN ? kMono
+        : (request.lfPitchAndFamily & 0xF0) == FF_ROMAN                                                 ? kSerif
+                                                                                                        : kSans;
+    const Pattern wanted(FcPatternCreate());
+    const auto addFamily = [&](const char* name) {
+        FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(name));
+    };
+    if (known) {
+        addFamily(known->servedBy);
+    } else if (request.lfFaceName[0]) {
+        addFamily(request.lfFaceName);
+    }
+    addFamily(fallback);
+    addFamily(fallback == kMono ? "DejaVu Sans Mono" : fallback == kSerif ? "DejaVu Serif" : "DejaVu Sans");
+    FcPatternAddInteger(wanted.get(), FC_WEIGHT, FcWeightFromOpenType(request.lfWeight ? request.lfWeight : FW_NORMAL));
+    FcPatternAddInteger(wanted.get(), FC_SLANT, request.lfItalic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
+    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+
+    FcResult result;
+    const Pattern found(FcFontMatch(nullptr, wanted.get(), &result));
+    FontFile file;
+    if (!found) return file;
+    file.path = TextOf(found.get(), FC_FILE);
+    FcPatternGetInteger(found.get(), FC_INDEX, 0, &file.index);
+    return file;
+}
+
+// ---- Glyphs --------------------------------------------------------------------------------------------------------
+
+FT_Library Library() {
+    static const FT_Library library = [] {
+        FT_Library made = nullptr;
+        FT_Init_FreeType(&made);
+        return made;
+    }();
+    return library;
+}
+
+FT_Face OpenFace(const FontFile& file) {
+    static std::map<FontFile, FT_Face> faces;
+    const auto [place, isNew] = faces.try_emplace(file, nullptr);
+    if (isNew && FT_New_Face(Library(), file.path.c_str(), file.index, &place->second)) place->second = nullptr;
+    return place->second;
+}
+
+// Characters 128 to 159 of Windows-1252; the others are their own code points.
+constexpr uint16_t kWindowsCharacters[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                             0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                             0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                             0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+
+uint32_t CodePoint(uint8_t character) {
+    return character >= 0x80 && character < 0xA0 ? kWindowsCharacters[character - 0x80] : character;
+}
+
+class FreeTypeGlyphs : public GlyphSet {
+  public:
+    FreeTypeGlyphs(FT_Face face, const LOGFONTA& request);
+    ~FreeTypeGlyphs() override { FT_Done_Size(size); }
+
+    const OneBitGlyph& OneBit(uint8_t character) override;
+    const SmoothGlyph& Smooth(uint8_t character) override;
+
+  private:
+    void Measure(const LOGFONTA& request, int em);
+    FT_GlyphSlot Load(uint8_t character, bool smooth);
+
+    FT_Face face;
+    FT_Size size = nullptr;
+    std::array<OneBitGlyph, 256> oneBit;
+    std::array<SmoothGlyph, 256> smooth;
+};
+
+FreeTypeGlyphs::FreeTypeGlyphs(FT_Face face, const LOGFONTA& request) : face(face) {
+    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+    const int unitsUp = os2 ? os2->usWinAscent : face->ascender, unitsDown = os2 ? os2->usWinDescent : -face->descender;
+    const int units = std::max<int>(face->units_per_EM, 1);
+    const auto scaled = [units](int value, int em) { return int(std::lround(double(value) * em / units)); };
+
+    // A positive height is that of a whole line: the largest em whose line fits.
+    const KnownFace* known = FindKnownFace(request.lfFaceName);
+    int em = request.lfHeight ? std::abs(request.lfHeight) : 12;
+    if (request.lfHeight > 0) {
+        em = std::max(1, int(int64_t(em) * units / std::max(unitsUp + unitsDown, 1)) + 1);
+        while (em > 1 && scaled(unitsUp, em) + scaled(unitsDown, em) > request.lfHeight) --em;
+    }
+    em = std::clamp(em, known ? std::max(known->smallestEm, 1) : 1, 2000);
+
+    int across = em;
+    if (request.lfWidth && os2 && os2->xAvgCharWidth > 0) {
+        across = std::clamp(int(std::lround(double(std::abs(request.lfWidth)) * units / os2->xAvgCharWidth)), 1, 2000);
+    }
+    angle = request.lfEscapement * 3.14159265358979 / 1800;
+    FT_New_Size(face, &size);
+    FT_Activate_Size(size);
+    FT_Set_Pixel_Sizes(face, FT_UInt(across), FT_UInt(em));
+
+    metrics.tmAscent = scaled(unitsUp, em), metrics.tmDescent = scaled(unitsDown, em);
+    metrics.tmHeight = metrics.tmAscent + metrics.tmDescent;
+    metrics.tmInternalLeading = metrics.tmHeight - em;
+    const int lineGap = face->height - (face->ascender - face->descender);
+    metrics.tmExternalLeading =
+        std::max(0, scaled(lineGap - ((unitsUp + unitsDown) - (face->ascender - face->descender)), em));
+    metrics.tmAveCharWidth = os2 ? scaled(os2->xAvgCharWidth, across) : em / 2;
+    metrics.tmWeight = request.lfWeight ? request.lfWeight : FW_NORMAL;
+    metrics.tmItalic = request.lfItalic, metrics.tmUnderlined = request.lfUnderline;
+    metrics.tmStruckOut = request.lfStrikeOut;
+    const bool fixed = FT_IS_FIXED_WIDTH(face);
+    const BYTE family = known ? known->family : fixed ? BYTE(FF_MODERN) : BYTE(request.lfPitchAndFamily & 0xF0);
+    metrics.tmPitchAndFamily = BYTE((fixed ? 0 : TMPF_FIXED_PITCH) | TMPF_VECTOR | TMPF_TRUETYPE | family);
+
+    lineThickness = std::max(1, scaled(face->underline_thickness, em));
+    underlineTop = std::max(1, scaled(-face->underline_position, em) - lineThickness / 2);
+    strikeOutTop = os2 ? -scaled(os2->yStrikeoutPosition, em) : -em / 3;
+
+    for (int character = 0; character < 256; ++character) {
+        const FT_GlyphSlot glyph = Load(uint8_t(character), false);
+        advances[size_t(character)] = glyph ? int16_t((glyph->metrics.horiAdvance + 32) >> 6) : 0;
+        if (character >= 32) {
+            metrics.tmMaxCharWidth = std::max<LONG>(metrics.tmMaxCharWidth, advances[size_t(character)]);
+        }
+    }
+}
+
+FT_GlyphSlot FreeTypeGlyphs::Load(uint8_t character, bool smooth) {
+    FT_Activate_Size(size);
+    const int hinting = angle ? FT_LOAD_NO_HINTING : smooth ? FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO;
+    const FT_UInt index = FT_Get_Char_Index(face, CodePoint(character));
+    return FT_Load_Glyph(face, index, hinting | FT_LOAD_NO_BITMAP) ? nullptr : face->glyph;
+}
+
+void Turn(FT_GlyphSlot glyph, double angle) {
+    const auto fixed = [](double value) { return FT_Fixed(std::lround(value * 0x10000)); };
+    const FT_Matrix turn = {fixed(std::cos(angle)), fixed(-std::sin(angle)), fixed(std::sin(angle)),
+                            fixed(std::cos(angle))};
+    FT_Outline_Transform(&glyph->outline, &turn);
+}
+
+const OneBitGlyph& FreeTypeGlyphs::OneBit(uint8_t character) {
+    OneBitGlyph& result = oneBit[character];
+    if (std::exchange(result.made, true)) return result;
+    const FT_GlyphSlot glyph = Load(character, false);
+    if (!glyph) return result;
+    if (angle) Turn(glyph, angle);
+    if (FT_Render_Glyph(glyph, FT_RENDER_MODE_MONO)) return result;
+
+    const FT_Bitmap& bitmap = glyph->bitmap;
+    for (int y = 0; y < int(bitmap.rows); ++y) {
+        const uint8_t* row = bitmap.buffer + y * bitmap.pitch;
+        const auto isSet = [&](int x) { return x < int(bitmap.width) && (row[x / 8] >> (7 - x % 8) & 1); };
+        for (int x = 0; x < int(bitmap.width); ++x) {
+            if (!isSet(x)) continue;
+            const int start = x;
+            while (isSet(x)) ++x;
+            const int left = glyph->bitmap_left, top = y - glyph->bitmap_top;
+            result.runs.push_back({left + start, top, left + x, top + 1});
+        }
+    }
+    return result;
+}
+
+const SmoothGlyph& FreeTypeGlyphs::Smooth(uint8_t character) {
+    SmoothGlyph& result = smooth[character];
+    if (std::exchange(result.made, true)) return result;
+    const FT_GlyphSlot glyph = Load(character, true);
+    if (!glyph) return result;
+    if (angle) {
+        Turn(glyph, angle);
+    } else {
+        // The widths are those of the one-bit glyphs: share what they differ by between both sides.
+        FT_Outline_Translate(&glyph->outline, (advances[character] * 64 - glyph->linearHoriAdvance / 1024) / 2, 0);
+    }
+    if (FT_Render_Glyph(glyph, FT_RENDER_MODE_NORMAL)) return result;
+
+    const FT_Bitmap& bitmap = glyph->bitmap;
+    result.left = glyph->bitmap_left, result.top = -glyph->bitmap_top;
+    result.width = int(bitmap.width), result.height = int(bitmap.rows);
+    for (int y = 0; y < result.height; ++y) {
+        const uint8_t* row = bitmap.buffer + y * bitmap.pitch;
+        result.coverage.insert(result.coverage.end(), row, row + bitmap.width);
+    }
+    return result;
+}
+
+// A face without a file behind it: nothing is drawn, but everything can be asked.
+class NoGlyphs : public GlyphSet {
+  public:
+    const OneBitGlyph& OneBit(uint8_t) override { return oneBit; }
+    const SmoothGlyph& Smooth(uint8_t) override { return smooth; }
+
+  private:
+    OneBitGlyph oneBit;
+    SmoothGlyph smooth;
+};
+
+}  // namespace
+
+GlyphSet& Font::Glyphs() {
+    if (glyphs) return *glyphs;
+    // Programs make the same few fonts again and again.
+    using Key = std::tuple<std::string, LONG, LONG, LONG, LONG, int>;
+    static std::map<Key, std::shared_ptr<GlyphSet>> known;
+    const Key key = {request.lfFaceName,   request.lfHeight, request.lfWidth,
+                     request.lfEscapement, request.lfWeight, request.lfItalic | request.lfPitchAndFamily << 8};
+    std::shared_ptr<GlyphSet>& set = known[key];
+    if (!set) {
+        const FT_Face face = OpenFace(FindFontFile(request));
+        if (face) {
+            set = std::make_shared<FreeTypeGlyphs>(face, request);
+        } else {
+            set = std::make_shared<NoGlyphs>();
+        }
+    }
+    glyphs = set;
+    return *glyphs;
+}
+
+HFONT CreateFontIndirectA(const LOGFONTA* request) {
+    if (!request) return nullptr;
+    auto* font = new Font;
+    font->request = *request;
+    font->request.lfFaceName[LF_FACESIZE - 1] = 0;
+    return font;
+}
+
+HFONT CreateFontA(int height, int width, int escapement, int orientation, int weight, DWORD italic, DWORD underline,
+                  DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision, DWORD quality,
+                  DWORD pitchAndFamily, const char* face) {
+    LOGFONTA request = {height,
+                        width,
+                        escapement,
+                        orientation,
+                        weight,
+                        BYTE(italic),
+                        BYTE(underline),
+                        BYTE(strikeOut),
+                        BYTE(charSet),
+                        BYTE(outPrecision),
+                        BYTE(clipPrecision),
+                        BYTE(quality),
+                        BYTE(pitchAndFamily)};
+    if (face) std::strncpy(request.lfFaceName, face, LF_FACESIZE - 1);
+    return CreateFontIndirectA(&request);
+}
+
+// ---- The faces there are -------------------------------------------------------------------------------------------
+
+namespace {
+
+// All families of scalable fonts, known ones first.
+std::vector<std::string> Families() {
+    std::vector<std::string> names;
+    for (const KnownFace& face : kKnownFaces) names.push_back(face.name);
+    const Pattern all(FcPatternCreate());
+    FcPatternAddBool(all.get(), FC_SCALABLE, FcTrue);
+    const Owned<FcObjectSet, FcObjectSetDestroy> wanted(FcObjectSetBuild(FC_FAMILY, nullptr));
+    const Owned<FcFontSet, FcFontSetDestroy> found(FcFontList(nullptr, all.get(), wanted.get()));
+    std::set<std::string> installed;
+    for (int i = 0; found && i < found->nfont; ++i) {
+        const std::string name = TextOf(found->fonts[i], FC_FAMILY);
+        if (!name.empty() && name.size() < LF_FACESIZE && !FindKnownFace(name.c_str())) installed.insert(name);
+    }
+    names.insert(names.end(), installed.begin(), installed.end());
+    return names;
+}
+
+}  // namespace
+
+int EnumFontFamiliesA(HDC, const char* face, FONTENUMPROCA procedure, intptr_t param) {
+    struct Style {
+        const char* name;
+        LONG weight;
+        BYTE italic;
+    };
+    constexpr Style kStyles[] = {
+        {"Regular", FW_NORMAL, 0}, {"Italic", FW_NORMAL, 1}, {"Bold", FW_BOLD, 0}, {"Bold Italic", FW_BOLD, 1}};
+    const size_t styles = face ? std::size(kStyles) : 1;
+
+    int result = 1;
+    for (const std::string& family : Families()) {
+        if (face && strcasecmp(face, family.c_str()) != 0) continue;
+        for (size_t i = 0; i < styles; ++i) {
+            Font font;
+            font.request.lfHeight = -12;
+            font.request.lfWeight = kStyles[i].weight, font.request.lfItalic = kStyles[i].italic;
+            std::strncpy(font.request.lfFaceName, family.c_str(), LF_FACESIZE - 1);
+            const TEXTMETRICA& metrics = font.Glyphs().metrics;
+
+            ENUMLOGFONTA record{font.request};
+            record.elfLogFont.lfPitchAndFamily =
+                BYTE((metrics.tmPitchAndFamily & 0xF0) |
+                     (metrics.tmPitchAndFamily & TMPF_FIXED_PITCH ? VARIABLE_PITCH : FIXED_PITCH));
+            std::snprintf(record.elfFullName, sizeof record.elfFullName, "%s%s%s", family.c_str(), i ? " " : "",
+                          i ? kStyles[i].name : "");
+            std::strcpy(record.elfStyle, kStyles[i].name);
+            result = procedure(&record, &metrics, TRUETYPE_FONTTYPE, param);
+            if (!result) return 0;
+        }
+    }
+    return result;
+}
+
+int AddFontResourceA(const char* path) {
+    return path && FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path)) ? 1 : 0;
+}
+
+BOOL RemoveFontResourceA(const char*) {
+    return 0;
+}
+
+}  // namespace host
