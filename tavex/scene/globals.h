@@ -1,0 +1,54 @@
+// The state of the whole process that scene, files and renderer share. Whoever changes one for a while saves it, sets
+// it and restores it (see Restoring).
+#pragma once
+
+#include <cstdint>
+
+class CAnimController;
+class CUniverse;
+class TVLRenderContext;
+class actor;
+
+extern CAnimController* gCurrentAnimController;  // frames and keys of the open document
+extern CUniverse* gCurrentScene;
+extern TVLRenderContext* gCurrentRenderContext;  // set by CGWorldBuffer::BeginDrawing only
+
+extern bool gCustomRendered;      // actors hand their meshes to the image renderer, not to the preview
+extern bool gShadowPass;          // a light's depth map is being made
+extern bool gShadowPixMapActive;  // shadows on the ground are being drawn
+extern bool gAnimationPlaying;    // playing, or any mouse drag: drawing has to be quick
+extern bool gUseOffscreen;        // the main view draws into its buffer first
+extern bool gBatchUpdate;         // many changes follow: no redraw yet
+extern bool gMakingMovie;
+extern bool gOverlayDraw;  // only the current actor is drawn again
+extern bool gFourViews;
+extern bool gPrinting;
+extern bool gOffscreenOutput;  // an image or movie is being made
+extern bool gUsePresetMaterials;
+
+extern uint32_t gSceneIOFlags;  // what is read and written: see keyword_reader.h
+extern bool gImportingScene;
+extern bool gOpeningDocument;
+extern bool gPixFileSpaceOK;  // there is disk space for the pixel file
+
+extern bool gBendBodies;  // joints bend meshes; off: stiff parts. Change through CUniverse
+extern bool gUseLimits;   // change through CUniverse::SetUseLimits
+extern bool gHoldJointPoints;
+extern bool gLoopInterpolation;  // the last key runs on to the first
+extern bool gChannelTracking;    // a dial is being dragged
+
+extern int32_t gCurrentTool;  // of the editing-mode palette
+extern int32_t gCurrentMode;
+
+// Sets a variable for the length of a block.
+template <typename T>
+class Restoring {
+  public:
+    Restoring(T& variable, T value) : variable(variable), old(variable) { variable = value; }
+    ~Restoring() { variable = old; }
+    Restoring(const Restoring&) = delete;
+
+  private:
+    T& variable;
+    T old;
+};

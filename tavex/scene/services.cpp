@@ -1,0 +1,3 @@
+#include "tavex/scene/services.h"
+
+EngineServices gServices;

@@ -1,0 +1,24 @@
+// What the engine needs from the program above it: asking the user, showing progress, reading pictures. The application
+// fills the table at its start, a test with a few lines; what is not filled does nothing.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+class TVLImage;
+
+struct EngineServices {
+    // Shows a text; kind and answer are button numbers of the program's alerts.
+    std::function<int32_t(const std::string& text, int32_t kind)> showAlert;
+    std::function<void(const std::string& text)> showStatus;  // the line below the view; empty clears it
+    std::function<void(int32_t done, int32_t total)> showProgress;
+    std::function<bool()> cancelled;  // the user wants the long work to stop
+
+    // The image in a file of any kind that the program reads, or null.
+    std::function<TVLImage*(const std::string& path)> readImage;
+    // Asks for a file that could not be found; empty when the user gives up.
+    std::function<std::string(const std::string& wanted)> findMissingFile;
+};
+
+extern EngineServices gServices;
