@@ -445,8 +445,9 @@ HCURSOR CreateCursor(HINSTANCE instance, int hotX, int hotY, int width, int heig
                      const void* xorRows);
 BOOL DestroyCursor(HCURSOR cursor);
 HCURSOR LoadSystemCursor(SystemCursor which);
+HCURSOR LoadNamedCursor(const char* name);  // "PlusCursor", "DragSingleCursor", "DragMultipleCursor"
 HICON LoadSystemIcon(SystemIcon which);
-BOOL DrawIcon(HDC dc, int x, int y, HICON icon);
+BOOL DrawIcon(HDC dc, int x, int y, HICON icon);  // blended by its opacity
 
 // ---- Palettes: a 32-bit screen has none, the calls keep records
 // ------------------------------------------------------

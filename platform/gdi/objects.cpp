@@ -226,13 +226,15 @@ DWORD SetBitmapBits(HBITMAP handle, DWORD size, const void* rows) {
 
 COLORREF GetSysColor(int index) {
     switch (index) {
-        case COLOR_WINDOW:
-        case COLOR_HIGHLIGHTTEXT: return RGB(255, 255, 255);
-        case COLOR_BTNFACE: return RGB(192, 192, 192);
-        case COLOR_HIGHLIGHT:
-        case COLOR_ACTIVECAPTION: return RGB(0, 0, 128);
-        case COLOR_INACTIVECAPTION:
-        case COLOR_APPWORKSPACE: return RGB(128, 128, 128);
+        case COLOR_WINDOW:  // white, although the program is dark: a port's background until it is told otherwise
+        case COLOR_HIGHLIGHTTEXT: return RGB(0xFF, 0xFF, 0xFF);
+        case COLOR_BTNFACE: return RGB(0x33, 0x33, 0x33);
+        case COLOR_BTNTEXT:
+        case COLOR_WINDOWTEXT: return RGB(0xE2, 0xE2, 0xE2);
+        case COLOR_HIGHLIGHT: return RGB(0x1F, 0x7A, 0x87);
+        case COLOR_ACTIVECAPTION: return RGB(0x4A, 0x4A, 0x4A);
+        case COLOR_INACTIVECAPTION: return RGB(0x3D, 0x3D, 0x3D);
+        case COLOR_APPWORKSPACE: return RGB(0x22, 0x22, 0x22);
         default: return RGB(0, 0, 0);
     }
 }

@@ -37,6 +37,14 @@ void ReadPixels(const Surface& surface, int x, int y, int count, uint32_t* pixel
 void WritePixels(const Surface& surface, int x, int y, int count, const uint32_t* pixels);  // nearest colours
 void FillPixels(const Surface& surface, int x, int y, int width, int height, uint32_t colour);
 
+// One colour laid over another, opacity 0 to 255.
+constexpr uint32_t Blend(uint32_t under, uint32_t over, uint32_t opacity) {
+    const uint32_t cover = opacity + (opacity >> 7), rest = 256 - cover;
+    const uint32_t redBlue = (under & 0xFF00FF) * rest + (over & 0xFF00FF) * cover;
+    const uint32_t green = (under & 0xFF00) * rest + (over & 0xFF00) * cover;
+    return (redBlue >> 8 & 0xFF00FF) | (green >> 8 & 0xFF00);
+}
+
 int NearestColour(std::span<const uint32_t> colours, uint32_t colour);
 
 }  // namespace host

@@ -31,19 +31,13 @@ int Width(DeviceContext& context, const char* text, int count) {
     return width;
 }
 
-void Blend(const Canvas& canvas, const SmoothGlyph& glyph, int x, int y, uint32_t colour) {
+void DrawSmooth(const Canvas& canvas, const SmoothGlyph& glyph, int x, int y, uint32_t colour) {
     const Box box = {x + glyph.left, y + glyph.top, x + glyph.left + glyph.width, y + glyph.top + glyph.height};
     ForVisible(canvas, box, [&](const Box& piece) {
         for (int row = piece.y1; row < piece.y2; ++row) {
             const uint8_t* coverage = &glyph.coverage[size_t((row - box.y1) * glyph.width - box.x1)];
             uint32_t* pixels = canvas.surface.Row(row);
-            for (int i = piece.x1; i < piece.x2; ++i) {
-                const uint32_t cover = coverage[i] + (coverage[i] >> 7);  // 0 to 256
-                const uint32_t there = pixels[i];
-                const uint32_t redBlue = (there & 0xFF00FF) * (256 - cover) + (colour & 0xFF00FF) * cover;
-                const uint32_t green = (there & 0xFF00) * (256 - cover) + (colour & 0xFF00) * cover;
-                pixels[i] = (redBlue >> 8 & 0xFF00FF) | (green >> 8 & 0xFF00);
-            }
+            for (int i = piece.x1; i < piece.x2; ++i) pixels[i] = Blend(pixels[i], colour, coverage[i]);
         }
         Damage(canvas, piece);
     });
@@ -66,7 +60,7 @@ void DrawGlyphs(DeviceContext& context, const Canvas& canvas, POINT start, const
         const int y = glyphs.angle ? start.y - int(std::lround(along * up)) : start.y;
         const uint8_t character = uint8_t(text[i]);
         if (smooth) {
-            Blend(canvas, glyphs.Smooth(character), x, y, colour);
+            DrawSmooth(canvas, glyphs.Smooth(character), x, y, colour);
         } else {
             for (const Box& run : glyphs.OneBit(character).runs) {
                 runs.push_back({run.x1 + x, run.y1 + y, run.x2 + x, run.y2 + y});
