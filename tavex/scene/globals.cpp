@@ -27,6 +27,25 @@ bool gUseLimits = false;
 bool gHoldJointPoints = false;
 bool gLoopInterpolation = false;
 bool gChannelTracking = false;
+bool gQuatInterpolation = false;
+
+ObjectRef<actor> gCurrentActor;
+ObjectRef<actor> gDraggedActor;
+int32_t gDragPass = 0;
+
+RGBColor gForegroundColor = {16000, 16000, 16000};
+RGBColor gBackgroundColor = {49000, 49000, 49000};
+RGBColor gShadowColor = {32000, 32000, 32000};
+bool gBoxesAlways = false;
+bool gFastTracking = true;
+bool gDepthCue = false;
+bool gGroundShadows = true;
+
+Matrix4 gViewMatrix;
+float gDepthMin = 0;
+float gDepthMax = 1;
+
+Vector3 gGeomHandlerOffset = {0, 0.3487f, 0};
 
 int32_t gCurrentTool = 0;
 int32_t gCurrentMode = 0;

@@ -4,6 +4,10 @@
 
 #include <cstdint>
 
+#include "macshim/toolbox_types.h"
+#include "tavex/base/math_types.h"
+#include "tavex/scene/object_ref.h"
+
 class CAnimController;
 class CUniverse;
 class TVLRenderContext;
@@ -36,6 +40,25 @@ extern bool gUseLimits;   // change through CUniverse::SetUseLimits
 extern bool gHoldJointPoints;
 extern bool gLoopInterpolation;  // the last key runs on to the first
 extern bool gChannelTracking;    // a dial is being dragged
+
+extern bool gQuatInterpolation;  // new actors interpolate their rotations along the shortest way
+
+extern ObjectRef<actor> gCurrentActor;  // selected in the interface
+extern ObjectRef<actor> gDraggedActor;  // its end point is being dragged
+extern int32_t gDragPass;               // of the drag's solver: 1 to 4, then 5
+
+// How the views look.
+extern RGBColor gForegroundColor, gBackgroundColor, gShadowColor;
+extern bool gBoxesAlways;   // boxes in place of meshes
+extern bool gFastTracking;  // the same while something moves
+extern bool gDepthCue;      // far things fade into the background
+extern bool gGroundShadows;
+
+// The camera that drew last: from the world to pixels, and the range of depth in the picture.
+extern Matrix4 gViewMatrix;
+extern float gDepthMin, gDepthMax;
+
+extern Vector3 gGeomHandlerOffset;  // added to the vertices of geometry read from records
 
 extern int32_t gCurrentTool;  // of the editing-mode palette
 extern int32_t gCurrentMode;

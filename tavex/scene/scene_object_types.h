@@ -7,6 +7,7 @@
 
 #include "tavex/base/pointer_list.h"
 #include "tavex/base/small_blocks.h"
+#include "tavex/scene/object_ref.h"
 
 class CUniverse;
 class CSceneListener;
@@ -118,26 +119,29 @@ constexpr bool IsKindOf(uint32_t code, uint32_t kind) {
     return code == kind || ((kind & 0xFFFF) == 0 && (code & kind) == kind);
 }
 
-// Two-way links between objects: whoever dies tells both sides.
-class CDependency : public SmallBlockObject {
+// Two-way links between objects: whoever dies tells the other side, in any order. What only needs a pointer that turns
+// null takes an ObjectRef.
+class CDependency : public SmallBlockObject, public Referable {
   public:
     CDependency() = default;
     CDependency(const CDependency&) = delete;
     CDependency& operator=(const CDependency&) = delete;
     virtual ~CDependency();
 
-    void AddDependent(CDependency* object);
+    void AddDependent(CDependency* object);  // this one becomes a provider of the object
+    // Called with an object that dies, or that is to be let go. The first ends only this side of the link; kinds add
+    // what else they know of the object.
     virtual void DropProvider(CDependency* object);
     virtual void DropDependent(CDependency* object);
 
-    CPointerList* dependents = nullptr;  // null until there is one
-    CPointerList* providers = nullptr;
+    PointerListOf<CDependency> dependents;
+    PointerListOf<CDependency> providers;
 };
 
 class CSceneElement : public CDependency {
   public:
     // Tells the listener of this object; 0 without one.
-    virtual int32_t NotifyOwner(int32_t a, int32_t b);
+    virtual int32_t NotifyOwner(int32_t a, int32_t b = 0);
     bool IsKindOf(uint32_t kind) const { return ::IsKindOf(typeCode, kind); }
 
     std::string displayName;   // what menus, dials and titles show

@@ -1,0 +1,559 @@
+// Every object that has a place in the scene is an actor: body parts, props, cameras, lights, the ground, and the root
+// UNIVERSE under which all of them hang.
+//
+// Channels hold what is animated. They make the actor's matrices, which go down the tree of parents and children, and
+// deform its mesh. What is drawn is a display mesh, made anew when something changed.
+//
+// One class, one source file for each of its concerns: the sections below are those files. Matrices take row vectors;
+// angles are in degrees unless a name says otherwise.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "macshim/toolbox_types.h"
+#include "tavex/base/math_types.h"
+#include "tavex/base/pointer_list.h"
+#include "tavex/scene/geometry/display_mesh.h"
+#include "tavex/scene/geometry/mesh.h"
+#include "tavex/scene/geometry/mesh_measures.h"
+#include "tavex/scene/object_ref.h"
+#include "tavex/scene/scene_object_types.h"
+
+class actor;
+class camera;
+class CChannel;
+class CKeyTrack;
+class CZoneChannel;
+class ExportReceiver;
+class figure;
+class inkyChain;
+class pointAtParm;
+struct MaterialRecord;
+
+enum ActorFlag : uint32_t {
+    kActorOff = 0x1,                 // not drawn
+    kActorHidden = 0x2,              // left out of menus
+    kActorQuaternions = 0x4,         // rotations are interpolated along the shortest way
+    kActorBend = 0x10,               // joints bend the skin
+    kActorCustomMaterial = 0x20,     // has materials of its own instead of its figure's
+    kActorNeverWritten = 0x40,       // stays out of scene files
+    kActorChanged = 0x80,            // since the last save
+    kActorInvalid = 0x100,           // the key summary and the picture are out of date
+    kActorChannelChosen = 0x200,     // has had a current channel
+    kActorGhost = 0x400,             // is being drawn a second time, at the goal that it can't reach
+    kActorOriented = 0x800,          // has an orientation
+    kActorStale = 0x2000,            // mark of the scene's update
+    kActorMarkedForUpdate = 0x4000,  // mark of the scene's update
+    kActorLocked = 0x8000,
+    kActorCastsShadow = 0x10000,
+    kActorMarked = 0x20000,  // for writing only the marked actors
+};
+
+// Display styles, as stored in scene files.
+enum DisplayStyle : int32_t {
+    kWireframe = 1,
+    kEdgesOnly = 2,
+    kSilhouette = 3,
+    kHiddenLine = 4,
+    kShaded = 5,
+    kShadedOutline = 6,
+    kSketchShaded = 7,
+    kFlatShaded = 8,
+    kUseParent = 9,  // that of the figure, or of the scene
+    kTextureShaded = 10,
+    kSketchLightPass = 11,  // 11 to 13 are passes of the sketch renderer
+    kSketchFlatPass = 12,
+    kSketchTexturePass = 13,
+    kSmoothLined = 14,
+    kFlatLined = 15,
+    kCartoonNoLine = 16,
+};
+
+enum GeometrySourceKind : int32_t {
+    kNoGeometrySource = 1,
+    kGeomHandlerGeom = 2,    // built in: id and name
+    kGeomResource = 3,       // id
+    kGeomGroupFromFile = 4,  // file and the name of a group in it
+    kGeomCustom = 5,         // written into the scene file
+    kObjFileGeom = 6,        // file
+};
+
+// An alternative shape that a channel can choose, such as a closed hand.
+struct AlternateGeomRecord {
+    std::string displayName;
+    std::string internalName;
+    std::string path;  // of an OBJ file; empty for a resource
+    int32_t resourceId = 0;
+};
+
+// The joint of a body part in world coordinates: where it turns, where its bone ends, and a point beside the bone that
+// tells how far it is rolled.
+struct JointPoints {
+    Vector3 origin = {}, end = {}, side = {};
+};
+
+// The rotate channels of an actor. The order is the one in which they turn: 0 = x, 1 = y, 2 = z; the first is the
+// axis of twist. Channels are by axis, null when missing.
+struct RotationChannels {
+    AxisOrder order = {0, 1, 2};
+    CChannel* channels[3] = {};
+
+    CChannel* InOrder(int place) const { return channels[order[place]]; }
+    bool AreComplete() const { return channels[0] && channels[1] && channels[2]; }
+};
+
+// Changes a name that is taken already. Without one, numbers are added until the name is unique.
+using RenameFunction = void (*)(actor* who, std::string& candidate);
+
+class actor : public CSceneElement {
+  public:
+    static constexpr int kMaxWelds = 8;
+
+    actor(ObjectTypeCode typeCode, CUniverse* scene, CSceneListener* listener);
+    actor(const actor&) = delete;
+    ~actor() override;
+
+    // Brings a new actor into its first state and hangs it under UNIVERSE. Every kind's own set-up begins with it.
+    void Reset();
+
+    // Called when a provider dies: forgets what it was to the actor.
+    void DropProvider(CDependency* object) override;
+    int32_t NotifyOwner(int32_t code, int32_t value = 0) override;
+
+    // Makes the file current from which the actor's geometry resources come.
+    virtual void UseResourceFile();
+
+    bool HasFlag(ActorFlag flag) const { return flags & flag; }
+    void SetFlag(ActorFlag flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
+
+    // --- actor_channels.cpp ------------------------------------------------------------------------------------------
+
+    PointerListOf<CChannel>* ChannelList() { return &channels; }
+
+    // Deformers go first and morph targets right behind them, unless the place at the end is to be kept.
+    void AddChannel(CChannel* channel, bool keepPlace = false);
+    void PrependChannel(CChannel* channel);
+    void ChannelRemoved(CChannel* channel);  // takes the channel out of the list and deletes it
+
+    // The channel selected in the interface. The first form chooses one when there is none.
+    virtual CChannel* CurrentChannel();
+    CChannel* GetCurrentChannel() const { return currentChannel; }
+    void SetCurrentChannel(CChannel* channel);
+    bool HasCurrentChannel();
+
+    // The first match, or null. Names are compared without case; the second form takes either name.
+    CChannel* FindChannelByDisplayName(std::string_view name);
+    CChannel* FindChannelByName(std::string_view name);
+    CChannel* FindChannelById(int id);
+    template <typename Kind>
+    Kind* FindChannelOfKind(ObjectTypeCode kind) {
+        return static_cast<Kind*>(FindChannelOfKind(kind));
+    }
+    CChannel* FindChannelOfKind(ObjectTypeCode kind);
+
+    // Nothing happens without a channel of that name.
+    void SetChannelValueByName(std::string_view name, float value);
+    void SetChannelInitValueByName(std::string_view name, float value);
+    int GetChannelValueByName(std::string_view name, float* value);  // 0, or -1 without such a channel
+    void SetChannelMinByName(std::string_view name, float minimum, bool clampOn);
+    void SetChannelMaxByName(std::string_view name, float maximum, bool clampOn);
+
+    void ReapplyChannels();  // every channel returns to its stored value and is keyed
+    void KeyThroughController();
+
+    // The channels that a new actor starts with.
+    void CreateOffsetChannels(const Vector3& offset);
+    void CreateTransformChannels();
+    void CreateRotateChannels(const char* axisOrder, const char* scaleName, const char* name1, const char* name2,
+                              const char* name3);
+
+    // Morph targets: from a mesh with the same vertices, from the present deformation, or from an OBJ file.
+    void AddMorphTarget(GeomMesh* mesh, const char* name);
+    void CreateMorphFromDeformers(const char* name);
+    void LoadMorphTarget(const char* path, const char* name, int volume, int folder);
+
+    // --- actor_transforms.cpp ----------------------------------------------------------------------------------------
+
+    void SetLocalMatrix(const Matrix4& matrix) { localMatrix = matrix; }
+    virtual Matrix4 GetLocalMatrix() { return localMatrix; }
+    void SetScaleMatrix(const Matrix4& matrix) { scaleMatrix = matrix; }
+    const Matrix4& GetScaleMatrix() const { return scaleMatrix; }
+    void SetWorldMatrix(const Matrix4& matrix);
+    const Matrix4& GetWorldMatrix() const { return worldMatrix; }
+
+    // The three steps of an update, parents before children.
+    void UpdateLocalMatrix();
+    virtual void UpdateWorldMatrix();
+    void UpdateInverseDisplayMatrix();
+    // All of them, for this actor and everything below it.
+    virtual void UpdateTransforms();
+
+    bool IsChangedForDisplay() const { return changedForDisplay; }
+    void SetChangedForDisplay(bool on);
+    void AddNotifyTarget(actor* target);  // is drawn anew whenever this actor is
+    void RemoveNotifyTarget(actor* target);
+
+    void MarkChanged() { flags |= kActorChanged; }
+    bool IsChanged() const { return flags & kActorChanged; }
+    void ClearChangeMarks() { flags &= ~(kActorChanged | kActorInvalid | kActorChannelChosen); }
+    void Invalidate();
+
+    // A fixed turn of the actor's own axes about its joint, so that bend and twist follow the bone.
+    void SetOrientation(float x, float y, float z, bool force);
+    void UpdateOrientationMatrices();
+    void OrientToJoint();  // the first axis of rotation along the bone
+
+    // Sets the rotate channels to the present rotation followed by the matrix.
+    void ApplyRotationMatrix(Matrix4 matrix, bool keyNow, bool skipFirst);
+
+    // Clothing: the actor takes the pose of another figure's part.
+    void SetConformTarget(actor* target);
+    void UpdateFromConformingTarget();
+    bool IsLinkedToConformer() const { return conformingTarget || conformerCount > 0; }
+
+    void SetPointAtTarget(actor* target);
+    void SetPointAtChannel(pointAtParm* channel);
+    // Aims every actor from here down that points at something.
+    virtual void ApplyPointAtPass(bool updateFirst);
+
+    // Weights of the joint zones that depend on this actor.
+    void RefreshZoneChannels();
+    void RefreshReferringZoneChannels();
+
+    // --- actor_hierarchy.cpp -----------------------------------------------------------------------------------------
+
+    void SetDisplayName(std::string_view text, bool warn = false);
+    void SetInternalName(std::string_view text, bool warn = false);
+    // Compares the internal name without its ":n" suffix.
+    bool HasBaseName(std::string_view name) const;
+
+    // keepWorld: the actor stays where it is, at every key. adoptJointSetup: a prop takes over the joint of the body
+    // part. rehome: it moves into the parent's figure.
+    void SetParent(actor* newParent, bool keepWorld = false, bool adoptJointSetup = false, bool rehome = false,
+                   RenameFunction rename = nullptr);
+    void SetParentByName(std::string_view name);
+    void MoveIntoParentFigure(RenameFunction rename);
+    int AdoptJointSetup(actor* source);  // -1 when nothing could be taken over
+    void SetFigure(class figure* newFigure);
+    bool IsCurrentActor() const;
+    bool IsBendable() const { return flags & kActorBend; }
+
+    void SetColour(const RGBColor& newColour);
+    void SetVisible(bool on);
+    void SetIncludeInDepthCue(bool on) { includeInDepthCue = on; }
+    void SetMarked(bool on);
+    void SetLocked(bool lock);
+    bool IsLocked() const { return flags & kActorLocked; }
+    // The style that the actor is drawn in: never kUseParent.
+    int DisplayMode(bool forDrawing = false) const;
+
+    void SetChannelPairA(int id1, int id2);
+    void SetChannelPairB(int id1, int id2);
+    void GetChannelPairA(CChannel** channel1, CChannel** channel2);
+    void GetChannelPairB(CChannel** channel1, CChannel** channel2);
+
+    void SetEndPoint(const Vector3& point);
+    bool HasEndPoint() const { return hasEndPoint; }
+    void NotifyEndPointChanged();
+    void MoveEndPoint(float dx, float dy, float dz);  // one step of a drag
+    void UpdateEndPoint();
+    void UpdateJointPoints();
+    void UpdateBendReference();
+
+    // --- actor_geometry.cpp ------------------------------------------------------------------------------------------
+
+    // Takes over the mesh. 0 when it can be shown, 1 when not.
+    int SetGeometry(GeomMesh* mesh);
+    bool ReadActorResource(int id);
+    void SetGeometrySource(int kind, int id = 0, std::string_view name = {}, int volume = 0, int folder = 0,
+                           std::string_view path = {});
+    void NormalizeGeometry();
+    void RecomputeBounds();
+    bool BuildDisplayMeshes();
+    void FreeDisplayMeshes();
+    void BindGeometryMaterials();
+    bool IsBendingOn() const;
+    void CopyGeometryAsAlternate();  // the box drawn in fast modes becomes the real shape
+
+    void BuildOriginMarker();
+    void SetDisplayOrigin(bool show, bool hideOffsets);
+    void SetDisplayEndPoint(bool show);
+
+    // Lets one channel, or all of them, deform the positions of the mesh that is shown.
+    void ApplyChannelDeformation(CChannel* channel);
+    void DeformByChannels(Vector3* vertices, int count);
+    BoundingBox WorldBounds(Vector3* centre = nullptr);  // inverted without geometry
+    virtual void ExtendBounds(BoundingBox* box);
+
+    AlternateGeomRecord* FindAlternateGeometry(std::string_view name);
+    void AddAlternateGeometry(std::unique_ptr<AlternateGeomRecord> alternate);
+    void SelectAlternateGeometry(int index);  // from 1; 0 is the base geometry
+
+    void BeginVertexEdit();  // the mesh takes its posed shape in the world
+    void EndVertexEdit();
+    int ProjectTextureFromCamera(camera* from, const char* groupName);  // 0, or -1
+    void ComputeDisplayNormals(GeomMesh* mesh, GeomDisplayMesh* display, bool smooth);
+
+    // Seams: the vertices where this mesh meets another follow the other's.
+    void WeldTo(actor* other);
+    void RebuildWelds();
+
+    // Edges that are not drawn have mark 1.
+    void MarkVisibleEdges(GeomMesh* mesh, GeomDisplayMesh* display);
+    void MarkVisibleEdges2(GeomMesh* mesh, GeomDisplayMesh* display);
+    void MarkSilhouetteEdges(GeomMesh* mesh, GeomDisplayMesh* display);
+    void ClearEdgeFlags(GeomDisplayMesh* display);
+
+    // --- actor_materials.cpp -----------------------------------------------------------------------------------------
+
+    // True when the name is in both lists; what was found is set in any case.
+    bool FindMaterial(std::string_view name, MaterialRecord** material, MaterialRecord** preset);
+    void AddMaterial(GeomMaterial* entry);  // new records of that name in both lists; the entry points to them
+    // The first of the materials in force: the actor's own or its figure's.
+    virtual MaterialRecord* MaterialList();
+
+    // --- actor_keys.cpp ----------------------------------------------------------------------------------------------
+
+    void KeyChannelsAtCurrentFrame(bool refresh);
+    void KeyMotionChannelsAtCurrentFrame();
+    void DeleteKeysAtCurrentFrame(bool refresh);
+    void SetLinearInterpolation(int fromFrame, int toFrame);
+    void SetSplineInterpolation(int fromFrame, int toFrame);
+    void SetConstantInterpolation(int fromFrame, int toFrame);
+    void ReduceKeys(int fromFrame, int toFrame);
+    void ResampleKeys(int fromFrame, int toFrame, int step);
+
+    // The key summary has a key wherever a visible channel has one. True when it was out of date.
+    bool RebuildKeySummary();
+    void RebuildKeySummaryNow();
+
+    void RotationTrack();  // after changes of keys
+    void InvalidateSplines();
+    void SetQuaternionRotation(bool on);
+    void PrepareQuaternionTracks();
+    // Fills the value windows of the rotate channels from a frame on. False when one is missing.
+    bool BuildRotationCache(int startFrame, int frameCount);
+
+    // Values kept by files from before the keyword format. -1 when the file ends early.
+    virtual int ReadOldParameters(std::FILE* file);
+
+    // --- actor_balance.cpp -------------------------------------------------------------------------------------------
+
+    void SetMassFraction(double total);
+    const Vector3& GetMassCentre() const { return massCentre; }
+    void UpdateMassCentre();
+    void UpdateHeadDirection();
+    void AccumulateSubtreeMass();
+    void CorrectBalance();
+
+    // --- actor_display_geometry.cpp ----------------------------------------------------------------------------------
+
+    // Brings the display mesh up to date: deformed, and placed in the world or, for drawing in lines and by the image
+    // renderer, on the screen.
+    void UpdateDisplayGeometry(const Matrix4& view);
+    void UpdateAltDisplayGeometry(const Matrix4& view);
+    virtual void BuildBoxGeometry(float sizeX, float sizeY, float sizeZ, float centreX, float centreY, float centreZ);
+    virtual void ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest);
+    bool IsDrawnInPass() const;
+    bool NeedsBumpFrames();
+    void UpdateScreenBox(const Matrix4& matrix);
+
+    // --- actor_drawing.cpp -------------------------------------------------------------------------------------------
+
+    // 0, or what went wrong: -1 and -2 for memory, -1 when a plug-in refuses the geometry.
+    virtual int Draw(const Matrix4& view);
+    virtual int DrawGeometry();
+    int ReportGeometry();  // to the plug-in that asks for it
+    void UpdateOriginMarker(const Matrix4& view);
+    void UpdateEndMarker(const Matrix4& view);
+    // What a camera draws when the scene looks through it; nothing for other actors.
+    virtual void RenderView() {}
+
+    // mesh_drawing_styles.cpp, mesh_drawing_quickdraw.cpp. Full: the actor's own mesh and not a marker.
+    void DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full);
+
+    // --- joint_frames.cpp --------------------------------------------------------------------------------------------
+
+    const Vector3& GetOrigin() const { return origin; }
+    void SetOriginPoint(const Vector3& point, bool setRest);
+    void ResetEndPoint();
+    void EndPointFromChild();
+    void ResetSidePoint();
+    virtual JointPoints ComputeJointPoints();
+    virtual bool IsConforming() const { return IsLinkedToConformer(); }
+    bool IsLockedAndCurrent() const { return dynamicsLock && IsCurrentActor(); }
+    void RefreshAfterPose();  // updates everything that depends on this actor
+
+    // The drag of an end point: the scene runs each step over all actors before the next.
+    void MarkDragChain();
+    void DragComputeRotation();
+    void DragPredictPoints();
+    void DragAccumulate();
+    void DragTakeRates();
+    void DragApplyMotion();
+    void DragWriteRotation();
+
+    // --- joint_bending.cpp -------------------------------------------------------------------------------------------
+
+    // Swings the part so that its end follows a drag; along the bone it tips towards the viewer by the twist.
+    virtual void Bend(float dx, float dy, float dz, float twist);
+    // Turns, and with moveOrigin moves, the part so that its joint meets the points in the world. With setMatrices
+    // only its matrices change.
+    void AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOrigin, const Vector3* newEnd);
+    void BakePoseToChannels(bool onlyChainParts);
+
+    RotationChannels RotationOrder();
+    // 0 = changed, 1 = changed with a new twist axis, 2 = had this order, 3 = a channel is missing.
+    int SetRotationOrder(const AxisOrder& order);
+    int SetRotationOrder3(int a, int b, int c);
+    CZoneChannel* FindJointChannel(int kind);
+
+    virtual void CreateStandardChannels();
+    void ResetTransformChannels(bool allKeys);
+    void RefreshChannels();
+    virtual bool IsFreeMoving() const;
+
+    // --- actor_export.cpp --------------------------------------------------------------------------------------------
+
+    virtual int WriteRib(std::FILE* file);
+    // Both answer 0, or why the actor gives nothing: 1 no geometry, 2 no display mesh, 3 not marked, 4 no vertices,
+    // 5 no elements; or the receiver's refusal.
+    int CountExportGeometry(int* triangles, int* polygons, int* vertices, int* textureVertices, int* largestPolygon);
+    int ExportGeometry(ExportReceiver& receiver, int vertexBase, int textureBase, bool triangulate);
+
+    void RememberChannelState();
+    void ApplyChannelsAtFrame();  // swaps with the remembered state: undo, then redo
+    bool ForEachChannel32();      // the key summary takes the length of the animation; false without memory
+
+    // Gives the channels the values with which the actor keeps its place in the world under another parent.
+    void ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& parentScale, bool setScale);
+
+    void SetStatic(bool on);  // static channels ignore the time line
+    bool IsStatic() const;
+    void HideTranslationChannels();
+    void ShowTranslationChannels();
+    void DropToFloor(float floorHeight);
+    actor* HandAncestor();
+
+    // --- tavex/fileformat: actor_blocks.cpp, channel_blocks.cpp ------------------------------------------------------
+
+    virtual void Write(std::FILE* file);
+    virtual void WriteBody(std::FILE* file);
+    void WriteChannels(std::FILE* file);
+    void WriteGeometrySource(std::FILE* file);
+    void WriteAlternateGeometries(std::FILE* file);
+
+    // --- The record --------------------------------------------------------------------------------------------------
+
+    uint32_t flags = 0;
+    int32_t displayMode = kUseParent;
+    RGBColor colour = {};
+    bool colourSet = false;  // else the document's foreground colour
+    bool includeInDepthCue = true;
+    bool changedForDisplay = true;
+    bool showOrigin = false;
+    bool showEndMarker = false;
+    int16_t resourceFile = -1;
+
+    // Hierarchy. An actor owns its channels, nothing else here.
+    PointerListOf<CChannel> channels;  // in the order in which they are applied
+    PointerListOf<actor> children;
+    ObjectRef<actor> parent;
+    ObjectRef<class figure> figure;  // null for the scene's own actors
+    std::vector<ObjectRef<actor>> notifyTargets;
+
+    ObjectRef<CChannel> currentChannel;
+    ObjectRef<pointAtParm> pointAtChannel;
+    int32_t channelPairA[2] = {};
+    int32_t channelPairB[2] = {};
+    std::shared_ptr<CKeyTrack> keySummary;
+    bool hasSmoothScaling = false;
+
+    // Matrices.
+    Matrix4 localMatrix;    // product of the channels
+    Matrix4 scaleMatrix;    // product of the scale channels
+    Matrix4 worldMatrix;    // local matrix in the parent's world
+    Matrix4 displayMatrix;  // scale x world: places the mesh
+    Matrix4 inverseDisplayMatrix;
+    Vector3 translation = {};     // as the channels applied them last
+    Vector3 rotationAngles = {};  // likewise
+    Vector3 orientation = {};
+    Matrix4 orientationMatrix;
+    Matrix4 inverseOrientationMatrix;
+
+    // Geometry. The base mesh may belong to the geometry cache.
+    GeomMesh* geometry = nullptr;
+    GeomMeshPtr altGeometry;     // a box, drawn in its place in fast modes
+    GeomMeshPtr markerGeometry;  // a cross
+    GeomDisplayMeshPtr displayMesh, altDisplayMesh, originMarkerMesh, endMarkerMesh;
+    Vector3 boundsMin = {0, 0, 0};
+    Vector3 boundsMax = {0.2f, 0.2f, 0.2f};
+    Vector3 geometryCentre = {};
+    Vector3 screenCentre = {};
+    float screenBox[4] = {};           // least x, greatest x, least y, greatest y
+    Vector3* savedVertices = nullptr;  // while the vertices are edited
+
+    int32_t geometrySourceKind = kNoGeometrySource;
+    int32_t geometrySourceId = 0;
+    char geometrySourceName[32] = {};
+    std::string geometrySourcePath;
+    int32_t geometrySourceVolume = 0;
+    int32_t geometrySourceFolder = 0;
+    Vector3 storageOffset = {};
+
+    std::vector<std::unique_ptr<AlternateGeomRecord>> altGeometries;
+    int32_t selectedAltGeometry = 0;  // from 1; 0 = the base geometry
+    GeomMesh* savedBaseGeometry = nullptr;
+    char defaultGeometryName[32] = {};
+
+    MaterialRecord* materials = nullptr;  // chains, owned
+    MaterialRecord* presetMaterials = nullptr;
+
+    ObjectRef<actor> weldedActors[kMaxWelds];
+    std::vector<int32_t> weldMaps[kMaxWelds];  // for each vertex that of the other mesh, or -1
+    int32_t weldCount = 0;
+    bool weldSeamsCounted = false;
+
+    // What the image renderer reads of the last hand-over, one entry for each vertex.
+    std::shared_ptr<std::vector<Vector3>> vertexNormals;
+    std::shared_ptr<std::vector<TextureBasis>> vertexFrames;
+
+    // The joint, in the coordinates of the mesh. The second of each pair is the state at rest.
+    Vector3 origin = {}, origin0 = {};
+    Vector3 endPoint = {0, 0, -0.1f}, endPoint0 = {0, 0, -0.1f};
+    Vector3 sidePoint = {};
+    Vector3 worldOrigin = {}, worldEndPoint = {0, 0, -0.1f}, worldSidePoint = {};
+    bool hasEndPoint = true;
+
+    // The drag of an end point. Angles of the solver are radians.
+    bool dynamicsLock = false;     // the chain of a drag stops here
+    bool endPointFollows = false;  // is part of the chain that is being dragged
+    ObjectRef<actor> endPointSource;
+    Vector3 dragTarget = {}, bendReference = {};
+    Vector3 savedWorldOrigin = {}, savedWorldEndPoint = {0, 0, -0.1f};
+    Vector3 shiftRate = {}, shiftSum = {};
+    Vector3 stepAxis = {0, 0, 1};
+    float stepAngle = 0, angleSum = 0;
+    Matrix4 bendMatrix;
+
+    // Inverse kinematics: which parent the actor has while a chain drives it, and while none does.
+    ObjectRef<actor> inkyParent, nonInkyParent;
+    ObjectRef<inkyChain> linkOfChain, goalOfChain;
+    int32_t ikFlags = 0;  // 1 = is the goal of a chain
+
+    ObjectRef<actor> conformingTarget;
+    int32_t conformerCount = 0;  // actors that conform to this one
+
+    // Balance.
+    double mass = 0;
+    float massFraction = 0;  // of the figure's
+    Vector3 massCentre = {};
+    Vector3 headDirection = {};
+    double childMass = 0;
+    Vector3 childMassCentre = {};
+};
