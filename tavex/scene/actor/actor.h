@@ -118,8 +118,8 @@ class actor : public CSceneElement {
     actor(const actor&) = delete;
     ~actor() override;
 
-    // Brings a new actor into its first state and hangs it under UNIVERSE. Every kind's own set-up begins with it.
-    void Reset();
+    // Brings a new actor into its first state and hangs it under UNIVERSE. Kinds add their own.
+    virtual void Reset();
 
     // Called when a provider dies: forgets what it was to the actor.
     void DropProvider(CDependency* object) override;

@@ -1,0 +1,18 @@
+// Makes every object of a scene from its type code: files, the standard channels and the interface all come here.
+#pragma once
+
+#include "tavex/scene/scene_object_types.h"
+
+// Null for an unknown code. Without a scene the object belongs to the current one. Body parts come reset; other actors
+// need the set-up of their kind.
+CDependency* NewSceneObject(uint32_t typeCode, CUniverse* scene, CSceneListener* listener);
+
+// For callers that know what they ask for.
+template <typename Kind>
+Kind* NewObject(uint32_t typeCode, CUniverse* scene = nullptr, CSceneListener* listener = nullptr) {
+    return static_cast<Kind*>(NewSceneObject(typeCode, scene, listener));
+}
+
+// Lets the interface build classes of its own in place of some kinds. It declines a code with null.
+using ObjectFactoryHook = CDependency* (*)(uint32_t typeCode, CUniverse* scene, CSceneListener* listener);
+extern ObjectFactoryHook gObjectFactoryHook;
