@@ -1,0 +1,334 @@
+#include "tavex/scene/geometry/obj_reader.h"
+
+#include <charconv>
+
+#include "platform/streams.h"
+#include "tavex/scene/geometry/mesh.h"
+#include "tavex/scene/geometry/mesh_arrays.h"
+#include "tavex/scene/services.h"
+
+namespace {
+
+bool IsBlank(char c) {
+    return c == ' ' || c == '\t' || c == '\r' || c == '\n' || c == '\v' || c == '\f';
+}
+
+// Walks the words and numbers of one line.
+class LineScanner {
+  public:
+    explicit LineScanner(std::string_view line) : at(line.data()), end(line.data() + line.size()) {}
+
+    std::string_view Word() {
+        SkipBlanks();
+        const char* start = at;
+        while (at < end && !IsBlank(*at)) ++at;
+        return {start, size_t(at - start)};
+    }
+
+    // False when no number follows; the value then stays as it was.
+    bool Number(float* value) {
+        SkipBlanks();
+        if (at < end && *at == '+') ++at;
+        double number = 0;
+        const auto [stop, error] = std::from_chars(at, end, number);
+        if (error == std::errc::invalid_argument) return false;
+        at = stop;
+        if (error == std::errc::result_out_of_range) number = 0;
+        if (!(std::abs(number) <= std::numeric_limits<float>::max())) return false;
+        *value = float(number);
+        return true;
+    }
+
+    std::string_view Rest() {
+        SkipBlanks();
+        while (end > at && IsBlank(end[-1])) --end;
+        return {at, size_t(end - at)};
+    }
+
+    bool AtEnd() {
+        SkipBlanks();
+        return at == end;
+    }
+
+  private:
+    void SkipBlanks() {
+        while (at < end && IsBlank(*at)) ++at;
+    }
+
+    const char* at;
+    const char* end;
+};
+
+// Splits a text into lines: LF, CR and CR LF end them, and a backslash before the end joins the next line.
+class LineSplitter {
+  public:
+    explicit LineSplitter(std::string_view text) : text(text) {}
+
+    bool Next(std::string_view* line) {
+        if (at >= text.size()) return false;
+        *line = Take();
+        if (line->empty() || line->back() != '\\') return true;
+
+        joined.assign(*line);
+        while (!joined.empty() && joined.back() == '\\' && at < text.size()) {
+            joined.back() = ' ';
+            joined += Take();
+        }
+        *line = joined;
+        return true;
+    }
+
+    size_t Position() const { return at; }
+    int LineNumber() const { return lineNumber; }
+
+  private:
+    std::string_view Take() {
+        ++lineNumber;
+        const char* start = text.data() + at;
+        const char* end = text.data() + text.size();
+        const char* stop = start;
+        while (stop < end && *stop != '\n' && *stop != '\r') ++stop;
+        at = size_t(stop - text.data()) + 1;
+        if (stop + 1 < end && stop[0] == '\r' && stop[1] == '\n') ++at;
+        return {start, size_t(stop - start)};
+    }
+
+    std::string_view text;
+    size_t at = 0;
+    int lineNumber = 0;
+    std::string joined;
+};
+
+// "12", "12/3", "12//4" or "12/3/4", each number counted from 1, or backwards from the newest one when negative.
+// An absent texture index is 0.
+bool ParseCorner(std::string_view word, int64_t* vertex, int64_t* texture) {
+    const char* end = word.data() + word.size();
+    const auto [stop, error] = std::from_chars(word.data() + word.starts_with('+'), end, *vertex);
+    if (error != std::errc() || (stop < end && *stop != '/')) return false;
+    *texture = 0;
+    if (stop < end) std::from_chars(stop + 1, end, *texture);
+    return true;
+}
+
+int64_t FromZero(int64_t index, size_t count) {
+    return index < 0 ? int64_t(count) + index : index - 1;
+}
+
+template <typename T>
+bool Store(const std::vector<T>& items, T*& array, int32_t& count) {
+    return ReplaceItems(array, count, std::span<const T>(items));
+}
+
+class ObjReader {
+  public:
+    ObjReader(std::string_view text, const ObjProgress& progress) : text(text), progress(progress) {}
+
+    GeomMesh* Read() {
+        mesh.reset(NewGeomMeshDefault());
+        if (!mesh) return nullptr;
+        groupSets.emplace_back();
+        verts.reserve(text.size() / 100);
+        sets.reserve(text.size() / 25);
+
+        if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+        LineSplitter lines(text);
+        std::string_view line;
+        float reported = 0;
+        while (lines.Next(&line)) {
+            ReadLine(line, lines.LineNumber());
+            if (!problem.empty()) return nullptr;
+
+            const float read = std::min(1.0f, float(lines.Position()) / float(text.size()));
+            if (progress && read > reported + 0.1f) {
+                if (progress(read) == 1) return nullptr;
+                reported = read;
+            }
+        }
+        if (!CheckEnd(lines.LineNumber()) || !FillMesh()) return nullptr;
+        return mesh.release();
+    }
+
+    std::string problem;
+
+  private:
+    void ReadLine(std::string_view line, int lineNumber) {
+        LineScanner scanner(line);
+        const std::string_view keyword = scanner.Word();
+        complete = true;
+        if (keyword == "v") {
+            complete = scanner.Number(&vertex.x) && scanner.Number(&vertex.y) && scanner.Number(&vertex.z);
+            verts.push_back(vertex);
+        } else if (keyword == "vt") {
+            complete = scanner.Number(&texVertex.u) && scanner.Number(&texVertex.v);
+            texVerts.push_back(texVertex);
+        } else if (keyword == "f") {
+            ReadElement(scanner, kFaceElement, lineNumber);
+        } else if (keyword == "fo") {
+            ReadElement(scanner, kOutlineElement, lineNumber);
+        } else if (keyword == "l") {
+            ReadElement(scanner, kLineElement, lineNumber);
+        } else if (keyword == "p") {
+            ReadElement(scanner, kPointElement, lineNumber);
+        } else if (keyword == "g") {
+            ReadGroups(scanner);
+        } else if (keyword == "usemtl") {
+            const int index = GeomAddMaterial(mesh.get(), std::string(scanner.Rest()).c_str());
+            material = index < 0 || index > 255 ? 0 : uint8_t(index);
+        }
+    }
+
+    void ReadElement(LineScanner& scanner, GeomElementKind kind, int lineNumber) {
+        GeomElement element;
+        element.first = int32_t(sets.size());
+        element.kind = kind;
+        element.material = material;
+        const size_t firstTexCorner = texSets.size();
+        bool textured = true;
+
+        for (std::string_view word = scanner.Word(); !word.empty(); word = scanner.Word()) {
+            int64_t vertexIndex = 0, texIndex = 0;
+            if (!ParseCorner(word, &vertexIndex, &texIndex)) {
+                if (word.starts_with('#')) break;
+                return Fail(lineNumber, "\"" + std::string(word.substr(0, 40)) + "\" is no corner of an element");
+            }
+            const int64_t index = FromZero(vertexIndex, verts.size());
+            if (index < 0 || index > std::numeric_limits<int32_t>::max())
+                return Fail(lineNumber, "there is no vertex " + std::to_string(vertexIndex));
+            if (index > highestVertex) highestVertex = index, highestVertexLine = lineNumber;
+            sets.push_back(int32_t(index));
+
+            const int64_t texCorner = FromZero(texIndex, texVerts.size());
+            textured = textured && texIndex != 0 && texCorner >= 0 && texCorner <= std::numeric_limits<int32_t>::max();
+            texSets.push_back(textured ? int32_t(texCorner) : 0);
+        }
+
+        element.count = int32_t(sets.size()) - element.first;
+        complete = element.count >= (kind == kFaceElement ? 3 : 1);
+        if (element.count == 0) return;
+        if (!textured) texSets.resize(firstTexCorner);
+        texElems.push_back({int32_t(firstTexCorner), int32_t(texSets.size() - firstTexCorner)});
+        elems.push_back(element);
+        elemGroupSet.push_back(int32_t(groupSets.size()) - 1);
+    }
+
+    void ReadGroups(LineScanner& scanner) {
+        std::vector<uint32_t> groups;
+        for (std::string_view word = scanner.Word(); !word.empty(); word = scanner.Word()) {
+            int wordIndex = 0;
+            const uint32_t bit = GeomGroupBit(mesh.get(), std::string(word).c_str(), &wordIndex);
+            if (groups.size() <= size_t(wordIndex)) groups.resize(wordIndex + 1);
+            groups[wordIndex] |= bit;
+        }
+        if (groups != groupSets.back()) groupSets.push_back(std::move(groups));
+    }
+
+    // A file that was cut off ends without a line end, in the middle of a record or before the first element.
+    bool CheckEnd(int lastLine) {
+        const bool endsInLine = !text.empty() && text.back() != '\n' && text.back() != '\r';
+        if (endsInLine && (!complete || (elems.empty() && !verts.empty()))) {
+            Fail(lastLine, "the file ends in the middle of its data");
+        } else if (highestVertex >= int64_t(verts.size())) {
+            Fail(highestVertexLine, "there is no vertex " + std::to_string(highestVertex + 1) + ", the file has " +
+                                        std::to_string(verts.size()));
+        }
+        return problem.empty();
+    }
+
+    void Fail(int lineNumber, const std::string& what) {
+        if (problem.empty()) problem = "Line " + std::to_string(lineNumber) + ": " + what + ".";
+    }
+
+    bool FillMesh() {
+        const int groupWords = mesh->GroupWords();
+        std::vector<uint32_t> groupBits(elems.size() * groupWords);
+        for (size_t i = 0; i < elems.size(); ++i) {
+            const std::vector<uint32_t>& groups = groupSets[elemGroupSet[i]];
+            std::copy(groups.begin(), groups.end(), groupBits.begin() + i * groupWords);
+        }
+        int32_t groupBitCount = 0;
+        if (!Store(verts, mesh->verts, mesh->numbVerts) || !Store(sets, mesh->sets, mesh->numbSets) ||
+            !Store(elems, mesh->elems, mesh->numbElems) || !Store(groupBits, mesh->groupBits, groupBitCount))
+            return false;
+        if (texVerts.empty()) return true;
+
+        for (GeomTexElement& range : texElems) {
+            const auto corners = std::span(texSets).subspan(range.first, range.count);
+            const bool valid =
+                std::ranges::all_of(corners, [&](int32_t corner) { return size_t(corner) < texVerts.size(); });
+            if (!valid) range.count = 0;
+        }
+        mesh->texture = NewGeomTexture();
+        return mesh->texture && Store(texVerts, mesh->texture->tverts, mesh->texture->numbTVerts) &&
+               Store(texSets, mesh->texture->tsets, mesh->texture->numbTSets) &&
+               Store(texElems, mesh->texture->telems, mesh->texture->numbTElems);
+    }
+
+    std::string_view text;
+    const ObjProgress& progress;
+
+    GeomMeshPtr mesh;  // holds the groups and materials while the rest is gathered
+    std::vector<Vector3> verts;
+    std::vector<int32_t> sets;
+    std::vector<GeomElement> elems;
+    std::vector<GeomTexVertex> texVerts;
+    std::vector<int32_t> texSets;
+    std::vector<GeomTexElement> texElems;
+    std::vector<std::vector<uint32_t>> groupSets;  // the groups of each "g" line
+    std::vector<int32_t> elemGroupSet;
+
+    // A line that lacks a number keeps that of the line before.
+    Vector3 vertex = {};
+    GeomTexVertex texVertex;
+    uint8_t material = 0;
+    bool complete = true;  // the line read last had all its parts
+
+    int64_t highestVertex = -1;
+    int highestVertexLine = 0;
+};
+
+std::string ReadToEnd(std::FILE* file) {
+    std::string text;
+    const long start = std::ftell(file);
+    if (start >= 0 && std::fseek(file, 0, SEEK_END) == 0) {
+        text.reserve(size_t(std::max(0L, std::ftell(file) - start)) + 1);
+        std::fseek(file, start, SEEK_SET);
+    }
+    size_t count = 0;
+    do {
+        const size_t size = text.size();
+        text.resize(std::max(text.capacity(), size + 65536));
+        count = std::fread(text.data() + size, 1, text.size() - size, file);
+        text.resize(size + count);
+    } while (count > 0);
+    return text;
+}
+
+GeomMesh* ReadText(std::FILE* file, const char* name, const ObjProgress& progress, std::string* problem) {
+    const std::string text = ReadToEnd(file);
+    ObjReader reader(text, progress);
+    GeomMesh* mesh = reader.Read();
+    if (reader.problem.empty()) return mesh;
+
+    std::string message = name ? "The geometry in " + std::string(name) + " cannot be used. " : std::string();
+    message += reader.problem;
+    if (problem) {
+        *problem = message;
+    } else if (gServices.showAlert) {
+        gServices.showAlert(message, 1);
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+GeomMesh* ReadObjStream(std::FILE* file, const ObjProgress& progress, std::string* problem) {
+    return ReadText(file, nullptr, progress, problem);
+}
+
+GeomMesh* ReadObjFile(const char* path, const ObjProgress& progress, std::string* problem) {
+    std::FILE* file = host::OpenStream(path, "r");
+    if (!file) return nullptr;
+    GeomMesh* mesh = ReadText(file, path, progress, problem);
+    std::fclose(file);
+    return mesh;
+}

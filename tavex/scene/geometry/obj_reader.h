@@ -1,0 +1,17 @@
+// Reads Wavefront OBJ text into a mesh: vertices, texture coordinates, faces, lines, points, groups and materials.
+// Normals, material libraries, curves and everything else of the format are passed over.
+#pragma once
+
+#include <cstdio>
+#include <functional>
+#include <string>
+
+struct GeomMesh;
+
+// Gets the share of the file that has been read, 0 to 1. Answering 1 cancels the read.
+using ObjProgress = std::function<int(float)>;
+
+// A new mesh, or null when the file cannot be opened or is damaged, when memory runs out, or when the callback cancels.
+// What is wrong with a file is told in the problem text, or, without a place for it, to the user.
+GeomMesh* ReadObjFile(const char* path, const ObjProgress& progress = {}, std::string* problem = nullptr);
+GeomMesh* ReadObjStream(std::FILE* file, const ObjProgress& progress = {}, std::string* problem = nullptr);
