@@ -6,10 +6,12 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "tavex/base/math_types.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/object_ref.h"
 #include "tavex/scene/scene_object_types.h"
 
 class actor;
@@ -95,9 +97,9 @@ class CChannel : public CSceneElement {
     explicit CChannel(ObjectTypeCode typeCode, CSceneListener* listener = nullptr);
     ~CChannel() override;
 
-    virtual void Init(const char* name, int group, int channelId, actor* owner, int flags);
-    void SetInternalName(const char* name);
-    void SetDisplayName(const char* name);
+    virtual void Init(std::string_view name, int group, int channelId, actor* owner, int flags);
+    void SetInternalName(std::string_view name);
+    void SetDisplayName(std::string_view name);
 
     // What the kind does with its value: to the owner's matrices (the weight scales the effect), and to the owner's
     // vertices in their rest space. The origin is the owner's joint centre.
@@ -171,7 +173,7 @@ class CChannel : public CSceneElement {
     virtual void CopyFrom(const CChannel* source);
 
     // The channel's block in scene files: tavex/fileformat.
-    virtual void Write(std::FILE* file) {}
+    virtual void Write(std::FILE* file);
     virtual void WriteCommon(std::FILE* file);
     // Values, one for each frame, of old scene files. -1 when the file ends early.
     virtual int ReadOldValues(std::FILE* file);
@@ -194,7 +196,7 @@ class CChannel : public CSceneElement {
     int32_t flags = 0;
     class actor* owner = nullptr;
     std::shared_ptr<CKeyTrack> track;
-    CChannel* link = nullptr;
+    ObjectRef<CChannel> link;
 
     // Interpolated values of rotate channels, for cacheWindow frames from cacheFirstFrame on. Empty = none.
     static constexpr int cacheWindow = 100;
@@ -208,6 +210,3 @@ class CChannel : public CSceneElement {
 
 // Keys a channel at the current frame: for walks over an actor's channels.
 void KeyChannelAtCurrentFrame(CChannel* channel);
-
-// Set while a dial is dragged.
-extern bool gChannelTracking;

@@ -90,7 +90,6 @@ class CKeyTrack {
     float SlAtFrame(int frame) const;
     void SetKeySl(int index, float sl);
     void SetKeySlAtFrame(int frame, float sl);
-    void SetKeyValueAtFrame(int frame, float value);
 
     bool IsStatic() const { return flags & kStaticTrack; }
     void SetStatic(bool on) { SetFlag(kStaticTrack, on); }
