@@ -1,0 +1,23 @@
+// The marker on which a magnet stands: a magnet pulls by what it has moved against its base.
+#pragma once
+
+#include "tavex/scene/actor/prop.h"
+
+class CDeformerProp;
+
+class baseProp : public prop {
+  public:
+    using prop::prop;
+    void Reset() override;
+
+    void LoadBaseGeometry();
+    void CreateChannels();
+    void FitToParent();  // centred under the parent's mesh, in its size
+
+    int Draw(const Matrix4& view) override;
+    void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
+    bool IsConforming() const override { return true; }  // posing it updates the whole scene
+    void Write(std::FILE* file) override;                // tavex/fileformat
+
+    ObjectRef<CDeformerProp> deformer;  // the magnet
+};
