@@ -6,58 +6,58 @@
 #include <cstddef>
 #include <cstdint>
 
-// A point or a direction.
-struct Vector3 {
-    float x = 0, y = 0, z = 0;
+// A point or a direction. What works on numbers works on vectors of them.
+template <typename Number>
+struct VectorOf {
+    Number x = 0, y = 0, z = 0;
 
     // By axis number: 0 = x, 1 = y, 2 = z.
-    float& operator[](size_t axis) { return (&x)[axis]; }
-    float operator[](size_t axis) const { return (&x)[axis]; }
+    Number& operator[](size_t axis) { return (&x)[axis]; }
+    Number operator[](size_t axis) const { return (&x)[axis]; }
 
-    Vector3& operator+=(const Vector3& v) { return *this = {x + v.x, y + v.y, z + v.z}; }
-    Vector3& operator-=(const Vector3& v) { return *this = {x - v.x, y - v.y, z - v.z}; }
-    Vector3& operator*=(float factor) { return *this = {x * factor, y * factor, z * factor}; }
-    bool operator==(const Vector3&) const = default;
+    VectorOf& operator+=(const VectorOf& v) { return *this = {x + v.x, y + v.y, z + v.z}; }
+    VectorOf& operator-=(const VectorOf& v) { return *this = {x - v.x, y - v.y, z - v.z}; }
+    VectorOf& operator*=(Number factor) { return *this = {x * factor, y * factor, z * factor}; }
+    bool operator==(const VectorOf&) const = default;
+
+    friend VectorOf operator+(VectorOf a, const VectorOf& b) { return a += b; }
+    friend VectorOf operator-(VectorOf a, const VectorOf& b) { return a -= b; }
+    friend VectorOf operator-(const VectorOf& v) { return {-v.x, -v.y, -v.z}; }
+    friend VectorOf operator*(VectorOf v, Number factor) { return v *= factor; }
+    friend VectorOf operator*(Number factor, VectorOf v) { return v *= factor; }
 };
-static_assert(sizeof(Vector3) == 12, "arrays of them are arrays of floats");
 
-inline Vector3 operator+(Vector3 a, const Vector3& b) {
-    return a += b;
-}
-inline Vector3 operator-(Vector3 a, const Vector3& b) {
-    return a -= b;
-}
-inline Vector3 operator-(const Vector3& v) {
-    return {-v.x, -v.y, -v.z};
-}
-inline Vector3 operator*(Vector3 v, float factor) {
-    return v *= factor;
-}
-inline Vector3 operator*(float factor, Vector3 v) {
-    return v *= factor;
-}
-
-inline float Dot(const Vector3& a, const Vector3& b) {
+// Numbers in braces are a Vector3.
+template <typename Number = float>
+Number Dot(const VectorOf<Number>& a, const VectorOf<Number>& b) {
     return a.x * b.x + a.y * b.y + a.z * b.z;
 }
-inline Vector3 Cross(const Vector3& a, const Vector3& b) {
+template <typename Number = float>
+VectorOf<Number> Cross(const VectorOf<Number>& a, const VectorOf<Number>& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-inline float Length(const Vector3& v) {
+template <typename Number = float>
+Number Length(const VectorOf<Number>& v) {
     return std::sqrt(Dot(v, v));
 }
 
 // A vector without length stays as it is.
-inline Vector3 Normalized(const Vector3& v) {
-    const float length = Length(v);
+template <typename Number = float>
+VectorOf<Number> Normalized(const VectorOf<Number>& v) {
+    const Number length = Length(v);
     return length > 0 ? v * (1 / length) : v;
 }
 
-struct Vector3d {
-    double x = 0, y = 0, z = 0;
+using Vector3 = VectorOf<float>;
+using Vector3d = VectorOf<double>;
+static_assert(sizeof(Vector3) == 12, "arrays of them are arrays of floats");
 
-    bool operator==(const Vector3d&) const = default;
-};
+inline Vector3d ToDouble(const Vector3& v) {
+    return {v.x, v.y, v.z};
+}
+inline Vector3 ToFloat(const Vector3d& v) {
+    return {static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
+}
 
 // Element 4 * row + column. Points are row vectors on the left: the translation is m[12] to m[14], and a * b first
 // does a, then b. An affine matrix has 0, 0, 0, 1 in its last column.

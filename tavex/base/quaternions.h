@@ -27,4 +27,4 @@ struct Quaternion {
 
 void QuatScale(Quaternion& out, float factor, const Quaternion& q);
 void QuatSubtract(Quaternion& out, const Quaternion& a, const Quaternion& b);
-float QuatDot(const Quaternion& a, const Quaternion& b);
+double QuatDot(const Quaternion& a, const Quaternion& b);

@@ -10,6 +10,3 @@ void MatrixToAngles(const Matrix4& matrix, Vector3& degrees, const AxisOrder& or
 
 // The same without a reference: all angles within half a turn.
 void MatrixToAnglesDirect(const Matrix4& matrix, Vector3& degrees, const AxisOrder& order);
-
-// The angle, or one period more or less, on the turn of the reference (radians).
-double AngleNearTurn(double angle, double reference, double period);

@@ -1,0 +1,74 @@
+#include "tavex/base/rotation_angles.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Angles by their place in the order, in radians.
+using Angles = std::array<double, 3>;
+
+bool IsPermutation(const AxisOrder& order) {
+    for (const int32_t axis : {0, 1, 2}) {
+        if (std::find(order.begin(), order.end(), axis) == order.end()) return false;
+    }
+    return true;
+}
+
+// x, y, z and its turns. The others see every rotation mirrored.
+bool IsEven(const AxisOrder& order) {
+    return (order[1] - order[0] + 3) % 3 == 1;
+}
+
+// When the middle turn puts the last axis onto the first one, only the sum of their two angles matters: the last one is
+// then free and becomes what the caller says.
+Angles Decompose(const Matrix4& matrix, const AxisOrder& order, double freeAngle) {
+    const double sign = IsEven(order) ? 1 : -1;
+    const auto image = [&](int row, int column) -> double { return matrix[4 * order[row] + order[column]]; };
+
+    const double x = image(0, 0), y = image(0, 1), z = image(0, 2);
+    const bool isFree = std::hypot(x, y) <= 1e-6 * std::hypot(x, y, z);
+    const double last = isFree ? sign * freeAngle : std::atan2(y, x);
+    const double c2 = std::cos(last), s2 = std::sin(last);
+
+    const double middle = std::atan2(-z, x * c2 + y * s2);
+    const double c1 = std::cos(middle), s1 = std::sin(middle);
+
+    // The second axis, turned back by the two.
+    const double along = image(1, 0) * c2 + image(1, 1) * s2;
+    const double first = std::atan2(along * s1 + image(1, 2) * c1, image(1, 1) * c2 - image(1, 0) * s2);
+    return {sign * first, sign * middle, sign * last};
+}
+
+void MoveToTurnsOf(const Angles& reference, Angles& angles) {
+    for (int i = 0; i < 3; ++i) angles[i] = reference[i] + std::remainder(angles[i] - reference[i], 2 * kPi);
+}
+
+double SquaredDistance(const Angles& a, const Angles& b) {
+    double sum = 0;
+    for (int i = 0; i < 3; ++i) sum += (a[i] - b[i]) * (a[i] - b[i]);
+    return sum;
+}
+
+Vector3 InDegrees(const Angles& angles) {
+    return {float(RadiansToDegrees(angles[0])), float(RadiansToDegrees(angles[1])), float(RadiansToDegrees(angles[2]))};
+}
+
+}  // namespace
+
+void MatrixToAngles(const Matrix4& matrix, Vector3& degrees, const AxisOrder& order, const Vector3& reference) {
+    if (!IsPermutation(order)) return;
+    Angles wanted;
+    for (int i = 0; i < 3; ++i) wanted[i] = DegreesToRadians(reference[order[i]]);
+
+    // Every rotation can be reached in two ways.
+    Angles angles = Decompose(matrix, order, wanted[2]);
+    Angles others = {angles[0] + kPi, kPi - angles[1], angles[2] + kPi};
+    MoveToTurnsOf(wanted, angles);
+    MoveToTurnsOf(wanted, others);
+    degrees = InDegrees(SquaredDistance(angles, wanted) <= SquaredDistance(others, wanted) ? angles : others);
+}
+
+void MatrixToAnglesDirect(const Matrix4& matrix, Vector3& degrees, const AxisOrder& order) {
+    if (IsPermutation(order)) degrees = InDegrees(Decompose(matrix, order, 0));
+}
