@@ -1,5 +1,4 @@
-// The display modes of a render context. Each mode draws through a pair of drawers: one for meshes that lie wholly in
-// front of the near plane, and one that clips.
+// The display modes of a render context.
 #pragma once
 
 #include "tavex/base/math_types.h"
@@ -11,7 +10,7 @@ enum DisplayModes {
     kModeRamp = 1,            // lit through a colour ramp
     kModeCartoon = 2,         // a few tones
     kModeFlat = 3,            // one colour for each face
-    kModeTexture = 4,         // the texture unlit
+    kModeTexture = 4,         // the texture as it is
     kModeSmoothMap = 5,       // as 0
     kModeLitTexture = 6,      // the texture, lit by the vertex colours
     kModeWire = 7,            // edges as lines
@@ -19,10 +18,11 @@ enum DisplayModes {
     kModePick = 9,            // draws nothing, records what lies in the clip rectangle
     kModeEnvMap = 10,         // lit by the environment map
     kModeEnvMapTexture = 11,  // the texture, lit by the environment map
+    kModeCount = 12,
 };
 
-// Draws the primitives of the mesh that its context transformed last. Indices are vertices of that mesh; a null index
-// list of points and lines means the vertices in order. A null colour means the default colour of the mode.
+// Draws primitives of the mesh that its context transformed last, cut off at the near plane. Indices are vertices of
+// that mesh; for points and lines null means all in order. A null colour means the default colour of the mode.
 class TVLPrimitiveDrawer {
   public:
     explicit TVLPrimitiveDrawer(TVLRenderContext& context) : context(context) {}
@@ -39,14 +39,17 @@ class TVLPrimitiveDrawer {
     void DrawTriangleFan(const int* indices, int count, const Vector3* rgb);
     void DrawQuadStrip(const int* indices, int count, const Vector3* rgb);
 
-    virtual void DrawPoints(const int* indices, int count, const Vector3* rgb) = 0;
+    void DrawPoints(const int* indices, int count, const Vector3* rgb);
     // Connected: one line through all points; else each two make a line.
-    virtual void DrawLines(const int* indices, int count, const Vector3* rgb, bool connected) = 0;
+    void DrawLines(const int* indices, int count, const Vector3* rgb, bool connected);
 
-    // Normals of the faces about to be drawn, for the flat modes: of a whole list, or of the next polygon.
+    // Normals for the flat mode: those of a list about to be drawn, or that of a single polygon.
     const Vector3* faceNormals = nullptr;
     const Vector3* faceNormalCursor = nullptr;
 
   protected:
     TVLRenderContext& context;
+
+  private:
+    class ListCursors;
 };

@@ -11,20 +11,15 @@
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 #include "tavex/render/context/display_mode_drawers.h"
 #include "tavex/render/context/lights.h"
+#include "tavex/render/pick_hit.h"
+#include "tavex/render/tex_coord.h"
 
 class TVLImage;
 class TVLLineRenderer;
 struct TVLColorRamp;
 
-// What lies under the mouse: one record for each polygon, line or dot that touched the clip rectangle in pick mode.
-struct TVLHit {
-    intptr_t id = 0, tag = 0;
-    int32_t depth = 0;  // larger is nearer
-};
-
 // A mesh as the caller handed it in and as the context transformed it. Can be kept and drawn again later.
 struct TVLRenderState {
-    static constexpr float kNotShaded = -88;
     static constexpr int kSpare = 64;  // room for what clipping adds to each array
 
     // The caller's arrays, which have to stay alive. Strides count floats.
@@ -39,9 +34,10 @@ struct TVLRenderState {
     std::vector<Vector3> eyePoints;     // x and y before the division, and the distance
     std::vector<Vector3> screenPoints;  // x and y in pixels, and the reciprocal distance
     std::vector<Vector3> shadedColors;
-    std::vector<float> intensities;  // of each vertex, or the mark that it is shaded
-    std::vector<Vector2> texCoords2D;
-    std::vector<Vector2> envCoords;  // of each normal
+    std::vector<float> intensities;
+    std::vector<uint32_t> shadeMarks;  // a vertex is shaded when its mark is the current one
+    std::vector<TVLTexCoord> texCoords2D;
+    std::vector<TVLTexCoord> envCoords;  // of each normal
 
     Vector3 eyeDirection;
     Vector3 viewCentre;
@@ -109,7 +105,7 @@ class TVLRenderContext {
     bool TransformMesh(const float matrix[16], const Vector3& scale, const Vector3& offset);
     bool PrepareTextureCoords();
     bool ComputeEnvCoordsFromMatrix(const float matrix[16]);
-    void ResetIntensities();  // shade all vertices again
+    void ResetIntensities() { ++shadeMark; }  // shade all vertices again
 
     void SetDepthScale(float scale);  // the near plane lies at this distance; at least 1/64
     float DepthScale() const { return depthScale; }
@@ -134,10 +130,12 @@ class TVLRenderContext {
     void SetAmbientLight(const Vector3& color);
     void SetMaterialColor(const Vector3& color);  // what the ambient light falls on
     void SetEmissiveColor(const Vector3& color);
-    void SetSpecularColor(const Vector3& color) { specularColor = color; }
+    void SetSpecularColor(const Vector3& color);
     const Vector3& EmissiveColor() const { return emissiveColor; }
     Vector3 ShadeColor(int vertex, const Vector3& normal, const Vector3& color) const;
     float VertexIntensity(const Vector3& normal) const;
+    // Whether the vertex has to be shaded in this colour; it then counts as shaded.
+    bool NeedsShading(int vertex, const Vector3& color);
 
     std::vector<TVLLight> lights;
     float specularExponent = 10, specularStrength = 1;
@@ -165,7 +163,7 @@ class TVLRenderContext {
     // --- Drawing ---
     void SetDisplayMode(int mode);
     int DisplayMode() const { return mesh.displayMode; }
-    // The drawer for the mesh transformed last; it clips when the mesh needs it. -1: of the current mode.
+    // What draws the polygons, lines and points of the mesh. -1: in the current mode.
     TVLPrimitiveDrawer* ActiveDrawerForMode(int mode = -1);
     TVLLineRenderer* LineRenderer();
 
@@ -201,7 +199,7 @@ class TVLRenderContext {
     static constexpr int32_t kDepthRange = 1 << 27;  // of one frame
 
     void SelectFillers();
-    void UpdateAmbientTerm() { ambientTerm = ambientLight * materialColor + emissiveColor; }
+    void UpdateAmbientTerm();
 
     TVLPixelMap target, zView;
     int32_t* zBase = nullptr;  // the top row of the depth buffer
@@ -222,6 +220,8 @@ class TVLRenderContext {
 
     Vector3 ambientTerm, ambientLight{0.1f, 0.1f, 0.1f}, materialColor{1, 1, 1}, emissiveColor;
     Vector3 specularColor{0.8f, 0.8f, 0.8f};
+    uint32_t shadeMark = 1;
+    Vector3 markedColor;
     Vector3 axisLengthInverse{1, 1, 1};  // of the mesh's space, where its axes differ in length
     bool nonUniformScale = false;
 

@@ -5,5 +5,8 @@
 
 class TVLEnvMapLineRenderer : public TVLLineRenderer {
   public:
-    TVLEnvMapLineRenderer();
+    TVLEnvMapLineRenderer() {
+        static constexpr uint8_t kTint[] = {31, 16, 25};
+        textureTint = kTint;
+    }
 };

@@ -74,19 +74,18 @@ inline void SetColourPlanes(TVLSpanDrawer& drawer, const PlaneSolver& plane, con
     Float4 stepY = plane.StepY(valueA - valueC, valueB - valueC);
     if (AnyAbove(Max(Abs(stepX), Abs(stepY)), kSteepest)) [[unlikely]] {
         // Far thinner than a pixel: only the change along the longest side can be seen.
-        const auto follow = [&](const Vector3& from, const Vector3& to, Float4 valueFrom, Float4 valueTo) {
+        float longest = 1;
+        const auto follow = [&](const Vector3& from, const Vector3& to, Float4 change) {
             const float dx = to.x - from.x, dy = to.y - from.y, length = dx * dx + dy * dy;
-            const float inverse = length > 1 ? 1 / length : 0;
-            stepX = (valueTo - valueFrom) * (dx * inverse);
-            stepY = (valueTo - valueFrom) * (dy * inverse);
-            return length;
+            if (length < longest) return;
+            longest = length;
+            stepX = change * (dx / length);
+            stepY = change * (dy / length);
         };
-        const float ab = follow(a, b, valueA, valueB), bc = follow(b, c, valueB, valueC);
-        const float ca = follow(c, a, valueC, valueA);
-        if (ab >= bc && ab >= ca)
-            follow(a, b, valueA, valueB);
-        else if (bc >= ca)
-            follow(b, c, valueB, valueC);
+        stepX = stepY = Float4{};
+        follow(a, b, valueB - valueA);
+        follow(b, c, valueC - valueB);
+        follow(c, a, valueA - valueC);
     }
 
     drawer.originX = AnchorPixel(a.x, drawer.clipLeft, drawer.clipRight);
@@ -95,4 +94,27 @@ inline void SetColourPlanes(TVLSpanDrawer& drawer, const PlaneSolver& plane, con
     drawer.origin = RoundToFixed((valueA + stepX * toCentreX + stepY * toCentreY) * kOne);
     drawer.stepX = RoundToFixed(stepX * kOne);
     drawer.stepY = RoundToFixed(stepY * kOne);
+}
+
+// Only the depth, of a polygon whose first corners may stand in one line.
+inline void SetDepthPlane(TVLSpanDrawer& drawer, const Vector3* points, const int* indices, int count) {
+    const auto area = [&](int k) {
+        const Vector3 &a = points[indices[0]], &b = points[indices[k - 1]], &c = points[indices[k]];
+        return std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y));
+    };
+    int corner = 2;
+    for (int k = 3; k < count && area(corner) < 1; ++k) {
+        if (area(k) > area(corner)) corner = k;
+    }
+    const Vector3 &a = points[indices[0]], &b = points[indices[corner - 1]], &c = points[indices[corner]];
+    SetColourPlanes(drawer, PlaneSolver(a, b, c), a, b, c, Float4{0, 0, 0, a.z}, Float4{0, 0, 0, b.z},
+                    Float4{0, 0, 0, c.z});
+}
+
+// Colours as fillers can take them: rounding errors between the corners must not leave the range of a channel. The cut
+// to five bits also adds a threshold.
+inline Float4 ColourAndDepth(const Vector3& colour, float depth, int targetDepth) {
+    const float margin = 1 / 4096.0f, highest = targetDepth == 16 ? 247 / 256.0f : 1 - margin;
+    const Float4 value = {colour.x, colour.y, colour.z, depth};
+    return Min(Max(value, Float4{margin, margin, margin, 0}), Float4{highest, highest, highest, 1});
 }

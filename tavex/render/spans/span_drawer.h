@@ -2,6 +2,9 @@
 // span filler that was chosen for the target, the depth buffer, the options and the opacity.
 #pragma once
 
+#include <array>
+#include <cstdint>
+
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 
@@ -64,6 +67,11 @@ struct TexturePlanes {
     float vOriginF = 0, vStepXf = 0, vStepYf = 0;
 };
 
+// The corners of the triangle that ends at corner k of a polygon cut into a fan.
+inline std::array<int, 3> FanTriangle(const int* indices, int k) {
+    return {indices[0], indices[k - 1], indices[k]};
+}
+
 // The common part of all drawers, and the drawer of polygons with one flat colour.
 class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
   public:
@@ -82,7 +90,7 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
     void SetClipRect(const TVLRect* rect);  // null: the whole target
     TVLRect* GetClipRect(TVLRect* rect) const;
 
-    // Points are x and y in pixels and the depth; `pixel` is a pixel of the target.
+    // Points are x and y in pixels and the depth; `pixel` is a pixel of the target. All polygons have to be convex.
     virtual void FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel);
 
     SpanFiller filler = FillNone;

@@ -1,0 +1,233 @@
+// What each display mode does with a polygon.
+//
+// A mode is a small struct with two operations: Shade lights the corners and sets the colour of the span drawer, Draw
+// hands it a polygon that lies wholly in front of the near plane.
+#include "tavex/render/context/display_mode_drawers.h"
+
+#include "tavex/render/context/drawers.h"
+#include "tavex/render/context/polygon_clipping.h"
+#include "tavex/render/context/textures_and_ramps.h"
+#include "tavex/render/pixel_colors.h"
+
+namespace {
+
+constexpr Vector3 kGrey{0.5f, 0.5f, 0.5f};
+
+struct Mode {
+    explicit Mode(TVLRenderContext& context) : context(context), drawers(*context.drawers), mesh(context.mesh) {}
+
+    void ShadeColors(const Corners& corners, const Vector3* rgb) {
+        context.colorCallback(context, corners.points, corners.count, rgb);
+    }
+    void ShadeIntensities(const Corners& corners) { context.intensityCallback(context, corners.points, corners.count); }
+    const Vector3* Points() const { return mesh.screenPoints.data(); }
+
+    TVLRenderContext& context;
+    TVLRenderContext::Drawers& drawers;
+    TVLRenderState& mesh;
+    const Vector3* faceNormal = nullptr;
+};
+
+struct SmoothMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners& corners, const Vector3* rgb) { ShadeColors(corners, rgb); }
+    void Draw(const Corners& corners) {
+        drawers.gouraud.FillPolygon(Points(), mesh.shadedColors.data(), corners.points, corners.count);
+    }
+};
+
+struct RampMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners& corners, const Vector3* rgb) {
+        const TVLColorRamp* ramp = context.FindColorRamp(rgb ? *rgb : kGrey);
+        drawers.ramp.ramp32 = ramp->colors;
+        drawers.ramp.ramp16 = ramp->colors16;
+        ShadeIntensities(corners);
+    }
+    void Draw(const Corners& corners) {
+        drawers.ramp.FillPolygon(Points(), mesh.intensities.data(), corners.points, corners.count);
+    }
+};
+
+struct CartoonMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners& corners, const Vector3* rgb) {
+        // Half the colour in the shade, and half way to white in the light.
+        const uint32_t color = PackColor(rgb ? *rgb : kGrey);
+        uint32_t dark = 0, mid = 0, light = 0;
+        for (int shift = 0; shift <= 16; shift += 8) {
+            const int channel = color >> shift & 255, middle = std::min(channel, 192);
+            dark |= uint32_t(channel / 2) << shift;
+            mid |= uint32_t(middle) << shift;
+            light |= uint32_t(255 + (((middle - 255) * 129) >> 8)) << shift;
+        }
+        const int depth = context.Target()->depth;
+        drawers.cartoon.toneDark = TargetPixel(dark, depth);
+        drawers.cartoon.toneMid = TargetPixel(mid, depth);
+        drawers.cartoon.toneLight = TargetPixel(light, depth);
+        ShadeIntensities(corners);
+    }
+    void Draw(const Corners& corners) {
+        drawers.cartoon.FillPolygon(Points(), mesh.intensities.data(), corners.points, corners.count);
+    }
+};
+
+// Lit where the face has a normal. Black without a colour.
+struct FlatMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners& corners, const Vector3* rgb) {
+        Vector3 color = rgb ? *rgb : Vector3{};
+        if (rgb && faceNormal) color = context.ShadeColor(corners.points[0], *faceNormal, color);
+        pixel = TargetPixel(PackColor(color), context.Target()->depth);
+    }
+    void Draw(const Corners& corners) { drawers.flat.FillFlatPolygon(Points(), corners.points, corners.count, pixel); }
+
+    uint32_t pixel = 0;
+};
+
+struct PickMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners&, const Vector3*) {}
+    void Draw(const Corners& corners) { drawers.pick.FillFlatPolygon(Points(), corners.points, corners.count, 0); }
+};
+
+struct TextureMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners&, const Vector3*) {}
+    void Draw(const Corners& corners) {
+        drawers.decal.FillDecalFan(Points(), mesh.texCoords2D.data(), corners.points, corners.texCoords, corners.count);
+    }
+};
+
+struct LitTextureMode : SmoothMode {
+    using SmoothMode::SmoothMode;
+    void Draw(const Corners& corners) {
+        drawers.litTexture.FillTexturedFan(Points(), mesh.shadedColors.data(), mesh.texCoords2D.data(), corners.points,
+                                           corners.texCoords, corners.count);
+    }
+};
+
+// Each edge in the colour of its first corner.
+struct WireMode : SmoothMode {
+    using SmoothMode::SmoothMode;
+    void Draw(const Corners& corners) {
+        for (int i = 0; i < corners.count; ++i) {
+            const int from = corners.points[i], to = corners.points[i + 1 < corners.count ? i + 1 : 0];
+            drawers.lines.color = PackColor(mesh.shadedColors[from]);
+            drawers.lines.DrawLineAt(Points(), from, to);
+        }
+    }
+};
+
+struct DotMode : SmoothMode {
+    using SmoothMode::SmoothMode;
+    void Draw(const Corners& corners) {
+        for (int i = 0; i < corners.count; ++i) {
+            const int v = corners.points[i];
+            if (v >= mesh.vertexCount) continue;  // made by clipping
+            drawers.lines.color = PackColor(mesh.shadedColors[v]);
+            drawers.lines.DrawDotAt(Points(), v);
+        }
+    }
+};
+
+struct EnvMapMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners&, const Vector3* rgb) { drawers.envMap.SetColor(rgb ? *rgb : context.defaultColor); }
+    void Draw(const Corners& corners) {
+        drawers.envMap.FillEnvFan(Points(), mesh.envCoords.data(), corners.points, corners.normals, corners.count);
+    }
+};
+
+struct EnvMapTextureMode : Mode {
+    using Mode::Mode;
+    void Shade(const Corners&, const Vector3*) {}
+    void Draw(const Corners& corners) {
+        drawers.envMap.FillEnvTexturedFan(Points(), mesh.envCoords.data(), mesh.texCoords2D.data(), corners.points,
+                                          corners.normals, corners.texCoords, corners.count);
+    }
+};
+
+// --- The road of a polygon, the same in all modes ---
+
+// Twice the area on the screen, positive when the corners run clockwise. Behind the viewer's eye there are no screen
+// points, so a mesh that crosses the near plane is judged by the volume between the eye and the polygon.
+float SignedArea(const TVLRenderState& mesh, const int* indices, int count) {
+    float area = 0;
+    for (int k = 2; k < count; ++k) {
+        const auto [i, j, l] = FanTriangle(indices, k);
+        if (mesh.clipNear && !mesh.orthographic) {
+            area += Dot(mesh.eyePoints[i], Cross(mesh.eyePoints[j], mesh.eyePoints[l]));
+            continue;
+        }
+        const std::vector<Vector3>& points = mesh.orthographic ? mesh.eyePoints : mesh.screenPoints;
+        const Vector3 &a = points[i], &b = points[j], &c = points[l];
+        area += (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x);
+    }
+    return area;
+}
+
+template <typename Mode>
+class ModeDrawer final : public TVLPrimitiveDrawer {
+  public:
+    explicit ModeDrawer(TVLRenderContext& context) : TVLPrimitiveDrawer(context), mode(context) {}
+
+    bool DrawPolygon(const int* indices, int count, const Vector3* rgb) override {
+        const TVLRenderState& mesh = context.mesh;
+        if (!context.cullingOff && (SignedArea(mesh, indices, count) > 0) != context.frontFacing) return false;
+
+        const Corners corners{indices, context.cornerNormalIndices ? context.cornerNormalIndices : indices,
+                              context.cornerTexCoordIndices ? context.cornerTexCoordIndices : indices, count};
+        mode.faceNormal = faceNormalCursor;
+        if (mesh.clipNear) return DrawClipped(corners, rgb);
+        mode.Shade(corners, rgb);
+        mode.Draw(corners);
+        return true;
+    }
+
+  private:
+    bool DrawClipped(const Corners& corners, const Vector3* rgb) {
+        int behind = 0;
+        for (int i = 0; i < corners.count; ++i) {
+            behind += context.mesh.eyePoints[corners.points[i]].z < context.NearDistance();
+        }
+        if (behind == corners.count) return true;
+
+        mode.Shade(corners, rgb);
+        if (behind == 0) {
+            mode.Draw(corners);
+        } else if (corners.count <= PolygonClipper::kMaxCorners) {
+            const Corners clipped = clipper.Clip(context, corners);
+            if (clipped.count >= 3) mode.Draw(clipped);
+        } else {
+            for (int k = 2; k < corners.count; ++k) {
+                const auto points = FanTriangle(corners.points, k), normals = FanTriangle(corners.normals, k),
+                           texCoords = FanTriangle(corners.texCoords, k);
+                const Corners clipped = clipper.Clip(context, {points.data(), normals.data(), texCoords.data(), 3});
+                if (clipped.count >= 3) mode.Draw(clipped);
+            }
+        }
+        return true;
+    }
+
+    Mode mode;
+    PolygonClipper clipper;
+};
+
+}  // namespace
+
+void MakeDisplayModeDrawers(TVLRenderContext& context) {
+    auto& modes = context.drawers->modes;
+    modes[kModeSmooth] = std::make_unique<ModeDrawer<SmoothMode>>(context);
+    modes[kModeRamp] = std::make_unique<ModeDrawer<RampMode>>(context);
+    modes[kModeCartoon] = std::make_unique<ModeDrawer<CartoonMode>>(context);
+    modes[kModeFlat] = std::make_unique<ModeDrawer<FlatMode>>(context);
+    modes[kModeTexture] = std::make_unique<ModeDrawer<TextureMode>>(context);
+    modes[kModeSmoothMap] = std::make_unique<ModeDrawer<SmoothMode>>(context);
+    modes[kModeLitTexture] = std::make_unique<ModeDrawer<LitTextureMode>>(context);
+    modes[kModeWire] = std::make_unique<ModeDrawer<WireMode>>(context);
+    modes[kModeDots] = std::make_unique<ModeDrawer<DotMode>>(context);
+    modes[kModePick] = std::make_unique<ModeDrawer<PickMode>>(context);
+    modes[kModeEnvMap] = std::make_unique<ModeDrawer<EnvMapMode>>(context);
+    modes[kModeEnvMapTexture] = std::make_unique<ModeDrawer<EnvMapTextureMode>>(context);
+}

@@ -1,0 +1,249 @@
+// The light on the vertices of a mesh. Vertices are shaded when the first polygon that needs them is drawn.
+#include "tavex/render/context/drawers.h"
+
+// Channels stay inside their range with room for what interpolation and dithering add.
+constexpr float kLowestColor = 5 / 256.0f, kHighestColor = 255 / 256.0f - 1 / 32.0f;
+constexpr float kLowestIntensity = 1 / 128.0f;
+
+static Vector3 Multiply(const Vector3& a, const Vector3& b) {
+    return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+
+static Vector3 Clamp(const Vector3& v, float low, float high) {
+    return {std::clamp(v.x, low, high), std::clamp(v.y, low, high), std::clamp(v.z, low, high)};
+}
+
+static Vector3 Mix(const Vector3& from, const Vector3& to, float amount) {
+    return from + (to - from) * amount;
+}
+
+// A cheap stand-in for a power: 0 at 0, 1 at 1, steeper for a larger exponent.
+static float Highlight(float reflection, float exponent) {
+    return reflection > 0 ? reflection / (exponent - exponent * reflection + reflection) : 0;
+}
+
+void TVLLight::SetCone(float outer, float inner) {
+    coneOuter = outer;
+    coneInner = inner;
+    coneScale = inner != outer ? 1 / (inner - outer) : 0;
+}
+
+void TVLLight::SetRange(float nearest, float farthest) {
+    rangeNear = nearest;
+    rangeFar = farthest;
+    rangeScale = farthest != nearest ? 1 / (farthest - nearest) : 0;
+}
+
+// How much of a light arrives, and from where.
+struct Arriving {
+    Vector3 direction;
+    float strength = 1;
+};
+
+static Arriving ArrivingLight(const TVLLight& light, const Vector3& point) {
+    if (light.kind != TVLLight::kPoint && light.kind != TVLLight::kSpot) return {light.directionEye};
+
+    const Vector3 way = light.positionEye - point;
+    const float distance = Length(way);
+    if (distance == 0) return {way, 0};
+
+    Arriving arriving{way * (1 / distance)};
+    switch (light.attenuation) {
+        case TVLLight::kByDistance: arriving.strength = 1 / distance; break;
+        case TVLLight::kByDistanceSquared: arriving.strength = 1 / (distance * distance); break;
+        case TVLLight::kNotAttenuated: break;
+        case TVLLight::kBetweenRanges:
+            arriving.strength = distance <= light.rangeNear
+                                    ? 1
+                                    : std::clamp((light.rangeFar - distance) * light.rangeScale, 0.0f, 1.0f);
+            break;
+    }
+    if (light.kind == TVLLight::kSpot) {
+        const float cosine = Dot(light.directionEye, arriving.direction);
+        const float edge = std::clamp((cosine - light.coneOuter) * light.coneScale, 0.0f, 1.0f);
+        if (cosine < light.coneInner) arriving.strength *= edge * edge * edge;
+    }
+    return arriving;
+}
+
+void TVLRenderContext::TransformLights(const float matrix[16]) {
+    Vector3 columns[3], length;
+    for (int j = 0; j < 3; ++j) {
+        columns[j] = {matrix[j], matrix[4 + j], matrix[8 + j]};
+        length[j] = Length(columns[j]);
+        axisLengthInverse[j] = length[j] > 0 ? 1 / length[j] : 0;
+        columns[j] *= axisLengthInverse[j];
+    }
+    nonUniformScale = std::abs(length.y - length.x) > 0.001f || std::abs(length.z - length.x) > 0.001f;
+
+    const auto turned = [&](const Vector3& v) {
+        return Vector3{Dot(v, columns[0]), Dot(v, columns[1]), Dot(v, columns[2])};
+    };
+    const Vector3 translation = Multiply({matrix[12], matrix[13], matrix[14]}, axisLengthInverse);
+    for (TVLLight& light : lights) {
+        light.directionEye = Normalized(turned(light.direction));
+        light.positionEye = turned(light.position) + translation;
+    }
+    ResetIntensities();
+}
+
+void TVLRenderContext::SetEyeFromMatrix(const float matrix[16], bool negate) {
+    mesh.eyeDirection = Normalized({matrix[8], matrix[9], matrix[10]}) * (negate ? -1 : 1);
+    ResetIntensities();
+}
+
+void TVLRenderContext::UpdateAmbientTerm() {
+    ambientTerm = Multiply(ambientLight, materialColor) + emissiveColor;
+    ResetIntensities();
+}
+
+void TVLRenderContext::SetAmbientLight(const Vector3& color) {
+    ambientLight = color;
+    UpdateAmbientTerm();
+}
+
+void TVLRenderContext::SetMaterialColor(const Vector3& color) {
+    materialColor = color;
+    UpdateAmbientTerm();
+}
+
+void TVLRenderContext::SetEmissiveColor(const Vector3& color) {
+    emissiveColor = color;
+    UpdateAmbientTerm();
+}
+
+void TVLRenderContext::SetSpecularColor(const Vector3& color) {
+    specularColor = color;
+    ResetIntensities();
+}
+
+Vector3 TVLRenderContext::ShadeColor(int vertex, const Vector3& normal, const Vector3& color) const {
+    const bool shiny = specularStrength != 0 && specularColor != Vector3{};
+    const Vector3 n = nonUniformScale ? Normalized(Multiply(normal, axisLengthInverse)) : normal;
+    const float* position = &mesh.vertices[ptrdiff_t(vertex) * mesh.vertexStride];
+    const Vector3 point = Multiply({position[0], position[1], position[2]}, axisLengthInverse);
+
+    Vector3 diffuse, added = ambientTerm;
+    for (const TVLLight& light : lights) {
+        if (light.off) continue;
+        const Arriving arriving = ArrivingLight(light, point);
+        const float facing = Dot(n, arriving.direction), lit = twoSidedLighting ? std::abs(facing) : facing;
+        if (lit <= 0) continue;
+
+        diffuse += light.color * (lit * arriving.strength);
+        if (!shiny) continue;
+        const float reflection = Dot(arriving.direction - n * (2 * facing), mesh.eyeDirection);
+        const float highlight = specularStrength * Highlight(reflection, specularExponent) * arriving.strength;
+        added += Multiply(light.specular, specularColor) * highlight;
+    }
+
+    Vector3 result = Multiply(diffuse, color);
+    // A texture shows as it is under a light of one half.
+    const bool onTexture = mesh.displayMode == kModeLitTexture;
+    if (onTexture)
+        result = (Clamp(result, 0, 1) + added) * 0.5f;
+    else
+        result += added;
+    result = Clamp(result, kLowestColor, kHighestColor);
+    if (!depthCue) return result;
+
+    const float distance = mesh.eyePoints[vertex].z * depthScale;
+    const float fog = std::clamp((distance - fogNear) * fogScale, 0.0f, 1.0f);
+    return Mix(result, onTexture ? Vector3{0.5f, 0.5f, 0.5f} + fogColor * 0.5f : fogColor, fog);
+}
+
+float TVLRenderContext::VertexIntensity(const Vector3& normal) const {
+    const bool shiny = specularStrength != 0 && specularColor != Vector3{};
+    const Vector3 n = nonUniformScale ? Normalized(Multiply(normal, axisLengthInverse)) : normal;
+
+    float diffuse = ambientTerm.x, highlights = 0;
+    for (const TVLLight& light : lights) {
+        const float facing = Dot(n, light.directionEye), lit = twoSidedLighting ? std::abs(facing) : facing;
+        if (light.off || lit <= 0) continue;
+        diffuse += lit * light.color.x;
+        if (!shiny) continue;
+        const float reflection = Dot(light.directionEye - n * (2 * facing), mesh.eyeDirection);
+        highlights += specularStrength * Highlight(reflection, specularExponent) * light.specular.x * specularColor.x;
+    }
+    return std::clamp(highlights + 0.5f * std::min(diffuse, 1.0f), kLowestIntensity, kHighestColor);
+}
+
+// --- Callbacks ---
+
+bool TVLRenderContext::NeedsShading(int vertex, const Vector3& color) {
+    if (color != markedColor) {
+        markedColor = color;
+        ResetIntensities();
+    }
+    return std::exchange(mesh.shadeMarks[vertex], shadeMark) != shadeMark;
+}
+
+namespace {
+
+Vector3 NormalAt(const TVLRenderState& mesh, int index) {
+    const float* normal = &mesh.normals[ptrdiff_t(index) * mesh.normalStride];
+    return {normal[0], normal[1], normal[2]};
+}
+
+// The corners have normals of their own: a vertex then looks different in each polygon.
+bool HasCornerNormals(const TVLRenderContext& context) {
+    return context.cornerNormalIndices != nullptr;
+}
+
+template <bool always>
+void ShadeColors(TVLRenderContext& context, const int* vertices, int count, const Vector3* color) {
+    TVLRenderState& mesh = context.mesh;
+    const Vector3& polygonColor = color ? *color : context.defaultColor;
+    for (int i = 0; i < count; ++i) {
+        const int v = vertices ? vertices[i] : i;
+        if (!context.NeedsShading(v, polygonColor) && !always && !HasCornerNormals(context)) continue;
+        const int normal = HasCornerNormals(context) ? context.cornerNormalIndices[i] : v;
+        mesh.shadedColors[v] =
+            context.ShadeColor(v, NormalAt(mesh, normal), mesh.colors ? mesh.colors[v] : polygonColor);
+    }
+}
+
+void CopyColors(TVLRenderContext& context, const int* vertices, int count, const Vector3* color) {
+    TVLRenderState& mesh = context.mesh;
+    for (int i = 0; i < count; ++i) {
+        const int v = vertices ? vertices[i] : i;
+        mesh.shadedColors[v] = mesh.colors ? mesh.colors[v] : color ? *color : context.defaultColor;
+    }
+}
+
+template <bool always>
+void ShadeIntensities(TVLRenderContext& context, const int* vertices, int count) {
+    TVLRenderState& mesh = context.mesh;
+    for (int i = 0; i < count; ++i) {
+        const int v = vertices ? vertices[i] : i;
+        if (!context.NeedsShading(v, {}) && !always && !HasCornerNormals(context)) continue;
+        const int normal = HasCornerNormals(context) ? context.cornerNormalIndices[i] : v;
+        mesh.intensities[v] = context.VertexIntensity(NormalAt(mesh, normal));
+    }
+}
+
+void ConstantIntensities(TVLRenderContext& context, const int* vertices, int count) {
+    for (int i = 0; i < count; ++i) context.mesh.intensities[vertices ? vertices[i] : i] = 0.5f;
+}
+
+}  // namespace
+
+void TVLRenderContext::SetShadeMode(int mode) {
+    ResetIntensities();
+    switch (mode) {
+        case 0:
+        case 1:
+            colorCallback = ShadeColors<false>;
+            intensityCallback = ShadeIntensities<false>;
+            break;
+        case 2:
+            colorCallback = CopyColors;
+            intensityCallback = ConstantIntensities;
+            break;
+        case 4:
+            colorCallback = [](TVLRenderContext&, const int*, int, const Vector3*) {};
+            intensityCallback = [](TVLRenderContext&, const int*, int) {};
+            break;
+        default: colorCallback = ShadeColors<true>; intensityCallback = ShadeIntensities<true>;
+    }
+}

@@ -1,0 +1,222 @@
+#include "tavex/render/lines/line_renderer.h"
+
+#include "tavex/render/pixel_colors.h"
+#include "tavex/render/spans/modulation_tables.h"
+#include "tavex/render/spans/span_rows.h"
+
+// Pulls lines towards the viewer, so that an edge is not hidden by the surfaces that meet there.
+constexpr float gLineDepthBias = -0.004f;
+
+void TVLLineRenderer::SetOpacity(uint32_t newOpacity) {
+    newOpacity = std::min(newOpacity, 256u);
+    if (newOpacity == opacity) return;
+    opacity = newOpacity;
+    BuildRamp();
+}
+
+void TVLLineRenderer::BuildRamp() {
+    for (uint32_t i = 0; i <= 256; ++i) ramp8[i] = uint8_t(std::min((i * opacity) >> 8, 255u));
+}
+
+void TVLLineRenderer::SetTexture(const TVLPixelMap* image) {
+    const auto isPowerOfTwo = [](int side) { return side > 0 && (side & (side - 1)) == 0; };
+    texture =
+        image && image->depth == 32 && isPowerOfTwo(image->width) && isPowerOfTwo(image->height) ? image : nullptr;
+}
+
+int32_t TVLLineRenderer::FixedDepth(float depth) const {
+    constexpr float kDepthOne = 1 << 27;
+    return int32_t(std::lrint(std::clamp(depth, 0.0f, 1.0f) * kDepthOne)) + zOffset;
+}
+
+// --- Clipping ---
+
+static Vector3 Between(const Vector3& a, const Vector3& b, float t) {
+    return a + (b - a) * t;
+}
+
+// The part of the line from a to b inside the rectangle, as two positions along it. False when nothing is.
+static bool ClipLine(const Vector3& a, const Vector3& b, const TVLRect& rect, float& start, float& end) {
+    start = 0;
+    end = 1;
+    const auto cut = [&](float from, float to, float low, float high) {
+        const float way = to - from;
+        if (way == 0) return from >= low && from <= high;
+        const float atLow = (low - from) / way, atHigh = (high - from) / way;
+        start = std::max(start, std::min(atLow, atHigh));
+        end = std::min(end, std::max(atLow, atHigh));
+        return start <= end;
+    };
+    return cut(a.x, b.x, rect.left, rect.right) && cut(a.y, b.y, rect.top, rect.bottom);
+}
+
+template <typename ColorAt>
+void TVLLineRenderer::Draw(End from, End to, ColorAt&& colorAt) {
+    if (clipRect.IsEmpty()) return;
+    float start, end;
+    if (pickMode) {
+        if (ClipLine(from.position, to.position, clipRect, start, end) && pickCallback) {
+            pickCallback(pickId, FixedDepth(Between(from.position, to.position, start).z), pickOwner);
+        }
+        return;
+    }
+    // A line that runs just outside still covers part of the pixels at the border.
+    const TVLRect reach = {clipRect.left - 1, clipRect.top - 1, clipRect.right + 1, clipRect.bottom + 1};
+    if (!target || !ClipLine(from.position, to.position, reach, start, end)) return;
+
+    const auto at = [&](float t) {
+        return End{Between(from.position, to.position, t), Between(from.attribute, to.attribute, t)};
+    };
+    const End first = start > 0 ? at(start) : from, last = end < 1 ? at(end) : to;
+    if (target->depth == 32) DrawSteps<uint32_t>(first, last, colorAt);
+    if (target->depth == 16) DrawSteps<uint16_t>(first, last, colorAt);
+}
+
+// --- Drawing ---
+
+// Walks along the longer side of the line, one row or column at a time.
+template <typename Pixel, typename ColorAt>
+void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorAt) {
+    const float dx = to.position.x - from.position.x, dy = to.position.y - from.position.y;
+    const bool steep = std::abs(dy) >= std::abs(dx);
+    const int along = steep ? 1 : 0, across = 1 - along;
+    const bool forward = from.position[along] <= to.position[along];
+    const End &a = forward ? from : to, &b = forward ? to : from;
+
+    const float startAt = a.position[along], endAt = b.position[along], length = endAt - startAt;
+    if (length == 0) return;
+    const float slope = (b.position[across] - a.position[across]) / length;
+    // Half the width of a line of one pixel, measured along the row or column, and how far it moves in a quarter step.
+    const float halfWidth = 0.5f * std::sqrt(1 + slope * slope), quarter = slope / 4;
+
+    const int lowStep = steep ? clipRect.top : clipRect.left, highStep = steep ? clipRect.bottom : clipRect.right;
+    const int low = steep ? clipRect.left : clipRect.top, high = steep ? clipRect.right : clipRect.bottom;
+    const int firstStep = int(std::floor(startAt)), lastStep = int(std::floor(endAt));
+
+    for (int step = std::max(firstStep, lowStep); step <= std::min(lastStep, highStep - 1); ++step) {
+        if ((step - firstStep) & dashMask) continue;
+        const float stepStart = std::max(startAt, float(step)), stepEnd = std::min(endAt, step + 1.0f);
+        const float t = (std::clamp(step + 0.5f, startAt, endAt) - startAt) / length;
+        const float centre = a.position[across] + t * length * slope;
+        const int32_t depth = FixedDepth(a.position.z + t * (b.position.z - a.position.z));
+
+        const auto plot = [&](int side, uint32_t weight) {
+            if (side < low || side >= high) return;
+            const int x = steep ? side : step, y = steep ? step : side;
+            if (zBuffer) {
+                int32_t& stored = zBuffer[ptrdiff_t(y) * target->width + x];
+                if (depth < stored) return;
+                if (!smooth) stored = depth;
+            } else if (pixelCallback) {
+                return pixelCallback(x, y, ramp8[weight], pixelCallbackData);
+            }
+            Pixel& pixel = *target->At<Pixel>(x, y);
+            const uint32_t color = TargetPixel(colorAt(Between(a.attribute, b.attribute, t)), sizeof(Pixel) * 8);
+            pixel = ramp8[weight] == 255 ? Pixel(color) : Pixel(BlendPixel(pixel, color, ramp8[weight]));
+        };
+
+        if (!smooth) {
+            plot(int(std::floor(centre)), 256);
+            continue;
+        }
+        // The line covers each pixel by the mean of two places in the step.
+        const float spread = halfWidth + std::abs(quarter), scale = 128 * (stepEnd - stepStart);
+        for (int side = int(std::floor(centre - spread)); side < centre + spread; ++side) {
+            const auto overlap = [&](float middle) {
+                return std::max(0.0f,
+                                std::min(middle + halfWidth, side + 1.0f) - std::max(middle - halfWidth, float(side)));
+            };
+            const uint32_t weight = uint32_t(scale * (overlap(centre - quarter) + overlap(centre + quarter)) + 0.5f);
+            if (weight > 0) plot(side, weight);
+        }
+    }
+}
+
+static Vector3 TowardsViewer(const Vector3& p) {
+    return {p.x, p.y, p.z > 0 ? 1 / std::max(1 / p.z + gLineDepthBias, 1.0f) : p.z};
+}
+
+void TVLLineRenderer::DrawLine(const Vector3& p0, const Vector3& p1) {
+    Draw({TowardsViewer(p0), {}}, {TowardsViewer(p1), {}}, [this](const Vector3&) { return color; });
+}
+
+void TVLLineRenderer::DrawSmoothLine(float x0, float y0, float x1, float y1) {
+    int32_t* const depths = std::exchange(zBuffer, nullptr);
+    Draw({{x0, y0, 0}, {}}, {{x1, y1, 0}, {}}, [this](const Vector3&) { return color; });
+    zBuffer = depths;
+}
+
+void TVLLineRenderer::DrawShadedLine(const Vector3& p0, const Vector3& attribute0, const Vector3& p1,
+                                     const Vector3& attribute1) {
+    const End from{TowardsViewer(p0), attribute0}, to{TowardsViewer(p1), attribute1};
+    if (!texture) return Draw(from, to, [](const Vector3& value) { return PackColor(value); });
+
+    Draw(from, to, [this](const Vector3& value) {
+        const int column = int(std::floor(value.x * texture->width)) & (texture->width - 1);
+        const int row = int(std::floor(value.y * texture->height)) & (texture->height - 1);
+        const uint32_t texel = *texture->At<uint32_t>(column, row) & 0xFFFFFF;
+        if (!textureTint) return texel;
+        return uint32_t(gModulate32[textureTint[0]][texel >> 16]) << 16 |
+               uint32_t(gModulate32[textureTint[1]][texel >> 8 & 255]) << 8 | gModulate32[textureTint[2]][texel & 255];
+    });
+}
+
+void TVLLineRenderer::DrawTexturedEdge(const Vector3* points, const TVLTexCoord* texCoords, const int pointEnds[2],
+                                       const int texCoordEnds[2]) {
+    const TVLTexCoord &first = texCoords[texCoordEnds[0]], &second = texCoords[texCoordEnds[1]];
+    DrawShadedLine(points[pointEnds[0]], {first.u, first.v, 0}, points[pointEnds[1]], {second.u, second.v, 0});
+}
+
+// --- Dots ---
+
+void TVLLineRenderer::DrawDot(const Vector3& p) {
+    const TVLRect& clip = clipRect;
+    const int32_t depth = FixedDepth(p.z);
+    if (!(std::abs(p.x) < 1e6f && std::abs(p.y) < 1e6f)) return;
+    const int x = int(std::floor(p.x)), y = int(std::floor(p.y));
+
+    if (pickMode) {
+        const TVLRect square = {x - 1, y - 1, x + 1, y + 1};
+        if (square.Overlaps(clip) && pickCallback) pickCallback(pickId, depth, pickOwner);
+        return;
+    }
+    if (!target || x < clip.left + 2 || x >= clip.right - 2 || y < clip.top + 2 || y >= clip.bottom - 2) return;
+
+    if (zBuffer) {
+        const auto eachOfBlock = [&](auto&& visit) {
+            for (int row = y - 1; row <= y + 1; ++row) {
+                for (int column = x - 1; column <= x + 1; ++column)
+                    visit(zBuffer[ptrdiff_t(row) * target->width + column]);
+            }
+        };
+        bool hidden = true;
+        eachOfBlock([&](int32_t stored) { hidden &= stored > depth; });
+        if (hidden) return;
+        eachOfBlock([&](int32_t& stored) { stored = depth; });
+    }
+
+    constexpr struct {
+        int8_t x, y;
+    } kBlock[] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {0, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}},
+      kArms[] = {{0, -2}, {0, 2}, {-2, 0}, {2, 0}};
+    const auto plot = [&](int column, int row, uint32_t weight) {
+        if (pixelCallback) return pixelCallback(column, row, ramp8[255], pixelCallbackData);
+        const uint32_t pixel = TargetPixel(color, target->depth);
+        if (target->depth == 32) {
+            uint32_t& old = *target->At<uint32_t>(column, row);
+            old = weight == 256 ? pixel : BlendPixel(old, pixel, weight);
+        } else if (target->depth == 16) {
+            uint16_t& old = *target->At<uint16_t>(column, row);
+            old = weight == 256 ? uint16_t(pixel) : BlendPixel(old, pixel, weight);
+        }
+    };
+    constexpr uint32_t kArmWeight = 65;
+    for (auto [dx, dy] : kBlock) plot(x + dx, y + dy, 256);
+    for (auto [dx, dy] : kArms) plot(x + dx, y + dy, smooth ? kArmWeight : 256);
+}
+
+void TVLLineRenderer::DrawDot2D(float x, float y) {
+    int32_t* const depths = std::exchange(zBuffer, nullptr);
+    DrawDot({x, y, 0});
+    zBuffer = depths;
+}

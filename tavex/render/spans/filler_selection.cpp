@@ -1,0 +1,39 @@
+#include "tavex/render/spans/filler_selection.h"
+
+#include "tavex/render/spans/span_rows.h"
+
+int FillNone(TVLSpanDrawer&, int, int, int, int endRow) {
+    return endRow;
+}
+
+template <bool test>
+static int FillDepth(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
+    return FillRows(drawer, edgeA, edgeB, firstRow, endRow, [&drawer](int row, int x, int end) {
+        SpanDepth depth(drawer, row, x);
+        for (; x < end; ++x, depth.Step()) {
+            if (!test || depth.IsNearer(x)) depth.Store(x);
+        }
+    });
+}
+
+int FillZ_ZWrite(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
+    return FillDepth<false>(drawer, edgeA, edgeB, firstRow, endRow);
+}
+
+int FillZ_Z(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
+    return FillDepth<true>(drawer, edgeA, edgeB, firstRow, endRow);
+}
+
+SpanFiller ChooseFiller(const TVLSpanDrawer& drawer, const FillerSet& set) {
+    constexpr int32_t kDepthBits = kSpanZTest | kSpanZWrite;
+    const int32_t options = drawer.zBuffer ? drawer.options : drawer.options & ~kDepthBits;
+    const int32_t written = options & ~kSpanStipple;
+    const bool translucent = drawer.opacity < kOpaque && (options & kSpanColor);
+
+    if (written == kSpanColor) return !translucent ? set.opaque : options & kSpanStipple ? set.stipple : set.blend;
+    if (written == (kSpanColor | kDepthBits)) {
+        return !translucent ? set.zOpaque : options & kSpanStipple ? set.zStipple : set.zBlend;
+    }
+    if (set.opaque == FillNone) return FillNone;
+    return written == kSpanZWrite ? FillZ_ZWrite : written == kDepthBits ? FillZ_Z : FillNone;
+}

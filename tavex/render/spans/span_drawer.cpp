@@ -1,0 +1,100 @@
+#include "tavex/render/spans/span_drawer.h"
+
+#include "tavex/render/spans/flat_fillers.h"
+#include "tavex/render/spans/polygon_setup.h"
+
+void TVLSpanDrawer::SelectFillers() {
+    filler = ChooseFiller(*this, FlatFillers(target.depth));
+}
+
+void TVLSpanDrawer::SetTarget(const TVLPixelMap* map) {
+    target = map ? *map : TVLPixelMap{};
+    if (map) SetClip(clipLeft, clipTop, clipRight, clipBottom);
+}
+
+void TVLSpanDrawer::SetClip(int left, int top, int right, int bottom) {
+    clipLeft = std::max(left, 0);
+    clipTop = std::max(top, 0);
+    clipRight = std::min(right, target.width);
+    clipBottom = std::min(bottom, target.height);
+}
+
+void TVLSpanDrawer::SetClipRect(const TVLRect* rect) {
+    const TVLRect clip = rect ? *rect : target.Bounds();
+    SetClip(clip.left, clip.top, clip.right, clip.bottom);
+}
+
+TVLRect* TVLSpanDrawer::GetClipRect(TVLRect* rect) const {
+    *rect = {clipLeft, clipTop, clipRight, clipBottom};
+    return rect;
+}
+
+int TVLSpanDrawer::SetEdges(const Vector3* points, const int* indices, int count) {
+    // Held far beyond any target, where the fixed-point form still has room.
+    const auto toFixed = [](double x) {
+        constexpr double kFarthest = 1 << 28, kEdgeOne = 1LL << 32;
+        return int64_t(std::min(std::max(-kFarthest, x), +kFarthest) * kEdgeOne);
+    };
+
+    bool allLeft = true, allRight = true;
+    int edges = 0;
+    topEdge = 0;
+    const Vector3* from = &points[indices[count - 1]];
+    long fromRow = std::lrint(from->y);
+    for (int i = 0; i < count; ++i) {
+        const Vector3* to = &points[indices[i]];
+        const long toRow = std::lrint(to->y);
+        allLeft &= to->x < clipLeft;
+        allRight &= to->x > clipRight;
+
+        // Both polygons at a shared edge compute it from its upper end, so that they meet without a gap.
+        const bool down = fromRow < toRow;
+        const Vector3& upper = down ? *from : *to;
+        const Vector3& lower = down ? *to : *from;
+        const long firstRow = std::max<long>(down ? fromRow : toRow, clipTop);
+        const long endRow = std::min<long>(down ? toRow : fromRow, clipBottom);
+        if (firstRow < endRow) {
+            const double slope = (double(lower.x) - upper.x) / (double(lower.y) - upper.y);
+            edgeX[edges] = toFixed(upper.x + (firstRow + 0.5 - upper.y) * slope);
+            edgeStep[edges] = toFixed(slope);
+            edgeFirstRow[edges] = int(firstRow);
+            edgeEndRow[edges] = int(endRow);
+            if (firstRow < edgeFirstRow[topEdge]) topEdge = edges;
+            ++edges;
+        }
+        from = to;
+        fromRow = toRow;
+    }
+    return allLeft || allRight || edges < 2 ? 0 : edges;
+}
+
+void TVLSpanDrawer::WalkEdges(int edgeCount, SpanFiller fill) {
+    const auto next = [edgeCount](int edge) { return edge + 1 < edgeCount ? edge + 1 : 0; };
+    const auto previous = [edgeCount](int edge) { return edge > 0 ? edge - 1 : edgeCount - 1; };
+
+    int a = topEdge, b = next(a), row = edgeFirstRow[a];
+    const bool forward = edgeFirstRow[b] == row;
+    if (!forward) b = previous(a);
+
+    for (int bands = edgeCount - 1;;) {
+        row = fill(*this, a, b, row, std::min(edgeEndRow[a], edgeEndRow[b]));
+        if (--bands == 0) return;
+        if (edgeEndRow[a] < edgeEndRow[b])
+            a = forward ? previous(a) : next(a);
+        else
+            b = forward ? next(b) : previous(b);
+    }
+}
+
+void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel) {
+    colour = pixel;
+    if (count > kMaxEdges) {
+        for (int k = 2; k < count; ++k) FillFlatPolygon(points, FanTriangle(indices, k).data(), 3, pixel);
+        return;
+    }
+    const int edges = SetEdges(points, indices, count);
+    if (!edges) return;
+
+    SetDepthPlane(*this, points, indices, count);
+    WalkEdges(edges, filler);
+}

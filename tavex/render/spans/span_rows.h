@@ -1,0 +1,150 @@
+// The inside of every span filler: the walk over rows and pixels, the depth test, and the ways of writing a pixel.
+//
+// A filler is FillPixels with one shader, the source of its colours. The shader is made for each band between two
+// edges; it answers StartSpan for each row, StartRun for each stretch of pixels that it can step through, and then
+// Colour and Step for each pixel. All choices are template parameters: the loops test nothing but depth and screen
+// door.
+#pragma once
+
+#include "tavex/render/pixel_colors.h"
+#include "tavex/render/spans/filler_selection.h"
+#include "tavex/render/spans/span_drawer.h"
+
+enum class Translucency { None, Blend, Stipple };
+
+struct PixelMode {
+    bool depth = false;  // test and write
+    Translucency translucency = Translucency::None;
+};
+
+// Thresholds of the screen door and of the cut to five bits, by (row & 3) * 4 + (x & 3).
+constexpr uint32_t gDitherThresholds[16] = {0x8000,  0xB8000, 0x68000, 0xD8000, 0x98000, 0x28000, 0xF8000, 0x52000,
+                                            0xC8000, 0x78000, 0xA8000, 0x18000, 0x58000, 0xE8000, 0x38000, 0x88000};
+
+// --- Blending: each channel moves from the old pixel towards the colour by opacity / 256 ---
+
+inline uint32_t BlendPixel(uint32_t old, uint32_t colour, uint32_t opacity) {
+    constexpr uint32_t kLanes = 0x00FF00FF;  // two channels in one multiplication
+    const uint32_t low = old & kLanes, high = (old >> 8) & kLanes;
+    const uint32_t newLow = low + ((((colour & kLanes) - low) * opacity) >> 8);
+    const uint32_t newHigh = high + (((((colour >> 8) & kLanes) - high) * opacity) >> 8);
+    return (newLow & kLanes) | ((newHigh << 8) & ~kLanes);
+}
+
+inline uint16_t BlendPixel(uint16_t old, uint32_t colour, uint32_t opacity) {
+    const uint32_t redBlue = gPixelLayout16.redBlueMask, green = ~redBlue, weight = opacity >> 3;
+    const uint32_t oldGreen = (old >> 5) & (green >> 5), newGreen = (colour >> 5) & (green >> 5);
+    const uint32_t mixedGreen = oldGreen + (((newGreen - oldGreen) * weight) >> 5);
+    const uint32_t mixedRedBlue = (old & redBlue) + ((((colour & redBlue) - (old & redBlue)) * weight) >> 5);
+    return uint16_t(((mixedGreen << 5) & green) | (mixedRedBlue & redBlue));
+}
+
+inline uint8_t BlendPixel(uint8_t old, uint32_t colour, uint32_t opacity) {
+    return uint8_t(old + (((int(colour & 255) - old) * int(opacity)) >> 8));
+}
+
+// --- Rows ---
+
+// Calls draw(row, first column, end column) for each row between two edges that has pixels in the clip rectangle.
+template <typename DrawSpan>
+inline int FillRows(TVLSpanDrawer& drawer, int edgeA, int edgeB, int row, int endRow, DrawSpan&& draw) {
+    if (row >= endRow) return endRow;
+
+    const bool swapped = drawer.edgeX[edgeB] < drawer.edgeX[edgeA] || (drawer.edgeX[edgeB] == drawer.edgeX[edgeA] &&
+                                                                       drawer.edgeStep[edgeB] < drawer.edgeStep[edgeA]);
+    if (swapped) std::swap(edgeA, edgeB);
+    int64_t left = drawer.edgeX[edgeA], right = drawer.edgeX[edgeB];
+    const int64_t leftStep = drawer.edgeStep[edgeA], rightStep = drawer.edgeStep[edgeB];
+
+    constexpr int64_t kHalf = 1LL << 31;
+    const int64_t clipLeft = drawer.clipLeft, clipRight = drawer.clipRight;
+    for (; row < endRow; ++row, left += leftStep, right += rightStep) {
+        const int64_t first = std::max(clipLeft, (left + kHalf) >> 32);
+        const int64_t end = std::min(clipRight, (right + kHalf) >> 32);
+        if (first < end) draw(row, int(first), int(end));
+    }
+
+    drawer.edgeX[edgeA] = left;
+    drawer.edgeX[edgeB] = right;
+    return row;
+}
+
+// The depths along one span.
+class SpanDepth {
+  public:
+    SpanDepth(const TVLSpanDrawer& drawer, int row, int x)
+        : stored(drawer.zBuffer + ptrdiff_t(row) * drawer.target.width),
+          depth(drawer.zOrigin + drawer.zBias + (x - drawer.originX) * drawer.zStepX +
+                (row - drawer.originY) * drawer.zStepY),
+          step(drawer.zStepX) {}
+
+    bool IsNearer(int x) const { return stored[x] < int32_t(depth); }
+    void Store(int x) { stored[x] = int32_t(depth); }
+    void Step() { depth += step; }
+
+  private:
+    int32_t* stored;
+    uint32_t depth, step;
+};
+
+struct NoDepth {
+    NoDepth(const TVLSpanDrawer&, int, int) {}
+    bool IsNearer(int) const { return true; }
+    void Store(int) {}
+    void Step() {}
+};
+
+// What a shader does when it has nothing to prepare.
+struct PlainShader {
+    void StartSpan(int row, int x, int end) {}
+    int StartRun(int x, int end) { return end; }
+    void Step() {}
+};
+
+// One intensity for each corner, kept in place of red.
+struct IntensityShader : PlainShader {
+    explicit IntensityShader(const TVLSpanDrawer& drawer) : drawer(drawer) {}
+
+    void StartSpan(int row, int x, int) {
+        intensity = drawer.rOrigin + (x - drawer.originX) * drawer.rStepX + (row - drawer.originY) * drawer.rStepY;
+    }
+    void Step() { intensity += drawer.rStepX; }
+
+    const TVLSpanDrawer& drawer;
+    uint32_t intensity = 0;
+};
+
+template <typename Pixel, PixelMode mode, typename Shader>
+int FillPixels(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
+    Shader shader(drawer);
+    const uint32_t opacity = drawer.opacity;
+    return FillRows(drawer, edgeA, edgeB, firstRow, endRow, [&](int row, int x, int end) {
+        Pixel* pixels = reinterpret_cast<Pixel*>(drawer.target.Row(row));
+        const uint32_t* thresholds = &gDitherThresholds[(row & 3) * 4];
+        std::conditional_t<mode.depth, SpanDepth, NoDepth> depth(drawer, row, x);
+        shader.StartSpan(row, x, end);
+        while (x < end) {
+            for (const int runEnd = shader.StartRun(x, end); x < runEnd; ++x, shader.Step(), depth.Step()) {
+                const uint32_t threshold = thresholds[x & 3];
+                if (mode.translucency == Translucency::Stipple && threshold >= opacity << 12) continue;
+                if (!depth.IsNearer(x)) continue;
+                depth.Store(x);
+                const uint32_t colour = shader.Colour(threshold);
+                pixels[x] =
+                    mode.translucency == Translucency::Blend ? BlendPixel(pixels[x], colour, opacity) : Pixel(colour);
+            }
+        }
+    });
+}
+
+template <typename Pixel, typename Shader>
+constexpr FillerSet MakeFillers(const char* name) {
+    using enum Translucency;
+    return {name,
+            FillPixels<Pixel, PixelMode{false, None}, Shader>,
+            FillPixels<Pixel, PixelMode{true, None}, Shader>,
+            FillPixels<Pixel, PixelMode{false, Blend}, Shader>,
+            FillPixels<Pixel, PixelMode{true, Blend}, Shader>,
+            FillPixels<Pixel, PixelMode{false, Stipple}, Shader>,
+            FillPixels<Pixel, PixelMode{true, Stipple}, Shader>};
+}
