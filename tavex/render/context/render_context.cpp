@@ -4,8 +4,6 @@
 #include "tavex/render/context/drawers.h"
 #include "tavex/render/context/textures_and_ramps.h"
 
-TVLRenderContext* gCurrentRenderContext = nullptr;
-
 TVLRenderContext::TVLRenderContext() : lights(1), drawers(std::make_unique<Drawers>()) {
     MakeDisplayModeDrawers(*this);
     drawers->lines.pickCallback = [](intptr_t id, int32_t depth, void* context) {
