@@ -18,6 +18,7 @@ bool gOffscreenOutput = false;
 bool gUsePresetMaterials = false;
 
 uint32_t gSceneIOFlags = 33;
+float gSceneFileVersion = 1.4f;
 bool gImportingScene = false;
 bool gOpeningDocument = false;
 bool gPixFileSpaceOK = true;

@@ -31,6 +31,7 @@ extern bool gOffscreenOutput;  // an image or movie is being made
 extern bool gUsePresetMaterials;
 
 extern uint32_t gSceneIOFlags;  // what is read and written: see keyword_reader.h
+extern float gSceneFileVersion;  // of the file that is being read
 extern bool gImportingScene;
 extern bool gOpeningDocument;
 extern bool gPixFileSpaceOK;  // there is disk space for the pixel file

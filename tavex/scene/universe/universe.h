@@ -16,6 +16,7 @@
 #include "tavex/base/math_types.h"
 #include "tavex/base/pointer_list.h"
 #include "tavex/render/sketch/illustration_parms.h"
+#include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/object_ref.h"
 #include "tavex/scene/scene_object_types.h"
 
@@ -250,6 +251,7 @@ class CUniverse : public CSceneElement {
     int32_t startFrame = 0, endFrame = 0;   // the scene's own output range; both 0 = the whole animation
     int32_t keyedFirst = 0, keyedLast = 0;  // frames of the keys in the file read last
     CKeywordTable* nameRegistry = nullptr;  // objects by name while a file is read
+    BoundingBox shadowBounds;               // of all that casts a shadow, from CollectShadows
     bool rawValues = false;                 // channels answer without their value operations
 
     // ---- How it is shown.
