@@ -162,8 +162,6 @@ class CChannel : public CSceneElement {
     // Takes the operation unless one with the same source is there. The answer is the operation when it was taken.
     CValueOp* AddValueOp(std::unique_ptr<CValueOp> op);
     void RemoveValueOp(CValueOp* op);
-    void DropProvider(CDependency* object) override;
-
     // Around the drag of a dial.
     void BeginTracking();
     void EndTracking();
@@ -195,7 +193,7 @@ class CChannel : public CSceneElement {
     float sensitivity = 1;
     int32_t flags = 0;
     class actor* owner = nullptr;
-    std::shared_ptr<CKeyTrack> track;
+    std::shared_ptr<CKeyTrack> track = std::make_shared<CKeyTrack>();  // never null, may be shared
     ObjectRef<CChannel> link;
 
     // Interpolated values of rotate channels, for cacheWindow frames from cacheFirstFrame on. Empty = none.
@@ -204,8 +202,10 @@ class CChannel : public CSceneElement {
     int32_t cacheFirstFrame = -1;
 
   protected:
-    // What every kind's Apply ends with: a channel that is to be disposed of goes.
-    void FinishApply();
+    // The animated value, before value operations and limits.
+    virtual float TrackValue();
+
+    bool isTracked = false;  // its own dial is being dragged
 };
 
 // Keys a channel at the current frame: for walks over an actor's channels.

@@ -19,10 +19,12 @@ class CRotateChannel : public CChannel {
   public:
     using CChannel::CChannel;
     void Apply(float weight) override;
-    float GetValue() override;
     float ThinningTolerance() const override { return 0.15f; }
     void InvalidateSpline() override;
     CKeyTrack* RotationTrack() override { return track.get(); }
+
+  protected:
+    float TrackValue() override;
 };
 
 // scale, scaleX, scaleY, scaleZ (0x80019, 0x80027 to 0x80029) scale the actor alone; propagatingScale and
@@ -35,6 +37,9 @@ class CScaleChannel : public CChannel {
     float GetValue() override;
     float ThinningTolerance() const override { return 0.001f; }
     float DefaultSensitivity() const override { return 100; }
+
+  private:
+    bool Propagates() const;
 };
 
 // The coordinates of the joint centre (0x8001E to 0x80020). The A channels at the head of an actor's list move it to
@@ -113,7 +118,8 @@ class CFocalChannel : public CChannel {
     void KeyAtCurrentFrame() override;
 
   private:
-    void FollowScale(float oldScale, float newScale);
+    CChannel* ScaleChannel() const;
+    void MoveDollies(float factor);
 };
 
 // camAutoCenterX, camAutoCenterY, camAutoScale, camAutoFocal (0x8000A to 0x8000C, 0x80049): they frame the scene in a
@@ -124,7 +130,7 @@ class CCameraFramingChannel : public CChannel {
     void Apply(float weight) override;
 
   private:
-    void ApplyFocal();
+    void ApplyFocal(class camera* view);
 };
 
 // pointAtParm (0x8005B): how far the owner turns towards a target. Hidden while there is none.

@@ -6,11 +6,12 @@
 
 #include <cstdint>
 #include <cstdio>
-#include <memory>
+#include <map>
+#include <optional>
 #include <span>
 #include <vector>
 
-class CBSplineCurve;
+#include "tavex/base/curves/spline_curves.h"
 
 enum KeyFlag : int32_t {
     kSplineKey = 1,
@@ -37,11 +38,6 @@ enum KeyTrackFlag : int32_t {
 
 class CKeyTrack {
   public:
-    CKeyTrack();
-    ~CKeyTrack();
-    CKeyTrack(const CKeyTrack& other);
-    CKeyTrack& operator=(const CKeyTrack& other);
-
     float ValueAt(float time) const;
 
     // Keys. Indices count from 0; a track always has at least one key.
@@ -68,28 +64,28 @@ class CKeyTrack {
     // Kinds of the segments. Ranges include both ends.
     int KeyFlags(int index) const;
     int KeyFlagsAtFrame(int frame) const;
-    void SetKeyFlags(int index, int flags);
-    void SetKeyFlagsAtFrame(int frame, int flags);
-    void ClearKeyFlags(int index);
-    void ClearInterpolation(int index);
-    bool IsSplineAt(int frame) const;
-    bool IsLinearAt(int frame) const;
-    bool IsConstantAt(int frame) const;
+    void SetKeyFlags(int index, int newFlags) { ChangeKeyFlags(index, kInterpolationFlags, newFlags); }
+    void SetKeyFlagsAtFrame(int frame, int newFlags) { SetKeyFlags(FindKey(frame), newFlags); }
+    void ClearKeyFlags(int index) { ChangeKeyFlags(index, ~0, 0); }
+    void ClearInterpolation(int index) { ChangeKeyFlags(index, kInterpolationFlags, 0); }
+    bool IsSplineAt(int frame) const { return HasFlagAt(frame, kSplineKey); }
+    bool IsLinearAt(int frame) const { return HasFlagAt(frame, kLinearKey); }
+    bool IsConstantAt(int frame) const;  // also behind the last key
     void SetSplineRange(int fromFrame, int toFrame) { SetInterpolationRange(fromFrame, toFrame, kSplineKey); }
     void SetLinearRange(int fromFrame, int toFrame) { SetInterpolationRange(fromFrame, toFrame, kLinearKey); }
     void SetConstantRange(int fromFrame, int toFrame) { SetInterpolationRange(fromFrame, toFrame, kConstantKey); }
     void SetInterpolationRange(int fromFrame, int toFrame, int kind);
 
-    bool IsBreakAt(int frame) const;
-    void SetBreak(int index);
-    void ClearBreak(int index);
-    void SetBreakAtFrame(int frame);
-    void ClearBreakAtFrame(int frame);
-    void ToggleBreak(int frame);
+    bool IsBreakAt(int frame) const { return KeyFlagsAtFrame(frame) & kBreakKey; }
+    void SetBreak(int index) { ChangeKeyFlags(index, 0, kBreakKey); }
+    void ClearBreak(int index) { ChangeKeyFlags(index, kBreakKey, 0); }
+    void SetBreakAtFrame(int frame) { SetBreak(FindKey(frame)); }
+    void ClearBreakAtFrame(int frame) { ClearBreak(FindKey(frame)); }
+    void ToggleBreak(int frame) { IsBreakAt(frame) ? ClearBreakAtFrame(frame) : SetBreakAtFrame(frame); }
 
     float SlAtFrame(int frame) const;
     void SetKeySl(int index, float sl);
-    void SetKeySlAtFrame(int frame, float sl);
+    void SetKeySlAtFrame(int frame, float sl) { SetKeySl(FindKey(frame), sl); }
 
     bool IsStatic() const { return flags & kStaticTrack; }
     void SetStatic(bool on) { SetFlag(kStaticTrack, on); }
@@ -98,22 +94,26 @@ class CKeyTrack {
     void MarkSplineDirty() const { splineDirty = true; }
 
     // One step of undo. Swapping restores makes the next one a redo.
-    void SaveKeys() { savedKeys = std::make_unique<std::vector<KeyRecord>>(keys); }
+    void SaveKeys() { savedKeys = keys; }
     void RestoreKeys(bool swap);
 
     // Values of whole animations, one for each frame. The array holds the values at the keys; the frames between and
     // behind them are filled. These operations live in track_retiming.cpp.
-    void FillFrameValues(float* values, int frameCount, float min, float max, bool clampMin, bool clampMax);
+    void FillFrameValues(float* values, int newFrameCount, float min, float max, bool clampMin, bool clampMax);
     void FillAllFrames(float* values);
     void FillFrameValue(float* values, int frame);
-    void FillTail(float* values);
-    void FillFromCurrentFrame(int firstKey, int lastKey, float* values, int frame);
 
     // Copies the keys of one range, stretched or squeezed, into another. Each track moves once in a retime pass, which
     // ClearFlag4 on every track begins.
     void RetimeRange(int fromStart, int fromEnd, int toStart, int toEnd);
     void CopyRange(float* values, int fromStart, int fromEnd, int toStart, int toEnd);
     void ClearFlag4() { SetFlag(kRetimedTrack, false); }
+
+    // Moves or copies the keys of a range, over those that stand at their new place.
+    void MoveKeys(int fromFrame, int toFrame, int offset, bool keepSource, int newFrameCount);
+    // Removes keys of a range that lie near the straight line between those that stay: the square of their distance is
+    // below the tolerance.
+    void ThinKeys(int fromFrame, int toFrame, float tolerance);
 
     // The INTERPINFO block of old scene files. -1 when the file ends early or cannot be written.
     int WriteOld(std::FILE* file) const;
@@ -122,26 +122,30 @@ class CKeyTrack {
     int32_t flags = 0;
 
   private:
-    struct SplineRun;
-
     int InsertKey(int frame, float value);
-    void InsertDefaultKey();
+    void ChangeKeyFlags(int index, int cleared, int set);
+    bool HasFlagAt(int frame, KeyFlag flag) const;
     float SplineValueAt(float time) const;
     void RebuildSplineCache() const;
 
-    template <typename Fill>
-    void ForEachRun(Fill fill);
-    void FillSegment(int kind, int firstKey, int lastKey, float* values, int frame);
-    void FillSplineSegment(int firstKey, int lastKey, float* values, int frame);
-    void FillLinearSegment(int firstKey, int lastKey, float* values, int frame);
-    void FillConstantSegment(int firstKey, int lastKey, float* values, int frame);
+    struct Run {
+        int kind = 0;  // of its segments
+        int firstKey = 0, lastKey = 0;
+    };
+    void SetKeys(const std::map<int, KeyRecord>& newKeys);
+    std::vector<Run> Runs() const;
+    void FillRun(const Run& run, float* values, int frame);
+    void FillSplineRun(const Run& run, float* values, int frame);
 
-    std::vector<KeyRecord> keys;
-    std::unique_ptr<std::vector<KeyRecord>> savedKeys;
+    std::vector<KeyRecord> keys = {KeyRecord()};
+    std::optional<std::vector<KeyRecord>> savedKeys;
     int32_t frameCount = 0;  // length of the arrays that are being filled
 
-    mutable std::vector<std::unique_ptr<CBSplineCurve>> splineCache;  // in the order of their frames
+    // The smooth segments, in the order of their frames, and what they were made for.
+    mutable std::vector<CBSplineCurve> splineCache;
     mutable bool splineDirty = true;
+    mutable int32_t splineFrameCount = 0;
+    mutable bool splineLoops = false;
 };
 
 // Brings an angle into 0 .. 360; 360 itself stays.

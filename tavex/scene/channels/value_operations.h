@@ -25,13 +25,18 @@ class CValueOp : public CSceneElement {
 
     void SetSource(CChannel* channel);
     // Remembers the names and looks the source up. An empty figure name stands for an actor outside of figures.
-    void Resolve(std::string_view figure, std::string_view actor, std::string_view channel);
+    void Resolve(std::string_view figure, std::string_view actorToFind, std::string_view channelToFind);
     void DropProvider(CDependency* object) override;
+
+    bool HasSameNames(const CValueOp& other) const {
+        return figureName == other.figureName && actorName == other.actorName && channelName == other.channelName;
+    }
 
     // The operation's lines in a scene file; none while the source is missing.
     void Write(std::FILE* file) const;
 
     std::string figureName, actorName, channelName;
+    CChannel* channel = nullptr;  // whose value it changes and who owns it
     ObjectRef<CChannel> source;
     ObjectRef<actor> presetActor;  // searched for the channel in place of an actor of that name
     float delta = 0;               // factor of valueOpDeltaAdd
