@@ -39,7 +39,6 @@ class CJointChannel : public CZoneChannel {
     void CalcWeights(GeomMesh* mesh);
     void CalcTwistWeights(GeomMesh* mesh, float newStartPt, float newEndPt);
 
-    CChannel* Clone(actor* newOwner) override;
     void CopyFrom(const CChannel* source) override;
     void WriteCommon(std::FILE* file) override;
 
@@ -62,7 +61,8 @@ class CJointChannel : public CZoneChannel {
 
   private:
     float JointAngle() const;
-    float WithSpheres(float weight, const Vector3& vertex) const;
+    float WithSpheres(float share, const Vector3& vertex) const;
+    void Bulge(Vector3* vertices, float degrees) const;
 
     // Angles in 0 .. 360 from the fourth one on, which is angleOffset = 360 - d itself.
     float angleA = 0;

@@ -2,6 +2,8 @@
 // still meet at the joint when only one of them is scaled.
 #pragma once
 
+#include <array>
+
 #include "tavex/scene/deform/zone_channel.h"
 
 class CSmoothScaleChannel : public CZoneChannel {
@@ -22,7 +24,6 @@ class CSmoothScaleChannel : public CZoneChannel {
     void RecalcWeights() override;
     void CalcWeights(GeomMesh* mesh);
 
-    CChannel* Clone(actor* newOwner) override;
     void CopyFrom(const CChannel* source) override;
     void WriteCommon(std::FILE* file) override;
 
@@ -31,9 +32,12 @@ class CSmoothScaleChannel : public CZoneChannel {
     bool preScale = false;  // the first such channel of an actor also applies the actor's own scale
 
   private:
-    float ZoneWeight(const Vector3& vertex) const;
+    actor* ScaledPart() const;
+    Matrix4 PlaceInScaledPart() const;
+    float ZoneWeight(float coordinate, const Vector3& vertex) const;
 
     std::vector<float> weights;
+    Matrix4 weightedPlace;  // where the owner stood in the scaled part when they were made
 };
 
 // Two points that the joint editor shows while it works on an actor. Deforms nothing and is never written.

@@ -29,7 +29,6 @@ class CZoneChannel : public CChannel {
     void Apply(float weight) override {}
     CChannel* Clone(actor* newOwner) override;
     void CopyFrom(const CChannel* source) override;
-    void DropProvider(CDependency* object) override;
 
     // True for a part at the end of a limb, where no bend along a curve can be set up.
     bool IsTerminalPart() const;
@@ -44,8 +43,9 @@ class CZoneChannel : public CChannel {
     bool hasNullZoneSphere = false;
 
   protected:
-    // How far a vertex lies between the inner sphere (1) and the outer one (0); nothing when that cannot be told.
-    std::optional<float> SphereFactor(const Vector3& vertex) const;
+    // 1 in the inner sphere, falling to 0 at the surface of the outer one. The fallback is for spheres that don't lie
+    // in each other.
+    float SphereFactor(const Vector3& vertex, float fallback) const;
     bool IsInNullZone(const Vector3& vertex) const;
 };
 
