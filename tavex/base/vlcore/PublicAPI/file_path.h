@@ -27,6 +27,7 @@ class TVLFilePath {
     bool MakeTempName();  // Of a new, empty file.
 
     bool IsValid() const { return valid; }
+    void Invalidate() { *this = {}, valid = false; }
     const std::string& Text() const { return path; }
 
   private:

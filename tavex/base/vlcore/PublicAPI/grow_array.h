@@ -111,7 +111,7 @@ class CGrowArray {
     }
 
     uint32_t GrownCapacity(uint32_t needed) const {
-        if (growStep > 0) return (needed + growStep - 1) / growStep * growStep;
+        if (growStep > 0) return needed + (growStep - needed % growStep) % growStep;
         uint32_t grown = capacity;
         while (grown && grown < needed) grown *= 2;
         return std::max(grown, needed);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "platform/gdi.h"
@@ -36,6 +37,9 @@ class TVLImage {
     // Header and colour table, as drawing calls and files want them.
     const host::BITMAPINFO* Info() const { return reinterpret_cast<const host::BITMAPINFO*>(header.data()); }
 
+    // Of images with up to 8 bits a pixel: greys from white down, until the caller changes them.
+    std::span<host::RGBQUAD> ColorTable();
+
     // Null for plain memory. Calls nest: as many releases give the context back.
     host::HDC GetDC();
     bool ReleaseDC();
@@ -52,7 +56,8 @@ class TVLImage {
 
   private:
     bool CreateBits(int32_t width, int32_t height, int32_t depth, bool topDown, VLImageMemory memory);
-    bool LoadPicture(int32_t pictureId, int32_t depth, std::optional<bool> topDown, VLImageMemory memory);
+    void CopyPicture(const host::BITMAPINFOHEADER& picture, const void* pixels, int32_t depth,
+                     std::optional<bool> topDown, VLImageMemory memory);
     size_t ByteCount() const { return size_t(pixelMap.rowBytes) * pixelMap.height; }
 
     TVLPixelMap pixelMap;
