@@ -67,6 +67,12 @@ HMODULE Add(LoadedModule module) {
     return HandleOf(modules.back());
 }
 
+LoadedModule* FindByName(std::string_view name) {
+    for (auto& module : Modules())
+        if (module.users && EqualIgnoringCase(NameOf(module.path), NameOf(name))) return &module;
+    return nullptr;
+}
+
 HMODULE FailToLoad() {
     SetLastError(ERROR_MOD_NOT_FOUND);
     return nullptr;
@@ -87,9 +93,11 @@ HMODULE LoadLibraryA(const char* path) {
     if (!path || !*path) return FailToLoad();
     std::lock_guard guard(lock);
     const std::string name = WithExtension(path);
-    for (const auto& module : plugged)
-        if (EqualIgnoringCase(module.name, NameOf(name)))
-            return Add({.path = name, .users = 1, .procedures = module.procedures});
+    for (const auto& module : plugged) {
+        if (!EqualIgnoringCase(module.name, NameOf(name))) continue;
+        if (LoadedModule* known = FindByName(name)) return ++known->users, HandleOf(*known);
+        return Add({.path = name, .users = 1, .procedures = module.procedures});
+    }
 
     std::string full = name;
     if (NameOf(name) == name) {

@@ -1,0 +1,94 @@
+// A session of the library: what the application tells about itself, the library's options and settings.
+#pragma once
+
+#include "macshim/toolbox_globals.h"
+#include "platform/basics.h"
+
+enum LibraryFlag : uint32_t {
+    kFlagMDI = 0x1,  // document windows are children of the client window
+    kFlagDialogText = 0x2,
+    kFlagDebug = 0x4,         // the Memory Manager checks its blocks
+    kFlagSubAllocator = 0x8,  // small blocks are carved out of larger ones
+    kFlagGrey = 0x10,
+    kFlagPrinting = 0x20,
+    kFlagScaleDialogItems = 0x40,
+    kFlagMenus = 0x80,
+    kFlagUserItems = 0x100,
+    kFlagPlainCallbacks = 0x200,  // callbacks are used as they are given
+    kFlagMouseEvents = 0x800,
+    kFlagStandardFile = 0x1000,
+    kFlagAskEveryDrive = 0x4000,
+    kFlagSwapWithID = 0x8000,  // the byte-swap callback gets the resource's ID too
+    kFlagDirectoryMode = 0x10000,
+    kFlagQuietDebugger = 0x20000,
+    kFlagQuickDraw = 0x40000,
+    kFlagWindows = 0x80000,
+    kFlagThreeD = 0x100000,  // asked for by the application; kept only when the library can provide it
+};
+
+using ClipboardCallback = ProcPtr;
+using MakeCallbackProc = ProcPtr (*)(ProcPtr procedure, host::HINSTANCE instance);
+using FreeCallbackProc = void (*)(ProcPtr procedure);
+
+// Filled by the application, completed by the library.
+struct StartupRecord {
+    uint16_t size = sizeof(StartupRecord), version = 258;
+    int32_t started = 0;
+    host::HINSTANCE instance = nullptr;
+    host::HWND frameWindow = nullptr, clientWindow = nullptr;
+    uint32_t flags = 0;
+    host::HANDLE accelerators = nullptr;
+    MakeCallbackProc makeCallback = nullptr;
+    FreeCallbackProc freeCallback = nullptr;
+    ProcPtr clipboardCallback = nullptr, swapCallback = nullptr;
+    const ResType* ownResourceTypes = nullptr;  // ended by 0
+    const char* commandLine = nullptr;
+    ProcPtr printDialogHook = nullptr;
+    const char* startDirectory = nullptr;
+    const char* frameClass = nullptr;
+    const char* documentClass = nullptr;
+    const char* mdiDocumentClass = nullptr;
+    const char* libraryResourceFile = nullptr;
+    const char* dibDevice = nullptr;
+    ProcPtr printSetupDialogHook = nullptr;
+    const char* threeDTemplateClass = nullptr;
+};
+
+// The open session. Its flags hold before one is opened, too: none.
+extern StartupRecord session;
+inline bool HasFlag(LibraryFlag flag) {
+    return session.flags & flag;
+}
+
+// Settings of the library that hold across sessions.
+enum LibrarySetting : int16_t {
+    kSettingPixelDataSeen = 1,  // set by picture playback
+    kSettingScrollWithoutErase = 7,
+    kSettingSharedFile = 8,    // reference number of a file that holds both resource forks; -1 = none
+    kSettingFontMapStart = 9,  // offsets in that file
+    kSettingFontMapEnd = 10,   // here the library's resources begin
+    kSettingApplicationFork = 11,
+    kSettingOutlinePatternedPens = 19,
+    kSettingResourcesReadOnly = 20,
+    kSettingNoClipRegions = 23,
+    kSettingExactColourSearch = 26,
+    kSettingRGBColours = 29,
+    kSettingWindowDefinition = 33,  // of the next window made; -1 = by its kind
+    kSettingCopyMaskByCopyBits = 37,
+    kSettingDIBOrientation = 41,
+    kSettingStrikeOut = 45,
+    kSettingPointSizes = 46,
+    kSettingFontInfoFlags = 47,
+    kSettingPictureTextScaling = 52,
+    kSettingPaletteTracking = 55,
+    kSettingPrintMessages = 61,
+    kSettingFastXorFrames = 63,
+    kSettingExistingFoldersOnly = 70,
+    kSettingWindowBrushOrigins = 71,
+    kSettingSubAllocatorThreshold = 72,  // blocks below this size are small
+    kSettingPageFileReserve = 73,        // bytes of the page file that FreeMem leaves out
+    kSettings = 80,
+};
+extern intptr_t librarySettings[kSettings];
+// The value so far; operation 1 also stores a new one.
+intptr_t MSH_SystemValue(int16_t operation, int16_t setting, intptr_t value);
