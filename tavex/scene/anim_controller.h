@@ -97,6 +97,13 @@ class CAnimController {
     bool frameChanged = false;
     MovieSettings movie;
     BackgroundMovie backgroundMovie;
+
+  private:
+    template <typename Visit>
+    void ForEachActorConcerned(bool wholeFigure, Visit visit) const;
 };
 
 void FramesToTimecode(int rate, int frame, int* hours, int* minutes, int* seconds, int* frames);
+
+// Makes the controller of a new scene. The interface installs its own kind.
+extern CAnimController* (*gNewAnimController)(CUniverse* scene);

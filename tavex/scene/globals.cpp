@@ -26,6 +26,7 @@ bool gPixFileSpaceOK = true;
 bool gBendBodies = true;
 bool gUseLimits = false;
 bool gHoldJointPoints = false;
+bool gDoBalance = false;
 bool gLoopInterpolation = false;
 bool gChannelTracking = false;
 bool gQuatInterpolation = false;

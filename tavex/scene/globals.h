@@ -39,6 +39,7 @@ extern bool gPixFileSpaceOK;  // there is disk space for the pixel file
 extern bool gBendBodies;  // joints bend meshes; off: stiff parts. Change through CUniverse
 extern bool gUseLimits;   // change through CUniverse::SetUseLimits
 extern bool gHoldJointPoints;
+extern bool gDoBalance;  // a figure keeps its weight over its feet while a part is dragged
 extern bool gLoopInterpolation;  // the last key runs on to the first
 extern bool gChannelTracking;    // a dial is being dragged
 

@@ -21,8 +21,8 @@
 #include "tavex/scene/scene_object_types.h"
 
 class actor;
+class figure;
 class prop;
-class BvhMotion;
 
 enum FigureFlag : uint32_t {
     kAllowsBending = 1,
@@ -35,6 +35,22 @@ enum FigureFlag : uint32_t {
 struct FigureGuide {
     GeomMeshPtr mesh;
     GeomDisplayMeshPtr displayMesh;
+};
+
+// Recorded motion that a figure can take over, as read from a file.
+class FigureMotion {
+  public:
+    struct JointPose {
+        actor* part = nullptr;
+        Matrix4 local;  // against its parent, in the axes of the figure
+    };
+
+    virtual ~FigureMotion() = default;
+    virtual int FrameCount() const = 0;
+    virtual float LowestY() const = 0;  // of the recorded skeleton at rest
+    virtual float HighestY() const = 0;
+    virtual void MapToFigure(figure* target) = 0;  // finds the part for each joint
+    virtual const std::vector<JointPose>& PoseAt(int frame) = 0;
 };
 
 // What a pose file takes along.
@@ -65,6 +81,7 @@ class figure : public CSceneElement {
     void AddActor(actor* part);
     void AddActorFirst(actor* part);
     void RemoveActor(actor* part);
+    void ActorDied(actor* part);  // it leaves the members and the IK chains
     bool HasDeformerChannels() const;
 
     // True when both the material and its preset are there; what was found is given in any case.
@@ -111,7 +128,7 @@ class figure : public CSceneElement {
     void Balance();
     void UpdateCentreOfMass();
     // The motion becomes keys from the current frame on. False when there was nothing to do.
-    bool ApplyMotion(BvhMotion* motion, bool continuous);
+    bool ApplyMotion(FigureMotion* motion, bool continuous);
 
     // IK chains.
     int NewInkyChain();  // the new chain's index
@@ -189,6 +206,7 @@ class figure : public CSceneElement {
     Vector3 centreOfMass;     // world
     Vector3 referenceCentre;  // world: where balance brings the centre of mass back to
     Vector3 centreLocal;      // the reference in the root's coordinates
+    bool hasBalanceReference = false;
     double totalMass = 0;
 
   private:
@@ -196,8 +214,18 @@ class figure : public CSceneElement {
     void MakeGoal(inkyChain* chain, actor* part);
     void ReleaseGoal(inkyChain* chain, actor* part);
     void SolveChain(inkyChain* chain);
-    void PrepareBakeKeys(inkyChain* chain);
+    void PrepareBakeKeys(inkyChain* only);
+    template <typename Visit>
+    void ForEachChain(inkyChain* only, Visit visit);
+    template <typename Step>
+    void BakeAtKeyFrames(Step step);
 };
 
-void FreeMaterialChain(MaterialRecord* first);
-MaterialRecord* NewMaterialRecord();
+// Limits on the rotations of a part: a goal has none while its chain is on.
+void SetRotationClamping(actor* part, bool on);
+
+// The chains of materials that figures and actors own, each with its parallel chain of presets.
+bool FindMaterialInChains(MaterialRecord* materials, MaterialRecord* presets, std::string_view name,
+                          MaterialRecord** material, MaterialRecord** preset);
+void AddMaterialToChains(MaterialRecord** materials, MaterialRecord** presets, GeomMaterial* entry);
+void FreeMaterialChain(MaterialRecord*& first);

@@ -16,17 +16,18 @@
 #include "tavex/base/math_types.h"
 #include "tavex/base/pointer_list.h"
 #include "tavex/render/sketch/illustration_parms.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/object_ref.h"
 #include "tavex/scene/scene_object_types.h"
 
 class actor;
 class camera;
+class CChannel;
 class CAnimController;
 class CGWorldBuffer;
 class CKeywordTable;
 class CSceneListener;
-class figure;
 class light;
 class TVLImage;
 class TvxGeometryEnumerator;
@@ -108,8 +109,8 @@ class CUniverse : public CSceneElement {
     virtual void SetAspect(int width, int height);
     virtual void SetScreenPlace(int left, int top);
     virtual void GetScreenPlace(int* left, int* top);
-    // The frames to write. False when the user cancels.
-    virtual bool GetFrameRange(int* start, int* end);
+    // The frames to write: 0, or 1 when the user cancels.
+    virtual int GetFrameRange(int* start, int* end);
     virtual bool AfterPartialUpdate() { return false; }  // true while the joint editor handles the current actor
     virtual void CheckInterrupt() { sceneFlags |= kInterruptRequested; }
     virtual int LoadDefaultScene(const char* path = nullptr);
@@ -125,8 +126,12 @@ class CUniverse : public CSceneElement {
     int CountAllActors() const;
     std::unique_ptr<PointerListOf<actor>> CollectCurrentActors() const;  // the scene's, then the current figure's
     std::unique_ptr<PointerListOf<actor>> CollectAllActors() const;      // the scene's, then those of every figure
+    // The scene's own actors, then those of every figure.
     template <typename Visit>
-    void ForEachActor(Visit visit) const;
+    void ForEachActor(Visit visit) const {
+        actors.ForEach(visit);
+        figures.ForEach([&](figure* object) { object->actors.ForEach(visit); });
+    }
 
     // Called by their destructors: no list of the scene keeps them.
     void ActorDied(actor* object);
@@ -248,6 +253,7 @@ class CUniverse : public CSceneElement {
     ObjectRef<camera> lHandCamera;
 
     uint32_t sceneFlags = 0;
+    int32_t rememberedCanonCommand = 0;     // proportions of the current figure at the last RememberState
     int32_t startFrame = 0, endFrame = 0;   // the scene's own output range; both 0 = the whole animation
     int32_t keyedFirst = 0, keyedLast = 0;  // frames of the keys in the file read last
     CKeywordTable* nameRegistry = nullptr;  // objects by name while a file is read
@@ -266,10 +272,13 @@ class CUniverse : public CSceneElement {
     IllustrationParms illustrationParms;
 
     CGWorldBuffer* drawingBuffer = nullptr;  // of the main view, not owned
-    std::unique_ptr<CGWorldBuffer> backgroundBuffer;
+    std::shared_ptr<CGWorldBuffer> backgroundBuffer;
     std::string backgroundFile;
     std::unique_ptr<TVLImage> paperImage;
     int32_t paperTexture = -1;  // 0 to 9, -1 for none
+
+    // The window as the preferences keep it, when it still lies on the screen; a small one otherwise.
+    void PlaceWindow(const ViewRect& saved, int screenWidth, int screenHeight);
 
     ViewRect viewRect;
     float viewAspect = 1;  // width / height
@@ -284,4 +293,14 @@ class CUniverse : public CSceneElement {
     ObjectRef<light> sketchLight;                         // the one of a sketch's light pass
     float achievedRate = 0;                               // frames per second of the running playback
     TvxGeometryEnumerator* geometryEnumerator = nullptr;  // while set, actors report their meshes instead of drawing
+
+  private:
+    void MarkFollowers(const CChannel& source);
 };
+
+// What the next new figure gets; both follow the current figure.
+extern int32_t gFigureToolCommand;
+extern int32_t gCurrentFigureType;
+
+// The document's window when the program was last left (preferences file).
+extern ViewRect gPreferredWindow;

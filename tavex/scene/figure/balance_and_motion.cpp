@@ -1,0 +1,130 @@
+// Keeping the weight of a figure over its feet while a part is dragged, and taking over recorded motion.
+
+#include "tavex/base/rotation_angles.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+// What hangs on the head and on the hands weighs nothing.
+bool EndsMassCount(const actor* part) {
+    return part->HasBaseName("head") || part->HasBaseName("lHand") || part->HasBaseName("rHand");
+}
+
+template <typename Visit>
+void ForEachCountedPart(actor* part, Visit visit) {
+    visit(part);
+    if (EndsMassCount(part)) return;
+    for (actor* child : part->children) ForEachCountedPart(child, visit);
+}
+
+void MeasureHeight(const actor* part, float* lowest, float* highest) {
+    for (const actor* child : part->children) {
+        *lowest = std::min(*lowest, child->endPoint.y);
+        *highest = std::max(*highest, child->endPoint.y);
+        MeasureHeight(child, lowest, highest);
+    }
+}
+
+}  // namespace
+
+void figure::UpdateCentreOfMass() {
+    if (!root) return;
+    for (actor* part : actors) part->UpdateMassCentre();
+    root->AccumulateSubtreeMass();
+    centreOfMass = root->massFraction * root->massCentre + root->childMassCentre;
+    totalMass = root->mass + root->childMass;
+}
+
+void figure::InitBalance() {
+    if (!gDoBalance || !root) return;
+
+    double total = 0;
+    ForEachCountedPart(root, [&](const actor* part) { total += part->mass; });
+    ForEachCountedPart(root, [&](actor* part) { part->SetMassFraction(total); });
+    UpdateCentreOfMass();
+
+    // The reference moves with the figure but is taken only once: leaning over doesn't make a new balance.
+    if (!hasBalanceReference) {
+        Matrix4 toRoot;
+        if (!MatrixInvert(root->displayMatrix, toRoot)) return;
+        centreLocal = MatrixTransformPoint(centreOfMass, toRoot);
+        hasBalanceReference = true;
+    }
+    referenceCentre = MatrixTransformPoint(centreLocal, root->displayMatrix);
+    for (actor* part : actors) part->UpdateHeadDirection();
+}
+
+void figure::Balance() {
+    if (!gDoBalance || !root || root->IsCurrentActor()) return;
+
+    UpdateCentreOfMass();
+    {
+        const Restoring limits(gUseLimits, true);
+        root->CorrectBalance();
+        root->RefreshAfterPose();
+    }
+    UpdateCentreOfMass();
+}
+
+bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
+    if (!motion || !root) return false;
+
+    float lowest = std::numeric_limits<float>::max(), highest = std::numeric_limits<float>::lowest();
+    MeasureHeight(root, &lowest, &highest);
+    const float motionHeight = motion->HighestY() - motion->LowestY();
+    const float scale = motionHeight > 0 && highest > lowest ? (highest - lowest) / motionHeight : 1;
+    motion->MapToFigure(this);
+
+    CAnimController* controller = scene->animController.get();
+    const int first = int(controller->CurrentFrame()), count = motion->FrameCount();
+    if (controller->FrameCount() < first + count) controller->SetFrameCount(first + count, false, false);
+    scene->Notify(kBeginLongWorkCode);
+    BakeAllChains(false);
+
+    for (int frame = 0; frame < count; ++frame) {
+        controller->SetCurrentFrame(float(first + frame), false, false);
+        for (const FigureMotion::JointPose& pose : motion->PoseAt(frame)) {
+            actor* part = pose.part;
+            if (!part) continue;
+
+            const RotationChannels rotations = part->RotationOrder();
+            if (part->parent == root) {
+                const Vector3 place = pose.local.Translation() + Vector3{0, motion->LowestY(), 0};
+                for (int axis = 0; axis < 3; ++axis) {
+                    if (CChannel* channel = part->FindChannelById(kTranslateXId + axis)) {
+                        channel->SetValue(place[axis] * scale - part->origin[axis]);
+                    }
+                }
+            }
+            Matrix4 turn = pose.local;
+            if (part->HasFlag(kActorOriented)) {
+                MatrixMultiplyAffine(part->orientationMatrix, turn, turn);
+                MatrixMultiplyAffine(turn, part->inverseOrientationMatrix, turn);
+            }
+            Vector3 angles;
+            if (continuous && frame > 0) {
+                MatrixToAngles(turn, angles, rotations.order, part->rotationAngles);
+            } else {
+                MatrixToAnglesDirect(turn, angles, rotations.order);
+            }
+            for (int axis = 0; axis < 3; ++axis) {
+                if (std::abs(angles[axis]) <= 0.00001f) angles[axis] = 0;
+                if (rotations.channels[axis]) rotations.channels[axis]->SetValue(angles[axis]);
+            }
+            part->rotationAngles = angles;
+            part->KeyChannelsAtCurrentFrame(false);
+        }
+    }
+    BakeAllChainsFromOff(false);
+    scene->Notify(kFigureKeysChangedCode);
+    controller->SetCurrentFrame(float(first), false, false);
+    scene->Notify(kRedrawCode);
+    return true;
+}

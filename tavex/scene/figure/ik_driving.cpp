@@ -1,0 +1,405 @@
+// Ties the IK chains of a figure to its actors: who belongs to which chain, solving, and turning solved poses into
+// keys.
+//
+// While a chain is on, its goal hangs under the figure's root and leads; the parts of the chain follow. While it is
+// off, the goal hangs on its own parent like any other part.
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr float kSolveTolerance = 0.0035f;
+constexpr int kIsGoal = 1;  // of actor::ikFlags
+
+bool HangsUnderRoot(const actor* goal) {
+    return goal->inkyParent && goal->parent == goal->inkyParent;
+}
+
+void SetTranslationHidden(actor* part, bool hidden) {
+    hidden ? part->HideTranslationChannels() : part->ShowTranslationChannels();
+}
+
+// An actor below a conforming part moves with it; conforming parts copy their targets.
+void UpdateConformingTree(actor* part) {
+    if (part->conformingTarget) {
+        part->UpdateFromConformingTarget();
+    } else {
+        part->UpdateWorldMatrix();
+        part->UpdateInverseDisplayMatrix();
+    }
+    for (actor* child : part->children) UpdateConformingTree(child);
+}
+
+int DepthInHierarchy(const actor* part) {
+    int depth = 0;
+    while ((part = part->parent)) ++depth;
+    return depth;
+}
+
+bool CanBeSolved(const inkyChain& chain) {
+    return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
+}
+
+// Brings a goal that was out of reach back to the chain's end. It goes on pointing to where its own end was.
+void BringGoalBack(actor* goal, const Vector3& residual) {
+    const Vector3 end = MatrixTransformPoint(goal->endPoint, goal->displayMatrix);
+    Matrix4 world;
+    MatrixTranslateBy(goal->worldMatrix, -residual.x, -residual.y, -residual.z, world);
+    goal->SetWorldMatrix(world);
+
+    const Vector3 pivot = MatrixTransformPoint(goal->origin, goal->displayMatrix);
+    const Vector3 newEnd = MatrixTransformPoint(goal->endPoint, goal->displayMatrix);
+    Matrix4 turn;
+    MatrixRotationBetween(newEnd - pivot, end - pivot, turn);
+    MatrixTranslateBy(world, -pivot.x, -pivot.y, -pivot.z, world);
+    MatrixMultiplyAffine(world, turn, world);
+    MatrixTranslateBy(world, pivot.x, pivot.y, pivot.z, world);
+    goal->SetWorldMatrix(world);
+}
+
+}  // namespace
+
+void inkyChain::SetLinkActor(int index, class actor* part) {
+    links[index].actor = part;
+}
+
+void inkyChain::SetGoal(class actor* part) {
+    goal = part;
+}
+
+// ---- Solving ----
+
+void figure::SolveChains(inkyChain* only) {
+    if (!chainsDirty) return;
+    if (root && flags & kFigureConforming) UpdateConformingTree(root);
+
+    if (only) {
+        SolveChain(only);
+    } else {
+        // Chains near the root first: they carry the others along.
+        std::vector<std::pair<int, inkyChain*>> order;
+        for (const auto& chain : chains) {
+            if (CanBeSolved(*chain)) order.emplace_back(DepthInHierarchy(chain->LinkActor(0)), chain.get());
+        }
+        std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
+        for (const auto& [depth, chain] : order) SolveChain(chain);
+    }
+    chainsDirty = false;
+}
+
+void figure::SolveChain(inkyChain* chain) {
+    if (!CanBeSolved(*chain)) return;
+
+    actor* goal = chain->Goal();
+    const bool moved = std::any_of(chain->links.begin(), chain->links.end(),
+                                   [](const InkyLink& link) { return link.actor->changedForDisplay; });
+    if (!moved && !goal->changedForDisplay) return;
+    goal->SetChangedForDisplay(true);
+
+    // Each solve starts from the pose of the channels: the result depends on it and on the goal, not on earlier solves.
+    if (!(flags & kFigureConforming)) {
+        for (const InkyLink& link : chain->links) link.actor->UpdateWorldMatrix();
+    }
+    for (InkyLink& link : chain->links) {
+        actor* part = link.actor;
+        const actor* child = part->children.GetFirst();
+        if (part != root && child && !child->IsKindOf(kAnyProp)) part->endPoint = child->origin;
+
+        link.matrix = part->worldMatrix;
+        link.referenceAngles = part->rotationAngles;
+        link.start = part->origin;
+        link.end = part->origin + MatrixTransformPoint(part->endPoint, part->scaleMatrix) -
+                   MatrixTransformPoint(part->origin, part->scaleMatrix);
+    }
+    if (const actor* parent = chain->LinkActor(0)->parent) chain->links[0].parentFrame = parent->worldMatrix;
+    chain->SetGoalMatrix(goal->worldMatrix);
+    chain->SetGoalPoint(goal->origin);
+    chain->PrepareLinks();
+    chain->Solve(kSolveTolerance);
+
+    const auto updateFollowers = [&](actor* part) {
+        part->UpdateInverseDisplayMatrix();
+        for (actor* child : part->children) {
+            if (child->linkOfChain != chain) child->UpdateTransforms();
+        }
+    };
+    for (const InkyLink& link : chain->links) {
+        link.actor->SetWorldMatrix(link.matrix);
+        link.actor->SetChangedForDisplay(true);
+        updateFollowers(link.actor);
+    }
+    if (chain->outOfReach) BringGoalBack(goal, chain->residual);
+    updateFollowers(goal);
+}
+
+// ---- Members of chains ----
+
+void figure::MakeGoal(inkyChain* chain, actor* part) {
+    chain->SetGoal(part);
+    part->goalOfChain = chain;
+    if (part->linkOfChain == chain) part->linkOfChain = nullptr;
+    part->nonInkyParent = part->parent;
+    part->inkyParent = part->figure ? part->figure->root : nullptr;
+    part->ikFlags |= kIsGoal;
+    if (chain->IsOn() && part->inkyParent) part->SetParent(part->inkyParent, true);
+}
+
+void figure::ReleaseGoal(inkyChain* chain, actor* part) {
+    if (chain->IsOn() && HangsUnderRoot(part) && part->nonInkyParent) part->SetParent(part->nonInkyParent, true);
+    part->nonInkyParent = part->inkyParent = nullptr;
+    part->goalOfChain = nullptr;
+    part->ikFlags &= ~kIsGoal;
+    if (chain->Goal() == part) chain->SetGoal(nullptr);
+}
+
+int figure::FindOrAddLink(inkyChain* chain, actor* part) {
+    const int index = chain->FindLink(part);
+    if (index >= 0) return index;
+    const int added = chain->AddLink(1, part->origin, part->endPoint, nullptr, JointKind::Ball);
+    chain->SetLinkActor(added, part);
+    return added;
+}
+
+void figure::AddToChain(inkyChain* chain, actor* part, bool asGoal) {
+    if (!chain || !part || chain->FindLink(part) >= 0 || chain->Goal() == part) return;
+
+    const auto addLink = [&](actor* linkActor) {
+        const int index = FindOrAddLink(chain, linkActor);
+        linkActor->linkOfChain = chain;
+        if (index > 0) chain->SetLinkParentKeep(index, index - 1, true);
+    };
+    if (asGoal) {
+        if (actor* former = chain->Goal()) {
+            ReleaseGoal(chain, former);
+            addLink(former);
+        }
+        MakeGoal(chain, part);
+    } else {
+        addLink(part);
+    }
+
+    // A part follows all that come after it in the chain. Each weighs a fifth of the one before.
+    for (int i = 0; i < chain->LinkCount(); ++i) {
+        actor* link = chain->LinkActor(i);
+        for (int later = i + 1; later < chain->LinkCount(); ++later) chain->LinkActor(later)->AddDependent(link);
+        if (link != part) part->AddDependent(link);
+        chain->SetLinkWeight(i, std::pow(0.2f, float(i)));
+    }
+    chainsDirty = true;
+    if (scene) scene->sceneFlags |= kActorAdded;
+}
+
+void figure::RemoveFromChain(inkyChain* chain, actor* part) {
+    if (!chain || !part) return;
+
+    const auto removeLink = [&](actor* linkActor) {
+        chain->RemoveLink(chain->FindLink(linkActor));
+        linkActor->linkOfChain = nullptr;
+    };
+    if (chain->FindLink(part) >= 0) removeLink(part);
+    if (chain->Goal() == part) {
+        ReleaseGoal(chain, part);
+        if (chain->LinkCount()) {
+            actor* last = chain->LinkActor(chain->LinkCount() - 1);
+            removeLink(last);
+            MakeGoal(chain, last);
+        }
+    }
+    if (scene) scene->InvalidateCaches();
+}
+
+void figure::DeleteInkyChain(inkyChain* chain) {
+    const auto place = std::find_if(chains.begin(), chains.end(), [&](auto& own) { return own.get() == chain; });
+    if (place == chains.end()) return;
+
+    // What points to the chain forgets it by itself.
+    if (actor* goal = chain->Goal()) ReleaseGoal(chain, goal);
+    chains.erase(place);
+    if (scene) scene->InvalidateCaches();
+}
+
+template <typename Visit>
+void figure::ForEachChain(inkyChain* only, Visit visit) {
+    for (const auto& chain : chains) {
+        if (!only || only == chain.get()) visit(*chain);
+    }
+}
+
+void figure::AttachInkyGoals(inkyChain* only) {
+    ForEachChain(only, [](inkyChain& chain) {
+        actor* goal = chain.Goal();
+        if (!goal || !goal->inkyParent) return;
+        goal->SetParent(goal->inkyParent);
+        SetTranslationHidden(goal, false);
+    });
+}
+
+void figure::ReleaseInkyGoals(inkyChain* only, bool keepGoal) {
+    if (keepGoal) return;
+    ForEachChain(only, [](inkyChain& chain) {
+        actor* goal = chain.Goal();
+        if (!goal || !goal->nonInkyParent) return;
+        goal->SetParent(goal->nonInkyParent);
+        if (chain.LinkCount() && goal->nonInkyParent == chain.LinkActor(chain.LinkCount() - 1)) {
+            SetTranslationHidden(goal, true);
+        }
+    });
+}
+
+void SetRotationClamping(actor* part, bool on) {
+    for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
+        if (CChannel* channel = part->FindChannelById(id)) {
+            channel->SetClampMin(on);
+            channel->SetClampMax(on);
+        }
+    }
+}
+
+void figure::UpdateInkyChannels() {
+    for (const auto& chain : chains) {
+        if (chain->Goal()) SetRotationClamping(chain->Goal(), !chain->IsOn());
+    }
+}
+
+// ---- Baking ----
+
+void inkyChain::KeyFrameRange(int first, int last) {
+    CAnimController* controller = gCurrentAnimController;
+    if (last < 0 || !controller) return;
+
+    const Restoring batch(gBatchUpdate, true);
+    const float frame = controller->CurrentFrame();
+    for (int i = std::max(first, 0); i <= std::min(last, controller->LastFrame()); ++i) {
+        controller->SetCurrentFrame(float(i), false, false);
+        for (const InkyLink& link : links) controller->KeyCurrentFrame(link.actor, false);
+        controller->KeyCurrentFrame(goal, false);
+    }
+    controller->SetCurrentFrame(frame, false, false);
+}
+
+// Wherever the goal or what the chain hangs on has a key, the parts of the chain get one.
+void figure::PrepareBakeKeys(inkyChain* only) {
+    CAnimController* controller = scene->animController.get();
+    const ObjectRef<actor> current = gCurrentActor;
+    const float frame = controller->CurrentFrame();
+    ForEachChain(only, [&](inkyChain& chain) {
+        if (!chain.Goal() || !chain.LinkCount()) return;
+        for (actor* leader : {chain.Goal(), chain.LinkActor(0)->parent.Get()}) {
+            if (!leader) continue;
+            gCurrentActor = leader;
+            controller->SetCurrentFrame(0, false, false);
+            do {
+                for (const InkyLink& link : chain.links) link.actor->KeyMotionChannelsAtCurrentFrame();
+                if (leader != chain.Goal()) chain.Goal()->KeyMotionChannelsAtCurrentFrame();
+                const int next = controller->NextKeyFrame(false);
+                controller->SetCurrentFrame(next == int(controller->CurrentFrame()) ? 0 : float(next), false, false);
+            } while (controller->CurrentFrame() > 0);
+        }
+    });
+    gCurrentActor = current;
+    controller->SetCurrentFrame(std::trunc(frame), false, false);
+}
+
+// Calls the step at every key frame of the figure.
+template <typename Step>
+void figure::BakeAtKeyFrames(Step step) {
+    CAnimController* controller = scene->animController.get();
+    const ObjectRef<figure> current = scene->currentFigure;
+    const float frame = controller->CurrentFrame();
+    scene->currentFigure = this;
+    controller->SetCurrentFrame(0, false, false);
+    do {
+        scene->UpdateAll(true, true, true);
+        step();
+        const int next = controller->NextKeyFrame(true);
+        controller->SetCurrentFrame(next == int(controller->CurrentFrame()) ? 0 : float(next), false, false);
+    } while (controller->CurrentFrame() > 0);
+    scene->currentFigure = current;
+    controller->SetCurrentFrame(frame, false, false);
+}
+
+void figure::BakeChain(inkyChain* chain, bool keepGoal) {
+    if (!root || !chain || !chain->IsOn()) return;
+
+    NotifyOwner(kBeginLongWorkCode);
+    chain->baking = true;
+    {
+        const Restoring batch(gBatchUpdate, true);
+        PrepareBakeKeys(chain);
+        if (chain->Goal()) SetRotationClamping(chain->Goal(), true);
+        BakeAtKeyFrames([&] {
+            SolveChains(chain);
+            ReleaseInkyGoals(chain, keepGoal);
+            root->BakePoseToChannels(true);
+            AttachInkyGoals(chain);
+        });
+        ReleaseInkyGoals(chain, keepGoal);
+        chain->SetOn(false);
+        scene->UpdateFigure(this);
+        NotifyOwner(kFigureKeysChangedCode);
+    }
+    chain->baking = false;
+}
+
+void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
+    if (!root || !chain || chain->IsOn()) return;
+
+    NotifyOwner(kBeginLongWorkCode);
+    chain->baking = true;
+    {
+        const Restoring batch(gBatchUpdate, true);
+        PrepareBakeKeys(chain);
+        if (chain->Goal()) SetRotationClamping(chain->Goal(), false);
+        BakeAtKeyFrames([&] {
+            AttachInkyGoals(chain);
+            root->BakePoseToChannels(true);
+            ReleaseInkyGoals(chain, keepGoal);
+        });
+        AttachInkyGoals(chain);
+        chain->SetOn(true);
+        scene->UpdateFigure(this);
+        NotifyOwner(kFigureKeysChangedCode);
+    }
+    chain->baking = false;
+}
+
+void figure::BakeAllChains(bool keepGoal) {
+    if (!root) return;
+    for (const auto& chain : chains) {
+        const bool wasOn = chain->IsOn();
+        BakeChain(chain.get(), keepGoal);
+        chain->SetOn(wasOn);
+    }
+}
+
+void figure::BakeAllChainsFromOff(bool keepGoal) {
+    if (!root) return;
+    for (const auto& chain : chains) {
+        if (!chain->IsOn()) continue;
+        chain->SetOn(false);
+        BakeChainFromOff(chain.get(), keepGoal);
+    }
+}
+
+int figure::BakeEveryChain() {
+    for (const auto& chain : chains) BakeChain(chain.get(), false);
+    return int(chains.size());
+}
+
+void figure::BakeChainRange(int index, int first, int last) {
+    inkyChain* chain = ChainAt(index);
+    if (!chain) return;
+
+    NotifyOwner(kBeginLongWorkCode);
+    chain->KeyFrameRange(first, last);
+    chain->IsOn() ? BakeChain(chain, false) : BakeChainFromOff(chain, false);
+    NotifyOwner(kSceneChangedCode);
+    if (scene) scene->Notify(kRedrawCode);
+}

@@ -1,0 +1,149 @@
+// Poses of whole figures: following another figure, resetting, standing on the floor, and the keys of all parts.
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/actor/prop.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr int kIsGoal = 1;  // of actor::ikFlags
+
+void SetRotations(actor* part, bool allKeys, bool toInitial) {
+    for (const uint32_t kind : {kMatSphereType, kAnyProp, kLightType, kCameraType}) {
+        if (part->IsKindOf(kind)) return;
+    }
+    for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
+        CChannel* channel = part->FindChannelById(id);
+        if (!channel) continue;
+        const float value = toInitial ? channel->initValue : 0;
+        allKeys ? channel->KeyAllWithValue(value) : channel->SetValue(value);
+    }
+    part->UpdateTransforms();
+}
+
+// Moves a part in the world, whatever its parents are turned by.
+void MoveInWorld(actor* part, const Vector3& offset) {
+    if (!part->parent) return;
+
+    Matrix4 toWorld;
+    MatrixMultiplyAffine(part->parent->scaleMatrix, part->parent->worldMatrix, toWorld);
+    toWorld[12] = toWorld[13] = toWorld[14] = 0;
+    Matrix4 toParent;
+    if (!MatrixInvert(toWorld, toParent)) return;
+    const Vector3 move = MatrixTransformPoint(offset, toParent);
+
+    for (int axis = 0; axis < 3; ++axis) {
+        if (CChannel* channel = part->FindChannelById(kTranslateXId + axis)) {
+            channel->SetValue(channel->GetValue() + move[axis]);
+        }
+    }
+    part->KeyChannelsAtCurrentFrame(false);
+}
+
+}  // namespace
+
+actor* figure::PartNamed(std::string_view internalName) const {
+    const std::string shown = DisplayPartName(internalName);
+    actor* part = actors.Find([&](const actor* other) { return other->displayName == shown; });
+    return part ? part : actors.Find([&](const actor* other) { return other->HasBaseName(internalName); });
+}
+
+void figure::ConformTo(figure* target) {
+    if (!target) {
+        flags &= ~kFigureConforming;
+        for (actor* part : actors) part->SetConformTarget(nullptr);
+        return;
+    }
+
+    for (actor* part : actors) ResetRotationsToInitial(part, true);
+    flags |= kFigureConforming;
+    for (actor* part : actors) {
+        actor* match = target->actors.Find([&](const actor* other) { return other->displayName == part->displayName; });
+        if (!match) match = target->actors.Find([&](actor* other) { return other->HasBaseName(part->internalName); });
+
+        const bool isFreeGoal = part->ikFlags & kIsGoal && part->parent != part->nonInkyParent;
+        if (part == root || part->parent == root || isFreeGoal) part->ReapplyChannels();
+        part->SetConformTarget(match);
+    }
+
+    // It is evaluated after the figure that it follows.
+    if (!scene) return;
+    const int place = scene->figures.IndexOf(target);
+    if (scene->figures.IndexOf(this) < place) scene->figures.MoveTo(this, place);
+}
+
+void figure::ResetRotationsToInitial(actor* part, bool allKeys) {
+    SetRotations(part, allKeys, true);
+}
+
+void figure::ZeroRotations(bool allKeys) {
+    for (actor* part : actors) SetRotations(part, allKeys, false);
+}
+
+void figure::DropToFloor(float height) {
+    SolveChains();
+    float lowest = 100000;
+    for (actor* part : actors) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+
+    actor* body = PartNamed("BODY");
+    if (!body || lowest == 100000) return;
+    for (actor* child : body->children) MoveInWorld(child, {0, height - lowest, 0});
+    body->UpdateTransforms();
+}
+
+float figure::MeasureThighLength() {
+    const actor* thigh = PartNamed("lThigh");
+    const actor* shin = PartNamed("lShin");
+    return thigh && shin ? Length(shin->origin - thigh->origin) : 0;
+}
+
+// ---- Keys ----
+
+void figure::KeyAllAtCurrentFrame() {
+    for (actor* part : actors) part->KeyChannelsAtCurrentFrame(false);
+}
+
+void figure::ReduceKeys(int first, int last) {
+    for (actor* part : actors) part->ReduceKeys(first, last);
+}
+
+void figure::ResampleKeys(int first, int last, int step) {
+    for (actor* part : actors) part->ResampleKeys(first, last, step);
+}
+
+void figure::SetQuaternionRotation(bool on) {
+    for (actor* part : actors) part->SetQuaternionRotation(on);
+}
+
+void figure::RefreshFromKeys() {
+    for (actor* part : actors) part->RefreshChannels();
+    keptChoiceA = choiceA;
+    keptChoiceB = choiceB;
+    keptFigureType = figureType;
+}
+
+void figure::MarkKeySummaryStale() {
+    flags |= kKeySummaryStale;
+    if (scene) scene->MarkNeedsRedraw();
+}
+
+// The summary has a key wherever a part has one, of that key's kind.
+void figure::RebuildKeySummary() {
+    flags &= ~kKeySummaryStale;
+    if (!baseProp || !baseProp->keySummary) return;
+
+    CKeyTrack& summary = *baseProp->keySummary;
+    summary.KeepFirstKey();
+    for (const actor* part : actors) {
+        if (!part->keySummary) continue;
+        for (const KeyRecord& key : part->keySummary->Keys()) {
+            const int index = summary.AddKeyAtFrame(key.frame);
+            summary.SetKeyFlags(index, key.flags);
+            summary.SetKeySl(index, key.sl);
+        }
+    }
+}

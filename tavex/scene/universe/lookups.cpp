@@ -1,0 +1,158 @@
+#include "tavex/scene/universe/lookups.h"
+
+#include "tavex/base/alert_hook.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+std::string_view BaseName(std::string_view name) {
+    return name.substr(0, name.rfind(':'));
+}
+
+bool IsFigureBodyPart(const actor* object) {
+    return object && !object->IsKindOf(kAnyProp) && object->figure && object->figure->root != object;
+}
+
+bool IsPlainActor(const actor* object) {
+    return object && !object->IsKindOf(kLightType) && !object->IsKindOf(kCameraType);
+}
+
+std::string IncrementNameSuffix(std::string_view name) {
+    std::string_view base = BaseName(name);
+    const std::string_view figureNumber = name.substr(base.size());
+
+    // The number behind the last blank or underscore, when there is one.
+    std::string separator = " ";
+    int number = 1;
+    const size_t place = base.size() < 2 ? std::string::npos : base.find_last_of(" _", base.size() - 2);
+    if (place != std::string::npos) {
+        separator = base[place];
+        const std::string_view tail = base.substr(place + 1);
+        if (tail.size() < 10 && tail.find_first_not_of("0123456789") == std::string::npos) {
+            number = std::atoi(std::string(tail).c_str()) + 1;
+            base = base.substr(0, place);
+        }
+    }
+    return std::string(base) + separator + std::to_string(number) + std::string(figureNumber);
+}
+
+namespace {
+
+constexpr size_t kLongestName = 31;
+
+// A long name loses the end of its base, not the number that makes it unique.
+void Increment(std::string& name) {
+    name = IncrementNameSuffix(name);
+    if (name.size() <= kLongestName) return;
+    const size_t excess = name.size() - kLongestName;
+    name.erase(BaseName(name).find_last_of(" _") - excess, excess);
+}
+
+void TellThatNamesChanged() {
+    CallAlertHook(2, 128, 1031, 28);
+}
+
+actor* FindByBaseName(const PointerListOf<actor>& list, std::string_view base) {
+    return list.Find([&](const actor* object) { return BaseName(object->internalName) == base; });
+}
+
+}  // namespace
+
+actor* CUniverse::FindActor(std::string_view name) const {
+    const std::string_view base = BaseName(name);
+    actor* found = FindByBaseName(actors, base);
+    if (!found && currentFigure) found = FindByBaseName(currentFigure->actors, base);
+    for (auto it = figures.begin(); !found && it != figures.end(); ++it) found = FindByBaseName((*it)->actors, base);
+    return found;
+}
+
+actor* CUniverse::FindActorByDisplayName(std::string_view name) const {
+    const auto matches = [&](const actor* object) { return object->displayName == name; };
+    actor* found = actors.Find(matches);
+    return found || !currentFigure ? found : currentFigure->actors.Find(matches);
+}
+
+figure* CUniverse::FindFigure(std::string_view name) const {
+    return figures.Find([&](const figure* object) { return object->displayName == name; });
+}
+
+figure* CUniverse::FindFigureBySecondName(std::string_view internalName) const {
+    return figures.Find([&](const figure* object) { return object->internalName == internalName; });
+}
+
+// Body parts may be named alike in different figures; everything else is one of a kind.
+void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
+    const auto standsAlone = [](const actor* other) {
+        return other->IsKindOf(kAnyProp) || other->IsKindOf(kCameraType) || other->IsKindOf(kLightType);
+    };
+    bool changedAny = false;
+    for (bool changed = true; changed; changedAny |= changed) {
+        changed = false;
+        ForEachActor([&](const actor* other) {
+            if (other == object || object->internalName.empty() || other->internalName.empty()) return;
+            if (!standsAlone(object) && !standsAlone(other) && object->figure != other->figure) return;
+
+            if (!object->displayName.empty() && object->displayName == other->displayName) {
+                Increment(object->displayName);
+                changed = true;
+            }
+            if (object->internalName == other->internalName) {
+                Increment(object->internalName);
+                changed = true;
+            }
+        });
+    }
+    if (changedAny && warn) TellThatNamesChanged();
+}
+
+void CUniverse::MakeActorNamesUnique() {
+    ForEachActor([&](actor* object) { MakeActorNameUnique(object, false); });
+}
+
+void CUniverse::MakeFigureNameUnique(figure* object, bool warn) {
+    bool changedAny = false;
+    for (bool changed = true; changed; changedAny |= changed) {
+        changed = false;
+        const auto compare = [&](const CSceneElement* other) {
+            if (other == object || object->internalName.empty() || other->internalName.empty()) return;
+            if (!object->displayName.empty() && object->displayName == other->displayName) {
+                Increment(object->displayName);
+                changed = true;
+            }
+            if (object->internalName == other->internalName) {
+                Increment(object->internalName);
+                changed = true;
+            }
+        };
+        figures.ForEach(compare);
+        ForEachActor(compare);
+    }
+    if (changedAny && warn) TellThatNamesChanged();
+}
+
+void CUniverse::SetCurrentFigure(figure* object) {
+    if (object == currentFigure) return;
+
+    currentFigure = object;
+    if (object) {
+        gFigureToolCommand = object->toolCommand;
+        gCurrentFigureType = object->figureType;
+    }
+
+    // A camera that follows a part of the figure goes along.
+    const struct {
+        camera* follower;
+        const char* part;
+    } followers[] = {{posingCamera, "hip"}, {faceCamera, "head"}, {rHandCamera, "rHand"}, {lHandCamera, "lHand"}};
+    for (const auto& [follower, part] : followers) {
+        if (!follower || follower != currentCamera) continue;
+        actor* target = object ? FindActor(part) : nullptr;
+        follower->SetParent(target);
+        follower->target = target;
+        if (!target) return;
+        follower->UpdateTransforms();
+        Notify(kRedrawCode);
+        return;
+    }
+}

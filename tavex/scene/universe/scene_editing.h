@@ -1,0 +1,31 @@
+// What the document's commands do to every actor, light or figure at once, and how much memory they need. Most take one
+// object, for use in a walk over a list: scene->figures.ForEach(FigureRotationTrack).
+#pragma once
+
+#include <cstdint>
+
+class actor;
+class figure;
+
+void FigureRefreshFromKeys(figure* object);
+void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
+void FigureApplyChannelsAtFrame(figure* object);
+void FigureRememberChannelState(figure* object);
+void FigureClampKeys(figure* object);
+void FigureRotationTrack(figure* object);
+void FigureSolveChains(figure* object);
+
+void ActorReapplyAndRefresh(actor* object);
+void ActorClampKeys(actor* object);
+void ActorKeyAtCurrentFrame(actor* object);
+
+// These pass over everything that is no light.
+void LightRefreshChannels(actor* object);
+void LightReapplyAndUpdate(actor* object);
+void LightRotationTrack(actor* object);
+void LightApplyDisplaySetting(actor* object);
+
+// Bytes that adding a built-in figure takes, by the number of its command.
+int32_t BuiltInFigureMemory(int command);
+// Tells the user when there is too little.
+bool CheckFreeMemory(int32_t bytes);

@@ -1,0 +1,343 @@
+#include "tavex/scene/universe/universe.h"
+
+#include "platform/ui.h"
+#include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/value_operations.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/scene_listener.h"
+
+int32_t gFigureToolCommand = 1136;
+int32_t gCurrentFigureType = 0;
+ViewRect gPreferredWindow;
+CAnimController* (*gNewAnimController)(CUniverse* scene) = nullptr;
+
+CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener) : drawingBuffer(drawingBuffer) {
+    typeCode = kSceneType;
+    scene = this;
+    this->listener = listener;
+    display.fastTracking = gFastTracking;
+    display.boxesAlways = gBoxesAlways;
+    display.customRendered = gCustomRendered;
+    display.depthCue = gDepthCue;
+    display.useLimits = gUseLimits;
+    gFigureToolCommand = 1136;
+    gSceneIOFlags = 33;
+    PlaceWindow(gPreferredWindow, host::GetSystemMetrics(host::SM_CXSCREEN), host::GetSystemMetrics(host::SM_CYSCREEN));
+
+    animController.reset(gNewAnimController ? gNewAnimController(this) : new CAnimController(this));
+    animController->Init(1, kRedrawCode);
+    sceneFlags = kInterruptRequested;
+}
+
+CUniverse::~CUniverse() {
+    animController.reset();
+    while (figure* object = figures.GetFirst()) {
+        figures.RemoveAt(1);
+        delete object;
+    }
+    while (actor* object = actors.GetFirst()) {
+        actors.RemoveAt(1);
+        delete object;
+    }
+}
+
+int32_t CUniverse::Notify(int code) {
+    return listener ? listener->Notify(this, code) : 0;
+}
+
+// ---- Lists ----
+
+void CUniverse::AddActorFirst(actor* object, bool, bool toCurrentFigure) {
+    if (toCurrentFigure && currentFigure) {
+        currentFigure->AddActorFirst(object);
+    } else if (!actors.Contains(object)) {
+        actors.Prepend(object);
+    }
+    if (object->IsKindOf(kLightType)) RegisterLight(static_cast<light*>(object));
+    sceneFlags |= kActorAdded;
+}
+
+void CUniverse::AddActor(actor* object, bool, bool toCurrentFigure) {
+    if (toCurrentFigure && currentFigure) {
+        currentFigure->AddActor(object);
+    } else if (!actors.Contains(object)) {
+        actors.Append(object);
+    }
+    if (object->IsKindOf(kLightType)) RegisterLight(static_cast<light*>(object));
+    sceneFlags |= kActorAdded;
+}
+
+void CUniverse::AddActorBeforeLightsAndCameras(actor* object, bool) {
+    actor* last = actors.FindLast(
+        [](const actor* other) { return !other->IsKindOf(kLightType) && !other->IsKindOf(kCameraType); });
+    if (last) {
+        actors.InsertAfter(object, last);
+    } else {
+        actors.Append(object);
+    }
+    if (object->IsKindOf(kLightType)) RegisterLight(static_cast<light*>(object));
+}
+
+void CUniverse::RegisterLight(light* object) {
+    if (!lights.Contains(object)) lights.Append(object);
+}
+
+int CUniverse::CountAllActors() const {
+    int count = actors.GetCount();
+    for (const figure* object : figures) count += object->actors.GetCount();
+    return count;
+}
+
+std::unique_ptr<PointerListOf<actor>> CUniverse::CollectCurrentActors() const {
+    std::unique_ptr<PointerListOf<actor>> list(actors.Clone());
+    if (currentFigure) currentFigure->actors.ForEach([&](actor* object) { list->Append(object); });
+    return list;
+}
+
+std::unique_ptr<PointerListOf<actor>> CUniverse::CollectAllActors() const {
+    auto list = std::make_unique<PointerListOf<actor>>();
+    ForEachActor([&](actor* object) { list->Append(object); });
+    return list;
+}
+
+void CUniverse::ActorDied(actor* object) {
+    actors.Remove(object);
+    lights.Remove(lights.Find([&](const actor* other) { return other == object; }));
+    if (object->figure) object->figure->ActorDied(object);
+    sceneFlags |= kChannelOrDeformerRemoved;
+}
+
+void CUniverse::FigureDied(figure* object) {
+    figures.Remove(object);
+    InvalidateCaches();
+}
+
+bool CUniverse::NewFigure() {
+    auto* object = NewObject<figure>(kFigureType, this, listener);
+    if (!object) return false;
+
+    object->Init(DisplayPartName("Figure") + " " + std::to_string(++figureCounter));
+    object->number = figureCounter;
+    object->figureType = object->origFigureType = gCurrentFigureType;
+    figures.Append(object);
+    SetCurrentFigure(object);
+    return true;
+}
+
+void CUniverse::SelectActor(actor* object, bool) {
+    currentActor = object;
+    sceneFlags |= kSelectionChanged;
+}
+
+void CUniverse::RememberState() {
+    ForEachActor([](actor* object) { object->RememberChannelState(); });
+    if (currentFigure) rememberedCanonCommand = currentFigure->CanonTypeCommand();
+}
+
+// ---- Update ----
+
+void CUniverse::ClearMarks(bool setStale) {
+    ForEachActor([&](actor* object) {
+        object->flags &= ~kActorMarkedForUpdate;
+        object->SetFlag(kActorStale, setStale);
+    });
+}
+
+void CUniverse::MarkForUpdate(CDependency* object) {
+    auto* part = dynamic_cast<actor*>(object);
+    if (!part || part->HasFlag(kActorMarkedForUpdate)) return;
+
+    part->flags |= kActorMarkedForUpdate;
+    part->SetChangedForDisplay(true);
+    if (part == currentCamera) InvalidateAllForDisplay();
+
+    for (actor* child : part->children) MarkForUpdate(child);
+    for (CDependency* dependent : part->dependents) MarkForUpdate(dependent);
+    for (CDependency* provider : part->providers) MarkForUpdate(provider);
+    for (const CChannel* channel : part->channels) MarkFollowers(*channel);
+}
+
+// The actors whose channels take their value from this one, by way of a value operation.
+void CUniverse::MarkFollowers(const CChannel& source) {
+    for (const CDependency* link : source.dependents) {
+        if (!dynamic_cast<const CValueOp*>(link)) continue;
+        for (CDependency* follower : link->dependents) {
+            if (const auto* channel = dynamic_cast<CChannel*>(follower)) MarkForUpdate(channel->owner);
+        }
+    }
+}
+
+namespace {
+
+void UpdateMarkedBelow(actor* part) {
+    if (part->HasFlag(kActorMarkedForUpdate)) {
+        part->SetChangedForDisplay(true);
+        part->UpdateLocalMatrix();
+        part->UpdateWorldMatrix();
+        part->UpdateInverseDisplayMatrix();
+        part->flags &= ~kActorMarkedForUpdate;
+    }
+    for (actor* child : part->children) UpdateMarkedBelow(child);
+}
+
+}  // namespace
+
+void CUniverse::UpdateMarked() {
+    if (!rootActor) return;
+    UpdateMarkedBelow(rootActor);
+    rootActor->ApplyPointAtPass(false);
+}
+
+void CUniverse::UpdateActor(actor* object) {
+    if (!object) return;
+    if (object->IsKindOf(kCameraType)) InvalidateAllForDisplay();
+    ClearMarks(true);
+    MarkForUpdate(object);
+    UpdateMarked();
+}
+
+void CUniverse::UpdateFigure(figure* object) {
+    if (object) UpdateActor(object->root);
+}
+
+void CUniverse::UpdateAll(bool all, bool cameraOnly, bool all2) {
+    ClearMarks(true);
+    if ((all || all2) && rootActor) {
+        MarkForUpdate(rootActor);
+    } else if (cameraOnly) {
+        MarkForUpdate(currentCamera);
+    }
+    UpdateMarked();
+    ClearMarks(true);
+}
+
+void CUniverse::UpdateAndSolve() {
+    UpdateAll(true, false, false);
+    for (figure* object : figures) object->SolveChains();
+    if (rootActor) rootActor->ApplyPointAtPass(false);
+}
+
+void CUniverse::InvalidateAllForDisplay() {
+    for (const figure* object : figures) {
+        if (!object->displayOn) continue;
+        for (actor* part : object->actors) part->SetChangedForDisplay(true);
+    }
+    for (actor* object : actors) object->SetChangedForDisplay(true);
+}
+
+void CUniverse::PrepareDragChain() {
+    const auto solverActors = CollectCurrentActors();
+    for (actor* object : *solverActors) object->endPointFollows = false;
+    if (gDraggedActor) gDraggedActor->MarkDragChain();
+}
+
+void CUniverse::SolveDragChain() {
+    PrepareDragChain();
+    const auto solverActors = CollectCurrentActors();
+    const auto forAll = [&](void (actor::*step)()) {
+        for (actor* object : *solverActors) (object->*step)();
+    };
+    forAll(&actor::UpdateJointPoints);
+    for (gDragPass = 1; gDragPass < 5; ++gDragPass) {
+        forAll(&actor::UpdateBendReference);
+        forAll(&actor::DragComputeRotation);
+        forAll(&actor::DragPredictPoints);
+        forAll(&actor::DragAccumulate);
+    }
+    forAll(&actor::DragApplyMotion);
+    forAll(&actor::DragWriteRotation);
+
+    const bool isInFigure = currentActor && currentFigure && currentActor->figure == currentFigure;
+    actor* top = isInFigure && currentFigure->root ? currentFigure->root : rootActor;
+    if (top) top->RefreshAfterPose();
+}
+
+// ---- Change bits ----
+
+void CUniverse::InvalidateCaches() {
+    sceneFlags |= kCachesStale;
+    group.owner = nullptr;
+    group.word = 0;
+}
+
+bool CUniverse::ProcessInvalidActors() {
+    ForEachActor([](actor* object) { object->RebuildKeySummary(); });
+    for (figure* object : figures) {
+        if (object->IsKeySummaryStale()) object->RebuildKeySummary();
+    }
+    return sceneFlags & kSceneNeedsRedraw;
+}
+
+void CUniverse::ClearActorRedrawFlags() {
+    ForEachActor([](actor* object) { object->ClearChangeMarks(); });
+}
+
+void CUniverse::InvalidateAllSplines() {
+    ForEachActor([](actor* object) {
+        for (CChannel* channel : object->channels) channel->InvalidateSpline();
+    });
+}
+
+void CUniverse::MarkAllActors(bool on) {
+    ForEachActor([&](actor* object) { object->SetMarked(on); });
+}
+
+void CUniverse::SetAllChannelsChanged(bool on) {
+    ForEachActor([&](actor* object) {
+        for (CChannel* channel : object->channels) {
+            channel->flags = on ? channel->flags | kChannelChanged : channel->flags & ~kChannelChanged;
+        }
+    });
+}
+
+// ---- View and frames ----
+
+void CUniverse::PlaceWindow(const ViewRect& saved, int screenWidth, int screenHeight) {
+    const bool isOnScreen = saved.left < saved.right && saved.left < screenWidth - 20 &&
+                            saved.top < screenHeight - 30 && saved.top < saved.bottom;
+    windowLeft = isOnScreen ? saved.left : 6;
+    windowTop = isOnScreen ? saved.top : 44;
+    CUniverse::SetViewRect(0, 0, isOnScreen ? saved.Height() : 350, isOnScreen ? saved.Width() : 350);
+}
+
+void CUniverse::SetViewRect(int top, int left, int bottom, int right) {
+    viewRect = {top, left, bottom, right};
+    SetAspect(viewRect.Width(), viewRect.Height());
+}
+
+void CUniverse::SetAspect(int width, int height) {
+    viewAspect = height ? float(width) / float(height) : 1;
+    if (viewAspect < 0.001f) viewAspect = 1;
+}
+
+void CUniverse::SetScreenPlace(int left, int top) {
+    windowLeft = left;
+    windowTop = top;
+}
+
+void CUniverse::GetScreenPlace(int* left, int* top) {
+    *left = windowLeft;
+    *top = windowTop;
+}
+
+int CUniverse::GetFrameRange(int* start, int* end) {
+    const bool hasRange = startFrame || endFrame;
+    *start = hasRange ? startFrame : 0;
+    *end = hasRange ? endFrame : animController->LastFrame();
+    return 0;
+}
+
+void CUniverse::EndCustomRendered() {
+    gCustomRendered = display.customRendered = false;
+}
+
+void CUniverse::DisposeBackground() {
+    backgroundBuffer.reset();
+}
