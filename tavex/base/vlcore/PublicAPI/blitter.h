@@ -41,12 +41,14 @@ class TVLBlitter {
 
   private:
     int32_t Strength() const;  // 0 to 256.
+    bool Fill(const TVLPixelMap& map, const TVLRect* rect, uint32_t colour, uint32_t channels) const;
+    void CombineRow(uint32_t* dest, const uint32_t* source, int32_t count, bool smooth, bool useAlpha) const;
 };
 
 // Lets a caller that blurs again and again keep the memory, and choose the directions.
 struct VLBlurWork {
     bool horizontal = true, vertical = true;
-    std::vector<uint64_t> elements;
+    std::vector<uint16_t> memory;
 };
 
 // Blurs a 32-bit map in place, with a bell curve about as wide as the radius in pixels.
