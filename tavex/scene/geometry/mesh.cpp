@@ -207,6 +207,8 @@ uint32_t GeomGroupBit(GeomMesh* mesh, const char* name, int* wordIndex) {
         while (slot < mesh->groupCapacity && mesh->groupNames[slot].text[0]) ++slot;
         if (slot == mesh->groupCapacity && !GeomSetGroupCapacity(mesh, slot + 32)) return 0;
         mesh->groupNames[slot] = stored;
+        // Geometry records keep memberships without names: the new group must not inherit them.
+        for (int i = 0; i < mesh->numbElems; ++i) mesh->Groups(i)[slot / 32] &= ~(1u << (slot % 32));
     }
     *wordIndex = slot / 32;
     return 1u << (slot % 32);
