@@ -21,7 +21,6 @@ class CCurveChannel : public CZoneChannel {
     void Deform(Vector3* vertices, int count, const Vector3& origin) override;
     void SetZoneGeometry(GeomMesh* mesh) override;
     void RecalcWeights() override;
-    CChannel* Clone(actor* newOwner) override;
 
   private:
     // The ends of the bones from the grandparent's to the grandchild's, in the meshes of the actors they belong to.
@@ -30,11 +29,12 @@ class CCurveChannel : public CZoneChannel {
         Vector3 point = {};
     };
     std::array<JointPoint, 6> FindJointPoints() const;
+    void CalcPlaces(GeomMesh* mesh);
 
     // Which bone a vertex lies along (1 parent, 2 owner, 3 child) and how far, from 0 to 1.
     struct BonePlace {
         int32_t bone = 2;
-        float parameter = 0;
+        float share = 0;
     };
     std::vector<BonePlace> places;
 };
@@ -54,6 +54,7 @@ class curveProp : public prop {
     CPathCurve* WorldPath();
 
     void BuildGeometry();
+    void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     int Draw(const Matrix4& view) override;
     void Write(std::FILE* file) override;  // tavex/fileformat
 

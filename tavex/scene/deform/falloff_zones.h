@@ -3,7 +3,7 @@
 #pragma once
 
 #include <cstdio>
-#include <memory>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -27,12 +27,13 @@ class CZoneProp : public prop {
     // 1 for the vertices of the zone's groups, 0 for others. Does nothing without groups or a mesh.
     void ZoneGroupMask(const actor* target, float* weights, int count) const;
     void WriteFalloff(std::FILE* file) const;
+    // Changes with everything that the weights depend on, the zone's place apart.
+    size_t SettingsHash() const;
 
-    std::unique_ptr<CTensionSpline> falloffCurve;
+    CTensionSpline falloffCurve;
     std::vector<std::string> zoneGroups;
     bool hasZoneGroups = false;
     bool clampFalloff = false;          // the curve may overshoot 0 .. 1 otherwise
-    int32_t userCount = 0;              // deformers that use the zone
     std::function<void()> onDestroyed;  // tells the window that edits the curve
 };
 
@@ -40,8 +41,6 @@ class CZoneProp : public prop {
 class spheres2ZoneProp : public CZoneProp {
   public:
     using CZoneProp::CZoneProp;
-    void Reset() override;
-
     void BuildGeometry() override;
     int Draw(const Matrix4& view) override;
     void Write(std::FILE* file) override;  // tavex/fileformat

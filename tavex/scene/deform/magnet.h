@@ -18,7 +18,6 @@ class CDeformerProp : public prop {
   public:
     using prop::prop;
     ~CDeformerProp() override;
-    void DropProvider(CDependency* object) override;
 
     void Reset() override;
     virtual void BuildGeometry() {}
@@ -26,6 +25,8 @@ class CDeformerProp : public prop {
     // Moves the vertices of one target, each by its weight.
     virtual void DeformVertices(Vector3* vertices, int count, float value, const Vector3& origin, const float* weights,
                                 actor* target, const Vector3* normals) {}
+
+    virtual bool NeedsNormals() const { return false; }  // of the target's mesh at rest
 
     // The target's channel for this deformer, made when there is none.
     deformerPropChan* TargetChannel(actor* target);
@@ -64,16 +65,16 @@ class deformerPropChan : public CChannel {
   public:
     explicit deformerPropChan(ObjectTypeCode typeCode = kDeformerPropChannel, CSceneListener* listener = nullptr)
         : CChannel(typeCode, listener) {}
-    ~deformerPropChan() override;
 
     struct ZoneRecord {
         ObjectRef<CZoneProp> zone;
         int32_t mode = 1;  // kept for scene files
         std::vector<float> weights;
+        Matrix4 place;  // where the zone stood in the owner, and its settings, when they were made
+        size_t settings = 0;
     };
 
     void Init(std::string_view name, int group, int channelId, actor* owner, int flags) override;
-    void DropProvider(CDependency* object) override;
     void SetDeformer(CDeformerProp* newDeformer);
     void AddZone(CZoneProp* zone, int mode);
     void RemoveZone(CZoneProp* zone);

@@ -12,6 +12,7 @@ class waveDeformerProp : public CDeformerProp {
     void Reset() override;
     void CreateWaveChannels();
     void FitToParent();
+    bool NeedsNormals() const override { return alongNormals; }
     void BuildGeometry() override;
     void DeformVertices(Vector3* vertices, int count, float value, const Vector3& origin, const float* weights,
                         actor* target, const Vector3* normals) override;
@@ -32,6 +33,9 @@ class waveDeformerProp : public CDeformerProp {
     float squareWeight = 0;
     float sinusoidalWeight = 0;
     float triangularWeight = 0;
+
+  private:
+    float Swing(float distance) const;
 };
 
 // waveAmplitude, waveLength and the other nine: each writes one of the fields above.

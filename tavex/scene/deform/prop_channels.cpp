@@ -1,0 +1,32 @@
+#include "tavex/scene/deform/prop_channels.h"
+
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/geometry/geometry_store.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/object_factory.h"
+
+void AddPropChannels(actor* owner, std::span<const PropChannel> channels) {
+    for (const PropChannel& row : channels) {
+        auto* channel = NewObject<CChannel>(row.type, owner->scene);
+        channel->Init(row.name, 1, row.id, owner, row.flags);
+        channel->SetMin(row.minimum);
+        channel->SetMax(row.maximum);
+        channel->SetClampMin(row.clamped);
+        channel->SetClampMax(row.clamped);
+        channel->KeyAllWithValue(row.value);
+        channel->SetStoredValue(row.value);
+        channel->SetTrackingScale(row.trackingScale);
+        channel->SetSensitivity(row.sensitivity);
+        owner->AddChannel(channel);
+    }
+}
+
+void SetPropMaterial(actor* object, const char* name, const float (&kdColor)[3], const float (&ksColor)[3]) {
+    MaterialRecord *material = nullptr, *preset = nullptr;
+    object->FindMaterial(name, &material, &preset);
+    for (MaterialRecord* record : {material, preset}) {
+        if (!record) continue;
+        std::copy_n(kdColor, 3, record->KdColor);
+        std::copy_n(ksColor, 3, record->KsColor);
+    }
+}
