@@ -46,19 +46,35 @@ float TransformedW(const Vector3& p, const Matrix4& m) {
     return p.x * m[3] + p.y * m[7] + p.z * m[11] + m[15];
 }
 
+// 1 / w, or 1 in the plane of the eye.
+float Factor(const Vector3& p, const Matrix4& m) {
+    const float w = TransformedW(p, m);
+    return 1 / (w != 0 ? w : 1);
+}
+
 Vector3 TransformedXYZ(const Vector3& p, const Matrix4& m) {
     return {p.x * m[0] + p.y * m[4] + p.z * m[8] + m[12], p.x * m[1] + p.y * m[5] + p.z * m[9] + m[13],
             p.x * m[2] + p.y * m[6] + p.z * m[10] + m[14]};
 }
 
-// In portions, so that a whole portion is read before its place is written: source and out may be the same.
-FAST_LOOP void TransformAffine(const Vector3* source, Vector3* out, int32_t count, const Matrix4& matrix) {
+// In portions, so that a whole portion is read before its place is written: source and out may be the same. Either
+// divides by w or stores it, or does neither.
+FAST_LOOP void TransformAll(const Vector3* source, Vector3* out, float* w, int32_t count, const Matrix4& matrix,
+                            bool divides) {
     constexpr int kPortion = 64;
     const Matrix4 m = matrix;
     Vector3 portion[kPortion];
     for (int32_t first = 0; first < count; first += kPortion) {
         const int n = std::min(count - first, kPortion);
-        for (int i = 0; i < n; ++i) portion[i] = TransformedXYZ(source[first + i], m);
+        if (w) {
+            for (int i = 0; i < n; ++i) w[first + i] = TransformedW(source[first + i], m);
+        }
+        if (divides) {
+            for (int i = 0; i < n; ++i)
+                portion[i] = TransformedXYZ(source[first + i], m) * Factor(source[first + i], m);
+        } else {
+            for (int i = 0; i < n; ++i) portion[i] = TransformedXYZ(source[first + i], m);
+        }
         std::copy_n(portion, n, out + first);
     }
 }
@@ -249,23 +265,15 @@ bool MatrixInvert(const Matrix4& source, Matrix4& out) {
 }
 
 Vector3 MatrixTransformPoint(const Vector3& point, const Matrix4& matrix) {
-    const float w = TransformedW(point, matrix);
-    return TransformedXYZ(point, matrix) * (w != 0 ? 1 / w : 1);
+    return TransformedXYZ(point, matrix) * Factor(point, matrix);
 }
 
 void MatrixTransformPoints(const Vector3* source, Vector3* out, int32_t count, const Matrix4& matrix) {
-    if (IsAffine(matrix)) return TransformAffine(source, out, count, matrix);
-    const Matrix4 m = matrix;
-    for (int32_t i = 0; i < count; ++i) out[i] = MatrixTransformPoint(source[i], m);
+    TransformAll(source, out, nullptr, count, matrix, !IsAffine(matrix));
 }
 
 void MatrixTransformPointsW(const Vector3* source, Vector3* out, float* w, int32_t count, const Matrix4& matrix) {
-    const Matrix4 m = matrix;
-    for (int32_t i = 0; i < count; ++i) {
-        const Vector3 point = source[i];
-        w[i] = TransformedW(point, m);
-        out[i] = TransformedXYZ(point, m);
-    }
+    TransformAll(source, out, w, count, matrix, false);
 }
 
 Vector3 MatrixTransformDirection(const Vector3& d, const Matrix4& m) {

@@ -32,6 +32,11 @@ FAST_LOOP void MixRowThroughMask(uint32_t* dest, uint32_t colour, const uint8_t*
     for (int32_t i = 0; i < count; ++i) dest[i] = MixPixels(dest[i], colour, mask[i] * strength >> 8);
 }
 
+template <typename Pixel>
+FAST_LOOP void FillRow(Pixel* pixels, Pixel colour, int32_t count) {
+    for (int32_t i = 0; i < count; ++i) pixels[i] = colour;
+}
+
 FAST_LOOP void InvertRow(uint32_t* pixels, int32_t count, uint32_t channels) {
     for (int32_t i = 0; i < count; ++i) pixels[i] ^= channels;
 }
@@ -40,11 +45,11 @@ FAST_LOOP void InvertRow(uint32_t* pixels, int32_t count, uint32_t channels) {
 
 // Positions along one direction, in 65536ths of a source pixel.
 struct Steps {
-    int64_t first = 0, step = 0;
-    int32_t origin = 0;  // Of position 0 in the source map.
-    int32_t last = 0;    // Column or row of the source map.
+    int64_t first, step;
+    int32_t origin;  // Of position 0 in the source map.
+    int32_t last;    // Column or row of the source map.
 
-    // For a part of the destination range that begins at destStart.
+    // For a part of the destination range that begins after so many pixels.
     Steps(int32_t sourceStart, int32_t sourceEnd, int32_t mapSize, int32_t destLength, int32_t skipped)
         : step((int64_t{sourceEnd} - sourceStart) * 65536 / destLength), origin(sourceStart), last(mapSize - 1) {
         first = step * skipped;
@@ -55,31 +60,51 @@ struct Steps {
     static uint32_t Fraction(int64_t position) { return position >> 8 & 255; }
 };
 
+constexpr int32_t kPortion = 512;
+
+// The source columns of some neighbouring pixels, worked out once for all rows.
+struct Columns {
+    int32_t start, count;
+    int32_t column[kPortion];
+    int32_t next[kPortion];  // The one to the right, or the last one that is taken into a mean.
+    uint32_t fraction[kPortion];
+
+    Columns(const Steps& x, int32_t start, int32_t width) : start(start), count(std::min(width - start, kPortion)) {
+        for (int32_t i = 0; i < count; ++i) {
+            const int64_t at = x.At(start + i);
+            fraction[i] = Steps::Fraction(at);
+            column[i] = x.Index(at);
+            next[i] = std::min(column[i] + 1, x.last);
+            if (x.Enlarges()) continue;
+            column[i] = x.Index(at + 65535);
+            next[i] = std::max(x.Index(at + x.step - 1), column[i]);
+        }
+    }
+};
+
 template <typename Pixel>
-void SampleNearest(const Pixel* row, const Steps& x, int32_t start, int32_t count, Pixel* out) {
-    for (int32_t i = 0; i < count; ++i) out[i] = row[x.Index(x.At(start + i))];
+FAST_LOOP void SampleNearest(const Pixel* row, const int32_t* column, int32_t count, Pixel* out) {
+    for (int32_t i = 0; i < count; ++i) out[i] = row[column[i]];
 }
 
-void SampleBetween(const uint32_t* row, const uint32_t* below, uint32_t yFraction, const Steps& x, int32_t start,
-                   int32_t count, uint32_t* out) {
+FAST_LOOP void SampleBetween(const uint32_t* row, const uint32_t* below, uint32_t yFraction, const Columns& x,
+                             uint32_t* __restrict out) {
+    const int32_t count = x.count;
     for (int32_t i = 0; i < count; ++i) {
-        const int64_t at = x.At(start + i);
-        const int32_t column = x.Index(at), next = std::min(column + 1, x.last);
-        const uint32_t fraction = Steps::Fraction(at);
+        const int32_t column = x.column[i], next = x.next[i];
+        const uint32_t fraction = x.fraction[i];
         out[i] = MixPixels(MixPixels(row[column], row[next], fraction), MixPixels(below[column], below[next], fraction),
                            yFraction);
     }
 }
 
 // The mean of all the columns that become one.
-void SampleMeans(const uint32_t* row, const Steps& x, int32_t start, int32_t count, uint32_t* out) {
-    for (int32_t i = 0; i < count; ++i) {
-        const int64_t from = x.At(start + i);
-        const int32_t first = x.Index(from + 65535), end = std::max(x.Index(from + x.step - 1), first) + 1;
+void SampleMeans(const uint32_t* row, const Columns& x, uint32_t* out) {
+    for (int32_t i = 0; i < x.count; ++i) {
         uint64_t sums = 0;  // 16 bits a channel hold 256 columns; more are thinned out.
-        const int32_t thinning = (end - first + 255) / 256;
+        const int32_t thinning = (x.next[i] - x.column[i]) / 256 + 1;
         uint32_t columns = 0;
-        for (int32_t column = first; column < end; column += thinning, ++columns) {
+        for (int32_t column = x.column[i]; column <= x.next[i]; column += thinning, ++columns) {
             const uint64_t pixel = row[column];
             sums += (pixel & kEvenChannels) | (pixel >> 8 & kEvenChannels) << 32;
         }
@@ -87,8 +112,6 @@ void SampleMeans(const uint32_t* row, const Steps& x, int32_t start, int32_t cou
         out[i] = mean(0) | mean(32) << 8 | mean(16) << 16 | mean(48) << 24;
     }
 }
-
-constexpr int32_t kPortion = 512;
 
 bool SameSize(const TVLRect& a, const TVLRect& b) {
     return a.Width() == b.Width() && a.Height() == b.Height();
@@ -120,12 +143,12 @@ bool TVLBlitter::Fill(const TVLPixelMap& map, const TVLRect* rect, uint32_t colo
     if (map.depth != 32 && !(isPlain && map.depth == 16)) return isPlain;
     for (int32_t y = area.top; y < area.bottom; ++y) {
         if (map.depth == 16) {
-            std::fill_n(map.At<uint16_t>(area.left, y), area.Width(), static_cast<uint16_t>(colour));
+            FillRow(map.At<uint16_t>(area.left, y), static_cast<uint16_t>(colour), area.Width());
             continue;
         }
         uint32_t* const pixels = map.At<uint32_t>(area.left, y);
         if (isPlain) {
-            std::fill_n(pixels, area.Width(), colour);
+            FillRow(pixels, colour, area.Width());
         } else if (!pixelCallback) {
             MixRowWithColour(pixels, colour, area.Width(), strength, channels);
         } else {
@@ -200,21 +223,21 @@ bool TVLBlitter::Blit(const TVLPixelMap& dest, const TVLRect* destRect, const TV
     const Steps x(wholeFrom.left, wholeFrom.right, source.width, wholeTo.Width(), to.left - wholeTo.left);
     const Steps y(wholeFrom.top, wholeFrom.bottom, source.height, wholeTo.Height(), to.top - wholeTo.top);
     uint32_t samples[kPortion];
-    for (int32_t line = 0; line < to.Height(); ++line) {
-        const int64_t at = y.At(line);
-        const int32_t rowIndex = y.Index(at);
-        const uint32_t* row = source.At<uint32_t>(0, rowIndex);
-        const uint32_t* below = source.At<uint32_t>(0, std::min(rowIndex + 1, y.last));
-        for (int32_t start = 0; start < to.Width(); start += kPortion) {
-            const int32_t count = std::min(to.Width() - start, kPortion);
+    for (int32_t start = 0; start < to.Width(); start += kPortion) {
+        const Columns columns(x, start, to.Width());
+        for (int32_t line = 0; line < to.Height(); ++line) {
+            const int64_t at = y.At(line);
+            const int32_t rowIndex = y.Index(at);
+            const uint32_t* row = source.At<uint32_t>(0, rowIndex);
             if (!smooth) {
-                SampleNearest(row, x, start, count, samples);
+                SampleNearest(row, columns.column, columns.count, samples);
             } else if (x.Enlarges()) {
-                SampleBetween(row, below, Steps::Fraction(at), x, start, count, samples);
+                const uint32_t* below = source.At<uint32_t>(0, std::min(rowIndex + 1, y.last));
+                SampleBetween(row, below, Steps::Fraction(at), columns, samples);
             } else {
-                SampleMeans(row, x, start, count, samples);
+                SampleMeans(row, columns, samples);
             }
-            CombineRow(dest.At<uint32_t>(to.left + start, to.top + line), samples, count, smooth, useAlpha);
+            CombineRow(dest.At<uint32_t>(to.left + start, to.top + line), samples, columns.count, smooth, useAlpha);
         }
     }
     return true;
@@ -230,12 +253,13 @@ void ForEachPortion(const TVLRect& to, const TVLPixelMap& source, const TVLRect&
     const Steps x(from.left, from.right, source.width, to.Width(), 0);
     const Steps y(from.top, from.bottom, source.height, to.Height(), 0);
     Pixel samples[kPortion];
-    for (int32_t line = 0; line < to.Height(); ++line) {
-        const Pixel* row = source.At<Pixel>(0, y.Index(y.At(line)));
-        for (int32_t start = 0; start < to.Width(); start += kPortion) {
-            const int32_t count = std::min(to.Width() - start, kPortion);
-            SampleNearest(row, x, start, count, samples);
-            function(to.left + start, to.top + line, samples, count);
+    for (int32_t start = 0; start < to.Width(); start += kPortion) {
+        const Columns columns(x, start, to.Width());
+        for (int32_t line = 0; line < to.Height(); ++line) {
+            const Pixel* row = source.At<Pixel>(0, y.Index(y.At(line)));
+            const bool isWhole = from.Width() == to.Width();
+            if (!isWhole) SampleNearest(row, columns.column, columns.count, samples);
+            function(to.left + start, to.top + line, isWhole ? row + from.left + start : samples, columns.count);
         }
     }
 }
@@ -296,7 +320,7 @@ namespace {
 
 // Values are 16-bit fixed point with 8 bits of fraction. A pixel has four, one a channel; a group is what moves as one:
 // one pixel, or some neighbouring columns of one row.
-FAST_LOOP void SmoothOnce(const uint16_t* old, uint16_t* smooth, size_t count, size_t distance) {
+FAST_LOOP void SmoothOnce(const uint16_t* old, uint16_t* __restrict smooth, size_t count, size_t distance) {
     for (size_t i = 0; i < count; ++i) smooth[i] = (old[i] + 2u * old[i + distance] + old[i + 2 * distance]) / 4;
 }
 
@@ -335,12 +359,12 @@ class Smoother {
     uint16_t *values, *others;
 };
 
-void Unpack(const uint32_t* pixels, int32_t count, uint16_t* values) {
+FAST_LOOP void Unpack(const uint32_t* pixels, int32_t count, uint16_t* __restrict values) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(pixels);
     for (int32_t i = 0; i < 4 * count; ++i) values[i] = static_cast<uint16_t>(bytes[i] << 8);
 }
 
-void Pack(const uint16_t* values, int32_t count, uint32_t* pixels) {
+FAST_LOOP void Pack(const uint16_t* values, int32_t count, uint32_t* __restrict pixels) {
     auto* bytes = reinterpret_cast<uint8_t*>(pixels);
     for (int32_t i = 0; i < 4 * count; ++i) bytes[i] = static_cast<uint8_t>(values[i] >> 8);
 }
