@@ -286,26 +286,24 @@ class ObjReader {
     int highestVertexLine = 0;
 };
 
-std::string ReadToEnd(std::FILE* file) {
-    std::string text;
-    const long start = std::ftell(file);
-    if (start >= 0 && std::fseek(file, 0, SEEK_END) == 0) {
-        text.reserve(size_t(std::max(0L, std::ftell(file) - start)) + 1);
+// What is left of a file.
+struct FileText {
+    std::unique_ptr<char[]> bytes;
+    size_t size = 0;
+
+    explicit FileText(std::FILE* file) {
+        const long start = std::ftell(file);
+        if (start < 0 || std::fseek(file, 0, SEEK_END) != 0) return;
+        size = size_t(std::max(0L, std::ftell(file) - start));
         std::fseek(file, start, SEEK_SET);
+        bytes = std::make_unique_for_overwrite<char[]>(size);
+        size = std::fread(bytes.get(), 1, size, file);
     }
-    size_t count = 0;
-    do {
-        const size_t size = text.size();
-        text.resize(std::max(text.capacity(), size + 65536));
-        count = std::fread(text.data() + size, 1, text.size() - size, file);
-        text.resize(size + count);
-    } while (count > 0);
-    return text;
-}
+};
 
 GeomMesh* ReadText(std::FILE* file, const char* name, const ObjProgress& progress, std::string* problem) {
-    const std::string text = ReadToEnd(file);
-    ObjReader reader(text, progress);
+    const FileText text(file);
+    ObjReader reader({text.bytes.get(), text.size}, progress);
     GeomMesh* mesh = reader.Read();
     if (reader.problem.empty()) return mesh;
 
