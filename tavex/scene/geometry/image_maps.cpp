@@ -1,0 +1,141 @@
+#include "tavex/scene/geometry/image_maps.h"
+
+#include <bit>
+
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/vlcore/PublicAPI/blitter.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
+#include "tavex/scene/universe/universe.h"
+
+CImageMapRegistry gImageMaps;
+
+namespace {
+
+constexpr int kMissingTextureMessage = 6, kMissingBumpMessage = 8;
+constexpr int32_t kLargestPreview = 256;
+
+std::unique_ptr<TVLImage> Resized(const TVLImage& source, int32_t width, int32_t height) {
+    auto image = std::make_unique<TVLImage>(width, height, 32, true, VLImageMemory::Plain);
+    if (!image->IsValid() || !TVLBlitter().Blit(image->PixelMap(), nullptr, source.PixelMap(), nullptr, true, false))
+        return nullptr;
+    return image;
+}
+
+int32_t PreviewSize(int32_t size) {
+    return int32_t(std::bit_floor(uint32_t(std::min(size, kLargestPreview))));
+}
+
+// A texture coordinate repeats in both directions; 1 stays 1.
+float Wrapped(float coordinate) {
+    return coordinate < 0 || coordinate > 1 ? coordinate - std::floor(coordinate) : coordinate;
+}
+
+// The four pixels around a place, weighted by their nearness. The function makes a vector of each.
+template <typename Function>
+Vector3 Blended(const TVLPixelMap& map, float u, float v, Function function) {
+    const float x = Wrapped(u) * float(map.width - 1), y = (1 - Wrapped(v)) * float(map.height - 1);
+    const int x0 = int(x), y0 = int(y), x1 = std::min(x0 + 1, map.width - 1), y1 = std::min(y0 + 1, map.height - 1);
+    auto across = [&](int row) {
+        const Vector3 left = function(*map.At<uint32_t>(x0, row)), right = function(*map.At<uint32_t>(x1, row));
+        return left + (right - left) * (x - float(x0));
+    };
+    const Vector3 top = across(y0);
+    return top + (across(y1) - top) * (y - float(y0));
+}
+
+Vector3 Channels(uint32_t pixel) {
+    return {float(pixel >> 16 & 0xFF), float(pixel >> 8 & 0xFF), float(pixel & 0xFF)};
+}
+
+}  // namespace
+
+CImageMapRegistry::CImageMapRegistry() : textures(1), bumps(1) {}
+
+int CImageMapRegistry::Find(const List& list, std::string_view name) {
+    const auto found = std::ranges::find(list, name, &ImageMapRecord::name);
+    return found == list.end() ? 0 : int(found - list.begin()) + 1;
+}
+
+int CImageMapRegistry::Add(List& list, std::string_view name, std::string_view path) {
+    if (const int present = Find(list, name)) return present;
+    list.push_back({.name = std::string(name), .path = std::string(path), .hasFile = !path.empty()});
+    return int(list.size());
+}
+
+ImageMapRecord* CImageMapRegistry::At(List& list, int index) {
+    return index >= 1 && index <= int(list.size()) ? &list[index - 1] : nullptr;
+}
+
+void CImageMapRegistry::Load(List& list, int index, int message) {
+    ImageMapRecord* record = At(list, index);
+    if (record && (record->IsLoaded() || !record->hasFile)) return;
+    if (record && gServices.readImage) record->image.reset(gServices.readImage(record->path));
+    if (record && record->image && record->image->Depth() != 32)
+        record->image = Resized(*record->image, record->image->Width(), record->image->Height());
+    if (record && record->image) return;
+    if (record) record->hasFile = false;
+    CallAlertHook(2, 128, 1031, message);
+}
+
+void CImageMapRegistry::LoadMaterialImages(const MaterialRecord* chain, bool loadTextures, bool loadBumps) {
+    for (const MaterialRecord* material = chain; material; material = material->next) {
+        for (int index : {material->textureIndex, material->reflectionIndex, material->transparencyIndex})
+            if (loadTextures && index >= 1) Load(textures, index, kMissingTextureMessage);
+        if (loadBumps && material->bumpIndex >= 1) Load(bumps, material->bumpIndex, kMissingBumpMessage);
+    }
+}
+
+void CImageMapRegistry::LoadSceneImages(CUniverse* scene, bool loadTextures, bool loadBumps) {
+    auto loadActor = [&](actor* object) {
+        const bool hasOwn = object->IsKindOf(kAnyProp) || object->HasFlag(kActorCustomMaterial);
+        if (object->HasFlag(kActorOff) || !hasOwn) return;
+        if (gCustomRendered || object->DisplayMode() == kTextureShaded)
+            LoadMaterialImages(object->MaterialList(), loadTextures, loadBumps);
+    };
+    scene->actors.ForEach(loadActor);
+    for (figure* body : scene->figures) {
+        if (!body->IsDisplayOn()) continue;
+        body->actors.ForEach(loadActor);
+        if (gCustomRendered || body->EffectiveDisplayMode() == kTextureShaded)
+            LoadMaterialImages(gUsePresetMaterials ? body->presetMaterials : body->materials, loadTextures, loadBumps);
+    }
+}
+
+void CImageMapRegistry::ReleaseImages() {
+    for (List* list : {&textures, &bumps})
+        for (ImageMapRecord& record : *list) record.image.reset(), record.preview.reset();
+}
+
+const TVLPixelMap* CImageMapRegistry::PreviewTexture(int index) {
+    ImageMapRecord* record = TextureMapAt(index);
+    if (!record || !record->IsLoaded()) return nullptr;
+    if (!record->preview)
+        record->preview =
+            Resized(*record->image, PreviewSize(record->image->Width()), PreviewSize(record->image->Height()));
+    return record->preview ? &record->preview->PixelMap() : nullptr;
+}
+
+bool CImageMapRegistry::SampleTexture(int index, float u, float v, Vector3* colour) {
+    const ImageMapRecord* record = TextureMapAt(index);
+    *colour = {1, 1, 1};
+    if (!record || !record->IsLoaded()) return false;
+    *colour = Blended(record->image->PixelMap(), u, v, Channels) * (1 / 256.0f);
+    return true;
+}
+
+// Red and green tell how steeply the surface rises along u and v: from -2 to 2.
+Vector3 CImageMapRegistry::PerturbNormal(int index, float u, float v, const Vector3& normal, float strength,
+                                         const TextureBasis* basis) {
+    const ImageMapRecord* record = BumpMapAt(index);
+    if (!record || !record->IsLoaded()) return normal;
+    const Vector3 slopes = Blended(record->image->PixelMap(), u, v, [](uint32_t pixel) {
+        return (Channels(pixel) * (1 / 255.0f) - Vector3{0.5f, 0.5f, 0.5f}) * 4;
+    });
+    const Vector3 alongU = basis ? Normalized(Cross(normal, basis->v)) : Vector3{-normal.z, 0, normal.x};
+    const Vector3 alongV = basis ? Normalized(Cross(normal, basis->u)) : Vector3{0, normal.z, -normal.y};
+    return Normalized(normal + alongU * (strength * slopes.x) - alongV * (strength * slopes.y));
+}

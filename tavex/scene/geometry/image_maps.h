@@ -1,0 +1,71 @@
+// The images that materials refer to by small numbers: textures and bump maps. Images are read when something that is
+// shown or rendered needs them.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "tavex/base/math_types.h"
+#include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/scene/geometry/mesh_measures.h"
+
+class CUniverse;
+struct MaterialRecord;
+
+struct ImageMapRecord {
+    std::string name;
+    std::string path;      // empty = there is no image
+    bool hasFile = false;  // off after a failed try, which is not repeated
+    std::unique_ptr<TVLImage> image;
+    std::unique_ptr<TVLImage> preview;  // reduced to what the fillers of the views can take
+
+    bool IsLoaded() const { return image != nullptr; }
+};
+
+// Places in both lists count from 1. Place 1 stands for "no image".
+class CImageMapRegistry {
+  public:
+    CImageMapRegistry();
+
+    // Answers the place; an image of that name keeps its file.
+    int AddTextureMap(std::string_view name, std::string_view path) { return Add(textures, name, path); }
+    int AddBumpMap(std::string_view name, std::string_view path) { return Add(bumps, name, path); }
+
+    // Null for a place that is not in the list, 0 for a name that is not.
+    ImageMapRecord* TextureMapAt(int index) { return At(textures, index); }
+    ImageMapRecord* BumpMapAt(int index) { return At(bumps, index); }
+    int FindTextureMap(std::string_view name) const { return Find(textures, name); }
+    int FindBumpMap(std::string_view name) const { return Find(bumps, name); }
+    int TextureMapCount() const { return int(textures.size()); }
+    int BumpMapCount() const { return int(bumps.size()); }
+
+    // Of a chain of materials, or of all that the scene shows. The user is told of images that are missing.
+    void LoadMaterialImages(const MaterialRecord* chain, bool loadTextures, bool loadBumps);
+    void LoadSceneImages(CUniverse* scene, bool loadTextures, bool loadBumps);
+    void ReleaseImages();
+
+    // A texture as the views show it: its sides are powers of two up to 256. Null while it is not loaded.
+    const TVLPixelMap* PreviewTexture(int index);
+
+    // The colour at (u, v), each component 0 to 1. White and false while there is no image.
+    bool SampleTexture(int index, float u, float v, Vector3* colour);
+    // The normal as the bumps turn it. The basis tells where u and v lead on the surface.
+    Vector3 PerturbNormal(int index, float u, float v, const Vector3& normal, float strength,
+                          const TextureBasis* basis);
+
+  private:
+    using List = std::vector<ImageMapRecord>;
+
+    static int Add(List& list, std::string_view name, std::string_view path);
+    static int Find(const List& list, std::string_view name);
+    static ImageMapRecord* At(List& list, int index);
+    static void Load(List& list, int index, int message);
+
+    List textures;
+    List bumps;
+};
+
+extern CImageMapRegistry gImageMaps;
