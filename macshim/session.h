@@ -26,7 +26,6 @@ enum LibraryFlag : uint32_t {
     kFlagThreeD = 0x100000,  // asked for by the application; kept only when the library can provide it
 };
 
-using ClipboardCallback = ProcPtr;
 using MakeCallbackProc = ProcPtr (*)(ProcPtr procedure, host::HINSTANCE instance);
 using FreeCallbackProc = void (*)(ProcPtr procedure);
 
@@ -56,9 +55,10 @@ struct StartupRecord {
 
 // The open session. Its flags hold before one is opened, too: none.
 extern StartupRecord session;
-inline bool HasFlag(LibraryFlag flag) {
-    return session.flags & flag;
-}
+inline bool HasFlag(LibraryFlag flag) { return session.flags & flag; }
+// Callbacks go through the application's own two procedures, unless it wants them used as they are. Null stays null.
+ProcPtr MakeCallback(ProcPtr procedure);
+void FreeCallback(ProcPtr procedure);
 
 // Settings of the library that hold across sessions.
 enum LibrarySetting : int16_t {
@@ -92,3 +92,24 @@ enum LibrarySetting : int16_t {
 extern intptr_t librarySettings[kSettings];
 // The value so far; operation 1 also stores a new one.
 intptr_t MSH_SystemValue(int16_t operation, int16_t setting, intptr_t value);
+
+// What the application's files are, by their extension, and how it names them. The last entry has type 0.
+struct FileTypeEntry {
+    OSType type = 0;
+    char extension[3] = {};  // not terminated
+    char description[33] = {};
+};
+
+// Items that menus have on this system only. The last entry has negative flags.
+struct WindowsMenuItem {
+    int8_t reserved = 0;
+    int8_t flags = 0;  // 2 = the position counts from the end of the menu
+    int16_t menu = 0;  // from 1
+    int16_t position = 0;
+    char key = 0;
+    int8_t reserved2 = 0;
+    char text[64] = {};
+};
+extern const FileTypeEntry* fileTypes;
+extern const WindowsMenuItem* windowsMenuItems;
+void MSH_Set_MacWin(const FileTypeEntry* types, const WindowsMenuItem* items);

@@ -2,6 +2,8 @@
 
 StartupRecord session;
 
+const FileTypeEntry* fileTypes = nullptr;
+const WindowsMenuItem* windowsMenuItems = nullptr;
 intptr_t librarySettings[kSettings] = {};
 
 namespace {
@@ -24,4 +26,18 @@ intptr_t MSH_SystemValue(int16_t operation, int16_t setting, intptr_t value) {
     const intptr_t before = librarySettings[setting];
     if (operation == 1) librarySettings[setting] = value;
     return before;
+}
+
+ProcPtr MakeCallback(ProcPtr procedure) {
+    const bool converts = procedure && session.makeCallback && !HasFlag(kFlagPlainCallbacks);
+    return converts ? session.makeCallback(procedure, session.instance) : procedure;
+}
+
+void FreeCallback(ProcPtr procedure) {
+    if (procedure && session.freeCallback && !HasFlag(kFlagPlainCallbacks)) session.freeCallback(procedure);
+}
+
+void MSH_Set_MacWin(const FileTypeEntry* types, const WindowsMenuItem* items) {
+    fileTypes = types;
+    windowsMenuItems = items;
 }

@@ -68,39 +68,37 @@ struct QHdr {
     QElem* qTail = nullptr;
 };
 
-enum : OSErr {
-    noErr = 0,
-    paramErr = -50,
-    userCanceledErr = -128,
-    // Memory
-    memFullErr = -108,
-    nilHandleErr = -109,
-    memWZErr = -111,
-    memPurErr = -112,
-    // Files
-    dskFulErr = -34,
-    nsvErr = -35,
-    ioErr = -36,
-    bdNamErr = -37,
-    fnOpnErr = -38,
-    eofErr = -39,
-    tmfoErr = -42,
-    fnfErr = -43,
-    wPrErr = -44,
-    fLckdErr = -45,
-    fBsyErr = -47,
-    dupFNErr = -48,
-    opWrErr = -49,
-    rfNumErr = -51,
-    permErr = -54,
-    extFSErr = -58,
-    wrPermErr = -61,
-    dirNFErr = -120,
-    diffVolErr = -1303,
-    // Resources
-    resNotFound = -192,
-    resFNotFound = -193,
-    addResFailed = -194,
-    resAttrErr = -198,
-    mapReadErr = -199,
-};
+constexpr OSErr noErr = 0;
+constexpr OSErr paramErr = -50;
+constexpr OSErr userCanceledErr = -128;
+// Memory
+constexpr OSErr memFullErr = -108;
+constexpr OSErr nilHandleErr = -109;
+constexpr OSErr memWZErr = -111;
+constexpr OSErr memPurErr = -112;
+// Files
+constexpr OSErr dskFulErr = -34;
+constexpr OSErr nsvErr = -35;
+constexpr OSErr ioErr = -36;
+constexpr OSErr bdNamErr = -37;
+constexpr OSErr fnOpnErr = -38;
+constexpr OSErr eofErr = -39;
+constexpr OSErr tmfoErr = -42;
+constexpr OSErr fnfErr = -43;
+constexpr OSErr wPrErr = -44;
+constexpr OSErr fLckdErr = -45;
+constexpr OSErr fBsyErr = -47;
+constexpr OSErr dupFNErr = -48;
+constexpr OSErr opWrErr = -49;
+constexpr OSErr rfNumErr = -51;
+constexpr OSErr permErr = -54;
+constexpr OSErr extFSErr = -58;
+constexpr OSErr wrPermErr = -61;
+constexpr OSErr dirNFErr = -120;
+constexpr OSErr diffVolErr = -1303;
+// Resources
+constexpr OSErr resNotFound = -192;
+constexpr OSErr resFNotFound = -193;
+constexpr OSErr addResFailed = -194;
+constexpr OSErr resAttrErr = -198;
+constexpr OSErr mapReadErr = -199;

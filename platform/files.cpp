@@ -151,7 +151,7 @@ HANDLE CreateFileA(const char* path, DWORD access, DWORD, void*, DWORD dispositi
     if (disposition == CREATE_NEW) flags |= O_EXCL;
     if (disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING) flags |= O_TRUNC;
     const int descriptor = open(file.host.c_str(), flags, attributes & FILE_ATTRIBUTE_READONLY ? 0444 : 0666);
-    if (descriptor < 0) return fail(errno == EEXIST ? DWORD{ERROR_FILE_EXISTS} : ErrorFromErrno(errno));
+    if (descriptor < 0) return fail(errno == EEXIST ? ERROR_FILE_EXISTS : ErrorFromErrno(errno));
     SetLastError(exists && disposition != OPEN_EXISTING ? ERROR_ALREADY_EXISTS : ERROR_SUCCESS);
     return HandleOf(descriptor);
 }
@@ -268,7 +268,7 @@ BOOL RemoveDirectoryA(const char* path) {
     const FoundPath folder = FindPath(path);
     if (folder.error) return Fail(folder.error);
     if (rmdir(folder.host.c_str()) == 0) return 1;
-    return Fail(errno == ENOTDIR ? DWORD{ERROR_DIRECTORY} : ErrorFromErrno(errno));
+    return Fail(errno == ENOTDIR ? ERROR_DIRECTORY : ErrorFromErrno(errno));
 }
 
 BOOL DeleteFileA(const char* path) {
@@ -334,7 +334,7 @@ HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found) {
     } else {
         const FoundPath folder = FindPath(nameStart ? path.substr(0, nameStart) : ".");
         if (folder.error)
-            return fail(folder.error == ERROR_FILE_NOT_FOUND ? DWORD{ERROR_PATH_NOT_FOUND} : folder.error);
+            return fail(folder.error == ERROR_FILE_NOT_FOUND ? ERROR_PATH_NOT_FOUND : folder.error);
         search->folder = folder.host;
         search->pattern = name;
         search->names = FolderNames::Of(folder.host);

@@ -31,5 +31,6 @@ int GetLocaleInfoA(DWORD locale, DWORD item, char* buffer, int size);
 // First byte of a two-byte character: never, unless the double-byte mode is on.
 bool IsDBCSLeadByte(BYTE c);
 void SetDoubleByteText(bool on);
+bool IsDoubleByteText();
 
 }  // namespace host

@@ -38,7 +38,14 @@ struct State {
     std::mutex lock;
     std::array<DriveState, 26> drives;
     int currentDrive = 'C' - 'A';
+    std::vector<std::pair<std::string, Drive>> shares;
     std::string programPath;
+
+    const Drive* FindShare(std::string_view path) const {
+        for (const auto& [share, drive] : shares)
+            if (EqualIgnoringCase(path.substr(0, share.size()), share)) return &drive;
+        return nullptr;
+    }
 
     State() {
         drives[currentDrive].drive = Drive{};
@@ -64,6 +71,7 @@ bool HasDriveLetter(std::string_view path) {
 struct Route {
     DWORD error = ERROR_SUCCESS;
     int drive = 0;
+    std::string root;  // "C:", or the share of a network path
     std::string hostRoot;
     std::vector<std::string> elements;
 };
@@ -89,14 +97,28 @@ bool IsSeparator(char c) {
     return c == '\\' || c == '/';
 }
 
+bool HasPossibleNames(const Route& route) {
+    return std::none_of(route.elements.begin(), route.elements.end(),
+                        [](const auto& element) { return element.find_first_of(kNeverInNames) != element.npos; });
+}
+
+Route RouteOnNetwork(const State& state, std::string_view path) {
+    const Drive* share = state.FindShare(path);
+    if (!share) return {.error = ERROR_BAD_NETPATH};
+    const size_t server = path.find('\\', 2), end = std::min(path.find('\\', server + 1), path.size());
+    Route route = {.root = std::string(path.substr(0, end)), .hostRoot = share->hostFolder};
+    AddElements(route.elements, path.substr(end));
+    return HasPossibleNames(route) ? route : Route{.error = ERROR_INVALID_NAME};
+}
+
 Route RouteOf(std::string_view path) {
     if (path.empty()) return {.error = ERROR_PATH_NOT_FOUND};
     if (path.size() >= MAX_PATH) return {.error = ERROR_INVALID_NAME};
-    if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) return {.error = ERROR_BAD_NETPATH};
     if (IsSerialPort(path)) return {.error = ERROR_FILE_NOT_FOUND};
 
     State& state = TheState();
     std::lock_guard guard(state.lock);
+    if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) return RouteOnNetwork(state, path);
     Route route = {.drive = state.currentDrive};
     if (HasDriveLetter(path)) {
         route.drive = DriveIndex(path[0]);
@@ -105,12 +127,11 @@ Route RouteOf(std::string_view path) {
     const DriveState& drive = state.drives[route.drive];
     if (!drive.drive) return {.error = ERROR_PATH_NOT_FOUND};
 
+    route.root = {static_cast<char>('A' + route.drive), ':'};
     route.hostRoot = drive.drive->hostFolder;
     if (path.empty() || !IsSeparator(path[0])) AddElements(route.elements, drive.current);
     AddElements(route.elements, path);
-    for (const auto& element : route.elements)
-        if (element.find_first_of(kNeverInNames) != element.npos) return {.error = ERROR_INVALID_NAME};
-    return route;
+    return HasPossibleNames(route) ? route : Route{.error = ERROR_INVALID_NAME};
 }
 
 bool Exists(const std::string& host) {
@@ -129,7 +150,7 @@ FoundPath FindInFolder(const std::string& folder, const std::string& name) {
     if (const std::string exact = folder + "/" + Utf8FromWindows(name); Exists(exact)) return {exact, asGiven};
 
     const auto names = FolderNames::Of(folder.empty() ? "/" : folder);
-    if (!names) return {.error = errno == EACCES ? DWORD{ERROR_ACCESS_DENIED} : DWORD{ERROR_PATH_NOT_FOUND}};
+    if (!names) return {.error = errno == EACCES ? ERROR_ACCESS_DENIED : ERROR_PATH_NOT_FOUND};
     const std::string* found = names->FindIgnoringCase(name);
     if (!found) found = names->FindIgnoringCase(WithoutTrailingDots(name));
     if (found) return {folder + "/" + *found, asGiven};
@@ -148,8 +169,13 @@ FoundPath Follow(const Route& route) {
     return path;
 }
 
+std::string FromDriveRoot(const Route& route, const std::string& host) {
+    const std::string rest = host.substr(std::min(route.hostRoot.size(), host.size()));
+    return rest.empty() ? "\\" : WithBackslashes(WindowsFromUtf8(rest));
+}
+
 std::string FullText(const Route& route) {
-    std::string text = {static_cast<char>('A' + route.drive), ':'};
+    std::string text = route.root;
     for (const auto& element : route.elements) text += "\\" + element;
     return route.elements.empty() ? text + "\\" : text;
 }
@@ -218,6 +244,16 @@ std::string FullPath(std::string_view windowsPath) {
     return route.error ? "" : FullText(route);
 }
 
+std::string CanonicalPath(std::string_view windowsPath) {
+    const Route route = RouteOf(windowsPath);
+    const FoundPath found = Follow(route);
+    if (found.error) {
+        SetLastError(found.error);
+        return "";
+    }
+    return route.root + FromDriveRoot(route, found.host);
+}
+
 BOOL SetCurrentDirectoryA(const char* path) {
     const Route route = RouteOf(path ? path : "");
     const FoundPath folder = Follow(route);
@@ -231,9 +267,8 @@ BOOL SetCurrentDirectoryA(const char* path) {
     }
     State& state = TheState();
     std::lock_guard guard(state.lock);
-    const std::string fromRoot = folder.host.substr(std::min(route.hostRoot.size(), folder.host.size()));
     state.currentDrive = route.drive;
-    state.drives[route.drive].current = fromRoot.empty() ? "\\" : WithBackslashes(WindowsFromUtf8(fromRoot));
+    state.drives[route.drive].current = FromDriveRoot(route, folder.host);
     return 1;
 }
 
@@ -319,12 +354,8 @@ UINT GetWindowsDirectoryA(char* buffer, UINT size) {
 }
 
 DWORD GetShortPathNameA(const char* path, char* buffer, DWORD size) {
-    const FoundPath found = FindPath(path);
-    if (found.error) {
-        SetLastError(found.error);
-        return 0;
-    }
-    return CopyOut(WindowsPath(found.host), buffer, size);
+    const std::string found = CanonicalPath(path);
+    return found.empty() ? 0 : CopyOut(found, buffer, size);
 }
 
 UINT GetDriveTypeA(const char* root) {
@@ -381,6 +412,25 @@ std::optional<Drive> FindDrive(char letter) {
     State& state = TheState();
     std::lock_guard guard(state.lock);
     return index < 0 ? std::nullopt : state.drives[index].drive;
+}
+
+DWORD ConnectNetworkDrive(const char* drive, const char* share) {
+    State& state = TheState();
+    std::lock_guard guard(state.lock);
+    const Drive* found = state.FindShare(share);
+    if (!found) return ERROR_BAD_NET_NAME;
+    state.drives.at(DriveIndex(drive[0])) = {.drive = *found};
+    return ERROR_SUCCESS;
+}
+
+void DisconnectNetworkDrive(const char* drive) {
+    RemoveDrive(drive[0]);
+}
+
+void SetNetworkShare(std::string_view share, const Drive& drive) {
+    State& state = TheState();
+    std::lock_guard guard(state.lock);
+    state.shares.emplace_back(share, drive);
 }
 
 void SetDrive(char letter, const Drive& drive) {

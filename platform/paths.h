@@ -32,6 +32,9 @@ FoundPath FindPathToCreate(std::string_view windowsPath);
 // The path as it would be written in full: drive, all folders, no "." and "..". Names stay as they are given.
 std::string FullPath(std::string_view windowsPath);
 
+// The same for something that exists, as the host spells it. Empty, with the last error set, when it is not there.
+std::string CanonicalPath(std::string_view windowsPath);
+
 // One current directory for the whole process and one more for each drive. The host's own never changes.
 BOOL SetCurrentDirectoryA(const char* path);
 DWORD GetCurrentDirectoryA(DWORD size, char* buffer);  // length, or the size needed when the buffer is too small
@@ -66,7 +69,12 @@ struct Drive {
 };
 std::optional<Drive> FindDrive(char letter);
 
+// Lends a drive letter to a share on the network. 0 or the error: this host has no network folders of its own.
+DWORD ConnectNetworkDrive(const char* drive, const char* share);
+void DisconnectNetworkDrive(const char* drive);
+
 // For tests.
+void SetNetworkShare(std::string_view share, const Drive& drive);  // "\\\\server\\share"
 void SetDrive(char letter, const Drive& drive);
 void RemoveDrive(char letter);
 void SetProgramPath(std::string_view hostPath);  // "" = the real one

@@ -8,8 +8,6 @@
 
 namespace host {
 
-constexpr int SW_SHOWNORMAL = 1, SW_SHOW = 5;
-
 // What `main` got, as a Windows program expects its command line: files that exist become Windows paths, arguments with
 // blanks are quoted.
 std::string CommandLineOf(int count, char* const* arguments);

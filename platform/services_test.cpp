@@ -5,6 +5,7 @@
 #include "platform/programs.h"
 #include "platform/settings.h"
 #include "platform/testing/temporary_folder.h"
+#include "platform/ui.h"
 
 extern "C" const host::ModuleResource kModuleResources[] = {
     {.type = "STRING", .id = 7, .data = "seven", .size = 5},

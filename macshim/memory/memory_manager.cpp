@@ -424,13 +424,8 @@ void MoreMasters() {
 }
 
 GrowZoneProc SetGrowZone(GrowZoneProc procedure) {
-    const bool converts = !HasFlag(kFlagPlainCallbacks);
-    if (growZone && converts && session.freeCallback) session.freeCallback(reinterpret_cast<ProcPtr>(growZone));
-    growZone = procedure;
-    if (growZone && converts && session.makeCallback)
-        growZone = reinterpret_cast<GrowZoneProc>(
-            session.makeCallback(reinterpret_cast<ProcPtr>(procedure), session.instance));
-    return growZone;
+    FreeCallback(reinterpret_cast<ProcPtr>(growZone));
+    return growZone = reinterpret_cast<GrowZoneProc>(MakeCallback(reinterpret_cast<ProcPtr>(procedure)));
 }
 
 THz GetZone() {
