@@ -144,6 +144,9 @@ int GetLocaleInfoA(DWORD, DWORD, char*, int) {
 bool IsDBCSLeadByte(BYTE c) {
     return doubleByteText && ((c >= 0x81 && c <= 0x9F) || (c >= 0xE0 && c <= 0xFC));
 }
+bool IsDoubleByteText() {
+    return doubleByteText;
+}
 void SetDoubleByteText(bool on) {
     doubleByteText = on;
 }
