@@ -14,7 +14,6 @@
 #include "tavex/base/math_types.h"
 #include "tavex/base/pointer_list.h"
 #include "tavex/scene/figure/ik_chains.h"
-#include "tavex/scene/geometry/display_mesh.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/object_ref.h"
@@ -31,10 +30,10 @@ enum FigureFlag : uint32_t {
     kFigureLocked = 8,
 };
 
-// A drawing aid shown over the figure: lines in the figure's own units, and where they come to lie in the view.
+// A drawing aid shown over the figure: lines between points in the figure's own units.
 struct FigureGuide {
-    GeomMeshPtr mesh;
-    GeomDisplayMeshPtr displayMesh;
+    std::vector<Vector3> points;
+    std::vector<std::array<int, 2>> lines;
 };
 
 // Recorded motion that a figure can take over, as read from a file.
@@ -83,6 +82,7 @@ class figure : public CSceneElement {
     void RemoveActor(actor* part);
     void ActorDied(actor* part);  // it leaves the members and the IK chains
     bool HasDeformerChannels() const;
+    actor* PartNamed(std::string_view internalName) const;  // "lThigh", under the name that the user sees if need be
 
     // True when both the material and its preset are there; what was found is given in any case.
     bool FindMaterial(std::string_view name, MaterialRecord** material, MaterialRecord** preset);
@@ -99,11 +99,11 @@ class figure : public CSceneElement {
 
     // Proportions: height in heads, chosen by command number. Missing parts are passed over.
     int CanonTypeCommand() const;
-    bool ApplyCanonType(int command);
+    void ApplyCanonType(int command);
 
-    // Guides.
-    bool BuildCanonBox();
-    bool BuildCanonScale();
+    // Guides: what the scene's settings show, drawn with the view's matrix.
+    void BuildCanonBox();
+    void BuildCanonScale();
     void DrawGuides();
 
     // Poses. Conforming parts follow the parts of the same name in the target; null ends it.
@@ -185,7 +185,7 @@ class figure : public CSceneElement {
 
     float canonType = 8;  // height in heads
     bool displayOn = true;
-    FigureGuide canonBox, canonScale, hipBar, shoulderBar;
+    FigureGuide canonBox, canonScale;
 
     MaterialRecord baseMaterial;  // of the figure block's colour keywords
     MaterialRecord baseMaterialCopy;
@@ -210,7 +210,6 @@ class figure : public CSceneElement {
     double totalMass = 0;
 
   private:
-    actor* PartNamed(std::string_view displayName) const;
     void MakeGoal(inkyChain* chain, actor* part);
     void ReleaseGoal(inkyChain* chain, actor* part);
     void SolveChain(inkyChain* chain);

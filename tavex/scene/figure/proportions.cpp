@@ -4,6 +4,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/scene_listener.h"
 
 namespace {
 
@@ -172,7 +173,7 @@ int figure::CanonTypeCommand() const {
     return 1156;
 }
 
-bool figure::ApplyCanonType(int command) {
+void figure::ApplyCanonType(int command) {
     static constexpr Canon kUnchanged = {};
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
@@ -195,6 +196,6 @@ bool figure::ApplyCanonType(int command) {
     }
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();
-    NotifyOwner(1288);
-    return BuildCanonBox();
+    BuildCanonBox();
+    NotifyOwner(kFigureKeysChangedCode);
 }

@@ -21,3 +21,10 @@ class baseProp : public prop {
 
     ObjectRef<CDeformerProp> deformer;  // the magnet
 };
+
+// For markers and zones that are made for an actor: their place and size against its mesh, at every key.
+void FitToParent(actor* object, float size, const Vector3& place);
+float LargestExtent(const actor* object);
+
+// Helpers don't show in final images and sketches.
+bool IsHiddenHelper(const CUniverse* scene);

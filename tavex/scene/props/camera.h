@@ -70,9 +70,6 @@ class camera : public actor {
     void Write(std::FILE* file) override;  // tavex/fileformat
     void WriteBody(std::FILE* file) override;
 
-    // The body part that a face or hand camera stays with, without turning with it. Null for none.
-    void Follow(actor* part);
-
     float aspectFactor = 1;  // width / height of the view at its last set-up
     float focal = 1;         // inches
     float aperture = 1;      // width of the image plane
@@ -84,10 +81,14 @@ class camera : public actor {
     Matrix4 inverseWorldMatrix;
     CameraModel cameraModel = CameraModel::Perspective;
     float pixelSize = 0.005f;  // of one pixel in the world, at the depth of the current actor
-    ObjectRef<actor> target;
+    ObjectRef<actor> target;   // the body part that a face or hand camera stays with, without turning along
     int32_t valueConvention = 2, keyConvention = 2;
 
   private:
     void UpdatePixelSize(float x, float y);
-    Matrix4 ProjectionOntoImagePlane() const;
+    Matrix4 ProjectionOntoImagePlane(float aspect);
+    void SetRotation(const Matrix4& rotation);
 };
+
+extern ObjectRef<camera> gCurrentCamera;  // that drew the view last, or is drawing it
+extern double gTrackballSpeed;

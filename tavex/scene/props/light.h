@@ -83,8 +83,13 @@ class light : public actor {
     std::vector<float> depthMap;  // rows of depthMapSize; larger is nearer to the light, 0 is empty
 
   private:
+    void BecomeSpot(bool wasInfinite);
+    void BecomeInfinite();
     CChannel* ColourChannel(int index);
     void SetLampMaterials();
+    float SpotShare(const Vector3& point) const;
+    float ShadowFactorAt(const Vector3& point) const;
+    bool IsDrawnInView() const;
 
     Vector3 renderDirection = {0, 0, 1};
     Vector3 renderPosition;

@@ -1,7 +1,7 @@
 #include "tavex/scene/universe/universe.h"
 
-#include "platform/ui.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -16,6 +16,7 @@
 int32_t gFigureToolCommand = 1136;
 int32_t gCurrentFigureType = 0;
 ViewRect gPreferredWindow;
+bool gDrawingInterrupted = false;
 CAnimController* (*gNewAnimController)(CUniverse* scene) = nullptr;
 
 CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener) : drawingBuffer(drawingBuffer) {

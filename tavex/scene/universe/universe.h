@@ -64,6 +64,12 @@ struct SceneDisplaySettings {
     bool lightDisplay = false;
 };
 
+// The size of a picture that is made in place of the view: a movie frame, a preview for the library.
+struct PictureSize {
+    int32_t width = 0, height = 0;
+    bool fitView = false;  // show just what the view shows, with bars where the shapes differ
+};
+
 struct ViewRect {
     int32_t top = 0, left = 0, bottom = 0, right = 0;
 
@@ -131,6 +137,13 @@ class CUniverse : public CSceneElement {
     void ForEachActor(Visit visit) const {
         actors.ForEach(visit);
         figures.ForEach([&](figure* object) { object->actors.ForEach(visit); });
+    }
+
+    template <typename Visit>
+    void ForEachShownFigure(Visit visit) const {
+        figures.ForEach([&](figure* object) {
+            if (object->displayOn) visit(object);
+        });
     }
 
     // Called by their destructors: no list of the scene keeps them.
@@ -281,7 +294,9 @@ class CUniverse : public CSceneElement {
     void PlaceWindow(const ViewRect& saved, int screenWidth, int screenHeight);
 
     ViewRect viewRect;
-    float viewAspect = 1;  // width / height
+    float viewAspect = 1;                     // width / height
+    PictureSize pictureSize;                  // in place of the view's own while its width is not 0
+    int32_t drawnWidth = 0, drawnHeight = 0;  // of the last picture: IK depends on what the cameras see
     int32_t windowLeft = 0, windowTop = 0;
     Matrix4 viewMatrix;  // world to pixels, of the view drawn last
 
@@ -304,3 +319,7 @@ extern int32_t gCurrentFigureType;
 
 // The document's window when the program was last left (preferences file).
 extern ViewRect gPreferredWindow;
+
+// The user wants the drawing that is going on to stop; drawing operations then answer this.
+extern bool gDrawingInterrupted;
+constexpr int kDrawingInterrupted = -666;

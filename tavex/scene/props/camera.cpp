@@ -1,0 +1,462 @@
+#include "tavex/scene/props/camera.h"
+
+#include "macshim/quickdraw/ports.h"
+#include "tavex/base/rotation_angles.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+ObjectRef<camera> gCurrentCamera;
+double gTrackballSpeed = 1;
+
+namespace {
+
+constexpr float kEyeDistance = 1.1f;  // of the program's own model, in front of the camera's origin
+constexpr float kInchesPerMillimetre = 0.03937007874015748f;
+const Vector3 kOrbitCentre = {0, 0.375f, 0};  // the middle of a standing figure
+
+Matrix4 Product(const Matrix4& a, const Matrix4& b) {
+    Matrix4 result;
+    MatrixMultiply(a, b, result);
+    return result;
+}
+
+Matrix4 Inverse(const Matrix4& matrix) {
+    Matrix4 result;
+    MatrixInvert(matrix, result);
+    return result;
+}
+
+Matrix4 TranslationBy(const Vector3& offset) {
+    Matrix4 result;
+    MatrixTranslation(offset.x, offset.y, offset.z, result);
+    return result;
+}
+
+Vector3 AngleBetweenAxis(const Vector3& from, const Vector3& to, double* degrees) {
+    *degrees = RadiansToDegrees(std::atan2(Length(Cross(from, to)), Dot(from, to)));
+    return Normalized(Cross(from, to));
+}
+
+void ClipPort(int left, int top, int right, int bottom) {
+    GrafPtr port = nullptr;
+    GetPort(&port);
+    if (!port || !port->clipRgn) return;
+    const auto narrow = [](int value) { return int16_t(std::clamp(value, -32768, 32767)); };
+    const Rect clip = {narrow(top), narrow(left), narrow(bottom), narrow(right)};
+    ClipRect(&clip);
+}
+
+}  // namespace
+
+// ---- Settings ----
+
+void camera::Init(int newValueConvention, int newKeyConvention) {
+    Reset();
+    aspectFactor = focal = aperture = 1;
+    hither = 0.02f;
+    yon = 10;
+    SetViewport(0, 1, 1, 0);
+    cameraModel = CameraModel::Perspective;
+    target = nullptr;
+
+    const struct {
+        const char* name;
+        uint32_t kind;
+        int id;
+        int flags;
+        float value, trackingScale, sensitivity;
+    } lens[] = {
+        {"aspect", kAspectChannel, 11, kChannelHidden, 1, 0.01f, 1},
+        {"focal", kFocalChannel, kFocalId, 0, 25.4f, 0.1f, 0.1f},
+        {"aperture", kApertureChannel, 13, kChannelHidden, 1, 0.025f, 0.025f},
+        {"hither", kHitherChannel, 14, kChannelHidden, 0.02f, 0.005f, 0.025f},
+        {"yon", kYonChannel, 15, kChannelHidden, 10, 0.1f, 0.1f},
+    };
+    for (const auto& kind : lens) {
+        auto* channel = NewObject<CChannel>(kind.kind, scene);
+        channel->Init(kind.name, 1, kind.id, this, kind.flags);
+        channel->KeyAllWithValue(kind.value);
+        channel->SetStoredValue(kind.value);
+        channel->SetTrackingScale(kind.trackingScale);
+        channel->SetSensitivity(kind.sensitivity);
+        AddChannel(channel, true);
+    }
+    valueConvention = newValueConvention;
+    keyConvention = newKeyConvention;
+}
+
+int32_t camera::NotifyOwner(int32_t code, int32_t value) {
+    return listener ? listener->OnCamera(this, code, value) : 0;
+}
+
+CChannel* camera::CurrentChannel() {
+    if (scene) scene->currentCamera = this;
+    return actor::CurrentChannel();
+}
+
+void camera::SetViewport(float left, float right, float bottom, float top) {
+    viewportLeft = left;
+    viewportRight = right;
+    viewportBottom = bottom;
+    viewportTop = top;
+}
+
+bool camera::IsInfiniteLightCamera() const {
+    return IsLightCamera() && parent && parent->IsKindOf(kLightType) &&
+           static_cast<const light*>(parent.Get())->lightType == kInfiniteLight;
+}
+
+float camera::FocalFactor() {
+    CChannel* channel = FindChannelById(kFocalId);
+    if (!channel) return 1;
+    const float millimetres = channel->GetValue();
+    return millimetres < 0.01f ? 0 : millimetres * kInchesPerMillimetre;
+}
+
+float camera::FieldOfView() {
+    const float factor = FocalFactor();
+    return factor == 0 ? 90 : float(RadiansToDegrees(2 * std::atan2(aspectFactor, 2 * factor)));
+}
+
+// ---- Place ----
+
+Matrix4 camera::GetLocalMatrix() {
+    return target ? Product(localMatrix, TranslationBy(MatrixTransformPoint(target->origin, target->displayMatrix)))
+                  : localMatrix;
+}
+
+void camera::UpdateWorldMatrix() {
+    Matrix4 world = GetLocalMatrix();
+    parentFrame = {};
+    if (!target && parent) {
+        Matrix4 parentWorld = parent->worldMatrix;
+        // Under an infinite light the camera turns along but stays where it is.
+        if (parent->IsKindOf(kLightType) && static_cast<const light*>(parent.Get())->lightType == kInfiniteLight) {
+            parentWorld[12] = parentWorld[13] = parentWorld[14] = 0;
+        }
+        parentFrame = Inverse(parentWorld);
+        world = Product(world, parentWorld);
+    }
+    worldMatrix = displayMatrix = world;
+}
+
+void camera::UpdateTransforms() {
+    if (scene) scene->InvalidateAllForDisplay();
+    actor::UpdateTransforms();
+}
+
+const Matrix4& camera::InverseWorldMatrix() {
+    return inverseWorldMatrix = Inverse(worldMatrix);
+}
+
+Vector3 camera::EyePoint() const {
+    return MatrixTransformPoint({0, 0, IsPerspective() ? kEyeDistance : 0}, worldMatrix);
+}
+
+JointPoints camera::ComputeJointPoints() {
+    ApplyPointAtPass(false);
+    const Vector3 eye = {0, 0, IsPerspective() ? kEyeDistance : 0};
+    return {MatrixTransformPoint(eye, worldMatrix), MatrixTransformPoint(eye + Vector3{0, 0, -0.1f}, worldMatrix),
+            MatrixTransformPoint(eye + Vector3{0, 0.1f, 0}, worldMatrix)};
+}
+
+void camera::ApplyPointAtPass(bool updateFirst) {
+    actor::ApplyPointAtPass(updateFirst);
+    if (updateFirst) InverseWorldMatrix();
+}
+
+float camera::Depth(const Vector3& worldPoint) {
+    const float z = MatrixTransformPoint(worldPoint, InverseWorldMatrix()).z;
+    return std::abs(IsPerspective() && focal != 0 ? kEyeDistance - z : z);
+}
+
+// ---- From pixels into the world ----
+
+Vector3 camera::Unproject(float x, float y, float depth) {
+    const float front = focal != 0 ? 0 : -kEyeDistance;
+    const Vector3 start = MatrixTransformPoint({x, y, front}, inverseViewMatrix);
+    const Vector3 ray = Normalized(MatrixTransformPoint({x, y, front - 1}, inverseViewMatrix) - start);
+    if (focal == 0) return start + ray * depth;
+
+    // The rays to the corners of the picture are longer than the one to its middle.
+    const ViewRect& view = scene->viewRect;
+    const float width = float(std::max(view.Width(), 1)), height = float(std::max(view.Height(), 1));
+    const float across = aperture * (x - (float(view.left) + width / 2)) / width;
+    const float up = aperture * (y - (float(view.top) + height / 2)) / (height * aspectFactor);
+    return ray * (depth * std::sqrt(1 + (across * across + up * up) / (focal * focal)));
+}
+
+bool camera::PickGroundPoint(float x, float y, Vector3* out) {
+    const Vector3 start = MatrixTransformPoint({x, y, 0}, inverseViewMatrix);
+    const Vector3 ray = MatrixTransformPoint({x, y, -1}, inverseViewMatrix) - start;
+    if (ray.y == 0) return false;
+    const float distance = -start.y / ray.y;
+    if (!(distance >= 0 && distance <= 100000)) return false;
+    *out = start + ray * distance;
+    out->y = 0;
+    return true;
+}
+
+void camera::UpdatePixelSize(float x, float y) {
+    const actor* subject = scene->currentActor && scene->currentActor != this ? scene->currentActor.Get() : nullptr;
+    const float depth = Depth(subject ? MatrixTransformPoint(subject->origin, subject->displayMatrix)
+                                      : MatrixTransformPoint(origin, displayMatrix));
+    const Vector3 step = Unproject(x + 1, y, depth) - Unproject(x, y, depth);
+    pixelSize = std::max({std::abs(step.x), std::abs(step.y), std::abs(step.z), 0.005f});
+}
+
+// ---- The picture ----
+
+// From the world to the image plane, where the picture reaches from -1 to 1.
+Matrix4 camera::ProjectionOntoImagePlane(float aspect) {
+    MatrixCameraProjection(aperture, aspect, focal, projection);
+    const Matrix4 toCamera = Inverse(Product(scaleMatrix, worldMatrix));
+    if (!IsPerspective()) return Product(toCamera, projection);
+    return Product(Product(toCamera, TranslationBy({0, 0, -kEyeDistance})), projection);
+}
+
+Matrix4 camera::ComputeViewMatrix() {
+    const ViewRect& view = scene->viewRect;
+    const float aspect = IsLightCamera() || !view.Height() ? 1 : float(view.Width()) / float(view.Height());
+    Matrix4 toUnitSquare;
+    MatrixViewport(0, 1, 0, 1, 1, toUnitSquare);
+    return Product(ProjectionOntoImagePlane(aspect), toUnitSquare);
+}
+
+CameraViewport camera::ComputeViewport() {
+    ViewRect view;
+    scene->GetViewRect(&view);
+    CameraViewport port;
+
+    if (gShadowPass && parent && parent->IsKindOf(kLightType)) {
+        port.width = port.height = static_cast<const light*>(parent.Get())->depthMapSize;
+        port.right = port.bottom = float(port.width);
+        return port;
+    }
+    if (const PictureSize& size = scene->pictureSize; size.width) {
+        port.width = size.width;
+        port.height = size.height;
+        if (size.fitView && view.Width() && view.Height()) {
+            // All of the view fits in, with bars above and below or at the sides.
+            const double viewShape = double(view.Height()) / view.Width();
+            const bool isTaller = double(size.height) / size.width >= viewShape;
+            const int barY = isTaller ? int((size.height - size.width * viewShape) / 2) : 0;
+            const int barX = isTaller ? 0 : int((size.width - size.height / viewShape) / 2);
+            port.width -= 2 * barX;
+            port.height -= 2 * barY;
+            port.left = float(barX);
+            port.top = float(barY);
+        }
+        port.right = port.left + float(port.width);
+        port.bottom = port.top + float(port.height);
+    } else {
+        const bool isRenderedElsewhere = gCustomRendered && gSceneRenderer && gSceneRenderer->toNewWindow;
+        port.width = isRenderedElsewhere ? newWinWidth : view.Width();
+        port.height = isRenderedElsewhere ? newWinHeight : view.Height();
+        port.left = float(port.width) * viewportLeft;
+        port.right = float(port.width) * viewportRight;
+        port.top = float(port.height) * viewportTop;
+        port.bottom = float(port.height) * viewportBottom;
+    }
+    ClipPort(int(std::min(port.left, port.right)), int(std::min(port.top, port.bottom)),
+             int(std::max(port.left, port.right)), int(std::max(port.top, port.bottom)));
+    return port;
+}
+
+void camera::ClipToView() {
+    ViewRect view;
+    scene->GetViewRect(&view);
+    const PictureSize& size = scene->pictureSize;
+    size.width ? ClipPort(0, 0, size.width, size.height) : ClipPort(view.left, view.top, view.right, view.bottom);
+}
+
+void camera::RenderView() {
+    if (HasFlag(kActorOff) || !scene || scene->currentCamera != this || gDrawingInterrupted) return;
+
+    const CameraViewport port = ComputeViewport();
+    if (IsLightCamera() && parent) {
+        scene->CollectShadows();
+        UpdateTransforms();
+    }
+    if (port.width != scene->drawnWidth || port.height != scene->drawnHeight) {
+        scene->drawnWidth = port.width;
+        scene->drawnHeight = port.height;
+        SetChangedForDisplay(true);
+        scene->UpdateAndSolve();
+    }
+    InverseWorldMatrix();
+
+    aspectFactor = IsLightCamera() || !port.height ? 1 : float(port.width) / float(port.height);
+    Matrix4 toPixels;
+    MatrixViewport(port.left, port.right, port.bottom, port.top, aspectFactor, toPixels);
+    const Matrix4 view = Product(ProjectionOntoImagePlane(aspectFactor), toPixels);
+    gViewMatrix = scene->viewMatrix = view;
+    gCurrentCamera = this;
+    if (gShadowPass && IsLightCamera() && parent) static_cast<light*>(parent.Get())->depthMatrix = view;
+
+    if (gDepthCue) {
+        scene->ComputeDepthRange(view);
+        scene->DrawScene();
+    } else {
+        scene->DrawSceneChecked(view, true);
+    }
+    if (gCustomRendered && gSceneRenderer && !gDrawingInterrupted) gSceneRenderer->Render();
+
+    ClipToView();
+    inverseViewMatrix = Inverse(view);
+    UpdatePixelSize((port.left + port.right) / 2, (port.top + port.bottom) / 2);
+}
+
+// ---- Turning ----
+
+void camera::SetRotation(const Matrix4& rotation) {
+    const RotationChannels rotations = RotationOrder();
+    Vector3 angles;
+    MatrixToAngles(rotation, angles, rotations.order, rotationAngles);
+    for (int axis = 0; axis < 3; ++axis) {
+        if (std::abs(angles[axis]) < 0.00001f) angles[axis] = 0;
+        if (rotations.channels[axis]) rotations.channels[axis]->SetValue(angles[axis]);
+    }
+}
+
+void camera::Bend(float dx, float dy, float dz, float) {
+    SetEndPoint({0, 0, 0.06f});
+    const Vector3 end = Normalized(MatrixTransformPoint(endPoint, Product(scaleMatrix, worldMatrix)));
+    double degrees = 0;
+    const Vector3 axis = AngleBetweenAxis(end, Normalized(end + Vector3{dx, dy, dz}), &degrees);
+    Matrix4 turn;
+    MatrixRotationAboutAxis(axis, degrees, turn);
+    SetRotation(Product(localMatrix, turn));
+    UpdateTransforms();
+}
+
+void camera::Trackball(const Vector3& firstPoint, const Vector3& secondPoint) {
+    // Both points on a ball of glass around the picture.
+    const float width = float(scene->viewRect.Width()), height = float(scene->viewRect.Height());
+    const Vector3 centre = {width / 2, height / 2, 0};
+    const auto onBall = [&](const Vector3& point, Vector3* out) {
+        return RaySphereIntersect({width - point.x, point.y, 0}, {width / 2, height / 2, width / 2}, centre, width,
+                                  *out);
+    };
+    Vector3 first, second;
+    if (!onBall(firstPoint, &first) || !onBall(secondPoint, &second)) return;
+
+    first = MatrixTransformDirection(first - centre, localMatrix);
+    second = MatrixTransformDirection(second - centre, localMatrix);
+    double degrees = 0;
+    const Vector3 axis = AngleBetweenAxis(second, first, &degrees);
+    if (degrees == 0) return;
+    Matrix4 turn;
+    MatrixRotationAboutAxis(axis, 2 * degrees * gTrackballSpeed, turn);
+
+    // The main camera flies around the figure; others turn on the spot.
+    const bool orbits = IsPerspective() && !target && (!parent || !parent->figure);
+    const Matrix4 newLocal = Product(localMatrix, turn);
+    const Vector3 place = localMatrix.Translation() - kOrbitCentre;
+    SetRotation(newLocal);
+    if (orbits) {
+        UpdateLocalMatrix();
+        const Vector3 wanted = MatrixTransformDirection(place, turn) + kOrbitCentre;
+        const Vector3 move = wanted - localMatrix.Translation();
+        for (int i = 0; i < 3; ++i) {
+            if (CChannel* channel = FindChannelById(kTranslateXId + i))
+                channel->SetValue(channel->GetValue() + move[i]);
+        }
+    }
+    UpdateTransforms();
+}
+
+// ---- The scene as the camera draws it ----
+
+void CUniverse::ComputeDepthRange(const Matrix4& view) {
+    gDepthMin = 100000;
+    gDepthMax = -100000;
+    const auto widen = [&](actor* object) {
+        float nearest = 0, farthest = 0;
+        object->ScreenDepthRange(view, &nearest, &farthest);
+        gDepthMin = std::min(gDepthMin, nearest);
+        gDepthMax = std::max(gDepthMax, farthest);
+    };
+    ForEachShownFigure([&](figure* object) { object->actors.ForEach(widen); });
+    actors.ForEach(widen);
+}
+
+void CUniverse::DrawScene() {
+    for (actor* object : actors) {
+        if (!object->IsKindOf(kLightType)) object->DrawGeometry();
+    }
+    ForEachShownFigure([](figure* object) {
+        for (actor* part : object->actors) {
+            if (!part->IsKindOf(kLightType)) part->DrawGeometry();
+        }
+        object->DrawGuides();
+    });
+    for (actor* object : actors) {
+        if (object->IsKindOf(kLightType)) object->DrawGeometry();
+    }
+}
+
+int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {
+    if (gDrawingInterrupted) return kDrawingInterrupted;
+    for (actor* object : actors) {
+        if (object->IsKindOf(kLightType)) continue;
+        if (const int error = object->Draw(view)) return error;
+    }
+    if (const int error = DrawFigures(view)) return error;
+    if (!withLights) return 0;
+    for (light* object : lights) {
+        if (const int error = object->Draw(view)) return error;
+    }
+    return 0;
+}
+
+int CUniverse::DrawFigures(const Matrix4& view) {
+    for (figure* object : figures) {
+        if (!object->displayOn) continue;
+        if (gDrawingInterrupted) return kDrawingInterrupted;
+        for (actor* part : object->actors) {
+            if (part->IsKindOf(kLightType)) continue;
+            if (const int error = part->Draw(view)) return error;
+        }
+        object->DrawGuides();
+    }
+    return gDrawingInterrupted ? kDrawingInterrupted : 0;
+}
+
+void CUniverse::CollectShadows() {
+    InitBounds(&shadowBounds);
+    const auto extend = [&](actor* object) {
+        if (object->HasFlag(kActorCastsShadow)) object->ExtendBounds(&shadowBounds);
+    };
+    ForEachShownFigure([&](figure* object) { object->actors.ForEach(extend); });
+    actors.ForEach(extend);
+}
+
+int CUniverse::CurrentCameraCommand() const {
+    const struct {
+        camera* slot;
+        const char* name;
+        int command;
+    } cameras[] = {
+        {mainCamera, nullptr, 1024},         {rightCamera, nullptr, 1029},      {leftCamera, nullptr, 1374},
+        {dollyCamera, nullptr, 1375},        {posingCamera, nullptr, 1376},     {topCamera, nullptr, 1028},
+        {frontCamera, nullptr, 1027},        {faceCamera, "FACE_CAMERA", 1398}, {lHandCamera, "LHAND_CAMERA", 1396},
+        {rHandCamera, "RHAND_CAMERA", 1397}, {nullptr, "AUX_CAMERA", 1480},     {nullptr, "BACK_CAMERA", 1482},
+        {nullptr, "BOTTOM_CAMERA", 1481},
+    };
+    if (!currentCamera) return 1024;
+    for (const auto& [slot, name, command] : cameras) {
+        if (slot == currentCamera || (name && FindActor(name) == currentCamera)) return command;
+    }
+    return 1024;
+}
+
+const Matrix4& CUniverse::CurrentCameraWorldMatrix() const {
+    return currentCamera->worldMatrix;
+}

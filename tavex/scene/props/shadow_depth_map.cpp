@@ -1,0 +1,94 @@
+// The depth map of a light: what the light sees, as distances. A point of the image that lies behind what the map shows
+// is in shadow.
+
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/random_numbers.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+void light::AllocateDepthMap() {
+    FreeDepthMap();
+    const int64_t entries = (int64_t(depthMapSize) + 1) * (depthMapSize + 1);
+    if (depthMapSize > 0 && MemoryAvailable(entries * int64_t(sizeof(float)))) {
+        depthMap.assign(size_t(entries), 0);
+    } else if (!gMakingMovie) {
+        CallAlertHook(2, 128, 1031, 32);
+    }
+}
+
+void light::RenderDepthMap() {
+    if (!depthCamera || !CastsShadow()) return;
+    AllocateDepthMap();
+    if (depthMap.empty()) return;
+
+    const auto setForAllKeys = [&](int id, float value) {
+        if (CChannel* channel = depthCamera->FindChannelById(id)) channel->KeyAllWithValue(value);
+    };
+    const ObjectRef<camera> viewCamera = scene->currentCamera;
+    {
+        const Restoring pass(gShadowPass, true);
+        if (viewCamera) viewCamera->SetVisible(false);
+        depthCamera->SetVisible(true);
+        if (lightType == kInfiniteLight) setForAllKeys(kFocalId, 0);
+        setForAllKeys(kTranslateZId, lightType == kInfiniteLight ? -100 : 0);
+
+        // The redraw goes through the depth camera, which leaves its view matrix here; the image renderer fills the
+        // map.
+        scene->currentCamera = depthCamera;
+        SetChangedForDisplay(true);
+        UpdateTransforms();
+        depthCamera->UpdateTransforms();
+        scene->Notify(kRedrawCode);
+
+        scene->currentCamera = viewCamera;
+        depthCamera->SetVisible(false);
+    }
+    if (!viewCamera) return;
+    viewCamera->SetVisible(true);
+    viewCamera->SetChangedForDisplay(true);
+    viewCamera->UpdateTransforms();
+}
+
+float light::ShadowFactorAt(const Vector3& point) const {
+    Vector3 place;
+    float w = 1;
+    MatrixTransformPointsW(&point, &place, &w, 1, depthMatrix);
+    if (w >= -0.01f && w < 1) return 1;  // behind the depth camera
+    place.x /= w;
+    place.y /= w;
+    if (lightType == kSpotLight) place.z /= w;
+    return ShadowFactor(place);
+}
+
+// Nine samples around the point, each compared with a little noise: the edges of shadows become soft instead of
+// stepped.
+float light::ShadowFactor(const Vector3& point) const {
+    const int size = depthMapSize;
+    if (depthMap.empty() || !(point.x >= 0 && point.x < float(size) && point.y >= 0 && point.y < float(size))) return 1;
+
+    const int x = int(point.x), y = int(point.y);
+    const int columns[] = {std::max(x - 1, 0), x, std::min(x + 1, std::max(size - 2, 0))};
+    const int rows[] = {std::max(y - 1, 0), y, std::min(y + 1, std::max(size - 2, 0))};
+    const auto withNoise = [](float fraction) {
+        return std::clamp(fraction + float(RandomFromTable(-0.025, 0.025)), 0.0f, 1.0f);
+    };
+    const float fx = withNoise(point.x - float(x)), fy = withNoise(point.y - float(y));
+    const float columnWeights[] = {1 - fx, 1, fx}, rowWeights[] = {1 - fy, 1, fy};
+
+    float lit = 0;
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            const float depth = depthMap[size_t(rows[row]) * size + columns[column]];
+            if (depth == 0 || depth <= point.z + 0.0025f + float(RandomFromTable(0, 0.00125))) {
+                lit += rowWeights[row] * columnWeights[column];
+            }
+        }
+    }
+    return 1 - std::min(depthMapStrength, 1.0f) * (1 - std::clamp(lit, 0.0f, 4.0f) / 4);
+}

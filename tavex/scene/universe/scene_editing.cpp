@@ -1,0 +1,315 @@
+#include "tavex/scene/universe/scene_editing.h"
+
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/zone_partners.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/deform/smooth_scale.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+// ---- Values of single channels ----
+
+namespace {
+
+CChannel* FindByName(actor* object, std::string_view name) {
+    CChannel* channel = object->FindChannelByName(name);
+    return channel ? channel : object->FindChannelByDisplayName(name);
+}
+
+float RawValue(CUniverse* scene, CChannel* channel) {
+    const Restoring raw(scene->rawValues, true);
+    return channel->GetValue();
+}
+
+}  // namespace
+
+void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view sourceChannel,
+                                 std::string_view targetActor, std::string_view targetChannel, float factor, int id) {
+    actor* from = FindActor(sourceActor);
+    actor* to = FindActor(targetActor);
+    if (!from || !to) return;
+
+    CChannel* source = FindByName(from, sourceChannel);
+    CChannel* target = FindByName(to, targetChannel);
+    if (id != -1 && (!source || !target || source->channelId != id || target->channelId != id)) {
+        source = from->FindChannelById(id);
+        target = to->FindChannelById(id);
+    }
+    if (!source || !target) return;
+
+    target->SetValue(RawValue(this, source) * factor);
+    if (!VLIsAltDown()) return;
+    const auto [least, greatest] = std::minmax(source->min * factor, source->max * factor);
+    target->SetMin(factor >= 0 ? source->min : least);
+    target->SetMax(factor >= 0 ? source->max : greatest);
+}
+
+void CUniverse::NegateChannel(std::string_view actorName, std::string_view channelName, int id) {
+    actor* object = FindActor(actorName);
+    if (!object) return;
+    CChannel* channel = FindByName(object, channelName);
+    if (!channel) channel = object->FindChannelById(id);
+    if (channel) channel->SetValue(-channel->GetValue());
+}
+
+// ---- The joints of the other side ----
+
+namespace {
+
+Vector3 Mirrored(const Vector3& point) {
+    return {-point.x, point.y, point.z};
+}
+
+Matrix4 Mirrored(const Matrix4& matrix) {
+    Matrix4 mirror, result;
+    MatrixScale(-1, 1, 1, mirror);
+    MatrixMultiply(mirror, matrix, result);
+    MatrixMultiply(result, mirror, result);
+    return result;
+}
+
+void MirrorSpheres(const CZoneChannel& source, CZoneChannel& target) {
+    target.SetSphereMatrices(Mirrored(source.innerSphere.matrix), Mirrored(source.outerSphere.matrix),
+                             source.hasSphereMats);
+}
+
+void MirrorJoint(const CJointChannel& source, CJointChannel& target, actor* targetActor) {
+    if (source.IsTwist()) {
+        const float sign = source.Axis() == 0 ? -1 : 1;  // along x the twist runs the other way
+        target.startPt = sign * source.startPt;
+        target.endPt = sign * source.endPt;
+    } else {
+        target.center = Mirrored(source.center);
+        if (source.Axis() == 0) targetActor->SetOriginPoint(target.center, true);
+
+        const auto [a, b, c, d] = source.GetAngles();
+        if (source.Axis() == 0) {
+            target.SetAngles(a, b, c, d);
+        } else {
+            target.SetAngles(180 - d, 180 - c, 180 - b, 180 - a);
+        }
+        target.SetDoBulge(source.doBulge);
+        target.SetPosBulgeLeft(source.posBulgeLeft);
+        target.SetPosBulgeRight(source.posBulgeRight);
+        target.SetNegBulgeLeft(source.negBulgeLeft);
+        target.SetNegBulgeRight(source.negBulgeRight);
+        target.SetJointMult(source.jointMult);
+    }
+    MirrorSpheres(source, target);
+}
+
+void MirrorSmoothScale(const CSmoothScaleChannel& source, CSmoothScaleChannel& target) {
+    const auto [a, b, c, d] = source.limits;
+    if (target.axis == 0) {
+        target.SetLimits(-d, -c, -b, -a);
+    } else {
+        target.SetLimits(a, b, c, d);
+    }
+    MirrorSpheres(source, target);
+}
+
+// The neighbours across the joint keep channels of their own for it.
+void TellPartners(actor* object, CZoneChannel* changed, void (*tell)(actor*, CZoneChannel*)) {
+    changed->RecalcWeights();
+    if (!object->figure) return;
+    for (actor* part : object->figure->actors) tell(part, changed);
+}
+
+}  // namespace
+
+void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view targetActor) {
+    actor* from = FindActor(sourceActor);
+    actor* to = FindActor(targetActor);
+    if (!from || !to) return;
+
+    to->SetEndPoint(Mirrored(from->endPoint));
+    to->SetOrientation(from->orientation[0], -from->orientation[1], -from->orientation[2], false);
+
+    for (int id = kJointXId; id <= kTwistZId; ++id) {
+        auto* source = dynamic_cast<CJointChannel*>(from->FindChannelById(id));
+        auto* target = dynamic_cast<CJointChannel*>(to->FindChannelById(id));
+        if (!source || !target) continue;
+        MirrorJoint(*source, *target, to);
+        TellPartners(to, target, source->IsTwist() ? SyncZoneFramePartnersInActor : SyncJointPartnersInActor);
+    }
+    const int count = std::min(from->channels.GetCount(), to->channels.GetCount());
+    for (int place = 1; place <= count; ++place) {
+        const auto* source = dynamic_cast<CSmoothScaleChannel*>(from->channels.GetAt(place));
+        auto* target = dynamic_cast<CSmoothScaleChannel*>(to->channels.GetAt(place));
+        if (!source || !target) continue;
+        MirrorSmoothScale(*source, *target);
+        TellPartners(to, target, SyncSmoothScalePartnersInActor);
+    }
+    to->RefreshAfterPose();
+}
+
+// ---- Settings of the scene ----
+
+void CUniverse::SetUseLimits(bool on) {
+    gUseLimits = display.useLimits = on;
+    if (on) ForEachActor(ActorClampKeys);
+}
+
+void CUniverse::SetGenitalsOn(bool on) {
+    bool complete = true;
+    for (figure* object : figures) {
+        const auto part = [&](const char* name) {
+            return object->actors.Find([&](const actor* other) { return other->HasBaseName(name); });
+        };
+        actor* hip = part("hip");
+        CChannel* shape = hip ? hip->FindChannelById(kGeomChanId) : nullptr;
+        if (!shape) {
+            complete = false;
+            break;
+        }
+        shape->KeyAllWithValue(on ? 0 : 1);
+        shape->SetStoredValue(on ? 0 : 1);
+        shape->RotationTrack();
+        if (actor* genital = part("genital")) genital->SetVisible(on);
+    }
+    if (complete) Notify(kRedrawCode);
+}
+
+void CUniverse::SetGenitalsDisabled(bool disabled) {
+    disableGenitals = disabled;
+    if (disabled) SetGenitalsOn(false);
+}
+
+void CUniverse::SetPaperTexture(int index) {
+    constexpr int kFirstPicture = 30301;
+    if (index == paperTexture) return;
+    paperTexture = index;
+    paperImage.reset();
+    if (index < 0 || index > 9) return;
+
+    paperImage = std::make_unique<TVLImage>(kFirstPicture + index, 0, std::nullopt, VLImageMemory::Plain);
+    if (paperImage->IsValid()) return;
+    paperImage.reset();
+    paperTexture = -1;
+}
+
+void CUniverse::HideAllCameras() {
+    for (actor* object : actors) {
+        if (object->IsKindOf(kCameraType)) object->SetVisible(false);
+    }
+}
+
+void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int start, int end) {
+    enum { kReduce = 1, kResample = 2 };
+    enum { kCurrentActor = 1, kCurrentFigure = 2, kEverything = 3 };
+    if (operation != kReduce && operation != kResample) return;
+
+    const auto thinActor = [&](actor* object) {
+        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, end, step);
+        object->RotationTrack();
+    };
+    const auto thinFigure = [&](figure* object) {
+        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, end, step);
+        Notify(kFigureKeysChangedCode);
+    };
+    if (scope == kCurrentActor && currentActor) thinActor(currentActor);
+    if (scope == kCurrentFigure && currentFigure) thinFigure(currentFigure);
+    if (scope == kEverything) {
+        actors.ForEach(thinActor);
+        figures.ForEach(thinFigure);
+    }
+}
+
+// ---- Walks ----
+
+void FigureRefreshFromKeys(figure* object) {
+    object->RefreshFromKeys();
+}
+
+void FigureResetOrigin(figure* object) {
+    object->actors.ForEach(ActorReapplyAndRefresh);
+    const actor* abdomen = object->PartNamed("abdomen");
+    if (object->root) object->root->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
+}
+
+void FigureApplyChannelsAtFrame(figure* object) {
+    for (actor* part : object->actors) part->ApplyChannelsAtFrame();
+}
+
+void FigureRememberChannelState(figure* object) {
+    for (actor* part : object->actors) part->RememberChannelState();
+}
+
+void FigureClampKeys(figure* object) {
+    object->actors.ForEach(ActorClampKeys);
+}
+
+void FigureRotationTrack(figure* object) {
+    for (actor* part : object->actors) part->RotationTrack();
+}
+
+void FigureSolveChains(figure* object) {
+    object->SolveChains();
+}
+
+void ActorReapplyAndRefresh(actor* object) {
+    object->ReapplyChannels();
+    object->RefreshAfterPose();
+}
+
+void ActorClampKeys(actor* object) {
+    for (CChannel* channel : object->channels) channel->ClampKeys();
+}
+
+void ActorKeyAtCurrentFrame(actor* object) {
+    object->KeyChannelsAtCurrentFrame(false);
+}
+
+void LightRefreshChannels(actor* object) {
+    if (object->IsKindOf(kLightType)) object->RefreshChannels();
+}
+
+void LightReapplyAndUpdate(actor* object) {
+    if (!object->IsKindOf(kLightType)) return;
+    object->ReapplyChannels();
+    object->UpdateTransforms();
+}
+
+void LightRotationTrack(actor* object) {
+    if (object->IsKindOf(kLightType)) object->RotationTrack();
+}
+
+void LightApplyDisplaySetting(actor* object) {
+    if (!object->IsKindOf(kLightType)) return;
+    const bool on = object->scene && object->scene->display.lightDisplay;
+    if (on) object->SetChangedForDisplay(true);
+    object->SetVisible(on);
+}
+
+// ---- Memory ----
+
+int32_t BuiltInFigureMemory(int command) {
+    static constexpr struct {
+        int first, second;
+        int32_t bytes;
+    } kFigures[] = {
+        {1313, 1329, 3800000}, {1314, 1330, 1500000}, {1315, 1331, 3350000}, {1316, 1332, 1500000},
+        {1317, 1333, 3800000}, {1318, 1334, 1500000}, {1319, 1335, 3600000}, {1320, 1336, 1500000},
+        {1321, 1337, 4100000}, {1322, 1338, 1500000}, {1323, 1339, 4000000}, {1324, 1340, 1600000},
+        {1325, 1341, 3100000}, {1326, 1342, 1600000}, {1327, 1343, 3300000}, {1328, 1344, 1600000},
+        {1104, 1128, 1000000}, {1078, 1120, 1300000}, {1217, 1218, 1400000}, {1077, 1121, 3900000},
+        {1102, 1122, 1000000}, {1080, 1123, 1300000}, {1079, 1124, 3900000}, {1103, 1125, 1000000},
+    };
+    for (const auto& [first, second, bytes] : kFigures) {
+        if (command == first || command == second) return bytes;
+    }
+    return 4000000;
+}
+
+bool CheckFreeMemory(int32_t bytes) {
+    if (MemoryAvailable(bytes)) return true;
+    CallAlertHook(2, 141, 0, 0);
+    return false;
+}
