@@ -4,13 +4,15 @@
 #include <cstring>
 #include <utility>
 
+#include "macshim/memory/memory_limits.h"
+#include "macshim/memory/memory_manager.h"
 #include "platform/memory.h"
 
 bool gMemoryFailed = false;
 
 namespace {
 
-constexpr uint32_t kReserve = 300 * 1024;
+constexpr Size kReserve = 300 * 1024;
 
 // In front of the elements, which start at a multiple of 16 bytes.
 struct alignas(16) ArrayHeader {
@@ -30,10 +32,14 @@ const ArrayHeader* HeaderOf(const void* array) {
     return static_cast<const ArrayHeader*>(array) - 1;
 }
 
+// Before it is, blocks that can be had again are given up.
 bool MemoryIsLow() {
-    host::MEMORYSTATUS status;
-    host::GlobalMemoryStatus(&status);
-    return status.dwAvailPageFile < kReserve;
+    if (FreeMem() >= kReserve) return false;
+    Size total = 0, contiguous = 0;
+    PurgeSpace(&total, &contiguous);
+    PurgeMem(contiguous);
+    CompactMem(contiguous);
+    return FreeMem() < kReserve;
 }
 
 void* Fail() {
@@ -86,12 +92,14 @@ bool MemoryAvailable(int64_t size) {
         ReportMemoryFailure(kMemoryStillFailed);
         return false;
     }
-    return SystemMemoryAvailable(size + kReserve) == 0;
+    void* block = host::GlobalAlloc(0, size + kReserve);
+    host::GlobalFree(block);
+    return block != nullptr;
 }
 
-int32_t SystemMemoryAvailable(int64_t size) {
-    void* block = host::GlobalAlloc(0, size);
-    host::GlobalFree(block);
+int32_t SystemMemoryAvailable(int32_t size) {
+    const Ptr block = NewPtrSys(size);
+    DisposePtr(block);
     return block ? 0 : -1;
 }
 

@@ -27,7 +27,7 @@ void FreeMemoryReserve();
 // Whether a block of this size can be had and some memory is left besides.
 bool MemoryAvailable(int64_t size);
 // The same of the system's own memory: 0 = yes, -1 = no.
-int32_t SystemMemoryAvailable(int64_t size);
+int32_t SystemMemoryAvailable(int32_t size);
 
 // ---- Untyped arrays: prefer those below ----
 

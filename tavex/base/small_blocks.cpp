@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
-#include <cstdlib>
 #include <cstring>
+
+#include "platform/memory.h"
 
 #if defined(__SANITIZE_ADDRESS__)
 #include <sanitizer/asan_interface.h>
@@ -123,10 +124,10 @@ size_t Capacity(const BlockHeader* block) {
 }  // namespace
 
 void* SystemBlockAlloc(size_t size) {
-    return std::malloc(size);
+    return host::GlobalAlloc(0, size);
 }
 void SystemBlockFree(void* block) {
-    std::free(block);
+    host::GlobalFree(block);
 }
 
 void* BlockAlloc(size_t size) {
