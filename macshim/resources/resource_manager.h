@@ -3,7 +3,7 @@
 // until it is detached. Every call leaves its error in ResError.
 #pragma once
 
-#include "macshim/toolbox_types.h"
+#include "macshim/memory/byte_order.h"
 
 constexpr uint8_t resSysHeap = 0x40, resPurgeable = 0x20, resLocked = 0x10, resProtected = 0x08, resPreload = 0x04,
                   resChanged = 0x02;
@@ -67,6 +67,5 @@ void SetResourceSize(Handle resource, Size size);
 void ReadPartialResource(Handle resource, Size offset, void* buffer, Size count);
 void WritePartialResource(Handle resource, Size offset, const void* buffer, Size count);
 
-// Turns the numbers of a file's own resource types between file and machine order. `fromFile` is not 0 while loading.
-using SwapResourceProc = void (*)(int32_t fromFile, ResType type, int16_t id, int32_t size, void* data);
+// Converts the numbers of a file's own resource types. Returns the procedure so far and makes the file current.
 SwapResourceProc MSH_SetSwapResourceProc(int16_t refNum, SwapResourceProc procedure);
