@@ -1,0 +1,111 @@
+#include "tavex/base/sound_clips.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "platform/files.h"
+#include "platform/sound.h"
+
+bool SoundOutputAvailable() {
+    static bool available = false;
+    available = available || host::waveOutGetNumDevs() > 0;
+    return available;
+}
+
+// ---- Frames and samples --------------------------------------------------------------------------------------------
+
+void CSoundClip::SetFrameWindow(int32_t firstFrame, int32_t lastFrame) {
+    const double samplesPerFrame = double(samplesPerSecond) / framesPerSecond;
+    const auto sampleOf = [=](int32_t frame) { return static_cast<int32_t>((frame - 1) * samplesPerFrame) + 1; };
+    firstSample = std::max(sampleOf(firstFrame), 1);
+    lastSample = std::min(sampleOf(lastFrame), totalSamples);
+    if (firstSample < lastSample) return;
+
+    // The first frame of all.
+    firstSample = 1;
+    lastSample = static_cast<int32_t>(samplesPerFrame);
+}
+
+int32_t CSoundClip::PlayAtFrame(int32_t frame, float seconds) {
+    const int32_t lastFrame = std::min(end.totalFrames, start.totalFrames + frameCount - 1);
+    if (muted || frame < start.totalFrames || frame > lastFrame) return 0;
+    const int32_t clipFrame = frame - start.totalFrames + 1;
+    SetFrameWindow(clipFrame, clipFrame + 1);
+    Play(static_cast<int32_t>(seconds > 0 ? seconds * samplesPerSecond : samplesPerSecond / framesPerSecond));
+    return frame;
+}
+
+// ---- WAV files -----------------------------------------------------------------------------------------------------
+
+CWaveClip::CWaveClip(const std::string& path) : path(path), player(host::OpenWavePlayer(path.c_str())) {
+    if (!player) return;
+    const host::WaveFormat format = host::GetWaveFormat(player);
+    totalSamples = lastSample = format.samples;
+    bytesPerSample = format.bits / 8;
+    channels = format.channels;
+    samplesPerSecond = static_cast<float>(format.samplesPerSecond);
+    if (samplesPerSecond > 0) {
+        frameCount = static_cast<int32_t>(std::ceil(double(framesPerSecond) * totalSamples / samplesPerSecond));
+    }
+}
+
+CWaveClip::~CWaveClip() {
+    if (player) host::CloseWavePlayer(player);
+}
+
+bool CWaveClip::IsValid() const {
+    return host::FileExists(path.c_str());
+}
+
+void CWaveClip::Play(int32_t sampleCount) {
+    if (muted || !player) return;
+    const int32_t first = firstSample - 1;
+    host::PlayWaveRange(player, first, std::min(sampleCount ? first + sampleCount : lastSample, totalSamples));
+}
+
+void CWaveClip::Stop() {
+    if (player) host::StopWave(player);
+}
+
+int32_t CWaveClip::LoadSamples(int32_t firstFrame, int32_t lastFrame) {
+    const auto sampleOf = [this](int32_t frame) {
+        return static_cast<int64_t>(frame * double(samplesPerSecond)) / framesPerSecond;
+    };
+    const int64_t first = std::max<int64_t>(sampleOf(firstFrame), 0);
+    const int64_t count = std::min<int64_t>(sampleOf(lastFrame + 1), totalSamples) - first;
+    if (count > 0 && cachedFirst == first && cachedCount >= count) return static_cast<int32_t>(count);
+
+    cache.clear();
+    cachedFirst = cachedCount = 0;
+    if (count <= 0) return 0;
+    const host::RiffFile file = host::OpenRiff(path.c_str(), "WAVE");
+    if (!file) return 0;
+    const size_t blockSize = size_t(channels) * bytesPerSample;
+    if (host::FindRiffChunk(file, "data") > 0) {
+        host::SkipRiff(file, blockSize * first);
+        cache.resize(blockSize * count);
+        if (host::ReadRiff(file, cache.data(), cache.size()) == cache.size()) {
+            cachedFirst = static_cast<int32_t>(first);
+            cachedCount = static_cast<int32_t>(count);
+        } else {
+            cache.clear();
+        }
+    }
+    host::CloseRiff(file);
+    return cachedCount;
+}
+
+int32_t CWaveClip::GetSample(int32_t index, int32_t channel) const {
+    const bool isThere = index >= 0 && index < cachedCount && channel >= 0 && channel < channels;
+    if (bytesPerSample == 1) return isThere ? cache[size_t(index) * channels + channel] : 127;
+    if (bytesPerSample != 2 || !isThere) return 0;
+    int16_t sample;
+    std::memcpy(&sample, &cache[(size_t(index) * channels + channel) * 2], 2);
+    return sample;
+}
+
+std::unique_ptr<CWaveClip> CreateWaveClip(const std::string& path, OSType type) {
+    if (type != 'WAV ' || !host::FileExists(path.c_str())) return nullptr;
+    return std::make_unique<CWaveClip>(path);
+}

@@ -1,0 +1,103 @@
+#include "tavex/base/text_lines_and_paths.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "macshim/resources/resource_manager.h"
+#include "macshim/utilities/text_conversion.h"
+#include "platform/locale.h"
+#include "platform/paths.h"
+#include "tavex/base/alert_hook.h"
+
+void GetIndString(StringPtr out, int16_t list, int16_t index);
+
+// ---- Text ----------------------------------------------------------------------------------------------------------
+
+bool ReadTextLine(std::string& line, FILE* file) {
+    line.clear();
+    int character = getc(file);
+    if (character == EOF) return false;
+    for (; character != EOF; character = getc(file)) {
+        if (character != '\n' && character != '\r') {
+            line.push_back(static_cast<char>(character));
+            continue;
+        }
+        // Two different ones are one break.
+        const int next = getc(file);
+        if (next != (character == '\n' ? '\r' : '\n')) ungetc(next, file);
+        if (line.empty() || line.back() != '\\') return true;
+        line.back() = ' ';
+        line.push_back(' ');
+    }
+    return true;
+}
+
+bool StrEqualNoCase(std::string_view a, std::string_view b) {
+    return host::EqualIgnoringCase(a, b);
+}
+
+static std::string FromToolbox(ConstStringPtr text) {
+    std::string result(reinterpret_cast<const char*>(text + 1), text[0]);
+    for (char& character : result) character = static_cast<char>(AnsiFromMac(character));
+    return result;
+}
+
+int32_t ShowPStrWarning(const uint8_t* text) {
+    return ShowWarningText(FromToolbox(text));
+}
+
+// ---- Paths ---------------------------------------------------------------------------------------------------------
+
+std::string MacPathToWindows(std::string_view path) {
+    if (path.starts_with(':')) path.remove_prefix(1);
+    if (path.ends_with(':')) path.remove_suffix(1);
+    std::string result(path);
+    for (size_t i = 0; i < result.size(); ++i) {
+        const bool isDrive = result[i] == ':' && result.substr(i + 1, 1) == "\\";
+        if (result[i] == ':' && !isDrive) result[i] = '\\';
+        result[i] = static_cast<char>(AnsiFromMac(result[i]));
+    }
+    return result;
+}
+
+std::string WindowsPathToMac(std::string_view path) {
+    if (path.starts_with(':')) return std::string(path);
+    std::string result = path.starts_with('\\') ? std::string(path.substr(1)) : ":" + std::string(path);
+    std::replace(result.begin(), result.end(), '\\', ':');
+    return result;
+}
+
+std::string SetPathExtension(std::string_view path, std::string_view extension) {
+    std::string result(path.substr(0, path.size() - host::SplitPath(path).extension.size()));
+    return extension.empty() ? result : result + "." + std::string(extension);
+}
+
+std::string BaseNameOfPath(std::string_view path) {
+    return std::string(host::SplitPath(path).name);
+}
+
+// ---- Resources -----------------------------------------------------------------------------------------------------
+
+std::string GetIndexedString(int16_t list, int16_t index) {
+    Str255 text = {};
+    GetIndString(text, list, index);
+    return FromToolbox(text);
+}
+
+int32_t GetIndexedNumber(int16_t list, int16_t index) {
+    return std::atoi(GetIndexedString(list, index).c_str());
+}
+
+int16_t OpenCompanionResourceFile(std::string_view name) {
+    // The folders may have dots of their own.
+    const size_t nameStart = name.find_last_of("\\:") + 1;
+    const std::string companion = std::string(name.substr(0, name.find('.', nameStart))) + ".rsr";
+    if (companion.size() > 255) return -1;
+
+    const int16_t before = CurResFile();
+    Str255 text;
+    MSH_CopyCtoP(companion.c_str(), text);
+    const int16_t file = OpenResFile(text);
+    if (file == -1 && CurResFile() != before) UseResFile(before);
+    return file;
+}
