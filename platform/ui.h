@@ -11,13 +11,11 @@
 #include <vector>
 
 #include "platform/basics.h"
+#include "platform/clipboard.h"
 #include "platform/gdi.h"
 
 namespace host {
 
-using WPARAM = uintptr_t;
-using LPARAM = intptr_t;
-using LRESULT = intptr_t;
 using HMENU = struct Menu*;
 using HACCEL = const struct AcceleratorTable*;
 using HHOOK = struct Hook*;
@@ -28,7 +26,7 @@ using TIMERPROC = void (*)(HWND, UINT, uintptr_t id, DWORD milliseconds);
 using HOOKPROC = LRESULT (*)(int code, WPARAM, LPARAM);
 using WNDENUMPROC = BOOL (*)(HWND, LPARAM);
 
-// Messages ------------------------------------------------------------------------------------------------------------
+// ---- Messages -----------------------------------------------------------------------------------------------------
 
 enum : UINT {
     WM_CREATE = 0x0001,
@@ -173,8 +171,7 @@ HACCEL CreateAcceleratorTableA(const ACCEL* entries, int count);
 BOOL DestroyAcceleratorTable(HACCEL table);
 int TranslateAcceleratorA(HWND window, HACCEL table, const MSG* message);
 
-// Window classes and windows
-// -------------------------------------------------------------------------------------------
+// ---- Window classes and windows -----------------------------------------------------------------------------------
 
 enum : UINT { CS_DBLCLKS = 0x0008, CS_OWNDC = 0x0020, CS_SAVEBITS = 0x0800, CS_BYTEALIGNCLIENT = 0x1000 };
 
@@ -354,8 +351,7 @@ HWND GetActiveWindow();
 HWND SetFocus(HWND window);
 HWND GetFocus();
 
-// What a procedure does not answer itself
-// ------------------------------------------------------------------------------
+// ---- What a procedure does not answer itself ----------------------------------------------------------------------
 
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT DefFrameProc(HWND frame, HWND client, UINT message, WPARAM wParam, LPARAM lParam);
@@ -407,8 +403,7 @@ enum : int {
     WMSZ_BOTTOMRIGHT
 };
 
-// Mouse, keyboard, pointer
-// ---------------------------------------------------------------------------------------------
+// ---- Mouse, keyboard, pointer -------------------------------------------------------------------------------------
 
 enum : WPARAM { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 16 };
 enum : int {
@@ -481,8 +476,7 @@ HCURSOR SetCursor(HCURSOR cursor);
 HCURSOR GetCursor();
 int ShowCursor(BOOL show);  // the new display count; shown from 0 up
 
-// Painting
-// -------------------------------------------------------------------------------------------------------------
+// ---- Painting -----------------------------------------------------------------------------------------------------
 
 struct PAINTSTRUCT {
     HDC hdc = nullptr;
@@ -529,8 +523,7 @@ int GetSystemMetrics(int index);
 enum : UINT { SPI_SETDRAGFULLWINDOWS = 37, SPI_GETDRAGFULLWINDOWS = 38, SPI_GETWORKAREA = 48 };
 BOOL SystemParametersInfoA(UINT action, UINT number, void* data, UINT flags);
 
-// Menus
-// ----------------------------------------------------------------------------------------------------------------
+// ---- Menus --------------------------------------------------------------------------------------------------------
 
 enum : UINT {
     MF_STRING = 0,
@@ -570,16 +563,14 @@ int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int reserved, HWND owne
 // The menu opens with this item over the point; for pop-up fields that show their present choice.
 int TrackPopupMenuOver(HMENU menu, UINT item, int x, int y, int leastWidth);
 
-// Outlines and loops over the screen picture
-// ---------------------------------------------------------------------------
+// ---- Outlines and loops over the screen picture -------------------------------------------------------------------
 
 // A rectangle shown above everything until the next call; null takes it away.
 void ShowDragOutline(const RECT* screenRect);
 // True while a menu, a window drag or a host dialog waits for the user.
 bool IsHostLoopRunning();
 
-// Host dialogs
-// ---------------------------------------------------------------------------------------------------------
+// ---- Host dialogs -------------------------------------------------------------------------------------------------
 
 enum : UINT {
     MB_OK = 0,
@@ -657,24 +648,21 @@ struct DialogItem {
 // Buttons from the default one at the right to the left. The number of the button that ended it, from 0; -1: Escape.
 int RunDialog(const std::string& title, std::vector<DialogItem>& items, const std::vector<std::string>& buttons);
 
-// Dropped files
-// --------------------------------------------------------------------------------------------------------
+// ---- Dropped files and the clipboard: the windows' side -----------------------------------------------------------
 
-using HDROP = struct DroppedFiles*;
-void DragAcceptFiles(HWND window, BOOL accept);
-UINT DragQueryFileA(HDROP files, UINT index, char* out, UINT size);  // index 0xFFFFFFFF: how many
-BOOL DragQueryPoint(HDROP files, POINT* out);
-void DragFinish(HDROP files);
 // As if the user had dropped these Windows paths on the window.
 void DropFiles(HWND window, POINT screenPoint, std::vector<std::string> paths);
 
-// The host window
-// ------------------------------------------------------------------------------------------------------
+// WM_DRAWCLIPBOARD is sent to the one viewer after every change, once the clipboard is closed. The result is the viewer
+// before; there is no chain.
+HWND SetClipboardViewer(HWND window);
+BOOL ChangeClipboardChain(HWND leaving, HWND next);
+
+// ---- The host window ----------------------------------------------------------------------------------------------
 
 void RaiseHostWindow();  // restored when minimised
 
-// Test driver
-// ----------------------------------------------------------------------------------------------------------
+// ---- Test driver --------------------------------------------------------------------------------------------------
 
 // Runs these lines as the user's input; the same as HOST_SCRIPT=file. Commands: see ui/script.h.
 void HostScript(std::string_view text);

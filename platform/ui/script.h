@@ -1,0 +1,34 @@
+// The test driver: a script in place of a user. One command a line, '#' begins a remark.
+//
+//   wait                          until the program is idle (at most 60 seconds of its time)
+//   wait window "Title"           until a visible window has this title
+//   wait dialog "text"            until a host dialog or window shows the text
+//   move x y                      screen coordinates, here and below
+//   down [right]   up [right]
+//   click x y [count]             moves first
+//   drag x1 y1 x2 y2 [steps]
+//   scroll notches                away from the user; negative: towards
+//   key ctrl+shift+q   hold alt   release alt   text "abc"
+//   menu "File" "Open..."         by clicks; fails when an item is disabled
+//   press "OK"                    clicks the button or item with that text
+//   file "/path/name"             types the path into the open file dialog and confirms
+//   drop "/path"   close   resize w h   focus 0|1
+//   shot name.png [x y w h]       the presented picture
+//   expect pixel x y rrggbb [tolerance]
+//   expect window "Title"   expect no window "Title"   expect text "..."
+//
+// Each look at the input gets at most one step, so that a program that follows a drag sees every move of it.
+#pragma once
+
+#include "platform/ui/backend.h"
+
+namespace host {
+
+// The next input that the script brings; false when it waits or is over.
+bool NextScriptInput(HostInput* input);
+bool IsScriptGiven();
+void ScriptSeesSleep();  // the program has nothing to do and goes to sleep
+
+bool WaitForScript();  // somebody types the script: waits a moment of real time for more
+
+}  // namespace host

@@ -1,0 +1,147 @@
+#include "platform/ui.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "platform/ui/theme.h"
+
+using namespace host;
+
+namespace {
+
+std::vector<std::string> heard;
+
+LRESULT FrameProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_COMMAND) heard.push_back("command " + std::to_string(wParam & 0xFFFF));
+    if (message == WM_CLOSE) {
+        PostQuitMessage(0);
+        return 0;
+    }
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+LRESULT PanelProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_PAINT: {
+            PAINTSTRUCT paint;
+            const HDC dc = BeginPaint(window, &paint);
+            RECT client;
+            GetClientRect(window, &client);
+            look::DrawCheck(dc, {16, 16, 200, 40}, "Cast shadows", {.on = true});
+            look::DrawRadio(dc, {16, 40, 200, 64}, "Infinite", {.on = true});
+            look::DrawRadio(dc, {100, 40, 200, 64}, "Spot", {});
+            look::DrawPopupField(dc, {16, 72, 200, 96}, "Universe", {});
+            look::DrawFieldFrame(dc, {16, 104, 200, 128}, {.focused = true});
+            look::DrawButtonFace(dc, {16, 140, 100, 164}, "Cancel", {});
+            look::DrawButtonFace(dc, {112, 140, 196, 164}, "OK", {.focused = true});
+            look::DrawScrollBar(dc, {204, 10, 220, 170}, 12, 80, {});
+            EndPaint(window, &paint);
+            return 0;
+        }
+        case WM_LBUTTONDOWN:
+            heard.push_back("down " + std::to_string(LowWord(lParam)) + " " + std::to_string(HighWord(lParam)));
+            return 0;
+        case WM_SIZE:
+            heard.push_back("size " + std::to_string(LowWord(lParam)) + " " + std::to_string(HighWord(lParam)));
+            return 0;
+    }
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+HMENU MakeBar() {
+    const HMENU bar = CreateMenu(), file = CreatePopupMenu(), edit = CreatePopupMenu(), more = CreatePopupMenu();
+    AppendMenuA(file, MF_STRING, 300, "&New\tCtrl+N");
+    AppendMenuA(file, MF_STRING, 301, "&Open...\tCtrl+O");
+    AppendMenuA(file, MF_SEPARATOR, 0, nullptr);
+    AppendMenuA(file, MF_STRING | MF_GRAYED, 302, "Revert");
+    AppendMenuA(file, MF_STRING | MF_CHECKED, 303, "Ground Shadows");
+    AppendMenuA(more, MF_STRING, 320, "Image...");
+    AppendMenuA(more, MF_STRING | MF_CHECKED | kMenuBullet, 321, "BVH Motion...");
+    AppendMenuA(file, MF_POPUP, reinterpret_cast<uintptr_t>(more), "Export");
+    AppendMenuA(edit, MF_STRING, 512, "Undo\tCtrl+Z");
+    AppendMenuA(bar, MF_POPUP, reinterpret_cast<uintptr_t>(file), "&File");
+    AppendMenuA(bar, MF_POPUP, reinterpret_cast<uintptr_t>(edit), "&Edit");
+    return bar;
+}
+
+struct Screen : testing::Test {
+    HWND frame, client, panel;
+
+    void SetUp() override {
+        WNDCLASSA description{.lpfnWndProc = FrameProc, .lpszClassName = "TestFrame"};
+        RegisterClassA(&description);
+        description.lpszClassName = "TestPanel";
+        description.lpfnWndProc = PanelProc;
+        description.hbrBackground = reinterpret_cast<HBRUSH>(intptr_t(COLOR_BTNFACE + 1));
+        RegisterClassA(&description);
+        frame = CreateWindowExA(0, "TestFrame", "Test", WS_OVERLAPPEDWINDOW, 0, 0, 0, 0, nullptr, MakeBar(), nullptr,
+                                nullptr);
+        RECT inside;
+        GetClientRect(frame, &inside);
+        client = CreateWindowExA(0, "mdiclient", "", WS_CHILD | WS_VISIBLE, 0, 0, inside.right, inside.bottom, frame,
+                                 nullptr, nullptr, nullptr);
+        ShowWindow(frame, SW_SHOW);
+        panel = CreateWindowExA(0, "TestPanel", "Light Properties",
+                                WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_VISIBLE, 400, 200, 230, 200,
+                                frame, nullptr, nullptr, nullptr);
+        heard.clear();
+    }
+    void TearDown() override { DestroyWindow(frame); }
+
+    void Play(const char* script) {
+        HostScript(script);
+        MSG message;
+        while (!HostScriptDone()) {
+            while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
+                TranslateMessage(&message);
+                DispatchMessage(&message);
+            }
+            WaitForMessage(50);
+        }
+        EXPECT_EQ(HostScriptFailure(), "");
+    }
+};
+
+TEST_F(Screen, MenusOpenByClicksDragsAndKeys) {
+    std::filesystem::create_directories("build/pictures");
+    Play(R"(wait
+            click 30 16
+            move 60 140
+            shot build/pictures/host_menu.png
+            expect text "BVH Motion..."
+            key escape
+            key escape
+            menu "File" "Export" "Image..."
+            drag 30 16 60 46 3
+            menu "Edit" "Undo"
+            click 30 16
+            key down
+            key o
+            click 30 16
+            click 60 100
+            key escape
+            wait)");
+    // The disabled item did nothing and left the menu open.
+    EXPECT_THAT(heard, testing::ElementsAre("command 320", "command 300", "command 512", "command 301"));
+}
+
+TEST_F(Screen, WindowsAreClickedMovedSizedAndClosed) {
+    Play(R"(wait
+            expect pixel 420 370 474747
+            click 500 250
+            drag 450 208 350 108 4
+            wait
+            expect pixel 320 270 474747
+            expect pixel 620 380 222222
+            drag 531 200 600 200 4
+            drag 480 301 480 340 4
+            wait
+            expect window "Light Properties"
+            click 589 108
+            wait
+            expect no window "Light Properties")");
+    EXPECT_THAT(heard, testing::ElementsAre("down 100 32", "size 299 182", "size 299 221"));
+}
+
+}  // namespace
