@@ -1,3 +1,4 @@
+#include "tavex/scene/scene_listener.h"
 #include "tavex/scene/scene_object_types.h"
 
 void CDependency::AddDependent(CDependency* object) {
@@ -24,4 +25,7 @@ CDependency::~CDependency() {
         providers.RemoveAt(1);
         object->DropDependent(this);
     }
+}
+int32_t CSceneElement::NotifyOwner(int32_t a, int32_t b) {
+    return listener ? listener->OnObject(this, a, b) : 0;
 }

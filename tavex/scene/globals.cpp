@@ -21,6 +21,7 @@ uint32_t gSceneIOFlags = 33;
 float gSceneFileVersion = 1.4f;
 bool gImportingScene = false;
 bool gOpeningDocument = false;
+ResourceFileRef gCurrentResFile, gFigureResFile;
 bool gPixFileSpaceOK = true;
 
 bool gBendBodies = true;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "macshim/toolbox_types.h"
 #include "tavex/base/math_types.h"
@@ -30,16 +31,22 @@ extern bool gPrinting;
 extern bool gOffscreenOutput;  // an image or movie is being made
 extern bool gUsePresetMaterials;
 
-extern uint32_t gSceneIOFlags;  // what is read and written: see keyword_reader.h
+extern uint32_t gSceneIOFlags;   // what is read and written: see keyword_reader.h
 extern float gSceneFileVersion;  // of the file that is being read
 extern bool gImportingScene;
 extern bool gOpeningDocument;
+// Open resource files that geometry comes from: of the scene file, and of the figure that is read next.
+struct ResourceFileRef {
+    int16_t reference = -1;  // -1 = none
+    std::string name = "none";
+};
+extern ResourceFileRef gCurrentResFile, gFigureResFile;
 extern bool gPixFileSpaceOK;  // there is disk space for the pixel file
 
 extern bool gBendBodies;  // joints bend meshes; off: stiff parts. Change through CUniverse
 extern bool gUseLimits;   // change through CUniverse::SetUseLimits
 extern bool gHoldJointPoints;
-extern bool gDoBalance;  // a figure keeps its weight over its feet while a part is dragged
+extern bool gDoBalance;          // a figure keeps its weight over its feet while a part is dragged
 extern bool gLoopInterpolation;  // the last key runs on to the first
 extern bool gChannelTracking;    // a dial is being dragged
 

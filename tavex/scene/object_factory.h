@@ -5,7 +5,7 @@
 
 // Null for an unknown code. Without a scene the object belongs to the current one. Body parts come reset; other actors
 // need the set-up of their kind.
-CDependency* NewSceneObject(uint32_t typeCode, CUniverse* scene, CSceneListener* listener);
+CSceneElement* NewSceneObject(uint32_t typeCode, CUniverse* scene, CSceneListener* listener);
 
 // For callers that know what they ask for.
 template <typename Kind>
@@ -14,5 +14,5 @@ Kind* NewObject(uint32_t typeCode, CUniverse* scene = nullptr, CSceneListener* l
 }
 
 // Lets the interface build classes of its own in place of some kinds. It declines a code with null.
-using ObjectFactoryHook = CDependency* (*)(uint32_t typeCode, CUniverse* scene, CSceneListener* listener);
+using ObjectFactoryHook = CSceneElement* (*)(uint32_t typeCode, CUniverse* scene, CSceneListener* listener);
 extern ObjectFactoryHook gObjectFactoryHook;

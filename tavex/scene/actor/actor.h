@@ -8,6 +8,7 @@
 // angles are in degrees unless a name says otherwise.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <cstdio>
 #include <memory>
@@ -173,7 +174,7 @@ class actor : public CSceneElement {
                               const char* name3);
 
     // Morph targets: from a mesh with the same vertices, from the present deformation, or from an OBJ file.
-    void AddMorphTarget(GeomMesh* mesh, const char* name);
+    bool AddMorphTarget(const GeomMesh* mesh, const char* name);  // false when the vertices do not match
     void CreateMorphFromDeformers(const char* name);
     void LoadMorphTarget(const char* path, const char* name, int volume, int folder);
 
@@ -192,6 +193,8 @@ class actor : public CSceneElement {
     void UpdateInverseDisplayMatrix();
     // All of them, for this actor and everything below it.
     virtual void UpdateTransforms();
+    // How far the parent's deformers and scales move the point that the actor hangs on.
+    Vector3 ParentDisplacement() const;
 
     bool IsChangedForDisplay() const { return changedForDisplay; }
     void SetChangedForDisplay(bool on);
@@ -209,7 +212,7 @@ class actor : public CSceneElement {
     void OrientToJoint();  // the first axis of rotation along the bone
 
     // Sets the rotate channels to the present rotation followed by the matrix.
-    void ApplyRotationMatrix(Matrix4 matrix, bool keyNow, bool skipFirst);
+    void ApplyRotationMatrix(const Matrix4& matrix, bool keyNow, bool skipFirst);
 
     // Clothing: the actor takes the pose of another figure's part.
     void SetConformTarget(actor* target);
@@ -241,6 +244,7 @@ class actor : public CSceneElement {
     int AdoptJointSetup(actor* source);  // -1 when nothing could be taken over
     void SetFigure(class figure* newFigure);
     bool IsCurrentActor() const;
+    bool IsChainGoal() const { return ikFlags & 1; }
     bool IsBendable() const { return flags & kActorBend; }
 
     void SetColour(const RGBColor& newColour);
@@ -257,14 +261,6 @@ class actor : public CSceneElement {
     void GetChannelPairA(CChannel** channel1, CChannel** channel2);
     void GetChannelPairB(CChannel** channel1, CChannel** channel2);
 
-    void SetEndPoint(const Vector3& point);
-    bool HasEndPoint() const { return hasEndPoint; }
-    void NotifyEndPointChanged();
-    void MoveEndPoint(float dx, float dy, float dz);  // one step of a drag
-    void UpdateEndPoint();
-    void UpdateJointPoints();
-    void UpdateBendReference();
-
     // --- actor_geometry.cpp ------------------------------------------------------------------------------------------
 
     // Takes over the mesh. 0 when it can be shown, 1 when not.
@@ -276,7 +272,13 @@ class actor : public CSceneElement {
     void RecomputeBounds();
     bool BuildDisplayMeshes();
     void FreeDisplayMeshes();
+
+    // Materials. True when the name has both records; what was found is given in any case.
+    bool FindMaterial(std::string_view name, MaterialRecord** material, MaterialRecord** preset);
+    void AddMaterial(GeomMaterial* entry);   // makes both; the entry points to them
+    virtual MaterialRecord* MaterialList();  // those in force: the actor's own or its figure's
     void BindGeometryMaterials();
+
     bool IsBendingOn() const;
     void CopyGeometryAsAlternate();  // the box drawn in fast modes becomes the real shape
 
@@ -284,8 +286,7 @@ class actor : public CSceneElement {
     void SetDisplayOrigin(bool show, bool hideOffsets);
     void SetDisplayEndPoint(bool show);
 
-    // Lets one channel, or all of them, deform the positions of the mesh that is shown.
-    void ApplyChannelDeformation(CChannel* channel);
+    // Everything the channels do to the shape, on vertices in the coordinates of the mesh.
     void DeformByChannels(Vector3* vertices, int count);
     BoundingBox WorldBounds(Vector3* centre = nullptr);  // inverted without geometry
     virtual void ExtendBounds(BoundingBox* box);
@@ -299,7 +300,7 @@ class actor : public CSceneElement {
     int ProjectTextureFromCamera(camera* from, const char* groupName);  // 0, or -1
     void ComputeDisplayNormals(GeomMesh* mesh, GeomDisplayMesh* display, bool smooth);
 
-    // Seams: the vertices where this mesh meets another follow the other's.
+    // Seams: the vertices where this mesh meets another follow the other's (actor_welds.cpp).
     void WeldTo(actor* other);
     void RebuildWelds();
 
@@ -308,14 +309,6 @@ class actor : public CSceneElement {
     void MarkVisibleEdges2(GeomMesh* mesh, GeomDisplayMesh* display);
     void MarkSilhouetteEdges(GeomMesh* mesh, GeomDisplayMesh* display);
     void ClearEdgeFlags(GeomDisplayMesh* display);
-
-    // --- actor_materials.cpp -----------------------------------------------------------------------------------------
-
-    // True when the name is in both lists; what was found is set in any case.
-    bool FindMaterial(std::string_view name, MaterialRecord** material, MaterialRecord** preset);
-    void AddMaterial(GeomMaterial* entry);  // new records of that name in both lists; the entry points to them
-    // The first of the materials in force: the actor's own or its figure's.
-    virtual MaterialRecord* MaterialList();
 
     // --- actor_keys.cpp ----------------------------------------------------------------------------------------------
 
@@ -381,6 +374,9 @@ class actor : public CSceneElement {
 
     const Vector3& GetOrigin() const { return origin; }
     void SetOriginPoint(const Vector3& point, bool setRest);
+    void SetEndPoint(const Vector3& point);
+    bool HasEndPoint() const { return hasEndPoint; }
+    void NotifyEndPointChanged();
     void ResetEndPoint();
     void EndPointFromChild();
     void ResetSidePoint();
@@ -389,8 +385,12 @@ class actor : public CSceneElement {
     bool IsLockedAndCurrent() const { return dynamicsLock && IsCurrentActor(); }
     void RefreshAfterPose();  // updates everything that depends on this actor
 
-    // The drag of an end point: the scene runs each step over all actors before the next.
+    // The drag of an end point in the world. The scene then runs each of the steps over all actors before the next.
+    void MoveEndPoint(float dx, float dy, float dz);
     void MarkDragChain();
+    void UpdateEndPoint();
+    void UpdateJointPoints();
+    void UpdateBendReference();
     void DragComputeRotation();
     void DragPredictPoints();
     void DragAccumulate();
@@ -435,8 +435,8 @@ class actor : public CSceneElement {
 
     void SetStatic(bool on);  // static channels ignore the time line
     bool IsStatic() const;
-    void HideTranslationChannels();
-    void ShowTranslationChannels();
+    void HideTranslationChannels() { SetTranslationHidden(true); }
+    void ShowTranslationChannels() { SetTranslationHidden(false); }
     void DropToFloor(float floorHeight);
     actor* HandAncestor();
 
@@ -495,12 +495,12 @@ class actor : public CSceneElement {
     Vector3 boundsMax = {0.2f, 0.2f, 0.2f};
     Vector3 geometryCentre = {};
     Vector3 screenCentre = {};
-    float screenBox[4] = {};           // least x, greatest x, least y, greatest y
-    Vector3* savedVertices = nullptr;  // while the vertices are edited
+    std::array<float, 4> screenBox = {};  // least x, greatest x, least y, greatest y
+    Vector3* savedVertices = nullptr;     // while the vertices are edited
 
     int32_t geometrySourceKind = kNoGeometrySource;
     int32_t geometrySourceId = 0;
-    char geometrySourceName[32] = {};
+    std::string geometrySourceName;
     std::string geometrySourcePath;
     int32_t geometrySourceVolume = 0;
     int32_t geometrySourceFolder = 0;
@@ -509,7 +509,7 @@ class actor : public CSceneElement {
     std::vector<std::unique_ptr<AlternateGeomRecord>> altGeometries;
     int32_t selectedAltGeometry = 0;  // from 1; 0 = the base geometry
     GeomMesh* savedBaseGeometry = nullptr;
-    char defaultGeometryName[32] = {};
+    std::string defaultGeometryName;
 
     MaterialRecord* materials = nullptr;  // chains, owned
     MaterialRecord* presetMaterials = nullptr;
@@ -556,4 +556,50 @@ class actor : public CSceneElement {
     Vector3 headDirection = {};
     double childMass = 0;
     Vector3 childMassCentre = {};
+
+  protected:
+    void TakeJointPoints(const JointPoints& points);
+    // Sets the rotate channels to the rotation of a local matrix.
+    void SetRotationFromMatrix(const Matrix4& matrix, bool keyNow = false, bool skipFirst = false);
+
+  private:
+    void UpdateSubtree();
+    Matrix4 WithoutOrientation(const Matrix4& matrix) const;
+    Matrix4 InWorld(const Matrix4& turn) const;
+    bool TakesPartInDrag() const;
+
+    Vector3 JointInWorld() const;
+    void TurnInWorld(const Matrix4& turn);
+    bool IsMovedByBalance() const;
+    void SetTranslationHidden(bool hidden);
+    void PoseForExport();
+    int WhyNotExported() const;
+
+    // Steps of the display update and of drawing.
+    bool CanKeepDisplayGeometry() const;
+    void PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world, const Matrix4& view);
+    void FollowSeams(bool takeNormals);
+    void CountSeamEdges();
+    void UpdateScreenPlace(const Matrix4& view);
+    void UpdateMeshInView(const Matrix4& view);
+    void UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& view);
+    void BindMaterialsInView();
+    bool IsGoalOutOfReach() const;
+    int DrawGhost(const Matrix4& view);
+
+    Vector3 BendHandle();
+    void SetInterpolation(int fromFrame, int toFrame, int kind);
+    void AimAt(const actor& target, float share);
+    void KeepWorldUnder(actor* newParent);
+    void MakeGeometryOwn();  // a copy when others share it
+    void RebuildSeams();
+
+    // What is drawn: the base geometry, or the box while that is shown in its place.
+    struct ShownMesh {
+        GeomMesh* mesh;
+        GeomDisplayMesh* display;
+    };
+    ShownMesh MeshInView() const;
+    const Matrix4& DrawMatrix() const;
+    void ReleaseGeometry();
 };

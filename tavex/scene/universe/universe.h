@@ -304,6 +304,8 @@ class CUniverse : public CSceneElement {
     int32_t drawingState = 1;  // 1 normal, 2 and 3 while picking materials and groups
     bool sketchRequested = false;
     bool sketchPass = false;
+    bool collectOutlines = false;  // actors add their outlines, in pixels
+    std::vector<std::vector<Vector3>> outlines;
     bool rebuildAll = false;
     ObjectRef<light> sketchLight;                         // the one of a sketch's light pass
     float achievedRate = 0;                               // frames per second of the running playback

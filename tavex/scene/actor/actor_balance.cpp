@@ -1,0 +1,100 @@
+// A figure keeps its balance while one of its parts is dragged: every other part shifts or turns a little, so that the
+// centre of mass comes back over its reference point. Head and neck go on looking where they looked before.
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+
+namespace {
+
+constexpr float kSmallestShift = 0.001f;
+
+// What hangs on these parts is light: it is neither counted nor moved.
+bool EndsTheWalk(const actor& part) {
+    return part.HasBaseName("head") || part.HasBaseName("lHand") || part.HasBaseName("rHand");
+}
+
+bool KeepsDirection(const actor& part) {
+    return part.HasBaseName("head") || part.HasBaseName("neck");
+}
+
+Vector3 BoneDirection(const actor& part) {
+    return Normalized(MatrixTransformPoint(part.endPoint, part.displayMatrix) -
+                      MatrixTransformPoint(part.origin, part.displayMatrix));
+}
+
+bool IsOn(const inkyChain* chain) {
+    return chain && chain->IsOn();
+}
+
+}  // namespace
+
+void actor::SetMassFraction(double total) {
+    massFraction = total != 0 ? float(mass / total) : 1;
+}
+
+void actor::UpdateMassCentre() {
+    massCentre = MatrixTransformPoint(geometryCentre, displayMatrix);
+}
+
+void actor::UpdateHeadDirection() {
+    if (!IsCurrentActor() && KeepsDirection(*this)) headDirection = BoneDirection(*this);
+}
+
+void actor::AccumulateSubtreeMass() {
+    childMass = 0;
+    childMassCentre = {};
+    for (actor* child : children)
+        if (!EndsTheWalk(*child)) child->AccumulateSubtreeMass();
+    if (!parent) return;
+    parent->childMass += childMass + massFraction;
+    parent->childMassCentre += childMassCentre + massCentre * massFraction;
+}
+
+// A turn in the world, made by the rotate channels.
+void actor::TurnInWorld(const Matrix4& turn) {
+    Matrix4 local = turn, inverse;
+    if (parent && MatrixInvert(parent->worldMatrix, inverse)) {
+        MatrixMultiplyAffine(parent->worldMatrix, turn, local);
+        MatrixMultiplyAffine(local, inverse, local);
+    }
+    ApplyRotationMatrix(local, true, false);
+}
+
+bool actor::IsMovedByBalance() const {
+    return !IsOn(linkOfChain) && !IsOn(goalOfChain) && !IsCurrentActor() && parent && parent->parent &&
+           !(figure && figure->root == this);
+}
+
+// All parts work with the matrices from before the correction; the figure evaluates the scene afterwards.
+void actor::CorrectBalance() {
+    if (!figure) return;
+    if (IsMovedByBalance()) {
+        const float weight = massFraction + float(childMass);
+        if (weight == 0) return;
+        Vector3 shift = figure->referenceCentre - figure->centreOfMass;
+        shift.y = 0;
+        for (float* component : {&shift.x, &shift.z})
+            if (std::abs(*component) < kSmallestShift) *component = 0;
+
+        if (!parent->parent->parent) {
+            for (int axis = 0; axis < 3; ++axis)
+                if (CChannel* channel = FindChannelById(kTranslateXId + axis))
+                    channel->SetValue(channel->GetValue() + shift[axis] * massFraction);
+        } else {
+            const Vector3 centre = (massCentre * massFraction + childMassCentre) * (1 / weight);
+            const Vector3 joint = MatrixTransformPoint(origin, displayMatrix);
+            const Vector3 present = Normalized(centre - joint);
+            const Vector3 wanted = Normalized(centre + shift * weight - joint);
+            constexpr float kTooFar = 0.6f;  // the cosine of a turn that would look odd
+            TurnInWorld(Dot(wanted, present) > kTooFar ? RotationTowards(wanted, present, weight) : Matrix4{});
+        }
+    }
+    if (!IsCurrentActor() && KeepsDirection(*this))
+        TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1));
+
+    if (EndsTheWalk(*this)) return;
+    for (actor* child : children)
+        if (child->typeCode == kBodyPartType) child->CorrectBalance();
+}

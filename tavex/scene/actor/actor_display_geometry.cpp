@@ -1,0 +1,257 @@
+#include "tavex/base/arrays.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/context/mesh_edges.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/outlines.h"
+#include "tavex/scene/actor/prop.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr uint32_t Styles(std::initializer_list<int> styles) {
+    uint32_t bits = 0;
+    for (const int style : styles) bits |= 1u << style;
+    return bits;
+}
+constexpr uint32_t kNeedsNormals =
+    Styles({kHiddenLine, kShaded, kShadedOutline, kSketchShaded, kFlatShaded, kTextureShaded, kSketchLightPass,
+            kSketchFlatPass, kSketchTexturePass, kSmoothLined, kFlatLined, kCartoonNoLine});
+constexpr uint32_t kNeedsFacing = Styles({kEdgesOnly, kSketchShaded});
+
+bool IsIn(uint32_t styles, int style) {
+    return styles >> style & 1;
+}
+
+// In these tools a drag of the camera changes more than the view.
+bool ToolChangesMeshes() {
+    return gCurrentTool >= 9 && gCurrentTool <= 11;
+}
+
+// The normals as the current camera sees them (x right, y up, z towards the viewer), and which elements turn away.
+void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world, camera* eye) {
+    static std::vector<Vector3> points;
+    points.resize(mesh->numbVerts);
+    Matrix4 toCamera = world;
+    if (eye) MatrixMultiplyAffine(world, eye->InverseWorldMatrix(), toCamera);
+    MatrixTransformPoints(display->positions, points.data(), mesh->numbVerts, toCamera);
+    const Restoring seen(mesh->verts, points.data());
+    GeomElementNormals(mesh, display->faceNormals);
+
+    const bool isParallel = eye && eye->FocalFactor() == 0;
+    const Vector3 eyePoint = {0, 0, !eye || eye->IsPerspective() ? 1.1f : 0};
+    for (int i = 0; i < mesh->numbElems; ++i) {
+        GeomElement& element = mesh->elems[i];
+        if (!element.IsFace() || element.count < 3) continue;
+        const Vector3& normal = display->faceNormals[i];
+        const Vector3 sight = isParallel ? Vector3{0, 0, -1} : points[mesh->sets[element.first]] - eyePoint;
+        display->faceAway[i] = Dot(sight, normal) >= 0;
+        if (gCustomRendered)
+            element.elemFlags =
+                display->faceAway[i] ? element.elemFlags | kElementFacesAway : element.elemFlags & ~kElementFacesAway;
+    }
+}
+
+void WidenDepthRange(const GeomDisplayMesh* display, const Matrix4& view, float* nearest, float* farthest) {
+    for (const Vector3& position : display->Positions()) {
+        const float z = MatrixTransformPoint(position, view).z;
+        *nearest = std::min(*nearest, z);
+        *farthest = std::max(*farthest, z);
+    }
+}
+
+}  // namespace
+
+bool IsBoxMode() {
+    return gBoxesAlways || (gAnimationPlaying && gFastTracking);
+}
+
+actor::ShownMesh actor::MeshInView() const {
+    return IsBoxMode() ? ShownMesh{altGeometry.get(), altDisplayMesh.get()} : ShownMesh{geometry, displayMesh.get()};
+}
+
+bool actor::IsDrawnInPass() const {
+    if (!scene || !(scene->collectOutlines || scene->sketchPass)) return true;
+    for (const ObjectTypeCode helper :
+         {kLightType, kAnyZoneProp, kAnyCurveProp, kBasePropType, kAnyDeformerProp, kMatSphereType})
+        if (IsKindOf(helper)) return false;
+    return true;
+}
+
+MaterialRecord* actor::MaterialList() {
+    if (HasFlag(kActorCustomMaterial)) return gUsePresetMaterials ? presetMaterials : materials;
+    if (!figure) return nullptr;
+    return gUsePresetMaterials ? figure->presetMaterials : figure->materials;
+}
+
+MaterialRecord* prop::MaterialList() {
+    return gUsePresetMaterials ? presetMaterials : materials;
+}
+
+// A drag of the camera leaves the meshes alone, which stand in the world. What is drawn from its view is made anew.
+bool actor::CanKeepDisplayGeometry() const {
+    const int style = DisplayMode();
+    return scene && !scene->rebuildAll && gAnimationPlaying && gCurrentActor && gCurrentActor->IsKindOf(kCameraType) &&
+           (gCustomRendered || !IsIn(kNeedsFacing, style)) &&
+           !(gCurrentAnimController && gCurrentAnimController->HasFrameChanged()) && !ToolChangesMeshes();
+}
+
+void actor::UpdateDisplayGeometry(const Matrix4& view) {
+    if (!gHoldJointPoints) worldOrigin = MatrixTransformPoint(origin, displayMatrix);
+    if (!geometry || !displayMesh || !IsDrawnInPass() || CanKeepDisplayGeometry()) return;
+    PlaceMesh(geometry, displayMesh.get(), DrawMatrix(), view);
+    if (!gOverlayDraw && IsBendingOn()) FollowSeams(!gCustomRendered && IsIn(kNeedsNormals, DisplayMode()));
+    UpdateScreenPlace(view);
+}
+
+void actor::UpdateAltDisplayGeometry(const Matrix4& view) {
+    if (!gHoldJointPoints && !gAnimationPlaying) worldOrigin = MatrixTransformPoint(origin, displayMatrix);
+    if (!altGeometry || !altDisplayMesh || !IsDrawnInPass()) return;
+    PlaceMesh(altGeometry.get(), altDisplayMesh.get(), displayMatrix, view);
+    UpdateScreenPlace(view);
+}
+
+// The mesh as it looks in this frame: in the world, where the preview takes it from, or projected onto the screen.
+void actor::PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world, const Matrix4& view) {
+    const int style = DisplayMode();
+    const bool collectsOutlines = scene && scene->collectOutlines;
+    std::copy_n(mesh->verts, mesh->numbVerts, display->positions);
+    DeformByChannels(display->positions, mesh->numbVerts);
+
+    if (gOverlayDraw || gCustomRendered || collectsOutlines || IsIn(kNeedsFacing, style)) {
+        UpdateFacing(mesh, display, world, scene ? scene->currentCamera.Get() : nullptr);
+        FreeArray(std::exchange(display->elemBasis, nullptr));
+        if (mesh == geometry && NeedsBumpFrames()) {
+            const Restoring deformed(mesh->verts, display->positions);
+            display->elemBasis = GeomTextureBasis(mesh);
+        }
+    }
+
+    MatrixTransformPoints(display->positions, display->positions, mesh->numbVerts, world);
+    if (gOverlayDraw || gCustomRendered || collectsOutlines) {
+        std::copy_n(display->positions, mesh->numbVerts, display->positions2);
+        MatrixTransformPointsW(display->positions, display->positions, display->vertexValues, mesh->numbVerts, view);
+        if (collectsOutlines) CollectOutlinePolylines(*display, scene->outlines);
+    } else if (IsIn(kNeedsNormals, style) || (style == kSilhouette && gDepthCue)) {
+        const Restoring placed(mesh->verts, display->positions);
+        GeomElementNormals(mesh, display->elemNormals);
+        GeomVertexNormals(mesh, display->elemNormals, display->vertexNormals);
+    }
+}
+
+// Vertices on a seam take the place of their counterparts, so that no gap opens.
+void actor::FollowSeams(bool takeNormals) {
+    if (weldCount > 0 && !weldSeamsCounted) CountSeamEdges();
+    for (int slot = 0; slot < weldCount; ++slot) {
+        const actor* other = weldedActors[slot];
+        const std::vector<int32_t>& map = weldMaps[slot];
+        if (!other || !other->displayMesh || other->HasFlag(kActorOff)) continue;
+        const GeomDisplayMesh& theirs = *other->displayMesh;
+        GeomDisplayMesh& mine = *displayMesh;
+        for (size_t i = 0; i < map.size(); ++i) {
+            const int32_t m = map[i];
+            if (m < 0) continue;
+            mine.positions[i] = theirs.positions[m];
+            mine.positions2[i] = theirs.positions2[m];
+            mine.vertexValues[i] = theirs.vertexValues[m];
+            if (takeNormals) mine.vertexNormals[i] = theirs.vertexNormals[m];
+        }
+    }
+}
+
+// Edges with both ends on a seam get a count of 2: they are no outlines, although they are borders of their mesh.
+void actor::CountSeamEdges() {
+    weldSeamsCounted = true;
+    const auto count = [](const actor& part, const std::vector<bool>& isOnSeam) {
+        TVLEdgeTable& table = *part.displayMesh->edgeTable;
+        for (int i = 0; i < int(table.edges.Count()); ++i) {
+            TVLEdgeTable::Edge& edge = table.edges[i];
+            const int ends = isOnSeam[edge.vertex0] + isOnSeam[edge.vertex1];
+            edge.flags = std::max(edge.flags, ends);
+        }
+    };
+    for (int slot = 0; slot < weldCount; ++slot) {
+        const actor* other = weldedActors[slot];
+        if (!other || !other->displayMesh) continue;
+        std::vector<bool> mine(displayMesh->numbVerts), theirs(other->displayMesh->numbVerts);
+        for (size_t i = 0; i < weldMaps[slot].size(); ++i) {
+            if (weldMaps[slot][i] < 0) continue;
+            mine[i] = true;
+            theirs[weldMaps[slot][i]] = true;
+        }
+        count(*this, mine);
+        count(*other, theirs);
+    }
+}
+
+void actor::UpdateScreenPlace(const Matrix4& view) {
+    Matrix4 toScreen;
+    MatrixMultiply(displayMatrix, view, toScreen);
+    if (!gAnimationPlaying) UpdateScreenBox(toScreen);
+    if (!gHoldJointPoints) screenCentre = MatrixTransformPoint(geometryCentre, toScreen);
+    if (showOrigin) UpdateOriginMarker(view);
+    if (showEndMarker) UpdateEndMarker(view);
+}
+
+void actor::UpdateScreenBox(const Matrix4& matrix) {
+    screenBox = {};
+    if (!altGeometry || altGeometry->numbVerts == 0) return;
+    BoundingBox box;
+    InitBounds(&box);
+    for (const Vector3& corner : altGeometry->Vertices()) {
+        const Vector3 pixel = MatrixTransformPoint(corner, matrix);
+        ::ExtendBounds(&pixel, 1, &box);
+    }
+    screenBox = {box.minimum.x, box.maximum.x, box.minimum.y, box.maximum.y};
+}
+
+void actor::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
+    *nearest = 100000;
+    *farthest = -100000;
+    if (HasFlag(kActorOff)) return;
+    const ShownMesh shown = MeshInView();
+    if (!shown.mesh || !shown.display) return;
+    if (IsBoxMode())
+        UpdateAltDisplayGeometry(view);
+    else if (gFourViews || changedForDisplay)
+        UpdateDisplayGeometry(view);
+    if (!includeInDepthCue) return;
+
+    // For the image renderer the positions are on the screen already.
+    if (gCustomRendered)
+        DisplayMeshDepthRange(shown.display, nearest, farthest);
+    else
+        WidenDepthRange(shown.display, view, nearest, farthest);
+}
+
+void actor::BuildBoxGeometry(float sizeX, float sizeY, float sizeZ, float centreX, float centreY, float centreZ) {
+    constexpr Vector3 kCorners[] = {{-0.5f, -0.5f, 0.5f}, {0.5f, -0.5f, 0.5f},   {0.5f, 0.5f, 0.5f},
+                                    {-0.5f, 0.5f, 0.5f},  {-0.5f, -0.5f, -0.5f}, {0.5f, -0.5f, -0.5f},
+                                    {0.5f, 0.5f, -0.5f},  {-0.5f, 0.5f, -0.5f}};
+    constexpr int32_t kFaces[][4] = {{2, 6, 7, 3}, {4, 5, 1, 0}, {0, 1, 2, 3},
+                                     {5, 4, 7, 6}, {1, 5, 6, 2}, {4, 0, 3, 7}};
+    constexpr int kTopAndBottom = 2;
+
+    altGeometry.reset(NewGeomMeshDefault());
+    if (!altGeometry) return;
+    const float share = IsKindOf(kAnyProp) ? 1 : 0.75f;  // body parts overlap their neighbours
+    const Vector3 size = Vector3{sizeX, sizeY, sizeZ} * share;
+    Vector3 corners[8];
+    for (int i = 0; i < 8; ++i)
+        corners[i] = Vector3{kCorners[i].x * size.x, kCorners[i].y * size.y, kCorners[i].z * size.z} +
+                     Vector3{centreX, centreY, centreZ};
+    altGeometry->verts = ArrayAppend(altGeometry->verts, corners, 8);
+    altGeometry->numbVerts = ArrayCount(altGeometry->verts);
+
+    bool isComplete = altGeometry->numbVerts == 8;
+    const int faces = HasBaseName("GROUND") ? kTopAndBottom : int(std::size(kFaces));
+    for (int i = 0; i < faces && isComplete; ++i)
+        isComplete = GeomAddElement(altGeometry.get(), kFaces[i], 4, nullptr, 0, kOutlineElement, nullptr, 0);
+    if (isComplete)
+        GeomAddPreviewMaterial(altGeometry.get());
+    else
+        altGeometry = nullptr;
+}

@@ -1,0 +1,182 @@
+#include "tavex/base/arrays.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/render/lines/line_renderer.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry_enumerator.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/universe/universe.h"
+
+std::vector<Vector3> gLockMarkers;
+
+namespace {
+
+constexpr int kTranslateTool = 6;  // it drags chains of parts, so it shows where they end
+
+Matrix4 Product(const Matrix4& a, const Matrix4& b) {
+    Matrix4 result;
+    MatrixMultiplyAffine(a, b, result);
+    return result;
+}
+
+Matrix4 TranslationBy(const Vector3& offset) {
+    Matrix4 result;
+    MatrixTranslation(offset.x, offset.y, offset.z, result);
+    return result;
+}
+
+}  // namespace
+
+int actor::Draw(const Matrix4& view) {
+    if (HasFlag(kActorOff) && !figure) return 0;
+    if (gCustomRendered || (scene && scene->rebuildAll)) SetChangedForDisplay(true);
+    if (IsGoalOutOfReach())
+        if (const int error = DrawGhost(view)) return error;
+
+    BindMaterialsInView();
+    UpdateMeshInView(view);
+    return gMemoryFailed ? -1 : DrawGeometry();
+}
+
+void actor::UpdateMeshInView(const Matrix4& view) {
+    if (IsBoxMode())
+        UpdateAltDisplayGeometry(view);
+    else if (changedForDisplay || gFourViews)
+        UpdateDisplayGeometry(view);
+}
+
+// Actors can share a mesh: its materials are bound to those of the one that is drawn.
+void actor::BindMaterialsInView() {
+    for (GeomMesh* mesh : {geometry, altGeometry.get()})
+        if (mesh && mesh->numbMaterials == 0) GeomAddPreviewMaterial(mesh);
+    if (!figure || HasFlag(kActorCustomMaterial)) return BindGeometryMaterials();
+    if (GeomMesh* mesh = MeshInView().mesh) {
+        for (GeomMaterial& entry : mesh->Materials())
+            figure->FindMaterial(entry.name, &entry.material, &entry.presetMaterial);
+    }
+}
+
+bool actor::IsGoalOutOfReach() const {
+    return goalOfChain && IsChainGoal() && goalOfChain->outOfReach && parent == inkyParent && !gCustomRendered &&
+           gAnimationPlaying && !(gCurrentAnimController && gCurrentAnimController->IsPlaying());
+}
+
+// While a goal is dragged away from its chain, it also shows where it wants to be: as grey lines.
+int actor::DrawGhost(const Matrix4& view) {
+    const Matrix4 place = worldMatrix;
+    const bool wasChanged = changedForDisplay;
+    SetFlag(kActorGhost, true);
+    SetWorldMatrix(goalOfChain->goalMatrix);
+    int error = 0;
+    {
+        const Restoring stiff(gBendBodies, false);
+        const Restoring overlay(gOverlayDraw, true);
+        changedForDisplay = true;
+        UpdateMeshInView(view);
+        actor* const selected = gCurrentActor;
+        gCurrentActor = this;
+        error = DrawGeometry();
+        gCurrentActor = selected;
+    }
+    SetWorldMatrix(place);
+    SetFlag(kActorGhost, false);
+    changedForDisplay = wasChanged || !IsBoxMode();  // the ghost has left its shape in the display mesh
+    return error;
+}
+
+int actor::DrawGeometry() {
+    if (scene && scene->geometryEnumerator) return ReportGeometry();
+    if (gMemoryFailed) return -1;
+    if (HasFlag(kActorOff)) return 0;
+    if (!colourSet) colour = gForegroundColor;
+    const ShownMesh shown = MeshInView();
+    if (!shown.display || shown.display->numbEdges == 0) return 0;
+
+    const bool isOverlay = gOverlayDraw && IsCurrentActor();
+    if (!isOverlay && !gCustomRendered && scene && scene->drawingState == 1) {
+        if (showOrigin) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
+        if (showEndMarker) DrawMesh(markerGeometry.get(), endMarkerMesh.get(), false);
+    }
+    DrawMesh(shown.mesh, shown.display, true);
+    if (!gAnimationPlaying && !gOverlayDraw) SetChangedForDisplay(false);
+    if (gMemoryFailed) return -2;
+
+    if (dynamicsLock && gCurrentTool == kTranslateTool && !gOverlayDraw && !gPrinting && !gOffscreenOutput)
+        gLockMarkers.push_back({screenCentre.x, screenCentre.y, 0});
+    return 0;
+}
+
+int actor::ReportGeometry() {
+    if (!geometry || !displayMesh || displayMesh->numbEdges == 0) return 0;
+    SetMarked(HasFlag(kActorMarked));
+    const Restoring posed(geometry->verts, displayMesh->positions);
+    return scene->geometryEnumerator->Enumerate(internalName.c_str(), displayName.c_str(), geometry,
+                                                displayMesh->vertexNormals, displayMesh->elemNormals)
+               ? -1
+               : 0;
+}
+
+void actor::UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& view) {
+    if (!marker || !markerGeometry) return;
+    place = Product(place, worldMatrix);
+    if (!gCurrentRenderContext) MatrixMultiply(place, view, place);
+    std::fill_n(marker->faceAway, marker->numbElems, 0);
+    MatrixTransformPointsW(markerGeometry->verts, marker->positions, marker->vertexValues, markerGeometry->numbVerts,
+                           place);
+}
+
+void actor::UpdateOriginMarker(const Matrix4& view) {
+    if (!showOrigin) return;
+    const Matrix4 place = TranslationBy(origin);
+    UpdateMarker(originMarkerMesh.get(), HasFlag(kActorOriented) ? Product(place, orientationMatrix) : place, view);
+}
+
+void actor::UpdateEndMarker(const Matrix4& view) {
+    if (!showEndMarker) return;
+    Matrix4 place = TranslationBy(endPoint);
+    if (HasFlag(kActorOriented))
+        place = Product(Product(Product(TranslationBy(origin), orientationMatrix), TranslationBy(-origin)), place);
+    UpdateMarker(endMarkerMesh.get(), place, view);
+}
+
+void ProjectPoints(const Vector3* source, Vector3* out, int count, const Matrix4& matrix) {
+    Matrix4 toPixels;
+    MatrixMultiply(matrix, gViewMatrix, toPixels);
+    for (int i = 0; i < count; ++i) {
+        Vector3 point;
+        float w;
+        MatrixTransformPointsW(source + i, &point, &w, 1, toPixels);
+        out[i] = {point.x / w, point.y / w, -1 / w};
+    }
+}
+
+void DrawCircle(const Vector3& centre, float radius, float red, float green, float blue) {
+    if (!gCurrentRenderContext) return;
+    constexpr int kSteps = 32;
+    TVLLineRenderer* lines = gCurrentRenderContext->LineRenderer();
+    lines->color = LineColour({red, green, blue});
+    Vector3 last = centre + Vector3{radius, 0, 0};
+    for (int i = 1; i <= kSteps; ++i) {
+        const double angle = 2 * kPi * i / kSteps;
+        const Vector3 next = centre + Vector3{radius * FastCos(angle), radius * FastSin(angle), 0};
+        lines->DrawLine(last, next);
+        last = next;
+    }
+}
+
+Vector3 ColourFloats(const RGBColor& colour) {
+    return Vector3{float(colour.red), float(colour.green), float(colour.blue)} * (1 / 65536.0f);
+}
+
+Vector3 GetShadowColorFloats() {
+    return ColourFloats(gShadowColor);
+}
+
+uint32_t LineColour(const Vector3& colour) {
+    uint32_t result = 0;
+    for (int i = 0; i < 3; ++i) result = result << 8 | uint32_t(std::clamp(std::lrint(colour[i] * 256), 0L, 255L));
+    return result;
+}

@@ -1,0 +1,340 @@
+#include "macshim/resources/resource_manager.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/geometry_store.h"
+#include "tavex/scene/geometry/mesh_editing.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/universe.h"
+
+// Meshes from the geometry cache go back there: other actors may show them too.
+void actor::ReleaseGeometry() {
+    if (geometry && !gGeometryCache.Release(geometry)) DisposeGeomMesh(geometry);
+    geometry = nullptr;
+}
+
+void actor::MakeGeometryOwn() {
+    if (!geometry || !gGeometryCache.Holds(geometry)) return;
+    GeomMesh* copy = CopyGeomMesh(geometry);
+    if (!copy) return;
+    for (int i = 0; i < copy->numbMaterials; ++i) copy->materials[i] = geometry->materials[i];
+    ReleaseGeometry();
+    geometry = copy;
+}
+
+int actor::SetGeometry(GeomMesh* mesh) {
+    const bool hadGeometry = geometry;
+    weldSeamsCounted = false;
+    ReleaseGeometry();
+    FreeDisplayMeshes();
+    geometry = mesh;
+    SetChangedForDisplay(true);
+    if (!mesh) return 1;
+
+    Vector3 minimum, maximum;
+    GeomBounds(mesh, &minimum, &maximum, &geometryCentre);
+    mass = 1;
+    const Vector3 size = maximum - minimum;
+    BuildBoxGeometry(size.x, size.y, size.z, geometryCentre.x, geometryCentre.y, geometryCentre.z);
+    RecomputeBounds();
+    if (hadGeometry) {
+        for (CChannel* channel : channels) channel->SetZoneGeometry(mesh);
+        RebuildSeams();
+    }
+    storageOffset = gGeomHandlerOffset;
+
+    if (figure && !IsKindOf(kAnyProp) && !HasFlag(kActorCustomMaterial))
+        figure->MergeActorMaterials(this);
+    else
+        BindGeometryMaterials();
+    return BuildDisplayMeshes() ? 0 : 1;
+}
+
+bool actor::ReadActorResource(int id) {
+    const int16_t fileBefore = CurResFile();
+    UseResourceFile();
+    GeomMesh* mesh = ReadActrResource(id);
+    UseResFile(fileBefore);
+    if (!mesh) return false;
+    SetGeometrySource(kGeomResource, id);
+    return SetGeometry(mesh) == 0;
+}
+
+void actor::SetGeometrySource(int kind, int id, std::string_view name, int volume, int folder, std::string_view path) {
+    geometrySourceKind = kind;
+    geometrySourceId = id;
+    geometrySourceName = name.substr(0, 31);
+    geometrySourceVolume = volume;
+    geometrySourceFolder = folder;
+    geometrySourcePath = path;
+    if (!IsKindOf(kAnyProp) && kind != kGeomCustom) SetFlag(kActorCustomMaterial, false);
+}
+
+void actor::NormalizeGeometry() {
+    MakeGeometryOwn();
+    if (geometry) GeomNormalizeSize(geometry);
+}
+
+void actor::RecomputeBounds() {
+    constexpr float kLeastSize = 0.2f;
+    boundsMin = boundsMax = {};
+    Vector3 centre;
+    if (const GeomMesh* mesh = altGeometry ? altGeometry.get() : geometry)
+        GeomBounds(mesh, &boundsMin, &boundsMax, &centre);
+    for (int axis = 0; axis < 3; ++axis)
+        if (boundsMax[axis] == boundsMin[axis]) boundsMax[axis] += kLeastSize;
+}
+
+bool actor::BuildDisplayMeshes() {
+    FreeDisplayMeshes();
+    const auto build = [](GeomMesh* mesh, GeomDisplayMeshPtr& display) {
+        if (mesh) display.reset(NewDisplayMesh(mesh));
+        return !mesh || display;
+    };
+    return build(geometry, displayMesh) && build(altGeometry.get(), altDisplayMesh) &&
+           build(markerGeometry.get(), originMarkerMesh) && build(markerGeometry.get(), endMarkerMesh);
+}
+
+void actor::FreeDisplayMeshes() {
+    for (GeomDisplayMeshPtr* display : {&displayMesh, &altDisplayMesh, &originMarkerMesh, &endMarkerMesh})
+        display->reset();
+}
+
+void actor::BindGeometryMaterials() {
+    for (GeomMesh* mesh : {geometry, altGeometry.get()}) {
+        if (!mesh) continue;
+        for (GeomMaterial& entry : mesh->Materials())
+            if (!FindMaterial(entry.name, &entry.material, &entry.presetMaterial)) AddMaterial(&entry);
+    }
+}
+
+bool actor::FindMaterial(std::string_view name, MaterialRecord** material, MaterialRecord** preset) {
+    return FindMaterialInChains(materials, presetMaterials, name, material, preset);
+}
+
+void actor::AddMaterial(GeomMaterial* entry) {
+    AddMaterialToChains(&materials, &presetMaterials, entry);
+}
+
+bool actor::IsBendingOn() const {
+    return gBendBodies && HasFlag(kActorBend) && figure && figure->AllowsBending();
+}
+
+void actor::CopyGeometryAsAlternate() {
+    altGeometry.reset(geometry ? CopyGeomMesh(geometry) : nullptr);
+}
+
+// ---- The markers of origin and end point ----
+
+void actor::BuildOriginMarker() {
+    const Vector3 size = boundsMax - boundsMin;
+    const float c = std::max(0.4f * std::max({size.x, size.y, size.z}), 0.05f);
+    const Vector3 ends[] = {{0, -c, 0}, {0, c, 0}, {0, 0, -c}, {0, 0, c}, {-c, 0, 0}, {c, 0, 0}};
+    if (markerGeometry) return;
+
+    GeomMeshPtr marker(NewGeomMeshDefault());
+    if (!marker) return;
+    for (int line = 0; line < 3; ++line)
+        if (!GeomAddPolyline(marker.get(), ends + 2 * line, 2, kLineElement)) return;
+    markerGeometry = std::move(marker);
+}
+
+void actor::SetDisplayOrigin(bool show, bool hideOffsets) {
+    showOrigin = show;
+    if (show) {
+        BuildOriginMarker();
+        if (markerGeometry && !originMarkerMesh) originMarkerMesh.reset(NewDisplayMesh(markerGeometry.get()));
+    }
+    if (show || hideOffsets) {
+        for (const int id : {kXOffsetAId, kYOffsetAId, kZOffsetAId})
+            if (CChannel* offset = FindChannelById(id)) offset->SetHidden(!show);
+    }
+    SetChangedForDisplay(true);
+}
+
+void actor::SetDisplayEndPoint(bool show) {
+    showEndMarker = show;
+    if (show) {
+        BuildOriginMarker();
+        for (GeomDisplayMeshPtr* display : {&originMarkerMesh, &endMarkerMesh})
+            if (markerGeometry && !*display) display->reset(NewDisplayMesh(markerGeometry.get()));
+    }
+    SetChangedForDisplay(true);
+}
+
+// ---- The shape as it is posed ----
+
+void actor::DeformByChannels(Vector3* vertices, int count) {
+    for (CChannel* channel : channels) channel->Deform(vertices, count, origin);
+}
+
+const Matrix4& actor::DrawMatrix() const {
+    return hasSmoothScaling && IsBendingOn() ? worldMatrix : displayMatrix;
+}
+
+BoundingBox actor::WorldBounds(Vector3* centre) {
+    BoundingBox box = {{100000, 100000, 100000}, {-100000, -100000, -100000}};
+    if (!geometry || geometry->numbVerts == 0) return box;
+    InitBounds(&box);
+    for (const Vector3& vertex : geometry->Vertices()) {
+        const Vector3 point = MatrixTransformPoint(vertex, displayMatrix);
+        ::ExtendBounds(&point, 1, &box);
+    }
+    if (centre) *centre = (box.minimum + box.maximum) * 0.5f;
+    return box;
+}
+
+void actor::ExtendBounds(BoundingBox* box) {
+    const ShownMesh shown = MeshInView();
+    if (!shown.mesh || !shown.display || HasFlag(kActorOff) || internalName == "GROUND") return;
+    static std::vector<Vector3> points;
+    points.assign(shown.mesh->Vertices().begin(), shown.mesh->Vertices().end());
+    DeformByChannels(points.data(), int(points.size()));
+    MatrixTransformPoints(points.data(), points.data(), int(points.size()), DrawMatrix());
+    ::ExtendBounds(points.data(), int(points.size()), box);
+}
+
+void actor::BeginVertexEdit() {
+    if (!geometry || geometry->numbVerts == 0 || savedVertices) return;
+    Vector3* posed = NewArrayOf<Vector3>(geometry->numbVerts);
+    if (!posed) return;
+    std::copy_n(geometry->verts, geometry->numbVerts, posed);
+    DeformByChannels(posed, geometry->numbVerts);
+    MatrixTransformPoints(posed, posed, geometry->numbVerts, displayMatrix);
+    savedVertices = std::exchange(geometry->verts, posed);
+}
+
+void actor::EndVertexEdit() {
+    if (!geometry || !savedVertices) return;
+    FreeArray(std::exchange(geometry->verts, std::exchange(savedVertices, nullptr)));
+}
+
+// ---- Alternate geometries ----
+
+AlternateGeomRecord* actor::FindAlternateGeometry(std::string_view name) {
+    for (const auto& alternate : altGeometries)
+        if (alternate->internalName == name) return alternate.get();
+    return nullptr;
+}
+
+void actor::AddAlternateGeometry(std::unique_ptr<AlternateGeomRecord> alternate) {
+    altGeometries.push_back(std::move(alternate));
+    if (CChannel* selector = FindChannelById(kGeomChanId)) selector->SetMax(float(altGeometries.size()));
+}
+
+// The scene file goes on naming the base geometry as the source.
+void actor::SelectAlternateGeometry(int index) {
+    if (index == selectedAltGeometry) return;
+    const int32_t sourceKind = geometrySourceKind, sourceId = geometrySourceId;
+    const std::string sourceName = geometrySourceName;
+    const Vector3 offset = storageOffset;
+
+    if (index > 0 && index <= int(altGeometries.size())) {
+        GeomMeshPtr base(savedBaseGeometry ? nullptr : CopyGeomMesh(geometry));
+        if (ReadActorResource(altGeometries[index - 1]->resourceId)) {
+            if (!savedBaseGeometry) savedBaseGeometry = base.release();
+            selectedAltGeometry = index;
+        }
+    } else if (index <= 0 && savedBaseGeometry) {
+        SetGeometry(std::exchange(savedBaseGeometry, nullptr));
+        selectedAltGeometry = 0;
+    }
+
+    geometrySourceKind = sourceKind;
+    geometrySourceId = sourceId;
+    geometrySourceName = sourceName;
+    storageOffset = offset;
+}
+
+// ---- Textures projected from a camera ----
+
+int actor::ProjectTextureFromCamera(camera* from, const char* groupName) {
+    if (!from || !geometry || !displayMesh) return -1;
+    const int slot = GeomFindGroup(geometry, groupName);
+    if (slot < 0) return -1;
+    MakeGeometryOwn();
+
+    std::vector<Vector3> picture(geometry->Vertices().begin(), geometry->Vertices().end());
+    DeformByChannels(picture.data(), int(picture.size()));
+    Matrix4 view;
+    MatrixMultiply(DrawMatrix(), from->ComputeViewMatrix(), view);
+    MatrixTransformPoints(picture.data(), picture.data(), int(picture.size()), view);
+
+    if (!geometry->texture) geometry->texture = NewGeomTexture();
+    GeomTexture* texture = geometry->texture;
+    if (!texture) return -1;
+    if (texture->numbTElems < geometry->numbElems) {
+        texture->telems = ArraySetCount(texture->telems, geometry->numbElems);
+        if (gMemoryFailed) return -1;
+        std::fill(texture->telems + texture->numbTElems, texture->telems + geometry->numbElems, GeomTexElement{});
+        texture->numbTElems = geometry->numbElems;
+    }
+
+    std::vector<GeomTexVertex> points;
+    std::vector<int32_t> corners;
+    for (int i = 0; i < geometry->numbElems; ++i) {
+        if (!geometry->IsInGroup(i, slot)) continue;
+        const GeomElement& element = geometry->elems[i];
+        texture->telems[i] = {texture->numbTSets + int32_t(corners.size()), element.count};
+        for (const int32_t vertex : geometry->Corners(element)) {
+            corners.push_back(texture->numbTVerts + int32_t(points.size()));
+            points.push_back({picture[vertex].x, 1 - picture[vertex].y});
+        }
+    }
+    texture->tverts = ArrayAppend(texture->tverts, points.data(), int32_t(points.size()));
+    texture->tsets = ArrayAppend(texture->tsets, corners.data(), int32_t(corners.size()));
+    texture->numbTVerts = ArrayCount(texture->tverts);
+    texture->numbTSets = ArrayCount(texture->tsets);
+
+    SetGeometrySource(kGeomCustom);
+    GeomRemoveUnused(geometry, true, true);
+    BuildDisplayMeshes();
+    SetChangedForDisplay(true);
+    return 0;
+}
+
+void actor::ComputeDisplayNormals(GeomMesh* mesh, GeomDisplayMesh* display, bool smooth) {
+    if (!mesh || !display) return;
+    const Restoring posed(mesh->verts, display->positions);
+    smooth ? GeomElementNormalsFacing(mesh, display->elemNormals) : GeomElementNormals(mesh, display->elemNormals);
+    GeomVertexNormals(mesh, display->elemNormals, display->vertexNormals);
+}
+
+// ---- Which edges are drawn: those without mark 1 ----
+
+namespace {
+
+template <typename IsLeftOut>
+void MarkEdges(GeomDisplayMesh* display, const GeomMesh* mesh, IsLeftOut isLeftOut) {
+    for (DisplayEdge& edge : display->Edges()) {
+        if (mesh->elems[edge.element].kind == kPointElement) continue;
+        edge.marks = isLeftOut(edge) ? edge.marks | 1 : edge.marks & ~1u;
+    }
+}
+
+}  // namespace
+
+void actor::MarkVisibleEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
+    MarkEdges(display, mesh, [&](const DisplayEdge& edge) { return display->faceAway[edge.element]; });
+}
+
+void actor::MarkVisibleEdges2(GeomMesh* mesh, GeomDisplayMesh* display) {
+    MarkEdges(display, mesh, [&](const DisplayEdge& edge) {
+        return display->faceAway[edge.element] || (edge.opposite && !display->faceAway[edge.opposite->element]);
+    });
+}
+
+void actor::MarkSilhouetteEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
+    const auto facesAway = [&](int element) { return mesh->elems[element].elemFlags & kElementFacesAway; };
+    MarkEdges(display, mesh, [&](const DisplayEdge& edge) {
+        if (facesAway(edge.element)) return true;
+        return edge.opposite ? !facesAway(edge.opposite->element) : mesh->elems[edge.element].kind != kLineElement;
+    });
+}
+
+void actor::ClearEdgeFlags(GeomDisplayMesh* display) {
+    for (DisplayEdge& edge : display->Edges()) edge.marks &= ~1u;
+}

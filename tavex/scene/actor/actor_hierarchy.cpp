@@ -1,0 +1,238 @@
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/deform/zone_channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr size_t kLongestName = 31;
+
+bool IsBelow(const actor* object, const actor* ancestor) {
+    while (object && object != ancestor) object = object->parent;
+    return object;
+}
+
+// Every figure stands behind the one that its root hangs on, so that it is updated and read after it.
+void SortFiguresByParents(PointerListOf<figure>& figures) {
+    for (int round = figures.GetCount(); round > 0; --round) {
+        figure* misplaced = figures.Find([&](const figure* object) {
+            const actor* above = object->root ? object->root->parent.Get() : nullptr;
+            return above && above->figure && figures.IndexOf(above->figure) > figures.IndexOf(object);
+        });
+        if (!misplaced) return;
+        figures.MoveTo(misplaced, figures.IndexOf(misplaced->root->parent->figure));
+    }
+}
+
+}  // namespace
+
+void actor::SetDisplayName(std::string_view text, bool warn) {
+    displayName = text.substr(0, kLongestName);
+    if (internalName.empty()) internalName = displayName;
+    if (!scene) return;
+    scene->MakeActorNameUnique(this, warn);
+    scene->sceneFlags |= kNamesChanged;
+}
+
+void actor::SetInternalName(std::string_view text, bool warn) {
+    internalName = text.substr(0, kLongestName);
+    if (scene) scene->MakeActorNameUnique(this, warn);
+}
+
+bool actor::HasBaseName(std::string_view name) const {
+    return NamesMatchIgnoringSuffix(internalName, name);
+}
+
+void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bool rehome, RenameFunction rename) {
+    if (newParent && (internalName == "UNIVERSE" || IsBelow(newParent, this))) return;
+    if (scene) scene->Notify(kSceneChangedCode);
+    if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
+
+    // They were made for the old parent's mesh.
+    if (IsKindOf(kAnyProp)) {
+        while (CChannel* zone = FindChannelOfKind(kAnyZoneChannel)) ChannelRemoved(zone);
+    }
+
+    if (keepWorld) KeepWorldUnder(newParent);
+    if (parent) parent->children.Remove(this);
+    parent = newParent;
+    if (parent) parent->children.Append(this);
+    if (keepWorld && scene) scene->UpdateAll(true, true, true);
+
+    if (rehome) {
+        const bool takesFigureAlong =
+            figure && figure->root == this && newParent && newParent->figure && newParent->figure != figure;
+        MoveIntoParentFigure(rename);
+        if (scene) {
+            if (takesFigureAlong) SortFiguresByParents(scene->figures);
+            scene->sceneFlags |= kNamesChanged;
+        }
+    }
+    if (adoptJointSetup) AdoptJointSetup(parent);
+    if (keepWorld && scene) scene->Notify(kRedrawCode);
+}
+
+// At every frame where one channel has a key all of them get one, first with their present values: then changing one
+// frame leaves the others alone.
+void actor::KeepWorldUnder(actor* newParent) {
+    const auto reexpress = [&] {
+        const Matrix4 identity;
+        ReexpressUnderParent(newParent ? newParent->worldMatrix : identity,
+                             newParent ? newParent->scaleMatrix : identity, true);
+    };
+    CAnimController* controller = gCurrentAnimController;
+    if (!controller) return reexpress();
+
+    std::vector<int> frames = {0};
+    for (const CChannel* channel : channels)
+        for (const KeyRecord& key : channel->track->Keys()) frames.push_back(key.frame);
+    std::sort(frames.begin(), frames.end());
+    frames.erase(std::unique(frames.begin(), frames.end()), frames.end());
+    for (const int frame : frames)
+        for (CChannel* channel : channels) channel->track->AddKeyAtFrame(frame);
+
+    const float frameBefore = controller->CurrentFrame();
+    for (const int frame : frames) {
+        controller->SetCurrentFrame(float(frame), false, false);
+        if (scene) scene->UpdateAll(true, true, true);
+        reexpress();
+    }
+    RotationTrack();
+    controller->SetCurrentFrame(frameBefore, false, false);
+}
+
+void actor::SetParentByName(std::string_view name) {
+    if (actor* found = scene ? scene->FindActor(name) : nullptr)
+        SetParent(found);
+    else
+        std::printf("Parent Actor < %.*s > not found\n", int(name.size()), name.data());
+}
+
+void actor::SetFigure(class figure* newFigure) {
+    figure = newFigure;
+}
+
+void actor::MoveIntoParentFigure(RenameFunction rename) {
+    if (IsChainGoal() || (figure && figure->root == this) || !scene) return;
+
+    const bool cameFromFigure = figure;
+    if (figure) figure->RemoveActor(this);
+    figure = parent ? parent->figure.Get() : nullptr;
+    if (figure) {
+        scene->actors.Remove(this);
+        figure->AddActor(this);
+    } else if (cameFromFigure || !parent) {
+        scene->AddActor(this, true, false);
+    } else if (!scene->actors.Contains(this)) {
+        scene->actors.Append(this);
+    }
+
+    std::string candidate = internalName.substr(0, internalName.find(':'));
+    if (figure) candidate += ":" + std::to_string(figure->number);
+    const PointerListOf<actor>& members = figure ? figure->actors : scene->actors;
+    const auto isTaken = [&] {
+        const actor* first = members.Find([&](const actor* other) { return other->internalName == candidate; });
+        return first && first != this;
+    };
+    while (rename && isTaken()) {
+        const std::string taken = candidate;
+        rename(this, candidate);
+        if (candidate == taken) break;
+    }
+    SetInternalName(candidate);  // adds a number when it is taken still
+
+    for (actor* child : PointerListOf<actor>(children)) child->MoveIntoParentFigure(rename);
+}
+
+int actor::AdoptJointSetup(actor* source) {
+    if (!source || !IsKindOf(kAnyProp) || !geometry) return -1;
+
+    // The present pose becomes the shape at rest.
+    MakeGeometryOwn();
+    MatrixTransformPoints(geometry->verts, geometry->verts, geometry->numbVerts, displayMatrix);
+    displayMatrix = {};
+    geometrySourceKind = kGeomCustom;
+    ResetTransformChannels(true);
+
+    SetOriginPoint(source->origin, true);
+    SetEndPoint(source->endPoint);
+    SetOrientation(source->orientation.x, source->orientation.y, source->orientation.z, true);
+    SetRotationOrder(source->RotationOrder().order);
+    for (CChannel* channel : source->channels) {
+        if (channel->IsKindOf(kAnyZoneChannel)) {
+            auto* clone = static_cast<CZoneChannel*>(channel->Clone(this));
+            if (!clone) continue;
+            AddChannel(clone, true);
+            SetOriginPoint(clone->center, true);
+            clone->RecalcWeights();
+        } else if (channel->IsKindOf(kDeformerPropChannel)) {
+            CDeformerProp* deformer = static_cast<deformerPropChan*>(channel)->deformer;
+            if (deformer) deformer->TargetChannel(this);
+        }
+    }
+    RefreshAfterPose();
+    return 0;
+}
+
+bool actor::IsCurrentActor() const {
+    return gCurrentActor == this;
+}
+
+void actor::SetColour(const RGBColor& newColour) {
+    colour = newColour;
+    colourSet = true;
+}
+
+void actor::SetVisible(bool on) {
+    SetFlag(kActorOff, !on);
+    SetChangedForDisplay(true);
+}
+
+void actor::SetMarked(bool on) {
+    SetFlag(kActorMarked, on);
+    if (geometry) geometry->flags = on ? geometry->flags | kMeshMarked : geometry->flags & ~kMeshMarked;
+}
+
+void actor::SetLocked(bool lock) {
+    if (!lock && figure && figure->IsLocked()) return;
+    SetFlag(kActorLocked, lock);
+    if (keySummary) keySummary->SetFlag(kLockedTrack, lock);
+    for (CChannel* channel : channels)
+        if (channel->track) channel->track->SetFlag(kLockedTrack, lock);
+    if (scene) scene->sceneFlags |= kSelectionChanged;
+}
+
+int actor::DisplayMode(bool forDrawing) const {
+    if (!scene) return displayMode == kUseParent ? int(kWireframe) : displayMode;
+    if (!forDrawing && scene->drawingState != 1) return kSilhouette;
+    if (scene->displayStyle >= kSketchLightPass && scene->displayStyle <= kSketchTexturePass)
+        return scene->displayStyle;
+    if (displayMode != kUseParent) return displayMode;
+    return figure ? figure->EffectiveDisplayMode() : scene->displayStyle;
+}
+
+void actor::SetChannelPairA(int id1, int id2) {
+    channelPairA[0] = id1;
+    channelPairA[1] = id2;
+}
+
+void actor::SetChannelPairB(int id1, int id2) {
+    channelPairB[0] = id1;
+    channelPairB[1] = id2;
+}
+
+void actor::GetChannelPairA(CChannel** channel1, CChannel** channel2) {
+    *channel1 = FindChannelById(channelPairA[0]);
+    *channel2 = FindChannelById(channelPairA[1]);
+}
+
+void actor::GetChannelPairB(CChannel** channel1, CChannel** channel2) {
+    *channel1 = FindChannelById(channelPairB[0]);
+    *channel2 = FindChannelById(channelPairB[1]);
+}

@@ -1,0 +1,282 @@
+#include "tavex/base/rotation_angles.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/deform/zone_channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+Matrix4 Product(const Matrix4& a, const Matrix4& b) {
+    Matrix4 result;
+    MatrixMultiplyAffine(a, b, result);
+    return result;
+}
+
+void MoveBy(Matrix4& matrix, const Vector3& offset) {
+    MatrixTranslateBy(matrix, offset.x, offset.y, offset.z, matrix);
+}
+
+// The matrix done about a point instead of the origin.
+Matrix4 AboutPoint(const Matrix4& matrix, const Vector3& point) {
+    Matrix4 result;
+    MoveBy(result, -point);
+    result = Product(result, matrix);
+    MoveBy(result, point);
+    return result;
+}
+
+}  // namespace
+
+void actor::SetWorldMatrix(const Matrix4& matrix) {
+    worldMatrix = matrix;
+    displayMatrix = Product(scaleMatrix, worldMatrix);
+}
+
+void actor::UpdateLocalMatrix() {
+    localMatrix = scaleMatrix = {};
+    channels.ForEach([](CChannel* channel) { channel->Apply(1); });
+    if (!(flags & kActorOriented)) return;
+
+    localMatrix = Product(Product(orientationMatrix, localMatrix), inverseOrientationMatrix);
+    MoveBy(localMatrix, translation);
+    scaleMatrix = Product(Product(orientationMatrix, scaleMatrix), inverseOrientationMatrix);
+}
+
+Vector3 actor::ParentDisplacement() const {
+    const Vector3 pivot = translation + origin;
+    Vector3 moved = pivot;
+    for (CChannel* channel : parent->channels) channel->Deform(&moved, 1, parent->origin);
+    return MatrixTransformPoint(moved, parent->scaleMatrix) - pivot;
+}
+
+void actor::UpdateWorldMatrix() {
+    Matrix4 local = localMatrix;
+    if (parent) {
+        MoveBy(local, ParentDisplacement());
+        local = Product(local, parent->worldMatrix);
+    }
+    SetWorldMatrix(local);
+    if (figure) figure->chainsDirty = true;
+}
+
+void actor::UpdateInverseDisplayMatrix() {
+    MatrixInvert(displayMatrix, inverseDisplayMatrix);
+}
+
+void actor::UpdateTransforms() {
+    if (figure) figure->chainsDirty = true;
+    UpdateSubtree();
+}
+
+void actor::UpdateSubtree() {
+    SetChangedForDisplay(true);
+    if (scene && parent && scene->currentCamera.Get() == this) scene->InvalidateAllForDisplay();
+    UpdateLocalMatrix();
+    UpdateWorldMatrix();
+    UpdateInverseDisplayMatrix();
+    for (actor* child : children) child->UpdateSubtree();
+}
+
+void actor::SetChangedForDisplay(bool on) {
+    const bool tellOthers = on && !changedForDisplay;
+    changedForDisplay = on;
+    if (!tellOthers) return;
+    for (actor* target : notifyTargets)
+        if (target) target->SetChangedForDisplay(true);
+}
+
+void actor::AddNotifyTarget(actor* target) {
+    if (!target) return;
+    RemoveNotifyTarget(target);
+    notifyTargets.emplace_back(target);
+}
+
+void actor::RemoveNotifyTarget(actor* target) {
+    std::erase_if(notifyTargets, [&](const actor* other) { return !other || other == target; });
+}
+
+void actor::Invalidate() {
+    flags |= kActorInvalid;
+    if (scene) scene->MarkNeedsRedraw();
+}
+
+void actor::SetOrientation(float x, float y, float z, bool force) {
+    orientation = {x, y, z};
+    const bool isTurned = orientation != Vector3{};
+    SetFlag(kActorOriented, isTurned);
+    orientationMatrix = inverseOrientationMatrix = {};
+    UpdateOrientationMatrices();
+    RefreshReferringZoneChannels();
+    if (!geometry || !(force || isTurned)) return;
+
+    // The box stands along the turned axes.
+    std::vector<Vector3> turned(geometry->numbVerts);
+    MatrixTransformPoints(geometry->verts, turned.data(), geometry->numbVerts, orientationMatrix);
+    BoundingBox box;
+    InitBounds(&box);
+    ::ExtendBounds(turned.data(), int(turned.size()), &box);
+    if (box.IsEmpty()) return;
+    const Vector3 size = box.maximum - box.minimum, centre = (box.minimum + box.maximum) * 0.5f;
+    BuildBoxGeometry(size.x, size.y, size.z, centre.x, centre.y, centre.z);
+    if (altGeometry)
+        MatrixTransformPoints(altGeometry->verts, altGeometry->verts, altGeometry->numbVerts, inverseOrientationMatrix);
+}
+
+void actor::UpdateOrientationMatrices() {
+    if (!(flags & kActorOriented)) return;
+    const double x = DegreesToRadians(orientation.x);
+    const double y = DegreesToRadians(orientation.y);
+    const double z = DegreesToRadians(orientation.z);
+    Matrix4 turn;
+    MatrixFromAngles(-x, -y, -z, {2, 1, 0}, turn);
+    orientationMatrix = AboutPoint(turn, origin);
+    MatrixFromAngles(x, y, z, {0, 1, 2}, turn);
+    inverseOrientationMatrix = AboutPoint(turn, origin);
+}
+
+void actor::OrientToJoint() {
+    const Vector3 end = children.GetCount() == 1 ? children.GetFirst()->origin : endPoint;
+    const Vector3 bone = end - origin;
+    Vector3 axis;
+    axis[RotationOrder().order[0]] = 1;
+    if (Dot(axis, bone) < 0) axis = -axis;
+
+    Matrix4 turn;
+    Vector3 angles;
+    MatrixRotationBetween(axis, bone, turn);
+    MatrixToAnglesDirect(turn, angles, {0, 1, 2});
+    SetOrientation(angles.x, angles.y, angles.z, false);
+}
+
+void actor::ApplyRotationMatrix(const Matrix4& matrix, bool keyNow, bool skipFirst) {
+    const RotationChannels rotations = RotationOrder();
+    Vector3 angles;
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* channel = rotations.channels[axis]) angles[axis] = float(DegreesToRadians(channel->GetValue()));
+
+    Matrix4 present;
+    MatrixFromAngles(angles.x, angles.y, angles.z, rotations.order, present);
+    SetRotationFromMatrix(Product(present, WithoutOrientation(matrix)), keyNow, skipFirst);
+}
+
+// A rotation of the mesh as the channels, which work in the turned axes, have to make it.
+Matrix4 actor::WithoutOrientation(const Matrix4& matrix) const {
+    if (!(flags & kActorOriented)) return matrix;
+    return Product(Product(inverseOrientationMatrix, matrix), orientationMatrix);
+}
+
+void actor::SetRotationFromMatrix(const Matrix4& matrix, bool keyNow, bool skipFirst) {
+    const RotationChannels rotations = RotationOrder();
+    Vector3 angles;
+    MatrixToAngles(matrix, angles, rotations.order, rotationAngles);
+    for (int place = skipFirst; place < 3; ++place) {
+        CChannel* channel = rotations.InOrder(place);
+        if (!channel) continue;
+        const float angle = angles[rotations.order[place]];
+        channel->SetValue(std::abs(angle) < 0.00001f ? 0 : angle);
+        if (keyNow && channel->track && gCurrentAnimController)
+            channel->track->AddKeyAtFrame(int(gCurrentAnimController->CurrentFrame()));
+    }
+}
+
+void actor::SetConformTarget(actor* target) {
+    if (actor* old = conformingTarget) {
+        --old->conformerCount;
+        conformingTarget = nullptr;
+        old->DropDependent(this);
+    }
+    if (!target) return;
+    conformingTarget = target;
+    target->AddDependent(this);
+    ++target->conformerCount;
+    if (figure) figure->flags |= kFigureConforming;
+}
+
+void actor::UpdateFromConformingTarget() {
+    if (!conformingTarget) return;
+    UpdateWorldMatrix();
+    TakeJointPoints(ComputeJointPoints());
+    const JointPoints points = conformingTarget->ComputeJointPoints();
+    worldSidePoint = points.side;
+    sidePoint = conformingTarget->sidePoint;
+    const bool isFirst = figure && figure->root && (figure->root == this || figure->root == parent);
+    AlignToJoint(isFirst, true, &points.origin, &points.end);
+    UpdateInverseDisplayMatrix();
+    for (actor* child : children) child->UpdateSubtree();
+}
+
+void actor::SetPointAtTarget(actor* target) {
+    if (target && !pointAtChannel) {
+        pointAtParm* channel = NewObject<pointAtParm>(kPointAtChannel);
+        channel->Init("Point At", 1, kPointAtParmId, this, kForceLimits);
+        channel->KeyAllWithValue(1);
+        channel->SetStoredValue(1);
+        channel->SetTrackingScale(0.005f);
+        channel->SetMin(0);
+        channel->SetMax(1);
+        PrependChannel(channel);
+        pointAtChannel = channel;
+    }
+    if (!pointAtChannel) return;
+
+    actor* old = pointAtChannel->target;
+    if (old && old != target && old != conformingTarget) old->DropDependent(this);
+    pointAtChannel->SetTarget(target);
+    if (target) target->AddDependent(this);
+}
+
+void actor::SetPointAtChannel(pointAtParm* channel) {
+    pointAtChannel = channel;
+}
+
+// Aimed actors start from their own pose each time: the pass may run over them again without any change.
+void actor::ApplyPointAtPass(bool updateFirst) {
+    const float share = pointAtChannel && pointAtChannel->target ? pointAtChannel->GetValue() : 0;
+    updateFirst |= share > 0;
+    if (updateFirst) {
+        const Matrix4 old = displayMatrix;
+        UpdateWorldMatrix();
+        if (share > 0) AimAt(*pointAtChannel->target, share);
+        UpdateInverseDisplayMatrix();
+        if (displayMatrix != old) SetChangedForDisplay(true);
+    }
+    for (actor* child : children) child->ApplyPointAtPass(updateFirst);
+}
+
+void actor::AimAt(const actor& target, float share) {
+    const Vector3 keptEnd = endPoint, keptEnd0 = endPoint0;
+    const bool looksAlongZ = IsKindOf(kLightType) || IsKindOf(kCameraType);
+    if (looksAlongZ) endPoint = endPoint0 = origin - Vector3{0, 0, 0.1f};
+    TakeJointPoints(ComputeJointPoints());
+    if (looksAlongZ) {
+        endPoint = keptEnd;
+        endPoint0 = keptEnd0;
+    }
+
+    const Vector3 targetOrigin = MatrixTransformPoint(target.origin, target.displayMatrix);
+    Matrix4 turn;
+    MatrixRotationTowards(worldEndPoint - worldOrigin, targetOrigin - worldOrigin, turn, share);
+    SetWorldMatrix(Product(worldMatrix, AboutPoint(turn, worldOrigin)));
+}
+
+void actor::RefreshZoneChannels() {
+    for (CChannel* channel : channels)
+        if (channel->IsKindOf(kAnyZoneChannel)) static_cast<CZoneChannel*>(channel)->RecalcWeights();
+}
+
+void actor::RefreshReferringZoneChannels() {
+    if (!figure) return RefreshZoneChannels();
+    for (actor* part : figure->actors) {
+        for (CChannel* channel : part->channels) {
+            if (!channel->IsKindOf(kAnyZoneChannel)) continue;
+            auto* zone = static_cast<CZoneChannel*>(channel);
+            if (zone->otherActor == this || zone->owner == this || zone->matrixActor == this) zone->RecalcWeights();
+        }
+    }
+}

@@ -1,0 +1,481 @@
+// Draws a mesh of an actor in its display style, through the render context of the view.
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/context/mesh_edges.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/render/lines/line_renderer.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/mesh_drawing.h"
+#include "tavex/scene/actor/outlines.h"
+#include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr float kBrightest = 255 / 256.0f;
+constexpr Vector3 kHighlighted = {kBrightest, 0.1f, 0.1f}, kNotHighlighted = {0.2f, 0.2f, 0.2f};
+constexpr Vector3 kOriginMarkerColour = {0.9f, 0, 0}, kEndMarkerColour = {0, 0.9f, 0};
+constexpr Vector3 kSketchLineColour = {0.1f, 0.1f, 0.1f};
+
+// What the scene is drawn for.
+enum DrawingPass { kNormalPass = 1, kActorPickPass = 2, kGroupPickPass = 3 };
+// What a hit in an actor pick stands for when it is no material.
+constexpr intptr_t kGroundShadowHit = 0x123456, kPlainHit = 0x654321;
+
+// ---- What the styles are made of ----
+
+enum class Light : uint8_t {
+    None,     // the colour as it is
+    Material  // shaded by the lights
+};
+
+struct StyleLook {
+    Light light = Light::None;
+    int contextMode = kModeFlat;
+    bool glows = false;     // the material's ambient colour is added; else it is lit by the ambient light
+    bool filled = false;    // polygons are drawn
+    bool lined = false;     // edges are drawn
+    bool byFace = false;    // one colour for each polygon, from its normal
+    bool outlined = false;  // only edges where the shape ends
+};
+
+// By number.
+constexpr StyleLook kStyles[] = {
+    {},
+    {.lined = true},                                                                        // WIREFRAME
+    {.lined = true, .outlined = true},                                                      // EDGESONLY
+    {.filled = true, .byFace = true},                                                       // SILHOUETTE
+    {.filled = true, .lined = true},                                                        // HIDLINE
+    {.light = Light::Material, .contextMode = kModeSmooth, .glows = true, .filled = true},  // SHADED
+    {.light = Light::Material, .contextMode = kModeWire, .filled = true},                   // SHADEDOUTLINE
+    {.light = Light::Material,
+     .contextMode = kModeCartoon,
+     .filled = true,
+     .lined = true,
+     .outlined = true},                                                         // SKETCHSHADED
+    {.light = Light::Material, .glows = true, .filled = true, .byFace = true},  // FLATSHADED
+    {},
+    {.light = Light::Material, .contextMode = kModeSmooth, .glows = true, .filled = true},  // TEXTURESHADED
+    {.contextMode = kModeSmooth, .filled = true},
+    {.contextMode = kModeSmooth, .filled = true},
+    {.contextMode = kModeSmooth, .filled = true},
+    {.light = Light::Material,
+     .contextMode = kModeSmooth,
+     .glows = true,
+     .filled = true,
+     .lined = true},                                                                           // SMOOTHLINED
+    {.light = Light::Material, .glows = true, .filled = true, .lined = true, .byFace = true},  // FLATLINED
+    {.light = Light::Material, .contextMode = kModeCartoon, .filled = true},                   // CARTOONNOLINE
+};
+
+bool IsSketchPass(int style) {
+    return style >= kSketchLightPass && style <= kSketchTexturePass;
+}
+
+// Components times the fourth, as materials keep them.
+Vector3 Scaled(const float colour[4]) {
+    return Vector3{colour[0], colour[1], colour[2]} * colour[3];
+}
+
+Vector3 Limited(const Vector3& colour) {
+    return {std::min(colour.x, kBrightest), std::min(colour.y, kBrightest), std::min(colour.z, kBrightest)};
+}
+
+// Normals as colours, as seen along the axes of a matrix.
+std::vector<Vector3> ColorsFromNormals(const Vector3* normals, int count, const Matrix4& matrix) {
+    Vector3 axes[3];
+    for (int column = 0; column < 3; ++column)
+        axes[column] = Normalized({matrix[column], matrix[4 + column], matrix[8 + column]}) * 0.5f;
+    std::vector<Vector3> colours(count);
+    for (int i = 0; i < count; ++i)
+        for (int axis = 0; axis < 3; ++axis) colours[i][axis] = 0.5f - Dot(normals[i], axes[axis]);
+    return colours;
+}
+
+// Where a ray from the eye that is mirrored at a point meets the surrounding picture.
+GeomTexVertex ReflectionCoords(const Vector3& point, const Vector3& normal, const Vector3& eye) {
+    const Vector3 sight = Normalized(eye - point);
+    const Vector3 r = Normalized(normal * (2 * Dot(sight, normal)) - sight);
+    const bool isUpright = r.x == 0 && r.z == 0;
+    return {isUpright ? 0.5f : std::atan2(r.z, -r.x) / float(2 * kPi) + 0.25f, (r.y + 1) / 2};
+}
+
+// ---- One mesh in one view ----
+
+class MeshPainter {
+  public:
+    MeshPainter(actor& object, GeomMesh& mesh, GeomDisplayMesh& display)
+        : object(object),
+          mesh(mesh),
+          display(display),
+          scene(*object.scene),
+          eye(*scene.currentCamera),
+          context(*gCurrentRenderContext),
+          pass(scene.drawingState),
+          focal(eye.FocalFactor()),
+          isMarker(&mesh == object.markerGeometry.get()),
+          style(object.DisplayMode()),
+          look(&kStyles[style]),
+          colour(Limited(ColourFloats(object.colour))) {}
+
+    void Draw() {
+        SetUpView();
+        if (CastsShadowOnGround()) DrawGroundShadow();
+        context.TransformLights(Matrix4{}.m);
+        context.SetEyeFromMatrix(eye.WorldMatrix().m, true);
+        context.TransformMesh(gViewMatrix.m, ViewScale(), {});
+        SetUpColours();
+        SetUpTexture();
+        if (look->filled && !isMarker) DrawPolygons();
+        if (look->lined || isMarker) DrawLines();
+        context.SetColorArray(nullptr, 0);
+        context.SetZEnabled(true);
+    }
+
+  private:
+    Vector3 ViewScale() const { return focal == 0 ? Vector3{1, 1, -1} : Vector3{-1, -1, -1}; }
+    bool IsPicking() const { return pass != kNormalPass; }
+
+    void SetUpView() {
+        context.SetVertexArray(&display.positions->x, 3, display.numbVerts);
+        context.SetNormalArray(&display.vertexNormals->x, 3, display.numbVerts);
+        context.cornerNormalIndices = context.cornerTexCoordIndices = nullptr;
+        context.SetLineDepthBias(focal != 0);
+        context.SetDepthScale(focal == 0 ? 1.1f : 0.0025f);
+        context.ResyncDrawers(false);  // outsides run counter-clockwise
+        context.SetSpanOptions(context.SpanOptions() | 0x10);
+        SetUpPicking();
+
+        context.depthCue = gDepthCue && !IsPicking();
+        if (!context.depthCue) return;
+        // The context measures from the eye, in focal lengths.
+        const float eyeDepth = eye.IsPerspective() ? 1.1f : 0, unit = focal == 0 ? 1 : focal;
+        context.fogColor = Limited(ColourFloats(gBackgroundColor));
+        context.fogNear = (eyeDepth - gDepthMax) / unit;
+        context.fogScale = unit / std::max((gDepthMax - gDepthMin) * 1.25f, 1e-6f);
+    }
+
+    // In a wireframe everything can be picked, hidden or not.
+    void SetUpPicking() {
+        const bool seesThrough = pass == kGroupPickPass && scene.displayStyle == kWireframe;
+        context.SetBackfaceCulling(!seesThrough);
+        context.SetZEnabled(!seesThrough);
+    }
+
+    // ---- The shadow on the ground: the mesh once more, squashed flat ----
+
+    bool CastsShadowOnGround() const {
+        return focal != 0 && gGroundShadows && object.HasFlag(kActorCastsShadow) && !isMarker &&
+               !object.IsKindOf(kAnyCurveProp) && !object.HasBaseName("GROUND");
+    }
+
+    void DrawGroundShadow() {
+        Matrix4 flat;
+        MatrixScale(1, 0.001f, 1, flat);
+        MatrixMultiply(flat, gViewMatrix, flat);
+        context.TransformMesh(flat.m, ViewScale(), {});
+        const Vector3 shadow = Limited(GetShadowColorFloats());
+        if (look->filled && style != kHiddenLine && style != kShadedOutline) {
+            SetFlatColours(shadow);
+            DrawShadowPolygons(context.depthCue ? Vector3{} : shadow);
+        } else if (!IsPicking()) {
+            context.LineRenderer()->SetOpacity(128);
+            context.SetSmoothLines(true);
+            for (const TVLEdgeTable::Edge& edge : PrepareEdges(0, ViewScale(), shadow))
+                DrawEdge(edge, context.depthCue ? Fogged(shadow, edge.vertex0) : shadow);
+            context.LineRenderer()->SetOpacity(256);
+        }
+        context.SetZEnabled(true);
+        context.SetSmoothLines(true);
+    }
+
+    void DrawShadowPolygons(const Vector3& shadow) {
+        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode(IsPicking() ? int(kModePick) : -1);
+        for (int i = 0; i < mesh.numbElems; ++i) {
+            const GeomElement& element = mesh.elems[i];
+            const std::span<int32_t> corners = mesh.Corners(element);
+            if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
+            if (IsPicking())
+                context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i,
+                                      reinterpret_cast<intptr_t>(&object));
+            drawer.DrawPolygon(corners.data(), element.count, &shadow);
+        }
+    }
+
+    // ---- Colours ----
+
+    // With depth cue the colour has to go through the shading, as a glow.
+    void SetFlatColours(const Vector3& glow) {
+        context.SetShadeMode(0);
+        context.SetSpecularColor({});
+        context.SetMaterialColor({});
+        context.SetEmissiveColor(context.depthCue ? glow : Vector3{});
+        context.SetDisplayMode(context.depthCue ? kModeSmooth : kModeFlat);
+        context.SetOpacity(1);
+    }
+
+    // The sketch renderer takes directions and texture coordinates as colours.
+    void SetUpColours() {
+        if (style == kSketchLightPass) {
+            const light* source = scene.sketchLight;
+            vertexColours = ColorsFromNormals(display.vertexNormals, display.numbVerts,
+                                              source ? source->worldMatrix : eye.InverseWorldMatrix());
+        } else if (style == kSketchTexturePass) {
+            vertexColours.assign(display.numbVerts, {});
+            for (int i = 0; mesh.texture && i < mesh.numbElems; ++i) {
+                const std::span<int32_t> corners = mesh.Corners(mesh.elems[i]), texCorners = mesh.TexCorners(i);
+                for (size_t k = 0; k < std::min(corners.size(), texCorners.size()); ++k) {
+                    const GeomTexVertex& point = mesh.texture->tverts[texCorners[k]];
+                    vertexColours[corners[k]] = {point.u, point.v, 0};
+                }
+            }
+        }
+        context.SetColorArray(vertexColours.empty() ? nullptr : vertexColours.data(), int(vertexColours.size()));
+    }
+
+    void SetUpTexture() {
+        const GeomTexture* texture = mesh.texture;
+        const bool hasTexture = texture && texture->numbTVerts > 0;
+        if (style == kTextureShaded && !hasTexture) look = &kStyles[style = kShaded];
+        context.SetTextureArray(hasTexture ? &texture->tverts->u : nullptr, 2, hasTexture ? texture->numbTVerts : 0);
+        context.SetTextureRepeat(1, -1);
+        if (hasTexture) context.PrepareTextureCoords();
+    }
+
+    bool IsHighlighted(int element) const {
+        const GroupSelection& group = scene.group;
+        if (group.owner != &object) return false;
+        if (group.showManyGroups) return mesh.elems[element].elemFlags & kElementManyGroups;
+        if (group.showNoGroup) return mesh.elems[element].elemFlags & kElementNoGroup;
+        return group.word < mesh.GroupWords() && mesh.Groups(element)[group.word] & group.bit;
+    }
+    bool ShowsGroup() const { return scene.group.picked; }
+
+    // Prepares the context for elements of a material. Answers their colour.
+    Vector3 SetUpMaterial(const MaterialRecord* material, int element) {
+        const Vector3 highlight = IsHighlighted(element) ? kHighlighted : kNotHighlighted;
+        context.SetShadeMode(IsSketchPass(style) ? 2 : 0);
+        context.specularStrength = 2;
+        context.specularExponent = material ? material->NsExponent * 10 : 100;
+        if (look->light == Light::None || !material) {
+            const bool isPaper = style == kHiddenLine;
+            const Vector3 plain = isPaper ? Limited(ColourFloats(gBackgroundColor)) : colour;
+            const Vector3 shown = ShowsGroup() && (!isPaper || IsHighlighted(element)) ? highlight : plain;
+            if (IsSketchPass(style)) {
+                context.SetDisplayMode(kModeSmooth);
+                return shown;
+            }
+            SetFlatColours(shown);
+            context.SetEmissiveColor(shown);  // edges take it
+            return context.depthCue ? Vector3{} : shown;
+        }
+
+        const Vector3 diffuse = ShowsGroup() ? highlight : Limited(Scaled(material->KdColor));
+        const Vector3 ambient = ShowsGroup() ? Vector3{} : Limited(Scaled(material->KaColor));
+        context.SetSpecularColor(Limited(Scaled(material->KsColor)));
+        context.SetMaterialColor(look->glows ? diffuse : ambient);
+        context.SetEmissiveColor(look->glows ? ambient : Vector3{});
+        context.SetOpacity(1 - std::min(material->tMax, 0.9f));
+        usesReflections = false;
+        if (style == kTextureShaded && !ShowsGroup()) return SetUpMap(*material, diffuse);
+        context.SetDisplayMode(look->contextMode);
+        return diffuse;
+    }
+
+    Vector3 SetUpMap(const MaterialRecord& material, const Vector3& diffuse) {
+        usesReflections = material.reflectionIndex >= 2;
+        const TVLPixelMap* map = TextureImage(usesReflections ? material.reflectionIndex : material.textureIndex);
+        usesReflections &= map != nullptr;
+        if (map) context.SetTexture(map);
+        context.SetDisplayMode(map ? kModeLitTexture : kModeSmooth);
+        return usesReflections ? Limited(Scaled(material.ReflectionColor)) : diffuse;
+    }
+
+    // ---- Polygons ----
+
+    void DrawPolygons() {
+        if (style == kShadedOutline && !IsPicking() && !object.IsKindOf(kAnyCurveProp)) DrawPaper();
+        if (mesh.numbMaterials == 0) GeomAddPreviewMaterial(&mesh);
+
+        int lastMaterial = -1;
+        Vector3 diffuse;
+        for (int i = 0; i < mesh.numbElems; ++i) {
+            const GeomElement& element = mesh.elems[i];
+            if (element.IsHidden()) continue;
+            if (IsPicking()) {
+                PickElement(i);
+            } else {
+                if (element.material != lastMaterial || ShowsGroup()) {
+                    lastMaterial = element.material;
+                    diffuse = SetUpMaterial(mesh.materials[element.material].material, i);
+                }
+                DrawElement(i, IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse);
+            }
+        }
+    }
+
+    // Outlines in the colours of the shading stand before a body of the background's colour.
+    void DrawPaper() {
+        const Vector3 paper = Limited(ColourFloats(gBackgroundColor));
+        SetFlatColours(paper);
+        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
+        for (int i = 0; i < mesh.numbElems; ++i) {
+            const GeomElement& element = mesh.elems[i];
+            if (element.IsHidden() || !element.IsFace()) continue;
+            const Vector3 highlight = IsHighlighted(i) ? kHighlighted : kNotHighlighted;
+            drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, ShowsGroup() ? &highlight : &paper);
+        }
+    }
+
+    void PickElement(int i) {
+        const GeomElement& element = mesh.elems[i];
+        if (!element.IsFace() || element.count < 3) return;
+        intptr_t id = i;
+        if (pass == kActorPickPass) {
+            const int ownStyle = object.DisplayMode(true);
+            const bool showsMaterial = ownStyle < kWireframe || ownStyle > kHiddenLine;
+            id = showsMaterial ? reinterpret_cast<intptr_t>(mesh.materials[element.material].material) : kPlainHit;
+        }
+        context.SetLineParams(id, reinterpret_cast<intptr_t>(&object));
+        context.ActiveDrawerForMode(kModePick)->DrawPolygon(mesh.Corners(element).data(), element.count, nullptr);
+    }
+
+    void DrawElement(int i, const Vector3* diffuse) {
+        const GeomElement& element = mesh.elems[i];
+        const int32_t* corners = mesh.Corners(element).data();
+        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
+        if (element.kind == kPointElement) {
+            if (object.IsCurrentActor()) drawer.DrawPoints(corners, element.count, diffuse);
+            return;
+        }
+        if (element.kind == kLineElement) return drawer.DrawLines(corners, element.count, diffuse, true);
+
+        // Reflections replace the texture coordinates, which are those of the mesh else.
+        if (context.DisplayMode() == kModeLitTexture) {
+            context.cornerTexCoordIndices = usesReflections ? corners : mesh.TexCorners(i).data();
+            if (!context.cornerTexCoordIndices) return DrawWithoutTexture(element, corners, diffuse);
+            if (usesReflections) TakeReflections();
+        }
+        drawer.faceNormalCursor = look->byFace && look->light == Light::Material ? &display.elemNormals[i] : nullptr;
+        if (look->byFace || look->contextMode == kModeWire || element.count == 3)
+            drawer.DrawPolygon(corners, element.count, diffuse);
+        else
+            DrawFan(drawer, corners, element.count, diffuse);
+        drawer.faceNormalCursor = nullptr;
+        context.cornerTexCoordIndices = nullptr;
+    }
+
+    // Polygons need not be flat: triangles always are.
+    void DrawFan(TVLPrimitiveDrawer& drawer, const int32_t* corners, int count, const Vector3* diffuse) {
+        const int* texCorners = context.cornerTexCoordIndices;
+        for (int k = 2; k < count; ++k) {
+            const int triangle[] = {corners[0], corners[k - 1], corners[k]};
+            int texTriangle[3];
+            if (texCorners) {
+                texTriangle[0] = texCorners[0];
+                texTriangle[1] = texCorners[k - 1];
+                texTriangle[2] = texCorners[k];
+                context.cornerTexCoordIndices = texTriangle;
+            }
+            drawer.DrawPolygon(triangle, 3, diffuse);
+        }
+        context.cornerTexCoordIndices = texCorners;
+    }
+
+    void DrawWithoutTexture(const GeomElement& element, const int32_t* corners, const Vector3* diffuse) {
+        context.SetDisplayMode(kModeSmooth);
+        DrawFan(*context.ActiveDrawerForMode(), corners, element.count, diffuse);
+        context.SetDisplayMode(kModeLitTexture);
+    }
+
+    void TakeReflections() {
+        if (!reflections.empty()) return;
+        const Vector3 eyePoint = eye.EyePoint();
+        for (int i = 0; i < display.numbVerts; ++i)
+            reflections.push_back(ReflectionCoords(display.positions[i], display.vertexNormals[i], eyePoint));
+        context.SetTextureArray(&reflections[0].u, 2, int(reflections.size()));
+        context.PrepareTextureCoords();
+    }
+
+    // ---- Edges ----
+
+    std::span<TVLEdgeTable::Edge> PrepareEdges(int stroke, const Vector3& thickness, const Vector3& lineColour) {
+        TVLEdgeTable& table = *display.edgeTable;
+        table.context = &context;
+        table.style = stroke;
+        table.thickness = {std::abs(thickness.x), std::abs(thickness.y), std::abs(thickness.z)};
+        table.color = lineColour;
+        return {table.edges.Count() ? &table.edges[0] : nullptr, table.edges.Count()};
+    }
+
+    void DrawEdge(const TVLEdgeTable::Edge& edge, const Vector3& lineColour) {
+        display.edgeTable->color = lineColour;
+        display.edgeTable->DrawEdge(edge.vertex0, edge.vertex1);
+    }
+
+    Vector3 Fogged(const Vector3& lineColour, int vertex) const {
+        const float distance = context.EyePoints()[vertex].z * context.DepthScale();
+        const float fog = std::clamp((distance - context.fogNear) * context.fogScale, 0.0f, 1.0f);
+        return lineColour + (context.fogColor - lineColour) * fog;
+    }
+
+    Vector3 LineColour() const {
+        if (isMarker) return &display == object.endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour;
+        if (style == kSketchShaded) return kSketchLineColour;
+        if (ShowsGroup()) return kHighlighted;
+        return style == kHiddenLine || !look->filled ? colour : Limited(context.EmissiveColor());
+    }
+
+    void DrawLines() {
+        if (IsPicking() && isMarker) return;
+        const bool isSketch = style == kSketchShaded && !isMarker;
+        const bool fades = context.depthCue && !isSketch && !isMarker;
+        const Vector3 lineColour = LineColour(), thickness = ViewScale() * (isSketch ? 2.0f : 1.0f);
+        const std::span<TVLEdgeTable::Edge> edges = PrepareEdges(isSketch ? SketchStroke() : 0, thickness, lineColour);
+        context.LineRenderer()->SetOpacity(256);
+        for (int i = 0; i < int(edges.size()); ++i) {
+            const TVLEdgeTable::Edge& edge = edges[i];
+            if (!isMarker && look->outlined && !IsOutlineEdge(*display.edgeTable, i, display.faceAway)) continue;
+            if (IsPicking())
+                context.SetLineParams(pass == kActorPickPass ? kPlainHit : edge.face0,
+                                      reinterpret_cast<intptr_t>(&object));
+            Vector3 shown = lineColour;
+            if (ShowsGroup() && !isMarker) {
+                const bool isHighlighted = IsHighlighted(edge.face0) || (edge.face1 >= 0 && IsHighlighted(edge.face1));
+                shown = isHighlighted ? kHighlighted : kNotHighlighted;
+            }
+            DrawEdge(edge, fades ? Fogged(shown, edge.vertex0) : shown);
+        }
+    }
+
+    actor& object;
+    GeomMesh& mesh;
+    GeomDisplayMesh& display;
+    CUniverse& scene;
+    camera& eye;
+    TVLRenderContext& context;
+    int pass;
+    float focal;  // 0 = parallel projection
+    bool isMarker;
+    int style;
+    const StyleLook* look;
+    Vector3 colour;  // of the actor
+    bool usesReflections = false;
+    std::vector<Vector3> vertexColours;
+    std::vector<GeomTexVertex> reflections;
+};
+
+}  // namespace
+
+void actor::DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full) {
+    if (!mesh || !display || !scene || !scene->currentCamera || !IsDrawnInPass()) return;
+    if (gShadowPass && !HasFlag(kActorCastsShadow)) return;
+    if (!gCurrentRenderContext || gOverlayDraw || gCustomRendered)
+        DrawMeshWithoutContext(*this, mesh, display, full);
+    else
+        MeshPainter(*this, *mesh, *display).Draw();
+}

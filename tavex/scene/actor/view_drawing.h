@@ -1,0 +1,26 @@
+// Small things that the drawing of actors and of the view share.
+#pragma once
+
+#include <vector>
+
+#include "macshim/toolbox_types.h"
+#include "tavex/base/math_types.h"
+
+// Where the view puts a lock sign, in pixels: actors that hold still in a drag add themselves while they are drawn in
+// the tool that drags. The view empties the list before it draws the scene.
+extern std::vector<Vector3> gLockMarkers;
+
+// Boxes are drawn in place of meshes.
+bool IsBoxMode();
+
+// From a space given by a matrix to pixels and the reciprocal of the distance.
+void ProjectPoints(const Vector3* source, Vector3* out, int count, const Matrix4& matrix);
+
+// A circle on the screen, through the current render context.
+void DrawCircle(const Vector3& centre, float radius, float red, float green, float blue);
+
+// Components of 0 to 65535 as 0 to 1.
+Vector3 ColourFloats(const RGBColor& colour);
+Vector3 GetShadowColorFloats();
+// As lines are coloured: 0x00RRGGBB.
+uint32_t LineColour(const Vector3& colour);
