@@ -1,5 +1,7 @@
 #include "tavex/scene/deform/prop_channels.h"
 
+#include "platform/files.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
@@ -29,4 +31,19 @@ void SetPropMaterial(actor* object, const char* name, const float (&kdColor)[3],
         std::copy_n(kdColor, 3, record->KdColor);
         std::copy_n(ksColor, 3, record->KsColor);
     }
+}
+
+// Without a word when it is missing: a prop without geometry tries again each time it is drawn.
+bool LoadProgramGeometry(actor* object, const char* path) {
+    const std::string colonPath = ":Runtime:geometries:" + std::string(path);
+    const host::PathParts program = host::SplitPath(host::ProgramPath());
+    const std::string fullPath = std::string(program.drive) + std::string(program.folder) + MacPathToWindows(colonPath);
+    if (!host::FileExists(fullPath.c_str()) && !host::FileExists(SetPathExtension(fullPath, "rsr").c_str()))
+        return false;
+
+    GeomMesh* mesh = LoadObjThroughResourceCache(fullPath, 0, 0);
+    if (!mesh) return false;
+    object->SetGeometry(mesh);
+    object->SetGeometrySource(kObjFileGeom, 0, {}, 0, 0, colonPath);
+    return true;
 }

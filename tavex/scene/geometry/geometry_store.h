@@ -30,20 +30,21 @@ class CGeometryCache {
     // All return whether the geometry is there afterwards. Without keepUsers the loaded meshes have no users yet.
     bool LoadResourceMesh(std::string_view name, int resourceId, int resourceFile);
     bool LoadActorResource(int resourceId, int resourceFile, bool keepUsers);
-    bool LoadGeomFile(int volume, int directory, const char* path, bool keepUsers);
+    bool LoadGeomFile(int volume, int directory, std::string_view path, bool keepUsers);
 
   private:
     struct Entry {
-        GeomMeshPtr mesh;
-        int users = 1;
         std::string name;
         int resourceId = 0;
         int resourceFile = 0;
         std::string path;  // of a geometry file; empty for a resource
         int volume = 0;
         int directory = 0;
+        GeomMeshPtr mesh;
+        int users = 1;
     };
-    void AddRecords(std::vector<struct GeometryRecord>& records, const Entry& source, bool keepUsers);
+    Entry* FindEntry(const Entry& source);
+    void AddRecords(std::span<const uint8_t> data, const Entry& source, bool keepUsers);
 
     std::vector<Entry> entries;
 };
@@ -53,13 +54,18 @@ extern CGeometryCache gGeometryCache;
 // The first mesh of an 'ACTR' resource in the current chain of resource files, as it is stored; null without one.
 GeomMesh* ReadActrResource(int resourceId);
 
-// Writes a mesh as 'ACTR' resource into the resource file that belongs to the path: whole, or one record for each of
-// its groups. That file stays open and current. The user is told when it fails.
-bool WriteGeomResource(const GeomMesh* mesh, const char* path, int resourceId, const char* resourceName, bool split);
+// Opens the resource file that belongs to a path, such as body.rsr to body.obj, ready for geometry. -1 = there is none.
+int OpenGeometryCompanion(const std::string& path);
+
+// Writes a mesh as 'ACTR' resource into the resource file that belongs to the path, which is made when it is missing:
+// whole, or one record for each of its groups. The user is told when it fails.
+bool WriteGeomResource(const GeomMesh* mesh, const std::string& path, int resourceId, std::string_view resourceName,
+                       bool split);
 
 // From an OBJ file, seen from a folder, into a resource.
-bool ConvertObjToResourceGeom(const char* objPath, const char* resourcePath, int resourceId, bool split, int volume,
-                              int directory, const ObjProgress& progress = {});
+bool ConvertObjToResourceGeom(std::string_view objPath, std::string_view resourcePath, int resourceId, bool split,
+                              int volume, int directory, const ObjProgress& progress = {});
 
-// The mesh of an OBJ file by way of its resource file, which is made when it is missing or older. Null after a message.
-GeomMesh* LoadObjThroughResourceCache(const char* path, int volume, int directory);
+// The mesh of an OBJ file, seen from a folder. The first time it goes into a resource file beside it, from which it
+// comes as long as the OBJ file stays the same. Null after a message.
+GeomMesh* LoadObjThroughResourceCache(std::string_view path, int volume, int directory);
