@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "platform/clock.h"
+#include "platform/sound.h"
 #include "platform/ui/overlay.h"
 #include "platform/ui/paint.h"
 #include "platform/ui/queue.h"
@@ -13,8 +14,6 @@
 #include "platform/ui/window.h"
 
 namespace host {
-
-BOOL MessageBeep(UINT kind);
 
 namespace {
 

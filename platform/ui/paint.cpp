@@ -507,7 +507,7 @@ void ChangeOverlay(const RECT& area) {
 }
 
 void PresentScreen(bool atOnce) {
-    if (!ScreenWindow()) return;
+    if (!GetScreenPixels().pixels) return;
     if (!atOnce) {
         const DWORD since = GetTickCount() - lastPresented;
         if (since < 16 || (since < 100 && IsPaintingPending())) return;

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/theme.h"
 
 using namespace host;
@@ -142,6 +143,69 @@ TEST_F(Screen, WindowsAreClickedMovedSizedAndClosed) {
             wait
             expect no window "Light Properties")");
     EXPECT_THAT(heard, testing::ElementsAre("down 100 32", "size 299 182", "size 299 221"));
+}
+
+TEST_F(Screen, DialogsAskAndAnswer) {
+    HostScript(R"(wait dialog "Replace"
+                  shot build/pictures/host_message.png
+                  key return)");
+    EXPECT_EQ(IDYES, MessageBoxA(frame, "Replace \"leap.TV3\"? The file that has this name now will be lost.",
+                                 "Save As", MB_YESNO | MB_ICONWARNING));
+    HostScript("press \"No\"");
+    EXPECT_EQ(IDNO, MessageBoxA(frame, "Go on?", nullptr, MB_YESNO));
+
+    HostScript(R"(wait dialog "Intensity"
+                  key tab
+                  text "Light 7"
+                  press "Cast shadows"
+                  press "Infinite"
+                  press "Spot"
+                  shot build/pictures/host_fields.png
+                  key return)");
+    std::vector<DialogItem> items = {
+        {.kind = DialogItem::Heading, .label = "Light"},
+        {.kind = DialogItem::Number, .label = "Intensity", .value = 100, .minimum = 0, .maximum = 80},
+        {.kind = DialogItem::Text, .label = "Name", .text = "Light 1"},
+        {.kind = DialogItem::Choice, .label = "Kind", .choices = {"Infinite", "Spot"}},
+        {.kind = DialogItem::Check, .label = "Cast shadows"}};
+    EXPECT_EQ(0, RunDialog("Light Properties", items, {"OK", "Cancel"}));
+    EXPECT_EQ(HostScriptFailure(), "");
+    EXPECT_EQ(items[1].value, 80);
+    EXPECT_EQ(items[2].text, "Light 7");
+    EXPECT_EQ(items[3].value, 1);
+    EXPECT_EQ(items[4].value, 1);
+
+    CHOOSECOLORA colour{.rgbResult = RGB(200, 100, 50), .Flags = CC_RGBINIT};
+    HostScript(
+        "wait dialog \"Green\"\nkey tab\nkey tab\nkey tab\ntext \"128\"\nshot build/pictures/host_colour.png\nkey "
+        "return");
+    EXPECT_TRUE(ChooseColorA(&colour));
+    EXPECT_EQ(colour.rgbResult, RGB(200, 128, 50));
+}
+
+TEST_F(Screen, FilesAreChosenAndNeverLostUnasked) {
+    const TemporaryFolder folder;
+    for (const char* name : {"dancer.TV3", "leap.tv3", "notes.txt"}) folder.Write(name, "x");
+    std::filesystem::create_directory(folder.Host("Studies"));
+    folder.Write("Studies/walk.tv3", "x");
+    const std::string place = folder.Windows();
+
+    FileDialog dialog{.folder = place, .filters = {{"Tavex file (*.TV3)", {"TV3"}}, {"All Files", {}}}};
+    HostScript(R"(wait dialog "Open"
+                  shot build/pictures/host_open.png
+                  text "studies"
+                  key return
+                  text "WALK.tv3"
+                  key return)");
+    EXPECT_TRUE(AskForFileToOpen(dialog));
+    EXPECT_EQ(dialog.path, place + "\\studies\\WALK.tv3");
+
+    HostScript(
+        "wait dialog \"Save\"\ntext \"leap\"\nkey return\nwait dialog \"Replace\"\npress \"No\"\nkey ctrl+a\ntext "
+        "\"jump\"\nkey return");
+    EXPECT_TRUE(AskForFileToSave(dialog));
+    EXPECT_EQ(dialog.path, place + "\\jump.TV3");
+    EXPECT_EQ(HostScriptFailure(), "");
 }
 
 }  // namespace
