@@ -1,6 +1,10 @@
 // Colours of three floats as pixels.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 

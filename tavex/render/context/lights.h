@@ -1,6 +1,9 @@
 // The lights of a render context, and the ball that shows a set of lights.
 #pragma once
 
+#include <cstdint>
+#include <vector>
+
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 

@@ -6,6 +6,12 @@
 //           TransformMesh; SetTexture and PrepareTextureCoords; then its polygons through ActiveDrawerForMode.
 #pragma once
 
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
 #include "platform/gdi.h"
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"

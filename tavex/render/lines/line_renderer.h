@@ -2,6 +2,8 @@
 // In pick mode nothing is drawn, and each line or dot that touches the clip rectangle is reported instead.
 #pragma once
 
+#include <cstdint>
+
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 #include "tavex/render/tex_coord.h"

@@ -61,7 +61,6 @@ SpanFiller CartoonFiller(const TVLSpanDrawer& drawer) {
 }  // namespace
 
 void TVLCartoonSpanDrawer::SelectFillers() {
-    SwitchTilesByKeys();
     if (target.depth == 16)
         filler = CartoonFiller<uint16_t, CartoonShader>(*this);
     else if (target.depth != 32)

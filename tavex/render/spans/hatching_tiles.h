@@ -10,5 +10,5 @@ extern std::vector<uint8_t> gTiles[3];
 void LoadTiles();
 void DropTiles();
 
-// Holding 0 and Shift loads the tiles, with Alt it drops them.
-void SwitchTilesByKeys();
+// Holding 0 and Shift loads the tiles, with Alt it drops them. Answers whether one of the two was done.
+bool SwitchTilesByKeys();

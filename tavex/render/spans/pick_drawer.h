@@ -1,6 +1,8 @@
 // Span drawer of the pick mode: draws nothing, records the polygons that reach the clip rectangle.
 #pragma once
 
+#include <vector>
+
 #include "tavex/render/pick_hit.h"
 #include "tavex/render/spans/span_drawer.h"
 

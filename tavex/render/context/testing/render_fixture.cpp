@@ -4,6 +4,19 @@
 
 #include <filesystem>
 
+// As long as the host has no keyboard.
+namespace host {
+__attribute__((weak)) int16_t GetAsyncKeyState(int) {
+    return 0;
+}
+}  // namespace host
+
+void Picture::Insert(const Picture& part, int x, int y) {
+    for (int row = 0; row < part.height; ++row) {
+        std::copy_n(&part.pixels[size_t(row) * part.width], part.width, &At(x, y + row));
+    }
+}
+
 void Picture::Save(const std::string& name) const {
     const std::filesystem::path folder = "build/pictures";
     std::filesystem::create_directories(folder);

@@ -14,6 +14,7 @@ struct Picture {
     TVLPixelMap Map() {
         return TVLPixelMap({.base = pixels.data(), .rowBytes = width * 4, .width = width, .height = height});
     }
+    void Insert(const Picture& part, int x, int y);
     // Into build/pictures, where a person can look at it.
     void Save(const std::string& name) const;
 

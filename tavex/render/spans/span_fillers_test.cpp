@@ -1,0 +1,349 @@
+// Every filler against a plain formula for one pixel, and the coverage of polygons that share edges.
+#include <random>
+
+#include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/render/pixel_colors.h"
+#include "tavex/render/spans/cartoon_drawer.h"
+#include "tavex/render/spans/flat_fillers.h"
+#include "tavex/render/spans/gouraud_fillers.h"
+#include "tavex/render/spans/pick_drawer.h"
+#include "tavex/render/spans/span_rows.h"
+#include "tavex/render/spans/textured_span_drawer.h"
+
+namespace {
+
+constexpr int kWidth = 64, kHeight = 48;
+
+// Pixels of any depth with a depth buffer, filled with something that drawing has to respect.
+struct Canvas {
+    explicit Canvas(int depth) : pixels(kWidth * kHeight * depth / 8), depths(kWidth * kHeight) {
+        std::minstd_rand random(7);
+        for (uint8_t& byte : pixels) byte = uint8_t(random());
+        for (int32_t& z : depths) z = int32_t(random() % (1 << 27));
+        map.Set({.base = pixels.data(),
+                 .rowBytes = kWidth * depth / 8,
+                 .width = kWidth,
+                 .height = kHeight,
+                 .depth = depth});
+    }
+
+    void AttachTo(TVLSpanDrawer& drawer) {
+        drawer.SetTarget(&map);
+        drawer.SetClip(3, 2, kWidth - 5, kHeight - 4);
+        drawer.zBuffer = depths.data();
+    }
+    uint32_t Pixel(int x, int y) const {
+        uint32_t value = 0;
+        std::memcpy(&value, map.Row(y) + x * map.bytesPerPixel, map.bytesPerPixel);
+        return value;
+    }
+
+    std::vector<uint8_t> pixels;
+    std::vector<int32_t> depths;
+    TVLPixelMap map;
+};
+
+const Vector3 kTriangle[] = {{-6.3f, 4.2f, 0.9f}, {61.8f, 11.4f, 0.35f}, {20.1f, 55.7f, 0.1f}};
+const Vector3 kColours[] = {{0.9f, 0.1f, 0.4f}, {0.2f, 0.8f, 0.5f}, {0.5f, 0.3f, 0.9f}};
+constexpr int kCorners[] = {0, 1, 2};
+
+// The value of a plane through the three corners at the centre of a pixel.
+double PlaneAt(int x, int y, double a, double b, double c) {
+    const auto [p, q, r] = std::tuple{kTriangle[0], kTriangle[1], kTriangle[2]};
+    const double px = x + 0.5, py = y + 0.5;
+    const double area = (double(q.x) - p.x) * (double(r.y) - p.y) - (double(r.x) - p.x) * (double(q.y) - p.y);
+    const double weightB = ((px - p.x) * (double(r.y) - p.y) - (double(r.x) - p.x) * (py - p.y)) / area;
+    const double weightC = ((double(q.x) - p.x) * (py - p.y) - (px - p.x) * (double(q.y) - p.y)) / area;
+    return a + weightB * (b - a) + weightC * (c - a);
+}
+
+bool IsInside(int x, int y) {
+    return PlaneAt(x, y, 1, 0, 0) > 0 && PlaneAt(x, y, 0, 1, 0) > 0 && PlaneAt(x, y, 0, 0, 1) > 0;
+}
+
+Vector3 ColourAt(int x, int y) {
+    const auto channel = [&](int i) { return float(PlaneAt(x, y, kColours[0][i], kColours[1][i], kColours[2][i])); };
+    return {channel(0), channel(1), channel(2)};
+}
+
+int BitsOfChannel(int depth) {
+    return depth == 16 ? 5 : 8;
+}
+
+std::array<int, 3> Channels(uint32_t pixel, int depth) {
+    if (depth == 8) return {int(pixel), 0, 0};
+    if (depth == 16) return {int(pixel >> 10 & 31), int(pixel >> 5 & 31), int(pixel & 31)};
+    return {int(pixel >> 16 & 255), int(pixel >> 8 & 255), int(pixel & 255)};
+}
+
+struct Stage {
+    const char* what;
+    int options, opacity;
+    bool depthBuffer;
+} kStages[] = {
+    {"opaque with depth", 14, 256, true},
+    {"opaque", 14, 256, false},
+    {"blended", 14, 100, false},
+    {"blended with depth", 14, 100, true},
+    {"screen door", 30, 100, false},
+    {"screen door with depth", 30, 100, true},
+    {"screen door, but opaque", 30, 256, true},
+    {"depth test without write draws nothing", 6, 256, true},
+    {"only depth where nearer", 12, 256, true},
+    {"only depth, always", 8, 256, true},
+};
+
+// Draws the triangle in every stage and compares all pixels and depths with what the colour says.
+void CheckStages(TVLSpanDrawer& drawer, int depth, const std::function<void()>& draw,
+                 const std::function<std::array<double, 3>(int x, int y)>& colour, double tolerance) {
+    for (const Stage& stage : kStages) {
+        const Canvas before(depth);
+        Canvas canvas(depth);
+        canvas.AttachTo(drawer);
+        drawer.options = stage.options;
+        drawer.opacity = stage.opacity;
+        if (!stage.depthBuffer) drawer.zBuffer = nullptr;
+        drawer.SelectFillers();
+        draw();
+
+        const int written = stage.depthBuffer ? stage.options & 14 : stage.options & 2;
+        const bool writesColour = written == 2 || written == 14;
+        const bool stipple = writesColour && stage.options & 16 && stage.opacity < 256;
+        int wrong = 0;
+        for (int y = 0; y < kHeight; ++y) {
+            for (int x = 0; x < kWidth; ++x) {
+                const int i = y * kWidth + x;
+                const bool clipped = x < 3 || x >= kWidth - 5 || y < 2 || y >= kHeight - 4;
+                const bool open = !stipple || gDitherThresholds[y % 4 * 4 + x % 4] < uint32_t(stage.opacity) << 12;
+                const double z = PlaneAt(x, y, kTriangle[0].z, kTriangle[1].z, kTriangle[2].z) * (1 << 27);
+                const bool nearer = !(written & 4) || before.depths[i] < z;
+                const bool touched = written != 6 && !clipped && open && nearer && IsInside(x, y);
+
+                const bool writesDepth = touched && written & 8;
+                wrong += std::abs(canvas.depths[i] - (writesDepth ? z : before.depths[i])) > (writesDepth ? 300 : 0);
+
+                const auto old = Channels(before.Pixel(x, y), depth), now = Channels(canvas.Pixel(x, y), depth);
+                const double amount = !touched || !writesColour ? 0 : stipple ? 1 : stage.opacity / 256.0;
+                for (int k = 0; k < (depth == 8 ? 1 : 3); ++k) {
+                    const double expected = old[k] + (colour(x, y)[k] * (1 << BitsOfChannel(depth)) - old[k]) * amount;
+                    wrong += std::abs(now[k] - expected) > (amount ? tolerance : 0);
+                }
+            }
+        }
+        EXPECT_LE(wrong, 4) << stage.what << ", " << depth << " bits";
+    }
+}
+
+std::array<double, 3> AsArray(const Vector3& colour) {
+    return {colour.x, colour.y, colour.z};
+}
+
+}  // namespace
+
+TEST(SpanFillers, FlatColourFollowsThePlainFormula) {
+    for (const int depth : {8, 16, 32}) {
+        TVLSpanDrawer drawer;
+        const uint32_t pixel = depth == 8 ? 0xB0 : TargetPixel(0xB0E828, depth);
+        const auto draw = [&] { drawer.FillFlatPolygon(kTriangle, kCorners, 3, pixel); };
+        const auto channels = Channels(pixel, depth);
+        const double scale = 1 << BitsOfChannel(depth);
+        const auto colour = [&](int, int) {
+            return std::array{channels[0] / scale, channels[1] / scale, channels[2] / scale};
+        };
+        CheckStages(drawer, depth, draw, colour, depth == 16 ? 1.6 : 1.01);
+    }
+}
+
+TEST(SpanFillers, SmoothColoursFollowThePlainFormula) {
+    for (const int depth : {8, 16, 32}) {
+        TVLTexturedSpanDrawer drawer;
+        const auto draw = [&] { drawer.FillTriangle(kTriangle, kColours, kCorners); };
+        CheckStages(
+            drawer, depth, draw, [](int x, int y) { return AsArray(ColourAt(x, y)); }, 1.6);
+    }
+}
+
+// The texture is a smooth slope, so that a wrong position shows as a wrong colour.
+TEST(SpanFillers, TexturesFollowThePlainFormula) {
+    const TVLTexCoord texCoords[] = {{0.1f, 0.2f}, {0.9f, 0.3f}, {0.4f, 0.95f}};
+    std::vector<uint32_t> texels(128 * 64);
+    for (const int textureDepth : {32, 16}) {
+        for (int y = 0; y < 64; ++y) {
+            for (int x = 0; x < 128; ++x)
+                texels[y * 128 + x] = TargetPixel(uint32_t(x * 2) << 16 | uint32_t(y * 4) << 8 | 128, textureDepth);
+        }
+        const TVLPixelMap texture(
+            {.base = texels.data(), .rowBytes = 512, .width = 128, .height = 64, .depth = textureDepth});
+        for (const int depth : {32, 16}) {
+            for (const int variant : {0, 1, 2, 3, 4, 5, 6, 7}) {
+                TVLDecalSpanDrawer decal;
+                TVLLitTextureSpanDrawer lit;
+                const bool isLit = variant & 1;
+                TVLLitTextureSpanDrawer& drawer = isLit ? lit : decal;
+                drawer.perspective = variant & 2;
+                drawer.bilinear = variant >= 4;
+                drawer.SetTexture(&texture);
+                const auto draw = [&] {
+                    if (isLit)
+                        lit.FillTexturedPolygon(kTriangle, kColours, texCoords, kCorners, nullptr, 3);
+                    else
+                        decal.FillDecalPolygon(kTriangle, texCoords, kCorners, nullptr, 3);
+                };
+                const auto coordinate = [&](int x, int y, float TVLTexCoord::*axis) {
+                    const auto value = [&](int i) {
+                        return texCoords[i].*axis * (drawer.perspective ? kTriangle[i].z : 1);
+                    };
+                    const double divisor =
+                        drawer.perspective ? PlaneAt(x, y, kTriangle[0].z, kTriangle[1].z, kTriangle[2].z) : 1;
+                    return PlaneAt(x, y, value(0), value(1), value(2)) / divisor;
+                };
+                const auto colour = [&](int x, int y) {
+                    std::array surface{coordinate(x, y, &TVLTexCoord::u), coordinate(x, y, &TVLTexCoord::v), 0.5};
+                    if (!isLit) return surface;
+                    const auto light = AsArray(ColourAt(x, y));
+                    for (int i = 0; i < 3; ++i) {
+                        surface[i] =
+                            light[i] < 0.5 ? surface[i] * 2 * light[i] : std::min(surface[i] + 2 * light[i] - 1, 1.0);
+                    }
+                    return surface;
+                };
+                SCOPED_TRACE(testing::Message() << "texture " << textureDepth << ", variant " << variant);
+                CheckStages(drawer, depth, draw, colour, depth == 16 ? 2.6 : 17);
+            }
+        }
+    }
+}
+
+TEST(SpanFillers, GradientsRunThroughTheirRamp) {
+    std::vector<uint32_t> ramp(512);
+    for (int i = 0; i < 512; ++i) ramp[i] = uint32_t(i / 2) << 16;
+    const struct {
+        const char* what;
+        uint32_t kind;
+        double (*position)(double x, double y);
+    } cases[] = {
+        {"linear", kGradientLinear, [](double x, double) { return x; }},
+        {"square", kGradientSquare, [](double x, double y) { return std::max(std::abs(x), std::abs(y)); }},
+        {"radial", kGradientRadial, [](double x, double y) { return x * x + y * y; }},
+    };
+    const Vector3 positions[] = {{-0.5f, -0.5f, 0}, {1.2f, -0.3f, 0}, {0.1f, 1.1f, 0}};
+    for (const auto& c : cases) {
+        Canvas canvas(32);
+        TVLTexturedSpanDrawer drawer;
+        canvas.AttachTo(drawer);
+        drawer.rampTable = ramp.data();
+        drawer.colour = c.kind;
+        drawer.SelectFillers();
+        drawer.FillTriangle(kTriangle, positions, kCorners);
+        for (int y = 10; y < 30; ++y) {
+            const int x = 24;
+            const double position = c.position(PlaneAt(x, y, positions[0].x, positions[1].x, positions[2].x),
+                                               PlaneAt(x, y, positions[0].y, positions[1].y, positions[2].y));
+            EXPECT_NEAR(canvas.Pixel(x, y) >> 16, std::clamp(position, 0.0, 1.0) * 255, 2) << c.what << " " << y;
+        }
+    }
+}
+
+TEST(SpanFillers, CartoonsHaveFourTones) {
+    Canvas canvas(32);
+    TVLCartoonSpanDrawer drawer;
+    canvas.AttachTo(drawer);
+    drawer.zBuffer = nullptr;
+    drawer.toneDark = 1, drawer.toneMid = 2, drawer.toneLight = 3;
+    drawer.SelectFillers();
+    const struct {
+        float intensity;
+        uint32_t tone;
+    } cases[] = {{0.2f, 1},  {0.24f, 1}, {0.3f, 2},         {0.49f, 2},
+                 {0.51f, 3}, {0.77f, 3}, {0.79f, 0xFFFFFF}, {1, 0xFFFFFF}};
+    for (const auto& c : cases) {
+        const float intensities[] = {c.intensity, c.intensity, c.intensity};
+        drawer.FillTriangle(kTriangle, intensities, kCorners);
+        EXPECT_EQ(canvas.Pixel(24, 20), c.tone) << c.intensity;
+    }
+}
+
+// A net of random triangles covers a field: each pixel belongs to exactly one of them, also far from the target.
+TEST(SpanDrawer, NeighboursMeetWithoutGapsOrOverlaps) {
+    std::mt19937 random(3);
+    for (const float scale : {1.0f, 40.0f, 100000.0f}) {
+        constexpr int kCells = 8;
+        std::vector<Vector3> points;
+        std::uniform_real_distribution<float> shift(-2.5f, 2.5f);
+        for (int i = 0; i <= kCells; ++i) {
+            for (int j = 0; j <= kCells; ++j) {
+                const bool border = i == 0 || j == 0 || i == kCells || j == kCells;
+                const Vector3 inner{j * 8 + shift(random), i * 6 + shift(random), 0.1f};
+                points.push_back(
+                    border ? Vector3{(j * 8 - 32) * 1.2f * scale + 32, (i * 6 - 24) * 1.2f * scale + 24, 0.1f} : inner);
+            }
+        }
+        std::vector<int> times(kWidth * kHeight);
+        const auto cover = [&](int a, int b, int c) {
+            Canvas canvas(32);
+            std::fill(canvas.pixels.begin(), canvas.pixels.end(), uint8_t(0));
+            TVLSpanDrawer drawer;
+            drawer.SetTarget(&canvas.map);
+            drawer.SetClipRect(nullptr);
+            drawer.SelectFillers();
+            const int corners[] = {a, b, c};
+            drawer.FillFlatPolygon(points.data(), corners, 3, 1);
+            for (int i = 0; i < kWidth * kHeight; ++i) times[i] += canvas.Pixel(i % kWidth, i / kWidth);
+        };
+        for (int i = 0; i < kCells; ++i) {
+            for (int j = 0; j < kCells; ++j) {
+                const int a = i * (kCells + 1) + j, b = a + 1, c = a + kCells + 1, d = c + 1;
+                if ((i + j) % 2)
+                    cover(a, b, c), cover(b, c, d);
+                else
+                    cover(a, b, d), cover(a, c, d);
+            }
+        }
+        EXPECT_EQ(std::count(times.begin(), times.end(), 1), kWidth * kHeight) << "scale " << scale;
+    }
+}
+
+TEST(SpanDrawer, TakesAnyNumbers) {
+    Canvas canvas(32);
+    TVLTexturedSpanDrawer drawer;
+    canvas.AttachTo(drawer);
+    drawer.SelectFillers();
+    const float kWild[] = {0, 1e-30f, 31.5f, -1e9f, 1e30f, INFINITY, -INFINITY, NAN};
+    std::minstd_rand random(5);
+    for (int i = 0; i < 20000; ++i) {
+        Vector3 points[3];
+        for (Vector3& p : points) p = {kWild[random() % 8], kWild[random() % 8], kWild[random() % 8]};
+        drawer.FillTriangle(points, kColours, kCorners);
+    }
+}
+
+TEST(PickDrawer, RecordsWhatLiesUnderTheMouse) {
+    const Vector3 points[] = {{10, 10, 0.5f},       {40, 10, 0.5f},       {10, 40, 0.25f},
+                              {20.2f, 20.2f, 0.3f}, {20.3f, 20.2f, 0.3f}, {20.2f, 20.3f, 0.3f}};
+    const struct {
+        const char* what;
+        TVLRect mouse;
+        std::array<int, 3> corners;
+        int hits;
+        double depth;
+    } cases[] = {
+        {"inside", {14, 20, 15, 21}, {0, 1, 2}, 1, 0.5 - 10.5 / 120},
+        {"beside the long edge, within its rows and columns", {35, 35, 36, 36}, {0, 1, 2}, 0, 0},
+        {"smaller than a pixel", {19, 19, 22, 22}, {3, 4, 5}, 1, 0.3},
+        {"above", {14, 2, 15, 5}, {0, 1, 2}, 0, 0},
+    };
+    for (const auto& c : cases) {
+        Canvas canvas(32);
+        TVLPickSpanDrawer drawer;
+        drawer.SetTarget(&canvas.map);
+        drawer.SetClipRect(&c.mouse);
+        drawer.SelectFillers();
+        drawer.pickId = 5, drawer.pickTag = 6;
+        drawer.FillFlatPolygon(points, c.corners.data(), 3, 0);
+        ASSERT_EQ(drawer.hitList.size(), size_t(c.hits)) << c.what;
+        if (!c.hits) continue;
+        EXPECT_EQ(drawer.hitList[0].id, 5);
+        EXPECT_EQ(drawer.hitList[0].tag, 6);
+        EXPECT_NEAR(drawer.hitList[0].depth / double(1 << 27), c.depth, 0.01) << c.what;
+    }
+}
