@@ -136,6 +136,15 @@ int ReleaseDC(HWND window, HDC dc);
 HDC CreateCompatibleDC(HDC dc);  // draws nowhere until a bitmap is selected
 // "DIB": a context over the caller's packed DIB, which has to outlive it.
 HDC CreateDCA(const char* driver, const char* device, const char* output, const void* packedDIB);
+// Pixels anywhere in memory, drawn on like a bitmap. They have to outlive the context.
+struct PixelBlock {
+    void* topRow = nullptr;
+    ptrdiff_t rowBytes = 0;  // to the row below
+    int width = 0, height = 0;
+    int depth = 32;                 // 1, 2, 4, 8, 16 (5-5-5), 24, 32
+    std::vector<uint32_t> colours;  // 0x00RRGGBB, for depths up to 8
+};
+HDC CreatePixelDC(PixelBlock pixels);
 BOOL DeleteDC(HDC dc);
 int SaveDC(HDC dc);
 BOOL RestoreDC(HDC dc, int saved);  // -1: the one saved last
@@ -273,6 +282,7 @@ HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD init, const
                        UINT usage);
 // Bytes written; 0 for null and for objects without a record. A DIB section answers sizeof(DIBSECTION).
 int GetObject(HGDIOBJ object, int size, void* record);
+bool GetBitmapPixels(HBITMAP bitmap, PixelBlock* pixels);  // where they lie; for as long as the bitmap lives
 LONG GetBitmapBits(HBITMAP bitmap, LONG size, void* rows);
 DWORD SetBitmapBits(HBITMAP bitmap, DWORD size, const void* rows);
 

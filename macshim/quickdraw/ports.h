@@ -35,3 +35,16 @@ host::HDC MSH_OffScreenDC(PixMapHandle pixels, uint16_t mode);
 void MSH_DialogFontMode(GrafPtr port, int32_t on);
 
 extern GrafPort ScreenPort;  // of the window manager; covers the whole screen
+
+// ---- What QuickDraw asks of windows and dialogs --------------------------------------------------------------------
+
+// Filled by their managers when they start; until then the answer is "nothing".
+struct WindowHooks {
+    RgnHandle (*updateRgnOf)(GrafPtr window) = nullptr;                    // in the window's local coordinates
+    bool (*needsUpdate)(GrafPtr window) = nullptr;                         // after pending paint messages were handled
+    bool (*isDefaultButton)(GrafPtr window, const Rect* frame) = nullptr;  // a rounded frame around a dialog's button
+    GrafPtr (*frontWindow)() = nullptr;
+    host::HBITMAP checkMark = nullptr;  // one-bit; drawn for character 18
+};
+extern WindowHooks windowHooks;
+extern int16_t DialogNestingCount;  // not 0 while a dialog is built or run: new ports take the colours of controls

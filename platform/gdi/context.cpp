@@ -113,15 +113,25 @@ HDC CreateDCA(const char* driver, const char*, const char*, const void* packedDI
     DIBDescription dib;
     if (!DescribeDIB(static_cast<const BITMAPINFO*>(packedDIB), dib)) return nullptr;
 
-    Bitmap* bitmap = new Bitmap;
-    bitmap->colours = dib.colours;
-    bitmap->hasOwnColours = true;
     auto* pixels = const_cast<uint8_t*>(static_cast<const uint8_t*>(packedDIB)) + dib.headerBytes;
-    bitmap->surface =
-        MakeSurface(pixels, dib.width, dib.height, dib.depth, dib.RowLength(), dib.bottomUp, bitmap->colours);
+    const Surface surface = MakeSurface(pixels, dib.width, dib.height, dib.depth, dib.RowLength(), dib.bottomUp);
+    return CreatePixelDC({surface.top, surface.rowBytes, dib.width, dib.height, dib.depth, std::move(dib.colours)});
+}
+
+HDC CreatePixelDC(PixelBlock pixels) {
+    if (!pixels.topRow || pixels.width <= 0 || pixels.height <= 0) return nullptr;
+    Bitmap* bitmap = new Bitmap;
+    bitmap->colours = std::move(pixels.colours);
+    bitmap->hasOwnColours = true;
+    bitmap->surface = {static_cast<uint8_t*>(pixels.topRow),
+                       pixels.rowBytes,
+                       pixels.width,
+                       pixels.height,
+                       pixels.depth,
+                       bitmap->colours};
     HDC dc = CreateCompatibleDC(nullptr);
     dc->state.bitmap = Use<Bitmap>(bitmap);
-    dc->capabilityDepth = dib.depth;
+    dc->capabilityDepth = pixels.depth;
     ReleaseObject(bitmap);
     return dc;
 }

@@ -195,6 +195,14 @@ int GetObject(HGDIOBJ object, int size, void* record) {
     return 0;
 }
 
+bool GetBitmapPixels(HBITMAP handle, PixelBlock* pixels) {
+    const Bitmap* bitmap = ObjectBehind<Bitmap>(handle);
+    if (!bitmap) return false;
+    const Surface& surface = bitmap->surface;
+    *pixels = {surface.top, surface.rowBytes, surface.width, surface.height, surface.depth, bitmap->colours};
+    return true;
+}
+
 LONG GetBitmapBits(HBITMAP handle, LONG size, void* rows) {
     const Bitmap* bitmap = ObjectBehind<Bitmap>(handle);
     if (!bitmap) return 0;

@@ -94,6 +94,7 @@ void ReadPixels(const Surface& surface, int x, int y, int count, uint32_t* pixel
             break;
         case 8: ReadIndexed<8>(surface, row, x, count, pixels); break;
         case 4: ReadIndexed<4>(surface, row, x, count, pixels); break;
+        case 2: ReadIndexed<2>(surface, row, x, count, pixels); break;
         default: ReadIndexed<1>(surface, row, x, count, pixels);
     }
 }
@@ -116,6 +117,7 @@ void WritePixels(const Surface& surface, int x, int y, int count, const uint32_t
             break;
         case 8: WriteIndexed<8>(surface, row, x, count, pixels); break;
         case 4: WriteIndexed<4>(surface, row, x, count, pixels); break;
+        case 2: WriteIndexed<2>(surface, row, x, count, pixels); break;
         default: WriteIndexed<1>(surface, row, x, count, pixels);
     }
 }

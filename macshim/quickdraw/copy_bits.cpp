@@ -1,0 +1,209 @@
+#include "macshim/quickdraw/copy_bits.h"
+
+#include "macshim/quickdraw/colour_records.h"
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/highlighting.h"
+#include "macshim/quickdraw/lines.h"
+#include "macshim/quickdraw/offscreen_drawing.h"
+#include "macshim/quickdraw/operands.h"
+#include "macshim/quickdraw/patterns.h"
+#include "macshim/quickdraw/picture_recording.h"
+#include "macshim/quickdraw/pixel_pipeline.h"
+#include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/records.h"
+#include "macshim/quickdraw/rectangles.h"
+#include "macshim/quickdraw/regions.h"
+#include "macshim/toolbox_globals.h"
+
+namespace {
+
+using HostRegion =
+    std::unique_ptr<std::remove_pointer_t<host::HRGN>, decltype([](host::HRGN region) { host::DeleteObject(region); })>;
+
+host::RECT PlaceOf(const PixelOperand& operand, const Rect& r) {
+    return operand.record ? MapRectForPort(operand.record, ToRECT(r)) : ToRECT(r);
+}
+
+HostRegion MaskOf(const PixelOperand& destination, RgnHandle mask) {
+    if (!HasRecord(mask)) return nullptr;
+    if (!destination.record) return HostRegion(HostRegionOf(mask));
+    const RgnHandle device = NewRgn();
+    CopyRgn(mask, device);
+    MapRgnForPort(destination.record, device);
+    HostRegion shape(HostRegionOf(device));
+    DisposeRgn(device);
+    return shape;
+}
+
+// Clips to a region for as long as this lives.
+class ClippedTo {
+  public:
+    ClippedTo(host::HDC dc, host::HRGN mask) : dc(mask ? dc : nullptr) {
+        if (!mask) return;
+        host::SaveDC(dc);
+        const HostRegion before(host::CreateRectRgn(0, 0, 0, 0)), both(host::CreateRectRgn(0, 0, 0, 0));
+        host::CombineRgn(both.get(), mask, nullptr, host::RGN_COPY);
+        host::POINT origin;  // clip regions are in device units
+        host::LPtoDP(dc, &origin, 1);
+        host::OffsetRgn(both.get(), origin.x, origin.y);
+        if (host::GetClipRgn(dc, before.get()) == 1) {
+            host::CombineRgn(both.get(), both.get(), before.get(), host::RGN_AND);
+        }
+        host::SelectClipRgn(dc, both.get());
+    }
+    ~ClippedTo() {
+        if (dc) host::RestoreDC(dc, -1);
+    }
+
+  private:
+    host::HDC dc;
+};
+
+bool IsDirect(const PixelOperand& operand) {
+    return operand.device || operand.pixels.depth >= 24;
+}
+
+// The host's raster operations do what the mode asks for.
+bool HostCanTransfer(const PixelOperand& destination, int mode) {
+    if (!IsDirect(destination)) return false;
+    const int plain = mode & ~ditherCopy;
+    return plain < 16 || plain == grayishTextOr || plain == hilite;
+}
+
+void TransferByHost(const PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to,
+                    int mode, RgnHandle mask) {
+    const ContextOf in(source), out(destination);
+    if (!in.dc || !out.dc) return;
+    const HostRegion shape = MaskOf(destination, mask);
+    const ClippedTo clip(out.dc, shape.get());
+    const host::RECT f = PlaceOf(source, from), t = PlaceOf(destination, to);
+    const int plain = mode & ~ditherCopy;
+    if (plain == srcOr) SelectGdiObject(out.dc, host::GetStockObject(host::BLACK_BRUSH));
+    const host::DWORD operation = plain == srcOr ? host::DWORD(host::SRCAND) : RopForMode(plain);
+    host::StretchBlt(out.dc, t.left, t.top, t.right - t.left, t.bottom - t.top, in.dc, f.left, f.top, f.right - f.left,
+                     f.bottom - f.top, operation);
+}
+
+// A device's pixels as a bitmap of their own, for as long as this lives; written back when asked to.
+struct CopyOfDevice {
+    CopyOfDevice(host::HDC device, const host::RECT& r) : device(device), r(r) {
+        bitmap = host::CreateCompatibleBitmap(device, r.right - r.left, r.bottom - r.top);
+        if (!bitmap) return;
+        host::SelectObject(dc, bitmap);
+        host::BitBlt(dc, 0, 0, r.right - r.left, r.bottom - r.top, device, r.left, r.top, host::SRCCOPY);
+        host::GetBitmapPixels(bitmap, &pixels);
+    }
+    ~CopyOfDevice() { host::DeleteDC(dc), host::DeleteObject(bitmap); }
+    void WriteBack() {
+        host::BitBlt(device, r.left, r.top, r.right - r.left, r.bottom - r.top, dc, 0, 0, host::SRCCOPY);
+    }
+
+    host::HDC device, dc = host::CreateCompatibleDC(nullptr);
+    host::RECT r;
+    host::HBITMAP bitmap;
+    host::PixelBlock pixels;
+};
+
+host::RECT Moved(host::RECT r, int dx, int dy) {
+    return {r.left + dx, r.top + dy, r.right + dx, r.bottom + dy};
+}
+
+int32_t SeedOf(CTabHandle table) {
+    return HasRecord(table) ? (*table)->ctSeed : 0;
+}
+
+void TransferByPipeline(const PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to,
+                        int mode, RgnHandle mask) {
+    PixelTransfer transfer;
+    transfer.mode = mode;
+    transfer.source = source.pixels, transfer.destination = destination.pixels;
+    transfer.from = PlaceOf(source, from), transfer.to = PlaceOf(destination, to);
+    transfer.destinationTable = destination.map->pmTable;
+    transfer.sameValues = source.pixels.depth == 1 || SeedOf(source.map->pmTable) == SeedOf(destination.map->pmTable);
+    transfer.background = DrawnBackground();
+    if (IsColorPort(current.port) && HasRecord(current.port->grafVars)) {
+        transfer.opColor = (*current.port->grafVars)->rgbOpColor;
+    }
+
+    std::optional<CopyOfDevice> in, out;
+    host::POINT maskShift = {-destination.map->bounds.left, -destination.map->bounds.top};
+    const auto toPixels = [](const PixelOperand& operand, host::RECT& r, std::optional<CopyOfDevice>& copy,
+                             host::PixelBlock& pixels) {
+        if (operand.device) {
+            copy.emplace(operand.device, r);
+            pixels = copy->pixels;
+            r = Moved(r, -r.left, -r.top);
+        } else {
+            r = Moved(r, -operand.map->bounds.left, -operand.map->bounds.top);
+        }
+    };
+    if (destination.device) maskShift = {-transfer.to.left, -transfer.to.top};
+    toPixels(source, transfer.from, in, transfer.source);
+    toPixels(destination, transfer.to, out, transfer.destination);
+    const HostRegion shape = MaskOf(destination, mask);
+    if (shape) host::OffsetRgn(shape.get(), maskShift.x, maskShift.y);
+    transfer.mask = shape.get();
+    RunPixelPipeline(transfer);
+    if (out) out->WriteBack();
+}
+
+// One-bit images without colours of their own are drawn in those of the port.
+void ColourBits(PixelOperand& source) {
+    const bool isDefaultTable = source.map->pmTable == BlackAndWhiteTable();
+    if (source.device || source.pixels.depth != 1 || !isDefaultTable || !current.port) return;
+    source.pixels.colours = {PixelOf(DrawnBackground()), PixelOf(DrawnForeground())};
+}
+
+void Transfer(PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to, int mode,
+              RgnHandle mask) {
+    if (EmptyRect(&from) || EmptyRect(&to) || !source.CanBeRead() || !destination.CanBeRead()) return;
+    if (destination.pixels.depth != 1 || destination.device) ColourBits(source);
+    if (HostCanTransfer(destination, mode)) {
+        TransferByHost(source, destination, from, to, mode, mask);
+    } else {
+        TransferByPipeline(source, destination, from, to, mode, mask);
+    }
+}
+
+}  // namespace
+
+void CopyBits(const BitMap* source, const BitMap* destination, const Rect* from, const Rect* to, int16_t mode,
+              RgnHandle mask) {
+    const GrafPtr port = current.port;
+    if (port && port->grafProcs && port->grafProcs->bitsProc && port->grafProcs->bitsProc != StdBits) {
+        const auto procedure = port->grafProcs->bitsProc;
+        const StandardProcedure scope(&QDProcs::bitsProc);
+        return procedure(source, from, to, mode, mask);
+    }
+    PixelOperand in(*source);
+    if (EmptyRect(&in.map->bounds)) return;
+    if (port && port->picSave) return picture::RecordPixels(in, *from, *to, mode);
+
+    const PixelOperand out(*destination);
+    const bool highlights = mode == srcXor && !(*toolboxGlobals.HiliteMode & 0x80) && !in.device && out.device;
+    if (!highlights || !HiliteCopyBits(*in.map, *from, *to)) Transfer(in, out, *from, *to, mode, mask);
+    MarkDrawn();
+}
+
+void StdBits(const BitMap* source, const Rect* from, const Rect* to, int16_t mode, RgnHandle mask) {
+    const StandardProcedure scope(&QDProcs::bitsProc);
+    CopyBits(source, &current.port->portBits, from, to, mode, mask);
+}
+
+void MSH_CopyBitsMacToDIB(const PixMap* source, const PixMap* destination, const Rect* from, const Rect* to,
+                          int16_t mode, CTabHandle, CTabHandle, RgnHandle mask) {
+    PixelOperand in(*source);
+    Transfer(in, PixelOperand(*destination), *from, *to, mode, mask);
+}
+
+int32_t MSH_DSSimple(const PixMap* source, const Rect* from, const Rect* to, CTabHandle) {
+    PixelOperand in(*source);
+    Transfer(in, PixelOperand(current.port->portBits), *from, *to, srcCopy, nullptr);
+    return Height(*from);
+}
+
+void MSH_DSNotSimple(const PixMap* source, const PixMap* destination, const Rect* from, const Rect* to, int16_t mode,
+                     CTabHandle, CTabHandle, RgnHandle mask) {
+    PixelOperand in(*source);
+    Transfer(in, PixelOperand(*destination), *from, *to, mode, mask);
+}

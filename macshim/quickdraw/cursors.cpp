@@ -1,0 +1,133 @@
+#include "macshim/quickdraw/cursors.h"
+
+#include "macshim/toolbox_globals.h"
+#include "platform/ui.h"
+
+namespace {
+
+// The host's cursors. A record whose hot spot has 0xFF in the high byte of v stands for one of them: its number is in
+// the high byte of h, the real hot spot in the low bytes.
+constexpr int kSlots = 140;
+host::HCURSOR cursorTable[kSlots];
+Cursor standardCursors[kStandardCursors];
+host::HCURSOR applied = nullptr;
+bool obscured = false;
+
+bool NamesSlot(Point hotSpot) {
+    return (uint16_t(hotSpot.v) & 0xFF00) == 0xFF00;
+}
+int SlotOf(Point hotSpot) {
+    return uint16_t(hotSpot.h) >> 8;
+}
+Point HotSpotOfSlot(int slot, Point hotSpot) {
+    return {int16_t(0xFF00 | (hotSpot.v & 0xFF)), int16_t(slot << 8 | (hotSpot.h & 0xFF))};
+}
+
+bool IsInTable(host::HCURSOR cursor) {
+    return std::find(std::begin(cursorTable), std::end(cursorTable), cursor) != std::end(cursorTable);
+}
+
+host::HCURSOR MakeCursor(const uint16_t* data, const uint16_t* mask, Point hotSpot) {
+    uint8_t andRows[32 * 4], xorRows[32 * 4] = {};
+    std::fill(std::begin(andRows), std::end(andRows), uint8_t(0xFF));
+    for (int y = 0; y < 16; ++y) {
+        const int keep = ~mask[y], change = data[y] ^ mask[y];
+        andRows[4 * y] = uint8_t(keep >> 8), andRows[4 * y + 1] = uint8_t(keep);
+        xorRows[4 * y] = uint8_t(change >> 8), xorRows[4 * y + 1] = uint8_t(change);
+    }
+    return host::CreateCursor(nullptr, hotSpot.h & 0xFF, hotSpot.v & 0xFF, 32, 32, andRows, xorRows);
+}
+
+void FreeSlot(int slot) {
+    if (slot < kStandardCursors || slot >= kSlots || !cursorTable[slot]) return;
+    InitCursor();
+    host::DestroyCursor(std::exchange(cursorTable[slot], nullptr));
+}
+
+void Apply(const uint16_t* data, const uint16_t* mask, Point hotSpot) {
+    const bool known = NamesSlot(hotSpot) && SlotOf(hotSpot) < kSlots && cursorTable[SlotOf(hotSpot)];
+    ApplyWindowsCursor(known ? cursorTable[SlotOf(hotSpot)] : MakeCursor(data, mask, hotSpot));
+}
+
+}  // namespace
+
+// ---- Showing -------------------------------------------------------------------------------------------------------
+
+void InitCursor() {
+    SetCursor(GetStandardCursor(kArrowCursor));
+}
+void SetCursor(const Cursor* cursor) {
+    Apply(cursor->data, cursor->mask, cursor->hotSpot);
+}
+void SetCCursor(CCrsrHandle cursor) {
+    if (cursor && *cursor) Apply((*cursor)->crsr1Data, (*cursor)->crsrMask, (*cursor)->crsrHotSpot);
+}
+
+void HideCursor() {
+    host::ShowCursor(false);
+}
+void ShowCursor() {
+    obscured = false;
+    host::ShowCursor(true);
+}
+void ObscureCursor() {
+    if (!std::exchange(obscured, true)) host::ShowCursor(false);
+}
+void RestoreHiddenCursor() {
+    if (std::exchange(obscured, false)) host::ShowCursor(true);
+}
+void AllocCursor() {}
+
+const Cursor* GetStandardCursor(int which) {
+    return &standardCursors[which];
+}
+host::HCURSOR CurrentCursor() {
+    return applied;
+}
+
+bool ApplyWindowsCursor(host::HCURSOR cursor) {
+    if (!cursor) return false;
+    if (cursor == applied) return true;
+    const host::HCURSOR before = std::exchange(applied, cursor);
+    host::SetCursor(cursor);
+    if (before && !IsInTable(before)) host::DestroyCursor(before);
+    return true;
+}
+
+// ---- Converting ----------------------------------------------------------------------------------------------------
+
+host::HCURSOR MSH_DrovixCursor(int32_t create, int32_t isColour, void* record, int32_t makeImage, int32_t remember) {
+    auto* plain = static_cast<Cursor*>(record);
+    auto* colour = static_cast<CCrsr*>(record);
+    Point& hotSpot = isColour ? colour->crsrHotSpot : plain->hotSpot;
+    if (!create) {
+        if (NamesSlot(hotSpot)) FreeSlot(SlotOf(hotSpot));
+        return nullptr;
+    }
+    if (!makeImage) {
+        hotSpot = {int16_t(hotSpot.v & 0xFF), int16_t(hotSpot.h & 0xFF)};
+        return nullptr;
+    }
+    const host::HCURSOR cursor = isColour ? MakeCursor(colour->crsr1Data, colour->crsrMask, hotSpot)
+                                          : MakeCursor(plain->data, plain->mask, hotSpot);
+    if (!remember || !cursor) return cursor;
+    host::HCURSOR* const free = std::find(cursorTable + kStandardCursors, std::end(cursorTable), nullptr);
+    if (free == std::end(cursorTable)) return cursor;
+    *free = cursor;
+    hotSpot = HotSpotOfSlot(int(free - cursorTable), hotSpot);
+    return cursor;
+}
+
+void InitCursorTable() {
+    cursorTable[kArrowCursor] = host::LoadSystemCursor(host::IDC_ARROW);
+    cursorTable[kIBeamCursor] = host::LoadSystemCursor(host::IDC_IBEAM);
+    cursorTable[kCrossCursor] = host::LoadSystemCursor(host::IDC_CROSS);
+    cursorTable[kPlusCursor] = host::LoadNamedCursor("PlusCursor");
+    cursorTable[kWatchCursor] = host::LoadSystemCursor(host::IDC_WAIT);
+    for (int slot = 0; slot < kStandardCursors; ++slot) standardCursors[slot].hotSpot = HotSpotOfSlot(slot, {-1, -1});
+    *toolboxGlobals.arrow = standardCursors[kArrowCursor];
+}
+
+void FreeCursors() {
+    for (int slot = kStandardCursors; slot < kSlots; ++slot) FreeSlot(slot);
+}

@@ -1,0 +1,64 @@
+#include "macshim/quickdraw/dib_pictures.h"
+
+#include "macshim/quickdraw/operands.h"
+#include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/records.h"
+#include "macshim/quickdraw/rectangles.h"
+
+namespace {
+
+const host::BITMAPINFO* InfoOf(PicHandle picture) {
+    return reinterpret_cast<const host::BITMAPINFO*>(reinterpret_cast<const char*>(*picture) + kPictureHeaderBytes);
+}
+
+}  // namespace
+
+PicHandle NewDIBPicture(const Rect& frame) {
+    const int width = Width(frame), height = Height(frame);
+    if (width <= 0 || height <= 0) return nullptr;
+    const int rowBytes = (3 * width + 3) & ~3;
+    const host::BITMAPINFOHEADER header{.biWidth = width,
+                                        .biHeight = height,
+                                        .biBitCount = 24,
+                                        .biSizeImage = host::DWORD(rowBytes * height),
+                                        .biXPelsPerMeter = 2800,
+                                        .biYPelsPerMeter = 2800};
+    const Size size = Size(kPictureHeaderBytes + sizeof header + header.biSizeImage);
+    const PicHandle picture = NewRecord<Picture>(size);
+    if (!picture) return nullptr;
+    **picture = {int16_t(size), {0, 0, int16_t(height), int16_t(width)}};
+    Ptr dib = reinterpret_cast<Ptr>(*picture) + kPictureHeaderBytes;
+    std::memcpy(dib, &header, sizeof header);
+    std::memset(dib + sizeof header, 0xFF, header.biSizeImage);
+    HSetCBit(AsHandle(picture));
+    return picture;
+}
+
+bool IsDIBPicture(PicHandle picture) {
+    constexpr Size kLeast = Size(kPictureHeaderBytes + sizeof(host::BITMAPINFOHEADER));
+    return HasRecord(picture) && HGetCBit(AsHandle(picture)) && GetHandleSize(AsHandle(picture)) >= kLeast;
+}
+
+void CopyIntoDIBPicture(PicHandle picture, const PixelOperand& source, const Rect& from, const Rect& to) {
+    const host::HDC dib = host::CreateDCA("DIB", nullptr, nullptr, InfoOf(picture));
+    if (!dib) return;
+    const ContextOf in(source);
+    const host::RECT f = source.record ? MapRectForPort(source.record, ToRECT(from)) : ToRECT(from);
+    host::StretchBlt(dib, to.left, to.top, Width(to), Height(to), in.dc, f.left, f.top, f.right - f.left,
+                     f.bottom - f.top, host::SRCCOPY);
+    host::DeleteDC(dib);
+}
+
+void DrawDIBPicture(PicHandle picture, const Rect& to) {
+    const host::BITMAPINFO* info = InfoOf(picture);
+    const host::BITMAPINFOHEADER& header = info->bmiHeader;
+    const int64_t room = GetHandleSize(AsHandle(picture)) - kPictureHeaderBytes;
+    const int64_t colours = header.biBitCount <= 8 ? (header.biClrUsed ? header.biClrUsed : 1 << header.biBitCount) : 0;
+    const int64_t headerBytes = int64_t(header.biSize) + 4 * colours;
+    const int64_t rowBytes = (int64_t(header.biWidth) * header.biBitCount + 31) / 32 * 4;
+    if (headerBytes + rowBytes * std::abs(int64_t(header.biHeight)) > room) return;
+    const host::RECT r = MapRectToDevice(ToRECT(to));
+    host::StretchDIBits(current.dc, r.left, r.top, r.right - r.left, r.bottom - r.top, 0, 0, header.biWidth,
+                        std::abs(header.biHeight), reinterpret_cast<const char*>(info) + headerBytes, info,
+                        host::DIB_RGB_COLORS, host::SRCCOPY);
+}

@@ -1,0 +1,298 @@
+#include "macshim/quickdraw/fonts.h"
+
+#include <strings.h>
+
+#include "macshim/quickdraw/font_map.h"
+#include "macshim/quickdraw/patterns.h"
+#include "macshim/quickdraw/picture_comments.h"
+#include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/records.h"
+#include "macshim/session.h"
+#include "macshim/toolbox_globals.h"
+uint8_t AnsiFromMac(uint8_t character);
+#include "platform/paths.h"
+#include "platform/streams.h"
+
+namespace {
+
+// A face of the host and the Macintosh numbers that select it, the primary one first.
+struct FontNode {
+    std::array<int16_t, 8> numbers;
+    std::string name, face;
+    uint8_t pitchAndFamily = 0, charSet = 0;
+
+    FontNode() { numbers.fill(-1); }
+};
+
+struct FontTables {
+    std::vector<FontMapEntry> map;
+    std::vector<FontNode> faces;  // by name
+    int16_t nextNumber = 128;
+} tables;
+
+bool SameName(const std::string& a, const std::string& b) {
+    return strcasecmp(a.c_str(), b.c_str()) == 0;
+}
+
+std::string FontMapPath() {
+    const std::string program = host::ProgramPath();
+    const host::PathParts parts = host::SplitPath(program);
+    return std::string(parts.drive) + std::string(parts.folder) + "mshfont.map";
+}
+
+// A missing file is written, so that users can change it; an existing one is never touched.
+std::vector<FontMapEntry> ReadFontMapFile() {
+    const std::string path = FontMapPath();
+    std::string text;
+    if (FILE* file = host::OpenStream(path.c_str(), "rb")) {
+        char buffer[4096];
+        while (const size_t count = std::fread(buffer, 1, sizeof buffer, file)) text.append(buffer, count);
+        std::fclose(file);
+    } else if (FILE* created = host::OpenStream(path.c_str(), "wb")) {
+        const std::string lines = WriteFontMap(DefaultFontMap());
+        std::fwrite(lines.data(), 1, lines.size(), created);
+        std::fclose(created);
+    }
+    std::vector<FontMapEntry> entries = ParseFontMap(text);
+    return entries.empty() ? DefaultFontMap() : entries;
+}
+
+void AssignNumber(const FontMapEntry& entry) {
+    for (const std::string& face : entry.faces) {
+        for (FontNode& node : tables.faces) {
+            if (!SameName(node.name, face)) continue;
+            if (SameName(entry.macName, face)) {
+                std::copy_backward(node.numbers.begin(), node.numbers.end() - 1, node.numbers.end());
+                node.numbers[0] = entry.number;
+                return;
+            }
+            const auto free = std::find(node.numbers.begin(), node.numbers.end(), int16_t(-1));
+            if (free == node.numbers.end()) continue;
+            *free = entry.number;
+            return;
+        }
+    }
+}
+
+int CollectFace(const host::ENUMLOGFONTA* font, const host::TEXTMETRICA*, host::DWORD, intptr_t) {
+    const std::string name = font->elfFullName;
+    const auto place = std::lower_bound(
+        tables.faces.begin(), tables.faces.end(), name,
+        [](const FontNode& node, auto& name) { return strcasecmp(node.name.c_str(), name.c_str()) < 0; });
+    if (place != tables.faces.end() && SameName(place->name, name)) return 1;
+    FontNode node;
+    node.name = name, node.face = font->elfLogFont.lfFaceName;
+    node.pitchAndFamily = font->elfLogFont.lfPitchAndFamily, node.charSet = font->elfLogFont.lfCharSet;
+    tables.faces.insert(place, std::move(node));
+    return 1;
+}
+
+void BuildFontList() {
+    tables.faces.clear();
+    tables.nextNumber = 128;
+    host::EnumFontFamiliesA(current.dc, nullptr, CollectFace, 0);
+    for (const FontMapEntry& entry : tables.map) {
+        AssignNumber(entry);
+        if (entry.number >= tables.nextNumber) tables.nextNumber = int16_t(entry.number + 1);
+    }
+    for (FontNode& node : tables.faces) {
+        if (node.numbers[0] == -1) node.numbers[0] = tables.nextNumber++;
+    }
+}
+
+const FontNode* FaceOfNumber(int16_t number) {
+    LoadFontMap();
+    constexpr int16_t kApplicationFont = 1;
+    const FontNode* applicationFace = nullptr;
+    for (size_t slot = 0; slot < 8; ++slot) {
+        for (const FontNode& node : tables.faces) {
+            if (node.numbers[slot] == number) return &node;
+            if (!applicationFace && node.numbers[slot] == kApplicationFont) applicationFace = &node;
+        }
+    }
+    for (const FontMapEntry& entry : tables.map) {
+        if (entry.number != number) continue;
+        for (const FontNode& node : tables.faces) {
+            if ((node.pitchAndFamily & 0xF0) == entry.family) return &node;
+        }
+        return nullptr;
+    }
+    return applicationFace;
+}
+
+// ---- Fonts that many ports share -----------------------------------------------------------------------------------
+
+host::HFONT SharedFont(const char* face, int height) {
+    static std::map<std::pair<std::string, int>, host::HFONT> fonts;
+    host::HFONT& font = fonts[{face, height}];
+    if (!font) font = host::CreateFontA(height, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, face);
+    return font;
+}
+
+// Controls, dialogs and the window manager write in fonts of their own; null for all others.
+host::HFONT FontOfLibrary(const GrafPort& port, const PortRecord& record) {
+    constexpr int kSystemEm = -12, kSmallEm = -10;
+    if (port.txFont == -2 || port.txFont == -3) return SharedFont("MS Sans Serif", kSmallEm);
+    if (!record.dialogFont || port.txFace) return nullptr;
+    if (port.txFont == 0 || port.txFont == 1) return SharedFont("MSH_System", kSystemEm);
+    constexpr int16_t kMonaco = 4;
+    if (port.txFont == kMonaco && port.txSize <= 12) return SharedFont("MSH_Mono", port.txSize >= 10 ? -10 : -8);
+    return nullptr;
+}
+
+host::HFONT MakePortFont(const GrafPort& port) {
+    host::LOGFONTA font;
+    int height = port.txSize;
+    if (current.record->mapping.scaled) height = MapSizeToDevice({int16_t(height), 0}).v;
+    if (librarySettings[kSettingPointSizes]) height = height * host::GetDeviceCaps(current.dc, host::LOGPIXELSY) / 72;
+    font.lfHeight = -std::max(height, 1);
+    font.lfWeight = port.txFace & bold ? host::FW_BOLD : host::FW_NORMAL;
+    font.lfItalic = (port.txFace & italic) != 0, font.lfUnderline = (port.txFace & underline) != 0;
+    font.lfStrikeOut = librarySettings[kSettingStrikeOut] && (port.txFace & extend);
+    font.lfEscapement = TextRotation() ? TextRotation() : -10 * current.record->mapping.rotation;
+    if (const FontNode* node = FaceOfNumber(port.txFont)) {
+        font.lfPitchAndFamily = node->pitchAndFamily, font.lfCharSet = node->charSet;
+        std::strncpy(font.lfFaceName, node->face.c_str(), host::LF_FACESIZE - 1);
+    }
+    return host::CreateFontIndirectA(&font);
+}
+
+WidthTable portWidths;
+Handle widthTableHandle = nullptr;
+
+}  // namespace
+
+// ---- The list of faces ---------------------------------------------------------------------------------------------
+
+void LoadFontMap() {
+    if (!tables.faces.empty()) return;
+    tables.map = ReadFontMapFile();
+    BuildFontList();
+}
+
+void FreeFontMap() {
+    tables = {};
+}
+
+int32_t MSH_UpdateFontList(int32_t force) {
+    LoadFontMap();
+    if (force) BuildFontList();
+    return 0;
+}
+
+int16_t MSH_GetIntlSystemFont() {
+    return 0;  // only where the system writes Japanese
+}
+
+void InitFonts() {
+    if (!widthTableHandle) widthTableHandle = NewHandle(1076);
+    *toolboxGlobals.WidthTabHandle = widthTableHandle;
+    *toolboxGlobals.FractEnable = false;
+}
+
+void GetFontName(int16_t number, StringPtr name) {
+    const FontNode* node = FaceOfNumber(number);
+    name[0] = uint8_t(node ? std::min<size_t>(node->name.size(), 255) : 0);
+    if (node) std::memcpy(name + 1, node->name.data(), name[0]);
+}
+
+void GetFNum(ConstStringPtr name, int16_t* number) {
+    *number = 0;
+    if (!name) return;
+    LoadFontMap();
+    const std::string wanted(reinterpret_cast<const char*>(name + 1), name[0]);
+    for (const FontNode& node : tables.faces) {
+        if (SameName(node.name, wanted)) return void(*number = node.numbers[0]);
+    }
+    for (const FontMapEntry& entry : tables.map) {
+        if (SameName(entry.macName, wanted)) return void(*number = entry.number);
+    }
+}
+
+Boolean RealFont(int16_t, int16_t) {
+    return true;
+}
+void SetFontLock(Boolean) {}
+void SetFractEnable(Boolean on) {
+    *toolboxGlobals.FractEnable = on;
+}
+void SetFScaleDisable(Boolean) {}
+void SetOutlinePreferred(Boolean) {}
+Boolean GetOutlinePreferred() {
+    return false;
+}
+
+// ---- The font of a port --------------------------------------------------------------------------------------------
+
+void RealizePortFont() {
+    PortRecord& record = *current.record;
+    const GrafPort& port = *current.port;
+    const bool changed = record.textDirty || !record.font || record.fontNumber != port.txFont ||
+                         record.fontSize != port.txSize || record.fontFace != port.txFace;
+    if (changed) {
+        const host::HFONT before = record.ownsFont ? record.font : nullptr;
+        record.font = FontOfLibrary(port, record);
+        record.ownsFont = !record.font;
+        if (record.ownsFont) record.font = MakePortFont(port);
+        SelectGdiObject(current.dc, record.font);
+        host::DeleteObject(before);
+        host::GetTextMetricsA(current.dc, &record.textMetrics);
+        record.isTrueType = record.textMetrics.tmPitchAndFamily & host::TMPF_TRUETYPE;
+        record.fontNumber = port.txFont, record.fontSize = port.txSize, record.fontFace = port.txFace;
+        record.textDirty = false;
+    } else {
+        SelectGdiObject(current.dc, record.font);
+    }
+}
+
+Boolean IsOutline(Point, Point) {
+    RealizePortFont();
+    return current.record->isTrueType;
+}
+
+OSErr OutlineMetrics(int16_t count, const void* text, Point, Point, int16_t*, int16_t*, Fixed* advances,
+                     Fixed* leftBearings, Rect*) {
+    if (count <= 0 || (!advances && !leftBearings)) return noErr;
+    RealizePortFont();
+    for (int i = 0; i < count; ++i) {
+        const uint8_t character = AnsiFromMac(static_cast<const uint8_t*>(text)[i]);
+        host::ABC widths;
+        if (!host::GetCharABCWidthsA(current.dc, character, character, &widths)) return memFullErr;
+        if (advances) advances[i] = (widths.abcA + int(widths.abcB) + widths.abcC) << 16;
+        if (leftBearings) leftBearings[i] = widths.abcA << 16;
+    }
+    return noErr;
+}
+
+const WidthTable& PortWidthTable() {
+    RealizePortFont();
+    const host::TEXTMETRICA& metrics = current.record->textMetrics;
+    const PortMapping& mapping = current.record->mapping;
+    for (int character = 0; character < 256; ++character) {
+        const char ansi = char(AnsiFromMac(uint8_t(character)));
+        host::SIZE size;
+        host::GetTextExtentPoint32A(current.dc, &ansi, 1, &size);
+        const int64_t width = character == '\r' ? 0 : int64_t(size.cx) << 16;
+        portWidths.widths[character] = Fixed(width * mapping.sourceExtent.h / mapping.deviceExtent.h);
+    }
+    portWidths.pixelSize = int16_t(metrics.tmHeight - metrics.tmInternalLeading);
+    return portWidths;
+}
+
+void FontMetrics(FMetricRec* result) {
+    const WidthTable& table = PortWidthTable();
+    const host::TEXTMETRICA& metrics = current.record->textMetrics;
+    const bool independent = current.record->deviceIndependentText;
+    const PortMapping& mapping = current.record->mapping;
+    const auto local = [&](int pixels) {
+        return Fixed((int64_t(pixels) << 16) * mapping.sourceExtent.v / mapping.deviceExtent.v);
+    };
+    const int ascent = metrics.tmAscent - metrics.tmInternalLeading + (independent ? metrics.tmExternalLeading : 0);
+    const int leading = independent ? 0 : std::min(metrics.tmExternalLeading, metrics.tmInternalLeading);
+    InitFonts();
+    std::memcpy(*widthTableHandle, table.widths, sizeof table.widths);
+    if (result) {
+        *result = {local(ascent), local(metrics.tmDescent), local(leading), local(metrics.tmMaxCharWidth),
+                   widthTableHandle};
+    }
+}

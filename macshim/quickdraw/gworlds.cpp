@@ -1,0 +1,135 @@
+#include "macshim/quickdraw/gworlds.h"
+
+#include "macshim/quickdraw/colour_records.h"
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/palettes.h"
+#include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/ports.h"
+#include "macshim/quickdraw/records.h"
+#include "macshim/quickdraw/rectangles.h"
+
+namespace {
+
+struct World : GrafPort {
+    GDHandle device = nullptr;  // made current with the world
+};
+
+constexpr int32_t kPixelsLocked = 0x80, kPixelsPurgeable = 0x40;
+int32_t pixelsState = 0;  // one for all: pixels never move
+
+bool IsWorld(CGrafPtr port) {
+    return port && port->portVersion == kWorldVersion;
+}
+
+}  // namespace
+
+OSErr NewGWorld(GWorldPtr* result, int16_t, const Rect* bounds, CTabHandle colours, GDHandle device, GWorldFlags) {
+    constexpr OSErr kFailed = -1;
+    *result = nullptr;
+    const int width = Width(*bounds), height = Height(*bounds);
+    host::BITMAPINFO info{};
+    info.bmiHeader = {.biWidth = width, .biHeight = height, .biBitCount = 32};
+    void* bits = nullptr;
+    const host::HBITMAP bitmap = host::CreateDIBSection(nullptr, &info, host::DIB_RGB_COLORS, &bits);
+    if (!bitmap) return kFailed;
+
+    const GrafPtr before = current.port;
+    auto* world = new World;
+    world->device = device;
+    const host::HDC dc = host::CreateCompatibleDC(nullptr);
+    const host::HGDIOBJ displaced = host::SelectObject(dc, host::HGDIOBJ(bitmap));
+    SetNextPortWindow(dc);
+    OpenCPort(world);
+    if (!LastPortOpened()) {
+        host::DeleteDC(dc), host::DeleteObject(bitmap);
+        delete world;
+        return kFailed;
+    }
+    current.record->ownsContext = true;
+    PortSize(int16_t(width), int16_t(height));
+    if (bounds->left || bounds->top) {
+        SetOrigin(bounds->left, bounds->top);
+        ClipRect(bounds);
+    }
+
+    PixMap& pixels = **world->portPixMap;
+    SetPixelFormat(pixels, 32);
+    pixels.bounds = *bounds;
+    pixels.baseAddr = static_cast<Ptr>(bits);
+    pixels.rowBytes = int16_t(width * 4 | 0x8000);
+    pixels.pmBitmap = bitmap, pixels.pmMemoryDC = dc, pixels.pmSavedObject = displaced;
+    pixels.pmExtFlags = pmBitmapSelected;
+    world->portVersion = kWorldVersion;
+    if (colours) {
+        SetPalette(world, NewPalette(int16_t((*colours)->ctSize + 1), colours, pmTolerant, 500), true);
+    }
+    *result = world;
+    SetPort(before);
+    return noErr;
+}
+
+void DisposeGWorld(GWorldPtr port) {
+    if (!IsWorld(port)) return;
+    auto* world = static_cast<World*>(port);
+    // The port's context goes with its record; the bitmap with its last user.
+    PixMap& pixels = **world->portPixMap;
+    host::DeleteObject(std::exchange(pixels.pmBitmap, nullptr));
+    pixels.pmMemoryDC = nullptr, pixels.pmSavedObject = nullptr;
+    DisposePalette(GetPalette(world));
+    CloseCPort(world);
+    delete world;
+}
+
+GWorldFlags UpdateGWorld(GWorldPtr*, int16_t, const Rect*, CTabHandle, GDHandle, GWorldFlags) {
+    return 0;
+}
+
+void GetGWorld(CGrafPtr* port, GDHandle* device) {
+    GetPort(port);
+    *device = GetGDevice();
+}
+
+void SetGWorld(CGrafPtr port, GDHandle device) {
+    SetPort(port);
+    const GDHandle wanted = IsWorld(port) ? static_cast<World*>(port)->device : device;
+    if (wanted) SetGDevice(wanted);
+}
+
+PixMapHandle GetGWorldPixMap(GWorldPtr world) {
+    return world->portPixMap;
+}
+Ptr GetPixBaseAddr(PixMapHandle pixels) {
+    return (*pixels)->baseAddr;
+}
+
+host::PixelBlock GetWorldPixels(GWorldPtr world) {
+    host::PixelBlock pixels;
+    host::GetBitmapPixels((*world->portPixMap)->pmBitmap, &pixels);
+    return pixels;
+}
+
+Boolean LockPixels(PixMapHandle) {
+    pixelsState |= kPixelsLocked;
+    return true;
+}
+void UnlockPixels(PixMapHandle) {
+    pixelsState &= ~kPixelsLocked;
+}
+void AllowPurgePixels(PixMapHandle) {
+    pixelsState |= kPixelsPurgeable;
+}
+void NoPurgePixels(PixMapHandle) {
+    pixelsState &= ~kPixelsPurgeable;
+}
+int32_t GetPixelsState(PixMapHandle) {
+    return pixelsState;
+}
+void SetPixelsState(PixMapHandle, int32_t state) {
+    pixelsState = state;
+}
+
+void CTabChanged(CTabHandle table) {
+    (*table)->ctSeed = GetCTSeed();
+}
+void PortChanged(GrafPtr) {}
+void GDeviceChanged(GDHandle) {}

@@ -1,0 +1,191 @@
+#include "macshim/quickdraw/palettes.h"
+
+#include "macshim/quickdraw/colour_records.h"
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/ports.h"
+#include "macshim/quickdraw/records.h"
+#include "macshim/resources/resource_manager.h"
+
+namespace {
+
+// How an entry differs from what was last asked for.
+enum Change : int16_t { kRead = 2, kUsageChanged = 4, kToleranceChanged = 8, kColourChanged = 16 };
+
+PaletteHandle defaultPalette = nullptr;
+PaletteHandle activePalette = nullptr;
+
+Size PaletteBytes(int entries) {
+    return Size(offsetof(Palette, pmInfo) + size_t(std::max(entries, 1)) * sizeof(ColorInfo));
+}
+
+// An entry, or null when there is none.
+ColorInfo* EntryOf(PaletteHandle palette, int index) {
+    return HasRecord(palette) && index >= 0 && index < (*palette)->pmEntries ? &(*palette)->pmInfo[index] : nullptr;
+}
+
+void SetColour(ColorInfo& entry, const RGBColor& colour) {
+    if (entry.ciRGB != colour) entry.changes |= kColourChanged;
+    entry.ciRGB = colour;
+}
+
+bool IsDefaultWindow(GrafPtr window) {
+    return !window || window == GrafPtr(-1) || window == &ScreenPort;
+}
+
+}  // namespace
+
+// ---- Palettes and windows ------------------------------------------------------------------------------------------
+
+PaletteHandle NewPalette(int16_t entries, CTabHandle colours, int16_t usage, int16_t tolerance) {
+    if (entries < 0) return nullptr;
+    const PaletteHandle palette = NewRecord<Palette>(PaletteBytes(entries));
+    if (!palette) return nullptr;
+    Palette& record = **palette;
+    record.pmEntries = entries;
+    const int known = HasRecord(colours) ? (*colours)->ctSize + 1 : 0;
+    if (known) record.pmSeed = (*colours)->ctSeed;
+    for (int i = 0; i < entries; ++i) {
+        record.pmInfo[i] = {i < known ? (*colours)->ctTable[i].rgb : RGBColor{}, usage, tolerance};
+    }
+    return palette;
+}
+
+PaletteHandle GetNewPalette(int16_t id) {
+    const Handle resource = GetResource('pltt', id);
+    if (!resource || !*resource) return nullptr;
+    constexpr int kStoredHeader = 20, kStoredEntry = 16;
+    const int room = (GetHandleSize(resource) - kStoredHeader) / kStoredEntry;
+    int16_t entries = 0;
+    if (room >= 0) std::memcpy(&entries, *resource, sizeof entries);
+    const PaletteHandle palette = NewPalette(int16_t(std::clamp<int>(entries, 0, std::max(room, 0))), nullptr, 0, 0);
+    for (int i = 0; palette && i < (*palette)->pmEntries; ++i) {
+        const Ptr stored = *resource + kStoredHeader + i * kStoredEntry;
+        ColorInfo& entry = (*palette)->pmInfo[i];
+        std::memcpy(&entry.ciRGB, stored, 6);
+        std::memcpy(&entry.ciUsage, stored + 6, 2), std::memcpy(&entry.ciTolerance, stored + 8, 2);
+    }
+    return palette;
+}
+
+void DisposePalette(PaletteHandle palette) {
+    if (!palette || palette == defaultPalette) return;
+    if (activePalette == palette) activePalette = nullptr;
+    DisposeHandle(AsHandle(palette));
+}
+
+PaletteHandle GetPalette(GrafPtr window) {
+    if (IsDefaultWindow(window)) return defaultPalette;
+    const bool hasOwn = IsColorPort(window) && HasRecord(window->grafVars) && (*window->grafVars)->pmFgColor;
+    return hasOwn ? (*window->grafVars)->pmFgColor : defaultPalette;
+}
+
+void SetPalette(GrafPtr window, PaletteHandle palette, Boolean update) {
+    if (HasRecord(palette)) (*palette)->pmWindow = window;
+    if (IsDefaultWindow(window)) {
+        defaultPalette = palette;
+    } else if (IsColorPort(window) && HasRecord(window->grafVars)) {
+        (*window->grafVars)->pmFgColor = palette;
+        (*window->grafVars)->pmFlags = update ? 0xE000 : 0x8000;
+    }
+}
+
+void ActivatePalette(GrafPtr window) {
+    if (const PaletteHandle palette = GetPalette(window); HasRecord(palette)) activePalette = palette;
+}
+
+// ---- Entries -------------------------------------------------------------------------------------------------------
+
+void PmForeColor(int16_t index) {
+    if (const ColorInfo* entry = EntryOf(GetPalette(current.port), index)) RGBForeColor(&entry->ciRGB);
+}
+void PmBackColor(int16_t index) {
+    if (const ColorInfo* entry = EntryOf(GetPalette(current.port), index)) RGBBackColor(&entry->ciRGB);
+}
+
+void GetEntryColor(PaletteHandle palette, int16_t index, RGBColor* colour) {
+    if (ColorInfo* entry = EntryOf(palette, index)) *colour = entry->ciRGB, entry->changes |= kRead;
+}
+
+void SetEntryColor(PaletteHandle palette, int16_t index, const RGBColor* colour) {
+    if (ColorInfo* entry = EntryOf(palette, index)) {
+        SetColour(*entry, *colour);
+        entry->changes &= ~kRead;
+    }
+}
+
+void SetEntryUsage(PaletteHandle palette, int16_t index, int16_t usage, int16_t tolerance) {
+    ColorInfo* entry = EntryOf(palette, index);
+    if (!entry) return;
+    if (std::exchange(entry->ciUsage, usage) != usage) entry->changes |= kUsageChanged;
+    if (std::exchange(entry->ciTolerance, tolerance) != tolerance) entry->changes |= kToleranceChanged;
+}
+
+void AnimatePalette(GrafPtr window, CTabHandle colours, int16_t from, int16_t to, int16_t count) {
+    if (!HasRecord(colours) || from < 0) return;
+    const int end = std::min(from + count, (*colours)->ctSize + 1);
+    for (int i = from; i < end; ++i) {
+        if (ColorInfo* entry = EntryOf(GetPalette(window), to + i - from))
+            SetColour(*entry, (*colours)->ctTable[i].rgb);
+    }
+}
+
+void CTab2Palette(CTabHandle colours, PaletteHandle palette, int16_t usage, int16_t tolerance) {
+    if (!HasRecord(colours) || !HasRecord(palette)) return;
+    const int entries = (*colours)->ctSize + 1;
+    if (!SetHandleSize(AsHandle(palette), PaletteBytes(entries))) return;
+    Palette& record = **palette;
+    record.pmEntries = int16_t(entries), record.pmWindow = nullptr, record.pmSeed = (*colours)->ctSeed;
+    for (int i = 0; i < entries; ++i) record.pmInfo[i] = {(*colours)->ctTable[i].rgb, usage, tolerance};
+}
+
+void Palette2CTab(PaletteHandle palette, CTabHandle colours) {
+    if (!HasRecord(colours) || !HasRecord(palette)) return;
+    const int entries = (*palette)->pmEntries;
+    if (!SetHandleSize(AsHandle(colours), ColorTableBytes(std::max(entries, 1)))) return;
+    ColorTable& table = **colours;
+    table.ctSeed = (*palette)->pmSeed, table.ctFlags = 0, table.ctSize = int16_t(entries - 1);
+    for (int i = 0; i < entries; ++i) table.ctTable[i] = {int16_t(i), (*palette)->pmInfo[i].ciRGB};
+}
+
+void CopyPalette(PaletteHandle, PaletteHandle, int16_t, int16_t, int16_t) {}
+
+// ---- The device's colours ------------------------------------------------------------------------------------------
+
+void SetEntries(int16_t start, int16_t count, const ColorSpec* colours) {
+    const CTabHandle table = MainDeviceColors();
+    if (!HasRecord(table)) return;
+    int highest = (*table)->ctSize;
+    const auto place = [&](int i) { return start == -1 ? colours[i].value : start + i; };
+    for (int i = 0; i <= count; ++i) highest = std::max(highest, std::min(place(i), 255));
+    if (!SetHandleSize(AsHandle(table), ColorTableBytes(highest + 1))) return;
+    (*table)->ctSize = int16_t(highest);
+    for (int i = 0; i <= count; ++i) {
+        if (place(i) >= 0 && place(i) <= highest) (*table)->ctTable[place(i)] = {int16_t(place(i)), colours[i].rgb};
+    }
+    (*table)->ctSeed = GetCTSeed();
+}
+
+void ProtectEntry(int16_t, Boolean) {}
+
+void ReserveEntry(int16_t index, Boolean reserve) {
+    const CTabHandle table = MainDeviceColors();
+    if (!HasRecord(table) || index < 0 || index > (*table)->ctSize) return;
+    constexpr int16_t kReserved = 0x4000;
+    (*table)->ctTable[index].value = reserve ? int16_t(kReserved | ((*GetGDevice())->gdID & 0xFF)) : index;
+    (*table)->ctSeed = GetCTSeed();  // tables that lead to its entries have to be built again
+}
+
+// ---- Screens with a palette ----------------------------------------------------------------------------------------
+
+void MSH_ForcePalette() {}
+void MSH_BeginPaletteAnimation() {}
+void MSH_EndPaletteAnimation() {}
+int32_t MSH_GetWindowsPalette(GrafPtr, host::HPALETTE* palette) {
+    *palette = nullptr;
+    return 0;
+}
+int32_t MSH_QueryNewPalette(host::HWND) {
+    return 0;
+}
+void MSH_PaletteChanged(host::HWND, host::HWND) {}

@@ -1,0 +1,255 @@
+#include "macshim/quickdraw/patterns.h"
+
+#include "macshim/quickdraw/colour_records.h"
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/copy_bits.h"
+#include "macshim/quickdraw/operands.h"
+#include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/records.h"
+#include "macshim/quickdraw/rectangles.h"
+#include "macshim/session.h"
+#include "platform/ui.h"
+
+namespace {
+
+enum PatternType { kOldPattern, kFullColour, kOneColour };
+
+PixPatHandle& PixelPatternOf(GrafPtr port, PatternSelector selector) {
+    return selector == PatternSelector::Pen          ? port->pnPixPat
+           : selector == PatternSelector::Background ? port->bkPixPat
+                                                     : port->fillPixPat;
+}
+
+PixPatHandle& OwnPatternOf(PortRecord& record, PatternSelector selector) {
+    return selector == PatternSelector::Pen          ? record.ownPnPixPat
+           : selector == PatternSelector::Background ? record.ownBkPixPat
+                                                     : record.ownFillPixPat;
+}
+
+Pattern& PlainPatternOf(GrafPtr port, PatternSelector selector) {
+    return selector == PatternSelector::Pen          ? port->pnPat
+           : selector == PatternSelector::Background ? port->bkPat
+                                                     : port->fillPat;
+}
+
+// The pixel pattern of a colour port, null for a plain one.
+PixPat* PixelPattern(PatternSelector selector) {
+    if (!IsColorPort(current.port)) return nullptr;
+    const PixPatHandle pattern = PixelPatternOf(current.port, selector);
+    return HasRecord(pattern) ? *pattern : nullptr;
+}
+
+const Pattern& TwoColourPattern(PatternSelector selector) {
+    const PixPat* pixels = PixelPattern(selector);
+    return pixels ? pixels->pat1Data : PlainPatternOf(current.port, selector);
+}
+
+host::HBRUSH SolidBrush(const RGBColor& colour) {
+    PortRecord& record = *current.record;
+    if (!record.solidBrush || record.solidColour != colour) {
+        host::DeleteObject(std::exchange(record.solidBrush, host::CreateSolidBrush(RGBToColorRef(colour))));
+        record.solidColour = colour;
+    }
+    return record.solidBrush;
+}
+
+host::HBRUSH TwoColourBrush(const Pattern& pattern) {
+    PortRecord& record = *current.record;
+    if (!record.patternBrush || !(record.brushPattern == pattern)) {
+        const host::HBITMAP bits = PatternBitmap(pattern);
+        host::DeleteObject(std::exchange(record.patternBrush, host::CreatePatternBrush(bits)));
+        host::DeleteObject(bits);
+        record.brushPattern = pattern;
+    }
+    return record.patternBrush;
+}
+
+// A full-colour pattern keeps its brush until it is changed.
+host::HBRUSH ColourBrush(PixPat& pattern) {
+    if (pattern.patXValid != -1 && pattern.patBrush) return pattern.patBrush;
+    InvalidatePixPatBrush(&pattern);
+    if (!HasRecord(pattern.patMap) || !pattern.patData) return nullptr;
+    const PixMap& map = **pattern.patMap;
+    const int width = Width(map.bounds), height = Height(map.bounds), rowBytes = RowBytesOf(map);
+    if (width <= 0 || height <= 0 || GetHandleSize(pattern.patData) < rowBytes * height ||
+        rowBytes * 8 < width * map.pixelSize) {
+        return nullptr;
+    }
+    std::vector<uint8_t> packed(sizeof(host::BITMAPINFOHEADER) + size_t(width) * size_t(height) * 4);
+    const host::BITMAPINFOHEADER header{.biWidth = width, .biHeight = -height, .biBitCount = 32};
+    std::memcpy(packed.data(), &header, sizeof header);
+    const host::HDC from = host::CreatePixelDC(
+        {*pattern.patData, rowBytes, width, height, map.pixelSize, ColoursOf(map.pmTable, map.pixelSize)});
+    const host::HDC to = host::CreateDCA("DIB", nullptr, nullptr, packed.data());
+    host::BitBlt(to, 0, 0, width, height, from, 0, 0, host::SRCCOPY);
+    host::DeleteDC(from), host::DeleteDC(to);
+    pattern.patBrush = host::CreateDIBPatternBrush(packed.data(), host::DIB_RGB_COLORS);
+    pattern.patXValid = 0;
+    return pattern.patBrush;
+}
+
+}  // namespace
+
+host::HBITMAP PatternBitmap(const Pattern& pattern) {
+    uint8_t rows[16] = {};  // 1 bits draw the background colour
+    for (int i = 0; i < 8; ++i) rows[2 * i] = uint8_t(~pattern.pat[i]);
+    return host::CreateBitmap(8, 8, 1, 1, rows);
+}
+
+Ink InkOfPattern(PatternSelector selector) {
+    const PixPat* pixels = PixelPattern(selector);
+    if (pixels && pixels->patType == kOneColour) return {true, pixels->patForeColor};
+    if (pixels && pixels->patType == kFullColour) return {false, DrawnForeground()};
+    const Pattern& pattern = TwoColourPattern(selector);
+    if (pattern == kWhitePattern) return {true, DrawnBackground()};
+    return {pattern == kBlackPattern, DrawnForeground()};
+}
+
+host::HBRUSH RealizeBrush(PatternSelector selector) {
+    const Ink ink = InkOfPattern(selector);
+    PixPat* pixels = PixelPattern(selector);
+    host::HBRUSH brush = nullptr;
+    if (pixels && pixels->patType == kFullColour) brush = ColourBrush(*pixels);
+    if (!brush) brush = ink.solid ? SolidBrush(ink.colour) : TwoColourBrush(TwoColourPattern(selector));
+    host::SetTextColor(current.dc, RGBToColorRef(DrawnForeground()));
+    host::SetBkColor(current.dc, RGBToColorRef(DrawnBackground()));
+    if (current.record->brushAlignment) {
+        host::SetBrushOrgEx(current.dc, current.record->brushOrigin.h, current.record->brushOrigin.v);
+    }
+    SelectGdiObject(current.dc, brush);
+    return brush;
+}
+
+PatternSelector PatternForVerb(GrafVerb verb) {
+    return verb == kErase ? PatternSelector::Background : verb == kFill ? PatternSelector::Fill : PatternSelector::Pen;
+}
+
+bool PenPatIsPatterned() {
+    return librarySettings[kSettingOutlinePatternedPens] && !InkOfPattern(PatternSelector::Pen).solid;
+}
+
+void ReleaseBrush() {
+    SelectGdiObject(current.dc, host::GetStockObject(host::BLACK_BRUSH));
+}
+
+void DropPortBrushes() {
+    ReleaseBrush();
+    if (!IsColorPort(current.port)) return;
+    for (const PatternSelector selector : {PatternSelector::Background, PatternSelector::Pen, PatternSelector::Fill}) {
+        if (PixPat* pattern = PixelPattern(selector)) InvalidatePixPatBrush(pattern);
+    }
+}
+
+void InvalidatePixPatBrush(PixPat* pattern) {
+    pattern->patXValid = -1;
+    host::DeleteObject(std::exchange(pattern->patBrush, nullptr));
+}
+
+// ---- Setting patterns ----------------------------------------------------------------------------------------------
+
+bool SetPatternOfKind(PatternSelector kind, const Pattern& pattern) {
+    if (!IsColorPort(current.port)) {
+        Pattern& field = PlainPatternOf(current.port, kind);
+        return !(std::exchange(field, pattern) == pattern);
+    }
+    PixPatHandle& field = PixelPatternOf(current.port, kind);
+    if (!HasRecord(field) || (*field)->patType != kOldPattern) {
+        // An application's pattern stays as it is; the port's own one takes its place.
+        PixPatHandle& own = OwnPatternOf(*current.record, kind);
+        if (!own) own = NewPixPat();
+        if (!own) return false;
+        field = own;
+        (*own)->patType = kOldPattern;
+    } else if ((*field)->pat1Data == pattern) {
+        return false;
+    }
+    (*field)->pat1Data = pattern;
+    InvalidatePixPatBrush(*field);
+    return true;
+}
+
+void PenPat(const Pattern* pattern) {
+    SetPatternOfKind(PatternSelector::Pen, *pattern);
+}
+void BackPat(const Pattern* pattern) {
+    SetPatternOfKind(PatternSelector::Background, *pattern);
+}
+void SetFillPat(const Pattern* pattern) {
+    SetPatternOfKind(PatternSelector::Fill, *pattern);
+}
+
+namespace {
+
+void InstallPixPat(PatternSelector selector, PixPatHandle pattern) {
+    if (!IsColorPort(current.port)) return;
+    PixPatHandle& field = PixelPatternOf(current.port, selector);
+    PixPatHandle& own = OwnPatternOf(*current.record, selector);
+    if (field != pattern && field && field == own) DisposePixPat(std::exchange(own, nullptr));
+    field = pattern;
+}
+
+}  // namespace
+
+void PenPixPat(PixPatHandle pattern) {
+    InstallPixPat(PatternSelector::Pen, pattern);
+}
+void BackPixPat(PixPatHandle pattern) {
+    InstallPixPat(PatternSelector::Background, pattern);
+}
+void SetFillPixPat(PixPatHandle pattern) {
+    if (IsColorPort(current.port)) current.port->fillPixPat = pattern;
+}
+
+void MakeRGBPat(PixPatHandle pattern, const RGBColor* colour) {
+    InvalidatePixPatBrush(*pattern);
+    (*pattern)->patType = kOneColour;
+    (*pattern)->pat1Data = kBlackPattern;
+    (*pattern)->patForeColor = *colour;
+}
+
+// ---- Where patterns begin ------------------------------------------------------------------------------------------
+
+void MSH_BrushAlign(int16_t on) {
+    int16_t& nesting = current.record->brushAlignment;
+    nesting = int16_t(on < 0 ? 0 : on ? nesting + 1 : nesting - 1);
+    AlignBrushOrigin();
+}
+
+void AlignBrushOrigin() {
+    const PortRecord& record = *current.record;
+    host::POINT corner = {current.port->portRect.left, current.port->portRect.top};
+    if (record.offscreen) {
+        corner.x -= record.offscreenShift.h, corner.y -= record.offscreenShift.v;
+    } else if (record.window && !librarySettings[kSettingWindowBrushOrigins]) {
+        host::ClientToScreen(record.window, &corner);
+    }
+    current.record->brushOrigin = {int16_t(-corner.y & 7), int16_t(-corner.x & 7)};
+    if (!record.brushAlignment) host::SetBrushOrgEx(current.dc, 0, 0);
+}
+
+bool IsLargeColorPattern(GrafVerb verb) {
+    const PixPat* pattern = PixelPattern(PatternForVerb(verb));
+    if (!pattern || pattern->patType != kFullColour || !HasRecord(pattern->patMap)) return false;
+    const Rect& bounds = (*pattern->patMap)->bounds;
+    return Width(bounds) > 8 || Height(bounds) > 8;
+}
+
+void FillLargePattern(PixPatHandle pattern, const BitMap* to, const Rect* r, int16_t mode, RgnHandle mask) {
+    if (!HasRecord(pattern) || !HasRecord((*pattern)->patMap) || !(*pattern)->patData || EmptyRect(r)) return;
+    // Tile by tile, each of them a plain copy, from the corner that all such fills share.
+    PixMap tile = **(*pattern)->patMap;
+    tile.baseAddr = *(*pattern)->patData;
+    const int width = Width(tile.bounds), height = Height(tile.bounds);
+    if (width <= 0 || height <= 0 || GetHandleSize((*pattern)->patData) < RowBytesOf(tile) * height) return;
+    const auto tileStart = [](int edge, int size) { return edge - ((edge % size) + size) % size; };
+    for (int top = tileStart(r->top, height); top < r->bottom; top += height) {
+        for (int left = tileStart(r->left, width); left < r->right; left += width) {
+            const Rect place = {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
+            Rect visible;
+            if (!SectRect(&place, r, &visible)) continue;
+            Rect from = visible;
+            OffsetRect(&from, int16_t(tile.bounds.left - left), int16_t(tile.bounds.top - top));
+            CopyBits(&tile, to, &from, &visible, mode, mask);
+        }
+    }
+}
