@@ -1,8 +1,11 @@
 // A session of the library: what the application tells about itself, the library's options and settings.
 #pragma once
 
+#include <string>
+
 #include "macshim/toolbox_globals.h"
-#include "platform/basics.h"
+#include "platform/gdi.h"
+#include "platform/ui.h"
 
 enum LibraryFlag : uint32_t {
     kFlagMDI = 0x1,  // document windows are children of the client window
@@ -29,6 +32,15 @@ enum LibraryFlag : uint32_t {
 using MakeCallbackProc = ProcPtr (*)(ProcPtr procedure, host::HINSTANCE instance);
 using FreeCallbackProc = void (*)(ProcPtr procedure);
 
+// Converts between the clipboard's formats and the scrap's types. True when it has handled the call.
+enum class ClipboardOperation : int32_t {
+    Get,      // data: where the scrap's offset goes
+    Put,      // data: the scrap's bytes; result: their length
+    Changed,  // by another program
+};
+using ClipboardCallback = int32_t (*)(ClipboardOperation operation, host::UINT format, host::HDC screen,
+                                      Handle destination, ResType type, void* data, int32_t* result);
+
 // Filled by the application, completed by the library.
 struct StartupRecord {
     uint16_t size = sizeof(StartupRecord), version = 258;
@@ -39,7 +51,8 @@ struct StartupRecord {
     host::HANDLE accelerators = nullptr;
     MakeCallbackProc makeCallback = nullptr;
     FreeCallbackProc freeCallback = nullptr;
-    ProcPtr clipboardCallback = nullptr, swapCallback = nullptr;
+    ClipboardCallback clipboardCallback = nullptr;
+    ProcPtr swapCallback = nullptr;             // converts the application's own resource types
     const ResType* ownResourceTypes = nullptr;  // ended by 0
     const char* commandLine = nullptr;
     ProcPtr printDialogHook = nullptr;
@@ -53,9 +66,37 @@ struct StartupRecord {
     const char* threeDTemplateClass = nullptr;
 };
 
+void MSH_InitSession(StartupRecord* record);                // completes the record
+int16_t MSH_InitGlobals(const ToolboxGlobalsTable* table);  // 0, or 1 on a system that is too old
+void MSH_ExitSession();  // every handle, window and resource file is gone; a second call does nothing
+// Changes the flags under the mask, and QuickDraw's switches under the other one. Returns the flags so far.
+uint32_t MSH_SetFlags(uint32_t mask, uint32_t values, uint32_t switchMask, uint32_t switchValues);
+void MSH_InitColors();  // after the system's colours have changed
+// The path of a file beside the program; ".RSR" gives the program's own name with that extension. Buffers hold 256
+// characters.
+char* MSH_MakeAppPathName(char* path, const char* name);
+char* MakeCurDirPathName(char* path, const char* name);  // beside the current directory
+
+// The fonts and brushes of the library's own texts and frames.
+struct SystemFont {
+    host::HFONT font = nullptr;
+    std::string face;
+    int ascent = 0, descent = 0;
+    host::SIZE brace;  // what "{" covers
+};
+enum SystemFontKind { kSystemFont, kDialogFont, kSmallSystemFont, kMonospacedFont, kSmallMonospacedFont, kSystemFonts };
+extern SystemFont systemFonts[kSystemFonts];
+struct SystemBrushes {
+    host::HBRUSH text = nullptr, activeCaption = nullptr, inactiveCaption = nullptr;
+};
+extern SystemBrushes systemBrushes;
+extern host::WNDPROC frameProcedure;  // the frame window's own, before anybody changed it
+
 // The open session. Its flags hold before one is opened, too: none.
 extern StartupRecord session;
-inline bool HasFlag(LibraryFlag flag) { return session.flags & flag; }
+inline bool HasFlag(LibraryFlag flag) {
+    return session.flags & flag;
+}
 // Callbacks go through the application's own two procedures, unless it wants them used as they are. Null stays null.
 ProcPtr MakeCallback(ProcPtr procedure);
 void FreeCallback(ProcPtr procedure);

@@ -1,10 +1,8 @@
 #include "macshim/memory/byte_order.h"
 
+#include "macshim/neighbours.h"
 #include "macshim/session.h"
 #include "macshim/utilities/system.h"
-#include "platform/gdi.h"
-
-host::HCURSOR MSH_DrovixCursor(int32_t create, int32_t isColour, void* cursor, int32_t makeImage, int32_t remember);
 
 namespace {
 

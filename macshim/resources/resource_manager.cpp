@@ -3,6 +3,7 @@
 #include "macshim/files/open_files.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/memory/memory_manager.h"
+#include "macshim/neighbours.h"
 #include "macshim/quickdraw/rectangles.h"
 #include "macshim/resources/open_resource_files.h"
 #include "macshim/session.h"
@@ -11,9 +12,6 @@
 #include "platform/gdi.h"
 #include "platform/locale.h"
 #include "platform/modules.h"
-
-int16_t CountFontsOfKind(int32_t trueType);
-host::HCURSOR MSH_DrovixCursor(int32_t create, int32_t isColour, void* cursor, int32_t makeImage, int32_t remember);
 
 namespace {
 

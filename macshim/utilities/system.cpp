@@ -4,16 +4,13 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/memory/memory_manager.h"
+#include "macshim/neighbours.h"
 #include "macshim/session.h"
 #include "platform/clock.h"
 #include "platform/programs.h"
 #include "platform/settings.h"
 #include "platform/sound.h"
 #include "platform/ui.h"
-
-struct EventRecord;
-uint32_t TickCount();
-void PumpMessages(int16_t mask, EventRecord* event, int32_t milliseconds);
 
 namespace {
 
