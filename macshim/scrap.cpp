@@ -2,9 +2,9 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/memory/memory_manager.h"
-#include "macshim/neighbours.h"
 #include "macshim/resources/open_resource_files.h"
 #include "macshim/session.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/clipboard.h"
 #include "platform/locale.h"
 #include "platform/paths.h"

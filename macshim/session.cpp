@@ -7,6 +7,7 @@
 #include "macshim/resources/open_resource_files.h"
 #include "macshim/resources/resource_startup.h"
 #include "macshim/scrap.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/locale.h"
@@ -188,8 +189,6 @@ void MSH_InitSession(StartupRecord* record) {
     session.clipboardCallback =
         reinterpret_cast<ClipboardCallback>(MakeCallback(reinterpret_cast<ProcPtr>(session.clipboardCallback)));
     session.swapCallback = MakeCallback(session.swapCallback);
-    MSH_SetupPrintDlgHook(session.printDialogHook);
-    MSH_SetupPrSetupDlgHook(session.printSetupDialogHook);
 
     MemoryInit();
     MSH_CodeResource(kCodeClear, 0, 0, nullptr);

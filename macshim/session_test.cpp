@@ -1,11 +1,11 @@
 #include "macshim/session.h"
 
 #include "macshim/memory/memory_manager.h"
-#include "macshim/neighbours.h"
 #include "macshim/resources/resource_manager.h"
 #include "macshim/resources/resource_startup.h"
 #include "macshim/scrap.h"
 #include "macshim/testing/pascal_string.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/clipboard.h"
 #include "platform/memory.h"
 #include "platform/testing/temporary_folder.h"

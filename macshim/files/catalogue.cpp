@@ -4,9 +4,10 @@
 #include "macshim/files/open_files.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/session.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/locale.h"
 
-StandardFileChoice lastStandardFileChoice;
+StandardFileChoice gLastStandardFileChoice;
 
 namespace {
 
@@ -189,8 +190,8 @@ OSErr SetDefaultDirectory(int32_t dirID, int16_t vRefNum) {
 OSType FileTypeOf(ConstStringPtr name) {
     const std::string_view text = TextOf(name);
     OSType type = kUnknownType;
-    if (!text.empty() && host::EqualIgnoringCase(text, TextOf(lastStandardFileChoice.name)))
-        type = lastStandardFileChoice.type;
+    if (!text.empty() && host::EqualIgnoringCase(text, gLastStandardFileChoice.name))
+        type = gLastStandardFileChoice.type;
     const size_t point = text.rfind('.');
     const std::string_view extension = point == text.npos ? "" : text.substr(point + 1).substr(0, 3);
     for (const FileTypeEntry* entry = fileTypes; entry && entry->type; ++entry) {

@@ -55,9 +55,3 @@ OSErr FindFolder(int16_t vRefNum, OSType folderType, Boolean create, int16_t* fo
 
 // Types go by the extension of a name, as the application has them in its table (MSH_Set_MacWin).
 OSType FileTypeOf(ConstStringPtr name);
-// The file dialogs leave here what was chosen last: that file has the type it was chosen as.
-struct StandardFileChoice {
-    Str255 name = {};
-    OSType type = 0;
-};
-extern StandardFileChoice lastStandardFileChoice;

@@ -1,6 +1,7 @@
 // As long as QuickDraw and the user interface are not there: just what a session calls.
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/neighbours.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/clock.h"
 
 #define STAND_IN __attribute__((weak))
@@ -14,10 +15,14 @@ STAND_IN uint32_t TickCount() {
 }
 STAND_IN void ResetEventQueue() {}
 STAND_IN void WindowManagerShutdown() {}
-STAND_IN void MSH_SetupPrintDlgHook(ProcPtr) {}
-STAND_IN void MSH_SetupPrSetupDlgHook(ProcPtr) {}
 STAND_IN void MSH_DosFSpec2MacSFReply(int32_t, int32_t, int32_t, int32_t, int32_t, const char* path, SFReply* reply) {
     *reply = {.good = !NameIn(path).empty()};
     reply->vRefNum = MSH_CurDirvRefNum(std::string(DirectoryIn(path)).c_str());
     CopyName(NameIn(path), reply->fName);
 }
+
+namespace host {
+STAND_IN int GetSystemMetrics(int) {
+    return 20;
+}
+}  // namespace host

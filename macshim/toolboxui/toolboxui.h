@@ -587,7 +587,6 @@ inline host::LRESULT MSH_UserItem(host::HWND, host::UINT, host::WPARAM, host::LP
     return 0;
 }
 inline void MSH_WinIniChange(const char*) {}
-inline void MSH_InitColors() {}
 inline host::LRESULT MSH_QueryNewPalette(host::HWND) {
     return 0;
 }

@@ -4,8 +4,8 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/memory/memory_manager.h"
-#include "macshim/neighbours.h"
 #include "macshim/session.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/clock.h"
 #include "platform/programs.h"
 #include "platform/settings.h"

@@ -198,8 +198,8 @@ TEST(International, FindsWords) {
         const void* table;
         std::string_view word;
     } cases[] = {
-        {1, 1, nullptr, "It's"},   {3, 1, nullptr, "It's"}, {4, 1, nullptr, " "},       {10, 1, nullptr, "well-known"},
-        {20, 1, nullptr, "3.5"},   {28, 1, nullptr, "."},   {0, 0, nullptr, ""},        {29, 1, nullptr, ""},
+        {1, 1, nullptr, "It's"},   {3, 1, nullptr, "It's"}, {4, 1, nullptr, " "},        {10, 1, nullptr, "well-known"},
+        {20, 1, nullptr, "3.5"},   {28, 1, nullptr, "."},   {0, 0, nullptr, ""},         {29, 1, nullptr, ""},
         {10, 1, anyTable, "well"}, {4, 1, anyTable, "  "},  {10, 1, wideTable, "well-"}, {1, 1, wideTable, "It's"},
     };
     for (const auto& c : cases) {

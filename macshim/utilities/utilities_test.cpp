@@ -3,6 +3,7 @@
 
 #include "macshim/session.h"
 #include "macshim/testing/pascal_string.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/system.h"
 #include "macshim/utilities/text_conversion.h"
 #include "macshim/utilities/trap_patches.h"
