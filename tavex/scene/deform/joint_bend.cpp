@@ -263,6 +263,7 @@ void ComputeZoneAngles(float* a, float* b, float* c, float* d, int changed) {
     }
     if (angleA < angleB) (changed == 1 ? angleB : angleA) = NormalizeAngle360(changed == 1 ? angleA - 1 : angleB + 1);
     if (angleB < angleC) (changed == 2 ? angleC : angleB) = NormalizeAngle360(changed == 2 ? angleB - 1 : angleC + 1);
+    angleA = std::max(angleA, angleB);
     *a = NormalizeAngle360(angleA - offset);
     *b = NormalizeAngle360(angleB - offset);
     *c = NormalizeAngle360(angleC - offset);

@@ -1,0 +1,210 @@
+// Magnets, waves, zones and curves.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tavex/scene/deform/curve.h"
+#include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/deform/wave.h"
+#include "tavex/scene/props/sphere_handles.h"
+#include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/testing/stand_ins.h"
+
+namespace {
+
+class Deformers : public testing::Test {
+  protected:
+    template <typename Kind>
+    Kind* Make(ObjectTypeCode type, const char* name, actor* parent) {
+        auto* object = static_cast<Kind*>(test.NewActor(name, parent, type));
+        object->CreateStandardChannels();
+        return object;
+    }
+    void Set(actor* object, int id, float value) { object->FindChannelById(id)->KeyAllWithValue(value); }
+
+    // How far each vertex of the chest is moved.
+    std::vector<Vector3> Moves() {
+        test.scene.UpdateAll(true, false, false);
+        std::vector<Vector3> moved(chest->geometry->verts, chest->geometry->verts + chest->geometry->numbVerts);
+        chest->DeformByChannels(moved.data(), int(moved.size()));
+        for (size_t i = 0; i < moved.size(); ++i) moved[i] -= chest->geometry->verts[i];
+        return moved;
+    }
+
+    SmallFigure test;
+    actor* chest = test.Part("chest");
+};
+
+}  // namespace
+
+TEST_F(Deformers, MagnetsPullWhatTheirZonesCover) {
+    auto* base = Make<prop>(kPropType, "base", chest);
+    auto* magnet = Make<magnetDeformerProp>(kMagnetPropType, "Mag 1", base);
+    magnet->base = base;
+    deformerPropChan* channel = magnet->TargetChannel(chest);
+    EXPECT_EQ(magnet->TargetChannel(chest), channel);
+    EXPECT_EQ(chest->ChannelList()->GetFirst(), channel);
+    Set(magnet, kTranslateZId, 0.1f);
+    for (bool perVertex : {true, false}) {
+        magnet->transformPerVertex = perVertex;
+        for (const Vector3& move : Moves()) ASSERT_LT(Length(move - Vector3{0, 0, 0.1f}), 1e-5f);
+    }
+
+    magnet->transformPerVertex = true;
+    channel->KeyAllWithValue(0.5f);
+    EXPECT_NEAR(Moves()[0].z, 0.05f, 1e-6f);
+    channel->KeyAllWithValue(1);
+
+    // A ball around the lower end.
+    auto* ball = Make<sphereZoneProp>(kSphereZonePropType, "ball", chest);
+    Set(ball, kScaleId, 0.12f);
+    Set(ball, kTranslateYId, 0.64f);
+    magnet->AddZone(ball);
+    std::vector<Vector3> moves = Moves();
+    EXPECT_GT(moves.front().z, 0.03f);
+    EXPECT_EQ(moves.back().z, 0);
+    Set(ball, kTranslateYId, 0.8f);
+    EXPECT_EQ(Moves().front().z, 0) << "the weights follow the zone";
+
+    // Named groups that the mesh does not have: nothing is covered.
+    Set(ball, kTranslateYId, 0.64f);
+    ball->hasZoneGroups = true;
+    ball->zoneGroups = {"shirt"};
+    EXPECT_EQ(Moves().front().z, 0);
+
+    test.scene.currentActor = chest;
+    EXPECT_TRUE(magnet->InvolvesActor());
+    delete ball;
+    EXPECT_NEAR(Moves().back().z, 0.1f, 1e-5f) << "without a zone the whole target takes part";
+    delete magnet;
+    EXPECT_EQ(Moves().front(), Vector3());
+    EXPECT_FALSE(chest->FindChannelOfKind(kDeformerPropChannel));
+}
+
+TEST_F(Deformers, HalfAMagnetsTurnIsStillATurn) {
+    auto* base = Make<prop>(kPropType, "base", chest);
+    auto* magnet = Make<magnetDeformerProp>(kMagnetPropType, "Mag 1", base);
+    magnet->base = base;
+    Set(magnet, kRotateYId, 180);
+    test.scene.UpdateAll(true, false, false);
+    Vector3 vertex = {1, 0, 0};
+    const float weight = 0.5f;
+    magnet->DeformVertices(&vertex, 1, 1, {}, &weight, chest, nullptr);
+    EXPECT_LT(Length(vertex - Vector3{0, 0, -1}), 1e-4f);
+}
+
+TEST_F(Deformers, WavesRunSmoothlyOverTheTarget) {
+    auto* wave = static_cast<waveDeformerProp*>(test.NewActor("Wave 1", chest, kWavePropType));
+    wave->CreateWaveChannels();
+    wave->FitToParent();
+    wave->TargetChannel(chest);
+    Set(wave, kWaveLengthId, 0.08f);
+    Set(wave, kWaveAmplitudeId, 0.01f);
+    struct {
+        const char* what;
+        int id;
+        float value, largestStep;
+        WaveType type;
+    } cases[] = {{"plain", kWavePhaseId, 0, 0.001f, kCircularWave},
+                 {"straight", kWavePhaseId, 0.4f, 0.002f, kStraightWave},
+                 {"stretched", kWaveStretchId, 0.5f, 0.0025f, kCircularWave},
+                 {"amplitude noise", kWaveAmplitudeNoiseId, 0.8f, 0.0025f, kCircularWave},
+                 {"frequency noise", kWaveFrequencyId, 0.5f, 0.0045f, kCircularWave},
+                 {"triangular", kWaveTriangularId, 1, 0.0035f, kCircularWave}};
+    for (auto& c : cases) {
+        wave->waveType = c.type;
+        Set(wave, c.id, c.value);
+        test.scene.UpdateAll(true, false, false);
+        // Along a line through the wave, 0.5 mm of a person apart.
+        std::vector<Vector3> line;
+        for (int i = 0; i < 1500; ++i) line.push_back({i * 0.0003f, 0.7f, 0.1f});
+        const std::vector<Vector3> rest = line;
+        const std::vector<float> weights(line.size(), 1);
+        wave->DeformVertices(line.data(), int(line.size()), 1, {}, weights.data(), chest, nullptr);
+        float highest = 0, step = 0;
+        for (size_t i = 1; i < line.size(); ++i) {
+            highest = std::max(highest, Length(line[i] - rest[i]));
+            step = std::max(step, Length((line[i] - rest[i]) - (line[i - 1] - rest[i - 1])));
+        }
+        EXPECT_GT(highest, 0.006f) << c.what;
+        EXPECT_LT(highest, 0.0205f) << c.what;
+        EXPECT_LT(step, c.largestStep) << c.what;
+    }
+
+    wave->alongNormals = true;
+    const std::vector<Vector3> moves = Moves();
+    EXPECT_TRUE(std::ranges::all_of(moves, [](const Vector3& move) { return std::abs(move.y) < 1e-6f; }))
+        << "a tube's own normals";
+}
+
+TEST_F(Deformers, FalloffCurvesAreClampedOnDemand) {
+    auto* zone = Make<sphereZoneProp>(kSphereZonePropType, "zone", chest);
+    struct {
+        float distance, weight;
+    } cases[] = {{-0.3f, 1}, {0, 1}, {0.2f, 0.93f}, {0.8f, 0.07f}, {1, 0}, {1.2f, 0}};
+    for (auto& c : cases) EXPECT_NEAR(zone->FalloffAt(c.distance), c.weight, 1e-5f) << c.distance;
+    zone->falloffCurve.AddKey(0.5f, 1.5f);
+    EXPECT_GT(zone->FalloffAt(0.5f), 1.4f);
+    zone->clampFalloff = true;
+    EXPECT_EQ(zone->FalloffAt(0.5f), 1);
+}
+
+TEST_F(Deformers, CurvesBendAChainOfPartsAsOne) {
+    std::vector<actor*> tail;
+    for (int i = 0; i < 5; ++i) {
+        const Vector3 start = {i * 0.1f, 0, 0}, end = {(i + 1) * 0.1f, 0, 0};
+        auto* part = NewObject<actor>(kBodyPartType, &test.scene);
+        test.body->AddActor(part);
+        part->SetInternalName("tail" + std::to_string(i));
+        part->SetParent(i > 0 ? tail.back() : test.root);
+        part->CreateStandardChannels();
+        part->CreateOffsetChannels(start);
+        part->SetEndPoint(end);
+        part->SetGeometry(NewTube(start, end, 0.03f, 21));
+        tail.push_back(part);
+    }
+    for (actor* part : tail) {
+        auto* curve = NewObject<CCurveChannel>(kCurveChannel, &test.scene);
+        curve->Setup(nullptr, "curve", 1, kCurveId, part, 0, part->geometry);
+        curve->KeyAllWithValue(1);
+        part->AddChannel(curve);
+        if (part != tail[0]) Set(part, kRotateZId, 40);
+    }
+    test.scene.UpdateAll(true, false, false);
+
+    // The ring that two neighbours share stays closed, and the middle line has no corner.
+    std::vector<Vector3> middle;
+    std::vector<Vector3> ringBefore;
+    for (actor* part : tail) {
+        std::vector<Vector3> vertices(part->geometry->verts, part->geometry->verts + part->geometry->numbVerts);
+        part->DeformByChannels(vertices.data(), int(vertices.size()));
+        for (Vector3& vertex : vertices) vertex = MatrixTransformPoint(vertex, part->displayMatrix);
+        for (size_t i = 0; i < ringBefore.size(); ++i) EXPECT_LT(Length(vertices[i] - ringBefore[i]), 1e-4f);
+        ringBefore.assign(vertices.end() - 8, vertices.end());
+        for (size_t ring = middle.empty() ? 0 : 1; ring < 21; ++ring)
+            middle.push_back((vertices[8 * ring] + vertices[8 * ring + 4]) * 0.5f);
+    }
+    for (size_t i = 2; i < middle.size(); ++i) {
+        const Vector3 a = Normalized(middle[i - 1] - middle[i - 2]), b = Normalized(middle[i] - middle[i - 1]);
+        EXPECT_GT(Dot(a, b), 0.98f) << i;
+    }
+}
+
+TEST_F(Deformers, CurvePropsDrawTheirPath) {
+    auto* prop = static_cast<curveProp*>(test.NewActor("path", test.root, kCurvePropType));
+    prop->BuildGeometry();
+    ASSERT_TRUE(prop->geometry);
+    EXPECT_EQ(prop->geometry->numbVerts, 300 + 6);
+    EXPECT_EQ(prop->geometry->elems[1].kind, kPointElement);
+    prop->SetControlPoint(1, {1, 2, 3});
+    prop->SetControlPoint(6, {9, 9, 9});
+    Vector3 point;
+    EXPECT_TRUE(prop->GetControlPoint(1, &point));
+    EXPECT_EQ(point, (Vector3{1, 2, 3}));
+    EXPECT_EQ(prop->WorldPath()->Samples().size(), 300u);
+    prop->ClearCurve();
+    EXPECT_FALSE(prop->WorldPath());
+    prop->AddControlPoint({0, 0, 0});
+    EXPECT_EQ(prop->ControlPointCount(), 1);
+    prop->BuildGeometry();
+}
