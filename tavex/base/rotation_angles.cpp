@@ -50,8 +50,10 @@ double SquaredDistance(const Angles& a, const Angles& b) {
     return sum;
 }
 
-Vector3 InDegrees(const Angles& angles) {
-    return {float(RadiansToDegrees(angles[0])), float(RadiansToDegrees(angles[1])), float(RadiansToDegrees(angles[2]))};
+Vector3 InDegreesByAxis(const Angles& angles, const AxisOrder& order) {
+    Vector3 degrees;
+    for (int i = 0; i < 3; ++i) degrees[order[i]] = float(RadiansToDegrees(angles[i]));
+    return degrees;
 }
 
 }  // namespace
@@ -66,9 +68,10 @@ void MatrixToAngles(const Matrix4& matrix, Vector3& degrees, const AxisOrder& or
     Angles others = {angles[0] + kPi, kPi - angles[1], angles[2] + kPi};
     MoveToTurnsOf(wanted, angles);
     MoveToTurnsOf(wanted, others);
-    degrees = InDegrees(SquaredDistance(angles, wanted) <= SquaredDistance(others, wanted) ? angles : others);
+    degrees =
+        InDegreesByAxis(SquaredDistance(angles, wanted) <= SquaredDistance(others, wanted) ? angles : others, order);
 }
 
 void MatrixToAnglesDirect(const Matrix4& matrix, Vector3& degrees, const AxisOrder& order) {
-    if (IsPermutation(order)) degrees = InDegrees(Decompose(matrix, order, 0));
+    if (IsPermutation(order)) degrees = InDegreesByAxis(Decompose(matrix, order, 0), order);
 }

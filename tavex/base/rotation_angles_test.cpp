@@ -13,13 +13,6 @@ Matrix4 Turn(const Vector3& degreesByAxis, const AxisOrder& order) {
     return turn;
 }
 
-// Results stand in the order of the turns.
-Vector3 ByAxis(const Vector3& angles, const AxisOrder& order) {
-    Vector3 result;
-    for (int i = 0; i < 3; ++i) result[order[i]] = angles[i];
-    return result;
-}
-
 TEST(RotationAngles, RebuildTheMatrixInEveryOrder) {
     TestRandom random;
     for (int i = 0; i < 20000; ++i) {
@@ -31,8 +24,8 @@ TEST(RotationAngles, RebuildTheMatrixInEveryOrder) {
         const Matrix4 turn = Turn(angles, order);
         MatrixToAngles(turn, found, order, reference);
         MatrixToAnglesDirect(turn, direct, order);
-        ASSERT_LE(Difference(Turn(ByAxis(found, order), order), turn), 5e-6) << "order " << order[0] << order[1];
-        ASSERT_LE(Difference(Turn(ByAxis(direct, order), order), turn), 5e-6) << "order " << order[0] << order[1];
+        ASSERT_LE(Difference(Turn(found, order), turn), 5e-6) << "order " << order[0] << order[1];
+        ASSERT_LE(Difference(Turn(direct, order), turn), 5e-6) << "order " << order[0] << order[1];
         for (int axis : order) ASSERT_LE(std::abs(direct[axis]), 180.001);
     }
 }
@@ -45,7 +38,7 @@ TEST(RotationAngles, StayNearTheReference) {
         const Vector3 reference = random.Vector(700), angles = reference + random.Vector(15);
         Vector3 found;
         MatrixToAngles(Turn(angles, order), found, order, reference);
-        const Vector3 difference = ByAxis(found, order) - reference;
+        const Vector3 difference = found - reference;
         ASSERT_LE(Length(difference), Length(angles - reference) + 0.01) << "order " << order[0] << order[1];
     }
 }
@@ -56,7 +49,7 @@ TEST(RotationAngles, WhereTwoAxesCoincideTheDialsStay) {
         angles[order[1]] = 90;
         angles[order[2]] = -20;
         MatrixToAngles(Turn(angles, order), found, order, angles);
-        EXPECT_LE(Length(ByAxis(found, order) - angles), 0.01) << "order " << order[0] << order[1] << order[2];
+        EXPECT_LE(Length(found - angles), 0.01) << "order " << order[0] << order[1] << order[2];
     }
 }
 

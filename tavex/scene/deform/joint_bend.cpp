@@ -183,7 +183,7 @@ float CJointChannel::JointAngle() const {
     }
     Vector3 angles;
     MatrixToAngles(matrix, angles, order, reference);
-    return angles[std::ranges::find(order, Axis()) - order.begin()];
+    return angles[Axis()];
 }
 
 void CJointChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {
