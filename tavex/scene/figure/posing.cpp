@@ -115,10 +115,6 @@ void figure::ResampleKeys(int first, int last, int step) {
     for (actor* part : actors) part->ResampleKeys(first, last, step);
 }
 
-void figure::SetQuaternionRotation(bool on) {
-    for (actor* part : actors) part->SetQuaternionRotation(on);
-}
-
 void figure::RefreshFromKeys() {
     for (actor* part : actors) part->RefreshChannels();
     keptChoiceA = choiceA;

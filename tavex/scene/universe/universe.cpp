@@ -168,10 +168,8 @@ void CUniverse::MarkForUpdate(CDependency* object) {
 // The actors whose channels take their value from this one, by way of a value operation.
 void CUniverse::MarkFollowers(const CChannel& source) {
     for (const CDependency* link : source.dependents) {
-        if (!dynamic_cast<const CValueOp*>(link)) continue;
-        for (CDependency* follower : link->dependents) {
-            if (const auto* channel = dynamic_cast<CChannel*>(follower)) MarkForUpdate(channel->owner);
-        }
+        const auto* operation = dynamic_cast<const CValueOp*>(link);
+        if (operation && operation->channel) MarkForUpdate(operation->channel->owner);
     }
 }
 

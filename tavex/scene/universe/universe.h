@@ -218,6 +218,7 @@ class CUniverse : public CSceneElement {
     uint32_t GetGroundColour(RGBColor* out = nullptr);  // 0xRRGGBB
     void SetGroundColour(const RGBColor& colour);
     void ParentCurrentFigure(std::string_view name, std::string_view partName);
+    void OrderFiguresByParent();
     bool SaveQuickSlot(int slot, QuickSlot kind);
     bool LoadQuickSlot(int slot, QuickSlot kind);
 

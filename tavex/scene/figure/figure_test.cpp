@@ -1,0 +1,222 @@
+#include "tavex/scene/figure/figure.h"
+
+#include "tavex/base/random_numbers.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/prop.h"
+#include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/testing/stand_ins.h"
+
+namespace {
+
+Vector3 Place(const actor* part) {
+    return MatrixTransformPoint(part->origin, part->displayMatrix);
+}
+
+class FigureTest : public testing::Test {
+  protected:
+    figure* AddFigure() {
+        person.scene.NewFigure();
+        return person.scene.currentFigure;
+    }
+
+    SmallFigure person;
+    figure* body = person.body;
+};
+
+TEST_F(FigureTest, PartsShareItsMaterials) {
+    MaterialRecord *skin = nullptr, *preset = nullptr;
+    ASSERT_TRUE(body->FindMaterial("skin", &skin, &preset));
+    EXPECT_FALSE(body->FindMaterial("Skin", &skin, &preset));
+    EXPECT_EQ(skin, nullptr);
+
+    body->FindMaterial("skin", &skin, &preset);
+    actor* hand = person.Part("lHand");
+    hand->geometry->materials[0].material = nullptr;
+    body->AddActor(hand);  // is there already, but its mesh may be new
+    EXPECT_EQ(hand->geometry->materials[0].material, skin);
+    EXPECT_EQ(hand->geometry->materials[0].presetMaterial, preset);
+    EXPECT_EQ(body->actors.GetCount(), int(std::size(kSmallFigureParts)));
+}
+
+TEST_F(FigureTest, NamesAreCutAndUnique) {
+    body->SetName(std::string(40, 'a'));
+    EXPECT_EQ(body->displayName, std::string(31, 'a'));
+    figure* other = AddFigure();
+    other->SetName(std::string(31, 'a'));
+    EXPECT_EQ(other->displayName.substr(28), "a 1");
+    EXPECT_EQ(other->displayName.size(), 31u);
+}
+
+TEST_F(FigureTest, TakesTheDocumentsStyleUntilItHasOne) {
+    person.scene.displayStyle = kCartoonNoLine;
+    EXPECT_EQ(body->EffectiveDisplayMode(), kCartoonNoLine);
+    body->displayMode = kShaded;
+    EXPECT_EQ(body->EffectiveDisplayMode(), kShaded);
+    figure loose(nullptr, nullptr);
+    EXPECT_EQ(loose.EffectiveDisplayMode(), kWireframe);
+}
+
+// ---- Proportions ----
+
+TEST_F(FigureTest, CanonsRescaleTheBody) {
+    const float grownUp = Place(person.Part("head")).y;
+    body->ApplyCanonType(1152);
+    person.scene.UpdateAll(true, false, false);
+    EXPECT_EQ(body->CanonTypeCommand(), 1152);
+    EXPECT_FLOAT_EQ(person.Part("head")->FindChannelById(kScaleId)->GetValue(), 1.75f);
+    EXPECT_FLOAT_EQ(person.Part("BODY")->FindChannelById(kScaleId)->GetValue(), 0.35f);
+    EXPECT_LT(Place(person.Part("head")).y, grownUp * 0.7f);
+
+    body->ApplyCanonType(1149);
+    EXPECT_FLOAT_EQ(person.Part("lForeArm")->FindChannelById(kScaleZId)->GetValue(), 1.14f);
+    EXPECT_FLOAT_EQ(person.Part("lThigh")->FindChannelById(kScaleYId)->GetValue(), 1);
+
+    body->canonType = 8.25f;
+    EXPECT_EQ(body->CanonTypeCommand(), 1156);
+}
+
+TEST_F(FigureTest, GuidesMeasureHeads) {
+    EXPECT_EQ(body->canonScale.points.size(), 9u * 4);
+    EXPECT_NEAR(body->canonBox.points[2].y, 0.7f, 1e-5f);
+    body->ApplyCanonType(1148);  // 7.5 heads: the second square lies half a head up
+    EXPECT_EQ(body->canonScale.points.size(), 9u * 4);
+    EXPECT_NEAR(body->canonScale.points[4].y * 2, body->canonScale.points[8].y - body->canonScale.points[4].y, 1e-5f);
+}
+
+// ---- Poses ----
+
+TEST_F(FigureTest, StandsOnTheFloorHoweverItIsTurned) {
+    person.Turn("BODY", 0, 90);
+    body->DropToFloor(0.25f);
+    person.scene.UpdateAll(true, false, false);
+    float lowest = 1000;
+    for (actor* part : body->actors) {
+        if (part->geometry) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+    }
+    EXPECT_NEAR(lowest, 0.25f, 1e-4f);
+}
+
+TEST_F(FigureTest, ZeroesRotationsOfPartsOnly) {
+    actor* watch = person.NewActor("watch", person.Part("lHand"), kPropType);
+    watch->CreateTransformChannels();
+    body->AddActor(watch);
+    watch->FindChannelById(kRotateXId)->SetValue(30);
+    person.Turn("lHand", 0, 40);
+    body->ZeroRotations(false);
+    EXPECT_EQ(person.Part("lHand")->FindChannelById(kRotateXId)->GetValue(), 0);
+    EXPECT_EQ(watch->FindChannelById(kRotateXId)->GetValue(), 30);
+}
+
+TEST_F(FigureTest, ClothesFollowTheBody) {
+    // A second figure of one sleeve, listed before the body that it is worn on.
+    figure* shirt = AddFigure();
+    actor* sleeve = nullptr;
+    for (const char* name : {"BODY", "lShldr"}) {
+        sleeve = NewObject<actor>(kBodyPartType, &person.scene);
+        shirt->AddActor(sleeve);
+        sleeve->SetInternalName(std::string(name) + ":2");
+        sleeve->SetDisplayName(name);
+        sleeve->SetParent(shirt->root ? shirt->root.Get() : person.root);
+        sleeve->CreateStandardChannels();
+        const actor* worn = body->PartNamed(name);
+        sleeve->CreateOffsetChannels(worn->origin);
+        sleeve->SetEndPoint(worn->endPoint);
+        if (!shirt->root) shirt->root = sleeve;
+    }
+    person.scene.figures.MoveTo(shirt, 0);
+    shirt->ConformTo(body);
+    EXPECT_EQ(person.scene.figures.IndexOf(shirt), 2);
+
+    actor* shoulder = body->PartNamed("lShldr");
+    EXPECT_EQ(sleeve->conformingTarget, shoulder);
+    shoulder->FindChannelById(kRotateZId)->SetValue(-60);
+    person.scene.UpdateAndSolve();
+    const auto direction = [](actor* part) {
+        const Vector3 alongX = MatrixTransformDirection({1, 0, 0}, part->displayMatrix);
+        return Normalized(alongX);
+    };
+    EXPECT_LT(Length(direction(sleeve) - direction(shoulder)), 0.01f);
+    EXPECT_LT(Length(Place(sleeve) - Place(shoulder)), 0.01f);
+
+    shirt->ConformTo(nullptr);
+    EXPECT_EQ(sleeve->conformingTarget, nullptr);
+    EXPECT_EQ(shoulder->conformerCount, 0);
+}
+
+TEST_F(FigureTest, TheSummaryHasAKeyWhereverAPartHasOne) {
+    for (const auto& [part, frame] : {std::pair{"head", 5}, {"lHand", 12}, {"hip", 12}}) {
+        person.scene.animController->SetCurrentFrame(float(frame), false, false);
+        person.Part(part)->FindChannelById(kRotateXId)->SetValue(10);
+    }
+    person.scene.ProcessInvalidActors();
+    std::vector<int> frames;
+    for (const KeyRecord& key : body->baseProp->keySummary->Keys()) frames.push_back(key.frame);
+    EXPECT_THAT(frames, testing::ElementsAre(0, 5, 12));
+    EXPECT_FALSE(body->IsKeySummaryStale());
+}
+
+TEST_F(FigureTest, KeepsItsBalance) {
+    const Restoring balance(gDoBalance, true);
+    gCurrentActor = person.Part("lHand");
+    body->InitBalance();
+    const Vector3 before = body->centreOfMass;
+    person.Turn("chest", 0, 30);  // leans forward
+    body->UpdateCentreOfMass();
+    const float leaning = std::abs(body->centreOfMass.z - before.z);
+    for (int i = 0; i < 10; ++i) body->Balance();
+    EXPECT_LT(std::abs(body->centreOfMass.z - before.z), 0.5f * leaning);
+    gCurrentActor = nullptr;
+}
+
+// ---- Whatever dies first ----
+
+// Random edits in any order, with chains, conforming parts, value operations and props pointing at each other. The
+// sanitizers tell when something still points to what is gone.
+TEST_F(FigureTest, SurvivesDeletionInAnyOrder) {
+    CUniverse& scene = person.scene;
+    SeedRandom(7);
+    const auto random = [](int count) { return int(NextRandom() % std::max(count, 1)); };
+    const auto randomActor = [&]() -> actor* {
+        const auto all = scene.CollectAllActors();
+        return all->GetCount() ? all->GetAt(1 + random(all->GetCount())) : nullptr;
+    };
+    for (int step = 0; step < 400; ++step) {
+        actor* object = randomActor();
+        actor* other = randomActor();
+        figure* owner = scene.figures.GetCount() ? scene.figures.GetAt(1 + random(scene.figures.GetCount())) : nullptr;
+        if (!object || object == scene.rootActor) continue;
+        switch (random(12)) {
+            case 0: delete object; break;
+            case 1:
+                if (owner && random(8) == 0) delete owner;
+                break;
+            case 2:
+            case 3:
+                if (owner) owner->ChainAt(owner->NewInkyChain())->SetOn(random(2));
+                break;
+            case 4:
+            case 5:
+                if (owner && owner->chains.size()) {
+                    owner->AddToChain(owner->ChainAt(random(int(owner->chains.size()))), object, random(3) == 0);
+                }
+                break;
+            case 6:
+                if (owner && owner->chains.size()) {
+                    owner->DeleteInkyChain(owner->ChainAt(random(int(owner->chains.size()))));
+                }
+                break;
+            case 7:
+                if (other != object) object->SetConformTarget(other);
+                break;
+            case 8: person.NewActor("prop", scene.rootActor, kPropType); break;
+            case 9:
+                if (other != object) object->AddDependent(other);
+                break;
+            case 10: scene.SelectActor(object, false); break;
+            default: scene.UpdateAndSolve();
+        }
+    }
+    scene.UpdateAndSolve();
+}
+
+}  // namespace

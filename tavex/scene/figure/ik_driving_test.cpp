@@ -1,0 +1,107 @@
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/testing/stand_ins.h"
+
+namespace {
+
+Vector3 Place(const actor* part) {
+    return MatrixTransformPoint(part->origin, part->displayMatrix);
+}
+
+class FigureIk : public testing::Test {
+  protected:
+    FigureIk() {
+        arm = body->ChainAt(body->NewInkyChain());
+        arm->SetInternalName("arm");
+        for (const char* part : {"lShldr", "lForeArm"}) body->AddToChain(arm, person.Part(part), false);
+        body->AddToChain(arm, hand, true);
+    }
+
+    void SwitchOn() {
+        person.scene.UpdateAll(true, false, false);
+        arm->SetOn(true);
+        body->AttachInkyGoals(arm);
+        Solve();
+    }
+    void Solve() { person.scene.UpdateAndSolve(); }
+
+    void MoveHand(const Vector3& offset) {
+        for (int axis = 0; axis < 3; ++axis) {
+            CChannel* channel = hand->FindChannelById(kTranslateXId + axis);
+            channel->SetValue(channel->GetValue() + offset[axis]);
+        }
+        person.scene.UpdateActor(hand);
+        body->SolveChains();
+    }
+
+    SmallFigure person;
+    figure* body = person.body;
+    actor* hand = person.Part("lHand");
+    actor* forearm = person.Part("lForeArm");
+    inkyChain* arm = nullptr;
+};
+
+TEST_F(FigureIk, TheArmFollowsTheHand) {
+    const Vector3 before = Place(hand);
+    SwitchOn();
+    EXPECT_LT(Length(Place(hand) - before), 0.001f);
+
+    MoveHand({-0.1f, 0.15f, 0.1f});
+    const Vector3 wrist = MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix);
+    EXPECT_LT(Length(Place(hand) - (before + Vector3{-0.1f, 0.15f, 0.1f})), 0.001f);
+    EXPECT_LT(Length(wrist - Place(hand)), 0.001f);
+    EXPECT_FALSE(arm->outOfReach);
+
+    // Out of reach: the hand stays at the end of the arm.
+    MoveHand({2, 0, 0});
+    EXPECT_TRUE(arm->outOfReach);
+    const Vector3 end = MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix);
+    EXPECT_LT(Length(end - Place(hand)), 0.002f);
+
+    MoveHand({-2, 0, 0});
+    EXPECT_FALSE(arm->outOfReach);
+    EXPECT_LT(Length(Place(hand) - (before + Vector3{-0.1f, 0.15f, 0.1f})), 0.001f);
+}
+
+TEST_F(FigureIk, TheHandStaysWhileTheBodyMoves) {
+    SwitchOn();
+    MoveHand({-0.1f, 0, 0.05f});
+    const Vector3 before = Place(hand);
+    person.Turn("chest", 1, 10);
+    body->SolveChains();
+    EXPECT_LT(Length(Place(hand) - before), 0.001f);
+    EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - before), 0.001f);
+}
+
+TEST_F(FigureIk, WeightsFallFromTheRootOn) {
+    body->AddToChain(arm, person.Part("chest"), false);
+    ASSERT_EQ(arm->LinkCount(), 3);
+    EXPECT_NEAR(arm->links[0].weight / arm->links[1].weight, 5, 1e-4f);
+    EXPECT_NEAR(arm->links[1].weight / arm->links[2].weight, 5, 1e-4f);
+}
+
+TEST_F(FigureIk, TheLastLinkTakesOverFromAGoalThatLeaves) {
+    body->RemoveFromChain(arm, hand);
+    EXPECT_EQ(arm->Goal(), forearm);
+    EXPECT_EQ(arm->LinkCount(), 1);
+    EXPECT_EQ(hand->goalOfChain, nullptr);
+    EXPECT_EQ(forearm->goalOfChain, arm);
+    EXPECT_EQ(forearm->linkOfChain, nullptr);
+}
+
+TEST_F(FigureIk, BakingKeepsThePoseWithoutTheChain) {
+    SwitchOn();
+    MoveHand({-0.1f, 0.15f, 0.1f});
+    person.scene.animController->SetCurrentFrame(10, false, false);
+    MoveHand({0.05f, 0.1f, 0});
+    const Vector3 at10 = Place(hand);
+
+    body->BakeChain(arm, false);
+    EXPECT_FALSE(arm->IsOn());
+    EXPECT_EQ(hand->parent, forearm);
+    Solve();
+    EXPECT_LT(Length(Place(hand) - at10), 0.005f);
+}
+
+}  // namespace
