@@ -133,7 +133,7 @@ LRESULT SendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 BOOL PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int exitCode);
 
-enum : UINT { PM_NOREMOVE = 0, PM_REMOVE = 1 };
+enum : UINT { PM_NOREMOVE = 0, PM_REMOVE = 1, PM_ASIS = 0x100 /* without collecting input first */ };
 // False for the quit message. A null window takes the messages of all; the range 0 to 0 all kinds.
 BOOL GetMessage(MSG* message, HWND window, UINT first, UINT last);
 BOOL PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove);
@@ -434,6 +434,7 @@ enum : int {
     VK_NUMPAD0 = 0x60,
     VK_MULTIPLY = 0x6A,
     VK_ADD = 0x6B,
+    VK_SEPARATOR = 0x6C,  // as a place on the keyboard: the keypad's Enter
     VK_SUBTRACT = 0x6D,
     VK_DECIMAL = 0x6E,
     VK_DIVIDE = 0x6F,
@@ -461,6 +462,16 @@ enum : int {
 // Takes in what the user did, turns it into waiting messages and presents the screen when it is time. Every call that
 // looks at the mouse, the keys or the queue runs it first, so that a loop that only asks for the button sees it go up.
 void CollectInput();
+
+// What CollectInput has seen last, without another look.
+struct InputState {
+    POINT pointer;
+    const uint8_t* keys;  // by virtual key: bit 7 down, bit 0 toggled
+    bool IsDown(int virtualKey) const { return keys[virtualKey & 0xFF] & 0x80; }
+};
+InputState LastInput();
+
+int CharacterOfKey(int virtualKey);  // without modifiers; 0: none
 
 HWND SetCapture(HWND window);
 BOOL ReleaseCapture();
@@ -567,6 +578,16 @@ int TrackPopupMenuOver(HMENU menu, UINT item, int x, int y, int leastWidth);
 
 // A rectangle shown above everything until the next call; null takes it away.
 void ShowDragOutline(const RECT* screenRect);
+
+// Follows the mouse with an outline until the button is up. The hit code says what is held: the title bar, an edge or a
+// corner. The answer is the new rectangle, after Escape the old one.
+struct OutlineLimits {
+    RECT pointer = {INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX};
+    SIZE least = {60, 60}, most = {INT32_MAX, INT32_MAX};
+};
+RECT DragOutline(const RECT& start, POINT from, int hit, const OutlineLimits& limits = {});
+// The close or zoom box in a title bar follows the mouse. True when the button goes up inside.
+bool TrackTitleBox(HWND window, int hit);
 // True while a menu, a window drag or a host dialog waits for the user.
 bool IsHostLoopRunning();
 

@@ -14,8 +14,7 @@ namespace host {
 using HMENU = struct Menu*;
 }
 
-// ---- Events
-// -----------------------------------------------------------------------------------------------------------
+// ---- Events -------------------------------------------------------------------------------------------------------
 
 enum : int16_t {
     nullEvent = 0,
@@ -64,6 +63,7 @@ struct EvQEl : QElem {
     uint32_t evtQWhen = 0;
     Point evtQWhere;
     uint16_t evtQModifiers = 0;
+    int32_t menuChoice = 0;  // of a mouse-down that stands for a choice in the menu bar
 };
 using EvQElPtr = EvQEl*;
 
@@ -124,8 +124,7 @@ void ResetEventQueue();
 inline void SystemTask() {}
 inline void SystemClick(const EventRecord*, struct WindowRecord*) {}
 
-// ---- Windows
-// ----------------------------------------------------------------------------------------------------------
+// ---- Windows ------------------------------------------------------------------------------------------------------
 
 enum : int16_t { dialogKind = 2, userKind = 8, kClassLibraryWindowKind = 1001 };
 enum : int16_t {  // window definitions
@@ -229,22 +228,16 @@ void SetWindowZoomStates(WindowPtr window, const Rect* userState, const Rect* st
 
 RgnHandle GetGrayRgn();
 void GetWMgrPort(GrafPtr* port);
-using DeviceLoopProc = void (*)(int16_t depth, int16_t deviceFlags, struct GDevice** device, intptr_t userData);
-void DeviceLoop(RgnHandle region, DeviceLoopProc procedure, intptr_t userData, uint32_t flags);
 void DrawGrowIcon(WindowPtr window);
 
 // For QuickDraw and the application's window procedures.
-extern int16_t UpdateNestingDepth;
-void MSH_ClipRgnChange(GrafPtr port);
-void MSH_VisRgnChange(GrafPtr port);
 Boolean MSH_CheckUpdateRgn(WindowPtr window);
 host::HWND MSH_EnableWindows(host::HWND window, int32_t enable, int32_t flag);
 WindowPtr MSH_GetwPtr(host::HWND window);
 host::HWND MSH_GethWnd(WindowPtr window);
 void WindowManagerShutdown();
 
-// ---- Menus
-// ------------------------------------------------------------------------------------------------------------
+// ---- Menus --------------------------------------------------------------------------------------------------------
 
 constexpr int16_t kHierarchicalMenu = -1;  // InsertMenu: a sub-menu, shown by the items that name it
 constexpr uint8_t kSubMenuKey = 0x1B;      // the key of such an item; its mark is the sub-menu's id
@@ -300,9 +293,10 @@ int32_t MenuKey(int16_t character);
 int32_t PopUpMenuSelect(MenuHandle menu, int16_t top, int16_t left, int16_t item);
 void HiliteMenu(int16_t id);
 int16_t GetMBarHeight();
+// A closed pop-up menu with its text and arrow, in the current port.
+void DrawPopupBox(const Rect* frame, ConstStringPtr text, Boolean active, Boolean pressed);
 
-// ---- Controls
-// ---------------------------------------------------------------------------------------------------------
+// ---- Controls -----------------------------------------------------------------------------------------------------
 
 enum : int16_t { pushButProc = 0, checkBoxProc = 1, radioButProc = 2, useWFont = 8, scrollBarProc = 16 };
 enum : int16_t {  // parts
@@ -356,8 +350,7 @@ int16_t FindControl(Point local, WindowPtr window, ControlHandle* control);
 int16_t TestControl(ControlHandle control, Point local);
 int16_t TrackControl(ControlHandle control, Point local, ControlActionProc action);
 
-// ---- Text editing
-// -----------------------------------------------------------------------------------------------------
+// ---- Text editing -------------------------------------------------------------------------------------------------
 
 enum : int16_t { teFlushDefault = 0, teCenter = 1, teFlushRight = -1, teFlushLeft = -2 };
 
@@ -408,8 +401,7 @@ int16_t TEGetOffset(Point local, TEHandle te);
 Point TEGetPoint(int16_t offset, TEHandle te);
 void TETextBox(const void* text, int32_t length, const Rect* box, int16_t alignment);
 
-// ---- Dialogs and alerts
-// -----------------------------------------------------------------------------------------------
+// ---- Dialogs and alerts -------------------------------------------------------------------------------------------
 
 enum : int16_t {  // item types; + itemDisable: does not end the dialog
     userItem = 0,
@@ -470,11 +462,9 @@ struct ItemTemplate {
 };
 std::vector<ItemTemplate> ParseItemList(int16_t id);  // of a 'DITL'; empty when it is missing or damaged
 
-extern int16_t DialogNestingCount;  // not 0 while a dialog is built or run
 Boolean MakeDialogDefaultButton(GrafPtr port, const Rect* rect);
 
-// ---- Files
-// ------------------------------------------------------------------------------------------------------------
+// ---- Files --------------------------------------------------------------------------------------------------------
 
 struct SFReply {
     Boolean good = false, copy = false;
@@ -505,14 +495,14 @@ void StandardPutFile(ConstStringPtr prompt, ConstStringPtr name, StandardFileRep
 // A full Windows path as the reply of a file dialog. Not good only when the path names no file.
 void MSH_DosFSpec2MacSFReply(int32_t, int32_t, int32_t, int32_t, int32_t, const char* path, SFReply* reply);
 
+// What a file dialog has answered last: that file has the type it was chosen as.
 struct StandardFileChoice {
-    std::string name;  // Macintosh Roman
+    std::string name;
     OSType type = 0;
 };
-extern StandardFileChoice gLastStandardFileChoice;
+extern StandardFileChoice gLastStandardFileChoice;  // files/catalogue.cpp
 
-// ---- Printing
-// ---------------------------------------------------------------------------------------------------------
+// ---- Printing -----------------------------------------------------------------------------------------------------
 
 struct TPrInfo {
     int16_t iDev = 0, iVRes = 0, iHRes = 0;
@@ -550,8 +540,7 @@ void PrPicFile(THPrint record, TPPrPort port, Ptr ioBuffer, Ptr deviceBuffer, vo
 int16_t PrError();
 void PrSetError(int16_t error);
 
-// ---- What the application's window procedures hand on
-// -----------------------------------------------------------------
+// ---- What the application's window procedures hand on -------------------------------------------------------------
 
 using MessageHandler = host::LRESULT(host::HWND window, host::UINT message, host::WPARAM wParam, host::LPARAM lParam);
 MessageHandler MSH_EventMouse, MSH_EventKey, MSH_EventActivate, MSH_WindChange, MSH_NCMessage;
@@ -587,12 +576,6 @@ inline host::LRESULT MSH_UserItem(host::HWND, host::UINT, host::WPARAM, host::LP
     return 0;
 }
 inline void MSH_WinIniChange(const char*) {}
-inline host::LRESULT MSH_QueryNewPalette(host::HWND) {
-    return 0;
-}
-inline host::LRESULT MSH_PaletteChanged(host::HWND, host::HWND) {
-    return 0;
-}
 inline bool MSH_DialogWhiteBackground(host::HWND) {
     return false;
 }

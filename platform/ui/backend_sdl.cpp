@@ -75,6 +75,7 @@ int KeyWithCharacter(int character) {
 
 // The key that stands there on a US keyboard.
 int PositionOf(SDL_Scancode code) {
+    if (code == SDL_SCANCODE_KP_ENTER) return VK_SEPARATOR;
     if (const int special = SpecialKey(code)) return special;
     if (code >= SDL_SCANCODE_A && code <= SDL_SCANCODE_Z) return 'A' + (code - SDL_SCANCODE_A);
     if (code >= SDL_SCANCODE_1 && code <= SDL_SCANCODE_9) return '1' + (code - SDL_SCANCODE_1);

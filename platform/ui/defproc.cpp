@@ -25,12 +25,9 @@ bool IsIn(const RECT& rect, POINT point) {
 int HitTest(const WindowNode& node, POINT point) {
     if (&node == ScreenWindow()) return point.y < node.client.top ? HTMENU : HTCLIENT;
     if (node.style & WS_THICKFRAME && !IsZoomed(node.handle)) {
-        // The strip lies outside; a little of the corners inside belongs to it.
         constexpr int kCorner = 8;
         const RECT& r = node.outer;
-        const bool outside = !IsIn(r, point);
-        const bool corner = point.x >= r.right - kCorner && point.y >= r.bottom - kCorner;
-        if (outside || corner) {
+        if (!IsIn(r, point)) {  // the strip around the window
             const int x = point.x < r.left + kCorner ? -1 : point.x >= r.right - kCorner ? 1 : 0;
             const int y = point.y < r.top + kCorner ? -1 : point.y >= r.bottom - kCorner ? 1 : 0;
             constexpr int kHits[3][3] = {
@@ -77,43 +74,11 @@ void Erase(const WindowNode& node, HDC dc) {
     }
 }
 
-// Follows the mouse with an outline until the button is up. Answers the new rectangle, or the old one after Escape.
-RECT FollowMouse(const RECT& start, POINT from, int hit) {
-    const bool left = hit == HTLEFT || hit == HTTOPLEFT || hit == HTBOTTOMLEFT;
-    const bool right = hit == HTRIGHT || hit == HTTOPRIGHT || hit == HTBOTTOMRIGHT;
-    const bool top = hit == HTTOP || hit == HTTOPLEFT || hit == HTTOPRIGHT;
-    const bool bottom = hit == HTBOTTOM || hit == HTBOTTOMLEFT || hit == HTBOTTOMRIGHT;
-    RECT now = start;
-    RunHostLoop([&](const HostInput& input) {
-        if (input.kind == HostInput::KeyDown && input.key == VK_ESCAPE) {
-            now = start;
-            return true;
-        }
-        if (input.kind != HostInput::Move && input.kind != HostInput::Up)
-            return GetAsyncKeyState(VK_LBUTTON) >= 0 && !IsInputWaiting();
-        const int dx = input.place.x - from.x, dy = input.place.y - from.y;
-        now = start;
-        if (hit == HTCAPTION) {
-            now = {start.left + dx, start.top + dy, start.right + dx, start.bottom + dy};
-        } else {
-            constexpr int kLeast = 60;
-            if (left) now.left = std::min(start.left + dx, start.right - kLeast);
-            if (right) now.right = std::max(start.right + dx, start.left + kLeast);
-            if (top) now.top = std::min(start.top + dy, start.bottom - kLeast);
-            if (bottom) now.bottom = std::max(start.bottom + dy, start.top + kLeast);
-        }
-        if (now != start) ShowDragOutline(&now);
-        return input.kind == HostInput::Up;
-    });
-    ShowDragOutline(nullptr);
-    return now;
-}
-
 void MoveOrSize(HWND window, int hit, POINT from) {
     const WindowNode* node = FindNode(window);
-    if (!node || node == ScreenWindow() || GetAsyncKeyState(VK_LBUTTON) >= 0) return;
+    if (!node || node == ScreenWindow() || !LastInput().IsDown(VK_LBUTTON)) return;
     const RECT before = node->outer;
-    RECT now = FollowMouse(before, from, hit);
+    RECT now = DragOutline(before, from, hit);
     if (now == before || !(node = FindNode(window))) return;
     if (hit != HTCAPTION) {
         constexpr int kEdges[] = {WMSZ_LEFT,     WMSZ_RIGHT,  WMSZ_TOP,        WMSZ_TOPLEFT,
@@ -123,23 +88,6 @@ void MoveOrSize(HWND window, int hit, POINT from) {
     }
     const RECT& around = node->parent->client;
     MoveWindow(window, now.left - around.left, now.top - around.top, now.right - now.left, now.bottom - now.top, true);
-}
-
-// The close or zoom box follows the mouse until the button is up.
-bool TrackTitleBox(HWND window, int hit) {
-    bool inside = true;
-    if (const WindowNode* node = FindNode(window)) DrawFrame(*node, hit);
-    RunHostLoop([&](const HostInput& input) {
-        const WindowNode* node = FindNode(window);
-        if (!node) return !(inside = false);
-        if (input.kind != HostInput::Move && input.kind != HostInput::Up) return false;
-        const bool now = HitTest(*node, input.place) == hit;
-        if (now != inside) DrawFrame(*node, now ? hit : 0);
-        inside = now;
-        return input.kind == HostInput::Up;
-    });
-    if (const WindowNode* node = FindNode(window)) DrawFrame(*node);
-    return inside;
 }
 
 void SystemCommand(HWND window, WPARAM command, POINT place) {
@@ -182,6 +130,22 @@ HCURSOR PointerFor(const WindowNode& node, int hit) {
 }
 
 }  // namespace
+
+bool TrackTitleBox(HWND window, int hit) {
+    bool inside = true;
+    if (const WindowNode* node = FindNode(window)) DrawFrame(*node, hit);
+    RunHostLoop([&](const HostInput& input) {
+        const WindowNode* node = FindNode(window);
+        if (!node) return !(inside = false);
+        if (input.kind != HostInput::Move && input.kind != HostInput::Up) return false;
+        const bool now = HitTest(*node, input.place) == hit;
+        if (now != inside) DrawFrame(*node, now ? hit : 0);
+        inside = now;
+        return input.kind == HostInput::Up;
+    });
+    if (const WindowNode* node = FindNode(window)) DrawFrame(*node);
+    return inside;
+}
 
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     WindowNode* node = FindNode(window);

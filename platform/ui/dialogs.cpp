@@ -39,25 +39,15 @@ std::optional<Glyph> IconOf(UINT type) {
     return {};
 }
 
-// The first sentence says what has happened, the rest explains.
-size_t EndOfFirstSentence(std::string_view text) {
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '\n') return i + 1;
-        const bool ends = text[i] == '.' || text[i] == '?' || text[i] == '!';
-        if (ends && i + 1 < text.size() && (text[i + 1] == ' ' || text[i + 1] == '\n')) return i + 2;
-    }
-    return text.size();
-}
-
 }  // namespace
 
 int MessageBoxA(HWND, const char* text, const char* title, UINT type) {
-    constexpr int kMostWidth = 420, kLinePitch = 18;
+    constexpr int kMostWidth = 420;
     const std::string_view message = text ? text : "";
-    const size_t split = EndOfFirstSentence(message);
-    const std::vector<std::string> first = WrapText(message.substr(0, split), kMostWidth, true);
+    const size_t split = FirstSentence(message);
+    const std::vector<std::string> first = WrapLabel(message.substr(0, split), kMostWidth, true);
     const std::vector<std::string> rest =
-        split < message.size() ? WrapText(message.substr(split), kMostWidth) : std::vector<std::string>();
+        split < message.size() ? WrapLabel(message.substr(split), kMostWidth) : std::vector<std::string>();
 
     const std::vector<Answer> answers = AnswersOf(type);
     const auto icon = IconOf(type);
@@ -67,7 +57,7 @@ int MessageBoxA(HWND, const char* text, const char* title, UINT type) {
     for (const std::string& line : rest) width = std::max(width, LabelWidth(line));
     width = std::max(width + left + 20, buttons);
     const int lines = int(first.size() + rest.size());
-    const int height = std::max(52, 20 + lines * kLinePitch) + 20 + kButtonHeight + kDialogMargin;
+    const int height = std::max(52, 20 + lines * kTextLine) + 20 + kButtonHeight + kDialogMargin;
 
     DialogBox box(title ? title : "Error", width, height);
     if (icon) {
@@ -76,12 +66,12 @@ int MessageBoxA(HWND, const char* text, const char* title, UINT type) {
     }
     int y = 12;
     for (const std::string& line : first) {
-        box.Add<Label>(RECT{left, y, width, y + kLinePitch}, line, kText, true);
-        y += kLinePitch;
+        box.Add<Label>(RECT{left, y, width, y + kTextLine}, line, kText, true);
+        y += kTextLine;
     }
     for (const std::string& line : rest) {
-        box.Add<Label>(RECT{left, y, width, y + kLinePitch}, line, kTextSecondary);
-        y += kLinePitch;
+        box.Add<Label>(RECT{left, y, width, y + kTextLine}, line, kTextSecondary);
+        y += kTextLine;
     }
     std::vector<std::string> texts;
     for (const Answer& answer : answers) texts.push_back(answer.text);

@@ -69,22 +69,6 @@ bool IsKey(const HostInput& input) {
     return input.kind >= HostInput::KeyDown && input.kind <= HostInput::Character;
 }
 
-// Windows that can be sized are also held by a thin strip around them.
-HWND WindowAt(POINT place) {
-    constexpr int kReach = 4;
-    for (const WindowNode* node : RootNode().children) {
-        if (!node->visible || !(node->style & WS_THICKFRAME) || !node->owner) continue;
-        const RECT& r = node->outer;
-        const bool inside = place.x >= r.left && place.x < r.right && place.y >= r.top && place.y < r.bottom;
-        if (!inside && place.x >= r.left - kReach && place.x < r.right + kReach && place.y >= r.top - kReach &&
-            place.y < r.bottom + kReach) {
-            return node->handle;
-        }
-        if (inside) break;
-    }
-    return WindowFromPoint(place);
-}
-
 UINT MouseMessage(const HostInput& input, bool client, bool isDouble) {
     switch (input.kind) {
         case HostInput::Move: return client ? WM_MOUSEMOVE : WM_NCMOUSEMOVE;
@@ -133,7 +117,7 @@ Verdict RouteMouse(const HostInput& input, MSG& out, bool take) {
         return Verdict::Deliver;
     }
 
-    const HWND window = WindowAt(input.place);
+    const HWND window = WindowFromPoint(input.place);
     const WindowNode* node = FindNode(window);
     if (!node) return Verdict::Drop;
     if (!IsWindowEnabled(window)) {
@@ -372,6 +356,10 @@ HWND GetCapture() {
     return capture;
 }
 
+InputState LastInput() {
+    return {pointer, keysNow};
+}
+
 BOOL GetCursorPos(POINT* out) {
     CollectInput();
     if (out) *out = pointer;
@@ -426,7 +414,7 @@ int ShowCursor(BOOL show) {
 }
 
 void RefreshPointer() {
-    const HWND window = WindowAt(pointer);
+    const HWND window = WindowFromPoint(pointer);
     if (!FindNode(window)) return;
     const auto hit = SendMessage(window, WM_NCHITTEST, 0, MakeLong(pointer.x, pointer.y));
     SendMessage(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window), MakeLong(int(hit), WM_MOUSEMOVE));

@@ -15,8 +15,7 @@ bool IsUntakenInput();
 bool TakeHostInput(HostInput* input);
 void PutInput(HostInput input);  // as if the backend had brought it
 
-void ForgetInputOf(HWND window);     // capture and focus
-int CharacterOfKey(int virtualKey);  // without modifiers; 0: none
-void RefreshPointer();               // asks the window under the pointer for its shape
+void ForgetInputOf(HWND window);  // capture and focus
+void RefreshPointer();            // asks the window under the pointer for its shape
 
 }  // namespace host

@@ -19,7 +19,7 @@ int loops = 0;
 const std::vector<Overlay*>& Overlays() {
     return overlays;
 }
-const std::vector<RECT>& DragOutline() {
+const std::vector<RECT>& ShownOutline() {
     return outline;
 }
 
@@ -66,6 +66,41 @@ void ShowDragOutline(const RECT* screenRect) {
     ChangeOverlay(*screenRect);
 }
 
+RECT DragOutline(const RECT& start, POINT from, int hit, const OutlineLimits& limits) {
+    const bool left = hit == HTLEFT || hit == HTTOPLEFT || hit == HTBOTTOMLEFT;
+    const bool right = hit == HTRIGHT || hit == HTTOPRIGHT || hit == HTBOTTOMRIGHT;
+    const bool top = hit == HTTOP || hit == HTTOPLEFT || hit == HTTOPRIGHT;
+    const bool bottom = hit == HTBOTTOM || hit == HTBOTTOMLEFT || hit == HTBOTTOMRIGHT;
+    const int width = start.right - start.left, height = start.bottom - start.top;
+    const auto between = [](int64_t value, int least, int most) {
+        return int(std::clamp<int64_t>(value, least, std::max(least, most)));
+    };
+    RECT now = start;
+    RunHostLoop([&](const HostInput& input) {
+        if (input.kind == HostInput::KeyDown && input.key == VK_ESCAPE) {
+            now = start;
+            return true;
+        }
+        if (input.kind == HostInput::Tick) return !LastInput().IsDown(VK_LBUTTON);
+        if (input.kind != HostInput::Move && input.kind != HostInput::Up) return false;
+        const int dx = between(input.place.x, limits.pointer.left, limits.pointer.right) - from.x;
+        const int dy = between(input.place.y, limits.pointer.top, limits.pointer.bottom) - from.y;
+        now = start;
+        if (hit == HTCAPTION) {
+            now = {start.left + dx, start.top + dy, start.right + dx, start.bottom + dy};
+        } else {
+            const int newWidth = between(width + (right ? dx : left ? -dx : 0), limits.least.cx, limits.most.cx);
+            const int newHeight = between(height + (bottom ? dy : top ? -dy : 0), limits.least.cy, limits.most.cy);
+            (left ? now.left : now.right) = left ? start.right - newWidth : start.left + newWidth;
+            (top ? now.top : now.bottom) = top ? start.bottom - newHeight : start.top + newHeight;
+        }
+        if (now != start) ShowDragOutline(&now);
+        return input.kind == HostInput::Up;
+    });
+    ShowDragOutline(nullptr);
+    return now;
+}
+
 bool IsHostLoopRunning() {
     return loops > 0;
 }
@@ -73,7 +108,12 @@ bool IsHostLoopRunning() {
 void RunHostLoop(const std::function<bool(const HostInput&)>& handle) {
     struct Running {
         Running() { ++loops; }
-        ~Running() { --loops; }
+        ~Running() {
+            --loops;
+            // Who had taken the mouse does not see the button go up any more.
+            const InputState input = LastInput();
+            if (!input.IsDown(VK_LBUTTON) && !input.IsDown(VK_RBUTTON)) ReleaseCapture();
+        }
     } running;
     for (;;) {
         CollectInput();

@@ -31,7 +31,7 @@ class Overlay {
     uint32_t* pixels = nullptr;
 };
 const std::vector<Overlay*>& Overlays();  // back first
-const std::vector<RECT>& DragOutline();   // empty or one rectangle
+const std::vector<RECT>& ShownOutline();  // empty or one rectangle
 
 // Hands all input to the handler until it answers true. Windows are painted and timers run meanwhile.
 void RunHostLoop(const std::function<bool(const HostInput&)>& handle);

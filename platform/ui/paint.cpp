@@ -496,7 +496,7 @@ void Compose(const RECT& part) {
     Target target{composed.data(), screen.width, {}};
     DrawWindowSurrounds(target, RootNode(), Area(box));
     for (const Overlay* overlay : Overlays()) DrawOverlay(target, *overlay, box);
-    for (const RECT& outline : DragOutline()) DrawOutline(target, outline, box);
+    for (const RECT& outline : ShownOutline()) DrawOutline(target, outline, box);
 }
 
 }  // namespace

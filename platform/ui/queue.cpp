@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "platform/clock.h"
+#include "platform/programs.h"
 #include "platform/ui/backend.h"
 #include "platform/ui/input.h"
 #include "platform/ui/paint.h"
@@ -93,6 +94,14 @@ bool NextMessage(MSG* out, HWND window, UINT first, UINT last, bool take) {
     return NextTimer(out, window, first, last, take);
 }
 
+void TakeHandedFiles() {
+    const WindowNode* screen = ScreenWindow();
+    for (std::string path; screen && TakeHandedPath(&path);) {
+        if (!path.empty()) DropFiles(screen->handle, {0, 0}, {path});
+        RaiseHostWindow();
+    }
+}
+
 }  // namespace
 
 LRESULT SendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -114,7 +123,7 @@ void PostQuitMessage(int exitCode) {
 }
 
 BOOL PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) {
-    CollectInput();
+    if (!(remove & PM_ASIS)) CollectInput();
     MSG found;
     if (!NextMessage(&found, window, first, last, remove & PM_REMOVE)) return false;
     if (remove & PM_REMOVE) current = found;
@@ -135,7 +144,9 @@ BOOL WaitForMessage(DWORD milliseconds) {
         PresentScreen(true);
         const DWORD now = GetTickCount();
         if (IsDue(end, now)) return false;
-        DWORD wait = end - now;
+        // Another copy of the program may hand over a file while this one sleeps.
+        TakeHandedFiles();
+        DWORD wait = std::min<DWORD>(end - now, 500);
         for (const Timer& timer : timers) wait = IsDue(timer.due, now) ? 0 : std::min(wait, timer.due - now);
         ScriptSeesSleep();
         HostBackend().Wait(wait);

@@ -427,6 +427,9 @@ bool NextScriptInput(HostInput* input) {
         if (progress == Progress::Done) lines.pop_front();
     }
     if (steps.empty()) return false;
+    // One after the other: the program takes what there is first. Loops that follow a drag never take its moves.
+    constexpr int kPatientLooks = 4;
+    if (looks < kPatientLooks && IsUntakenInput()) return false;
     *input = std::move(steps.front());
     steps.pop_front();
     sleeps = looks = 0;

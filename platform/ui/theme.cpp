@@ -264,6 +264,41 @@ void DrawLabel(HDC dc, const RECT& rect, std::string_view text, COLORREF colour,
     TextOutA(dc, x, baseline, text.data(), int(text.size()));
 }
 
+std::vector<std::string> WrapLabel(std::string_view text, int width, bool bold) {
+    std::vector<std::string> lines(1);
+    size_t wordStart = 0;  // in the last line
+    for (const char c : text) {
+        if (c == '\r') continue;
+        if (c == '\n') {
+            lines.emplace_back();
+            wordStart = 0;
+            continue;
+        }
+        std::string& line = lines.back();
+        line += c;
+        if (c == ' ') {
+            wordStart = line.size();
+        } else if (LabelWidth(line, TextSize::Normal, bold) > width && line.size() > 1) {
+            const size_t cut = wordStart ? wordStart : line.size() - 1;
+            std::string rest = line.substr(cut);
+            line.resize(cut);
+            lines.push_back(std::move(rest));
+            wordStart = 0;
+        }
+    }
+    return lines;
+}
+
+size_t FirstSentence(std::string_view text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char next = i + 1 < text.size() ? text[i + 1] : 0;
+        if (text[i] == '\n' || text[i] == '\r') return i + 1;
+        const bool ends = text[i] == '.' || text[i] == '?' || text[i] == '!';
+        if (ends && (next == ' ' || next == '\n' || next == '\r')) return i + 2;
+    }
+    return text.size();
+}
+
 // ---- Controls ------------------------------------------------------------------------------------------------------
 
 static COLORREF RaisedColour(ControlState state) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/gdi.h"
 
@@ -55,6 +56,12 @@ enum class Align { Left, Centre, Right };
 void DrawLabel(HDC dc, const RECT& rect, std::string_view text, COLORREF colour, Align align = Align::Left,
                TextSize size = TextSize::Normal, bool bold = false);
 int LabelWidth(std::string_view text, TextSize size = TextSize::Normal, bool bold = false);
+
+// Lines of at most this width, broken at blanks and line ends.
+std::vector<std::string> WrapLabel(std::string_view text, int width, bool bold = false);
+// Messages say in their first sentence what has happened, in bold, and explain in the rest: where that begins.
+size_t FirstSentence(std::string_view text);
+constexpr int kTextLine = 18;  // from line to line
 
 // Shapes with soft edges, laid over what is there. Coordinates of the drawing start at the rectangle's corner.
 void DrawSmooth(HDC dc, const RECT& rect, const std::function<void(cairo_t*)>& draw);

@@ -49,31 +49,6 @@ std::string PasteText() {
 
 }  // namespace
 
-std::vector<std::string> WrapText(std::string_view text, int width, bool bold) {
-    std::vector<std::string> lines(1);
-    size_t wordStart = 0;  // in the last line
-    for (const char c : text) {
-        if (c == '\r') continue;
-        if (c == '\n') {
-            lines.emplace_back();
-            wordStart = 0;
-            continue;
-        }
-        std::string& line = lines.back();
-        line += c;
-        if (c == ' ') {
-            wordStart = line.size();
-        } else if (LabelWidth(line, TextSize::Normal, bold) > width && line.size() > 1) {
-            const size_t cut = wordStart ? wordStart : line.size() - 1;
-            std::string rest = line.substr(cut);
-            line.resize(cut);
-            lines.push_back(std::move(rest));
-            wordStart = 0;
-        }
-    }
-    return lines;
-}
-
 // ---- Labels, buttons, boxes ----------------------------------------------------------------------------------------
 
 void Label::Draw(HDC dc) {

@@ -198,7 +198,4 @@ class DialogBox {
     friend class LineEdit;
 };
 
-// Lines of at most this width, broken at blanks and line ends.
-std::vector<std::string> WrapText(std::string_view text, int width, bool bold = false);
-
 }  // namespace host

@@ -505,9 +505,11 @@ HWND WindowFromPoint(POINT point) {
     for (WindowNode* node = &RootNode(); node;) {
         WindowNode* hit = nullptr;
         for (WindowNode* child : node->children) {
+            // Windows that can be sized are also held by a thin strip around them.
+            const int reach = child->style & WS_THICKFRAME && child != ScreenWindow() ? 4 : 0;
             const RECT& r = child->outer;
-            if (child->visible && !child->minimised && point.x >= r.left && point.x < r.right && point.y >= r.top &&
-                point.y < r.bottom) {
+            if (child->visible && !child->minimised && point.x >= r.left - reach && point.x < r.right + reach &&
+                point.y >= r.top - reach && point.y < r.bottom + reach) {
                 hit = child;
                 break;
             }

@@ -1,0 +1,359 @@
+// The event queue and every call that looks at the mouse, the keys or the time.
+#include "macshim/toolbox_globals.h"
+#include "macshim/toolboxui/internal.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr int kPoolSize = 32, kSpareForAutoKeys = 4;
+EvQEl pool[kPoolSize];
+bool inUse[kPoolSize];
+
+QHdr& Queue() {
+    return *toolboxGlobals.EventQueue;
+}
+
+EvQElPtr First() {
+    return static_cast<EvQElPtr>(Queue().qHead);
+}
+EvQElPtr Next(EvQElPtr element) {
+    return static_cast<EvQElPtr>(element->qLink);
+}
+
+void Remove(EvQElPtr element) {
+    QHdr& queue = Queue();
+    QElem* before = nullptr;
+    for (QElem* each = queue.qHead; each && each != element; each = each->qLink) before = each;
+    (before ? before->qLink : queue.qHead) = element->qLink;
+    if (queue.qTail == element) queue.qTail = before;
+    element->qLink = nullptr;
+    if (element >= pool && element < pool + kPoolSize) inUse[element - pool] = false;
+}
+
+EvQElPtr FreeElement() {
+    for (int i = 0; i < kPoolSize; ++i) {
+        if (!std::exchange(inUse[i], true)) return &pool[i];
+    }
+    return nullptr;
+}
+
+constexpr bool IsIn(int16_t mask, int16_t what) {
+    return what == nullEvent || (uint16_t(mask) >> what & 1);
+}
+
+void Stamp(EventRecord& event, bool asOfLastMessage = false) {
+    const host::InputState input = host::LastInput();
+    event.when = TickCount();
+    event.where = PointOf(input.pointer);
+    event.modifiers = ModifiersNow(asOfLastMessage);
+}
+
+bool TakeQueued(int16_t mask, EventRecord* event, bool take) {
+    for (EvQElPtr element = First(); element; element = Next(element)) {
+        if (!IsIn(mask, element->evtQWhat)) continue;
+        *event = {element->evtQWhat, element->evtQMessage, element->evtQWhen, element->evtQWhere,
+                  element->evtQModifiers};
+        if (!take) return true;
+        if (element->evtQWhat == mouseDown) TakeMenuChoice(element->menuChoice);
+        Remove(element);
+        return true;
+    }
+    return false;
+}
+
+// Activations first, then updates from the front to the back.
+bool TakeMade(int16_t mask, EventRecord* event, WindowPtr updatesOf, bool take) {
+    for (WindowRecord** cell : {toolboxGlobals.CurDeactive, toolboxGlobals.CurActivate}) {
+        if (!*cell || !IsIn(mask, activateEvt)) continue;
+        const WindowPtr window = *cell;
+        if (take) *cell = nullptr;
+        if (!IsWindowOpen(window)) continue;
+        *event = {activateEvt, reinterpret_cast<intptr_t>(window)};
+        Stamp(*event);
+        event->modifiers = uint16_t(event->modifiers | (cell == toolboxGlobals.CurActivate ? activeFlag : 0));
+        return true;
+    }
+    if (!IsIn(mask, updateEvt)) return false;
+    WindowPtr window = NextWindowToUpdate();
+    if (updatesOf) window = updatesOf->visible && !EmptyRgn(updatesOf->updateRgn) ? updatesOf : nullptr;
+    if (!window) return false;
+    *event = {updateEvt, reinterpret_cast<intptr_t>(window)};
+    Stamp(*event);
+    return true;
+}
+
+bool IsToolboxWindow(host::HWND window) {
+    return window == session.frameWindow || MSH_GetwPtr(window);
+}
+
+// Alt is a key like others here: what is typed with it goes to the program.
+void Deliver(host::MSG& message) {
+    const bool isSystemKey = message.message >= host::WM_SYSKEYDOWN && message.message <= host::WM_SYSCHAR;
+    if (isSystemKey && message.wParam != host::VK_F4 && IsToolboxWindow(message.hwnd)) {
+        message.message -= host::WM_SYSKEYDOWN - host::WM_KEYDOWN;
+    }
+    // Help and Undo share F1: the program's own key handler decides.
+    const bool isHelpKey = message.message == host::WM_KEYDOWN && message.wParam == host::VK_F1;
+    const auto accelerators = static_cast<host::HACCEL>(session.accelerators);
+    if (!isHelpKey && host::TranslateAcceleratorA(session.frameWindow, accelerators, &message)) return;
+    host::TranslateMessage(&message);
+    host::DispatchMessage(&message);
+}
+
+bool IsInput(const host::MSG& message) {
+    return (message.message >= host::WM_KEYFIRST && message.message <= host::WM_KEYLAST) ||
+           (message.message >= host::WM_MOUSEFIRST && message.message <= host::WM_MOUSELAST) ||
+           (message.message >= host::WM_NCMOUSEMOVE && message.message <= host::WM_NCLBUTTONDBLCLK);
+}
+
+// For loops that follow the mouse and for long computations: keys and buttons reach the event queue, everything else
+// waits for the event loop. Otherwise a drag or a render could be entered again from inside.
+void CollectKeysAndButtons() {
+    host::CollectInput();
+    if (host::IsHostLoopRunning()) return;
+    constexpr struct {
+        host::UINT first, last;
+    } kRanges[] = {{host::WM_KEYFIRST, host::WM_KEYLAST}, {host::WM_LBUTTONDOWN, host::WM_MBUTTONDBLCLK}};
+    for (const auto& range : kRanges) {
+        host::MSG message;
+        while (host::PeekMessage(&message, nullptr, range.first, range.last, host::PM_ASIS) &&
+               IsToolboxWindow(message.hwnd)) {
+            if (!host::PeekMessage(&message, message.hwnd, range.first, range.last, host::PM_REMOVE | host::PM_ASIS))
+                break;
+            const bool isSystemKey = message.message >= host::WM_SYSKEYDOWN && message.message <= host::WM_SYSCHAR;
+            if (isSystemKey) message.message -= host::WM_SYSKEYDOWN - host::WM_KEYDOWN;
+            host::DispatchMessage(&message);
+        }
+    }
+}
+
+bool IsMouseEventQueued() {
+    for (EvQElPtr element = First(); element; element = Next(element)) {
+        if (element->evtQWhat == mouseDown || element->evtQWhat == mouseUp) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+// ---- The queue
+// -------------------------------------------------------------------------------------------------------
+
+uint16_t ModifiersNow(bool asOfLastMessage) {
+    const host::InputState input = host::LastInput();
+    const auto down = [&](int key) { return asOfLastMessage ? host::GetKeyState(key) < 0 : input.IsDown(key); };
+    uint16_t modifiers = 0;
+    if (!down(host::VK_LBUTTON)) modifiers |= btnState;
+    if (down(host::VK_CONTROL)) modifiers |= cmdKey | controlKey;
+    if (down(host::VK_SHIFT)) modifiers |= shiftKey;
+    if (down(host::VK_MENU)) modifiers |= optionKey;
+    if (input.keys[host::VK_CAPITAL] & 1) modifiers |= alphaLock;
+    return modifiers;
+}
+
+EvQElPtr QueueEvent(int16_t what, intptr_t message, uint16_t modifiers, Point where) {
+    // A long operation must not lose the mouse-up or the key that cancels it to a key that is held down.
+    const bool canBeLeftOut =
+        what == autoKey || (what == osEvt && (message & 0xFF000000) == (kMouseMovedMessage & 0xFF000000));
+    if (canBeLeftOut && std::count(std::begin(inUse), std::end(inUse), false) < kSpareForAutoKeys) return nullptr;
+    EvQElPtr element = FreeElement();
+    if (!element) {
+        Remove(First());
+        element = FreeElement();
+    }
+    if (!element) return nullptr;
+    *element = {};
+    element->evtQWhat = what;
+    element->evtQMessage = message;
+    element->evtQWhen = TickCount();
+    element->evtQWhere = where;
+    element->evtQModifiers = modifiers;
+    QHdr& queue = Queue();
+    (queue.qTail ? queue.qTail->qLink : queue.qHead) = element;
+    queue.qTail = element;
+    return element;
+}
+
+void ResetEventQueue() {
+    Queue() = {};
+    std::fill(std::begin(inUse), std::end(inUse), false);
+}
+
+OSErr PPostEvent(int16_t what, intptr_t message, EvQElPtr* out) {
+    const EvQElPtr element = QueueEvent(what, message, ModifiersNow(false), PointOf(host::LastInput().pointer));
+    if (out) *out = element;
+    return element ? noErr : 1;
+}
+OSErr PostMacEvent(int16_t what, intptr_t message) {
+    return PPostEvent(what, message, nullptr);
+}
+
+QHdr* GetEvQHdr() {
+    CollectKeysAndButtons();
+    return &Queue();
+}
+
+void FlushEvents(int16_t mask, int16_t stopMask) {
+    CollectKeysAndButtons();
+    for (EvQElPtr element = First(); element;) {
+        const EvQElPtr next = Next(element);
+        if (uint16_t(stopMask) >> element->evtQWhat & 1) return;
+        if (IsIn(mask, element->evtQWhat)) Remove(element);
+        element = next;
+    }
+}
+
+// ---- Fetching
+// --------------------------------------------------------------------------------------------------------
+
+Boolean NextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion, WindowPtr updatesOf) {
+    const uint32_t start = host::GetTickCount(), longest = std::min<uint64_t>(uint64_t(sleep) * 16, INT32_MAX);
+    for (;;) {
+        if (TakeQueued(mask, event, true)) return true;
+        // An eaten click, a moved mouse: the caller looks at where things stand now.
+        host::MSG message;
+        bool sawInput = false;
+        while (!sawInput && host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE)) {
+            sawInput = IsInput(message);
+            Deliver(message);
+            if (TakeQueued(mask, event, true)) return true;
+        }
+        if (TakeMade(mask, event, updatesOf, true)) return true;
+        const host::POINT pointer = host::LastInput().pointer;
+        if (mouseRegion && IsIn(mask, osEvt) && !PtInRgn(PointOf(pointer), mouseRegion)) {
+            *event = {osEvt, kMouseMovedMessage};
+            Stamp(*event);
+            return true;
+        }
+        const uint32_t waited = host::GetTickCount() - start;
+        if (sawInput || waited >= longest || !host::WaitForMessage(longest - waited)) break;
+    }
+    *event = {};
+    Stamp(*event);
+    return false;
+}
+
+Boolean WaitNextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
+    return NextEvent(mask, event, sleep, mouseRegion, nullptr);
+}
+Boolean GetNextEvent(int16_t mask, EventRecord* event) {
+    return NextEvent(mask, event, 0, nullptr, nullptr);
+}
+
+Boolean EventAvail(int16_t mask, EventRecord* event) {
+    host::MSG message;
+    if (!TakeQueued(mask, event, false) && host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE))
+        Deliver(message);
+    if (TakeQueued(mask, event, false) || TakeMade(mask, event, nullptr, false)) return true;
+    *event = {};
+    Stamp(*event);
+    return false;
+}
+
+Boolean OSEventAvail(int16_t mask, EventRecord* event) {
+    CollectKeysAndButtons();
+    if (TakeQueued(mask, event, false)) return true;
+    *event = {};
+    Stamp(*event);
+    return false;
+}
+
+Boolean PumpMessages(int16_t, EventRecord*, int32_t milliseconds) {
+    const uint32_t start = host::GetTickCount(), longest = uint32_t(std::clamp(milliseconds, 0, 32767));
+    for (;;) {
+        host::MSG message;
+        while (host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE)) Deliver(message);
+        const uint32_t waited = host::GetTickCount() - start;
+        if (waited >= longest || !host::WaitForMessage(longest - waited)) return false;
+    }
+}
+
+// ---- Mouse, keys, time
+// -----------------------------------------------------------------------------------------------
+
+Boolean Button() {
+    CollectKeysAndButtons();
+    return host::LastInput().IsDown(host::VK_LBUTTON);
+}
+
+Boolean StillDown() {
+    return Button() && !IsMouseEventQueued();
+}
+
+Boolean WaitMouseUp() {
+    if (StillDown()) return true;
+    for (EvQElPtr element = First(); element; element = Next(element)) {
+        if (element->evtQWhat != mouseUp) continue;
+        Remove(element);
+        break;
+    }
+    return false;
+}
+
+void GetMouse(Point* local) {
+    host::CollectInput();
+    *local = PointOf(host::LastInput().pointer);
+    GlobalToLocal(local);
+}
+
+void GetKeys(KeyMap keys) {
+    CollectKeysAndButtons();
+    std::fill_n(keys, sizeof(KeyMap), uint8_t(0));
+    const host::InputState input = host::LastInput();
+    const auto press = [&](int code) { keys[code / 8] = uint8_t(keys[code / 8] | 1 << (code % 8)); };
+    for (int key = 8; key < 256; ++key) {
+        if (const int code = MacKeyCode(key); code >= 0 && input.IsDown(key)) press(code);
+    }
+    if (input.IsDown(host::VK_CONTROL)) press(kKeyControl);  // it is the command key, too
+}
+
+uint32_t TickCount() {
+    return *toolboxGlobals.Ticks = host::GetTickCount() / 16;
+}
+uint32_t GetCaretTime() {
+    return host::GetCaretBlinkTime() / 16;
+}
+uint32_t GetDblTime() {
+    return host::GetDoubleClickTime() / 16;
+}
+
+int MacKeyCode(int key) {
+    // Keys by their place on a US keyboard.
+    static const auto codes = [] {
+        std::array<int16_t, 256> table;
+        table.fill(-1);
+        constexpr char kLetters[] = "asdfhgzxcv\0bqweryt123465=97-80]ou[ip\0lj'k;\\,/nm.";  // from code 0 on
+        for (int code = 0; code < int(sizeof kLetters) - 1; ++code) {
+            const int c = kLetters[code];
+            for (int key = 1; key < 256 && c; ++key) {
+                if (host::CharacterOfKey(key) == c && (key < host::VK_NUMPAD0 || key > host::VK_DIVIDE))
+                    table[size_t(key)] = int16_t(code);
+            }
+        }
+        constexpr struct {
+            int key, code;
+        } kOthers[] = {
+            {host::VK_RETURN, kKeyReturn}, {host::VK_SEPARATOR, kKeyEnter},
+            {host::VK_TAB, kKeyTab},       {host::VK_SPACE, kKeySpace},
+            {host::VK_OEM_3, 50},          {host::VK_BACK, kKeyBackspace},
+            {host::VK_ESCAPE, kKeyEscape}, {host::VK_CONTROL, kKeyCommand},
+            {host::VK_SHIFT, kKeyShift},   {host::VK_CAPITAL, kKeyCapsLock},
+            {host::VK_MENU, kKeyOption},   {host::VK_HOME, kKeyHome},
+            {host::VK_PRIOR, kKeyPageUp},  {host::VK_DELETE, kKeyDelete},
+            {host::VK_END, kKeyEnd},       {host::VK_NEXT, kKeyPageDown},
+            {host::VK_INSERT, 114},        {host::VK_LEFT, kKeyLeft},
+            {host::VK_RIGHT, kKeyRight},   {host::VK_DOWN, kKeyDown},
+            {host::VK_UP, kKeyUp},         {host::VK_DECIMAL, 65},
+            {host::VK_MULTIPLY, 67},       {host::VK_ADD, 69},
+            {host::VK_NUMLOCK, 71},        {host::VK_DIVIDE, 75},
+            {host::VK_SUBTRACT, 78},       {host::VK_OEM_102, 10},
+        };
+        for (const auto& other : kOthers) table[size_t(other.key)] = int16_t(other.code);
+        constexpr int16_t kDigits[] = {82, 83, 84, 85, 86, 87, 88, 89, 91, 92};
+        std::copy(std::begin(kDigits), std::end(kDigits), table.begin() + host::VK_NUMPAD0);
+        constexpr int16_t kFunctionKeys[] = {122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113};
+        std::copy(std::begin(kFunctionKeys), std::end(kFunctionKeys), table.begin() + host::VK_F1);
+        return table;
+    }();
+    return codes[size_t(key & 0xFF)];
+}
