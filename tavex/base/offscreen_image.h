@@ -109,5 +109,4 @@ class CGWorldBuffer : public SmallBlockObject {
 // Between two Toolbox pictures, scaled when the rectangles differ in size.
 bool BlitPixMaps(PixMapHandle source, PixMapHandle dest, const Rect& from, const Rect& to);
 
-extern bool gShadowPixMapActive;
 extern bool gBufferResizeFailed;  // By the last Resize.
