@@ -92,6 +92,7 @@ TEST_F(Arrays, SizesThatCannotBeAreRefused) {
     struct Large {
         char bytes[1 << 20];
     };
+    host::SetMemoryCeiling(size_t{1} << 40);
     for (auto [count, spare] : {std::pair{-1, 0}, {0, -1}, {INT32_MAX, INT32_MAX}}) {
         gMemoryFailed = false;
         EXPECT_EQ(NewArrayOf<Large>(count, spare), nullptr) << count << " " << spare;
