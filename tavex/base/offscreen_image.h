@@ -32,8 +32,8 @@ class CLineMask {
 
 class CGWorldBuffer : public SmallBlockObject {
   public:
-    // What Create and SetDepth take besides a number of bits.
-    static constexpr int16_t kScreenDepth = 0, kWithRenderContext = -1, kGrey = 72;
+    // What Create takes besides a number of bits, which makes no difference.
+    static constexpr int16_t kScreenDepth = 0, kWithRenderContext = -1;
 
     CGWorldBuffer();
     ~CGWorldBuffer();
@@ -47,8 +47,7 @@ class CGWorldBuffer : public SmallBlockObject {
 
     // A new, empty picture; false leaves the one there is.
     bool Resize(int newWidth, int newHeight);
-    bool SetDepth(int16_t newDepth);  // Buffers with a render context keep theirs.
-    int16_t GetDepth() const { return depth; }
+    int16_t GetDepth() const { return 32; }
 
     int Width() const { return width; }
     int Height() const { return height; }
@@ -63,7 +62,7 @@ class CGWorldBuffer : public SmallBlockObject {
     // image is shown, and not for shadow maps. Pairs may stand inside each other.
     void BeginDrawing();
     void EndDrawing();
-    bool IsDrawing() const { return !savedPorts.empty(); }
+    bool IsDrawing() const { return !savedStates.empty(); }
 
     // Between the buffer and the current port. Mode 0 copies, 64 dithers; without a mask region all is copied.
     void SetTransferMode(int16_t mode) { transferMode = mode; }
@@ -71,11 +70,11 @@ class CGWorldBuffer : public SmallBlockObject {
     void CopyToPort(const Rect& from, const Rect& to, RgnHandle mask = nullptr);
 
     // The pixels themselves, as long as the buffer has this size; null without a picture.
-    const TVLPixelMap* LockPixelMap();
-    void UnlockPixelMap() {}
+    const TVLPixelMap* LockPixelMap() const { return gworld ? &pixelView : nullptr; }
+    void UnlockPixelMap() const {}
 
     // Red, green and blue from 0 to 255. False outside; they are then 0xFFFF.
-    bool GetPixel(int x, int y, uint16_t& red, uint16_t& green, uint16_t& blue);
+    bool GetPixel(int x, int y, uint16_t& red, uint16_t& green, uint16_t& blue) const;
 
     // While an image is rendered pixel by pixel.
     void Use32BitShadow();
@@ -89,17 +88,22 @@ class CGWorldBuffer : public SmallBlockObject {
     CLineMask& LineMask();
 
   private:
-    struct SavedPort {
-        CGrafPtr port;
-        GDHandle device;
+    struct SavedState {
+        CGrafPtr port = nullptr;
+        GDHandle device = nullptr;
+        TVLRenderContext* context = nullptr;
     };
 
-    bool MakeWorld(int newWidth, int newHeight, int16_t newDepth);
+    bool MakeWorld(int newWidth, int newHeight);
+    bool IsCurrent() const;
+    void MakeCurrent();
+    void AttachContext();
 
-    int16_t requestedDepth = 0, depth = 0, transferMode = 0;
+    int16_t transferMode = 0;
+    bool hasShadow = false;
     int width = 0, height = 0;
     GWorldPtr gworld = nullptr;
-    std::vector<SavedPort> savedPorts;
+    std::vector<SavedState> savedStates;
     std::unique_ptr<TVLRenderContext> renderContext;
     TVLPixelMap pixelView;
     std::unique_ptr<TVLImage> copy;

@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "macshim/quickdraw/colour_records.h"
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/rectangles.h"
+#include "macshim/quickdraw/screen_coordinates.h"
 #include "macshim/resources/resource_manager.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/text_conversion.h"
+#include "macshim/utilities/toolbox.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
 #include "tavex/base/alert_hook.h"
-
-void GetIndString(StringPtr out, int16_t list, int16_t index);
 
 // ---- Text ----------------------------------------------------------------------------------------------------------
 
@@ -100,4 +104,44 @@ int16_t OpenCompanionResourceFile(std::string_view name) {
     const int16_t file = OpenResFile(text);
     if (file == -1 && CurResFile() != before) UseResFile(before);
     return file;
+}
+
+namespace {
+
+constexpr int16_t kScreenDevice = 13, kScreenActive = 15;
+
+Rect ScreenWithMouse() {
+    Point mouse;
+    GetMouse(&mouse);
+    LocalToGlobal(&mouse);
+    Rect screen = (**GetMainDevice()).gdRect;
+    for (GDHandle device = GetDeviceList(); device; device = GetNextDevice(device)) {
+        const bool isScreen = TestDeviceAttribute(device, kScreenDevice) && TestDeviceAttribute(device, kScreenActive);
+        if (isScreen && PtInRect(mouse, &(**device).gdRect)) screen = (**device).gdRect;
+    }
+    return screen;
+}
+
+int16_t CenterTemplate(ResType type, int16_t id) {
+    const Handle resource = GetResource(type, id);
+    if (!resource || !*resource) return id;
+
+    Rect& window = *reinterpret_cast<Rect*>(*resource);
+    const Rect screen = ScreenWithMouse();
+    const int top = screen.top + GetMBarHeight();
+    const int right = (screen.left + screen.right) / 2 - (window.left + window.right) / 2;
+    const int down = (top + screen.bottom) / 2 - (window.top + window.bottom) / 2;
+    OffsetRect(&window, static_cast<int16_t>(right), static_cast<int16_t>(down));
+    OffsetRect(&window, 0, static_cast<int16_t>((top - window.top) / 3));
+    return id;
+}
+
+}  // namespace
+
+int16_t CenterAlertRect(int16_t id) {
+    return CenterTemplate('ALRT', id);
+}
+
+int16_t CenterDialogRect(int16_t id) {
+    return CenterTemplate('DLOG', id);
 }
