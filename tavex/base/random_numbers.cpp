@@ -9,7 +9,7 @@ constexpr int kTableSize = 817;
 constexpr double kLargest = 32767;
 
 uint32_t gState = 1;
-int32_t gTablePosition = -1;
+thread_local int32_t gTablePosition = -1;
 
 std::array<double, kTableSize> FillTable() {
     std::array<double, kTableSize> table;
@@ -21,6 +21,10 @@ std::array<double, kTableSize> FillTable() {
 
 void SeedRandom(uint32_t seed) {
     gState = seed;
+    SeedRandomTable(seed);
+}
+
+void SeedRandomTable(uint32_t seed) {
     gTablePosition = seed % (kTableSize - 1);
 }
 

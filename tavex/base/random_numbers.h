@@ -13,5 +13,6 @@ int32_t NextRandom();
 double RandomRange(double low, double high);
 
 // The same from a table that is filled once. A seed chooses where in it the values start, so that a pattern repeats
-// exactly whatever else has drawn numbers since.
+// exactly whatever else has drawn numbers since. Each thread has its own place in the table.
 double RandomFromTable(double low, double high);
+void SeedRandomTable(uint32_t seed);

@@ -4,8 +4,10 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 
+class ImageReceiver;
 class TVLImage;
 
 struct EngineServices {
@@ -14,6 +16,13 @@ struct EngineServices {
     std::function<void(const std::string& text)> showStatus;  // the line below the view; empty clears it
     std::function<void(int32_t done, int32_t total)> showProgress;
     std::function<bool()> cancelled;  // the user wants the long work to stop
+
+    // Opens a new window for a final image.
+    std::function<std::unique_ptr<ImageReceiver>()> openRenderWindow;
+    // Draws the current frame of the movie behind the scene into the current port, in this size.
+    std::function<void(int32_t width, int32_t height)> drawBackgroundMovie;
+    // Brings a part of the main view's drawing buffer to the screen while an image appears in it.
+    std::function<void(int32_t top, int32_t bottom)> showDrawingBuffer;
 
     // The image in a file of any kind that the program reads, or null.
     std::function<TVLImage*(const std::string& path)> readImage;

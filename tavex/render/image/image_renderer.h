@@ -14,6 +14,7 @@
 
 class CUniverse;
 struct MaterialRecord;
+struct ShadingSetup;
 
 // One mesh as an actor hands it over. The plain pointers stay the actor's and have to live until Render.
 struct ImageMesh {
@@ -35,8 +36,6 @@ class ImageReceiver {
 
     // False when there is no room for the image.
     virtual bool Begin(int width, int height) = 0;
-    // What lies behind the scene in this row, or empty for the plain background colour.
-    virtual std::span<const uint32_t> BackgroundRow(int row) { return {}; }
     // Pixels are 0xAARRGGBB; the upper byte says how much of the background shows, 0 = nothing.
     virtual void StoreRow(int row, std::span<const uint32_t> pixels) = 0;
     virtual void End(bool complete) = 0;
@@ -67,6 +66,10 @@ class CSceneRenderer {
     CUniverse* scene = nullptr;  // of the current document
 
   private:
+    ShadingSetup Setup() const;
+    void RenderDepthMap();
+    void RenderImage();
+
     std::vector<ImageMesh> meshes;
 };
 

@@ -274,7 +274,8 @@ void light::AddToRenderContext() {
     gCurrentRenderContext->lights.push_back(entry);
 }
 
-void light::PrepareForRender(const Matrix4& renderSpace) {
+void light::PrepareForRender(const Matrix4& space) {
+    renderSpace = space;
     Matrix4 toSpace;
     MatrixMultiply(worldMatrix, renderSpace, toSpace);
     renderPosition = MatrixTransformPoint({0, 0, 0}, toSpace);
@@ -306,7 +307,7 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
     if (skip) return false;
 
     const float share =
-        lightType == kSpotLight && scene ? SpotShare(MatrixTransformPoint(point, scene->viewMatrix)) : 1;
+        lightType == kSpotLight ? SpotShare(MatrixTransformPoint(point, renderSpace)) : 1;
     if (share == 0) return false;
 
     bool isLit = false;

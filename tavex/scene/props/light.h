@@ -43,7 +43,7 @@ class light : public actor {
 
     // Final image: once before the render, then for each shaded point. The table holds the highlight by the cosine in
     // tableSize + 1 entries. Answers whether the point is lit.
-    void PrepareForRender(const Matrix4& renderSpace);
+    void PrepareForRender(const Matrix4& space);
     bool Illuminate(const Vector3& normal, const Vector3& point, LightContribution* diffuse,
                     LightContribution* specular, bool skip, const float* specularTable, int tableSize);
 
@@ -91,6 +91,7 @@ class light : public actor {
     float ShadowFactorAt(const Vector3& point) const;
     bool IsDrawnInView() const;
 
+    Matrix4 renderSpace;  // world to the space of the normals
     Vector3 renderDirection = {0, 0, 1};
     Vector3 renderPosition;
     LightContribution renderColour;  // 0 to 65535

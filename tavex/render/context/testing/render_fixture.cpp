@@ -1,35 +1,11 @@
 #include "tavex/render/context/testing/render_fixture.h"
 
-#include <png.h>
-
-#include <filesystem>
-
 // As long as the host has no keyboard.
 namespace host {
 __attribute__((weak)) int16_t GetAsyncKeyState(int) {
     return 0;
 }
 }  // namespace host
-
-void Picture::Insert(const Picture& part, int x, int y) {
-    for (int row = 0; row < part.height; ++row) {
-        std::copy_n(&part.pixels[size_t(row) * part.width], part.width, &At(x, y + row));
-    }
-}
-
-void Picture::Save(const std::string& name) const {
-    const std::filesystem::path folder = "build/pictures";
-    std::filesystem::create_directories(folder);
-    std::vector<uint8_t> bytes;
-    for (const uint32_t pixel : pixels)
-        bytes.insert(bytes.end(), {uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)});
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    image.width = width;
-    image.height = height;
-    image.format = PNG_FORMAT_RGB;
-    png_image_write_to_file(&image, (folder / (name + ".png")).c_str(), 0, bytes.data(), 0, nullptr);
-}
 
 TestMesh Sphere(int columns, float radius) {
     TestMesh mesh;

@@ -6,21 +6,7 @@
 #include <vector>
 
 #include "tavex/render/context/render_context.h"
-
-struct Picture {
-    Picture(int width, int height) : width(width), height(height), pixels(size_t(width) * height) {}
-
-    uint32_t& At(int x, int y) { return pixels[size_t(y) * width + x]; }
-    TVLPixelMap Map() {
-        return TVLPixelMap({.base = pixels.data(), .rowBytes = width * 4, .width = width, .height = height});
-    }
-    void Insert(const Picture& part, int x, int y);
-    // Into build/pictures, where a person can look at it.
-    void Save(const std::string& name) const;
-
-    int width, height;
-    std::vector<uint32_t> pixels;
-};
+#include "tavex/render/context/testing/picture.h"
 
 struct TestMesh {
     std::vector<Vector3> points, normals;

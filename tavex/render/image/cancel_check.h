@@ -1,0 +1,5 @@
+// Whether the user wants a long computation to stop.
+#pragma once
+
+// Asks the program; where it has no answer, Escape, Command-period and Command-backquote in the queue of events count.
+bool UserCancelled();

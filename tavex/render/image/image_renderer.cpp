@@ -1,0 +1,153 @@
+#include "tavex/render/image/image_renderer.h"
+
+#include "macshim/quickdraw/quickdraw.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/image/quickdraw_preview.h"
+#include "tavex/render/image/render_pass.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/services.h"
+#include "tavex/scene/universe/universe.h"
+
+CSceneRenderer* gSceneRenderer = nullptr;
+int32_t newWinWidth = 640, newWinHeight = 480;
+bool gRenderIncomplete = false;
+
+namespace {
+
+Rect RectOf(int left, int top, int width, int height) {
+    return {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
+}
+
+// Puts the image into the current port, band by band as it is made.
+class PortReceiver : public ImageReceiver {
+  public:
+    PortReceiver(int left, int top) : left(left), top(top) {}
+
+    bool Begin(int newWidth, int newHeight) override {
+        width = newWidth, height = newHeight;
+        return buffer.Create(width, height, 32) && buffer.LockPixelMap();
+    }
+
+    void StoreRow(int row, std::span<const uint32_t> pixels) override {
+        // What covers the pixel counts here, not what shows through.
+        const auto fromCoverage = [](uint32_t pixel) { return pixel ^ 0xFF000000; };
+        std::transform(pixels.begin(), pixels.end(), buffer.LockPixelMap()->At<uint32_t>(0, row), fromCoverage);
+        constexpr int kRowsAtOnce = 24;
+        if (row % kRowsAtOnce == 0) Show(row, std::min(row + kRowsAtOnce, height));
+    }
+
+    void End(bool) override {}
+
+  private:
+    void Show(int first, int end) {
+        constexpr int16_t kDither = 64;
+        buffer.SetTransferMode(gMakingMovie || gPrinting ? 0 : kDither);
+        buffer.CopyToPort(RectOf(0, first, width, end - first), RectOf(left, top + first, width, end - first));
+        if (gServices.showDrawingBuffer) gServices.showDrawingBuffer(top + first, top + end);
+    }
+
+    CGWorldBuffer buffer;
+    const int left, top;
+    int width = 0, height = 0;
+};
+
+bool HasBackgroundMovie(const CUniverse& scene) {
+    return scene.animController && scene.animController->backgroundMovie.shown && gServices.drawBackgroundMovie;
+}
+
+// What stands behind the scene instead of a colour: the background picture or movie, as large as the image.
+std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int height) {
+    auto backdrop = std::make_unique<CGWorldBuffer>();
+    if (!backdrop->Create(width, height, 32)) return nullptr;
+
+    const Rect whole = RectOf(0, 0, width, height);
+    backdrop->BeginDrawing();
+    if (HasBackgroundMovie(scene)) {
+        gServices.drawBackgroundMovie(width, height);
+    } else {
+        scene.backgroundBuffer->CopyToPort(scene.backgroundBuffer->GetBounds(), whole);
+    }
+    backdrop->EndDrawing();
+    return backdrop;
+}
+
+Vector3 Floats(const RGBColor& colour) {
+    return Vector3{float(colour.red), float(colour.green), float(colour.blue)} * (1 / 65535.0f);
+}
+
+}  // namespace
+
+void CSceneRenderer::AddMesh(ImageMesh mesh) {
+    meshes.push_back(std::move(mesh));
+}
+
+void CSceneRenderer::Render() {
+    if (!gCustomRendered || gAnimationPlaying)
+        DrawBackToFront(meshes, *scene);
+    else if (gShadowPass)
+        RenderDepthMap();
+    else
+        RenderImage();
+    meshes.clear();
+}
+
+ShadingSetup CSceneRenderer::Setup() const {
+    camera& view = *gCurrentCamera;
+    ShadingSetup setup;
+    setup.toCamera = view.InverseWorldMatrix();
+    setup.toWorld = view.WorldMatrix();
+    setup.eye = MatrixTransformPoint(view.EyePoint(), setup.toCamera);
+    setup.useTexture = useTexture;
+    setup.useBump = useBump;
+    setup.depthCue = gDepthCue;
+    scene->lights.ForEach([&](light* source) {
+        source->PrepareForRender(setup.toCamera);
+        if (source->IsLightOn()) setup.lights.push_back(source);
+    });
+    return setup;
+}
+
+void CSceneRenderer::RenderDepthMap() {
+    if (!gCurrentCamera || !gCurrentCamera->parent || !gCurrentCamera->parent->IsKindOf(kLightType)) return;
+    light& source = static_cast<light&>(*gCurrentCamera->parent);
+    if (!source.depthMap.empty()) MakeDepthMap(meshes, Setup(), source.depthMapSize, source.depthMap.data());
+}
+
+void CSceneRenderer::RenderImage() {
+    if (meshes.empty() || !gCurrentCamera) return;
+
+    ImageFrame frame{.antialiasing = antialiasing};
+    if (toNewWindow) {
+        frame.width = newWinWidth, frame.height = newWinHeight;
+    } else if (gPrinting || gMakingMovie || scene->pictureSize.width) {
+        GrafPtr port;
+        GetPort(&port);
+        frame.left = port->portRect.left, frame.top = port->portRect.top;
+        frame.width = port->portRect.right - frame.left, frame.height = port->portRect.bottom - frame.top;
+    } else {
+        ViewRect view;
+        scene->GetViewRect(&view);
+        frame.left = view.left, frame.top = view.top, frame.width = view.Width(), frame.height = view.Height();
+    }
+
+    // Paper is white, whatever the view shows.
+    if (gPrinting)
+        frame.background = {1, 1, 1};
+    else if (renderOver != RenderOver::Black)
+        frame.background = Floats(gBackgroundColor);
+    std::unique_ptr<CGWorldBuffer> backdrop;
+    const bool hasPicture = scene->backgroundBuffer || HasBackgroundMovie(*scene);
+    if (renderOver == RenderOver::Picture && hasPicture && !gPrinting) {
+        backdrop = MakeBackdrop(*scene, frame.width, frame.height);
+        if (backdrop) frame.backdrop = backdrop->LockPixelMap();
+    }
+
+    std::unique_ptr<ImageReceiver> receiver;
+    if (toNewWindow && gServices.openRenderWindow) receiver = gServices.openRenderWindow();
+    if (!receiver) receiver = std::make_unique<PortReceiver>(frame.left, frame.top);
+    gRenderIncomplete = !MakeImage(meshes, Setup(), frame, *receiver);
+}

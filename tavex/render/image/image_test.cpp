@@ -1,0 +1,161 @@
+// Final images of the standard figure and of simple things.
+#include "tavex/render/context/testing/picture.h"
+#include "tavex/render/image/testing/image_fixture.h"
+#include "tavex/scene/geometry/testing/test_meshes.h"
+#include "tavex/scene/services.h"
+
+namespace {
+
+struct PictureReceiver : ImageReceiver {
+    bool Begin(int width, int height) override {
+        picture = Picture(width, height);
+        return !isFull;
+    }
+    void StoreRow(int row, std::span<const uint32_t> pixels) override {
+        std::copy(pixels.begin(), pixels.end(), &picture.At(0, row));
+        ++rows;
+    }
+    void End(bool isComplete) override { complete = isComplete; }
+
+    Picture picture{1, 1};
+    int rows = 0;
+    bool complete = false, isFull = false;
+};
+
+class FinalImage : public testing::Test {
+  protected:
+    FinalImage() : kept(std::exchange(gServices, {.cancelled = [] { return false; }})) {}
+    ~FinalImage() override { gServices = kept; }
+
+  private:
+    const EngineServices kept;
+};
+
+// A square in the plane of x and y.
+GeomMeshPtr Square(float side, float z) {
+    const float half = side / 2;
+    char text[400];
+    std::snprintf(text, sizeof text,
+                  "v %f %f %f\nv %f %f %f\nv %f %f %f\nv %f %f %f\nvt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\nusemtl skin\nf 1/1 "
+                  "2/2 3/3 4/4\n",
+                  -half, -half, z, half, -half, z, half, half, z, -half, half, z);
+    return MeshFromObj(text);
+}
+
+}  // namespace
+
+TEST_F(FinalImage, ShowsTheFigureWithItsShadow) {
+    FigureScene scene(480, 640);
+    PictureReceiver receiver, again;
+    const ImageFrame frame{.width = 480, .height = 640, .antialiasing = true, .background = {0.35f, 0.4f, 0.5f}};
+    EXPECT_TRUE(MakeImage(scene.meshes, scene.Setup(), frame, receiver));
+    receiver.picture.Save("final_image");
+    EXPECT_TRUE(MakeImage(scene.meshes, scene.Setup(), frame, again));
+    EXPECT_EQ(receiver.picture.pixels, again.picture.pixels) << "whichever processor makes a row";
+
+    // On the floor, where the light passes the belly and where it passes by.
+    const Vector3 way = MatrixTransformDirection({0, 0, 1}, scene.lights[0]->worldMatrix);
+    const auto brightnessBehind = [&](const Vector3& point) {
+        const Vector3 place = MatrixTransformPoint(point - way * ((point.y - scene.floor) / way.y), scene.eye.toPixels);
+        return receiver.picture.At(int(place.x), int(place.y)) >> 8 & 255;
+    };
+    const uint32_t shaded = brightnessBehind(scene.centre), lit = brightnessBehind(scene.centre - Vector3{0.3f, 0, 0});
+    EXPECT_LT(shaded, lit / 2);
+}
+
+TEST_F(FinalImage, MixesSurfacesAndBackground) {
+    const std::unique_ptr<light> lights[] = {LightFrom({0, 0, 1}, 1, 1, 1)};
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 60);
+    const auto colour = [](uint32_t pixel) {
+        return Vector3{float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255)};
+    };
+    const auto look = [](float red, float blue, float clear) {
+        return MaterialRecord{
+            .name = "skin", .KdColor = {red, 0, blue, 1}, .KsColor = {}, .tMin = clear, .tMax = clear};
+    };
+    const struct {
+        const char* what;
+        MaterialRecord front, back;
+        bool hasBack;
+        Vector3 expected;
+        uint32_t open;  // how much of the background shows
+    } cases[] = {
+        {"opaque in front", look(1, 0, 0), look(0, 1, 0), true, {255, 0, 0}, 0},
+        {"half clear in front of opaque", look(1, 0, 0.5f), look(0, 1, 0), true, {127, 0, 127}, 0},
+        {"half clear in front of the background", look(1, 0, 0.5f), look(0, 1, 0), false, {127, 51, 0}, 127},
+    };
+    for (const auto& c : cases) {
+        std::vector<Subject> subjects;
+        if (c.hasBack) subjects.emplace_back(Square(2, 0), c.back);
+        subjects.emplace_back(Square(2, 1), c.front);
+        std::vector<ImageMesh> meshes;
+        for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
+        PictureReceiver receiver;
+        ASSERT_TRUE(MakeImage(meshes, SetupFor(eye, lights), {.width = 80, .height = 60, .background = {0, 0.4f, 0}},
+                              receiver));
+        const uint32_t middle = receiver.picture.At(40, 30), corner = receiver.picture.At(0, 0);
+        EXPECT_LT(Length(colour(middle) - c.expected), 4) << c.what;
+        EXPECT_NEAR(middle >> 24, c.open, 1) << c.what;
+        EXPECT_EQ(corner, 0xFF006600u) << c.what;
+    }
+}
+
+// The camera stands in a tent: no matter how much of it lies behind the eye, it fills the image.
+TEST_F(FinalImage, ClipsWhatLiesBehindTheEye) {
+    std::vector<Subject> subjects;
+    subjects.emplace_back(MeshFromObj("v -3 -1 -3\nv 3 -1 -3\nv 3 -1 3\nv -3 -1 3\nv 0 2 0\nusemtl cloth\nf 1 2 3 4\nf "
+                                      "1 2 5\nf 2 3 5\nf 3 4 5\nf 4 1 5\n"),
+                          MaterialRecord{.name = "cloth", .KaColor = {1, 1, 1, 1}});
+    for (int turn = 0; turn < 12; ++turn) {
+        const TestCamera eye({0.1f, 0, 0}, {std::sin(turn * 0.6f), turn * 0.2f - 1, std::cos(turn * 0.6f)}, 0.7f, 64,
+                             48);
+        const ImageMesh mesh = subjects[0].Seen(eye);
+        PictureReceiver receiver;
+        ASSERT_TRUE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 64, .height = 48}, receiver));
+        EXPECT_EQ(std::count(receiver.picture.pixels.begin(), receiver.picture.pixels.end(), 0x00FFFFFFu), 64 * 48)
+            << turn;
+    }
+}
+
+TEST_F(FinalImage, StopsWhenTheUserWantsIt) {
+    std::vector<Subject> subjects;
+    subjects.emplace_back(Square(2, 0), MaterialRecord{.name = "skin"});
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 100, 200);
+    const ImageMesh mesh = subjects[0].Seen(eye);
+    std::vector<int> progress;
+    gServices.showProgress = [&](int done, int) { progress.push_back(done); };
+    gServices.cancelled = [&] { return progress.size() == 3; };
+    PictureReceiver receiver, full;
+    EXPECT_FALSE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 100, .height = 200}, receiver));
+    EXPECT_FALSE(receiver.complete);
+    EXPECT_EQ(receiver.rows, progress.back());
+    EXPECT_LT(receiver.rows, 200);
+    full.isFull = true;
+    EXPECT_FALSE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 100, .height = 200}, full));
+    EXPECT_EQ(full.rows, 0);
+}
+
+TEST(SceneRenderer, ReadsTheSettingsOfOldScenes) {
+    const struct {
+        const char *what, *text;
+        int result;
+        float Kd;
+        bool antialiasing, useBump;
+    } cases[] = {
+        {"a whole block", "KD 0.5 FOO ANTIALIASING 1\nUSE_BUMP 0 END_HID_LINE_DATA KD 3", 0, 0.5f, true, false},
+        {"only the low byte counts", "ANTIALIASING 256 USE_BUMP 2 END_HID_LINE_DATA", 0, 1, false, true},
+        {"to the end of the file", "KD 0.25", 0, 0.25f, false, true},
+        {"a missing value", "KD 0.25 KS", -1, 0.25f, false, true},
+        {"no number", "KD much END_HID_LINE_DATA", -1, 1, false, true},
+    };
+    for (const auto& c : cases) {
+        std::string text = c.text;
+        std::FILE* file = fmemopen(text.data(), text.size(), "r");
+        CSceneRenderer renderer;
+        EXPECT_EQ(renderer.ReadHiddenLineData(file), c.result) << c.what;
+        std::fclose(file);
+        EXPECT_EQ(renderer.Kd, c.Kd) << c.what;
+        EXPECT_EQ(renderer.antialiasing, c.antialiasing) << c.what;
+        EXPECT_EQ(renderer.useBump, c.useBump) << c.what;
+    }
+}

@@ -1,0 +1,123 @@
+#include "tavex/render/image/quickdraw_preview.h"
+
+#include "macshim/quickdraw/quickdraw.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/geometry/mesh.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+struct SortedPolygon {
+    float depth = 0;  // of its nearest corner; larger is nearer
+    const ImageMesh* source = nullptr;
+    int element = 0;
+};
+
+constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
+
+class PolygonPreview {
+  public:
+    PolygonPreview(std::span<const ImageMesh> meshes, int style) : style(style) {
+        for (const ImageMesh& source : meshes) {
+            for (int i = 0; i < source.mesh->numbElems; ++i) {
+                const GeomElement& element = source.mesh->elems[i];
+                if (element.count < 2 || element.IsHidden() || (source.backFaceFlags && source.backFaceFlags[i]))
+                    continue;
+                SortedPolygon polygon{-1e5f, &source, i};
+                for (const int32_t corner : source.mesh->Corners(element)) {
+                    polygon.depth = std::max(polygon.depth, source.vertices[corner].z);
+                }
+                polygons.push_back(polygon);
+            }
+        }
+        std::stable_sort(polygons.begin(), polygons.end(),
+                         [](const SortedPolygon& a, const SortedPolygon& b) { return a.depth < b.depth; });
+    }
+
+    void Draw() {
+        for (const SortedPolygon& polygon : polygons) {
+            if (PolyHandle outline = Outline(polygon)) {
+                Fill(polygon, outline);
+                KillPoly(outline);
+            }
+        }
+    }
+
+  private:
+    // Null when a part of the polygon lies behind the eye.
+    static PolyHandle Outline(const SortedPolygon& polygon) {
+        constexpr float kNearestW = -0.01f;
+        const ImageMesh& source = *polygon.source;
+        const GeomElement& element = source.mesh->elems[polygon.element];
+        const std::span<const int32_t> corners = source.mesh->Corners(element);
+        for (const int32_t corner : corners) {
+            if (source.vertexW[corner] >= kNearestW && source.vertexW[corner] != 1) return nullptr;
+        }
+        const auto point = [&](int32_t corner) {
+            const Vector3 place = source.vertices[corner] * (1 / source.vertexW[corner]);
+            const auto inRange = [](float value) { return int16_t(std::clamp(value, -10000.0f, 20000.0f)); };
+            return Point{.v = inRange(place.y), .h = inRange(place.x)};
+        };
+        PolyHandle outline = OpenPoly();
+        const Point first = point(corners[0]);
+        MoveTo(first.h, first.v);
+        for (const int32_t corner : corners.subspan(1)) LineTo(point(corner).h, point(corner).v);
+        if (element.kind != kLineElement) LineTo(first.h, first.v);
+        ClosePoly();
+        return outline;
+    }
+
+    void Fill(const SortedPolygon& polygon, PolyHandle outline) const {
+        const bool isLine = polygon.source->mesh->elems[polygon.element].kind == kLineElement;
+        const RGBColor paper = gPrinting ? kWhite : gBackgroundColor;
+        const RGBColor colour =
+            Cued(isLine || style == kHiddenLine ? gForegroundColor : SurfaceColour(polygon), polygon);
+        RGBBackColor(&paper);
+        RGBForeColor(style == kSilhouette ? &gForegroundColor : &colour);
+        switch (style) {
+            case kHiddenLine:
+            case kShadedOutline:
+                if (!isLine) ErasePoly(outline);
+                FramePoly(outline);
+                break;
+            case kSilhouette:
+            case kShaded:
+            case kTextureShaded: isLine ? FramePoly(outline) : PaintPoly(outline); break;
+            default: break;
+        }
+    }
+
+    // The material's colour, darker where the surface turns away.
+    static RGBColor SurfaceColour(const SortedPolygon& polygon) {
+        const ImageMesh& source = *polygon.source;
+        const float light = source.faceNormals ? 0.4f + 0.6f * std::abs(source.faceNormals[polygon.element].z) : 1;
+        const auto channel = [&](int i) {
+            const float colour = source.materials ? source.materials->KdColor[i] * source.materials->KdColor[3] : 1;
+            return uint16_t(std::clamp(colour * light, 0.0f, 1.0f) * 65535);
+        };
+        return {channel(0), channel(1), channel(2)};
+    }
+
+    // Far polygons fade into the background.
+    RGBColor Cued(const RGBColor& colour, const SortedPolygon& polygon) const {
+        if (!gDepthCue) return colour;
+        const float nearest = polygons.back().depth, range = std::max(nearest - polygons.front().depth, 0.00001f);
+        const float weight = 1 - 0.9f * (nearest - polygon.depth) / range;
+        const auto mixed = [weight](uint16_t back, uint16_t front) { return uint16_t(back + weight * (front - back)); };
+        return {mixed(gBackgroundColor.red, colour.red), mixed(gBackgroundColor.green, colour.green),
+                mixed(gBackgroundColor.blue, colour.blue)};
+    }
+
+    const int style;
+    std::vector<SortedPolygon> polygons;
+};
+
+}  // namespace
+
+void DrawBackToFront(std::span<const ImageMesh> meshes, const CUniverse& scene) {
+    PenNormal();
+    PolygonPreview(meshes, gCustomRendered ? int(kShaded) : scene.displayStyle).Draw();
+    PenNormal();
+}
