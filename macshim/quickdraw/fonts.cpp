@@ -9,7 +9,7 @@
 #include "macshim/quickdraw/records.h"
 #include "macshim/session.h"
 #include "macshim/toolbox_globals.h"
-uint8_t AnsiFromMac(uint8_t character);
+#include "macshim/utilities/text_conversion.h"
 #include "platform/paths.h"
 #include "platform/streams.h"
 

@@ -135,7 +135,7 @@ void SetPenState(const PenState* state) {
     current.port->pnLoc = state->pnLoc;
     current.record->devicePen = MapPointToDevice(state->pnLoc);
     PenSize(state->pnSize.h, state->pnSize.v);
-    PenMode(state->pnMode & 0x7FFF);
+    current.port->pnMode = state->pnMode & 0x7FFF;
     if (state->pnMode < 0) {
         PenPixPat(state->pixelPattern);
     } else {

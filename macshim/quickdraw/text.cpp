@@ -10,7 +10,7 @@
 #include "macshim/quickdraw/rectangles.h"
 #include "macshim/quickdraw/shapes.h"
 #include "macshim/session.h"
-uint8_t AnsiFromMac(uint8_t character);
+#include "macshim/utilities/text_conversion.h"
 
 namespace {
 

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include "macshim/memory/memory_manager.h"
 #include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolbox_globals.h"
 #include "platform/testing/picture.h"
 
 struct QuickDrawTest : ::testing::Test {

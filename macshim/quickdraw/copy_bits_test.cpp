@@ -1,0 +1,200 @@
+#include "macshim/quickdraw/testing/world.h"
+
+namespace {
+
+struct CopyBitsTest : QuickDrawTest {
+    ~CopyBitsTest() override { SetPort(nullptr); }
+};
+
+// An image in plain memory whose pixels can be set by colour.
+struct Image : PixMap {
+    Image(int width, int height, int depth, int16_t table = 8) : rows(size_t(ToolboxRowBytes(width, depth) * height)) {
+        SetPixelFormat(*this, depth);
+        baseAddr = rows.data();
+        rowBytes = int16_t(ToolboxRowBytes(width, depth) | 0x8000);
+        bounds = {0, 0, int16_t(height), int16_t(width)};
+        if (depth <= 8) pmTable = GetCTable(depth == 1 ? 1 : depth == 4 ? 4 : table);
+    }
+    ~Image() { DisposeCTable(pmTable); }
+    std::vector<char> rows;
+};
+
+constexpr uint32_t kRed = 0xFF0000, kGreen = 0x00FF00, kWhite = 0xFFFFFF, kBlack = 0;
+
+void Paint(uint32_t colour, const Rect& r) {
+    const RGBColor rgb = ColorOf(host::RGB(colour >> 16, colour >> 8, colour));
+    RGBForeColor(&rgb);
+    PenNormal();
+    PaintRect(&r);
+    ForeColor(blackColor);
+}
+
+}  // namespace
+
+// There and back through each kind of pixels. The colours are in all standard tables.
+TEST_F(CopyBitsTest, KeepsColoursThroughEveryDepth) {
+    TestWorld world(32, 8);
+    const uint32_t colours[] = {kWhite, kBlack, 0xDD0806, 0x0000D4};
+    for (int i = 0; i < 4; ++i) Paint(colours[i], {0, int16_t(8 * i), 8, int16_t(8 * i + 8)});
+    for (const int depth : {1, 4, 8, 16, 32}) {
+        Image image(32, 8, depth);
+        TestWorld back(32, 8);
+        SetPort(world.port);
+        CopyBits(world.Bits(), &image, &image.bounds, &image.bounds, srcCopy, nullptr);
+        SetPort(back.port);
+        CopyBits(&image, back.Bits(), &image.bounds, &image.bounds, srcCopy, nullptr);
+        const int exact = depth == 1 ? 2 : 4, tolerance = depth == 8 ? 0x1A : depth == 16 ? 8 : 0;
+        for (int i = 0; i < exact; ++i) {
+            for (const int shift : {0, 8, 16}) {
+                EXPECT_NEAR(int(back.At(8 * i + 3, 4) >> shift & 255), int(colours[i] >> shift & 255), tolerance)
+                    << depth << " bits, colour " << i;
+            }
+        }
+        EXPECT_TRUE(depth > 1 || back.At(30, 4) == kBlack) << "dark colours become black";
+    }
+}
+
+TEST_F(CopyBitsTest, TransferModesCombineBlackAndWhiteAsPublished) {
+    // What becomes of (source, destination) = (white, white), (white, black), (black, white), (black, black); 1 =
+    // black.
+    constexpr int kResults[8] = {0b0011, 0b0111, 0b0110, 0b0100, 0b1100, 0b1101, 0b1001, 0b0001};
+    for (const int depth : {1, 8, 32}) {
+        for (int mode = 0; mode < 8; ++mode) {
+            Image source(4, 1, depth), destination(4, 1, depth);
+            TestWorld world(4, 1);
+            const auto fill = [&](Image& image, std::array<bool, 4> black) {
+                for (int x = 0; x < 4; ++x)
+                    Paint(black[size_t(x)] ? kBlack : kWhite, {0, int16_t(x), 1, int16_t(x + 1)});
+                CopyBits(world.Bits(), &image, &image.bounds, &image.bounds, srcCopy, nullptr);
+            };
+            fill(source, {false, false, true, true}), fill(destination, {false, true, false, true});
+            // Into memory the pixel pipeline works; 32-bit pixels go by the host's operations, whose table has modes 5
+            // and 7 the other way round.
+            if (depth == 32 && (mode == notSrcOr || mode == notSrcBic)) continue;
+            CopyBits(&source, &destination, &source.bounds, &source.bounds, int16_t(mode), nullptr);
+            CopyBits(&destination, world.Bits(), &source.bounds, &source.bounds, srcCopy, nullptr);
+            for (int x = 0; x < 4; ++x) {
+                const bool black = kResults[mode] >> (3 - x) & 1;
+                EXPECT_EQ(world.At(x, 0), black ? kBlack : kWhite) << depth << " bits, mode " << mode << ", case " << x;
+            }
+        }
+    }
+}
+
+TEST_F(CopyBitsTest, ArithmeticModesWorkOnComponents) {
+    const RGBColor half = {0x8000, 0x8000, 0x8000}, white = {0xFFFF, 0xFFFF, 0xFFFF}, black = {};
+    struct {
+        int mode;
+        RGBColor op;
+        uint32_t source, destination, result;
+    } cases[] = {
+        {blend, half, 0xFF0000, 0x0000FF, 0x80007E},        {addPin, white, 0x804020, 0x90A0F0, 0xFFE0FF},
+        {addOver, white, 0x804020, 0x904010, 0x108030},     {subPin, black, 0x804020, 0x90200F, 0x100000},
+        {transparent, black, 0xFFFFFF, 0x123456, 0x123456}, {transparent, black, 0x010203, 0x123456, 0x010203},
+        {addMax, black, 0x108030, 0x408010, 0x408030},      {adMin, black, 0x108030, 0x408010, 0x108010},
+    };
+    for (const auto& c : cases) {
+        TestWorld source(2, 2), destination(2, 2);
+        SetPort(source.port);
+        Paint(c.source, {0, 0, 2, 2});
+        SetPort(destination.port);
+        Paint(c.destination, {0, 0, 2, 2});
+        OpColor(&c.op);
+        const Rect all = {0, 0, 2, 2};
+        CopyBits(source.Bits(), destination.Bits(), &all, &all, int16_t(c.mode), nullptr);
+        EXPECT_NEAR(int(destination.At(1, 1)), int(c.result), c.mode == blend ? 0x20002 : 0) << "mode " << c.mode;
+    }
+}
+
+TEST_F(CopyBitsTest, ScalesClipsAndMasks) {
+    TestWorld source(2, 2);
+    Paint(kRed, {0, 0, 1, 1}), Paint(kGreen, {1, 1, 2, 2});
+    TestWorld destination(20, 20, 100, 50);  // with an origin of its own
+    const Rect from = {0, 0, 2, 2}, to = {52, 102, 68, 118}, clip = {50, 100, 62, 120}, hole = {56, 106, 60, 114};
+    ClipRect(&clip);
+    const RgnHandle mask = NewRgn(), inner = NewRgn();
+    RectRgn(mask, &to), RectRgn(inner, &hole);
+    DiffRgn(mask, inner, mask);
+    for (const bool intoPipeline : {false, true}) {
+        EraseRect(&(*destination.port->portPixMap)->bounds);
+        CopyBits(source.Bits(), destination.Bits(), &from, &to, intoPipeline ? addMax : srcCopy, mask);
+        if (intoPipeline) continue;  // on white nothing shows
+        EXPECT_EQ(destination.At(2, 2), kRed);
+        EXPECT_EQ(destination.At(9, 5), kRed);
+        EXPECT_EQ(destination.At(10, 11), kGreen);
+        EXPECT_EQ(destination.At(10, 12), kWhite) << "outside the clip";
+        EXPECT_EQ(destination.At(7, 7), kWhite) << "not in the mask";
+        EXPECT_EQ(destination.At(1, 5), kWhite);
+    }
+    DisposeRgn(mask), DisposeRgn(inner);
+}
+
+TEST_F(CopyBitsTest, BitsTakeThePortsColours) {
+    uint16_t rows[2] = {0x00F0, 0x0000};  // 11110000 00000000
+    const BitMap bits = {reinterpret_cast<Ptr>(rows), 2, {0, 0, 1, 8}};
+    TestWorld world(8, 1);
+    const RGBColor red = {0xFFFF, 0, 0}, green = {0, 0xFFFF, 0};
+    RGBForeColor(&red), RGBBackColor(&green);
+    CopyBits(&bits, world.Bits(), &bits.bounds, &bits.bounds, srcCopy, nullptr);
+    EXPECT_EQ(world.At(0, 0), kRed);
+    EXPECT_EQ(world.At(7, 0), kGreen);
+}
+
+TEST_F(CopyBitsTest, DitheringKeepsTheBrightness) {
+    TestWorld world(32, 32);
+    Paint(0x808080, {0, 0, 32, 32});
+    Image image(32, 32, 1);
+    CopyBits(world.Bits(), &image, &image.bounds, &image.bounds, ditherCopy, nullptr);
+    int black = 0;
+    for (const char byte : image.rows) black += __builtin_popcount(uint8_t(byte));
+    EXPECT_NEAR(black, 512, 40);
+}
+
+TEST_F(CopyBitsTest, AProcedureOfThePortGetsEveryTransfer) {
+    static int calls;
+    calls = 0;
+    TestWorld world(8, 8);
+    CQDProcs procs;
+    SetStdCProcs(&procs);
+    procs.bitsProc = [](const BitMap* bits, const Rect* from, const Rect* to, int16_t mode, RgnHandle mask) {
+        ++calls;
+        StdBits(bits, from, to, mode, mask);
+    };
+    world.port->grafProcs = &procs;
+    Image image(8, 8, 32);
+    CopyBits(&image, world.Bits(), &image.bounds, &image.bounds, srcCopy, nullptr);
+    EXPECT_EQ(calls, 1) << "and is not called again by what it calls";
+    EXPECT_EQ(world.At(3, 3), kBlack);
+    world.port->grafProcs = nullptr;
+}
+
+TEST_F(CopyBitsTest, MasksComeFromOutlines) {
+    const auto rows = [](std::initializer_list<const char*> drawn) {
+        std::vector<uint8_t> bits;
+        for (const char* row : drawn) {
+            for (int byte = 0; byte < 2; ++byte) {
+                int value = 0;
+                for (int bit = 0; bit < 8; ++bit) value = value << 1 | (row[8 * byte + bit] == '#');
+                bits.push_back(uint8_t(value));
+            }
+        }
+        return bits;
+    };
+    const auto outline =
+        rows({"................", ".######...####..", ".#....#...#..#..", ".#....#...#.....", ".######...####.."});
+    const auto filled =
+        rows({"................", ".######...####..", ".######...#..#..", ".######...#.....", ".######...####.."});
+    std::vector<uint8_t> mask(outline.size());
+    CalcMask(outline.data(), mask.data(), 2, 2, 5, 1);
+    EXPECT_EQ(mask, filled) << "an open outline is only itself";
+
+    // Through the mask, a red square leaves what lies outside.
+    TestWorld source(16, 5);
+    Paint(kRed, {0, 0, 5, 16});
+    TestWorld world(16, 5);
+    const BitMap bits = {reinterpret_cast<Ptr>(mask.data()), 2, {0, 0, 5, 16}};
+    CopyMask(source.Bits(), &bits, world.Bits(), &bits.bounds, &bits.bounds, &bits.bounds);
+    EXPECT_EQ(world.Count(kRed), 24 + 4 + 2 + 1 + 4);
+    EXPECT_EQ(world.At(3, 3), kRed);
+    EXPECT_EQ(world.At(0, 0), kWhite);
+}

@@ -1,0 +1,192 @@
+#include "macshim/memory/memory_manager.h"
+#include "macshim/quickdraw/pack_bits.h"
+#include "macshim/quickdraw/testing/world.h"
+
+namespace {
+
+struct Pictures : QuickDrawTest {};
+
+std::vector<uint8_t> BytesOf(PicHandle picture) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(*picture);
+    return {bytes, bytes + GetHandleSize(reinterpret_cast<Handle>(picture))};
+}
+
+PicHandle PictureOf(const std::vector<uint8_t>& bytes) {
+    Handle handle = nullptr;
+    PtrToHand(bytes.data(), &handle, Size(bytes.size()));
+    return reinterpret_cast<PicHandle>(handle);
+}
+
+// Something of everything.
+void DrawScene() {
+    const RGBColor red = {0xDDDD, 0x2222, 0x2222}, blue = {0x2222, 0x4444, 0xCCCC}, black = {};
+    const Rect sky = {0, 0, 40, 100}, sun = {8, 60, 32, 84}, house = {30, 10, 60, 40}, window = {36, 16, 46, 26},
+               arc = {30, 50, 70, 90}, round = {50, 44, 64, 74};
+    RGBForeColor(&blue), PaintRect(&sky);
+    RGBForeColor(&red), PaintOval(&sun);
+    PenSize(2, 2), FrameRect(&house), PenNormal();
+    FillRect(&window, &kGrayPattern);
+    FrameArc(&arc, 270, 180);
+    PaintRoundRect(&round, 8, 8);
+    const PolyHandle roof = OpenPoly();
+    MoveTo(8, 30), LineTo(25, 14), LineTo(42, 30), LineTo(8, 30);
+    ClosePoly();
+    PaintPoly(roof), KillPoly(roof);
+    RGBForeColor(&black);
+    MoveTo(4, 66), LineTo(96, 66), LineTo(96, 60);
+    MoveTo(46, 76), TextSize(10);
+    DrawString(reinterpret_cast<ConstStringPtr>("\005House"));
+}
+
+}  // namespace
+
+TEST_F(Pictures, PlayBackWhatWasDrawn) {
+    const Rect frame = {0, 0, 80, 100}, twice = {0, 0, 160, 200};
+    TestWorld direct(100, 80);
+    DrawScene();
+    TestWorld recorder(100, 80);
+    const PicHandle picture = OpenPicture(&frame);
+    DrawScene();
+    ClosePicture();
+    EXPECT_EQ(recorder.Count(0xFFFFFF), 8000) << "recording draws nothing";
+
+    TestWorld played(100, 80), large(200, 160);
+    SetPort(played.port);
+    DrawPicture(picture, &frame);
+    int different = 0;
+    for (int y = 0; y < 80; ++y) {
+        for (int x = 0; x < 100; ++x) different += played.At(x, y) != direct.At(x, y);
+    }
+    EXPECT_EQ(different, 0);
+    SetPort(large.port);
+    DrawPicture(picture, &twice);
+    large.Save("quickdraw_picture", 3);
+    EXPECT_NEAR(large.Count(0xDD2222), 4 * played.Count(0xDD2222), 300);
+    RGBColor ink;
+    GetForeColor(&ink);
+    EXPECT_EQ(ink, RGBColor{}) << "the port is as it was";
+    KillPicture(picture);
+}
+
+TEST_F(Pictures, AreWrittenAsOthersReadThem) {
+    TestWorld world(100, 100);
+    const Rect frame = {0, 0, 100, 100}, r = {1, 2, 3, 4};
+    PicHandle picture = OpenPicture(&frame);
+    ClosePicture();
+    EXPECT_EQ(BytesOf(picture).size(), 54u) << "an empty picture";
+    KillPicture(picture);
+
+    picture = OpenPicture(&frame);
+    FrameRect(&r), FrameRect(&r);
+    MoveTo(0, 0), LineTo(5, 5), LineTo(9, 9);
+    ClosePicture();
+    const std::vector<uint8_t> bytes = BytesOf(picture),
+                               expected = {0x00, 0x30, 0, 1, 0,    2,   0, 3, 0, 4,  // a rectangle
+                                           0x00, 0x38,                               // the same again
+                                           0x00, 0x23, 5, 5,  // a short line from where the pen was
+                                           0x00, 0x23, 4, 4, 0x00, 0xFF};
+    EXPECT_TRUE(std::equal(expected.begin(), expected.end(), bytes.end() - ptrdiff_t(expected.size())));
+    KillPicture(picture);
+}
+
+TEST_F(Pictures, CarryImagesOfEveryDepth) {
+    TestWorld source(37, 9);
+    for (int16_t i = 0; i < 37; ++i) {
+        const RGBColor colour = {uint16_t(i * 1700), uint16_t(65535 - i * 1700), uint16_t(i % 3 * 20000)};
+        SetCPixel(i, i % 9, &colour);
+    }
+    const Rect all = {0, 0, 9, 37}, part = {2, 5, 8, 30};
+    for (const int depth : {1, 2, 4, 8, 16, 32}) {
+        PixMap image;
+        SetPixelFormat(image, depth);
+        std::vector<char> rows(size_t(ToolboxRowBytes(37, depth) * 9));
+        image.baseAddr = rows.data(), image.rowBytes = int16_t(ToolboxRowBytes(37, depth) | 0x8000), image.bounds = all;
+        if (depth <= 8) image.pmTable = GetCTable(depth == 1 ? 1 : depth == 8 ? 8 : 4);
+        SetPort(source.port);
+        CopyBits(source.Bits(), &image, &all, &all, srcCopy, nullptr);
+
+        TestWorld expected(37, 9), played(37, 9);
+        SetPort(expected.port);
+        CopyBits(&image, expected.Bits(), &part, &part, srcCopy, nullptr);
+        SetPort(played.port);
+        const PicHandle picture = OpenPicture(&all);
+        CopyBits(&image, played.Bits(), &part, &part, srcCopy, nullptr);
+        ClosePicture();
+        DrawPicture(picture, &all);
+        int different = 0;
+        for (int y = 0; y < 9; ++y) {
+            for (int x = 0; x < 37; ++x) different += played.At(x, y) != expected.At(x, y);
+        }
+        EXPECT_EQ(different, 0) << depth << " bits";
+        KillPicture(picture);
+        DisposeCTable(image.pmTable);
+    }
+}
+
+// Cut anywhere and with any byte changed, a picture is drawn up to the damage. The sanitizers watch.
+TEST_F(Pictures, DamagedOnesStopAtTheDamage) {
+    TestWorld world(100, 80);
+    const Rect frame = {0, 0, 80, 100};
+    const PicHandle picture = OpenPicture(&frame);
+    DrawScene();
+    CopyBits(world.Bits(), world.Bits(), &frame, &frame, srcCopy, nullptr);
+    ClosePicture();
+    const std::vector<uint8_t> bytes = BytesOf(picture);
+    KillPicture(picture);
+    uint32_t random = 1;
+    for (size_t i = 0; i < 600; ++i) {
+        std::vector<uint8_t> damaged = bytes;
+        random = random * 1664525 + 1013904223;
+        const size_t place = 10 + random % (bytes.size() - 10);
+        if (i % 3 == 0) {
+            damaged.resize(place);
+        } else {
+            damaged[place] = uint8_t(random >> 24);
+        }
+        const PicHandle handle = PictureOf(damaged);
+        DrawPicture(handle, &frame);
+        KillPicture(handle);
+    }
+    const Rect all = {0, 0, 80, 100};
+    EraseRect(&all);
+    EXPECT_EQ(world.Count(0xFFFFFF), 8000) << "the port still works";
+}
+
+TEST_F(Pictures, OfVersionOneHaveShortOpcodes) {
+    TestWorld world(20, 20);
+    const PicHandle picture = PictureOf({0,    0,    0,    0, 0,  0, 20, 0, 20, 0,  // size and frame, machine order
+                                         0x11, 0x01, 0x01, 0, 10, 0, 0,  0, 0,  0,   20, 0, 20,  // version, clip
+                                         0x31, 0,    2,    0, 3,  0, 7,  0, 9,  0xFF});          // paint a rectangle
+    const Rect to = {0, 0, 20, 20};
+    DrawPicture(picture, &to);
+    EXPECT_EQ(world.Count(0), 5 * 6);
+    EXPECT_EQ(world.At(3, 2), 0u);
+    KillPicture(picture);
+}
+
+TEST_F(Pictures, RowsUnpackToWhatWasPacked) {
+    uint32_t random = 7;
+    for (const size_t unit : {1, 2}) {
+        for (int length = 0; length < 300; length += 2) {
+            std::vector<uint8_t> row(static_cast<size_t>(length));
+            for (uint8_t& byte : row) random = random * 1664525 + 1013904223, byte = uint8_t(random >> 30);
+            std::vector<uint8_t> back(row.size());
+            UnpackRow(PackRow(row, unit), back, unit);
+            EXPECT_EQ(back, row);
+        }
+    }
+}
+
+TEST_F(Pictures, ForTheClipboardHoldABitmap) {
+    TestWorld world(12, 6);
+    const Rect left = {0, 0, 6, 5}, all = {0, 0, 6, 12};
+    PaintRect(&left);
+    const PicHandle picture = MSH_OpenScrapPict(&all);
+    CopyBits(world.Bits(), world.Bits(), &all, &all, srcCopy, nullptr);
+    ClosePicture();
+    TestWorld other(24, 12);
+    const Rect twice = {0, 0, 12, 24};
+    DrawPicture(picture, &twice);
+    EXPECT_EQ(other.Count(0), 120);
+    KillPicture(picture);
+}

@@ -1,0 +1,80 @@
+#include "macshim/quickdraw/font_map.h"
+#include "macshim/quickdraw/testing/world.h"
+
+namespace {
+
+struct QuickDrawText : QuickDrawTest {};
+ConstStringPtr operator""_p(const char* text, size_t) {
+    return reinterpret_cast<ConstStringPtr>(text);
+}
+
+}  // namespace
+
+TEST_F(QuickDrawText, MovesThePenByWhatItMeasures) {
+    TestWorld world(200, 40);
+    for (const int16_t size : {9, 12, 24}) {
+        for (const Fixed extra : {0, 0x20000}) {
+            TextSize(size), SpaceExtra(extra);
+            MoveTo(5, 30);
+            DrawString("\005a b c"_p);
+            Point pen;
+            GetPen(&pen);
+            EXPECT_EQ(pen.h - 5, StringWidth("\005a b c"_p));
+            int16_t places[6];
+            SpaceExtra(0);
+            const int16_t plain = StringWidth("\005a b c"_p);
+            EXPECT_EQ(pen.h - 5 - plain, extra ? 4 : 0) << "two blanks of two pixels more";
+            MeasureText(5, "a b c", places);
+            EXPECT_EQ(places[5], plain);
+        }
+    }
+    EXPECT_EQ(CharWidth('\r'), 0);
+    TextSize(0);
+    EXPECT_EQ(world.port->txSize, 12);
+}
+
+TEST_F(QuickDrawText, HonoursTransferModes) {
+    struct {
+        int16_t mode;
+        const char* what;
+        uint32_t ground, text;
+    } cases[] = {{srcOr, "on the ground that is there", 0x3366CC, 0x000000},
+                 {srcCopy, "on the background colour", 0xFFFFFF, 0x000000},
+                 {srcBic, "taken out", 0x3366CC, 0xFFFFFF},
+                 {srcXor, "inverted", 0x3366CC, 0xCC9933}};
+    for (const auto& c : cases) {
+        TestWorld world(60, 30);
+        const RGBColor blue = {0x3333, 0x6666, 0xCCCC};
+        const Rect all = {0, 0, 30, 60};
+        RGBForeColor(&blue), PaintRect(&all), ForeColor(blackColor);
+        TextSize(20), TextMode(c.mode);
+        MoveTo(10, 24), DrawChar('H');
+        EXPECT_GT(world.Count(c.text), 40) << c.what;
+        EXPECT_EQ(world.At(18, 12), c.ground) << c.what << ": between the stems";
+        EXPECT_EQ(world.At(0, 0), 0x3366CCu);
+    }
+}
+
+TEST_F(QuickDrawText, FindsFontsByNameAndNumber) {
+    int16_t number;
+    GetFNum("\006geneva"_p, &number);
+    EXPECT_EQ(number, 3);
+    GetFNum("\005arial"_p, &number);
+    EXPECT_EQ(number, 139);
+    Str255 name;
+    GetFontName(139, name);
+    EXPECT_EQ(std::string(reinterpret_cast<char*>(name + 1), name[0]), "Arial");
+    GetFNum("\007nothing"_p, &number);
+    EXPECT_EQ(number, 0);
+}
+
+TEST_F(QuickDrawText, FontMapsAreReadUpToTheFirstBrokenLine) {
+    const std::vector<FontMapEntry> entries = ParseFontMap(
+        "Chicago(0):Arial(Swiss)\r\nNoNumber():Times,MS Serif(roman) note\r\nOdd(x1):A(Strange)\r\nBroken(3:x");
+    ASSERT_EQ(entries.size(), 3u);
+    EXPECT_EQ(entries[0], (FontMapEntry{0, "Chicago", {"Arial"}, host::FF_SWISS}));
+    EXPECT_EQ(entries[1], (FontMapEntry{-1, "NoNumber", {"Times", "MS Serif"}, host::FF_ROMAN}));
+    EXPECT_EQ(entries[2], (FontMapEntry{INT16_MIN, "Odd", {"A"}, host::FF_MODERN}));
+    EXPECT_EQ(ParseFontMap(WriteFontMap(DefaultFontMap())), DefaultFontMap());
+    EXPECT_EQ(DefaultFontMap().size(), 31u);
+}
