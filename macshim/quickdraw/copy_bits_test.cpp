@@ -2,9 +2,7 @@
 
 namespace {
 
-struct CopyBitsTest : QuickDrawTest {
-    ~CopyBitsTest() override { SetPort(nullptr); }
-};
+struct CopyBitsTest : QuickDrawTest {};
 
 // An image in plain memory whose pixels can be set by colour.
 struct Image : PixMap {

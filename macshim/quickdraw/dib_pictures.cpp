@@ -7,8 +7,8 @@
 
 namespace {
 
-const host::BITMAPINFO* InfoOf(PicHandle picture) {
-    return reinterpret_cast<const host::BITMAPINFO*>(reinterpret_cast<const char*>(*picture) + kPictureHeaderBytes);
+const char* DIBOf(PicHandle picture) {
+    return reinterpret_cast<const char*>(*picture) + kPictureHeaderBytes;
 }
 
 }  // namespace
@@ -40,7 +40,7 @@ bool IsDIBPicture(PicHandle picture) {
 }
 
 void CopyIntoDIBPicture(PicHandle picture, const PixelOperand& source, const Rect& from, const Rect& to) {
-    const host::HDC dib = host::CreateDCA("DIB", nullptr, nullptr, InfoOf(picture));
+    const host::HDC dib = host::CreateDCA("DIB", nullptr, nullptr, DIBOf(picture));
     if (!dib) return;
     const ContextOf in(source);
     const host::RECT f = source.record ? MapRectForPort(source.record, ToRECT(from)) : ToRECT(from);
@@ -50,15 +50,16 @@ void CopyIntoDIBPicture(PicHandle picture, const PixelOperand& source, const Rec
 }
 
 void DrawDIBPicture(PicHandle picture, const Rect& to) {
-    const host::BITMAPINFO* info = InfoOf(picture);
-    const host::BITMAPINFOHEADER& header = info->bmiHeader;
+    // A copy lies where 32-bit pixels may lie.
     const int64_t room = GetHandleSize(AsHandle(picture)) - kPictureHeaderBytes;
+    const std::vector<char> dib(DIBOf(picture), DIBOf(picture) + room);
+    const auto* info = reinterpret_cast<const host::BITMAPINFO*>(dib.data());
+    const host::BITMAPINFOHEADER& header = info->bmiHeader;
     const int64_t colours = header.biBitCount <= 8 ? (header.biClrUsed ? header.biClrUsed : 1 << header.biBitCount) : 0;
     const int64_t headerBytes = int64_t(header.biSize) + 4 * colours;
     const int64_t rowBytes = (int64_t(header.biWidth) * header.biBitCount + 31) / 32 * 4;
     if (headerBytes + rowBytes * std::abs(int64_t(header.biHeight)) > room) return;
     const host::RECT r = MapRectToDevice(ToRECT(to));
     host::StretchDIBits(current.dc, r.left, r.top, r.right - r.left, r.bottom - r.top, 0, 0, header.biWidth,
-                        std::abs(header.biHeight), reinterpret_cast<const char*>(info) + headerBytes, info,
-                        host::DIB_RGB_COLORS, host::SRCCOPY);
+                        std::abs(header.biHeight), dib.data() + headerBytes, info, host::DIB_RGB_COLORS, host::SRCCOPY);
 }

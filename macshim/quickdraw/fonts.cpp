@@ -123,7 +123,7 @@ const FontNode* FaceOfNumber(int16_t number) {
 // ---- Fonts that many ports share -----------------------------------------------------------------------------------
 
 host::HFONT SharedFont(const char* face, int height) {
-    static std::map<std::pair<std::string, int>, host::HFONT> fonts;
+    static auto& fonts = *new std::map<std::pair<std::string, int>, host::HFONT>;  // for ever, like stock objects
     host::HFONT& font = fonts[{face, height}];
     if (!font) font = host::CreateFontA(height, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, face);
     return font;
@@ -188,6 +188,12 @@ void InitFonts() {
     if (!widthTableHandle) widthTableHandle = NewHandle(1076);
     *toolboxGlobals.WidthTabHandle = widthTableHandle;
     *toolboxGlobals.FractEnable = false;
+}
+
+void FreeFonts() {
+    FreeFontMap();
+    DisposeHandle(std::exchange(widthTableHandle, nullptr));
+    *toolboxGlobals.WidthTabHandle = nullptr;
 }
 
 void GetFontName(int16_t number, StringPtr name) {

@@ -25,6 +25,7 @@ int16_t MSH_GetIntlSystemFont();
 void RealizePortFont();
 void LoadFontMap();  // when it is not loaded
 void FreeFontMap();
+void FreeFonts();
 
 // The width of each character of the port's font, for text whose widths do not depend on the device.
 struct WidthTable {

@@ -74,12 +74,12 @@ int16_t PlotIconID(const Rect* r, int16_t alignment, int16_t transform, int16_t 
     const BitMap* throughMask = IsFull(mask) ? nullptr : &mask;
     const Handle colours = GetResource(size == 32 ? 'icl8' : 'ics8', id);
     if (colours && *colours && GetHandleSize(colours) >= size * size) {
-        static const CTabHandle standardColours = GetCTable(8);
         PixMap pixels;
         SetPixelFormat(pixels, 8);
         pixels.baseAddr = *colours, pixels.rowBytes = int16_t(size | 0x8000), pixels.bounds = bounds;
-        pixels.pmTable = standardColours;
+        pixels.pmTable = GetCTable(8);
         DrawImage(pixels, throughMask, to);
+        DisposeCTable(pixels.pmTable);
     } else {
         DrawImage(image, throughMask, to);
     }

@@ -53,9 +53,17 @@ std::vector<uint32_t> ColoursOf(CTabHandle table, int depth) {
     return colours;
 }
 
+namespace {
+CTabHandle blackAndWhite = nullptr;
+}
+
 CTabHandle BlackAndWhiteTable() {
-    static const CTabHandle table = GetCTable(1);
-    return table;
+    if (!blackAndWhite) blackAndWhite = GetCTable(1);
+    return blackAndWhite;
+}
+
+void FreeBlackAndWhiteTable() {
+    DisposeCTable(std::exchange(blackAndWhite, nullptr));
 }
 
 namespace {

@@ -45,3 +45,4 @@ std::vector<uint32_t> ColoursOf(CTabHandle table, int depth);  // 0x00RRGGBB for
 uint32_t PixelOf(const RGBColor& colour);
 RGBColor ColourOfPixel(uint32_t pixel);
 CTabHandle BlackAndWhiteTable();  // 0 white, 1 black
+void FreeBlackAndWhiteTable();

@@ -363,7 +363,7 @@ bool Reader::Read(void* data, size_t count) {
         done += piece;
     }
     consumed += count;
-    if (atEnd) std::memset(bytes, 0, count);
+    if (atEnd) std::fill_n(bytes, count, uint8_t(0));
     return !atEnd;
 }
 

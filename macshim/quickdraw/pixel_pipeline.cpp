@@ -139,6 +139,8 @@ const DepthProcs* ProcsFor(int depth) {
 
 // ---- Colours to values ---------------------------------------------------------------------------------------------
 
+ITabHandle inverseTable = nullptr;  // of the table that was last written to
+
 // Looks colours up in the destination's table; a device's search procedures are asked first.
 class ValueFinder {
   public:
@@ -146,9 +148,9 @@ class ValueFinder {
         const GDHandle device = GetGDevice();
         if (HasRecord(device)) searchProcs = (*device)->gdSearchProc;
         if (depth == 1) return;
-        static ITabHandle inverse = NewRecord<ITab>();
-        MakeITable(table, inverse, 5);
-        cells = HasRecord(inverse) ? (*inverse)->iTTable : nullptr;
+        if (!inverseTable) inverseTable = NewRecord<ITab>();
+        MakeITable(table, inverseTable, 5);
+        cells = HasRecord(inverseTable) ? (*inverseTable)->iTTable : nullptr;
     }
 
     uint32_t operator()(uint32_t colour) const {
@@ -335,4 +337,5 @@ void RunPixelPipeline(const PixelTransfer& transfer) {
 
 void FreePixelPipelineBuffers() {
     buffers = {};
+    DisposeRecord(inverseTable);
 }

@@ -115,6 +115,7 @@ void FreePortRecord(GrafPtr port) {
     current = {};
     if (!record) return;
     ReleasePortObjects(*record);
+    if (record->pixelsDC) host::DeleteDC(std::exchange(record->dc, record->pixelsDC));
     if (record->ownsContext && !IsSharedContext(record->dc)) host::DeleteDC(record->dc);
     PortRecordTable[port->patStretch] = nullptr;
     port->patStretch = -1;

@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/colour_records.h"
 #include "macshim/quickdraw/fonts.h"
+#include "macshim/quickdraw/operands.h"
 #include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/pixel_pipeline.h"
@@ -101,6 +102,8 @@ void QuickDrawShutdown() {
     CloseCPort(&ScreenPort);
     current = {};
     FreePixelPipelineBuffers();
+    FreeFonts();
+    FreeBlackAndWhiteTable();
     DisposeGDevice(GetMainDevice());
     host::DeleteDC(std::exchange(screenDC, nullptr));
     host::DeleteDC(std::exchange(sharedMemoryDC, nullptr));

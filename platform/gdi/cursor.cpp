@@ -58,8 +58,9 @@ const DrawnCursor kCursors[] = {
       "........ooooooooo.."}},
 };
 
-HCURSOR MakeCursor(const DrawnCursor& drawn) {
-    auto* cursor = new IconImage{.hotSpot = drawn.hotSpot};
+std::unique_ptr<IconImage> MakeCursor(const DrawnCursor& drawn) {
+    auto cursor = std::make_unique<IconImage>();
+    cursor->hotSpot = drawn.hotSpot;
     cursor->height = int(drawn.rows.size());
     for (const char* row : drawn.rows) cursor->width = std::max(cursor->width, int(std::strlen(row)));
     for (const char* row : drawn.rows) {
@@ -74,12 +75,12 @@ HCURSOR MakeCursor(const DrawnCursor& drawn) {
 
 template <typename Match>
 HCURSOR FindCursor(Match&& match) {
-    static std::map<const DrawnCursor*, HCURSOR> made;
+    static std::map<const DrawnCursor*, std::unique_ptr<IconImage>> made;
     for (const DrawnCursor& drawn : kCursors) {
         if (!match(drawn)) continue;
-        HCURSOR& cursor = made[&drawn];
+        std::unique_ptr<IconImage>& cursor = made[&drawn];
         if (!cursor) cursor = MakeCursor(drawn);
-        return cursor;
+        return cursor.get();
     }
     return nullptr;
 }

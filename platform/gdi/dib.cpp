@@ -59,7 +59,8 @@ void FillColourTable(int depth, RGBQUAD* table) {
 
 bool DescribeDIB(const BITMAPINFO* info, DIBDescription& dib) {
     if (!info) return false;
-    const BITMAPINFOHEADER& header = info->bmiHeader;
+    BITMAPINFOHEADER header;  // what comes from files and the clipboard may lie at any address
+    std::memcpy(&header, static_cast<const void*>(info), sizeof header);
     const int depth = header.biBitCount;
     const bool known = depth == 1 || depth == 4 || depth == 8 || depth == 16 || depth == 24 || depth == 32;
     constexpr LONG kLongest = 1 << 20;

@@ -68,6 +68,12 @@ template <typename Value, auto Free>
 using Owned = std::unique_ptr<Value, decltype([](Value* value) { Free(value); })>;
 using Pattern = Owned<FcPattern, FcPatternDestroy>;
 
+Pattern NewPattern() {
+    static const int tidiesUp = std::atexit(FcFini);
+    (void)tidiesUp;
+    return Pattern(FcPatternCreate());
+}
+
 std::string TextOf(const FcPattern* pattern, const char* key) {
     FcChar8* text = nullptr;
     return FcPatternGetString(pattern, key, 0, &text) == FcResultMatch ? reinterpret_cast<const char*>(text) : "";
@@ -79,7 +85,7 @@ FontFile FindFontFile(const LOGFONTA& request) {
         (request.lfPitchAndFamily & 3) == FIXED_PITCH || (request.lfPitchAndFamily & 0xF0) == FF_MODERN ? kMono
         : (request.lfPitchAndFamily & 0xF0) == FF_ROMAN                                                 ? kSerif
                                                                                                         : kSans;
-    const Pattern wanted(FcPatternCreate());
+    const Pattern wanted = NewPattern();
     const auto addFamily = [&](const char* name) {
         FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(name));
     };
@@ -331,7 +337,7 @@ namespace {
 std::vector<std::string> Families() {
     std::vector<std::string> names;
     for (const KnownFace& face : kKnownFaces) names.push_back(face.name);
-    const Pattern all(FcPatternCreate());
+    const Pattern all = NewPattern();
     FcPatternAddBool(all.get(), FC_SCALABLE, FcTrue);
     const Owned<FcObjectSet, FcObjectSetDestroy> wanted(FcObjectSetBuild(FC_FAMILY, nullptr));
     const Owned<FcFontSet, FcFontSetDestroy> found(FcFontList(nullptr, all.get(), wanted.get()));

@@ -14,7 +14,7 @@ struct QuickDrawTest : ::testing::Test {
         InitGraf(nullptr);
         InitFonts();
     }
-    ~QuickDrawTest() override { SetPort(nullptr); }
+    ~QuickDrawTest() override { QuickDrawShutdown(); }
 };
 
 // A world that is the current port for as long as it lives.
