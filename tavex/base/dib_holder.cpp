@@ -7,6 +7,7 @@
 #include "platform/clipboard.h"
 #include "platform/memory.h"
 #include "platform/modules.h"
+#include "platform/movies.h"
 #include "platform/ui.h"
 
 namespace {
@@ -101,4 +102,29 @@ bool CDibHolder::CopyToClipboard() const {
 
 bool IsShiftKeyDown() {
     return host::GetKeyState(host::VK_SHIFT) < 0;
+}
+
+// ---- Movie ---------------------------------------------------------------------------------------------------------
+
+static std::unique_ptr<host::MovieReader> gAviReader;
+
+bool OpenAviReader(const std::string& path, AviMovie& movie) {
+    movie = {};
+    gAviReader = host::MovieReader::Open(path.c_str());
+    if (!gAviReader) return false;
+    const host::MovieInfo& info = gAviReader->Info();
+    movie = {info.width, info.height, info.frames, info.scale ? float(info.rate) / info.scale : 0};
+    return true;
+}
+
+bool DrawAviFrame(int32_t frame, host::HDC dc, const TVLRect& rect) {
+    const host::BITMAPINFO* dib = gAviReader ? gAviReader->Frame(frame) : nullptr;
+    if (!dib) return false;
+    const auto [width, height] = std::pair(gAviReader->Info().width, gAviReader->Info().height);
+    return host::StretchDIBits(dc, rect.left, rect.top, rect.Width(), rect.Height(), 0, 0, width, height,
+                               host::PixelsOfDIB(dib), dib, host::DIB_RGB_COLORS, host::SRCCOPY) == height;
+}
+
+void CloseAviReader() {
+    gAviReader.reset();
 }

@@ -40,3 +40,16 @@ class CDibHolder {
 };
 
 bool IsShiftKeyDown();
+
+// ---- The movie behind the view: one at a time ----
+
+struct AviMovie {
+    int32_t width = 0, height = 0;
+    int32_t frames = 0;
+    float framesPerSecond = 0;
+};
+
+// False for a file that can't be read; no movie is open then.
+bool OpenAviReader(const std::string& path, AviMovie& movie);
+bool DrawAviFrame(int32_t frame, host::HDC dc, const TVLRect& rect);
+void CloseAviReader();

@@ -4,6 +4,9 @@
 
 #include "platform/clipboard.h"
 #include "platform/memory.h"
+#include "platform/movies.h"
+#include "platform/testing/picture.h"
+#include "platform/testing/temporary_folder.h"
 
 namespace {
 
@@ -52,6 +55,30 @@ TEST(DibHolder, IsFilledRowByRow) {
     EXPECT_EQ(top[0], 0x33);
     EXPECT_EQ(top[3], 0);
     EXPECT_EQ(top[7], 255);
+}
+
+TEST(BackgroundMovie, DrawsSingleFrames) {
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("walk.avi");
+    const auto writer = host::MovieWriter::Create(path.c_str(), {.width = 16, .height = 8, .rate = 25});
+    for (const uint32_t colour : {0xC00000u, 0x00C000u}) {
+        ASSERT_TRUE(writer->WriteFrame(std::vector<uint32_t>(16 * 8, colour).data()));
+    }
+    ASSERT_TRUE(writer->Close());
+
+    AviMovie movie;
+    host::testing::TestCanvas canvas(40, 40);
+    EXPECT_FALSE(DrawAviFrame(0, canvas.dc, {0, 0, 40, 40})) << "no movie";
+    ASSERT_TRUE(OpenAviReader(path, movie));
+    EXPECT_EQ(movie.frames, 2);
+    EXPECT_EQ(movie.framesPerSecond, 25);
+    ASSERT_TRUE(DrawAviFrame(1, canvas.dc, {4, 12, 36, 28}));
+    EXPECT_EQ(canvas.At(20, 11), 0xFFFFFFu);
+    EXPECT_NEAR(canvas.At(20, 20) >> 8 & 255, 0xC0, 4);
+    EXPECT_FALSE(DrawAviFrame(2, canvas.dc, {0, 0, 40, 40}));
+    EXPECT_FALSE(OpenAviReader(folder.Windows("missing.avi"), movie));
+    EXPECT_EQ(movie.width, 0);
+    CloseAviReader();
 }
 
 }  // namespace

@@ -81,8 +81,11 @@ int32_t CWaveClip::LoadSamples(int32_t firstFrame, int32_t lastFrame) {
     if (count <= 0) return 0;
     const host::RiffFile file = host::OpenRiff(path.c_str(), "WAVE");
     if (!file) return 0;
+    uint8_t format[16] = {};
+    if (host::FindRiffChunk(file, "fmt ") > 0) host::ReadRiff(file, format, sizeof format);
+    bytesPerSample = format[14] / 8;
     const size_t blockSize = size_t(channels) * bytesPerSample;
-    if (host::FindRiffChunk(file, "data") > 0) {
+    if (blockSize > 0 && host::FindRiffChunk(file, "data") > 0) {
         host::SkipRiff(file, blockSize * first);
         cache.resize(blockSize * count);
         if (host::ReadRiff(file, cache.data(), cache.size()) == cache.size()) {
@@ -98,10 +101,12 @@ int32_t CWaveClip::LoadSamples(int32_t firstFrame, int32_t lastFrame) {
 
 int32_t CWaveClip::GetSample(int32_t index, int32_t channel) const {
     const bool isThere = index >= 0 && index < cachedCount && channel >= 0 && channel < channels;
-    if (bytesPerSample == 1) return isThere ? cache[size_t(index) * channels + channel] : 127;
-    if (bytesPerSample != 2 || !isThere) return 0;
+    if (!isThere) return HasSignedSamples() ? 0 : 127;
+    const size_t end = (size_t(index) * channels + channel + 1) * bytesPerSample;
+    if (bytesPerSample == 1) return cache[end - 1];
+    // The upper two bytes, however many there are.
     int16_t sample;
-    std::memcpy(&sample, &cache[(size_t(index) * channels + channel) * 2], 2);
+    std::memcpy(&sample, &cache[end - 2], 2);
     return sample;
 }
 

@@ -35,7 +35,7 @@ class CSoundClip : public SmallBlockObject {
     // when they can't be had.
     virtual int32_t LoadSamples(int32_t firstFrame, int32_t lastFrame) = 0;
 
-    // Of those. Outside there is silence.
+    // Of those: 0 to 255 in a file of 8 bits, else -32768 to 32767. Outside there is silence.
     virtual int32_t GetSample(int32_t index, int32_t channel) const = 0;
 
     // The sound of one frame of the time line, or of so many seconds from there on. Answers the frame, or 0 when
@@ -50,7 +50,7 @@ class CSoundClip : public SmallBlockObject {
     int32_t FramesPerSecond() const { return framesPerSecond; }
     float SamplesPerSecond() const { return samplesPerSecond; }
     int32_t Channels() const { return channels; }
-    float FullScale() const { return bytesPerSample == 1 ? 255 : 32768; }  // The largest value.
+    float FullScale() const { return HasSignedSamples() ? 32768 : 255; }
     bool HasSignedSamples() const { return bytesPerSample != 1; }
 
   protected:

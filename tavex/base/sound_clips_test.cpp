@@ -12,8 +12,9 @@ void WriteWave(const host::TemporaryFolder& folder, const std::string& name, int
     std::string data;
     for (int i = 0; i < samples; ++i) {
         for (int channel = 0; channel < channels; ++channel) {
+            data.append(bits == 24 ? 1 : 0, '\x55');
             data.push_back(static_cast<char>(i));
-            if (bits == 16) data.push_back(static_cast<char>(channel));
+            if (bits > 8) data.push_back(static_cast<char>(channel));
         }
     }
     const auto number = [](uint32_t value, int bytes) {
@@ -53,6 +54,14 @@ TEST_F(SoundClip, KnowsItsLengthAndShowsItsSamples) {
     folder.Write("steps.wav", "damaged");
     EXPECT_EQ(clip->LoadSamples(2, 3), 2940) << "read once";
     EXPECT_EQ(clip->LoadSamples(4, 5), 0);
+}
+
+TEST_F(SoundClip, ShowsWhatStudiosRecord) {
+    WriteWave(folder, "studio.wav", 24, 2, 48000, 4800);
+    const auto clip = CreateWaveClip(folder.Windows("studio.wav"));
+    ASSERT_TRUE(clip);
+    EXPECT_EQ(clip->LoadSamples(0, 0), 1600);
+    EXPECT_EQ(clip->GetSample(9, 1), 256 + 9);
 }
 
 TEST_F(SoundClip, PlaysOnlyWhereItLiesOnTheTimeLine) {

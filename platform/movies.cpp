@@ -1,0 +1,485 @@
+#include "platform/movies.h"
+
+#include <jpeglib.h>
+
+#include <csetjmp>
+
+#include "platform/sound.h"
+#include "platform/streams.h"
+
+namespace host {
+
+namespace {
+
+// ---- Records of the file -------------------------------------------------------------------------------------------
+
+struct ChunkHeader {
+    uint32_t type, size;
+};
+
+struct MainHeader {  // "avih"
+    uint32_t microsecondsPerFrame = 0, maxBytesPerSecond = 0, padding = 0, flags = 0x10 /* has an index */;
+    uint32_t frames = 0, initialFrames = 0, streams = 1, bufferSize = 0;
+    uint32_t width = 0, height = 0, reserved[4] = {};
+};
+static_assert(sizeof(MainHeader) == 56);
+
+struct StreamHeader {  // "strh"
+    uint32_t type = 0, handler = 0, flags = 0;
+    uint16_t priority = 0, language = 0;
+    uint32_t initialFrames = 0, scale = 0, rate = 0, start = 0, length = 0;
+    uint32_t bufferSize = 0, quality = 0xFFFFFFFF, sampleSize = 0;
+    int16_t frame[4] = {};
+};
+static_assert(sizeof(StreamHeader) == 56);
+
+struct WaveFormatRecord {
+    uint16_t kind = 1, channels = 0;
+    uint32_t samplesPerSecond = 0, bytesPerSecond = 0;
+    uint16_t blockSize = 0, bits = 0;
+};
+static_assert(sizeof(WaveFormatRecord) == 16);
+
+struct IndexEntry {
+    uint32_t type, flags, offset, size;
+};
+
+constexpr uint32_t kRiff = FourCC("RIFF"), kList = FourCC("LIST"), kMovie = FourCC("movi"), kRaw = FourCC("DIB "),
+                   kJpeg = FourCC("MJPG");
+constexpr uint32_t kKeyFrame = 0x10;
+constexpr int64_t kLargestFile = 0x7FFFFFFF;
+constexpr int kLargestSide = 32767;
+
+bool IsRaw(uint32_t codec) {
+    return codec == BI_RGB || codec == kRaw;
+}
+bool IsJpeg(uint32_t codec) {
+    return codec == kJpeg || codec == FourCC("mjpg") || codec == FourCC("JPEG") || codec == FourCC("jpeg");
+}
+
+size_t RowBytes(int width, int depth) {
+    return (size_t(width) * depth + 31) / 32 * 4;
+}
+
+size_t ColourBytes(const BITMAPINFOHEADER& header) {
+    if (header.biBitCount > 8) return 0;
+    const DWORD all = 1u << header.biBitCount;
+    return (header.biClrUsed ? std::min(header.biClrUsed, all) : all) * sizeof(RGBQUAD);
+}
+
+// ---- JPEG ----------------------------------------------------------------------------------------------------------
+
+struct JpegErrors : jpeg_error_mgr {
+    std::jmp_buf leave;
+
+    JpegErrors() {
+        jpeg_std_error(this);
+        error_exit = [](j_common_ptr jpeg) { std::longjmp(static_cast<JpegErrors*>(jpeg->err)->leave, 1); };
+        output_message = [](j_common_ptr) {};
+    }
+};
+
+// Rows of blue, green and red, the bottom one first. Without a place for them only tells whether the size is right.
+bool DecodeJpegRows(const uint8_t* bytes, size_t size, int width, int height, uint8_t* pixels) {
+    jpeg_decompress_struct jpeg;
+    JpegErrors errors;
+    jpeg.err = &errors;
+    if (setjmp(errors.leave)) {
+        jpeg_destroy_decompress(&jpeg);
+        return false;
+    }
+    jpeg_create_decompress(&jpeg);
+    jpeg_mem_src(&jpeg, bytes, size);
+    jpeg_read_header(&jpeg, true);
+    jpeg.out_color_space = JCS_EXT_BGR;
+    const bool fits = int(jpeg.image_width) == width && int(jpeg.image_height) == height;
+    if (fits && pixels) {
+        jpeg_start_decompress(&jpeg);
+        while (jpeg.output_scanline < jpeg.output_height) {
+            JSAMPROW row = pixels + RowBytes(width, 24) * (height - 1 - jpeg.output_scanline);
+            jpeg_read_scanlines(&jpeg, &row, 1);
+        }
+    }
+    jpeg_destroy_decompress(&jpeg);
+    return fits;
+}
+
+std::vector<uint8_t> EncodeJpeg(const void* pixels, int width, int height, int quality) {
+    jpeg_compress_struct jpeg;
+    JpegErrors errors;
+    unsigned char* buffer = nullptr;
+    unsigned long size = 0;
+    jpeg.err = &errors;
+    if (setjmp(errors.leave)) {
+        jpeg_destroy_compress(&jpeg);
+        return {};
+    }
+    jpeg_create_compress(&jpeg);
+    jpeg_mem_dest(&jpeg, &buffer, &size);
+    jpeg.image_width = width;
+    jpeg.image_height = height;
+    jpeg.input_components = 4;
+    jpeg.in_color_space = JCS_EXT_BGRX;
+    jpeg_set_defaults(&jpeg);
+    jpeg_set_quality(&jpeg, std::clamp(quality, 1, 100), true);
+    jpeg_start_compress(&jpeg, true);
+    while (jpeg.next_scanline < jpeg.image_height) {
+        auto* row =
+            static_cast<JSAMPROW>(const_cast<void*>(pixels)) + size_t(width) * 4 * (height - 1 - jpeg.next_scanline);
+        jpeg_write_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    const std::vector<uint8_t> result(buffer, buffer + size);
+    free(buffer);
+    return result;
+}
+
+}  // namespace
+
+// ---- Reading -------------------------------------------------------------------------------------------------------
+
+// Walks through the chunks of the file. What it says of sizes is cut to what is there.
+class AviParser {
+  public:
+    explicit AviParser(MovieReader& movie) : movie(movie), file(movie.file.get()) {
+        fseeko(file, 0, SEEK_END);
+        end = ftello(file);
+    }
+
+    bool Parse() {
+        ForEachChunk(0, end, [this](const ChunkHeader& header, int64_t start, int64_t stop) {
+            uint32_t form = 0;
+            if (header.type == kRiff && Read(start, &form, 4)) ReadList(start + 4, stop);
+        });
+        return movie.info.width > 0 && movie.info.height > 0 && !movie.chunks.empty();
+    }
+
+  private:
+    bool Read(int64_t offset, void* data, size_t size) {
+        return fseeko(file, offset, SEEK_SET) == 0 && fread(data, 1, size, file) == size;
+    }
+
+    template <typename Function>
+    void ForEachChunk(int64_t at, int64_t stop, Function function) {
+        ChunkHeader header;
+        while (at + 8 <= stop && Read(at, &header, sizeof header)) {
+            const int64_t start = at + 8, size = std::min<int64_t>(header.size, stop - start);
+            function(header, start, start + size);
+            at = start + size + size % 2;
+        }
+    }
+
+    void ReadList(int64_t at, int64_t stop) {
+        ForEachChunk(at, stop, [this](const ChunkHeader& header, int64_t start, int64_t stop) {
+            uint32_t kind = 0;
+            if (header.type == kList) {
+                if (!Read(start, &kind, 4)) return;
+                if (kind == FourCC("strl")) {
+                    ++stream;
+                    current = {};
+                }
+                if (kind == FourCC("hdrl") || kind == FourCC("strl") || kind == kMovie || kind == FourCC("rec ")) {
+                    ReadList(start + 4, stop);
+                }
+            } else if (header.type == FourCC("strh")) {
+                Read(start, &current, std::min<size_t>(sizeof current, stop - start));
+            } else if (header.type == FourCC("strf")) {
+                ReadFormat(start, stop);
+            } else if (IsFrame(header.type)) {
+                movie.chunks.push_back({start, static_cast<uint32_t>(stop - start)});
+            }
+        });
+    }
+
+    // The first stream with pictures counts.
+    void ReadFormat(int64_t start, int64_t stop) {
+        const size_t size = std::min<int64_t>(stop - start, sizeof(BITMAPINFOHEADER) + 256 * sizeof(RGBQUAD));
+        if (videoStream >= 0 || current.type != FourCC("vids") || size < sizeof(BITMAPINFOHEADER)) return;
+        movie.format.resize(size);
+        if (!Read(start, movie.format.data(), size)) return;
+
+        BITMAPINFOHEADER header;
+        memcpy(&header, movie.format.data(), sizeof header);
+        const bool isSane = header.biWidth > 0 && header.biWidth <= kLargestSide && header.biHeight != 0 &&
+                            std::abs(int64_t{header.biHeight}) <= kLargestSide;
+        if (!isSane || !(IsRaw(header.biCompression) || IsJpeg(header.biCompression))) return;
+        videoStream = stream;
+        movie.info.width = header.biWidth;
+        movie.info.height = std::abs(header.biHeight);
+        movie.info.rate = current.rate;
+        movie.info.scale = current.scale;
+        movie.info.codec = header.biCompression;
+    }
+
+    // "00dc" and "00db": two digits for the stream.
+    bool IsFrame(uint32_t type) const {
+        const int first = int(type & 255) - '0', second = int(type >> 8 & 255) - '0';
+        const uint32_t kind = type >> 16;
+        return videoStream >= 0 && first * 10 + second == videoStream &&
+               (kind == ('d' | 'c' << 8) || kind == ('d' | 'b' << 8));
+    }
+
+    MovieReader& movie;
+    FILE* file;
+    int64_t end = 0;
+    int stream = -1, videoStream = -1;
+    StreamHeader current;
+};
+
+std::unique_ptr<MovieReader> MovieReader::Open(const char* path) {
+    auto movie = std::make_unique<MovieReader>();
+    movie->file.reset(OpenStream(path, "rb"));
+    if (!movie->file) return nullptr;
+    if (!AviParser(*movie).Parse()) {
+        SetLastError(ERROR_GEN_FAILURE);
+        return nullptr;
+    }
+    movie->info.frames = static_cast<int>(movie->chunks.size());
+    return movie;
+}
+
+bool MovieReader::ReadFrameBytes(int number, std::vector<uint8_t>* bytes) {
+    if (number < 0 || number >= info.frames) return false;
+    // An empty one shows the one before again.
+    while (number > 0 && chunks[number].size == 0) --number;
+    const Chunk& chunk = chunks[number];
+    bytes->resize(chunk.size);
+    return chunk.size > 0 && fseeko(file.get(), chunk.offset, SEEK_SET) == 0 &&
+           fread(bytes->data(), 1, chunk.size, file.get()) == chunk.size;
+}
+
+const void* PixelsOfDIB(const BITMAPINFO* dib) {
+    return reinterpret_cast<const uint8_t*>(dib) + dib->bmiHeader.biSize + ColourBytes(dib->bmiHeader);
+}
+
+const BITMAPINFO* MovieReader::Frame(int number) {
+    std::vector<uint8_t> bytes;
+    if (!ReadFrameBytes(number, &bytes)) return nullptr;
+
+    BITMAPINFOHEADER header;
+    memcpy(&header, format.data(), sizeof header);
+    header.biSize = sizeof header;
+    header.biCompression = BI_RGB;
+    const bool isRaw = IsRaw(info.codec);
+    if (!isRaw) {
+        header.biHeight = info.height;
+        header.biBitCount = 24;
+        header.biClrUsed = 0;
+    }
+    const size_t colours = ColourBytes(header), pixels = RowBytes(info.width, header.biBitCount) * info.height;
+    // What a damaged file says of its size must not cost memory.
+    if (isRaw ? bytes.size() < pixels : !DecodeJpegRows(bytes.data(), bytes.size(), info.width, info.height, nullptr)) {
+        return nullptr;
+    }
+    header.biSizeImage = static_cast<DWORD>(pixels);
+    picture.assign(sizeof header + colours + pixels, 0);
+    memcpy(picture.data(), &header, sizeof header);
+    uint8_t* const out = picture.data() + sizeof header + colours;
+    if (isRaw) {
+        memcpy(picture.data() + sizeof header, format.data() + sizeof header,
+               std::min(colours, format.size() - sizeof header));
+        memcpy(out, bytes.data(), pixels);
+    } else if (!DecodeJpegRows(bytes.data(), bytes.size(), info.width, info.height, out)) {
+        return nullptr;
+    }
+    return reinterpret_cast<const BITMAPINFO*>(picture.data());
+}
+
+// ---- Writing -------------------------------------------------------------------------------------------------------
+
+// One stream of pictures, and perhaps one of sound. Counts and sizes are written when the file is closed.
+class AviWriter {
+  public:
+    static std::unique_ptr<AviWriter> Create(const char* path, const StreamHeader& video, std::vector<uint8_t> format,
+                                             int width, int height, const WaveFormatRecord* sound) {
+        auto writer = std::make_unique<AviWriter>();
+        writer->file.reset(OpenStream(path, "wb"));
+        if (!writer->file) return nullptr;
+        writer->video = video;
+        writer->videoFormat = std::move(format);
+        writer->main.width = width;
+        writer->main.height = height;
+        if (sound) {
+            writer->hasSound = true;
+            writer->soundFormat = *sound;
+            writer->sound = {.type = FourCC("auds"), .scale = sound->blockSize, .rate = sound->bytesPerSecond};
+            writer->sound.sampleSize = sound->blockSize;
+        }
+        return writer->WriteHeaders() ? std::move(writer) : nullptr;
+    }
+
+    bool WritePicture(const void* data, size_t size) {
+        ++video.length;
+        video.bufferSize = std::max<uint32_t>(video.bufferSize, size);
+        return WriteIndexed(IsRaw(video.handler) ? FourCC("00db") : FourCC("00dc"), data, size);
+    }
+    bool WriteSound(const void* data, size_t size) {
+        sound.length += static_cast<uint32_t>(size / soundFormat.blockSize);
+        sound.bufferSize = std::max<uint32_t>(sound.bufferSize, size);
+        return WriteIndexed(FourCC("01wb"), data, size);
+    }
+
+    bool Close() {
+        const int64_t movieEnd = ftello(file.get());
+        ok = ok && WriteChunk(FourCC("idx1"), index.data(), index.size() * sizeof(IndexEntry));
+        const int64_t end = ftello(file.get());
+        rewind(file.get());
+        ok = ok && WriteHeaders(static_cast<uint32_t>(end - 8), static_cast<uint32_t>(movieEnd - movieStart));
+        return fclose(file.release()) == 0 && ok;
+    }
+
+  private:
+    bool Write(const void* data, size_t size) { return ok = ok && fwrite(data, 1, size, file.get()) == size; }
+    bool WriteChunk(uint32_t type, const void* data, size_t size) {
+        const ChunkHeader header = {type, static_cast<uint32_t>(size)};
+        const char padding = 0;
+        return Write(&header, sizeof header) && Write(data, size) && Write(&padding, size % 2);
+    }
+    bool WriteList(uint32_t type, size_t size) {
+        const uint32_t header[] = {kList, static_cast<uint32_t>(size + 4), type};
+        return Write(header, sizeof header);
+    }
+
+    bool WriteIndexed(uint32_t type, const void* data, size_t size) {
+        const int64_t offset = ftello(file.get());
+        const int64_t indexSize = int64_t(index.size() + 2) * sizeof(IndexEntry);
+        if (offset + int64_t(size) + indexSize > kLargestFile) return false;
+        if (!WriteChunk(type, data, size)) return false;
+        index.push_back({type, kKeyFrame, static_cast<uint32_t>(offset - movieStart), static_cast<uint32_t>(size)});
+        return true;
+    }
+
+    bool WriteHeaders(uint32_t fileSize = 0, uint32_t movieSize = 0) {
+        main.streams = hasSound ? 2 : 1;
+        main.frames = video.length;
+        main.bufferSize = std::max(video.bufferSize, sound.bufferSize);
+        main.microsecondsPerFrame = video.rate ? uint32_t(1000000.0 * video.scale / video.rate) : 0;
+        const size_t videoList = 8 + sizeof video + 8 + videoFormat.size() + videoFormat.size() % 2;
+        const size_t soundList = 8 + sizeof sound + 8 + sizeof soundFormat;
+        const uint32_t riff[] = {kRiff, fileSize, FourCC("AVI ")};
+        Write(riff, sizeof riff);
+        WriteList(FourCC("hdrl"), 8 + sizeof main + 12 + videoList + (hasSound ? 12 + soundList : 0));
+        WriteChunk(FourCC("avih"), &main, sizeof main);
+        WriteList(FourCC("strl"), videoList);
+        WriteChunk(FourCC("strh"), &video, sizeof video);
+        WriteChunk(FourCC("strf"), videoFormat.data(), videoFormat.size());
+        if (hasSound) {
+            WriteList(FourCC("strl"), soundList);
+            WriteChunk(FourCC("strh"), &sound, sizeof sound);
+            WriteChunk(FourCC("strf"), &soundFormat, sizeof soundFormat);
+        }
+        movieStart = ftello(file.get()) + 8;
+        const uint32_t movie[] = {kList, movieSize, kMovie};
+        return Write(movie, sizeof movie);
+    }
+
+    StreamFile file{nullptr, fclose};
+    MainHeader main;
+    StreamHeader video, sound;
+    std::vector<uint8_t> videoFormat;
+    WaveFormatRecord soundFormat;
+    bool hasSound = false, ok = true;
+    int64_t movieStart = 0;  // of the word "movi", from which the index counts
+    std::vector<IndexEntry> index;
+};
+
+std::unique_ptr<MovieWriter> MovieWriter::Create(const char* path, const MovieFormat& format) {
+    const bool isSane = format.width > 0 && format.width <= kLargestSide && format.height > 0 &&
+                        format.height <= kLargestSide && (IsRaw(format.codec) || IsJpeg(format.codec));
+    if (!isSane) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return nullptr;
+    }
+    const bool isRaw = IsRaw(format.codec);
+    BITMAPINFOHEADER header;
+    header.biWidth = format.width;
+    header.biHeight = format.height;
+    header.biBitCount = isRaw ? 32 : 24;
+    header.biCompression = isRaw ? DWORD{BI_RGB} : format.codec;
+    header.biSizeImage = static_cast<DWORD>(RowBytes(format.width, header.biBitCount) * format.height);
+    const auto* bytes = reinterpret_cast<const uint8_t*>(&header);
+    const StreamHeader stream = {.type = FourCC("vids"),
+                                 .handler = isRaw ? kRaw : format.codec,
+                                 .scale = std::max<DWORD>(format.scale, 1),
+                                 .rate = format.rate,
+                                 .frame = {0, 0, int16_t(format.width), int16_t(format.height)}};
+
+    std::unique_ptr<MovieWriter> movie(new MovieWriter);
+    movie->format = format;
+    movie->file = AviWriter::Create(path, stream, {bytes, bytes + sizeof header}, format.width, format.height, nullptr);
+    return movie->file ? std::move(movie) : nullptr;
+}
+
+MovieWriter::~MovieWriter() = default;
+
+bool MovieWriter::WriteFrame(const void* pixels) {
+    if (!file) return false;
+    if (IsRaw(format.codec)) return file->WritePicture(pixels, size_t(format.width) * format.height * 4);
+    const std::vector<uint8_t> jpeg = EncodeJpeg(pixels, format.width, format.height, format.quality);
+    return !jpeg.empty() && file->WritePicture(jpeg.data(), jpeg.size());
+}
+
+bool MovieWriter::Close() {
+    return file && std::exchange(file, nullptr)->Close();
+}
+
+// ---- Sound ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct WaveData {
+    WaveFormatRecord format;
+    std::vector<uint8_t> samples;
+};
+
+bool ReadWave(const char* path, WaveData* wave) {
+    const std::unique_ptr<RiffReader, void (*)(RiffFile)> file(OpenRiff(path, "WAVE"), CloseRiff);
+    if (!file || FindRiffChunk(file.get(), "fmt ") < int64_t(sizeof wave->format)) return false;
+    ReadRiff(file.get(), &wave->format, sizeof wave->format);
+    const int64_t size = FindRiffChunk(file.get(), "data");
+    if (size < 0 || wave->format.blockSize == 0 || wave->format.samplesPerSecond == 0) return false;
+    wave->samples.resize(size - size % wave->format.blockSize);
+    return ReadRiff(file.get(), wave->samples.data(), wave->samples.size()) == wave->samples.size();
+}
+
+}  // namespace
+
+// The sound of each frame stands behind its picture, so that both come together when the movie plays.
+bool AddSoundToMovie(const char* moviePath, const char* wavePath, int64_t silence, int64_t firstSample,
+                     int64_t sampleCount, const char* outPath) {
+    const std::unique_ptr<MovieReader> movie = MovieReader::Open(moviePath);
+    WaveData wave;
+    if (!movie || !ReadWave(wavePath, &wave)) return false;
+
+    const int64_t block = wave.format.blockSize, all = int64_t(wave.samples.size()) / block;
+    firstSample = std::clamp<int64_t>(firstSample, 0, all);
+    const int64_t count = sampleCount < 0 ? all - firstSample : std::min(sampleCount, all - firstSample);
+    std::vector<uint8_t> sound(std::max<int64_t>(silence, 0) * block, wave.format.bits == 8 ? 0x80 : 0);
+    const auto start = wave.samples.begin() + firstSample * block;
+    sound.insert(sound.end(), start, start + count * block);
+
+    const MovieInfo& info = movie->Info();
+    const StreamHeader stream = {.type = FourCC("vids"),
+                                 .handler = IsRaw(info.codec) ? kRaw : info.codec,
+                                 .scale = info.scale,
+                                 .rate = info.rate,
+                                 .frame = {0, 0, int16_t(info.width), int16_t(info.height)}};
+    const auto out = AviWriter::Create(outPath, stream, movie->format, info.width, info.height, &wave.format);
+    if (!out) return false;
+
+    const double samplesPerFrame = info.rate ? double(wave.format.samplesPerSecond) * info.scale / info.rate : 0;
+    size_t written = 0;
+    std::vector<uint8_t> picture;
+    for (int frame = 0; frame < info.frames; ++frame) {
+        if (!movie->ReadFrameBytes(frame, &picture) || !out->WritePicture(picture.data(), picture.size())) return false;
+        const bool isLast = frame == info.frames - 1;
+        const size_t until =
+            isLast ? sound.size() : std::min<size_t>(int64_t((frame + 1) * samplesPerFrame) * block, sound.size());
+        if (until > written && !out->WriteSound(&sound[written], until - written)) return false;
+        written = until;
+    }
+    return out->Close();
+}
+
+}  // namespace host
