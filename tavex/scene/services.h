@@ -26,6 +26,8 @@ struct EngineServices {
 
     // The image in a file of any kind that the program reads, or null.
     std::function<TVLImage*(const std::string& path)> readImage;
+    // Where the windows stand, to a file and back.
+    std::function<void(const std::string& path)> saveWindowLayout, readWindowLayout;
     // Asks for a file that could not be found; empty when the user gives up.
     std::function<std::string(const std::string& wanted)> findMissingFile;
 };

@@ -107,15 +107,18 @@ void figure::SolveChain(inkyChain* chain) {
     if (!(flags & kFigureConforming)) {
         for (const InkyLink& link : chain->links) link.actor->UpdateWorldMatrix();
     }
-    for (InkyLink& link : chain->links) {
-        actor* part = link.actor;
-        const actor* child = part->children.GetFirst();
-        if (part != root && child && !child->IsKindOf(kAnyProp)) part->endPoint = child->origin;
+    for (int i = 0; i < chain->LinkCount(); ++i) {
+        // A link ends where the next one begins, the last one where the goal belongs.
+        InkyLink& link = chain->links[i];
+        const actor* part = link.actor;
+        const actor* next = i + 1 < chain->LinkCount() ? chain->LinkActor(i + 1) : goal;
+        const bool isJoined = next != goal || goal->nonInkyParent == part;
+        const Vector3& end = isJoined ? next->origin : part->endPoint;
 
         link.matrix = part->worldMatrix;
         link.referenceAngles = part->rotationAngles;
         link.start = part->origin;
-        link.end = part->origin + MatrixTransformPoint(part->endPoint, part->scaleMatrix) -
+        link.end = part->origin + MatrixTransformPoint(end, part->scaleMatrix) -
                    MatrixTransformPoint(part->origin, part->scaleMatrix);
     }
     if (const actor* parent = chain->LinkActor(0)->parent) chain->links[0].parentFrame = parent->worldMatrix;

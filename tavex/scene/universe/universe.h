@@ -30,6 +30,7 @@ class CKeywordTable;
 class CSceneListener;
 class light;
 class TVLImage;
+enum class QuickSlot : int32_t;
 class TvxGeometryEnumerator;
 struct GeomMesh;
 
@@ -89,7 +90,6 @@ struct GroupSelection {
 };
 
 enum class DeformerDisplay : int32_t { Shown, Hidden, CurrentOnly };
-enum class QuickSlot : int32_t { Cameras = 1, Pose, WindowLayout };
 
 class CUniverse : public CSceneElement {
   public:
@@ -314,6 +314,7 @@ class CUniverse : public CSceneElement {
 
   private:
     void MarkFollowers(const CChannel& source);
+    void SolveDragStep(const PointerListOf<actor>& solverActors);
 };
 
 // What the next new figure gets; both follow the current figure.

@@ -1,0 +1,126 @@
+// What comes into the scene from the program's own files, and pictures of the scene that are no view.
+
+#include "platform/files.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vlcore/PublicAPI/file_path.h"
+#include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
+#include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/services.h"
+#include "tavex/scene/universe/quick_slots.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr int16_t kSceneFiles = 2032;  // string lists with paths
+constexpr int16_t kQuickSlots = 1032;
+constexpr int16_t kQuickSlotFolder = 70;
+
+}  // namespace
+
+int CUniverse::LoadDefaultScene(const char* path) {
+    constexpr int16_t kDefaultScene = 44;
+    const Restoring batch(gBatchUpdate, true);
+    gSceneIOFlags |= 1;  // into what there is
+    return ReadFile(path ? path : GetIndexedString(kSceneFiles, kDefaultScene).c_str(), false);
+}
+
+int CUniverse::LoadSceneResource(int index, const char* path) {
+    gSceneIOFlags = 32;
+    const int status = ReadFile(path ? path : GetIndexedString(kSceneFiles, int16_t(index)).c_str(), false);
+    gSceneIOFlags = 33;
+    SetGenitalsOn(!disableGenitals);
+    if (currentFigure) currentFigure->UpdateInkyChannels();
+    return status;
+}
+
+int CUniverse::ReadSceneFromStringList(int listId, int index) {
+    gSceneIOFlags = 32;
+    return ReadFile(GetIndexedString(int16_t(listId == 1032 ? 2072 : listId + 40), int16_t(index)).c_str(), false);
+}
+
+std::unique_ptr<CGWorldBuffer> CUniverse::RenderOffscreen(int width, int height, int depth) {
+    auto buffer = std::make_unique<CGWorldBuffer>();
+    if (!buffer->Create(width, height, int16_t(depth))) return nullptr;
+
+    buffer->SetOrigin(0, 0);
+    {
+        const Restoring size(pictureSize, PictureSize{width, height, false});
+        const Restoring output(gOffscreenOutput, true);
+        buffer->BeginDrawing();
+        Notify(kRedrawCode);
+        buffer->EndDrawing();
+    }
+    Notify(kRedrawCode);
+    return buffer;
+}
+
+// ---- Quick-save files ----
+
+namespace {
+
+std::string InProgramFolder(std::string_view colonPath) {
+    TVLFilePath path;
+    path.SetInProgramFolder(MacPathToWindows(colonPath));
+    return path.Text();
+}
+
+}  // namespace
+
+bool FileExistsInProgramFolder(std::string_view path) {
+    return host::FileExists(InProgramFolder(path).c_str());
+}
+
+std::string QuickSlotPath(int slot, QuickSlot kind) {
+    const std::string folder = ":" + GetIndexedString(kQuickSlots, kQuickSlotFolder) + ":";
+    const std::string number = std::to_string(slot);
+    if (kind == QuickSlot::Cameras) return folder + "camera" + number + ".cm2";
+    if (kind == QuickSlot::Pose) return folder + "pose" + number + ".tv2";
+    const TVLRect screen = VLGetScreenRect();
+    return folder + "layout" + number + "_" + std::to_string(screen.Width()) + "x" + std::to_string(screen.Height()) +
+           ".lay";
+}
+
+bool EnsureQuickSlotFolder() {
+    const std::string folder = InProgramFolder(GetIndexedString(kQuickSlots, kQuickSlotFolder));
+    return host::FileExists(folder.c_str()) || host::CreateDirectoryA(folder.c_str(), nullptr);
+}
+
+bool QuickSlotExists(int slot, QuickSlot kind) {
+    return FileExistsInProgramFolder(QuickSlotPath(slot, kind));
+}
+
+bool DeleteQuickSlot(int slot, QuickSlot kind) {
+    if (QuickSlotExists(slot, kind)) return host::DeleteFileA(InProgramFolder(QuickSlotPath(slot, kind)).c_str());
+    constexpr int16_t kMissingFile = 36;
+    if (gServices.showAlert)
+        gServices.showAlert(GetIndexedString(1031, kMissingFile) + " " + QuickSlotPath(slot, kind), 2);
+    return false;
+}
+
+bool CUniverse::SaveQuickSlot(int slot, QuickSlot kind) {
+    if (!EnsureQuickSlotFolder()) return false;
+    const std::string path = QuickSlotPath(slot, kind);
+    if (kind == QuickSlot::Cameras && currentCamera) return WriteCameraFile(*this, path);
+    if (kind == QuickSlot::Pose && currentFigure) {
+        return currentFigure->WritePoseFile(path.c_str(), nullptr, {.pathAsGiven = true});
+    }
+    if (kind == QuickSlot::WindowLayout && gServices.saveWindowLayout)
+        gServices.saveWindowLayout(InProgramFolder(path));
+    return true;
+}
+
+bool CUniverse::LoadQuickSlot(int slot, QuickSlot kind) {
+    if (!EnsureQuickSlotFolder()) return false;
+    const std::string path = QuickSlotPath(slot, kind);
+    if (kind == QuickSlot::Cameras && currentCamera) return ReadCameraFile(*this, path);
+    if (kind == QuickSlot::Pose && currentFigure) {
+        return currentFigure->ReadPoseFile(path.c_str(), nullptr, {.pathAsGiven = true});
+    }
+    if (kind == QuickSlot::WindowLayout && gServices.readWindowLayout)
+        gServices.readWindowLayout(InProgramFolder(path));
+    return true;
+}
