@@ -1,6 +1,10 @@
 // Drawing: what a frame on its way to the window, a filled panel, a scrolled list and a page of text cost.
 #include <benchmark/benchmark.h>
 
+#include <cstring>
+#include <string>
+#include <vector>
+
 #include "macshim/quickdraw/quickdraw.h"
 
 namespace {
@@ -59,7 +63,8 @@ BENCHMARK(FillPanel)->Arg(8)->Arg(64)->Arg(512);
 // Through a clip of many rectangles.
 void CopyClipped(benchmark::State& state) {
     Picture from(kWidth, kHeight), to(kWidth, kHeight);
-    const host::HRGN clip = host::CreateEllipticRgnIndirect(std::array{host::RECT{100, 100, 700, 700}}.data());
+    const host::RECT oval = {100, 100, 700, 700};
+    const host::HRGN clip = host::CreateEllipticRgnIndirect(&oval);
     host::SelectClipRgn(to.dc, clip);
     for (auto _ : state) host::BitBlt(to.dc, 0, 0, kWidth, kHeight, from.dc, 0, 0, host::SRCCOPY);
     host::DeleteObject(clip);
