@@ -1,0 +1,259 @@
+#include "classlib/controls.h"
+
+#include "classlib/view_loader.h"
+#include "classlib/window.h"
+#include "macshim/toolbox.h"
+
+namespace {
+
+constexpr uint32_t kPressTicks = 8;  // how long a button pressed by key looks pressed
+
+}  // namespace
+
+void DrawPictureAt(int16_t id, int16_t h, int16_t v) {
+    PicHandle picture = id ? GetPicture(id) : nullptr;
+    if (!picture) return;
+    const Rect frame = (*picture)->picFrame;
+    const Rect at{v, h, int16_t(v + frame.bottom - frame.top), int16_t(h + frame.right - frame.left)};
+    DrawPicture(picture, &at);
+}
+
+// ---- Controls of the Toolbox
+// ------------------------------------------------------------------------------------------
+
+CControl::~CControl() {
+    if (control) DisposeControl(control);
+}
+
+void CControl::ReadView(const ViewItem& item) {
+    CPane::ReadView(item);
+    value = ToShort(item.GetNumber("value", value));
+}
+
+// Its rectangle is the pane's frame: the port's origin is the pane's whenever it draws or tracks.
+void CControl::MakeControl(int16_t definition, const Str255 title) {
+    CWindow* window = Window();
+    if (!window || !window->MacWindow()) return;
+    Prepare();
+    const Rect frame = ToRect(GetFrame());
+    control = NewControl(window->MacWindow(), &frame, title, false, value, minimum, maximum, definition, 0);
+    if (control) (*control)->contrlVis = 255;
+}
+
+void CControl::SetValue(int16_t newValue) {
+    newValue = std::clamp(newValue, minimum, std::max(minimum, maximum));
+    if (control && GetControlValue(control) != newValue) {
+        (*control)->contrlValue = newValue;
+        Refresh();
+    }
+    if (value == newValue) return;
+    value = newValue;
+    Refresh();
+    BroadcastChange(kControlChanged, &newValue);
+}
+
+void CControl::Draw(const Rect&) {
+    if (!control) return;
+    (*control)->contrlHilite = IsActive() ? 0 : 255;
+    Draw1Control(control);
+}
+
+void CControl::Activate() {
+    CPane::Activate();
+    if (control) (*control)->contrlHilite = 0;
+}
+
+void CControl::Deactivate() {
+    CPane::Deactivate();
+    if (control) (*control)->contrlHilite = 255;
+}
+
+void CControl::ResizeFrame(const LongRect& delta) {
+    CPane::ResizeFrame(delta);
+    if (control) (*control)->contrlRect = ToRect(GetFrame());
+}
+
+bool CControl::TrackPress(Point where) {
+    if (!control) return false;
+    Prepare();
+    return TrackControl(control, where, nullptr) != 0;
+}
+
+void CButton::ReadView(const ViewItem& item) {
+    CControl::ReadView(item);
+    Str255 title;
+    item.GetText("text", title);
+    Create(title, item.GetNumber("cmd", 0));
+}
+
+void CButton::Create(const Str255 title, int32_t click) {
+    wantsClicks = true;
+    command = click;
+    MakeControl(Definition(), title);
+}
+
+void CButton::SetTitle(const Str255 title) {
+    if (!control) return;
+    memcpy((*control)->contrlTitle, title, title[0] + 1);
+    Refresh();
+}
+
+void CButton::SetDefault(bool on) {
+    if (isDefault == on) return;
+    isDefault = on;
+    Refresh();
+}
+
+void CButton::Draw(const Rect& area) {
+    if (isDefault) {
+        const Rect frame = ToRect(GetFrame());
+        MakeDialogDefaultButton(Window()->MacWindow(), &frame);
+    }
+    CControl::Draw(area);
+}
+
+void CButton::DoClick(Point where, int16_t, uint32_t) {
+    if (TrackPress(where) && command && supervisor) supervisor->DoCommand(command);
+}
+
+void CButton::Press() {
+    if (!IsActive() || !IsVisible()) return;
+    if (control) {
+        Prepare();
+        uint32_t end = 0;
+        HiliteControl(control, inButton);
+        Delay(kPressTicks, &end);
+        HiliteControl(control, 0);
+    }
+    if (command && supervisor) supervisor->DoCommand(command);
+}
+
+void CCheckBox::DoClick(Point where, int16_t, uint32_t) {
+    if (!TrackPress(where)) return;
+    SetValue(!GetValue());
+    if (command && supervisor) supervisor->DoCommand(command);
+}
+
+void CRadioControl::ReadView(const ViewItem& item) {
+    CButton::ReadView(item);
+    group = item.GetNumber("group", 0);
+}
+
+void CRadioControl::DoClick(Point where, int16_t, uint32_t) {
+    if (!TrackPress(where)) return;
+    SetValue(1);
+    if (command && supervisor) supervisor->DoCommand(command);
+}
+
+void CRadioControl::SetValue(int16_t newValue) {
+    CButton::SetValue(newValue);
+    if (!newValue || !enclosure) return;
+    for (const auto& view : enclosure->Subviews()) {
+        auto* other = dynamic_cast<CRadioControl*>(view.get());
+        if (other && other != this && other->group == group) other->SetValue(0);
+    }
+}
+
+// The buttons may stand in the group or beside it in the same place; those inside report to it.
+void CRadioGroup::SetValue(int16_t item) {
+    if (busy) return;
+    maximum = 32767;
+    busy = true;
+    if (CRadioControl* chosen = Find<CRadioControl>(item)) {
+        chosen->AddDependent(this);
+        chosen->SetValue(1);
+    }
+    for (const auto& view : subviews) view->AddDependent(this);
+    busy = false;
+    CControl::SetValue(item);
+}
+
+void CRadioGroup::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    auto* button = dynamic_cast<CRadioControl*>(provider);
+    if (!busy && button && reason == kControlChanged && button->GetValue()) CControl::SetValue(ToShort(button->id));
+}
+
+CView* CRadioGroup::ViewAt(LongPt windowPoint, bool forClick) {
+    CView* hit = CControl::ViewAt(windowPoint, forClick);
+    return hit == this && forClick ? nullptr : hit;
+}
+
+// ---- Pictures
+// ---------------------------------------------------------------------------------------------------------
+
+void CPicture::ReadView(const ViewItem& item) {
+    CPane::ReadView(item);
+    pictureId = ToShort(item.GetNumber("picture", 0));
+}
+
+void CPicture::SetPicture(int16_t id) {
+    if (pictureId == id) return;
+    pictureId = id;
+    Refresh();
+}
+
+void CPicture::Draw(const Rect&) {
+    DrawPictureAt(pictureId, 0, 0);
+}
+
+void CPictureButton::ReadView(const ViewItem& item) {
+    CControl::ReadView(item);
+    item.GetShorts("pictures", {&pictures[0], &pictures[1]});
+    command = item.GetNumber("cmd", 0);
+    doubleCommand = item.GetNumber("double", 0);
+    kind = ToShort(item.GetNumber("kind", kPush));
+    group = item.GetNumber("group", 0);
+}
+
+void CPictureButton::SetPictures(int16_t off, int16_t on) {
+    pictures[0] = off;
+    pictures[1] = on;
+    Refresh();
+}
+
+void CPictureButton::SetCommand(int32_t click, int32_t doubleClick) {
+    command = click;
+    doubleCommand = doubleClick;
+}
+
+void CPictureButton::SetValue(int16_t newValue) {
+    CControl::SetValue(newValue);
+    if (newValue && group)
+        if (CWindow* window = Window()) window->ChooseInGroup(group, this);
+}
+
+void CPictureButton::GroupChanged(CView*) {
+    SetValue(0);
+}
+
+void CPictureButton::Draw(const Rect&) {
+    DrawPictureAt(pictures[(value != 0) != highlighted], 0, 0);
+}
+
+void CPictureButton::Highlight(bool on) {
+    if (highlighted == on) return;
+    highlighted = on;
+    DrawNow();
+}
+
+bool CPictureButton::TrackPress(const Rect& frame) {
+    bool inside = true;
+    Highlight(true);
+    while (StillDown()) {
+        Prepare();
+        Point now;
+        GetMouse(&now);
+        inside = PtInRect(now, &frame);
+        Highlight(inside);
+    }
+    Highlight(false);
+    return inside;
+}
+
+void CPictureButton::DoClick(Point, int16_t, uint32_t) {
+    if (!TrackPress(ToRect(GetFrame()))) return;
+    if (kind == kToggle) SetValue(!GetValue());
+    if (kind == kStayOn) SetValue(1);
+    const int32_t sent = gClicks > 1 && doubleCommand ? doubleCommand : command;
+    if (sent && supervisor) supervisor->DoCommand(sent);
+}

@@ -1,0 +1,136 @@
+#include "classlib/desktop.h"
+
+#include "classlib/application.h"
+#include "classlib/director.h"
+#include "macshim/toolbox.h"
+
+CDesktop* gDesktop = nullptr;
+CDecorator* gDecorator = nullptr;
+
+namespace {
+
+Rect Screen() {
+    Rect screen = (*GetGrayRgn())->rgnBBox;
+    screen.top = std::max<int16_t>(screen.top, GetMBarHeight());
+    return screen;
+}
+
+}  // namespace
+
+CDesktop::~CDesktop() {
+    if (gDesktop == this) gDesktop = nullptr;
+}
+
+void CDesktop::AddWindow(CWindow* window) {
+    std::vector<CWindow*>& list = window->IsFloating() ? floatingWindows : regularWindows;
+    list.insert(list.begin(), window);
+}
+
+void CDesktop::RemoveWindow(CWindow* window) {
+    std::erase(regularWindows, window);
+    std::erase(floatingWindows, window);
+    if (currentRegular == window) currentRegular = nullptr;
+    if (currentFloating == window) currentFloating = nullptr;
+}
+
+// Whoever is in front now takes over.
+void CDesktop::WindowHidden(CWindow* window) {
+    if (currentFloating == window) currentFloating = nullptr;
+    if (currentRegular != window) return;
+    if (CDirector* director = window->Director()) director->Deactivate();
+    currentRegular = nullptr;
+    if (CWindow* next = FrontRegularWindow()) SelectWindow(next);
+}
+
+CWindow* CDesktop::FrontRegularWindow() const {
+    for (CWindow* window : regularWindows)
+        if (window->IsVisible()) return window;
+    return nullptr;
+}
+
+bool CDesktop::FrontWindowIsModal() const {
+    return currentRegular && currentRegular->IsModal() && currentRegular->MacWindow() == FrontWindow();
+}
+
+bool CDesktop::IsFront(const CWindow* window) const {
+    return window->MacWindow() == FrontWindow();
+}
+
+void CDesktop::DispatchClick(const EventRecord& event) {
+    WindowPtr under = nullptr;
+    const int16_t part = FindWindow(event.where, &under);
+    CWindow* window = WindowObject(under);
+    if (!window) return;
+    switch (part) {
+        case inContent:
+            if (!window->IsHilited()) {
+                SelectWindow(window);
+                if (!window->TakesFirstClick()) return;
+            }
+            return window->DispatchClick(event);
+        case inDrag: SelectWindow(window); return window->Drag(event);
+        case inGrow: return window->Grow(event);
+        case inGoAway:
+            if (TrackGoAway(under, event.where)) window->Close();
+            return;
+        case inZoomIn:
+        case inZoomOut:
+            if (TrackBox(under, event.where, part)) window->Zoom(part);
+            return;
+        default: return;
+    }
+}
+
+// Floating windows stay above regular ones; the regular one that was current gives way.
+void CDesktop::SelectWindow(CWindow* window) {
+    std::vector<CWindow*>& list = window->IsFloating() ? floatingWindows : regularWindows;
+    std::erase(list, window);
+    list.insert(list.begin(), window);
+    BringToFront(window->MacWindow());
+
+    CWindow*& current = window->IsFloating() ? currentFloating : currentRegular;
+    if (current == window) return window->Activate();
+    if (current) current->Deactivate();
+    if (current && !window->IsFloating())
+        if (CDirector* before = current->Director()) before->Deactivate();
+    current = window;
+    window->Activate();
+    if (CDirector* director = window->Director()) director->Activate();
+}
+
+void CDesktop::DispatchCursor(Point global, RgnHandle region) {
+    WindowPtr under = nullptr;
+    FindWindow(global, &under);
+    if (CWindow* window = WindowObject(under))
+        window->DispatchCursor(global, region);
+    else
+        InitCursor();
+}
+
+void CDecorator::CenterWindow(CWindow* window) {
+    const Rect screen = Screen();
+    const LongRect size = window->GetFrame();
+    window->Move(screen.left + (screen.right - screen.left - size.right) / 2,
+                 screen.top + (screen.bottom - screen.top - size.bottom) / 3);
+}
+
+void CDecorator::PlaceNewWindow(CWindow* window) {
+    const Rect screen = Screen();
+    const int16_t step = 20 * (placed++ % 8);
+    window->Move(screen.left + 20 + step, screen.top + 40 + step);
+}
+
+Point CDecorator::PositionDialog(ResType type, int16_t id) {
+    Handle resource = GetResource(type, id);
+    if (!resource || GetHandleSize(resource) < Size(sizeof(Rect))) return {};
+    LoadResource(resource);
+    Rect bounds;
+    memcpy(&bounds, *resource, sizeof bounds);
+    const Rect screen = Screen();
+    const int16_t width = bounds.right - bounds.left, height = bounds.bottom - bounds.top;
+    const Point corner{int16_t(screen.top + (screen.bottom - screen.top - height) / 3),
+                       int16_t(screen.left + (screen.right - screen.left - width) / 2)};
+    bounds = {corner.v, corner.h, int16_t(corner.v + height), int16_t(corner.h + width)};
+    memcpy(*resource, &bounds, sizeof bounds);
+    return corner;
+}

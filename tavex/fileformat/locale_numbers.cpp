@@ -1,0 +1,40 @@
+#include "tavex/fileformat/locale_numbers.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+#include "macshim/toolbox.h"
+
+namespace {
+
+char SignOfSettings() {
+    Handle record = GetIntlResource(0);
+    return record && **record ? **record : '.';
+}
+
+char& DecimalSign() {
+    static char sign = SignOfSettings();
+    return sign;
+}
+
+}  // namespace
+
+void SetDecimalSign(char sign) {
+    DecimalSign() = sign;
+}
+
+double ParseLocalNumber(std::string_view text) {
+    std::string plain(text);
+    std::replace(plain.begin(), plain.end(), DecimalSign(), '.');
+    return std::strtod(plain.c_str(), nullptr);
+}
+
+std::string FormatLocalNumber(float value, int16_t code) {
+    const bool wide = code == 6 || code == 9;
+    char text[64];
+    std::snprintf(text, sizeof text, "%*.*f", wide ? code : 0, wide ? 3 : code >= 0 && code <= 5 ? code : 6, value);
+    std::string shown = text;
+    if (const size_t point = shown.find('.'); point != std::string::npos) shown[point] = DecimalSign();
+    return shown;
+}
