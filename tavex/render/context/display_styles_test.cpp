@@ -1,6 +1,9 @@
 // The looks that the views offer, put together from display modes and edges as actors draw them.
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/testing/render_fixture.h"
+#include "tavex/render/spans/span_drawer.h"
+#include "tavex/scene/geometry/mesh_measures.h"
+#include "tavex/scene/geometry/testing/test_meshes.h"
 
 namespace {
 
@@ -100,32 +103,64 @@ void DrawObject(RenderFixture& fixture, EdgedMesh& object, Look look, const Vect
     }
 }
 
-}  // namespace
-
-TEST(DisplayStyles, LookRight) {
-    constexpr int kWidth = 360, kHeight = 280;
-    Picture texture(128, 128), sheet(kWidth * 5, kHeight * 3);
+// All looks side by side, drawn by draw(fixture, look).
+template <typename Draw>
+Picture SheetOfLooks(int width, int height, int columns, Draw&& draw) {
+    Picture texture(128, 128), sheet(width * columns, height * ((kLookCount + columns - 1) / columns));
     for (int y = 0; y < 128; ++y) {
         for (int x = 0; x < 128; ++x) texture.At(x, y) = (x / 16 + y / 16) % 2 ? 0xE8D0A0 : 0x8090C0;
     }
     const TVLPixelMap map = texture.Map();
-    EdgedMesh ball(Sphere(32)), box(Box(1.5f));
     for (int look = 0; look < kLookCount; ++look) {
-        RenderFixture fixture(kWidth, kHeight);
+        RenderFixture fixture(width, height);
         TVLRenderContext& context = fixture.context;
         context.lights.push_back({.direction = {-1, 0.2f, 0.5f}, .color = {0.2f, 0.25f, 0.5f}});
         context.SetTexture(&map);
         context.SetLineDepthBias(true);
+        context.SetZEnabled(look != kWireframe && look != kOutline);
         context.depthCue = look == kDepthCue;
         context.fogColor = {0.3f, 0.3f, 0.3f};
         context.fogNear = 3;
         context.fogScale = 1 / 2.0f;
         fixture.Begin();
-        fixture.SetMesh(box.mesh, 0.6f, 0.4f, {0.7f, 0, -0.6f});
-        DrawObject(fixture, box, Look(look), {0.3f, 0.7f, 0.4f});
-        fixture.SetMesh(ball.mesh, 0.4f, 0.3f, {-0.5f, 0, 0});
-        DrawObject(fixture, ball, Look(look), {0.9f, 0.5f, 0.3f});
-        sheet.Insert(fixture.picture, look % 5 * kWidth, look / 5 * kHeight);
+        draw(fixture, Look(look));
+        sheet.Insert(fixture.picture, look % columns * width, look / columns * height);
     }
-    sheet.Save("display_styles");
+    return sheet;
+}
+
+}  // namespace
+
+TEST(DisplayStyles, LookRight) {
+    EdgedMesh ball(Sphere(32)), box(Box(1.5f));
+    const auto draw = [&](RenderFixture& fixture, Look look) {
+        fixture.SetMesh(box.mesh, 0.6f, 0.4f, {0.7f, 0, -0.6f});
+        DrawObject(fixture, box, look, {0.3f, 0.7f, 0.4f});
+        fixture.SetMesh(ball.mesh, 0.4f, 0.3f, {-0.5f, 0, 0});
+        DrawObject(fixture, ball, look, {0.9f, 0.5f, 0.3f});
+    };
+    SheetOfLooks(360, 280, 5, draw).Save("display_styles");
+}
+
+TEST(DisplayStyles, SuitTheFigure) {
+    const GeomMeshPtr man = MeshFromObj(StandardFigureObj());
+    GeomNormalizeSize(man.get());
+    TestMesh mesh;
+    std::vector<Vector3> faceNormals(man->numbElems);
+    GeomElementNormals(man.get(), faceNormals.data());
+    mesh.normals.resize(man->numbVerts);
+    GeomVertexNormals(man.get(), faceNormals.data(), mesh.normals.data());
+    for (const Vector3& point : man->Vertices()) {
+        mesh.points.push_back(point * 3.4f);
+        mesh.texCoords.insert(mesh.texCoords.end(), {point.x * 4, point.y * 4});
+    }
+    for (const GeomElement& element : man->Elements()) {
+        for (int k = 2; k < element.count; ++k) mesh.triangles.push_back(FanTriangle(&man->sets[element.first], k));
+    }
+    EdgedMesh figure(std::move(mesh));
+    const auto draw = [&](RenderFixture& fixture, Look look) {
+        fixture.SetMesh(figure.mesh, 0.5f, 0.1f);
+        DrawObject(fixture, figure, look, {0.9f, 0.65f, 0.5f});
+    };
+    SheetOfLooks(400, 460, 5, draw).Save("figure_styles");
 }

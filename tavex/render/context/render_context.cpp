@@ -3,6 +3,7 @@
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/drawers.h"
 #include "tavex/render/context/textures_and_ramps.h"
+#include "tavex/render/context/window_target.h"
 #include "tavex/render/spans/hatching_tiles.h"
 
 TVLRenderContext::TVLRenderContext() : lights(1), drawers(std::make_unique<Drawers>()) {

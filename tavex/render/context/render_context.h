@@ -22,6 +22,7 @@
 
 class TVLImage;
 class TVLLineRenderer;
+class TVLWindowSurfaces;
 struct TVLColorRamp;
 
 // A mesh as the caller handed it in and as the context transformed it. Can be kept and drawn again later.
@@ -78,7 +79,7 @@ class TVLRenderContext {
     bool PresentToDC(host::HDC dc);
     bool PresentToWindow(host::HWND window, bool centre);
     bool Lock();
-    int Unlock();
+    void Unlock();
     host::HDC GetDC();
     void ReleaseDC();
 
@@ -216,8 +217,10 @@ class TVLRenderContext {
     TVLRect clipRect;
     Vector3 backgroundColor{0.3f, 0.3f, 0.3f};
 
+    bool ReplaceSurfaces();
     std::unique_ptr<TVLImage> windowImage, envImage;
-    int targetOriginX = 0, targetOriginY = 0;
+    std::unique_ptr<TVLWindowSurfaces> surfaces;
+    TVLPoint targetOrigin;  // in the window
     int lockCount = 0, dcCount = 0;
     host::HDC targetDC = nullptr;
 

@@ -1,6 +1,7 @@
 // The pixels that a context draws into, its clip rectangle and its depth buffer.
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/drawers.h"
+#include "tavex/render/context/window_target.h"
 #include "tavex/render/pixel_colors.h"
 
 bool TVLRenderContext::AttachTarget(const TVLPixelMap* map) {
@@ -105,6 +106,7 @@ void TVLRenderContext::ClearRect(const TVLRect* rect) {
     if (!target.valid) return;
     const TVLRect area = Intersection(rect ? *rect : target.Bounds(), clipRect);
     const uint32_t color = PackColor(backgroundColor), pixel = TargetPixel(color, target.depth);
+    if (surfaces && lockCount == 0) return surfaces->Fill(area, pixel);
     for (int row = area.top; row < area.bottom; ++row) {
         if (target.depth == 32) std::fill_n(target.At<uint32_t>(area.left, row), area.Width(), 0xFF000000 | pixel);
         if (target.depth == 16) std::fill_n(target.At<uint16_t>(area.left, row), area.Width(), uint16_t(pixel));
