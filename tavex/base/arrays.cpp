@@ -118,18 +118,14 @@ void FreeArray(void* array) {
 }
 
 void* ArrayAppendElements(void* array, const void* elements, int32_t count, int16_t* error) {
-    if (error) *error = 0;
-    if (count <= 0 && !gMemoryFailed) return array;
-
     if (gMemoryFailed) {
         Fail();
-    } else if (count > HeaderOf(array)->spare) {
+    } else if (array && count > HeaderOf(array)->spare) {
         array = Grow(array, HeaderOf(array)->count, int64_t(HeaderOf(array)->growStep) + count);
     }
-    if (gMemoryFailed) {
-        if (error) *error = 1;
-        return array;
-    }
+    const bool failed = gMemoryFailed || !array;
+    if (error) *error = failed;
+    if (failed || count <= 0) return array;
 
     ArrayHeader& header = *HeaderOf(array);
     std::memcpy(static_cast<char*>(array) + size_t(header.count) * header.elementSize, elements,

@@ -58,7 +58,7 @@ T* NewArrayOfZeroed(int32_t count, int32_t spare = 0) {
     return static_cast<T*>(NewArrayZeroed(count, sizeof(T), spare));
 }
 
-// The error becomes 1 when the elements could not be added.
+// The error becomes 1 when the elements could not be added: no memory, or no array.
 template <typename T>
 T* ArrayAppend(T* array, const T* elements, int32_t count, int16_t* error = nullptr) {
     return static_cast<T*>(ArrayAppendElements(array, elements, count, error));

@@ -75,9 +75,10 @@ TEST_F(Arrays, AreNeverLostWhenMemoryRunsOut) {
     EXPECT_EQ(error, 1);
     EXPECT_EQ(ArraySetCount(array, 4), array);
     EXPECT_EQ(NewArrayOf<int>(1), nullptr);
+    EXPECT_EQ(ArrayAppend<int>(nullptr, &element, 1, &error), nullptr);
     EXPECT_FALSE(MemoryAvailable(1));
     EXPECT_TRUE(MemoryAvailable(0));
-    EXPECT_THAT(gReports, ElementsAre(10, 1, 1, 1, 1)) << "refused until the flag is cleared";
+    EXPECT_THAT(gReports, ElementsAre(10, 1, 1, 1, 1, 1)) << "refused until the flag is cleared";
     EXPECT_THAT(Elements(array), ElementsAre(7, 7, 7));
 
     gMemoryFailed = false;

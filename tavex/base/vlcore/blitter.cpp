@@ -22,9 +22,7 @@ FAST_LOOP void MixRowByAlpha(uint32_t* dest, const uint32_t* source, int32_t cou
 }
 
 FAST_LOOP void MixRowWithColour(uint32_t* dest, uint32_t colour, int32_t count, uint32_t weight, uint32_t channels) {
-    for (int32_t i = 0; i < count; ++i) {
-        dest[i] = (MixPixels(dest[i], colour, weight) & channels) | (dest[i] & ~channels);
-    }
+    for (int32_t i = 0; i < count; ++i) dest[i] = MixChannels(dest[i], colour, weight, channels);
 }
 
 FAST_LOOP void MixRowThroughMask(uint32_t* dest, uint32_t colour, const uint8_t* mask, int32_t count,
@@ -153,7 +151,7 @@ bool TVLBlitter::Fill(const TVLPixelMap& map, const TVLRect* rect, uint32_t colo
             MixRowWithColour(pixels, colour, area.Width(), strength, channels);
         } else {
             for (int32_t i = 0; i < area.Width(); ++i) {
-                MixRowWithColour(pixels + i, pixelCallback(colour, pixels[i]), 1, strength, channels);
+                pixels[i] = MixChannels(pixels[i], pixelCallback(colour, pixels[i]), strength, channels);
             }
         }
     }
@@ -205,7 +203,7 @@ bool TVLBlitter::Blit(const TVLPixelMap& dest, const TVLRect* destRect, const TV
     if (Strength() == 0 || !VLClipRectPair(source.Bounds(), clip, from, to)) return false;
     if (source.depth != dest.depth || source.depth < 8) return false;
 
-    if (SameSize(from, to)) {
+    if (SameSize(wholeFrom, wholeTo)) {
         for (int32_t y = 0; y < to.Height(); ++y) {
             const uint8_t* row = source.Row(from.top + y) + from.left * source.bytesPerPixel;
             uint8_t* target = dest.Row(to.top + y) + to.left * dest.bytesPerPixel;

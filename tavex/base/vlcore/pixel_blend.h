@@ -18,6 +18,11 @@ constexpr uint32_t MixPixels(uint32_t from, uint32_t to, uint32_t weight) {
     return (even >> 8 & kEvenChannels) | (odd & ~kEvenChannels);
 }
 
+// The other channels stay.
+constexpr uint32_t MixChannels(uint32_t from, uint32_t to, uint32_t weight, uint32_t channels) {
+    return (MixPixels(from, to, weight) & channels) | (from & ~channels);
+}
+
 constexpr uint8_t MixBytes(uint32_t from, uint32_t to, uint32_t weight) {
     return static_cast<uint8_t>((to * weight + from * (256 - weight)) >> 8);
 }
