@@ -278,6 +278,7 @@ bool IsOpenForWriting(int16_t refNum) {
 }
 
 int16_t FindOpenFile(const char* path) {
+    if (std::none_of(std::begin(slots), std::end(slots), [](const OpenFile& slot) { return slot.used; })) return -1;
     const std::string canonical = host::CanonicalPath(path);
     for (int16_t refNum = kFirstSlot; refNum < kSlots; ++refNum)
         if (!canonical.empty() && SameFile(slots[refNum], canonical)) return refNum;
