@@ -147,13 +147,19 @@ bool UsesDoubleByteText() {
     return country == 81 || country == 82 || country == 86;
 }
 
+char* CopyPath(std::string_view path, char* out) {
+    const size_t length = std::min(path.size(), kPathSize - 1);
+    memcpy(out, path.data(), length);
+    out[length] = 0;
+    return out;
+}
+
 // Replaces the name at a path's end. A name that begins with a point replaces the extension only.
 char* PathBeside(const std::string& path, const char* name, char* out) {
     size_t kept = path.find_last_of("\\:") + 1;
     if (name[0] == '.') kept = std::min(path.rfind('.'), path.size());
     const std::string full = path.substr(0, kept) + (kept + strlen(name) > kMostPath ? "?" : name);
-    snprintf(out, kPathSize, "%s", full.c_str());
-    return out;
+    return CopyPath(full, out);
 }
 
 bool IsCompletePath(const char* name) {
@@ -242,6 +248,7 @@ void MSH_ExitSession() {
     host::UnregisterClass(kThreeDClass, session.instance);
     FreeCallback(reinterpret_cast<ProcPtr>(session.clipboardCallback));
     FreeCallback(session.swapCallback);
+    DisposeHandle(std::exchange(*toolboxGlobals.AppParmHandle, nullptr));
     MemoryShutdown();
     threeDLibrary.Close();
     session = {};
@@ -260,21 +267,16 @@ void MSH_InitColors() {
 }
 
 char* MSH_MakeAppPathName(char* path, const char* name) {
-    if (name && IsCompletePath(name)) {
-        snprintf(path, kPathSize, "%s", name);
-        return path;
-    }
+    if (name && IsCompletePath(name)) return CopyPath(name, path);
     char program[host::MAX_PATH] = "";
     host::GetModuleFileNameA(session.instance, program, sizeof program);
     if (name) return PathBeside(program, name, path);
-    snprintf(path, kPathSize, "%s", program);
-    return path;
+    return CopyPath(program, path);
 }
 
 char* MakeCurDirPathName(char* path, const char* name) {
     std::string folder = host::CurrentDirectory();
     if (!folder.ends_with('\\')) folder += '\\';
     if (!IsCompletePath(name)) return PathBeside(folder, name, path);
-    snprintf(path, kPathSize, "%s", name);
-    return path;
+    return CopyPath(name, path);
 }

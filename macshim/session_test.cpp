@@ -140,10 +140,12 @@ TEST_F(Session, TheScrapIsTheClipboardThroughTheApplicationsEyes) {
     ASSERT_TRUE(host::OpenClipboard(nullptr));
     EXPECT_EQ(PutScrap(5, 'TEXT', "hello"), fLckdErr);
     host::CloseClipboard();
+    ZeroScrap();
     DisposeHandle(text);
 }
 
 TEST_F(Session, TheCommandLineNamesDocuments) {
+    MSH_InitSession(&record);
     char line[] = " /p \"C:\\My Files\\a.tvr\"  b.tvr C:\\folder\\ ";
     SplitCommandLine(line);
     EXPECT_STREQ(line, "/p|C:\\My Files\\a.tvr|b.tvr|C:\\folder\\");
