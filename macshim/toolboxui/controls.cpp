@@ -125,8 +125,7 @@ void KillControls(WindowPtr window) {
     while (window->controlList) DisposeControl(window->controlList);
 }
 
-// ---- Drawing
-// ---------------------------------------------------------------------------------------------------------
+// ---- Drawing ------------------------------------------------------------------------------------------------------
 
 void Draw1Control(ControlHandle control) {
     const ControlRecord& record = **control;
@@ -205,8 +204,7 @@ void HiliteControl(ControlHandle control, int16_t state) {
     Redraw(control);
 }
 
-// ---- Values
-// ----------------------------------------------------------------------------------------------------------
+// ---- Values -------------------------------------------------------------------------------------------------------
 
 int16_t GetControlValue(ControlHandle control) {
     return (*control)->contrlValue;
@@ -250,8 +248,7 @@ void SetControlAction(ControlHandle control, ControlActionProc action) {
     (*control)->contrlAction = action;
 }
 
-// ---- The mouse
-// -------------------------------------------------------------------------------------------------------
+// ---- The mouse ----------------------------------------------------------------------------------------------------
 
 int16_t TestControl(ControlHandle control, Point local) {
     const ControlRecord& record = **control;

@@ -60,8 +60,7 @@ std::string WithParameters(std::string_view text) {
     return result;
 }
 
-// ---- Making
-// ----------------------------------------------------------------------------------------------------------
+// ---- Making -------------------------------------------------------------------------------------------------------
 
 void MakeItem(WindowPtr window, Item& item, const ItemTemplate& from) {
     item.type = from.type;
@@ -116,8 +115,23 @@ DialogPtr MakeDialog(void* storage, const Rect& bounds, ConstStringPtr title, bo
     return window;
 }
 
-// ---- Editable texts
-// --------------------------------------------------------------------------------------------------
+// Editable texts stand on the ground of a field.
+class InField {
+  public:
+    explicit InField(WindowPtr window) : port(window) {
+        GetBackColor(&before);
+        const RGBColor ground = ColorOf(host::look::kSunken);
+        RGBBackColor(&ground);
+    }
+    ~InField() { RGBBackColor(&before); }
+    InField(const InField&) = delete;
+
+  private:
+    InPort port;
+    RGBColor before;
+};
+
+// ---- Editable texts -----------------------------------------------------------------------------------------------
 
 Rect TextInside(const Rect& box) {
     return {int16_t(box.top + 4), int16_t(box.left + 6), int16_t(box.bottom - 2), int16_t(box.right - 4)};
@@ -143,7 +157,7 @@ void FocusOn(Dialog& dialog, int16_t number) {
     DropEdit(dialog);
     const Item* item = FindItem(dialog.window, number);
     if (!item || item->Kind() != editText) return;
-    const InPort port(dialog.window);
+    const InField port(dialog.window);
     const Rect inside = TextInside(item->box);
     dialog.editItem = number;
     dialog.edit = TENew(&inside, &inside);
@@ -165,8 +179,7 @@ void FocusNext(Dialog& dialog) {
     }
 }
 
-// ---- Drawing
-// ---------------------------------------------------------------------------------------------------------
+// ---- Drawing ------------------------------------------------------------------------------------------------------
 
 // The first sentence of an alert says what happens, the rest explains.
 void DrawStaticText(const Dialog& dialog, const Item& item) {
@@ -201,6 +214,7 @@ void DrawItem(Dialog& dialog, size_t index) {
         case statText: DrawStaticText(dialog, item); return;
         case editText: {
             const bool focused = number == dialog.editItem;
+            const InField port(dialog.window);
             host::look::DrawFieldFrame(PortContext(), OnDevice(item.box), {.focused = focused});
             if (focused) {
                 TEUpdate(&item.box, dialog.edit);
@@ -242,8 +256,7 @@ void NoteTexts(const Dialog& dialog) {
     }
 }
 
-// ---- Answering
-// -------------------------------------------------------------------------------------------------------
+// ---- Answering ----------------------------------------------------------------------------------------------------
 
 // A button that is chosen by a key is seen to go down.
 void FlashButton(const Item& item) {
@@ -263,6 +276,7 @@ bool PressItem(Dialog& dialog, Point local, bool extend, int16_t* hit) {
         if (!item.handle || !TrackControl(reinterpret_cast<ControlHandle>(item.handle), local, nullptr)) return false;
     } else if (item.Kind() == editText) {
         if (dialog.editItem != index + 1) FocusOn(dialog, int16_t(index + 1));
+        const InField port(dialog.window);
         TEClick(local, extend, dialog.edit);
         StoreEdit(dialog);
     }
@@ -278,7 +292,7 @@ bool TypeInto(Dialog& dialog, const EventRecord& event, int16_t* hit) {
         return false;
     }
     if (code == kKeyReturn || code == kKeyEnter || code == kKeyEscape) return false;
-    const InPort port(dialog.window);
+    const InField port(dialog.window);
     TEKey(character, dialog.edit);
     StoreEdit(dialog);
     *hit = dialog.editItem;
@@ -314,7 +328,7 @@ bool HandleEvent(Dialog& dialog, const EventRecord& event, int16_t* hit) {
         case autoKey: return TypeInto(dialog, event, hit);
         case nullEvent:
             if (dialog.edit) {
-                const InPort port(dialog.window);
+                const InField port(dialog.window);
                 TEIdle(dialog.edit);
             }
             return false;
@@ -327,8 +341,7 @@ bool IsReturn(const EventRecord& event) {
     return event.what == keyDown && (code == kKeyReturn || code == kKeyEnter);
 }
 
-// ---- Alerts
-// ----------------------------------------------------------------------------------------------------------
+// ---- Alerts -------------------------------------------------------------------------------------------------------
 
 // Sign at the left, text beside it, the default button at the far right and Cancel next to it; other answers stand at
 // the left. As wide as the resource says, as high as the text needs.
@@ -392,7 +405,6 @@ int16_t RunAlert(int16_t id, ModalFilterProc filter, std::optional<host::look::G
     FindDialog(window)->isAlert = true;
     FindDialog(window)->sign = sign;
     ShowWindow(window);
-    SysBeep(1);
     int16_t hit = 0;
     ModalDialog(filter, &hit);
     DisposeDialog(window);
@@ -401,8 +413,7 @@ int16_t RunAlert(int16_t id, ModalFilterProc filter, std::optional<host::look::G
 
 }  // namespace
 
-// ---- Resources
-// -------------------------------------------------------------------------------------------------------
+// ---- Resources ----------------------------------------------------------------------------------------------------
 
 std::vector<ItemTemplate> ParseItemList(int16_t id) {
     const Handle data = GetResource('DITL', id);
@@ -483,8 +494,7 @@ void DisposeDialog(DialogPtr dialog) {
     DisposeWindow(dialog);
 }
 
-// ---- Drawing and the loop
-// --------------------------------------------------------------------------------------------
+// ---- Drawing and the loop -----------------------------------------------------------------------------------------
 
 void DrawDialog(DialogPtr window) {
     Dialog* dialog = FindDialog(window);
@@ -561,8 +571,7 @@ void ParamText(ConstStringPtr p0, ConstStringPtr p1, ConstStringPtr p2, ConstStr
     }
 }
 
-// ---- Items
-// -----------------------------------------------------------------------------------------------------------
+// ---- Items --------------------------------------------------------------------------------------------------------
 
 void GetDialogItem(DialogPtr dialog, int16_t number, int16_t* type, Handle* handle, Rect* box) {
     const Item* item = FindItem(dialog, number);
@@ -605,7 +614,7 @@ void SelectDialogItemText(DialogPtr window, int16_t number, int16_t start, int16
     Dialog* dialog = FindDialog(window);
     if (!dialog) return;
     if (dialog->editItem != number) FocusOn(*dialog, number);
-    const InPort port(window);
+    const InField port(window);
     if (dialog->edit) TESetSelect(start, end, dialog->edit);
 }
 

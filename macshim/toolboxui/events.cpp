@@ -136,8 +136,7 @@ bool IsMouseEventQueued() {
 
 }  // namespace
 
-// ---- The queue
-// -------------------------------------------------------------------------------------------------------
+// ---- The queue ----------------------------------------------------------------------------------------------------
 
 uint16_t ModifiersNow(bool asOfLastMessage) {
     const host::InputState input = host::LastInput();
@@ -203,8 +202,7 @@ void FlushEvents(int16_t mask, int16_t stopMask) {
     }
 }
 
-// ---- Fetching
-// --------------------------------------------------------------------------------------------------------
+// ---- Fetching -----------------------------------------------------------------------------------------------------
 
 Boolean NextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion, WindowPtr updatesOf) {
     const uint32_t start = host::GetTickCount(), longest = std::min<uint64_t>(uint64_t(sleep) * 16, INT32_MAX);
@@ -268,8 +266,7 @@ Boolean PumpMessages(int16_t, EventRecord*, int32_t milliseconds) {
     }
 }
 
-// ---- Mouse, keys, time
-// -----------------------------------------------------------------------------------------------
+// ---- Mouse, keys, time --------------------------------------------------------------------------------------------
 
 Boolean Button() {
     CollectKeysAndButtons();

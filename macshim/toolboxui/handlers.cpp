@@ -156,8 +156,7 @@ host::LRESULT MSH_NCMessage(host::HWND window, host::UINT message, host::WPARAM 
     return Default(window, message, wParam, lParam);
 }
 
-// ---- Choices from the menu bar
-// ---------------------------------------------------------------------------------------
+// ---- Choices from the menu bar ------------------------------------------------------------------------------------
 
 host::LRESULT MSH_EventMenuSel(uint16_t command) {
     constexpr uint16_t kQuit = 0xFFFF;
@@ -185,8 +184,7 @@ host::LRESULT MSH_SysCommand(host::HWND window, int32_t isFrame, host::HWND, hos
     return 0;
 }
 
-// ---- The program as a whole
-// ------------------------------------------------------------------------------------------
+// ---- The program as a whole ---------------------------------------------------------------------------------------
 
 void MSH_ActivateApp(bool active) {
     if (sessionIsEnding || host::IsHostLoopRunning() || !session.clipboardCallback) return;

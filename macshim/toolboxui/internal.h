@@ -10,8 +10,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/ui.h"
 
-// ---- Text
-// ------------------------------------------------------------------------------------------------------------
+// ---- Text ---------------------------------------------------------------------------------------------------------
 
 inline std::string_view TextIn(ConstStringPtr string) {
     return string ? std::string_view(reinterpret_cast<const char*>(string) + 1, string[0]) : std::string_view();
@@ -20,8 +19,7 @@ void CopyText(std::string_view text, StringPtr string);  // cut to 255 character
 std::string WindowsText(std::string_view macText);
 std::string MacText(std::string_view windowsText);
 
-// ---- Ports
-// -----------------------------------------------------------------------------------------------------------
+// ---- Ports --------------------------------------------------------------------------------------------------------
 
 // Makes a port current for as long as this lives.
 class InPort {
@@ -50,8 +48,7 @@ inline Point PointOf(host::POINT pt) {
     return {int16_t(pt.y), int16_t(pt.x)};
 }
 
-// ---- Events
-// ----------------------------------------------------------------------------------------------------------
+// ---- Events -------------------------------------------------------------------------------------------------------
 
 EvQElPtr QueueEvent(int16_t what, intptr_t message, uint16_t modifiers, Point where);
 uint16_t ModifiersNow(bool asOfLastMessage);
@@ -63,8 +60,7 @@ bool IsQuitWaiting();
 int32_t QuitChoice();  // the File menu's last item
 int32_t MenuChoiceOf(uint16_t command);
 
-// ---- Windows
-// ---------------------------------------------------------------------------------------------------------
+// ---- Windows ------------------------------------------------------------------------------------------------------
 
 WindowPtr FirstWindow();
 bool IsWindowOpen(const void* window);

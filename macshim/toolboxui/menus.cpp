@@ -102,8 +102,7 @@ Menu* ReadMenu(int16_t id) {
     return &menu;
 }
 
-// ---- Choices
-// ---------------------------------------------------------------------------------------------------------
+// ---- Choices ------------------------------------------------------------------------------------------------------
 
 // The bar's menus come first, its sub-menus after them.
 int PositionOf(MenuHandle menu) {
@@ -121,8 +120,7 @@ int32_t ChoiceOf(MenuHandle menu, int item) {
     return int32_t(uint32_t(uint16_t((*menu)->menuID)) << 16 | uint32_t(item));
 }
 
-// ---- The host's menus
-// ------------------------------------------------------------------------------------------------
+// ---- The host's menus ---------------------------------------------------------------------------------------------
 
 void Forget(host::HMENU hostMenu) {
     for (int i = 0; i < host::GetMenuItemCount(hostMenu); ++i) {
@@ -192,8 +190,7 @@ void Fill(Shown place) {
 
 }  // namespace
 
-// ---- Menus and the bar
-// -----------------------------------------------------------------------------------------------
+// ---- Menus and the bar --------------------------------------------------------------------------------------------
 
 void InitMenus() {
     ClearMenuBar();
@@ -304,8 +301,7 @@ int16_t GetMBarHeight() {
     return int16_t(host::GetSystemMetrics(host::SM_CYMENU) + 2);
 }
 
-// ---- Items
-// -----------------------------------------------------------------------------------------------------------
+// ---- Items --------------------------------------------------------------------------------------------------------
 
 void InsertMenuItem(MenuHandle menu, ConstStringPtr text, int16_t after) {
     if (!IsAlive(menu)) return;
@@ -364,8 +360,7 @@ void SetItemStyle(MenuHandle menu, int16_t number, int16_t style) {
     if (MenuItem* item = ItemOf(menu, number)) item->style = Style(style);
 }
 
-// ---- Choosing
-// --------------------------------------------------------------------------------------------------------
+// ---- Choosing -----------------------------------------------------------------------------------------------------
 
 int32_t MenuChoiceOf(uint16_t command) {
     const MenuHandle menu = MenuAt(command >> 8);

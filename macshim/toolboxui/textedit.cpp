@@ -111,8 +111,7 @@ void BreakLines(TERec& te) {
     std::memcpy(*te.lineStarts, starts.data(), starts.size() * sizeof(int16_t));
 }
 
-// ---- Drawing
-// ---------------------------------------------------------------------------------------------------------
+// ---- Drawing ------------------------------------------------------------------------------------------------------
 
 Rect CaretOf(const TERec& te) {
     const Point place = PlaceOf(te, te.selEnd);
@@ -174,8 +173,7 @@ void Redraw(TERec& te) {
     DisposeRgn(inside);
 }
 
-// ---- Changing
-// --------------------------------------------------------------------------------------------------------
+// ---- Changing -----------------------------------------------------------------------------------------------------
 
 void Select(TERec& te, int start, int end) {
     te.selStart = int16_t(std::clamp(start, 0, int(te.teLength)));
@@ -214,8 +212,7 @@ void SelectWord(TERec& te, int offset) {
 
 }  // namespace
 
-// ---- Records
-// ---------------------------------------------------------------------------------------------------------
+// ---- Records ------------------------------------------------------------------------------------------------------
 
 void TEInit() {}
 
@@ -266,8 +263,7 @@ void TEUpdate(const Rect*, TEHandle te) {
     Redraw(**te);
 }
 
-// ---- Keys and mouse
-// --------------------------------------------------------------------------------------------------
+// ---- Keys and mouse -----------------------------------------------------------------------------------------------
 
 void TEKey(int16_t character, TEHandle handle) {
     TERec& te = **handle;
@@ -351,8 +347,7 @@ void TEDeactivate(TEHandle te) {
     Redraw(**te);
 }
 
-// ---- Selection
-// -------------------------------------------------------------------------------------------------------
+// ---- Selection ----------------------------------------------------------------------------------------------------
 
 void TESetSelect(int32_t start, int32_t end, TEHandle te) {
     Select(**te, start, end);
@@ -403,8 +398,7 @@ Point TEGetPoint(int16_t offset, TEHandle te) {
     return place;
 }
 
-// ---- Clipboard
-// -------------------------------------------------------------------------------------------------------
+// ---- Clipboard ----------------------------------------------------------------------------------------------------
 
 void TEInsert(const void* text, int32_t length, TEHandle te) {
     Replace(te, {static_cast<const char*>(text), size_t(std::max(0, length))});

@@ -14,8 +14,7 @@ host::HWND HostWindow(const WindowRecord* window) {
     return window && window->dataHandle ? (*window->dataHandle)->window : nullptr;
 }
 
-// ---- Forms
-// -----------------------------------------------------------------------------------------------------------
+// ---- Forms --------------------------------------------------------------------------------------------------------
 
 struct HostForm {
     uint32_t style = 0, exStyle = 0;
@@ -66,8 +65,7 @@ void PlaceOnScreen(WindowPtr window, const Rect& content) {
                        host::SWP_NOZORDER | host::SWP_NOACTIVATE);
 }
 
-// ---- Order
-// -----------------------------------------------------------------------------------------------------------
+// ---- Order --------------------------------------------------------------------------------------------------------
 
 void Unlink(WindowPtr window) {
     for (WindowPtr* link = &Head(); *link; link = &(*link)->nextWindow) {
@@ -131,8 +129,7 @@ WindowPtr HilitedOfLayer(WindowLayer layer) {
     return nullptr;
 }
 
-// ---- Regions
-// ---------------------------------------------------------------------------------------------------------
+// ---- Regions ------------------------------------------------------------------------------------------------------
 
 void ContentRegions(WindowPtr window) {
     host::RECT frame, client;
@@ -177,8 +174,7 @@ host::HBITMAP MakeCheckMark() {
 
 }  // namespace
 
-// ---- Start and end
-// ---------------------------------------------------------------------------------------------------
+// ---- Start and end ------------------------------------------------------------------------------------------------
 
 void InitWindows() {
     if (windowHooks.frontWindow) return;
@@ -316,8 +312,7 @@ void DisposeWindow(WindowPtr window) {
     if (own) delete window;
 }
 
-// ---- Looking up
-// ------------------------------------------------------------------------------------------------------
+// ---- Looking up ---------------------------------------------------------------------------------------------------
 
 WindowPtr FirstWindow() {
     return Head();
@@ -366,8 +361,7 @@ int16_t FindWindow(Point global, WindowPtr* found) {
     return hit >= host::HTLEFT && hit <= host::HTBOTTOMRIGHT ? inGrow : inContent;
 }
 
-// ---- Order and activation
-// --------------------------------------------------------------------------------------------
+// ---- Order and activation -----------------------------------------------------------------------------------------
 
 void BringToFront(WindowPtr window) {
     SendBehind(window, kInFront);
@@ -413,8 +407,7 @@ void HideWindow(WindowPtr window) {
     if (window->hilited) Activate(window, FrontOfLayer(window->layer));
 }
 
-// ---- Place and size
-// --------------------------------------------------------------------------------------------------
+// ---- Place and size -----------------------------------------------------------------------------------------------
 
 void ResizePortOf(WindowPtr window) {
     host::RECT client;
@@ -539,8 +532,7 @@ int32_t DragGrayRgn(RgnHandle region, Point start, const Rect* limits, const Rec
     return int32_t(uint32_t(uint16_t(last.v - start.v)) << 16 | uint16_t(last.h - start.h));
 }
 
-// ---- Updating
-// --------------------------------------------------------------------------------------------------------
+// ---- Updating -----------------------------------------------------------------------------------------------------
 
 WindowPtr NextWindowToUpdate() {
     WindowPtr window = Head();
@@ -593,8 +585,7 @@ Boolean MSH_CheckUpdateRgn(WindowPtr window) {
     return !EmptyRgn(window->updateRgn);
 }
 
-// ---- The rest
-// --------------------------------------------------------------------------------------------------------
+// ---- The rest -----------------------------------------------------------------------------------------------------
 
 void SetWTitle(WindowPtr window, ConstStringPtr title) {
     if (!IsWindowOpen(window)) return;

@@ -11,7 +11,7 @@ namespace host {
 
 using namespace look;
 
-// ---- Messages ------------------------------------------------------------------------------------------------------
+// ---- Messages -----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -81,7 +81,7 @@ int MessageBoxA(HWND, const char* text, const char* title, UINT type) {
     return answers.size() == 1 ? IDOK : answers.back().id;
 }
 
-// ---- A box of fields -----------------------------------------------------------------------------------------------
+// ---- A box of fields ----------------------------------------------------------------------------------------------
 
 int RunDialog(const std::string& title, std::vector<DialogItem>& items, const std::vector<std::string>& buttons) {
     int labels = 0, fields = 160, height = kDialogMargin;
@@ -154,7 +154,7 @@ int RunDialog(const std::string& title, std::vector<DialogItem>& items, const st
     return answer;
 }
 
-// ---- Files ---------------------------------------------------------------------------------------------------------
+// ---- Files --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -392,7 +392,7 @@ BOOL GetSaveFileNameA(OPENFILENAMEA* dialog) {
     return AskFileName(dialog, true);
 }
 
-// ---- Colours -------------------------------------------------------------------------------------------------------
+// ---- Colours ------------------------------------------------------------------------------------------------------
 
 namespace {
 

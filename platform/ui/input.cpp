@@ -343,7 +343,7 @@ int CharacterOfKey(int key) {
     return 0;
 }
 
-// ---- What programs ask ---------------------------------------------------------------------------------------------
+// ---- What programs ask --------------------------------------------------------------------------------------------
 
 HWND SetCapture(HWND window) {
     return std::exchange(capture, FindNode(window) ? window : nullptr);
@@ -470,7 +470,7 @@ void RaiseHostWindow() {
     HostBackend().Raise();
 }
 
-// ---- Dropped files and the clipboard -------------------------------------------------------------------------------
+// ---- Dropped files and the clipboard ------------------------------------------------------------------------------
 
 void DropFiles(HWND window, POINT screenPoint, std::vector<std::string> paths) {
     if (!FindNode(window)) return;

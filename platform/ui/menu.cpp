@@ -83,7 +83,7 @@ bool CanBeChosen(const Menu::Item& item) {
     return !(item.flags & (MF_SEPARATOR | MF_GRAYED | MF_DISABLED));
 }
 
-// ---- An open menu --------------------------------------------------------------------------------------------------
+// ---- An open menu -------------------------------------------------------------------------------------------------
 
 constexpr int kEdge = 4;
 
@@ -202,7 +202,7 @@ class OpenMenu {
     int fullHeight = 0, scrolled = 0;
 };
 
-// ---- The bar -------------------------------------------------------------------------------------------------------
+// ---- The bar ------------------------------------------------------------------------------------------------------
 
 struct BarTitle {
     RECT rect;  // screen coordinates
@@ -240,7 +240,7 @@ void RedrawBar(HWND window) {
     ReleaseDC(window, dc);
 }
 
-// ---- Tracking ------------------------------------------------------------------------------------------------------
+// ---- Tracking -----------------------------------------------------------------------------------------------------
 
 // All menus that are open together, from the bar or the first pop-up to the deepest sub-menu.
 class Tracker {
@@ -467,7 +467,7 @@ int TrackPopupMenuOver(HMENU menu, UINT item, int x, int y, int leastWidth) {
     return chosen ? int(chosen->id) : 0;
 }
 
-// ---- Menus as data -------------------------------------------------------------------------------------------------
+// ---- Menus as data ------------------------------------------------------------------------------------------------
 
 HMENU CreateMenu() {
     return menus.emplace_back(new Menu);

@@ -110,7 +110,7 @@ void Click(POINT place, int count = 1) {
     }
 }
 
-// ---- Keys ----------------------------------------------------------------------------------------------------------
+// ---- Keys ---------------------------------------------------------------------------------------------------------
 
 int KeyNamed(const std::string& name) {
     static const std::map<std::string, int, std::less<>> keys = {
@@ -140,13 +140,23 @@ void KeyStep(int key, bool down, int character = 0) {
     steps.push_back(input);
 }
 
+int Shifted(int character) {
+    constexpr std::string_view kPlain = "`1234567890-=[]\\;',./", kShifted = "~!@#$%^&*()_+{}|:\"<>?";
+    const size_t place = character ? kPlain.find(char(character)) : std::string_view::npos;
+    return place != std::string_view::npos ? kShifted[place] : UpperCase(char(character));
+}
+
 bool PressKeys(const std::string& combination) {
     std::vector<int> keys;
     std::istringstream parts(combination);
     for (std::string part; std::getline(parts, part, '+');) keys.push_back(KeyNamed(part.empty() ? "+" : part));
     if (keys.empty() || std::count(keys.begin(), keys.end(), 0)) return false;
-    const bool plain = keys.size() == 1;
-    for (size_t i = 0; i < keys.size(); ++i) KeyStep(keys[i], true, plain ? CharacterOfKey(keys[i]) : 0);
+    // With no other modifier than Shift a key also types its character.
+    const bool shifted = keys.size() == 2 && keys[0] == VK_SHIFT;
+    for (size_t i = 0; i < keys.size(); ++i) {
+        const int character = CharacterOfKey(keys[i]);
+        KeyStep(keys[i], true, keys.size() == 1 ? character : shifted && i == 1 ? Shifted(character) : 0);
+    }
     for (size_t i = keys.size(); i-- > 0;) KeyStep(keys[i], false);
     return true;
 }
@@ -159,7 +169,7 @@ void TypeText(const std::string& text) {
     }
 }
 
-// ---- What is on the screen -----------------------------------------------------------------------------------------
+// ---- What is on the screen ----------------------------------------------------------------------------------------
 
 bool Holds(std::string_view text, std::string_view part) {
     return text.find(part) != std::string_view::npos;
@@ -214,7 +224,7 @@ std::string AllTexts() {
     return all;
 }
 
-// ---- Commands ------------------------------------------------------------------------------------------------------
+// ---- Commands -----------------------------------------------------------------------------------------------------
 
 enum class Progress { Done, Again, Failed };
 
@@ -465,7 +475,7 @@ bool HostScriptDone() {
     return lines.empty() && steps.empty();
 }
 
-// ---- Pictures and windows for tests --------------------------------------------------------------------------------
+// ---- Pictures and windows for tests -------------------------------------------------------------------------------
 
 bool HostPicture::SavePng(const std::string& hostPath) const {
     std::vector<uint8_t> rgb;

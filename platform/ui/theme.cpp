@@ -39,7 +39,7 @@ void RoundedPath(cairo_t* drawing, double x, double y, double width, double heig
     cairo_close_path(drawing);
 }
 
-// ---- Small drawings ------------------------------------------------------------------------------------------------
+// ---- Small drawings -----------------------------------------------------------------------------------------------
 
 constexpr COLORREF kOwnColour = 0xFF000000;  // the colour that the caller gives
 
@@ -128,7 +128,7 @@ RECT Inset(const RECT& rect, int by) {
 
 }  // namespace
 
-// ---- Shapes --------------------------------------------------------------------------------------------------------
+// ---- Shapes -------------------------------------------------------------------------------------------------------
 
 void DrawSmooth(HDC dc, const RECT& rect, const std::function<void(cairo_t*)>& draw) {
     const int width = rect.right - rect.left, height = rect.bottom - rect.top;
@@ -212,7 +212,7 @@ void DrawGlyph(HDC dc, Glyph glyph, int x, int y, int size, COLORREF colour) {
     });
 }
 
-// ---- Text ----------------------------------------------------------------------------------------------------------
+// ---- Text ---------------------------------------------------------------------------------------------------------
 
 HFONT Font(TextSize size, bool bold) {
     static HFONT fonts[3][2] = {};
@@ -299,7 +299,7 @@ size_t FirstSentence(std::string_view text) {
     return text.size();
 }
 
-// ---- Controls ------------------------------------------------------------------------------------------------------
+// ---- Controls -----------------------------------------------------------------------------------------------------
 
 static COLORREF RaisedColour(ControlState state) {
     return state.disabled  ? kRaisedDisabled
@@ -387,7 +387,7 @@ void DrawScrollBar(HDC dc, const RECT& rect, int from, int to, ControlState stat
                               : kScrollThumb);
 }
 
-// ---- Title bars and menu items -------------------------------------------------------------------------------------
+// ---- Title bars and menu items ------------------------------------------------------------------------------------
 
 int TitleHeight(uint32_t style, uint32_t exStyle) {
     if ((style & WS_CAPTION) != WS_CAPTION) return 0;

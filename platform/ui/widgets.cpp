@@ -49,7 +49,7 @@ std::string PasteText() {
 
 }  // namespace
 
-// ---- Labels, buttons, boxes ----------------------------------------------------------------------------------------
+// ---- Labels, buttons, boxes ---------------------------------------------------------------------------------------
 
 void Label::Draw(HDC dc) {
     DrawLabel(dc, rect, text, colour, align, TextSize::Normal, bold);
@@ -111,7 +111,7 @@ bool DropDown::Key(int key) {
     return true;
 }
 
-// ---- One line of text ----------------------------------------------------------------------------------------------
+// ---- One line of text ---------------------------------------------------------------------------------------------
 
 int LineEdit::OffsetOf(size_t place) const {
     return LabelWidth(std::string_view(text).substr(0, place));
@@ -209,7 +209,7 @@ bool LineEdit::Character(int character) {
     return true;
 }
 
-// ---- Lists ---------------------------------------------------------------------------------------------------------
+// ---- Lists --------------------------------------------------------------------------------------------------------
 
 RECT ListBox::Thumb() const {
     const int track = rect.bottom - rect.top - 8, all = std::max(1, int(rows.size()));
@@ -317,7 +317,7 @@ bool ListBox::Character(int character) {
     return true;
 }
 
-// ---- The dialog ----------------------------------------------------------------------------------------------------
+// ---- The dialog ---------------------------------------------------------------------------------------------------
 
 DialogBox::DialogBox(std::string title, int width, int height)
     : title(std::move(title)), width(width), height(height) {}

@@ -137,7 +137,7 @@ void DestroyNode(HWND window) {
 
 }  // namespace
 
-// ---- The tree ------------------------------------------------------------------------------------------------------
+// ---- The tree -----------------------------------------------------------------------------------------------------
 
 WindowNode* FindNode(HWND window) {
     const auto value = reinterpret_cast<uintptr_t>(window);
@@ -176,7 +176,7 @@ WindowNode* TopLevelOf(WindowNode& node) {
     return top;
 }
 
-// ---- Classes -------------------------------------------------------------------------------------------------------
+// ---- Classes ------------------------------------------------------------------------------------------------------
 
 WORD RegisterClassA(const WNDCLASSA* description) {
     if (!description || !description->lpszClassName || !description->lpfnWndProc) return 0;
@@ -220,7 +220,7 @@ BOOL UnregisterClass(const char* name, HINSTANCE) {
     return true;
 }
 
-// ---- Making and unmaking -------------------------------------------------------------------------------------------
+// ---- Making and unmaking ------------------------------------------------------------------------------------------
 
 HWND CreateWindowExA(uint32_t exStyle, const char* className, const char* title, uint32_t style, int x, int y,
                      int width, int height, HWND parentOrOwner, HMENU menuOrId, HINSTANCE module, void* parameter) {
@@ -350,7 +350,7 @@ BOOL IsWindow(HWND window) {
     return FindNode(window) != nullptr;
 }
 
-// ---- Showing, placing, order ---------------------------------------------------------------------------------------
+// ---- Showing, placing, order --------------------------------------------------------------------------------------
 
 BOOL ShowWindow(HWND window, int how) {
     WindowNode* node = FindNode(window);
@@ -463,7 +463,7 @@ void SizeScreen(int width, int height) {
     }
 }
 
-// ---- Coordinates ---------------------------------------------------------------------------------------------------
+// ---- Coordinates --------------------------------------------------------------------------------------------------
 
 BOOL GetWindowRect(HWND window, RECT* out) {
     const WindowNode* node = FindNode(window);
@@ -530,7 +530,7 @@ BOOL GetWindowPlacement(HWND window, WINDOWPLACEMENT* out) {
     return true;
 }
 
-// ---- Relations and properties --------------------------------------------------------------------------------------
+// ---- Relations and properties -------------------------------------------------------------------------------------
 
 HWND GetParent(HWND window) {
     const WindowNode* node = FindNode(window);

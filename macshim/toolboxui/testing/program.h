@@ -53,41 +53,44 @@ inline host::LRESULT ProgramProc(host::HWND window, host::UINT message, host::WP
                                          : DefWindowProc(window, message, wParam, lParam);
 }
 
-struct ProgramTest : testing::Test {
-    static constexpr const char* kFrameClass = "TestProgramFrame";
+// One session for all tests of a program, as in a program.
+inline void StartProgram() {
+    using namespace host;
+    if (session.frameWindow) return;
+    for (const char* name : {"TestProgramFrame", "TestProgramWindow", "TestProgramDocument"}) {
+        WNDCLASSA description{.lpfnWndProc = ProgramProc, .cbWndExtra = 32, .lpszClassName = name};
+        RegisterClassA(&description);
+    }
+    StartupRecord start;
+    start.frameWindow = CreateWindowExA(0, "TestProgramFrame", "Test Program", WS_OVERLAPPEDWINDOW, 0, 0, 0, 0, nullptr,
+                                        nullptr, nullptr, nullptr);
+    RECT inside;
+    GetClientRect(start.frameWindow, &inside);
+    start.clientWindow = CreateWindowExA(0, "mdiclient", "", WS_CHILD | WS_VISIBLE, 0, 0, inside.right, inside.bottom,
+                                         start.frameWindow, nullptr, nullptr, nullptr);
+    start.flags = 0x00061129;
+    start.frameClass = "TestProgramFrame";
+    start.documentClass = "TestProgramWindow";
+    start.mdiDocumentClass = "TestProgramDocument";
+    MSH_InitSession(&start);
+    ToolboxGlobalsTable table;
+    EXPECT_EQ(MSH_InitGlobals(&table), 0);
+    InitGraf(nullptr);
+    InitFonts();
+    InitWindows();
+    TEInit();
+    host::ShowWindow(start.frameWindow, SW_SHOWNORMAL);
+}
 
+struct ProgramTest : testing::Test {
     ProgramTest() {
-        using namespace host;
-        for (const char* name : {kFrameClass, "TestProgramWindow", "TestProgramDocument"}) {
-            WNDCLASSA description{.lpfnWndProc = ProgramProc, .cbWndExtra = 32, .lpszClassName = name};
-            RegisterClassA(&description);
-        }
-        StartupRecord start;
-        start.frameWindow = CreateWindowExA(0, kFrameClass, "Test Program", WS_OVERLAPPEDWINDOW, 0, 0, 0, 0, nullptr,
-                                            nullptr, nullptr, nullptr);
-        RECT inside;
-        GetClientRect(start.frameWindow, &inside);
-        start.clientWindow = CreateWindowExA(0, "mdiclient", "", WS_CHILD | WS_VISIBLE, 0, 0, inside.right,
-                                             inside.bottom, start.frameWindow, nullptr, nullptr, nullptr);
-        start.flags = 0x00061129;
-        start.frameClass = kFrameClass;
-        start.documentClass = "TestProgramWindow";
-        start.mdiDocumentClass = "TestProgramDocument";
-        MSH_InitSession(&start);
-        ToolboxGlobalsTable table;
-        EXPECT_EQ(MSH_InitGlobals(&table), 0);
-        InitGraf(nullptr);
-        InitFonts();
-        InitWindows();
+        StartProgram();
         InitMenus();
-        TEInit();
         InitDialogs(nullptr);
-        host::ShowWindow(start.frameWindow, SW_SHOWNORMAL);
+        FlushEvents(everyEvent, 0);
     }
     ~ProgramTest() override {
-        const host::HWND frame = session.frameWindow;
-        MSH_ExitSession();
-        host::DestroyWindow(frame);
+        while (const WindowPtr window = *toolboxGlobals.WindowList) DisposeWindow(window);
     }
 
     // Runs the program until the script is over; it sees every event.
