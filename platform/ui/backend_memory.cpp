@@ -3,6 +3,7 @@
 
 #include "platform/clock.h"
 #include "platform/ui/backend.h"
+#include "platform/ui/paint.h"
 #include "platform/ui/script.h"
 
 namespace host {
@@ -75,6 +76,7 @@ Backend& HostBackend() {
             std::fprintf(stderr, "There is no display to show the program on.\n");
             std::exit(1);
         }
+        SetBeforeSleep([] { PresentScreen(true); });  // what has been drawn is seen while the program waits
         return made;
     }();
     return *backend;

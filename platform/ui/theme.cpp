@@ -379,7 +379,7 @@ void DrawScrollBar(HDC dc, const RECT& rect, int from, int to, ControlState stat
     };
     FillRounded(dc,
                 vertical ? strip(kTrack, rect.top + 1, rect.bottom - 1) : strip(kTrack, rect.left + 1, rect.right - 1),
-                4, kScrollTrack);
+                4, state.disabled ? kSunkenDisabled : kScrollTrack);
     if (from >= to || state.disabled) return;
     FillRounded(dc, strip(kThumb, from, to), kThumb,
                 state.pressed ? kScrollThumbDragged
