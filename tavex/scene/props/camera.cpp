@@ -1,6 +1,10 @@
 #include "tavex/scene/props/camera.h"
 
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/lines.h"
 #include "macshim/quickdraw/ports.h"
+#include "macshim/quickdraw/shapes.h"
+#include "macshim/quickdraw/text.h"
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/image_renderer.h"
@@ -276,6 +280,18 @@ void camera::ClipToView() {
     size.width ? ClipPort(0, 0, size.width, size.height) : ClipPort(view.left, view.top, view.right, view.bottom);
 }
 
+// A frame around the picture, with the camera's name in it.
+void camera::DrawLabel(const CameraViewport& port) const {
+    const auto [left, right] = std::minmax(int16_t(port.left), int16_t(port.right));
+    const auto [top, bottom] = std::minmax(int16_t(port.top), int16_t(port.bottom));
+    RGBForeColor(&gForegroundColor);
+    const Rect frame = {top, left, bottom, right};
+    FrameRect(&frame);
+    TextSize(12);
+    MoveTo(int16_t(left + 4), int16_t(top + 12));
+    DrawText(displayName.data(), 0, int16_t(displayName.size()));
+}
+
 void camera::RenderView() {
     if (HasFlag(kActorOff) || !scene || scene->currentCamera != this || gDrawingInterrupted) return;
 
@@ -300,6 +316,7 @@ void camera::RenderView() {
     gCurrentCamera = this;
     if (gShadowPass && IsLightCamera() && parent) static_cast<light*>(parent.Get())->depthMatrix = view;
 
+    if (scene->display.cameraLabels) DrawLabel(port);
     if (gDepthCue) {
         scene->ComputeDepthRange(view);
         scene->DrawScene();

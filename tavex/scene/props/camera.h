@@ -88,6 +88,7 @@ class camera : public actor {
     void UpdatePixelSize(float x, float y);
     Matrix4 ProjectionOntoImagePlane(float aspect);
     void SetRotation(const Matrix4& rotation);
+    void DrawLabel(const CameraViewport& port) const;
 };
 
 extern ObjectRef<camera> gCurrentCamera;  // that drew the view last, or is drawing it

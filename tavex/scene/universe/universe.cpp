@@ -1,5 +1,6 @@
 #include "tavex/scene/universe/universe.h"
 
+#include "tavex/base/offscreen_image.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
@@ -40,6 +41,7 @@ CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener) : d
 
 CUniverse::~CUniverse() {
     animController.reset();
+    if (drawingBuffer) drawingBuffer->DropShadow();
     while (figure* object = figures.GetFirst()) {
         figures.RemoveAt(1);
         delete object;

@@ -286,7 +286,7 @@ class CUniverse : public CSceneElement {
     IllustrationParms illustrationParms;
 
     CGWorldBuffer* drawingBuffer = nullptr;  // of the main view, not owned
-    std::shared_ptr<CGWorldBuffer> backgroundBuffer;
+    std::unique_ptr<CGWorldBuffer> backgroundBuffer;
     std::string backgroundFile;
     std::unique_ptr<TVLImage> paperImage;
     int32_t paperTexture = -1;  // 0 to 9, -1 for none
