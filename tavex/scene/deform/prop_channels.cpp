@@ -36,7 +36,8 @@ void SetPropMaterial(actor* object, const char* name, const float (&kdColor)[3],
 // Without a word when it is missing: a prop without geometry tries again each time it is drawn.
 bool LoadProgramGeometry(actor* object, const char* path) {
     const std::string colonPath = ":Runtime:geometries:" + std::string(path);
-    const host::PathParts program = host::SplitPath(host::ProgramPath());
+    const std::string programPath = host::ProgramPath();
+    const host::PathParts program = host::SplitPath(programPath);
     const std::string fullPath = std::string(program.drive) + std::string(program.folder) + MacPathToWindows(colonPath);
     if (!host::FileExists(fullPath.c_str()) && !host::FileExists(SetPathExtension(fullPath, "rsr").c_str()))
         return false;
