@@ -19,9 +19,5 @@
 #include "macshim/utilities/trap_patches.h"
 #include "macshim/utilities/unsupported_managers.h"
 
-#if __has_include("macshim/quickdraw/quickdraw.h")
 #include "macshim/quickdraw/quickdraw.h"
-#endif
-#if __has_include("macshim/toolboxui/toolboxui.h")
 #include "macshim/toolboxui/toolboxui.h"
-#endif

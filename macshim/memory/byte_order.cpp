@@ -1,6 +1,6 @@
 #include "macshim/memory/byte_order.h"
 
-#include "macshim/neighbours.h"
+#include "macshim/quickdraw/cursors.h"
 #include "macshim/session.h"
 #include "macshim/utilities/system.h"
 

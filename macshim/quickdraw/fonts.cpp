@@ -180,6 +180,12 @@ int32_t MSH_UpdateFontList(int32_t force) {
     return 0;
 }
 
+// Every face of the host is an outline font.
+int16_t CountFontsOfKind(bool trueType) {
+    MSH_UpdateFontList(0);
+    return trueType ? static_cast<int16_t>(tables.faces.size()) : int16_t{0};
+}
+
 int16_t MSH_GetIntlSystemFont() {
     return 0;  // only where the system writes Japanese
 }

@@ -1,7 +1,7 @@
 #include "macshim/resources/resource_startup.h"
 
 #include "macshim/files/paths_and_volumes.h"
-#include "macshim/neighbours.h"
+#include "macshim/quickdraw/cursors.h"
 #include "macshim/resources/open_resource_files.h"
 #include "macshim/resources/resource_manager.h"
 #include "macshim/session.h"

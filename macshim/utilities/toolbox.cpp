@@ -2,7 +2,7 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/memory/memory_manager.h"
-#include "macshim/neighbours.h"
+#include "macshim/quickdraw/cursors.h"
 #include "macshim/resources/resource_manager.h"
 #include "macshim/utilities/international.h"
 #include "macshim/utilities/mac_characters.h"

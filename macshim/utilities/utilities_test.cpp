@@ -9,11 +9,6 @@
 #include "macshim/utilities/trap_patches.h"
 #include "platform/clock.h"
 
-// Events count the ticks; here the clock alone does.
-__attribute__((weak)) uint32_t TickCount() {
-    return host::GetTickCount() / 16;
-}
-
 namespace {
 
 class TextConversion : public ::testing::Test {
