@@ -459,8 +459,7 @@ HCURSOR LoadNamedCursor(const char* name);  // "PlusCursor", "DragSingleCursor",
 HICON LoadSystemIcon(SystemIcon which);
 BOOL DrawIcon(HDC dc, int x, int y, HICON icon);  // blended by its opacity
 
-// ---- Palettes: a 32-bit screen has none, the calls keep records
-// ------------------------------------------------------
+// ---- Palettes: a 32-bit screen has none, the calls keep records ----------------------------------------------------
 
 struct PALETTEENTRY {
     BYTE peRed = 0, peGreen = 0, peBlue = 0, peFlags = 0;
@@ -478,6 +477,17 @@ BOOL AnimatePalette(HPALETTE palette, UINT first, UINT count, const PALETTEENTRY
 BOOL ResizePalette(HPALETTE palette, UINT count);
 UINT GetSystemPaletteEntries(HDC dc, UINT first, UINT count, PALETTEENTRY* entries);
 UINT SetSystemPaletteUse(HDC dc, UINT use);
+
+// ---- Printing to a PDF file ----------------------------------------------------------------------------------------
+
+// Draws on pages of 300 dots an inch; (0, 0) is the corner of the printable area. Until a page starts the context can
+// only be asked and measured with.
+HDC CreatePrinterDC(SIZE paper, RECT printable);  // dots
+bool StartDoc(HDC dc, const char* windowsPath);
+bool StartPage(HDC dc);  // white
+bool EndPage(HDC dc);
+bool EndDoc(HDC dc);  // false: the file could not be written, and there is none
+void AbortDoc(HDC dc);
 
 // ---- The screen, for the window layer ------------------------------------------------------------------------------
 

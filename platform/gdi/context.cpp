@@ -1,5 +1,7 @@
 #include "platform/gdi/context.h"
 
+#include "platform/gdi/print.h"
+
 namespace host {
 namespace {
 
@@ -169,7 +171,7 @@ HGDIOBJ SelectObject(HDC dc, HGDIOBJ object) {
         case ObjectKind::Brush: return Select(dc->state.brush, object);
         case ObjectKind::Font: return Select(dc->state.font, object);
         case ObjectKind::Bitmap:
-            if (dc->kind != DeviceContext::Memory) return nullptr;
+            if (dc->kind != DeviceContext::Memory || dc->printer) return nullptr;
             dc->ClipChanged();
             return Select(dc->state.bitmap, object);
         default: return nullptr;
@@ -189,6 +191,7 @@ HGDIOBJ GetCurrentObject(HDC dc, ObjectKind kind) {
 }
 
 int GetDeviceCaps(HDC dc, int index) {
+    if (dc && dc->printer) return dc->printer->Capability(index);
     const Surface& screen = TheScreen().surface;
     const auto millimetres = [](int pixels) { return int(std::lround(pixels * 25.4 / 96)); };
     switch (index) {

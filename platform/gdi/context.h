@@ -45,6 +45,7 @@ struct DeviceContext {
     DrawingState state;
     std::vector<DrawingState> saved;
     int capabilityDepth = 32;
+    std::shared_ptr<class Printer> printer;  // its page is the bitmap
 
     const Canvas& Place();  // also when all of it is hidden: to read from
     const Canvas* Target() { return Place().area->IsEmpty() ? nullptr : &canvas; }

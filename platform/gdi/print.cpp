@@ -1,0 +1,135 @@
+#include "platform/gdi/print.h"
+
+#include <cairo-pdf.h>
+
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+
+#include "platform/gdi/context.h"
+#include "platform/paths.h"
+
+namespace host {
+namespace {
+
+constexpr int kDotsPerInch = 300;
+constexpr double kPointsPerDot = 72.0 / kDotsPerInch;
+
+}  // namespace
+
+Printer::Printer(SIZE paper, const RECT& printable) : paper(paper), printable(printable) {
+    auto* empty = new Bitmap;
+    page = Use<Bitmap>(empty);
+    ReleaseObject(empty);
+}
+
+bool Printer::IsFine() const {
+    return file && cairo_surface_status(file) == CAIRO_STATUS_SUCCESS;
+}
+
+bool Printer::Start(std::string target) {
+    if (file || target.empty()) return false;
+    path = std::move(target), temporaryPath = path + ".part";
+    file = cairo_pdf_surface_create(temporaryPath.c_str(), paper.cx * kPointsPerDot, paper.cy * kPointsPerDot);
+    if (IsFine()) return true;
+    Abort();
+    return false;
+}
+
+bool Printer::StartPage() {
+    if (!IsFine()) return false;
+    const int width = printable.right - printable.left, height = printable.bottom - printable.top;
+    if (!page->memory) {
+        Bitmap* fresh = MakeBitmap(width, height, 32, 32, false);
+        if (!fresh) return false;
+        page->memory = std::move(fresh->memory), page->surface = fresh->surface;
+        ReleaseObject(fresh);
+    }
+    std::memset(page->memory.get(), 0xFF, size_t(page->surface.rowBytes) * size_t(height));
+    return true;
+}
+
+bool Printer::EndPage() {
+    if (!IsFine() || !page->memory) return false;
+    const Surface& pixels = page->surface;
+    cairo_surface_t* image = cairo_image_surface_create_for_data(pixels.top, CAIRO_FORMAT_RGB24, pixels.width,
+                                                                 pixels.height, int(pixels.rowBytes));
+    cairo_t* drawing = cairo_create(file);
+    cairo_scale(drawing, kPointsPerDot, kPointsPerDot);
+    cairo_set_source_surface(drawing, image, printable.left, printable.top);
+    cairo_paint(drawing);
+    cairo_show_page(drawing);
+    const bool drawn = cairo_status(drawing) == CAIRO_STATUS_SUCCESS;
+    cairo_destroy(drawing);
+    cairo_surface_destroy(image);
+    return drawn && IsFine();
+}
+
+bool Printer::Finish() {
+    if (!file) return false;
+    cairo_surface_finish(file);
+    std::error_code error;
+    if (IsFine()) {
+        std::filesystem::rename(temporaryPath, path, error);
+        if (!error) temporaryPath.clear();
+    }
+    const bool written = temporaryPath.empty();
+    Abort();
+    return written;
+}
+
+void Printer::Abort() {
+    if (!file) return;
+    cairo_surface_destroy(std::exchange(file, nullptr));
+    std::error_code ignored;
+    if (!temporaryPath.empty()) std::filesystem::remove(temporaryPath, ignored);
+}
+
+int Printer::Capability(int index) const {
+    const int width = printable.right - printable.left, height = printable.bottom - printable.top;
+    const auto millimetres = [](int dots) { return int(std::lround(dots * 25.4 / kDotsPerInch)); };
+    switch (index) {
+        case HORZSIZE: return millimetres(width);
+        case VERTSIZE: return millimetres(height);
+        case HORZRES: return width;
+        case VERTRES: return height;
+        case LOGPIXELSX:
+        case LOGPIXELSY: return kDotsPerInch;
+        case NUMCOLORS: return 1 << 24;
+        default: return GetDeviceCaps(nullptr, index);
+    }
+}
+
+HDC CreatePrinterDC(SIZE paper, RECT printable) {
+    if (paper.cx <= 0 || paper.cy <= 0 || printable.left >= printable.right || printable.top >= printable.bottom)
+        return nullptr;
+    HDC dc = CreateCompatibleDC(nullptr);
+    dc->printer = std::make_shared<Printer>(paper, printable);
+    dc->state.bitmap = Use<Bitmap>(dc->printer->Page());
+    dc->state.smoothText = true;
+    return dc;
+}
+
+bool StartDoc(HDC dc, const char* windowsPath) {
+    return dc && dc->printer && windowsPath && dc->printer->Start(FindPathToCreate(windowsPath).host);
+}
+
+bool StartPage(HDC dc) {
+    if (!dc || !dc->printer || !dc->printer->StartPage()) return false;
+    dc->ClipChanged();
+    return true;
+}
+
+bool EndPage(HDC dc) {
+    return dc && dc->printer && dc->printer->EndPage();
+}
+
+bool EndDoc(HDC dc) {
+    return dc && dc->printer && dc->printer->Finish();
+}
+
+void AbortDoc(HDC dc) {
+    if (dc && dc->printer) dc->printer->Abort();
+}
+
+}  // namespace host

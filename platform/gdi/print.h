@@ -1,0 +1,36 @@
+// A printer: a page of pixels that becomes a page of a PDF file.
+#pragma once
+
+#include <string>
+
+#include "platform/gdi/objects.h"
+
+typedef struct _cairo_surface cairo_surface_t;
+
+namespace host {
+
+class Printer {
+  public:
+    Printer(SIZE paper, const RECT& printable);
+    ~Printer() { Abort(); }
+
+    bool Start(std::string path);
+    bool StartPage();
+    bool EndPage();
+    bool Finish();  // false: the file could not be written, and nothing is left of it
+    void Abort();
+
+    Bitmap* Page() const { return page.get(); }
+    int Capability(int index) const;
+
+  private:
+    bool IsFine() const;
+
+    SIZE paper;
+    RECT printable;
+    Use<Bitmap> page;  // without pixels until the first page starts
+    cairo_surface_t* file = nullptr;
+    std::string path, temporaryPath;
+};
+
+}  // namespace host
