@@ -1,5 +1,6 @@
 #include "macshim/session.h"
 
+#include "macshim/memory/memory_limits.h"
 #include "macshim/memory/memory_manager.h"
 #include "macshim/resources/resource_manager.h"
 #include "macshim/resources/resource_startup.h"
@@ -8,6 +9,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/clipboard.h"
 #include "platform/memory.h"
+#include "platform/standins/old_system.h"
 #include "platform/testing/temporary_folder.h"
 
 __attribute__((weak)) void MSH_DosFSpec2MacSFReply(int32_t, int32_t, int32_t, int32_t, int32_t, const char* path,
@@ -113,6 +115,34 @@ TEST_F(Session, OpensBothResourceFilesTheOnesOfRsrpathFirst) {
     EXPECT_EQ(MSH_CodeResource(kCodeFind, 'CDEF', 257, nullptr), procedure);
     MSH_CodeResource(kCodeUnregister, 'CDEF', 257, nullptr);
     EXPECT_EQ(MSH_CodeResource(kCodeFind, 'CDEF', 257, nullptr), nullptr);
+}
+
+TEST_F(Session, GoesTheRoadsOfOlderSystems) {
+    host::PlugOldKernel(400, 300, "The Owner   ");
+    host::ThreeDCalls& calls = host::PlugThreeDLibrary();
+    host::SetHostVersion(0x0A03);
+    host::WNDCLASSA documents;
+    documents.lpfnWndProc = host::DefWindowProc;
+    documents.lpszClassName = "MSHSubWndClass";
+    host::RegisterClassA(&documents);
+
+    record.flags = kFlagThreeD;
+    MSH_InitSession(&record);
+    EXPECT_TRUE(record.flags & kFlagThreeD);
+    EXPECT_EQ(calls.registered + calls.subclassed, 2);
+    const Handle owner = GetResource('STR ', -16096);
+    ASSERT_TRUE(owner);
+    EXPECT_EQ(TextOf(reinterpret_cast<StringPtr>(*owner)), "The Owner");
+    MSH_ExitSession();
+    EXPECT_EQ(calls.unregistered, 1);
+
+    host::SetHostVersion(3);
+    EXPECT_EQ(MSH_GetFreeSystemResources(0), 30);
+    EXPECT_EQ(MSH_GetFreeSystemResources(1), 40);
+    host::SetHostVersion(host::kHostVersion);
+    host::UnplugOldKernel();
+    host::UnplugThreeDLibrary();
+    EXPECT_EQ(MSH_GetFreeSystemResources(0), 100);
 }
 
 // Knows plain text only.

@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <filesystem>
 
+#include "platform/devices.h"
 #include "platform/folder_names.h"
 #include "platform/locale.h"
 
@@ -135,6 +136,7 @@ HANDLE CreateFileA(const char* path, DWORD access, DWORD, void*, DWORD dispositi
         SetLastError(error);
         return INVALID_HANDLE_VALUE;
     };
+    if (const int port = SerialPortDescriptor(path); port >= 0) return HandleOf(port);
     const bool creates = disposition == CREATE_NEW || disposition == CREATE_ALWAYS || disposition == OPEN_ALWAYS;
     const FoundPath file = creates ? FindPathToCreate(path) : FindPath(path);
     if (file.error) return fail(file.error);
@@ -166,8 +168,8 @@ BOOL ReadFile(HANDLE file, void* buffer, DWORD count, DWORD* read, void*) {
     while (done < count) {
         const ssize_t got = ::read(DescriptorOf(file), static_cast<char*>(buffer) + done, count - done);
         if (got < 0 && errno == EINTR) continue;
-        if (got < 0) return FailByErrno();
-        if (got == 0) break;
+        if (got < 0 && errno != EAGAIN) return FailByErrno();
+        if (got <= 0) break;  // the end, or nothing waiting in a port
         done += static_cast<DWORD>(got);
     }
     if (read) *read = done;
