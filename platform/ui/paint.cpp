@@ -409,6 +409,10 @@ void DrawSurround(const Target& target, const RECT& panel, Decoration decoration
     ring -= RoundedArea(BoxOf(panel), kCorner, true, floating);
     ring &= target.open;
     constexpr float kStrength = 0.45f, kDrop = 3;
+    std::vector<float> columns;
+    for (int x = panel.left - reach; floating && x < panel.right + reach; ++x) {
+        columns.push_back(ShadowAlong(float(x) + 0.5f, float(panel.left), float(panel.right)));
+    }
     for (const Box& box : ring.Boxes()) {
         for (int y = box.y1; y < box.y2; ++y) {
             const float across =
@@ -419,8 +423,7 @@ void DrawSurround(const Target& target, const RECT& panel, Decoration decoration
                 const int inX = std::min(x - panel.left, panel.right - 1 - x),
                           inY = std::min(y - panel.top, panel.bottom - 1 - y);
                 if (floating) {
-                    pixel =
-                        Blend(pixel, 0, across * ShadowAlong(float(x) + 0.5f, float(panel.left), float(panel.right)));
+                    pixel = Blend(pixel, 0, across * columns[size_t(x - panel.left + reach)]);
                     if (inX >= -1 && inY >= -1) {
                         pixel =
                             Blend(pixel, look::Pixel(look::kOutline), CornerCoverage(inX + 1, inY + 1, kCorner + 1));

@@ -83,9 +83,10 @@ void Fail(const Line& line, const std::string& why) {
     failure = "script line " + std::to_string(line.number) + ": " + line.text + "\n  " + why;
     lines.clear();
     steps.clear();
-    HostScreen().SavePng("script-failure.png");
+    const std::string picture = fromTest ? "build/pictures/script-failure.png" : "script-failure.png";
+    HostScreen().SavePng(picture);
     if (fromTest) return;
-    std::fprintf(stderr, "%s\n  The screen is in script-failure.png\n", failure.c_str());
+    std::fprintf(stderr, "%s\n  The screen is in %s\n", failure.c_str(), picture.c_str());
     std::fflush(nullptr);
     _exit(1);
 }
