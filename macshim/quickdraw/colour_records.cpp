@@ -324,17 +324,16 @@ void DisposeCIcon(CIconHandle icon) {
 CCrsrHandle GetCCursor(int16_t id) {
     const Handle resource = GetResource('crsr', id);
     if (!resource || !*resource) return nullptr;
-    // Only the one-bit image is ever shown.
-    StoredRecord stored(resource);
-    CCrsr cursor;
-    cursor.crsrType = stored.Read<int16_t>();
+    // Only the one-bit image is ever shown. It stands as in a plain cursor, whose hot spot was converted on loading.
     constexpr size_t kOneBitImage = 20;
-    stored.GoTo(kOneBitImage);
-    for (uint16_t& row : cursor.crsr1Data) row = stored.Read<uint16_t>();
-    for (uint16_t& row : cursor.crsrMask) row = stored.Read<uint16_t>();
-    cursor.crsrHotSpot.v = stored.Read<int16_t>(), cursor.crsrHotSpot.h = stored.Read<int16_t>();
-    const CCrsrHandle result = stored.IsSound() ? NewRecord<CCrsr>() : nullptr;
-    if (result) **result = cursor;
+    if (size_t(GetHandleSize(resource)) < kOneBitImage + sizeof(Cursor)) return nullptr;
+    Cursor image;
+    std::memcpy(&image, *resource + kOneBitImage, sizeof image);
+    const CCrsrHandle result = NewRecord<CCrsr>();
+    if (!result) return nullptr;
+    std::copy(std::begin(image.data), std::end(image.data), (*result)->crsr1Data);
+    std::copy(std::begin(image.mask), std::end(image.mask), (*result)->crsrMask);
+    (*result)->crsrHotSpot = {int16_t(image.hotSpot.v & 0xFF), int16_t(image.hotSpot.h & 0xFF)};
     return result;
 }
 

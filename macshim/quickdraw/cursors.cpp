@@ -1,6 +1,8 @@
 #include "macshim/quickdraw/cursors.h"
 
+#include "macshim/memory/byte_order.h"
 #include "macshim/toolbox_globals.h"
+#include "macshim/utilities/trap_patches.h"
 #include "platform/ui.h"
 
 namespace {
@@ -27,37 +29,45 @@ bool IsInTable(host::HCURSOR cursor) {
     return std::find(std::begin(cursorTable), std::end(cursorTable), cursor) != std::end(cursorTable);
 }
 
-host::HCURSOR MakeCursor(const uint16_t* data, const uint16_t* mask, Point hotSpot) {
+host::HCURSOR MakeCursor(const uint8_t* data, const uint8_t* mask, Point hotSpot) {
     uint8_t andRows[32 * 4], xorRows[32 * 4] = {};
     std::fill(std::begin(andRows), std::end(andRows), uint8_t(0xFF));
-    for (int y = 0; y < 16; ++y) {
-        const int keep = ~mask[y], change = data[y] ^ mask[y];
-        andRows[4 * y] = uint8_t(keep >> 8), andRows[4 * y + 1] = uint8_t(keep);
-        xorRows[4 * y] = uint8_t(change >> 8), xorRows[4 * y + 1] = uint8_t(change);
+    for (int i = 0; i < 32; ++i) {
+        const int place = i / 2 * 4 + i % 2;
+        andRows[place] = uint8_t(~mask[i]), xorRows[place] = data[i] ^ mask[i];
     }
     return host::CreateCursor(nullptr, hotSpot.h & 0xFF, hotSpot.v & 0xFF, 32, 32, andRows, xorRows);
 }
 
 void FreeSlot(int slot) {
     if (slot < kStandardCursors || slot >= kSlots || !cursorTable[slot]) return;
-    InitCursor();
+    if (cursorTable[slot] == applied) InitCursor();
     host::DestroyCursor(std::exchange(cursorTable[slot], nullptr));
 }
 
-void Apply(const uint16_t* data, const uint16_t* mask, Point hotSpot) {
+void Apply(const uint8_t* data, const uint8_t* mask, Point hotSpot) {
     const bool known = NamesSlot(hotSpot) && SlotOf(hotSpot) < kSlots && cursorTable[SlotOf(hotSpot)];
     ApplyWindowsCursor(known ? cursorTable[SlotOf(hotSpot)] : MakeCursor(data, mask, hotSpot));
 }
+
+void ShowArrow() {
+    SetCursor(GetStandardCursor(kArrowCursor));
+}
+void Show(const Cursor* cursor) {
+    Apply(cursor->data, cursor->mask, cursor->hotSpot);
+}
+ReplaceableCall initCursor(0xA850, ShowArrow);
+ReplaceableCall setCursor(0xA851, Show);
 
 }  // namespace
 
 // ---- Showing -------------------------------------------------------------------------------------------------------
 
 void InitCursor() {
-    SetCursor(GetStandardCursor(kArrowCursor));
+    initCursor();
 }
 void SetCursor(const Cursor* cursor) {
-    Apply(cursor->data, cursor->mask, cursor->hotSpot);
+    setCursor(cursor);
 }
 void SetCCursor(CCrsrHandle cursor) {
     if (cursor && *cursor) Apply((*cursor)->crsr1Data, (*cursor)->crsrMask, (*cursor)->crsrHotSpot);
@@ -97,19 +107,18 @@ bool ApplyWindowsCursor(host::HCURSOR cursor) {
 // ---- Converting ----------------------------------------------------------------------------------------------------
 
 host::HCURSOR MSH_DrovixCursor(int32_t create, int32_t isColour, void* record, int32_t makeImage, int32_t remember) {
-    auto* plain = static_cast<Cursor*>(record);
-    auto* colour = static_cast<CCrsr*>(record);
-    Point& hotSpot = isColour ? colour->crsrHotSpot : plain->hotSpot;
+    constexpr size_t kOneBitImage = 20;  // in a colour cursor as it is stored
+    auto& stored = *reinterpret_cast<Cursor*>(static_cast<Ptr>(record) + (isColour ? kOneBitImage : 0));
+    Point& hotSpot = stored.hotSpot;
     if (!create) {
         if (NamesSlot(hotSpot)) FreeSlot(SlotOf(hotSpot));
         return nullptr;
     }
-    if (!makeImage) {
-        hotSpot = {int16_t(hotSpot.v & 0xFF), int16_t(hotSpot.h & 0xFF)};
-        return nullptr;
-    }
-    const host::HCURSOR cursor = isColour ? MakeCursor(colour->crsr1Data, colour->crsrMask, hotSpot)
-                                          : MakeCursor(plain->data, plain->mask, hotSpot);
+    if (!makeImage) hotSpot = {int16_t(hotSpot.v & 0xFF), int16_t(hotSpot.h & 0xFF)};
+    if (remember) MSH_ByteSwapWORDS(&hotSpot, sizeof hotSpot);
+    if (!makeImage) return nullptr;
+
+    const host::HCURSOR cursor = MakeCursor(stored.data, stored.mask, hotSpot);
     if (!remember || !cursor) return cursor;
     host::HCURSOR* const free = std::find(cursorTable + kStandardCursors, std::end(cursorTable), nullptr);
     if (free == std::end(cursorTable)) return cursor;

@@ -181,7 +181,7 @@ int32_t MSH_UpdateFontList(int32_t force) {
 }
 
 // Every face of the host is an outline font.
-int16_t CountFontsOfKind(bool trueType) {
+int16_t CountFontsOfKind(int32_t trueType) {
     MSH_UpdateFontList(0);
     return trueType ? static_cast<int16_t>(tables.faces.size()) : int16_t{0};
 }

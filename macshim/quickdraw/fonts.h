@@ -19,7 +19,7 @@ OSErr OutlineMetrics(int16_t count, const void* text, Point numer, Point denom, 
 void FontMetrics(FMetricRec* metrics);
 
 int32_t MSH_UpdateFontList(int32_t force);
-int16_t CountFontsOfKind(bool trueType);
+int16_t CountFontsOfKind(int32_t trueType);
 int16_t MSH_GetIntlSystemFont();
 
 // The font of the current port for txFont, txFace and txSize, selected into its context.

@@ -324,8 +324,8 @@ enum : int16_t { pmCourteous = 0, pmTolerant = 2, pmAnimated = 4, pmExplicit = 8
 // ---- Images --------------------------------------------------------------------------------------------------------
 
 struct Cursor {
-    uint16_t data[16] = {}, mask[16] = {};  // a row each, the leftmost pixel in the highest bit
-    Point hotSpot;                          // v 0xFFxx: h holds a slot of the cursor table in its high byte
+    uint8_t data[32] = {}, mask[32] = {};  // two bytes for each of the 16 rows, the leftmost pixel in the highest bit
+    Point hotSpot;                         // v 0xFFxx: h holds a slot of the cursor table in its high byte
 };
 struct CCrsr {
     int16_t crsrType = 0;
@@ -333,7 +333,7 @@ struct CCrsr {
     Handle crsrData = nullptr, crsrXData = nullptr;
     int16_t crsrXValid = 0;
     Handle crsrXHandle = nullptr;
-    uint16_t crsr1Data[16] = {}, crsrMask[16] = {};
+    uint8_t crsr1Data[32] = {}, crsrMask[32] = {};
     Point crsrHotSpot;
 };
 

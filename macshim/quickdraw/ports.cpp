@@ -18,6 +18,7 @@
 #include "macshim/quickdraw/text.h"
 #include "macshim/session.h"
 #include "macshim/toolbox_globals.h"
+#include "macshim/utilities/trap_patches.h"
 
 GrafPort ScreenPort;
 int16_t DialogNestingCount = 0;
@@ -240,7 +241,7 @@ void MovePortTo(int16_t left, int16_t top) {
     OffsetRect(&r, int16_t(left - r.left), int16_t(top - r.top));
 }
 
-void SetOrigin(int16_t h, int16_t v) {
+static void MoveOrigin(int16_t h, int16_t v) {
     const GrafPtr port = current.port;
     const int16_t dh = int16_t(h - port->portRect.left), dv = int16_t(v - port->portRect.top);
     if (dh == 0 && dv == 0 && current.record->mapping.sourceOrigin == Point{v, h}) return;
@@ -252,6 +253,11 @@ void SetOrigin(int16_t h, int16_t v) {
     }
     MSH_ClipRgnChange(port);
     if (current.record->brushAlignment) AlignBrushOrigin();
+}
+
+static ReplaceableCall setOrigin(0xA878, MoveOrigin);
+void SetOrigin(int16_t h, int16_t v) {
+    setOrigin(h, v);
 }
 
 void MSH_PortRectChange() {

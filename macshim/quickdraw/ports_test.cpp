@@ -175,13 +175,18 @@ TEST_F(Ports, CursorsAreConvertedOnce) {
     InitCursorTable();
     EXPECT_EQ(GetStandardCursor(kCrossCursor)->hotSpot, (Point{-1, 0x02FF}));
     Cursor cursor;
-    cursor.data[0] = 0x8000, cursor.mask[0] = 0xC000, cursor.hotSpot = {3, 5};
+    cursor.data[0] = 0x80, cursor.mask[0] = 0xC0;
+    cursor.hotSpot = {3 << 8, 5 << 8};  // as stored
     const host::HCURSOR made = MSH_DrovixCursor(1, 0, &cursor, 1, 1);
     EXPECT_EQ(made->hotSpot, (host::POINT{5, 3}));
     EXPECT_EQ(made->pixels[0], 0xFF000000u);
     EXPECT_EQ(made->pixels[1], 0xFFFFFFFFu);
     EXPECT_EQ(made->pixels[2], 0u);
     EXPECT_EQ(cursor.hotSpot.v & 0xFF00, 0xFF00) << "the record stands for it now";
+
+    Cursor copy = cursor;
+    MSH_DrovixCursor(1, 0, &copy, 0, 1);
+    EXPECT_EQ(copy.hotSpot, (Point{3 << 8, 5 << 8})) << "back to the stored form";
     MSH_DrovixCursor(0, 0, &cursor, 0, 0);
     FreeCursors();
 }

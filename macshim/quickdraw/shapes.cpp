@@ -11,6 +11,7 @@
 #include "macshim/quickdraw/regions.h"
 #include "macshim/quickdraw/wide_outlines.h"
 #include "macshim/toolbox_globals.h"
+#include "macshim/utilities/trap_patches.h"
 
 namespace {
 
@@ -280,8 +281,10 @@ void FrameRect(const Rect* r) {
 void PaintRect(const Rect* r) {
     DrawRect(kPaint, *r), MarkDrawn();
 }
+static ReplaceableCall eraseRect(
+    0xA8A3, +[](const Rect* r) { DrawRect(kErase, *r); });
 void EraseRect(const Rect* r) {
-    DrawRect(kErase, *r);
+    eraseRect(r);
 }
 void InvertRect(const Rect* r) {
     DrawRect(kInvert, *r), MarkDrawn();
