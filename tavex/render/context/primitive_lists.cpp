@@ -79,19 +79,18 @@ void TVLPrimitiveDrawer::DrawPoints(const int* indices, int count, const Vector3
     }
 }
 
-// Draws the part of a line that lies in front of the near plane.
-static void DrawClippedLine(TVLRenderContext& context, TVLLineRenderer& lines, int a, int b) {
-    TVLRenderState& mesh = context.mesh;
+// The part of a line between two vertices in front of the near plane: calls draw(front vertex, other vertex, end, t)
+// with the point where it ends, at t between the two.
+template <typename Draw>
+static void ClipLine(const TVLRenderContext& context, int front, int back, Draw&& draw) {
+    const TVLRenderState& mesh = context.mesh;
     const float nearDistance = context.NearDistance();
-    if (mesh.eyePoints[a].z < mesh.eyePoints[b].z) std::swap(a, b);
-    const Vector3 &front = mesh.eyePoints[a], &back = mesh.eyePoints[b];
-    if (front.z <= nearDistance) return;
-    if (back.z >= nearDistance) return lines.DrawShadedLineAt(mesh.screenPoints.data(), mesh.shadedColors.data(), a, b);
-
-    const float t = (nearDistance - front.z) / (back.z - front.z);
-    const Vector3 cut = context.Project(front + (back - front) * t);
-    const Vector3& color = mesh.shadedColors[a];
-    lines.DrawShadedLine(mesh.screenPoints[a], color, cut, color + (mesh.shadedColors[b] - color) * t);
+    if (mesh.eyePoints[front].z < mesh.eyePoints[back].z) std::swap(front, back);
+    const Vector3 &from = mesh.eyePoints[front], &to = mesh.eyePoints[back];
+    if (from.z < nearDistance || (from.z == nearDistance && to.z < nearDistance)) return;
+    if (to.z >= nearDistance) return draw(front, back, mesh.screenPoints[back], 1);
+    const float t = (nearDistance - from.z) / (to.z - from.z);
+    draw(front, back, context.Project(from + (to - from) * t), t);
 }
 
 void TVLPrimitiveDrawer::DrawLines(const int* indices, int count, const Vector3* rgb, bool connected) {
@@ -106,26 +105,32 @@ void TVLPrimitiveDrawer::DrawLines(const int* indices, int count, const Vector3*
         }
     };
 
-    if (!mesh.clipNear) {
-        const int mode = mesh.displayMode;
-        if (mode == kModeFlat) {
-            Vector3 color = rgb ? *rgb : context.defaultColor;
-            if (faceNormalCursor) color = context.ShadeColor(indices ? indices[0] : 0, *faceNormalCursor, color);
-            lines.color = PackColor(color);
-            return eachLine([&](int, int a, int b) { lines.DrawLineAt(points, a, b); });
-        }
-        if ((mode == kModeTexture || mode == kModeLitTexture) && context.Texture() && mesh.texCoordCount > 0) {
-            return eachLine(
-                [&](int, int a, int b) { lines.DrawTexturedLineAt(points, mesh.texCoords2D.data(), a, b); });
-        }
-        if (mode == kModeEnvMap) {
-            const int* normals = indices ? context.cornerNormalIndices : nullptr;
-            return eachLine([&](int i, int a, int b) {
-                const int ends[] = {a, b};
-                lines.DrawTexturedEdge(points, mesh.envCoords.data(), ends, normals ? &normals[i] : ends);
-            });
-        }
+    const int mode = mesh.displayMode;
+    if (mode == kModeFlat) {
+        Vector3 color = rgb ? *rgb : context.defaultColor;
+        if (faceNormalCursor) color = context.ShadeColor(indices ? indices[0] : 0, *faceNormalCursor, color);
+        lines.color = PackColor(color);
+        return eachLine([&](int, int a, int b) {
+            ClipLine(context, a, b,
+                     [&](int front, int, const Vector3& end, float) { lines.DrawLine(points[front], end); });
+        });
+    }
+    if (!mesh.clipNear && (mode == kModeTexture || mode == kModeLitTexture) && context.Texture() &&
+        mesh.texCoordCount > 0) {
+        return eachLine([&](int, int a, int b) { lines.DrawTexturedLineAt(points, mesh.texCoords2D.data(), a, b); });
+    }
+    if (!mesh.clipNear && mode == kModeEnvMap) {
+        const int* normals = indices ? context.cornerNormalIndices : nullptr;
+        return eachLine([&](int i, int a, int b) {
+            const int ends[] = {a, b};
+            lines.DrawTexturedEdge(points, mesh.envCoords.data(), ends, normals ? &normals[i] : ends);
+        });
     }
     context.colorCallback(context, indices, count, rgb);
-    eachLine([&](int, int a, int b) { DrawClippedLine(context, lines, a, b); });
+    eachLine([&](int, int a, int b) {
+        ClipLine(context, a, b, [&](int front, int back, const Vector3& end, float t) {
+            const Vector3 &color = mesh.shadedColors[front], &endColor = mesh.shadedColors[back];
+            lines.DrawShadedLine(points[front], color, end, color + (endColor - color) * t);
+        });
+    });
 }

@@ -38,6 +38,7 @@ void TVLRenderContext::SetDisplayMode(int mode) {
     const bool showsTexture =
         mode == kModeTexture || mode == kModeSmoothMap || mode == kModeLitTexture || mode == kModeEnvMap;
     drawers->lines.SetTexture(showsTexture ? texture : nullptr);
+    drawers->lines.pickMode = mode == kModePick;
 }
 
 TVLPrimitiveDrawer* TVLRenderContext::ActiveDrawerForMode(int mode) {
@@ -46,6 +47,7 @@ TVLPrimitiveDrawer* TVLRenderContext::ActiveDrawerForMode(int mode) {
 }
 
 void TVLRenderContext::SetOpacity(float newOpacity) {
+    if (newOpacity == opacity) return;
     opacity = newOpacity;
     const int level = int(std::clamp(newOpacity, 0.0f, 1.0f) * kOpaque);
     Drawers& d = *drawers;
@@ -56,6 +58,7 @@ void TVLRenderContext::SetOpacity(float newOpacity) {
 }
 
 void TVLRenderContext::SetSpanOptions(int options) {
+    if (options == spanOptions) return;
     spanOptions = options;
     for (TVLSpanDrawer* drawer : drawers->spans) drawer->options = options;
     SelectFillers();

@@ -5,6 +5,7 @@
 
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/testing/render_fixture.h"
+#include "tavex/render/lines/line_renderer.h"
 
 namespace {
 
@@ -56,6 +57,30 @@ TEST(RenderContext, ShowsEveryDisplayMode) {
     }
     EXPECT_EQ(looks.size(), size_t(kModeCount - 1)) << "only modes 0 and 5 look the same";
     sheet.Save("display_modes");
+}
+
+// A fine ball turns. Its triangles near the rim are far thinner than a pixel; none of them may show as a stray dot.
+TEST(RenderContext, KeepsSmoothSurfacesSmooth) {
+    const TestMesh ball = Sphere(200);
+    for (int turn = 0; turn < 30; ++turn) {
+        RenderFixture fixture(180, 180, 3);
+        fixture.context.SetShadeMode(0);
+        fixture.Begin({0, 0, 0});
+        fixture.SetMesh(ball, turn * 0.13f, turn * 0.07f);
+        fixture.DrawMesh(ball, {0.5f, 0.5f, 0.5f});
+        // The rim lies where the sight touches the ball.
+        const float radius = 180 * 1.2f / std::sqrt(3.0f * 3 - 1);
+        int stray = 0;
+        for (int y = 1; y < 179; ++y) {
+            for (int x = 1; x < 179; ++x) {
+                const auto red = [&](int column, int row) { return int(fixture.picture.At(column, row) >> 16 & 255); };
+                const float distance = std::hypot(x + 0.5f - 90, y + 0.5f - 90);
+                if (distance > radius + 0.6f) stray += red(x, y) != 0;
+                if (distance < radius - 2) stray += std::abs(2 * red(x, y) - red(x - 1, y) - red(x + 1, y)) > 16;
+            }
+        }
+        EXPECT_EQ(stray, 0) << turn;
+    }
 }
 
 // The camera stands in a room: wherever it looks, walls fill the picture.
@@ -127,11 +152,18 @@ TEST(RenderContext, TellsWhatLiesUnderTheMouse) {
         fixture.context.SetLineParams(object, 10 * object);
         fixture.DrawMesh(ball, kRed);
     }
+    fixture.context.SetLineParams(4, 40);
+    fixture.context.LineRenderer()->DrawLine({10, 75, 0.001f}, {190, 76, 0.001f});
+    fixture.context.LineRenderer()->DrawLine({10, 85, 0.001f}, {190, 86, 0.001f});
+    EXPECT_EQ(fixture.context.SortHits(false).back().tag, 40) << "lines count as well";
+    const int lineHits = int(std::ranges::count(fixture.context.SortHits(false), 4, &TVLHit::id));
+    EXPECT_EQ(lineHits, 1) << "the other line passes by";
+
     const auto hits = fixture.context.SortHits(true);
     ASSERT_FALSE(hits.empty());
     EXPECT_EQ(hits.back().id, 2) << "the nearest comes last";
     EXPECT_EQ(hits.back().tag, 20);
-    EXPECT_EQ(hits.front().id, 1);
+    EXPECT_EQ(hits.front().id, 4);
     for (const TVLHit& hit : hits) EXPECT_NE(hit.id, 3) << "stands beside the mouse";
     fixture.context.ClearHitList();
     EXPECT_EQ(fixture.context.HitCount(), 0);

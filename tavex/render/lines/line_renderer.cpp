@@ -74,7 +74,7 @@ void TVLLineRenderer::Draw(End from, End to, ColorAt&& colorAt) {
 
 // --- Drawing ---
 
-// Walks along the longer side of the line, one row or column at a time.
+// Walks along the longer side of the line, one row or column at a time. Places across it have 16 fraction bits.
 template <typename Pixel, typename ColorAt>
 void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorAt) {
     const float dx = to.position.x - from.position.x, dy = to.position.y - from.position.y;
@@ -85,20 +85,22 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
 
     const float startAt = a.position[along], endAt = b.position[along], length = endAt - startAt;
     if (length == 0) return;
-    const float slope = (b.position[across] - a.position[across]) / length;
+    constexpr int32_t kOne = 1 << 16;
+    const auto fixed = [](float value) { return int32_t(std::lrint(value * kOne)); };
+    const float slope = (b.position[across] - a.position[across]) / length, perLength = 1 / length;
     // Half the width of a line of one pixel, measured along the row or column, and how far it moves in a quarter step.
-    const float halfWidth = 0.5f * std::sqrt(1 + slope * slope), quarter = slope / 4;
+    const int32_t halfWidth = fixed(0.5f * std::sqrt(1 + slope * slope)), quarter = fixed(std::abs(slope) / 4);
 
     const int lowStep = steep ? clipRect.top : clipRect.left, highStep = steep ? clipRect.bottom : clipRect.right;
     const int low = steep ? clipRect.left : clipRect.top, high = steep ? clipRect.right : clipRect.bottom;
-    const int firstStep = int(std::floor(startAt)), lastStep = int(std::floor(endAt));
+    const int firstStep = fixed(startAt) >> 16, lastStep = fixed(endAt) >> 16;
 
     for (int step = std::max(firstStep, lowStep); step <= std::min(lastStep, highStep - 1); ++step) {
         if ((step - firstStep) & dashMask) continue;
-        const float stepStart = std::max(startAt, float(step)), stepEnd = std::min(endAt, step + 1.0f);
-        const float t = (std::clamp(step + 0.5f, startAt, endAt) - startAt) / length;
-        const float centre = a.position[across] + t * length * slope;
+        const float way = std::min(std::max(step + 0.5f, startAt), endAt) - startAt, t = way * perLength;
+        const int32_t centre = fixed(a.position[across] + way * slope);
         const int32_t depth = FixedDepth(a.position.z + t * (b.position.z - a.position.z));
+        const uint32_t stepColor = TargetPixel(colorAt(a.attribute, b.attribute, t), sizeof(Pixel) * 8);
 
         const auto plot = [&](int side, uint32_t weight) {
             if (side < low || side >= high) return;
@@ -111,23 +113,23 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
                 return pixelCallback(x, y, ramp8[weight], pixelCallbackData);
             }
             Pixel& pixel = *target->At<Pixel>(x, y);
-            const uint32_t color = TargetPixel(colorAt(Between(a.attribute, b.attribute, t)), sizeof(Pixel) * 8);
-            pixel = ramp8[weight] == 255 ? Pixel(color) : Pixel(BlendPixel(pixel, color, ramp8[weight]));
+            pixel = ramp8[weight] == 255 ? Pixel(stepColor) : Pixel(BlendPixel(pixel, stepColor, ramp8[weight]));
         };
 
         if (!smooth) {
-            plot(int(std::floor(centre)), 256);
+            plot(centre >> 16, 256);
             continue;
         }
-        // The line covers each pixel by the mean of two places in the step.
-        const float spread = halfWidth + std::abs(quarter), scale = 128 * (stepEnd - stepStart);
-        for (int side = int(std::floor(centre - spread)); side < centre + spread; ++side) {
-            const auto overlap = [&](float middle) {
-                return std::max(0.0f,
-                                std::min(middle + halfWidth, side + 1.0f) - std::max(middle - halfWidth, float(side)));
+        // The line covers each pixel by the mean of two places in the step; its ends cover a part of the step.
+        const float share = std::min(endAt, step + 1.0f) - std::max(startAt, float(step));
+        const int32_t stepCover = fixed(share) >> 8, spread = halfWidth + quarter;
+        for (int side = (centre - spread) >> 16; side * kOne < centre + spread; ++side) {
+            const int32_t left = side * kOne, right = left + kOne;
+            const auto overlap = [&](int32_t middle) {
+                return std::max(0, std::min(middle + halfWidth, right) - std::max(middle - halfWidth, left));
             };
-            const uint32_t weight = uint32_t(scale * (overlap(centre - quarter) + overlap(centre + quarter)) + 0.5f);
-            if (weight > 0) plot(side, weight);
+            const int32_t covered = (overlap(centre - quarter) + overlap(centre + quarter)) >> 9;  // 0 to 256
+            if (const int32_t weight = (covered * stepCover + 128) >> 8) plot(side, uint32_t(weight));
         }
     }
 }
@@ -137,21 +139,27 @@ static Vector3 TowardsViewer(const Vector3& p) {
 }
 
 void TVLLineRenderer::DrawLine(const Vector3& p0, const Vector3& p1) {
-    Draw({TowardsViewer(p0), {}}, {TowardsViewer(p1), {}}, [this](const Vector3&) { return color; });
+    Draw({TowardsViewer(p0), {}}, {TowardsViewer(p1), {}},
+         [this](const Vector3&, const Vector3&, float) { return color; });
 }
 
 void TVLLineRenderer::DrawSmoothLine(float x0, float y0, float x1, float y1) {
     int32_t* const depths = std::exchange(zBuffer, nullptr);
-    Draw({{x0, y0, 0}, {}}, {{x1, y1, 0}, {}}, [this](const Vector3&) { return color; });
+    Draw({{x0, y0, 0}, {}}, {{x1, y1, 0}, {}}, [this](const Vector3&, const Vector3&, float) { return color; });
     zBuffer = depths;
 }
 
 void TVLLineRenderer::DrawShadedLine(const Vector3& p0, const Vector3& attribute0, const Vector3& p1,
                                      const Vector3& attribute1) {
     const End from{TowardsViewer(p0), attribute0}, to{TowardsViewer(p1), attribute1};
-    if (!texture) return Draw(from, to, [](const Vector3& value) { return PackColor(value); });
+    if (!texture) {
+        return Draw(from, to, [](const Vector3& first, const Vector3& last, float t) {
+            return PackColor(Between(first, last, t));
+        });
+    }
 
-    Draw(from, to, [this](const Vector3& value) {
+    Draw(from, to, [this](const Vector3& first, const Vector3& last, float t) {
+        const Vector3 value = Between(first, last, t);
         const int column = int(std::floor(value.x * texture->width)) & (texture->width - 1);
         const int row = int(std::floor(value.y * texture->height)) & (texture->height - 1);
         const uint32_t texel = *texture->At<uint32_t>(column, row) & 0xFFFFFF;

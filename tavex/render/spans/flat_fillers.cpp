@@ -5,6 +5,7 @@
 struct FlatShader : PlainShader {
     explicit FlatShader(const TVLSpanDrawer& drawer) : colour(drawer.colour) {}
     uint32_t Colour(uint32_t) const { return colour; }
+    UInt4 FourColours() const { return UInt4{} + colour; }
     uint32_t colour;
 };
 

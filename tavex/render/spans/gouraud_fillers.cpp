@@ -26,7 +26,20 @@ struct GouraudShader : PlainShader {
 
 struct Gouraud32 : GouraudShader {
     using GouraudShader::GouraudShader;
-    uint32_t Colour(uint32_t) const { return (r >> 17) << 16 | (g >> 17) << 8 | b >> 17; }
+
+    template <typename Channel>
+    static Channel Pack(Channel red, Channel green, Channel blue) {
+        return (red >> 17) << 16 | (green >> 17) << 8 | blue >> 17;
+    }
+    uint32_t Colour(uint32_t) const { return Pack(r, g, b); }
+
+    UInt4 FourColours() {
+        const UInt4 colours = Pack(r + kFour * drawer.rStepX, g + kFour * drawer.gStepX, b + kFour * drawer.bStepX);
+        r += 4 * drawer.rStepX;
+        g += 4 * drawer.gStepX;
+        b += 4 * drawer.bStepX;
+        return colours;
+    }
 };
 
 struct Gouraud16 : GouraudShader {

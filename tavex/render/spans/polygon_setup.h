@@ -14,7 +14,7 @@ inline UInt4 RoundToFixed(Float4 value) {
 }
 
 // The same, keeping the low 32 bits of large values.
-inline uint32_t WrapToFixed(float value) {
+inline uint32_t WrapToFixed(double value) {
     return static_cast<uint32_t>(std::lrint(value));
 }
 
@@ -58,8 +58,8 @@ class PlaneSolver {
     float xFromA, xFromB, yFromA, yFromB;
 };
 
-// The pixel that anchors the gradients: the one of the first corner. A corner far outside would cost precision where
-// the polygon is seen, so the pixel stays inside the clip rectangle.
+// The pixel that anchors the gradients: the one of the first corner. From a corner far outside, rounding errors would
+// grow until the polygon is seen, so the pixel stays inside the clip rectangle.
 inline int AnchorPixel(float position, int low, int high) {
     return std::lrint(std::min(std::max(float(low), position), float(high)));
 }
@@ -94,6 +94,14 @@ inline void SetColourPlanes(TVLSpanDrawer& drawer, const PlaneSolver& plane, con
     drawer.origin = RoundToFixed((valueA + stepX * toCentreX + stepY * toCentreY) * kOne);
     drawer.stepX = RoundToFixed(stepX * kOne);
     drawer.stepY = RoundToFixed(stepY * kOne);
+    if (std::abs(toCentreX) + std::abs(toCentreY) < 2) [[likely]]
+        return;
+
+    // Away from the polygon its planes may lead out of the range. Only what wraps comes back right inside.
+    for (int i = 0; i < 4; ++i) {
+        const double value = valueA[i] + double(stepX[i]) * toCentreX + double(stepY[i]) * toCentreY;
+        drawer.origin[i] = WrapToFixed(value * kOne[i]);
+    }
 }
 
 // Only the depth, of a polygon whose first corners may stand in one line.

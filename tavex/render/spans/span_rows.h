@@ -69,6 +69,29 @@ inline int FillRows(TVLSpanDrawer& drawer, int edgeA, int edgeB, int row, int en
     return row;
 }
 
+// --- Four pixels at once ---
+
+using Mask4 = int32_t __attribute__((vector_size(16)));
+constexpr UInt4 kFour = {0, 1, 2, 3};
+
+template <typename Four>
+Four LoadFour(const void* pixels) {
+    Four four;
+    std::memcpy(&four, pixels, sizeof four);
+    return four;
+}
+
+template <typename Four>
+void StoreFourAt(void* pixels, const Four& four) {
+    std::memcpy(pixels, &four, sizeof four);
+}
+
+// A shader that can tell the colours of the next four pixels and step over them.
+template <typename Shader>
+concept WideShader = requires(Shader shader) {
+    shader.FourColours();
+};
+
 // The depths along one span.
 class SpanDepth {
   public:
@@ -82,6 +105,14 @@ class SpanDepth {
     void Store(int x) { stored[x] = int32_t(depth); }
     void Step() { depth += step; }
 
+    // Of four pixels from x on: which are nearer, and they are stored.
+    Mask4 StoreFour(int x) {
+        const Mask4 depths = Mask4(depth + kFour * step), old = LoadFour<Mask4>(&stored[x]), nearer = old < depths;
+        StoreFourAt(&stored[x], nearer ? depths : old);
+        depth += 4 * step;
+        return nearer;
+    }
+
   private:
     int32_t* stored;
     uint32_t depth, step;
@@ -92,6 +123,7 @@ struct NoDepth {
     bool IsNearer(int) const { return true; }
     void Store(int) {}
     void Step() {}
+    Mask4 StoreFour(int) { return Mask4{} == 0; }
 };
 
 // What a shader does when it has nothing to prepare.
@@ -123,6 +155,13 @@ int FillPixels(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int en
         const uint32_t* thresholds = &gDitherThresholds[(row & 3) * 4];
         std::conditional_t<mode.depth, SpanDepth, NoDepth> depth(drawer, row, x);
         shader.StartSpan(row, x, end);
+        if constexpr (WideShader<Shader> && sizeof(Pixel) == 4 && mode.translucency == Translucency::None) {
+            for (; x + 4 <= end; x += 4) {
+                const UInt4 colours = shader.FourColours();
+                const Mask4 drawn = depth.StoreFour(x);
+                StoreFourAt(&pixels[x], mode.depth ? (drawn ? colours : LoadFour<UInt4>(&pixels[x])) : colours);
+            }
+        }
         while (x < end) {
             for (const int runEnd = shader.StartRun(x, end); x < runEnd; ++x, shader.Step(), depth.Step()) {
                 const uint32_t threshold = thresholds[x & 3];

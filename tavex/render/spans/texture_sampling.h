@@ -54,8 +54,12 @@ class TextureWalk {
         uint32_t nextU, nextV;
         Divide(nextU, nextV);
         // The steps lead from the coordinates reached so far, so that rounding errors do not add up.
-        stepU = int32_t(nextU - u) / length;
-        stepV = int32_t(nextV - v) / length;
+        const auto step = [length](uint32_t from, uint32_t to) {
+            const int32_t way = int32_t(to - from);
+            return uint32_t(length == kRun ? way >> 4 : way / length);
+        };
+        stepU = step(u, nextU);
+        stepV = step(v, nextV);
         return length == kRun ? x + kRun : end;
     }
 
