@@ -86,6 +86,7 @@ class CGWorldBuffer : public SmallBlockObject {
 
     // Made when it is first asked for.
     CLineMask& LineMask();
+    bool HasLineMask() const { return lineMask != nullptr; }
 
   private:
     struct SavedState {

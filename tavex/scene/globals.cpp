@@ -34,7 +34,6 @@ bool gQuatInterpolation = false;
 
 ObjectRef<actor> gCurrentActor;
 ObjectRef<actor> gDraggedActor;
-int32_t gDragPass = 0;
 
 RGBColor gForegroundColor = {16000, 16000, 16000};
 RGBColor gBackgroundColor = {49000, 49000, 49000};

@@ -54,7 +54,6 @@ extern bool gQuatInterpolation;  // new actors interpolate their rotations along
 
 extern ObjectRef<actor> gCurrentActor;  // selected in the interface
 extern ObjectRef<actor> gDraggedActor;  // its end point is being dragged
-extern int32_t gDragPass;               // of the drag's solver: 1 to 4, then 5
 
 // How the views look.
 extern RGBColor gForegroundColor, gBackgroundColor, gShadowColor;

@@ -379,24 +379,18 @@ class actor : public CSceneElement {
     void NotifyEndPointChanged();
     void ResetEndPoint();
     void EndPointFromChild();
+    bool HasOwnEnd() const;  // which is not where its first child begins
     void ResetSidePoint();
     virtual JointPoints ComputeJointPoints();
     virtual bool IsConforming() const { return IsLinkedToConformer(); }
-    bool IsLockedAndCurrent() const { return dynamicsLock && IsCurrentActor(); }
     void RefreshAfterPose();  // updates everything that depends on this actor
 
-    // The drag of an end point in the world. The scene then runs each of the steps over all actors before the next.
+    // --- drag_chain.cpp ----------------------------------------------------------------------------------------------
+
+    // One step of dragging the end point through the world. The scene then marks the chain and lets it follow.
     void MoveEndPoint(float dx, float dy, float dz);
     void MarkDragChain();
-    void UpdateEndPoint();
-    void UpdateJointPoints();
-    void UpdateBendReference();
-    void DragComputeRotation();
-    void DragPredictPoints();
-    void DragAccumulate();
-    void DragTakeRates();
-    void DragApplyMotion();
-    void DragWriteRotation();
+    void PullChain();
 
     // --- joint_bending.cpp -------------------------------------------------------------------------------------------
 
@@ -530,16 +524,9 @@ class actor : public CSceneElement {
     Vector3 worldOrigin = {}, worldEndPoint = {0, 0, -0.1f}, worldSidePoint = {};
     bool hasEndPoint = true;
 
-    // The drag of an end point. Angles of the solver are radians.
     bool dynamicsLock = false;     // the chain of a drag stops here
     bool endPointFollows = false;  // is part of the chain that is being dragged
-    ObjectRef<actor> endPointSource;
-    Vector3 dragTarget = {}, bendReference = {};
-    Vector3 savedWorldOrigin = {}, savedWorldEndPoint = {0, 0, -0.1f};
-    Vector3 shiftRate = {}, shiftSum = {};
-    Vector3 stepAxis = {0, 0, 1};
-    float stepAngle = 0, angleSum = 0;
-    Matrix4 bendMatrix;
+    Vector3 dragTarget = {};       // where the end is pulled to, in the world
 
     // Inverse kinematics: which parent the actor has while a chain drives it, and while none does.
     ObjectRef<actor> inkyParent, nonInkyParent;
@@ -557,6 +544,9 @@ class actor : public CSceneElement {
     double childMass = 0;
     Vector3 childMassCentre = {};
 
+    // A turn in the world, made by the rotate channels.
+    void TurnInWorld(const Matrix4& turn, bool keyNow);
+
   protected:
     void TakeJointPoints(const JointPoints& points);
     // Sets the rotate channels to the rotation of a local matrix.
@@ -565,11 +555,8 @@ class actor : public CSceneElement {
   private:
     void UpdateSubtree();
     Matrix4 WithoutOrientation(const Matrix4& matrix) const;
-    Matrix4 InWorld(const Matrix4& turn) const;
-    bool TakesPartInDrag() const;
 
     Vector3 JointInWorld() const;
-    void TurnInWorld(const Matrix4& turn);
     bool IsMovedByBalance() const;
     void SetTranslationHidden(bool hidden);
     void PoseForExport();
@@ -586,8 +573,14 @@ class actor : public CSceneElement {
     void BindMaterialsInView();
     bool IsGoalOutOfReach() const;
     int DrawGhost(const Matrix4& view);
+    // Without the render context of a view (mesh_drawing_quickdraw.cpp).
+    void DrawMeshWithoutContext(GeomMesh* mesh, GeomDisplayMesh* display, bool full);
+    void HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display);
+    bool MakeVertexNormals(GeomMesh* mesh, GeomDisplayMesh* display);
+    void DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display);
 
     Vector3 BendHandle();
+    void EndWhereChildBegins();
     void SetInterpolation(int fromFrame, int toFrame, int kind);
     void AimAt(const actor& target, float share);
     void KeepWorldUnder(actor* newParent);

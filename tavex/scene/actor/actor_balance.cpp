@@ -52,14 +52,13 @@ void actor::AccumulateSubtreeMass() {
     parent->childMassCentre += childMassCentre + massCentre * massFraction;
 }
 
-// A turn in the world, made by the rotate channels.
-void actor::TurnInWorld(const Matrix4& turn) {
+void actor::TurnInWorld(const Matrix4& turn, bool keyNow) {
     Matrix4 local = turn, inverse;
     if (parent && MatrixInvert(parent->worldMatrix, inverse)) {
         MatrixMultiplyAffine(parent->worldMatrix, turn, local);
         MatrixMultiplyAffine(local, inverse, local);
     }
-    ApplyRotationMatrix(local, true, false);
+    ApplyRotationMatrix(local, keyNow, false);
 }
 
 bool actor::IsMovedByBalance() const {
@@ -88,11 +87,11 @@ void actor::CorrectBalance() {
             const Vector3 present = Normalized(centre - joint);
             const Vector3 wanted = Normalized(centre + shift * weight - joint);
             constexpr float kTooFar = 0.6f;  // the cosine of a turn that would look odd
-            TurnInWorld(Dot(wanted, present) > kTooFar ? RotationTowards(wanted, present, weight) : Matrix4{});
+            TurnInWorld(Dot(wanted, present) > kTooFar ? RotationTowards(wanted, present, weight) : Matrix4{}, true);
         }
     }
     if (!IsCurrentActor() && KeepsDirection(*this))
-        TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1));
+        TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1), true);
 
     if (EndsTheWalk(*this)) return;
     for (actor* child : children)

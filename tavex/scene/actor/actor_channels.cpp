@@ -1,6 +1,7 @@
 #include <strings.h>
 
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/folder_scanning.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -264,4 +265,18 @@ void actor::CreateMorphFromDeformers(const char* name) {
     SetChangedForDisplay(true);
     UpdateTransforms();
     if (scene) scene->sceneFlags |= kSelectionChanged;
+}
+
+void actor::LoadMorphTarget(const char* path, const char* name, int volume, int folder) {
+    CFolderContext place;
+    place.SaveVolume();
+    place.SetVolume(volume, folder);
+    if (scene) scene->Notify(kBeginLongWorkCode);
+    GeomMeshPtr mesh(ReadObjFile(path));
+    if (!mesh)
+        ShowMessage(60);
+    else
+        AddMorphTarget(mesh.get(), name);
+    if (scene) scene->Notify(kEndLongWorkCode);
+    place.RestoreVolume();
 }

@@ -5,9 +5,9 @@
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/lines/line_renderer.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/actor/mesh_drawing.h"
 #include "tavex/scene/actor/outlines.h"
 #include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -288,7 +288,8 @@ class MeshPainter {
 
     Vector3 SetUpMap(const MaterialRecord& material, const Vector3& diffuse) {
         usesReflections = material.reflectionIndex >= 2;
-        const TVLPixelMap* map = TextureImage(usesReflections ? material.reflectionIndex : material.textureIndex);
+        const TVLPixelMap* map =
+            gImageMaps.PreviewTexture(usesReflections ? material.reflectionIndex : material.textureIndex);
         usesReflections &= map != nullptr;
         if (map) context.SetTexture(map);
         context.SetDisplayMode(map ? kModeLitTexture : kModeSmooth);
@@ -475,7 +476,7 @@ void actor::DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full) {
     if (!mesh || !display || !scene || !scene->currentCamera || !IsDrawnInPass()) return;
     if (gShadowPass && !HasFlag(kActorCastsShadow)) return;
     if (!gCurrentRenderContext || gOverlayDraw || gCustomRendered)
-        DrawMeshWithoutContext(*this, mesh, display, full);
+        DrawMeshWithoutContext(mesh, display, full);
     else
         MeshPainter(*this, *mesh, *display).Draw();
 }

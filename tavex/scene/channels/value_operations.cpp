@@ -3,6 +3,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -43,7 +44,9 @@ CValueOp::CValueOp(ObjectTypeCode newTypeCode, CUniverse* newScene, CSceneListen
 
 float CValueOp::Apply(float value) {
     if (!source && !channelName.empty()) Resolve(figureName, actorName, channelName);
-    return source ? Op(value, source->GetValue()) : value;
+    if (!source || isApplying) return value;
+    const Restoring applying(isApplying, true);
+    return Op(value, source->GetValue());
 }
 
 float CValueOp::Op(float value, float sourceValue) const {

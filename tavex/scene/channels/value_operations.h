@@ -40,4 +40,7 @@ class CValueOp : public CSceneElement {
     ObjectRef<CChannel> source;
     ObjectRef<actor> presetActor;  // searched for the channel in place of an actor of that name
     float delta = 0;               // factor of valueOpDeltaAdd
+
+  private:
+    bool isApplying = false;  // channels can follow each other in a circle
 };

@@ -1,4 +1,4 @@
-// A scene with a small jointed figure, for tests and benchmarks: 15 tubes in T-pose, 1 unit high, that hang together as
+// A scene with a small jointed figure, for tests and benchmarks: 17 tubes in T-pose, 1 unit high, that hang together as
 // the parts of a person do and are welded where they meet. The channels are those of body parts.
 //
 // The parts die with the scene. Without the display-name tables the names come back as they are.
@@ -37,8 +37,10 @@ inline const SmallFigurePart kSmallFigureParts[] = {
     {"rHand", "rForeArm", {-0.4f, 0.77f, 0}, {-0.5f, 0.77f, 0}, 0.03f, kAlongX},
     {"lThigh", "hip", {0.05f, 0.5f, 0}, {0.05f, 0.27f, 0}, 0.04f, kAlongY},
     {"lShin", "lThigh", {0.05f, 0.27f, 0}, {0.05f, 0.04f, 0}, 0.04f, kAlongY},
+    {"lFoot", "lShin", {0.05f, 0.04f, 0}, {0.05f, 0.02f, 0.12f}, 0.02f, kAlongZ},
     {"rThigh", "hip", {-0.05f, 0.5f, 0}, {-0.05f, 0.27f, 0}, 0.04f, kAlongY},
     {"rShin", "rThigh", {-0.05f, 0.27f, 0}, {-0.05f, 0.04f, 0}, 0.04f, kAlongY},
+    {"rFoot", "rShin", {-0.05f, 0.04f, 0}, {-0.05f, 0.02f, 0.12f}, 0.02f, kAlongZ},
 };
 
 // Open at both ends, so that neighbours share their rings.

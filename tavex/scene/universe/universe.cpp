@@ -240,40 +240,9 @@ void CUniverse::PrepareDragChain() {
     if (gDraggedActor) gDraggedActor->MarkDragChain();
 }
 
-// Each solve turns the parts of the chain by a share of what is missing. They are repeated until the end is where it is
-// dragged to, or comes no nearer.
 void CUniverse::SolveDragChain() {
-    constexpr int kMostSolves = 20;
-    constexpr float kNearEnough = 0.0005f;
-
     PrepareDragChain();
-    const auto solverActors = CollectCurrentActors();
-    const auto gap = [] {
-        if (!gDraggedActor) return 0.0f;
-        return Length(gDraggedActor->dragTarget -
-                      MatrixTransformPoint(gDraggedActor->endPoint, gDraggedActor->displayMatrix));
-    };
-    float missing = gap();
-    for (int solve = 0; solve < kMostSolves; ++solve) {
-        SolveDragStep(*solverActors);
-        const float before = std::exchange(missing, gap());
-        if (missing < kNearEnough || missing > 0.98f * before) break;
-    }
-}
-
-void CUniverse::SolveDragStep(const PointerListOf<actor>& solverActors) {
-    const auto forAll = [&](void (actor::*step)()) {
-        for (actor* object : solverActors) (object->*step)();
-    };
-    forAll(&actor::UpdateJointPoints);
-    for (gDragPass = 1; gDragPass < 5; ++gDragPass) {
-        forAll(&actor::UpdateBendReference);
-        forAll(&actor::DragComputeRotation);
-        forAll(&actor::DragPredictPoints);
-        forAll(&actor::DragAccumulate);
-    }
-    forAll(&actor::DragApplyMotion);
-    forAll(&actor::DragWriteRotation);
+    if (gDraggedActor) gDraggedActor->PullChain();
 
     const bool isInFigure = currentActor && currentFigure && currentActor->figure == currentFigure;
     actor* top = isInFigure && currentFigure->root ? currentFigure->root : rootActor;

@@ -314,7 +314,6 @@ class CUniverse : public CSceneElement {
 
   private:
     void MarkFollowers(const CChannel& source);
-    void SolveDragStep(const PointerListOf<actor>& solverActors);
 };
 
 // What the next new figure gets; both follow the current figure.

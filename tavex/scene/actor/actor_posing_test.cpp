@@ -1,0 +1,310 @@
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/testing/stand_ins.h"
+
+namespace {
+
+MATCHER_P2(IsNear, expected, tolerance, "") {
+    *result_listener << testing::PrintToString(std::array{arg.x, arg.y, arg.z});
+    return Length(arg - expected) <= tolerance;
+}
+auto IsAt(const Vector3& point, float tolerance = 1e-4f) {
+    return IsNear(point, tolerance);
+}
+
+Vector3 OriginOf(const actor* part) {
+    return MatrixTransformPoint(part->origin, part->displayMatrix);
+}
+Vector3 EndOf(const actor* part) {
+    return MatrixTransformPoint(part->endPoint0, part->displayMatrix);
+}
+void Set(actor* part, int id, float value) {
+    part->FindChannelById(id)->SetValue(value);
+}
+
+}  // namespace
+
+TEST(ActorTransforms, TurnsAboutTheJointAndTakesTheChildrenAlong) {
+    SmallFigure test;
+    EXPECT_EQ(test.Part("lHand")->worldMatrix, Matrix4{}) << "at rest nothing moves";
+
+    test.Turn("lForeArm", 2, 90);
+    EXPECT_THAT(OriginOf(test.Part("lForeArm")), IsAt({0.24f, 0.77f, 0}));
+    EXPECT_THAT(OriginOf(test.Part("lHand")), IsAt({0.24f, 0.93f, 0}));
+    EXPECT_THAT(EndOf(test.Part("lHand")), IsAt({0.24f, 1.03f, 0}));
+    EXPECT_THAT(OriginOf(test.Part("rHand")), IsAt({-0.4f, 0.77f, 0}));
+}
+
+// Scales of body parts move what hangs on them.
+TEST(ActorTransforms, ChildrenStayOnAScaledParent) {
+    SmallFigure test;
+    actor* foreArm = test.Part("lForeArm");
+    Set(foreArm, kScaleXId, 2);
+    test.scene.UpdateActor(foreArm);
+    EXPECT_THAT(OriginOf(test.Part("lHand")), IsAt({0.56f, 0.77f, 0}));
+}
+
+TEST(ActorTransforms, AnOrientationChangesTheAxesButNotTheRest) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    hand->SetOrientation(0, 0, 90, false);
+    test.scene.UpdateActor(hand);
+    EXPECT_THAT(EndOf(hand), IsAt({0.5f, 0.77f, 0}));
+    Set(hand, kRotateXId, 90);  // about what is y in the world
+    test.scene.UpdateActor(hand);
+    EXPECT_THAT(EndOf(hand), IsAt({0.4f, 0.77f, -0.1f}));
+    Set(hand, kTranslateXId, 0.1f);
+    test.scene.UpdateActor(hand);
+    EXPECT_THAT(OriginOf(hand), IsAt({0.5f, 0.77f, 0})) << "translations are those of the parent";
+    hand->SetOrientation(0, 0, 0, false);
+    EXPECT_FALSE(hand->HasFlag(kActorOriented));
+}
+
+TEST(ActorTransforms, OrientsTheFirstAxisAlongTheBone) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    hand->SetEndPoint(hand->origin + Vector3{0, -0.1f, 0});
+    hand->OrientToJoint();
+    Set(hand, kRotateXId, 60);
+    test.scene.UpdateActor(hand);
+    EXPECT_THAT(EndOf(hand), IsAt({0.4f, 0.67f, 0})) << "a twist leaves the bone where it is";
+}
+
+TEST(ActorTransforms, SetsRotationsFromAMatrix) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    for (int axis = 0; axis < 3; ++axis) Set(hand, kRotateXId + axis, 20.0f + 10 * axis);
+    hand->ApplyRotationMatrix({}, false, false);
+    for (int axis = 0; axis < 3; ++axis)
+        EXPECT_NEAR(hand->FindChannelById(kRotateXId + axis)->GetValue(), 20 + 10 * axis, 1e-3) << axis;
+
+    Matrix4 turn;
+    MatrixRotation('y', DegreesToRadians(30), turn);
+    test.scene.UpdateActor(hand);
+    const Vector3 before = EndOf(hand) - OriginOf(hand);
+    hand->ApplyRotationMatrix(turn, false, false);
+    test.scene.UpdateActor(hand);
+    EXPECT_THAT(EndOf(hand) - OriginOf(hand), IsAt(MatrixTransformPoint(before, turn)));
+}
+
+TEST(ActorTransforms, PointsAtATarget) {
+    SmallFigure test;
+    actor *hand = test.Part("lHand"), *ball = test.NewActor("ball", test.root, kPropType);
+    ball->CreateStandardChannels();
+    Set(ball, kTranslateXId, 0.4f);
+    Set(ball, kTranslateYId, 2);
+    hand->SetPointAtTarget(ball);
+    for (const float share : {1.0f, 0.5f}) {
+        hand->pointAtChannel->SetValue(share);
+        for (int again = 0; again < 3; ++again) test.scene.UpdateAll(true, false, false);
+        const Vector3 bone = EndOf(hand) - OriginOf(hand);
+        EXPECT_NEAR(RadiansToDegrees(std::atan2(bone.y, bone.x)), 90 * share, 0.1);
+    }
+    delete ball;
+    test.scene.UpdateAll(true, false, false);
+    EXPECT_THAT(EndOf(hand), IsAt({0.5f, 0.77f, 0}));
+}
+
+TEST(ActorTransforms, UpdatesEachObjectOnceAndOnlyWhatDepends) {
+    SmallFigure test;
+    for (actor* part : test.body->actors) part->SetChangedForDisplay(false);
+    test.Turn("lForeArm", 1, 10);
+    std::vector<std::string> changed;
+    for (const actor* part : test.body->actors)
+        if (part->changedForDisplay) changed.push_back(part->displayName);
+    EXPECT_THAT(changed, testing::UnorderedElementsAre("lForeArm", "lHand"));
+}
+
+TEST(ActorHierarchy, KeepsItsPlaceAtEveryKeyUnderANewParent) {
+    SmallFigure test;
+    actor *hat = test.NewActor("hat", test.root, kPropType), *head = test.Part("head");
+    hat->CreateStandardChannels();
+    hat->SetGeometry(NewTube({}, {0, 0.1f, 0}, 0.05f));
+    CAnimController& time = *test.scene.animController;
+    const auto goTo = [&](int frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        test.scene.UpdateAll(true, false, false);
+    };
+    constexpr int kFrames[] = {0, 10, 20};
+    for (const int frame : kFrames) {
+        time.SetCurrentFrame(float(frame), false, false);
+        Set(hat, kTranslateXId, 0.1f + 0.01f * frame);
+        if (frame != 10) Set(hat, kRotateYId, 3.0f * frame);
+        Set(test.Part("chest"), kRotateZId, 2.0f * frame);
+    }
+    std::vector<Matrix4> before;
+    for (const int frame : kFrames) {
+        goTo(frame);
+        before.push_back(hat->displayMatrix);
+    }
+    goTo(7);
+    hat->SetParent(head, true);
+    EXPECT_EQ(time.CurrentFrame(), 7);
+    EXPECT_EQ(hat->parent, head);
+    for (int i = 0; i < 3; ++i) {
+        goTo(kFrames[i]);
+        for (int k = 0; k < 16; ++k) EXPECT_NEAR(hat->displayMatrix[k], before[i][k], 1e-4) << kFrames[i] << " " << k;
+    }
+}
+
+TEST(ActorHierarchy, RefusesCyclesAndKeepsTheRoot) {
+    SmallFigure test;
+    actor *chest = test.Part("chest"), *hand = test.Part("lHand");
+    const actor* parent = chest->parent;
+    chest->SetParent(hand);
+    chest->SetParent(chest);
+    EXPECT_EQ(chest->parent, parent);
+    test.root->SetParent(chest);
+    EXPECT_EQ(test.root->parent, nullptr);
+    chest->SetParent(nullptr);
+    EXPECT_EQ(chest->parent, nullptr);
+}
+
+TEST(ActorHierarchy, MovesIntoTheFigureOfItsParent) {
+    SmallFigure test;
+    actor* ring = test.NewActor("ring", test.root, kPropType);
+    ring->SetParent(test.Part("lHand"), false, false, true);
+    EXPECT_EQ(ring->figure, test.body);
+    EXPECT_EQ(ring->internalName, "ring:1");
+    EXPECT_FALSE(test.scene.actors.Contains(ring));
+    ring->SetParent(test.root, false, false, true);
+    EXPECT_EQ(ring->figure, nullptr);
+    EXPECT_EQ(ring->internalName, "ring");
+    EXPECT_TRUE(test.scene.actors.Contains(ring));
+}
+
+TEST(ActorHierarchy, LocksKeys) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    hand->SetLocked(true);
+    Set(hand, kRotateXId, 45);
+    EXPECT_EQ(hand->FindChannelById(kRotateXId)->GetValue(), 0);
+    test.body->SetLocked(true);
+    hand->SetLocked(false);
+    EXPECT_TRUE(hand->IsLocked()) << "the figure holds the lock";
+}
+
+// ---- Dragging ----
+
+// The listener of the document runs the solver when the scene asks for it.
+class DragListener : public CSceneListener {
+  public:
+    int Notify(CUniverse* scene, int code) override {
+        if (code == kDragEndPointCode) scene->SolveDragChain();
+        return 0;
+    }
+};
+
+TEST(ActorDrag, TheEndFollowsSmoothlyThereAndBack) {
+    struct {
+        const char* part;
+        Vector3 way;
+        std::vector<const char*> turned, still;
+    } cases[] = {
+        {"lHand", {-0.35f, 0.1f, 0.15f}, {"lShldr", "lForeArm"}, {"lHand", "head", "rShldr", "hip", "lThigh"}},
+        {"lHand", {-0.1f, 0.15f, 0.1f}, {"lShldr", "lForeArm"}, {"lHand", "chest", "abdomen"}},
+        {"lForeArm", {0, -0.1f, 0}, {"lShldr"}, {"lHand", "head"}},
+        {"lFoot", {0, 0.15f, 0.1f}, {"lThigh", "lShin"}, {"rThigh", "hip", "chest"}},
+    };
+    for (const auto& c : cases) {
+        SmallFigure test;
+        DragListener listener;
+        test.scene.listener = &listener;
+        for (const char* knee : {"lShin", "rShin"}) {
+            for (int axis = 0; axis < 3; ++axis) {
+                CChannel* channel = test.Part(knee)->FindChannelById(kRotateXId + axis);
+                channel->SetMin(axis == 0 ? 0 : -10);
+                channel->SetMax(axis == 0 ? 150 : 10);
+            }
+        }
+        actor* part = test.Part(c.part);
+        gCurrentActor = part;
+        const Vector3 start = EndOf(part);
+        constexpr int kSteps = 30;
+        const auto drag = [&](float from, float to) {
+            for (int i = 1; i <= kSteps; ++i) {
+                const Vector3 last = EndOf(part);
+                const Vector3 step = start + c.way * (from + (to - from) * i / kSteps) - last;
+                part->MoveEndPoint(step.x, step.y, step.z);
+                EXPECT_LT(Length(EndOf(part) - last), 0.03f) << c.part << " jumps";
+            }
+            EXPECT_THAT(EndOf(part), IsAt(start + c.way * to, 0.015f)) << c.part;
+        };
+        drag(0, 1);
+        for (const char* name : c.turned)
+            EXPECT_GT(Length(test.Part(name)->rotationAngles), 8) << c.part << " " << name;
+        for (const char* name : c.still) EXPECT_LT(Length(test.Part(name)->rotationAngles), 8) << c.part << " " << name;
+        const actor* foot = test.Part("lFoot");
+        EXPECT_THAT(EndOf(foot) - OriginOf(foot), IsAt({0, -0.02f, 0.12f}, 0.01f)) << "feet stay level";
+        drag(1, 0);
+    }
+}
+
+TEST(ActorDrag, BendSwingsThePartHalfWay) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    hand->SetEndPoint({0.5f, 0.77f, 0});
+    gViewMatrix = {};
+    hand->SetInternalName("paw:1");  // hands are held in their middle
+    hand->Bend(-0.1f, 0.1f, 0, 0);
+    const Vector3 bone = EndOf(hand) - OriginOf(hand);
+    EXPECT_NEAR(RadiansToDegrees(std::atan2(bone.y, bone.x)), 45, 0.1);
+}
+
+TEST(ActorDrag, BakesAPoseThatTheMatricesHold) {
+    SmallFigure test;
+    actor* arm = test.Part("lForeArm");
+    Matrix4 turn, world;
+    MatrixRotationAboutAxis(Normalized({1, 2, 3}), 50, turn);
+    MatrixTranslateBy({}, -arm->origin.x, -arm->origin.y, -arm->origin.z, world);
+    MatrixMultiplyAffine(world, turn, world);
+    MatrixTranslateBy(world, arm->origin.x, arm->origin.y, arm->origin.z, world);
+    arm->SetWorldMatrix(world);
+    const Vector3 end = MatrixTransformPoint({0.4f, 0.77f, 0}, world);
+    arm->BakePoseToChannels(false);
+    test.scene.UpdateAll(true, false, false);
+    EXPECT_THAT(OriginOf(test.Part("lHand")), IsAt(end));
+}
+
+// ---- Keys ----
+
+TEST(ActorKeys, QuaternionsTurnTheShorterWay) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    CAnimController& time = *test.scene.animController;
+    CChannel* turn = hand->FindChannelById(kRotateZId);
+    time.SetFrameCount(31, false, false);
+    time.SetCurrentFrame(30, false, false);
+    turn->SetValue(350);
+    const auto at = [&](int frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        return turn->GetValue();
+    };
+    hand->SetLinearInterpolation(0, 30);
+    EXPECT_NEAR(at(15), 175, 0.5);
+    hand->SetQuaternionRotation(true);
+    EXPECT_NEAR(std::remainder(at(15), 360), -5, 0.5);
+    EXPECT_NEAR(std::remainder(at(3), 360), -1, 0.2);
+    EXPECT_NEAR(at(30), 350, 0.01);
+    hand->ChannelRemoved(hand->FindChannelById(kRotateXId));
+    hand->SetQuaternionRotation(true);
+    EXPECT_FALSE(hand->HasFlag(kActorQuaternions));
+}
+
+TEST(ActorKeys, TheSummaryShowsKeysOfVisibleChannels) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    CAnimController& time = *test.scene.animController;
+    hand->FindChannelById(kTranslateXId)->SetHidden(true);
+    for (const auto& [frame, id] : {std::pair{5, kRotateXId}, {9, kScaleId}, {12, kTranslateXId}}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        Set(hand, id, 2);
+    }
+    EXPECT_TRUE(hand->RebuildKeySummary());
+    std::vector<int> frames;
+    for (const KeyRecord& key : hand->keySummary->Keys()) frames.push_back(key.frame);
+    EXPECT_THAT(frames, testing::ElementsAre(0, 5, 9));
+    hand->ClearChangeMarks();
+    EXPECT_FALSE(hand->RebuildKeySummary());
+}

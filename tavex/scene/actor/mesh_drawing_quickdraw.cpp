@@ -1,0 +1,194 @@
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/lines.h"
+#include "macshim/quickdraw/patterns.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/render/lines/line_renderer.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/universe.h"
+
+bool actor::NeedsBumpFrames() {
+    if (gShadowPass || !gCustomRendered || !gSceneRenderer || !gSceneRenderer->useBump || !geometry->texture)
+        return false;
+    const MaterialRecord* material = MaterialList();
+    return material && material->bumpIndex > 0;
+}
+
+// ---- To the renderer of final images ----
+
+// Normals and texture directions of the vertices. On seams they are those of the neighbour, or the seam would show.
+bool actor::MakeVertexNormals(GeomMesh* mesh, GeomDisplayMesh* display) {
+    vertexNormals = nullptr;
+    vertexFrames = nullptr;
+    if (!gCustomRendered || gAnimationPlaying) return true;
+
+    if (display->elemBasis) vertexFrames = std::make_shared<std::vector<TextureBasis>>(mesh->numbVerts);
+    Vector3* normals = nullptr;
+    if (!GeomVertexNormalsAndBasis(mesh, display->faceNormals, &normals, display->elemBasis,
+                                   vertexFrames ? vertexFrames->data() : nullptr))
+        return false;
+    vertexNormals = std::make_shared<std::vector<Vector3>>(normals, normals + mesh->numbVerts);
+    FreeArray(normals);
+    FreeArray(std::exchange(display->elemBasis, nullptr));
+    if (gBoxesAlways || !IsBendingOn()) return true;
+
+    for (int slot = 0; slot < weldCount; ++slot) {
+        const actor* other = weldedActors[slot];
+        if (!other || other->HasFlag(kActorOff) || !other->vertexNormals) continue;
+        for (size_t i = 0; i < weldMaps[slot].size(); ++i) {
+            const int32_t m = weldMaps[slot][i];
+            if (m < 0) continue;
+            (*vertexNormals)[i] = (*other->vertexNormals)[m];
+            if (vertexFrames && other->vertexFrames) (*vertexFrames)[i] = (*other->vertexFrames)[m];
+        }
+    }
+    return true;
+}
+
+void actor::HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display) {
+    if (!gSceneRenderer || !MakeVertexNormals(mesh, display)) return;
+    gSceneRenderer->AddMesh({.mesh = mesh,
+                             .vertices = display->positions,
+                             .vertexW = display->vertexValues,
+                             .vertexPositions = display->positions2,
+                             .faceNormals = display->faceNormals,
+                             .backFaceFlags = display->faceAway,
+                             .materials = MaterialList(),
+                             .vertexNormals = vertexNormals,
+                             .bumpFrames = vertexFrames});
+}
+
+// ---- As lines ----
+
+namespace {
+
+constexpr Vector3 kOverlayColour = {255 / 256.0f, 0, 0}, kGhostColour = {0.9f, 0.9f, 0.9f};
+constexpr Vector3 kOriginMarkerColour = {0.9f, 0, 0}, kEndMarkerColour = {0, 0.9f, 0};
+constexpr int16_t kSrcXor = 2;
+
+// Where a projected vertex lies on the screen. Nothing behind the eye.
+std::optional<Point> PixelOf(const GeomDisplayMesh& display, int vertex) {
+    const Vector3& position = display.positions[vertex];
+    const float w = display.vertexValues[vertex];
+    if (w >= -0.00001f && w != 1) return std::nullopt;
+    return Point{int16_t(position.y / w), int16_t(position.x / w)};
+}
+
+// The actor's colour fades to that of the background from the nearest to the farthest point of the scene.
+Vector3 FadedColour(const actor& object, float depth) {
+    const Vector3 colour = ColourFloats(object.colour), background = ColourFloats(gBackgroundColor);
+    const float range = gDepthMax - gDepthMin, t = (gDepthMax - depth) / (range < 0.000001f ? 1 : range);
+    const float share = t > 1 ? 0.1f : t < 0 ? 1 : 1 - t;
+    return background + (colour - background) * share;
+}
+
+RGBColor ToToolboxColour(const Vector3& colour) {
+    const auto channel = [](float value) { return uint16_t(std::clamp(value * 65536, 0.0f, 65535.0f)); };
+    return {channel(colour.x), channel(colour.y), channel(colour.z)};
+}
+
+// Draws with the line renderer of the view, or with the pen of the port while there is none or Control is held.
+class EdgePen {
+  public:
+    EdgePen(const actor& object, bool inverts) {
+        if (gCurrentRenderContext && !VLIsControlDown()) {
+            lines = gCurrentRenderContext->LineRenderer();
+            gCurrentRenderContext->SetZEnabled(false);
+            return;
+        }
+        const RGBColor background = gPrinting ? RGBColor{65535, 65535, 65535} : gBackgroundColor;
+        PenNormal();
+        if (inverts) PenMode(kSrcXor);
+        RGBBackColor(&background);
+        SetColour(ColourFloats(object.colour));
+    }
+    ~EdgePen() {
+        if (lines) {
+            gCurrentRenderContext->SetZEnabled(true);
+            return;
+        }
+        constexpr RGBColor black = {}, white = {65535, 65535, 65535};
+        PenNormal();
+        RGBBackColor(&white);
+        RGBForeColor(&black);
+    }
+
+    void SetColour(const Vector3& colour) {
+        if (lines) {
+            lines->color = LineColour(colour);
+        } else {
+            const RGBColor toolboxColour = ToToolboxColour(colour);
+            RGBForeColor(&toolboxColour);
+        }
+    }
+
+    void DrawLine(Point from, Point to) {
+        if (lines) return lines->DrawSmoothLine(from.h, from.v, to.h, to.v);
+        MoveTo(from.h, from.v);
+        LineTo(to.h, to.v);
+    }
+
+  private:
+    TVLLineRenderer* lines = nullptr;
+};
+
+}  // namespace
+
+void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
+    if (gOverlayDraw || (!gCustomRendered && DisplayMode() == kEdgesOnly))
+        MarkVisibleEdges2(mesh, display);
+    else
+        ClearEdgeFlags(display);
+
+    const bool isMarker = mesh == markerGeometry.get();
+    const bool isOverlay = gOverlayDraw && IsCurrentActor();
+    EdgePen pen(*this, isMarker || (isOverlay && !gPrinting && !gOffscreenOutput));
+    if (isMarker)
+        pen.SetColour(display == endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour);
+    else
+        pen.SetColour(HasFlag(kActorGhost) ? kGhostColour : isOverlay ? kOverlayColour : ColourFloats(colour));
+
+    // Projected depths are moved against those of the camera, which the range is given in.
+    camera* eye = scene->currentCamera;
+    const float toCameraDepth = (eye->IsPerspective() ? 1.1f : 0) + (eye->FocalFactor() != 0 ? 1 : 0);
+    const bool fades = gDepthCue && !isMarker && !isOverlay;
+    for (DisplayEdge& edge : display->Edges()) {
+        if (edge.marks & 1 || mesh->elems[edge.element].kind == kPointElement) continue;
+        edge.marks |= 1;
+        if (edge.opposite) edge.opposite->marks |= 1;
+        const std::optional<Point> from = PixelOf(*display, edge.startVertex), to = PixelOf(*display, edge.endVertex);
+        if (!from || !to) continue;
+        const float depth = std::max(display->positions[edge.startVertex].z, display->positions[edge.endVertex].z);
+        if (fades) pen.SetColour(FadedColour(*this, depth + toCameraDepth));
+        pen.DrawLine(*from, *to);
+        if (gUseOffscreen && scene->drawingBuffer && scene->drawingBuffer->HasLineMask()) {
+            scene->drawingBuffer->LineMask().MoveTo(from->h, from->v);
+            scene->drawingBuffer->LineMask().LineTo(to->h, to->v);
+        }
+    }
+}
+
+void actor::DrawMeshWithoutContext(GeomMesh* mesh, GeomDisplayMesh* display, bool full) {
+    if (display->numbEdges == 0) return;
+    const Restoring posed(mesh->verts, display->positions);
+    if (full && !gOverlayDraw && (gCustomRendered || DisplayMode() != kEdgesOnly))
+        HandToImageRenderer(mesh, display);
+    else
+        DrawEdges(mesh, display);
+}
+
+// Shift and a number choose the pen while the shadow of a sketched mesh is drawn.
+int SketchStroke() {
+    static int stroke = 4;
+    constexpr int kStrokes[] = {4, 1, 2, 3};
+    for (int key = 0; VLIsShiftDown() && key < 4; ++key)
+        if (VLIsKeyDown('1' + key)) stroke = kStrokes[key];
+    return stroke;
+}
