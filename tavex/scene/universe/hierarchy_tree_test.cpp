@@ -44,7 +44,7 @@ class TreeTest : public testing::Test {
 };
 
 TEST_F(TreeTest, ListsWhatTheFilterAdmits) {
-    EXPECT_EQ(Lines(0x10000E3E).size(), 2 + 15 + 2u);
+    EXPECT_EQ(Lines(0x10000E3E).size(), 2 + std::size(kSmallFigureParts) + 2u);
     EXPECT_THAT(Lines(kAcceptFigureRoots | kAcceptBodyParts),
                 testing::ElementsAre("figure Figure 1", "root BODY", "end"));
     EXPECT_THAT(Lines(kAcceptProps | kAcceptFreeActors), testing::ElementsAre("prop ball"));
