@@ -278,6 +278,7 @@ class actor : public CSceneElement {
     void AddMaterial(GeomMaterial* entry);   // makes both; the entry points to them
     virtual MaterialRecord* MaterialList();  // those in force: the actor's own or its figure's
     void BindGeometryMaterials();
+    void UnbindGeometryMaterials();  // before the records go, or the actor leaves their owner
 
     bool IsBendingOn() const;
     void CopyGeometryAsAlternate();  // the box drawn in fast modes becomes the real shape

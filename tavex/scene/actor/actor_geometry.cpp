@@ -12,6 +12,7 @@
 
 // Meshes from the geometry cache go back there: other actors may show them too.
 void actor::ReleaseGeometry() {
+    UnbindGeometryMaterials();  // others may share the mesh
     if (geometry && !gGeometryCache.Release(geometry)) DisposeGeomMesh(geometry);
     geometry = nullptr;
 }
@@ -108,6 +109,13 @@ void actor::BindGeometryMaterials() {
         if (!mesh) continue;
         for (GeomMaterial& entry : mesh->Materials())
             if (!FindMaterial(entry.name, &entry.material, &entry.presetMaterial)) AddMaterial(&entry);
+    }
+}
+
+void actor::UnbindGeometryMaterials() {
+    for (GeomMesh* mesh : {geometry, altGeometry.get()}) {
+        if (!mesh) continue;
+        for (GeomMaterial& entry : mesh->Materials()) entry.material = entry.presetMaterial = nullptr;
     }
 }
 

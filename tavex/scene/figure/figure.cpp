@@ -112,6 +112,7 @@ void figure::AddActorFirst(actor* part) {
 }
 
 void figure::RemoveActor(actor* part) {
+    if (actors.Contains(part) && !part->HasFlag(kActorCustomMaterial)) part->UnbindGeometryMaterials();
     actors.Remove(part);
     if (scene) scene->InvalidateCaches();
 }

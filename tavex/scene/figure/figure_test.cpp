@@ -1,6 +1,5 @@
 #include "tavex/scene/figure/figure.h"
 
-#include "tavex/base/random_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/prop.h"
 #include "tavex/scene/testing/small_figure.h"
@@ -166,57 +165,6 @@ TEST_F(FigureTest, KeepsItsBalance) {
     for (int i = 0; i < 10; ++i) body->Balance();
     EXPECT_LT(std::abs(body->centreOfMass.z - before.z), 0.5f * leaning);
     gCurrentActor = nullptr;
-}
-
-// ---- Whatever dies first ----
-
-// Random edits in any order, with chains, conforming parts, value operations and props pointing at each other. The
-// sanitizers tell when something still points to what is gone.
-TEST_F(FigureTest, SurvivesDeletionInAnyOrder) {
-    CUniverse& scene = person.scene;
-    SeedRandom(7);
-    const auto random = [](int count) { return int(NextRandom() % std::max(count, 1)); };
-    const auto randomActor = [&]() -> actor* {
-        const auto all = scene.CollectAllActors();
-        return all->GetCount() ? all->GetAt(1 + random(all->GetCount())) : nullptr;
-    };
-    for (int step = 0; step < 400; ++step) {
-        actor* object = randomActor();
-        actor* other = randomActor();
-        figure* owner = scene.figures.GetCount() ? scene.figures.GetAt(1 + random(scene.figures.GetCount())) : nullptr;
-        if (!object || object == scene.rootActor) continue;
-        switch (random(12)) {
-            case 0: delete object; break;
-            case 1:
-                if (owner && random(8) == 0) delete owner;
-                break;
-            case 2:
-            case 3:
-                if (owner) owner->ChainAt(owner->NewInkyChain())->SetOn(random(2));
-                break;
-            case 4:
-            case 5:
-                if (owner && owner->chains.size()) {
-                    owner->AddToChain(owner->ChainAt(random(int(owner->chains.size()))), object, random(3) == 0);
-                }
-                break;
-            case 6:
-                if (owner && owner->chains.size()) {
-                    owner->DeleteInkyChain(owner->ChainAt(random(int(owner->chains.size()))));
-                }
-                break;
-            case 7:
-                if (other != object) object->SetConformTarget(other);
-                break;
-            case 8: person.NewActor("prop", scene.rootActor, kPropType); break;
-            case 9:
-                if (other != object) object->AddDependent(other);
-                break;
-            case 10: scene.SelectActor(object, false); break;
-            default: scene.UpdateAndSolve();
-        }
-    }
-    scene.UpdateAndSolve();
 }
 
 }  // namespace

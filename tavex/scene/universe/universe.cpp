@@ -114,7 +114,7 @@ std::unique_ptr<PointerListOf<actor>> CUniverse::CollectAllActors() const {
 void CUniverse::ActorDied(actor* object) {
     actors.Remove(object);
     lights.Remove(lights.Find([&](const actor* other) { return other == object; }));
-    if (object->figure) object->figure->ActorDied(object);
+    figures.ForEach([&](figure* owner) { owner->ActorDied(object); });  // chains can take in parts of other figures
     sceneFlags |= kChannelOrDeformerRemoved;
 }
 
