@@ -75,11 +75,16 @@ class SmallFigure {
         scene.animController->SetFrameCount(30, false, false);
         root = NewActor("UNIVERSE", nullptr);
         scene.rootActor = root;
+        AddFigure();
+        scene.UpdateAll(true, false, false);
+    }
+
+    // Becomes the current one, whose parts are found first.
+    void AddFigure() {
         scene.NewFigure();
         body = scene.currentFigure;
         for (const SmallFigurePart& kind : kSmallFigureParts) AddPart(kind);
         body->root = Part("BODY");
-        scene.UpdateAll(true, false, false);
     }
 
     actor* Part(std::string_view name) { return scene.FindActor(name); }
@@ -110,7 +115,7 @@ class SmallFigure {
     void AddPart(const SmallFigurePart& kind) {
         actor* part = NewObject<actor>(kBodyPartType, &scene);
         body->AddActor(part);
-        part->SetInternalName(std::string(kind.name) + ":1");
+        part->SetInternalName(std::string(kind.name) + ":" + std::to_string(body->number));
         part->SetDisplayName(kind.name);
         actor* parent = kind.parent ? Part(kind.parent) : root;
         part->SetParent(parent);
