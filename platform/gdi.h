@@ -461,6 +461,8 @@ BOOL DrawIcon(HDC dc, int x, int y, HICON icon);  // blended by its opacity
 
 // ---- Palettes: a 32-bit screen has none, the calls keep records ----------------------------------------------------
 
+enum { PC_RESERVED = 1, PC_NOCOLLAPSE = 4 };
+enum { SYSPAL_STATIC = 1, SYSPAL_NOSTATIC = 2 };
 struct PALETTEENTRY {
     BYTE peRed = 0, peGreen = 0, peBlue = 0, peFlags = 0;
 };

@@ -6,6 +6,7 @@
 #include "macshim/quickdraw/lines.h"
 #include "macshim/quickdraw/offscreen_drawing.h"
 #include "macshim/quickdraw/operands.h"
+#include "macshim/quickdraw/palette_screens.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/picture_recording.h"
 #include "macshim/quickdraw/pixel_pipeline.h"
@@ -80,6 +81,14 @@ void TransferByHost(const PixelOperand& source, const PixelOperand& destination,
     const int plain = mode & ~ditherCopy;
     if (plain == srcOr) SelectGdiObject(out.dc, host::GetStockObject(host::BLACK_BRUSH));
     const host::DWORD operation = plain == srcOr ? host::DWORD(host::SRCAND) : RopForMode(plain);
+    if (const ScreenForm form = FormForScreen(source, f, t); form != ScreenForm::AsItIs && destination.device) {
+        const bool scales = f.right - f.left != t.right - t.left || f.bottom - f.top != t.bottom - t.top;
+        const ScreenImage image(source, f, t, form, (mode & ditherCopy) || (scales && source.kind == OperandKind::DIB));
+        const host::HDC ready = host::CreatePixelDC(image.pixels);
+        host::BitBlt(out.dc, t.left, t.top, image.pixels.width, image.pixels.height, ready, 0, 0, operation);
+        host::DeleteDC(ready);
+        return;
+    }
     host::StretchBlt(out.dc, t.left, t.top, t.right - t.left, t.bottom - t.top, in.dc, f.left, f.top, f.right - f.left,
                      f.bottom - f.top, operation);
 }

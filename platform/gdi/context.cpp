@@ -133,7 +133,7 @@ HDC CreatePixelDC(PixelBlock pixels) {
                        bitmap->colours};
     HDC dc = CreateCompatibleDC(nullptr);
     dc->state.bitmap = Use<Bitmap>(bitmap);
-    dc->capabilityDepth = pixels.depth;
+    dc->ownDepth = pixels.depth;
     ReleaseObject(bitmap);
     return dc;
 }
@@ -199,10 +199,13 @@ int GetDeviceCaps(HDC dc, int index) {
         case VERTSIZE: return millimetres(screen.height);
         case HORZRES: return screen.width;
         case VERTRES: return screen.height;
-        case BITSPIXEL: return dc ? dc->capabilityDepth : 32;
+        case BITSPIXEL: return dc && dc->ownDepth ? dc->ownDepth : TheScreen().depth;
         case PLANES: return 1;
         case NUMCOLORS: return -1;
-        case RASTERCAPS: return RC_BITBLT | RC_BITMAP64 | RC_DI_BITMAP | RC_DIBTODEV | RC_STRETCHBLT | RC_STRETCHDIB;
+        case RASTERCAPS:
+            return RC_BITBLT | RC_BITMAP64 | RC_DI_BITMAP | RC_DIBTODEV | RC_STRETCHBLT | RC_STRETCHDIB |
+                   (TheScreen().palette.empty() ? 0 : RC_PALETTE);
+        case SIZEPALETTE: return int(TheScreen().palette.size());
         case LOGPIXELSX:
         case LOGPIXELSY: return 96;
         default: return 0;

@@ -44,7 +44,7 @@ struct DeviceContext {
     std::optional<Area> update;  // screen coordinates
     DrawingState state;
     std::vector<DrawingState> saved;
-    int capabilityDepth = 32;
+    int ownDepth = 0;                        // 0: that of the screen
     std::shared_ptr<class Printer> printer;  // its page is the bitmap
 
     const Canvas& Place();  // also when all of it is hidden: to read from
@@ -70,6 +70,10 @@ struct ScreenPicture {
     Box damage = {0, 0, 0, 0};
     uint32_t placesVersion = 1;
     WindowPlaceFinder findPlace = nullptr;
+
+    int depth = 32;                     // what programs are told; the picture has 32 bits in any case
+    std::vector<PALETTEENTRY> palette;  // only when they are told that there is one
+    bool keepsStaticColours = true;
 };
 ScreenPicture& TheScreen();
 

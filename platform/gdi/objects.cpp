@@ -230,7 +230,7 @@ DWORD SetBitmapBits(HBITMAP handle, DWORD size, const void* rows) {
     return size;
 }
 
-// ---- Colours and palettes ------------------------------------------------------------------------------------------
+// ---- Colours -------------------------------------------------------------------------------------------------------
 
 COLORREF GetSysColor(int index) {
     switch (index) {
@@ -252,53 +252,6 @@ BOOL SetSysColors(int, const int*, const COLORREF*) {
 }
 COLORREF GetNearestColor(HDC, COLORREF colour) {
     return ColourOf(PixelOf(colour));
-}
-
-HPALETTE CreatePalette(const LOGPALETTE* source) {
-    if (!source || source->palNumEntries == 0) return nullptr;
-    auto* palette = new Palette;
-    palette->entries.assign(source->palPalEntry, source->palPalEntry + source->palNumEntries);
-    return palette;
-}
-
-UINT GetPaletteEntries(HPALETTE handle, UINT first, UINT count, PALETTEENTRY* entries) {
-    const Palette* palette = ObjectBehind<Palette>(handle);
-    if (!palette) return 0;
-    const auto& known = palette->entries;
-    if (!entries) return UINT(known.size());
-    if (first >= known.size()) return 0;
-    count = std::min(count, UINT(known.size()) - first);
-    std::copy_n(known.begin() + first, count, entries);
-    return count;
-}
-
-UINT SetPaletteEntries(HPALETTE handle, UINT first, UINT count, const PALETTEENTRY* entries) {
-    Palette* palette = ObjectBehind<Palette>(handle);
-    if (!palette || palette->stock || !entries || first >= palette->entries.size()) return 0;
-    count = std::min(count, UINT(palette->entries.size()) - first);
-    std::copy_n(entries, count, palette->entries.begin() + first);
-    return count;
-}
-
-BOOL AnimatePalette(HPALETTE palette, UINT first, UINT count, const PALETTEENTRY* entries) {
-    return SetPaletteEntries(palette, first, count, entries) != 0;
-}
-
-BOOL ResizePalette(HPALETTE handle, UINT count) {
-    Palette* palette = ObjectBehind<Palette>(handle);
-    if (!palette || palette->stock || count == 0 || count > 1024) return 0;
-    palette->entries.resize(count);
-    return 1;
-}
-
-UINT RealizePalette(HDC) {
-    return 0;
-}
-UINT GetSystemPaletteEntries(HDC, UINT, UINT, PALETTEENTRY*) {
-    return 0;
-}
-UINT SetSystemPaletteUse(HDC, UINT) {
-    return 0;
 }
 
 }  // namespace host

@@ -1,0 +1,57 @@
+#include "macshim/quickdraw/palette_screens.h"
+
+#include "macshim/quickdraw/testing/world.h"
+#include "platform/standins/other_screens.h"
+
+namespace {
+
+struct PaletteScreens : QuickDrawTest {
+    ~PaletteScreens() override { Switch(32); }
+    void Switch(int depth) {
+        host::SetScreenDepth(depth);
+        MSH_QDInitTestScreen();
+    }
+
+    // Draws an image of one colour on the screen and answers the colours that arrive.
+    std::map<uint32_t, int> Shown(uint32_t colour, int16_t mode = srcCopy, int16_t scale = 1) {
+        std::vector<uint32_t> rows(8 * 8, colour);
+        PixMap image;
+        SetPixelFormat(image, 32);
+        image.baseAddr = Ptr(rows.data()), image.rowBytes = int16_t(8 * 4 | 0x8000), image.bounds = {0, 0, 8, 8};
+        const Rect to = {0, 0, int16_t(8 * scale), int16_t(8 * scale)};
+        SetPort(&ScreenPort);
+        CopyBits(&image, &ScreenPort.portBits, &image.bounds, &to, mode, nullptr);
+
+        std::map<uint32_t, int> found;
+        const host::ScreenPixels screen = host::GetScreenPixels();
+        for (int y = 0; y < to.bottom; ++y) {
+            for (int x = 0; x < to.right; ++x) ++found[screen.pixels[y * screen.rowPixels + x] & 0xFFFFFF];
+        }
+        return found;
+    }
+};
+
+using Found = std::map<uint32_t, int>;
+
+}  // namespace
+
+TEST_F(PaletteScreens, ShowTheNearestOfTheirColours) {
+    EXPECT_EQ(Shown(0x3060F0), (Found{{0x3060F0, 64}}));
+    Switch(8);
+    EXPECT_EQ(Shown(0x3060F0), (Found{{0x3366FF, 64}}));
+    EXPECT_EQ(Shown(0x232323), (Found{{0x222222, 64}})) << "greys are finer than colours";
+    Switch(16);
+    EXPECT_EQ(Shown(0xFF8007), (Found{{0xFF8400, 64}}));
+}
+
+TEST_F(PaletteScreens, MixColoursInPatterns) {
+    Switch(8);
+    for (const uint32_t grey : {0x20u, 0x80u, 0xC8u}) {
+        int sum = 0;
+        for (const auto& [colour, count] : Shown(grey * 0x10101, ditherCopy, 2)) sum += int(colour & 255) * count;
+        EXPECT_NEAR(sum / 256, int(grey), 3);
+    }
+    const Found mixed = Shown(0x8000FF, ditherCopy);
+    EXPECT_EQ(mixed.size(), 2u);
+    EXPECT_TRUE(mixed.contains(0x6600FF) && mixed.contains(0x9900FF));
+}
