@@ -55,3 +55,31 @@ TEST_F(PaletteScreens, MixColoursInPatterns) {
     EXPECT_EQ(mixed.size(), 2u);
     EXPECT_TRUE(mixed.contains(0x6600FF) && mixed.contains(0x9900FF));
 }
+
+TEST_F(PaletteScreens, TakeOnTheColoursOfTheActivePalette) {
+    Switch(8);
+    const PaletteHandle palette = NewPalette(4, nullptr, pmTolerant, 0);
+    const RGBColor orange = {0xFF00, 0x8800, 0x1100};
+    SetEntryColor(palette, 2, &orange);
+    SetPalette(&ScreenPort, palette, true);
+    SetPort(&ScreenPort);
+    ActivatePalette(&ScreenPort);
+
+    host::PALETTEENTRY colours[256];
+    const auto isShown = [&](const RGBColor& colour) {
+        host::GetSystemPaletteEntries(nullptr, 0, 256, colours);
+        return std::any_of(std::begin(colours), std::end(colours), [&](const host::PALETTEENTRY& entry) {
+            return entry.peRed == colour.red >> 8 && entry.peGreen == colour.green >> 8 &&
+                   entry.peBlue == colour.blue >> 8;
+        });
+    };
+    EXPECT_TRUE(isShown(orange));
+    const RGBColor violet = {0x8800, 0x1100, 0xFF00};
+    EXPECT_FALSE(isShown(violet));
+    SetEntryColor(palette, 2, &violet);
+    EXPECT_TRUE(isShown(violet));
+    EXPECT_EQ(colours[255].peRed, 255) << "the system keeps its own";
+
+    SetPalette(&ScreenPort, nullptr, false);
+    DisposePalette(palette);
+}

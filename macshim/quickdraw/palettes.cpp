@@ -5,6 +5,7 @@
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/ports.h"
 #include "macshim/quickdraw/records.h"
+#include "macshim/quickdraw/startup.h"
 #include "macshim/resources/resource_manager.h"
 
 namespace {
@@ -33,6 +34,77 @@ bool IsDefaultWindow(GrafPtr window) {
     return !window || window == GrafPtr(-1) || window == &ScreenPort;
 }
 
+// ---- Screens with a palette ----------------------------------------------------------------------------------------
+
+// The palettes that the host knows, by slot; none on other screens.
+std::vector<host::HPALETTE> hostPalettes;
+bool isAnimating = false;
+
+host::HPALETTE HostPaletteOf(PaletteHandle palette) {
+    const int slot = HasRecord(palette) ? (*palette)->pmSlot : 0;
+    return slot > 0 && size_t(slot) <= hostPalettes.size() ? hostPalettes[size_t(slot) - 1] : nullptr;
+}
+
+void DropHostPalette(PaletteHandle palette) {
+    if (const host::HPALETTE known = HostPaletteOf(palette)) {
+        host::DeleteObject(known);
+        hostPalettes[size_t((*palette)->pmSlot) - 1] = nullptr;
+    }
+}
+
+// Full palettes stand in reverse there: the system wants black first and white last.
+void TellHost(PaletteHandle palette) {
+    if (!display.paletteSize || !HasRecord(palette)) return;
+    Palette& record = **palette;
+    const int count = std::clamp<int>(record.pmEntries, 1, 256);
+    struct {
+        host::LOGPALETTE head;
+        host::PALETTEENTRY rest[255];
+    } list;
+    list.head.palNumEntries = host::WORD(count);
+    host::PALETTEENTRY* const entries = list.head.palPalEntry;
+    for (int i = 0; i < std::min<int>(record.pmEntries, 256); ++i) {
+        const RGBColor& colour = record.pmInfo[i].ciRGB;
+        const bool isAtEnd = i == 0 || i == count - 1;
+        entries[count == 256 ? 255 - i : i] = {
+            host::BYTE(colour.red >> 8), host::BYTE(colour.green >> 8), host::BYTE(colour.blue >> 8),
+            host::BYTE(isAnimating && palette == activePalette && !isAtEnd ? host::PC_RESERVED : 0)};
+    }
+    if (const host::HPALETTE known = HostPaletteOf(palette)) {
+        host::ResizePalette(known, host::UINT(count));
+        host::SetPaletteEntries(known, 0, host::UINT(count), entries);
+        return;
+    }
+    if (record.pmSlot <= 0) {
+        const auto free = std::find(hostPalettes.begin(), hostPalettes.end(), nullptr);
+        record.pmSlot = int16_t(free - hostPalettes.begin() + 1);
+        if (free == hostPalettes.end()) hostPalettes.push_back(nullptr);
+    }
+    hostPalettes[size_t(record.pmSlot) - 1] = host::CreatePalette(&list.head);
+}
+
+// Gives the screen the active palette's colours. True: some changed.
+bool Realize(host::HDC dc) {
+    const host::HPALETTE palette = HostPaletteOf(activePalette);
+    if (!palette || !dc) return false;
+    const bool takesAll = (*activePalette)->pmEntries > 236;
+    host::SetSystemPaletteUse(dc, takesAll ? host::SYSPAL_NOSTATIC : host::SYSPAL_STATIC);
+    host::SelectPalette(dc, palette, false);
+    return host::RealizePalette(dc) > 0;
+}
+
+bool Realize(host::HWND window) {
+    const host::HDC dc = host::GetDC(window);
+    const bool changed = Realize(dc);
+    host::ReleaseDC(window, dc);
+    return changed;
+}
+
+void EntriesChanged(PaletteHandle palette) {
+    TellHost(palette);
+    if (palette == activePalette) Realize(current.dc);
+}
+
 }  // namespace
 
 // ---- Palettes and windows ------------------------------------------------------------------------------------------
@@ -48,6 +120,7 @@ PaletteHandle NewPalette(int16_t entries, CTabHandle colours, int16_t usage, int
     for (int i = 0; i < entries; ++i) {
         record.pmInfo[i] = {i < known ? (*colours)->ctTable[i].rgb : RGBColor{}, usage, tolerance};
     }
+    TellHost(palette);
     return palette;
 }
 
@@ -65,11 +138,13 @@ PaletteHandle GetNewPalette(int16_t id) {
         std::memcpy(&entry.ciRGB, stored, 6);
         std::memcpy(&entry.ciUsage, stored + 6, 2), std::memcpy(&entry.ciTolerance, stored + 8, 2);
     }
+    TellHost(palette);
     return palette;
 }
 
 void DisposePalette(PaletteHandle palette) {
     if (!palette || palette == defaultPalette) return;
+    DropHostPalette(palette);
     if (activePalette == palette) activePalette = nullptr;
     DisposeHandle(AsHandle(palette));
 }
@@ -91,7 +166,10 @@ void SetPalette(GrafPtr window, PaletteHandle palette, Boolean update) {
 }
 
 void ActivatePalette(GrafPtr window) {
-    if (const PaletteHandle palette = GetPalette(window); HasRecord(palette)) activePalette = palette;
+    const PaletteHandle palette = GetPalette(window);
+    if (!HasRecord(palette)) return;
+    activePalette = palette;
+    Realize(current.dc);
 }
 
 // ---- Entries -------------------------------------------------------------------------------------------------------
@@ -111,6 +189,7 @@ void SetEntryColor(PaletteHandle palette, int16_t index, const RGBColor* colour)
     if (ColorInfo* entry = EntryOf(palette, index)) {
         SetColour(*entry, *colour);
         entry->changes &= ~kRead;
+        EntriesChanged(palette);
     }
 }
 
@@ -128,6 +207,7 @@ void AnimatePalette(GrafPtr window, CTabHandle colours, int16_t from, int16_t to
         if (ColorInfo* entry = EntryOf(GetPalette(window), to + i - from))
             SetColour(*entry, (*colours)->ctTable[i].rgb);
     }
+    EntriesChanged(GetPalette(window));
 }
 
 void CTab2Palette(CTabHandle colours, PaletteHandle palette, int16_t usage, int16_t tolerance) {
@@ -137,6 +217,7 @@ void CTab2Palette(CTabHandle colours, PaletteHandle palette, int16_t usage, int1
     Palette& record = **palette;
     record.pmEntries = int16_t(entries), record.pmWindow = nullptr, record.pmSeed = (*colours)->ctSeed;
     for (int i = 0; i < entries; ++i) record.pmInfo[i] = {(*colours)->ctTable[i].rgb, usage, tolerance};
+    EntriesChanged(palette);
 }
 
 void Palette2CTab(PaletteHandle palette, CTabHandle colours) {
@@ -176,16 +257,26 @@ void ReserveEntry(int16_t index, Boolean reserve) {
     (*table)->ctSeed = GetCTSeed();  // tables that lead to its entries have to be built again
 }
 
-// ---- Screens with a palette ----------------------------------------------------------------------------------------
+// ---- Sharing the screen --------------------------------------------------------------------------------------------
 
-void MSH_ForcePalette() {}
-void MSH_BeginPaletteAnimation() {}
-void MSH_EndPaletteAnimation() {}
-int32_t MSH_GetWindowsPalette(GrafPtr, host::HPALETTE* palette) {
-    *palette = nullptr;
-    return 0;
+void MSH_ForcePalette() {
+    EntriesChanged(activePalette);
 }
-int32_t MSH_QueryNewPalette(host::HWND) {
-    return 0;
+void MSH_BeginPaletteAnimation() {
+    isAnimating = true;
+    EntriesChanged(activePalette);
 }
-void MSH_PaletteChanged(host::HWND, host::HWND) {}
+void MSH_EndPaletteAnimation() {
+    isAnimating = false;
+    EntriesChanged(activePalette);
+}
+int32_t MSH_GetWindowsPalette(GrafPtr window, host::HPALETTE* palette) {
+    *palette = HostPaletteOf(GetPalette(window));
+    return *palette != nullptr;
+}
+int32_t MSH_QueryNewPalette(host::HWND window) {
+    return Realize(window);
+}
+void MSH_PaletteChanged(host::HWND window, host::HWND changer) {
+    if (window != changer) Realize(window);
+}

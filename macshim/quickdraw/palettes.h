@@ -1,5 +1,5 @@
-// Palettes: the colours that a window wishes for. A 32-bit screen grants every wish, so here they are records that
-// programs build, read and attach to windows.
+// Palettes: the colours that a window wishes for. Most screens grant every wish, and palettes are records that programs
+// build, read and attach to windows; one that has a palette itself takes on the colours of the active one.
 #pragma once
 
 #include "macshim/quickdraw/port_types.h"
@@ -26,7 +26,7 @@ void SetEntries(int16_t start, int16_t count, const ColorSpec* colours);
 void ProtectEntry(int16_t index, Boolean protect);
 void ReserveEntry(int16_t index, Boolean reserve);
 
-// What a screen with a palette in hardware would need; nothing changes on this one.
+// Only screens with a palette are changed by these.
 void MSH_ForcePalette();
 void MSH_BeginPaletteAnimation();
 void MSH_EndPaletteAnimation();
