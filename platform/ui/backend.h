@@ -30,6 +30,7 @@ struct HostInput {
     int position = 0;  // virtual key that stands there on a US keyboard
     int amount = 0;
     bool repeated = false, on = false;
+    std::optional<bool> capsLock;  // as the host knows it, with keys
     DWORD time = 0;
     std::vector<std::string> paths;  // Windows paths
 };

@@ -73,6 +73,13 @@ int KeyWithCharacter(int character) {
     return 0;
 }
 
+// What the keypad does without the number lock.
+int KeypadArrow(int key) {
+    constexpr int kArrows[] = {VK_INSERT, VK_END, VK_DOWN, VK_NEXT, VK_LEFT, 0, VK_RIGHT, VK_HOME, VK_UP, VK_PRIOR};
+    if (key == VK_DECIMAL) return VK_DELETE;
+    return key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9 ? kArrows[key - VK_NUMPAD0] : key;
+}
+
 // The key that stands there on a US keyboard.
 int PositionOf(SDL_Scancode code) {
     if (code == SDL_SCANCODE_KP_ENTER) return VK_SEPARATOR;
@@ -131,7 +138,10 @@ class SdlBackend : public Backend {
     void Show(bool show) override { show ? SDL_ShowWindow(window) : SDL_HideWindow(window); }
     void Minimise() override { SDL_MinimizeWindow(window); }
     void Restore() override { SDL_RestoreWindow(window); }
-    void Raise() override { SDL_RaiseWindow(window); }
+    void Raise() override {
+        if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+        SDL_RaiseWindow(window);
+    }
     void MovePointer(POINT place) override { SDL_WarpMouseInWindow(window, place.x, place.y); }
 
     void Wait(DWORD milliseconds) override {
@@ -223,7 +233,9 @@ class SdlBackend : public Backend {
         input.key = SpecialKey(code);
         if (!input.key) input.key = KeyWithCharacter(key.keysym.sym);
         if (!input.key) input.key = input.position;
+        if (!(key.keysym.mod & KMOD_NUM)) input.key = KeypadArrow(input.key);
         input.repeated = key.repeat;
+        input.capsLock = key.keysym.mod & KMOD_CAPS;
         lastKey = input;
         return input.key != 0;
     }

@@ -43,6 +43,7 @@ void NoteKey(uint8_t (&keys)[256], const HostInput& input) {
     const bool down = input.kind == HostInput::Down || input.kind == HostInput::KeyDown;
     if (down && !(key & 0x80)) key ^= 1;
     key = uint8_t(down ? key | 0x80 : key & ~0x80);
+    if (input.capsLock) keys[VK_CAPITAL] = uint8_t((keys[VK_CAPITAL] & 0x80) | *input.capsLock);
 }
 
 int16_t StateOf(const uint8_t (&keys)[256], int key) {
@@ -411,13 +412,6 @@ int ShowCursor(BOOL show) {
     shownCount += show ? 1 : -1;
     HostBackend().SetPointer(shownCount >= 0 ? shape : nullptr);
     return shownCount;
-}
-
-void RefreshPointer() {
-    const HWND window = WindowFromPoint(pointer);
-    if (!FindNode(window)) return;
-    const auto hit = SendMessage(window, WM_NCHITTEST, 0, MakeLong(pointer.x, pointer.y));
-    SendMessage(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window), MakeLong(int(hit), WM_MOUSEMOVE));
 }
 
 BOOL SetForegroundWindow(HWND window) {

@@ -16,6 +16,5 @@ bool TakeHostInput(HostInput* input);
 void PutInput(HostInput input);  // as if the backend had brought it
 
 void ForgetInputOf(HWND window);  // capture and focus
-void RefreshPointer();            // asks the window under the pointer for its shape
 
 }  // namespace host

@@ -266,7 +266,9 @@ class Tracker {
     // Follows input until something is chosen or the menus are dismissed. Null: nothing.
     const Menu::Item* Track(POINT press) {
         pressedAt = press;
+        const HCURSOR pointer = SetCursor(LoadSystemCursor(IDC_ARROW));
         RunHostLoop([this](const HostInput& input) { return Handle(input); });
+        SetCursor(pointer);
         open.clear();
         openTitle = -1;
         if (fromBar) RedrawBar(owner);

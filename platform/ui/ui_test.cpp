@@ -15,7 +15,18 @@ std::vector<std::string> heard;
 
 LRESULT FrameProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_COMMAND) heard.push_back("command " + std::to_string(wParam & 0xFFFF));
+    if (message == WM_SIZE)
+        heard.push_back("size " + std::to_string(LowWord(lParam)) + " " + std::to_string(HighWord(lParam)));
+    if (message == WM_ACTIVATEAPP) heard.push_back(wParam ? "comes back" : "goes away");
+    if (message == WM_DROPFILES) {
+        const auto files = reinterpret_cast<HDROP>(wParam);
+        char path[260];
+        DragQueryFileA(files, 0, path, sizeof path);
+        DragFinish(files);
+        heard.push_back(std::string("dropped ") + path);
+    }
     if (message == WM_CLOSE) {
+        heard.push_back("close");
         PostQuitMessage(0);
         return 0;
     }
@@ -143,6 +154,22 @@ TEST_F(Screen, WindowsAreClickedMovedSizedAndClosed) {
             wait
             expect no window "Light Properties")");
     EXPECT_THAT(heard, testing::ElementsAre("down 100 32", "size 299 182", "size 299 221"));
+}
+
+TEST_F(Screen, TheHostWindowIsResizedLeftAndClosed) {
+    Play(R"(wait
+            resize 900 700
+            wait
+            focus 0
+            focus 1
+            move 700 600
+            drop "/tmp/dancer.TV3"
+            wait
+            close
+            wait)");
+    EXPECT_THAT(
+        heard, testing::ElementsAre("size 900 668", "goes away", "comes back", "dropped C:\\tmp\\dancer.TV3", "close"));
+    EXPECT_EQ(HostScreen().width, 900);
 }
 
 TEST_F(Screen, DialogsAskAndAnswer) {

@@ -128,6 +128,7 @@ void DestroyNode(HWND window) {
     }
     ForgetInputOf(window);
     ForgetMessagesOf(window);
+    DestroyMenu(node->menu);
     if (screenWindow == window) {
         screenWindow = nullptr;
         HostBackend().Close();

@@ -82,6 +82,15 @@ inline void StartProgram() {
     host::ShowWindow(start.frameWindow, SW_SHOWNORMAL);
 }
 
+struct EndProgram : testing::Environment {
+    void TearDown() override {
+        const host::HWND frame = session.frameWindow;
+        MSH_ExitSession();
+        host::DestroyWindow(frame);
+    }
+};
+inline testing::Environment* const endProgram = testing::AddGlobalTestEnvironment(new EndProgram);
+
 struct ProgramTest : testing::Test {
     ProgramTest() {
         StartProgram();
