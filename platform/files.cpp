@@ -293,6 +293,8 @@ BOOL RenameFile(const char* from, const char* to) {
 BOOL ReplaceFile(const char* from, const char* to) {
     const FoundPath source = FindPath(from), target = FindPathToCreate(to);
     if (source.error || target.error) return Fail(source.error ? source.error : target.error);
+    struct stat info;
+    if (stat(target.host.c_str(), &info) == 0) chmod(source.host.c_str(), info.st_mode & 07777);
     return Succeeded(rename(source.host.c_str(), target.host.c_str()));
 }
 
@@ -335,8 +337,7 @@ HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found) {
         search->others = {std::string(NameOf(file.host))};
     } else {
         const FoundPath folder = FindPath(nameStart ? path.substr(0, nameStart) : ".");
-        if (folder.error)
-            return fail(folder.error == ERROR_FILE_NOT_FOUND ? ERROR_PATH_NOT_FOUND : folder.error);
+        if (folder.error) return fail(folder.error == ERROR_FILE_NOT_FOUND ? ERROR_PATH_NOT_FOUND : folder.error);
         search->folder = folder.host;
         search->pattern = name;
         search->names = FolderNames::Of(folder.host);

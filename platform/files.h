@@ -44,7 +44,7 @@ BOOL RemoveDirectoryA(const char* path);
 BOOL DeleteFileA(const char* path);
 BOOL MoveFileA(const char* from, const char* to);    // never over an existing file; also to another host file system
 BOOL RenameFile(const char* from, const char* to);   // the same within one host file system
-BOOL ReplaceFile(const char* from, const char* to);  // over an existing file, in one step
+BOOL ReplaceFile(const char* from, const char* to);  // over an existing file, in one step; its permissions stay
 
 // Entries come sorted without regard to case, "." and ".." first. A pattern may hold '*' and '?' in its last element;
 // "*.*" matches every name.

@@ -178,6 +178,9 @@ bool ResourceFile::IsChanged() const {
 }
 
 OSErr ResourceFile::Save() {
+    // A file that nobody may write must not be replaced either.
+    if (const OSErr error = ReopenForWriting(refNum)) return error;
+
     std::vector<Resource*> saved;
     for (const Type& type : types)
         for (Resource* resource : type.resources)

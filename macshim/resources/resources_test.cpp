@@ -178,6 +178,14 @@ TEST_F(Resources, ReadOnlyFilesRefuseChanges) {
     EXPECT_TRUE(GetResFileAttrs(file) & mapReadOnly);
     EXPECT_EQ(Open("a.rsr"), file);
     EXPECT_FALSE(GetResFileAttrs(file) & mapReadOnly) << "opened for writing now";
+    CloseResFile(file);
+
+    host::SetFileAttributesA(folder.Windows("a.rsr").c_str(), host::FILE_ATTRIBUTE_READONLY);
+    Open("a.rsr");
+    Add("new", 'TEXT', 5);
+    CloseResFile(CurResFile());
+    EXPECT_EQ(ResError(), wrPermErr);
+    EXPECT_EQ(folder.Read("a.rsr"), SmallFile());
 }
 
 TEST_F(Resources, HandlesBelongToTheirFileUntilTheyAreDetached) {

@@ -63,7 +63,7 @@ BOOL Close(void*) {
 
 int GetPackets(void*, int most, void* out) {
     const int count = std::min(most, static_cast<int>(tablet.packets.size()));
-    if (out) memcpy(out, tablet.packets.data(), count * sizeof(StandInPacket));
+    if (out && count > 0) memcpy(out, tablet.packets.data(), count * sizeof(StandInPacket));
     tablet.packets.erase(tablet.packets.begin(), tablet.packets.begin() + count);
     return count;
 }
