@@ -4,6 +4,7 @@
 #include "macshim/memory/sub_allocator.h"
 #include "macshim/resources/resource_manager.h"
 #include "macshim/session.h"
+#include "macshim/utilities/system.h"
 #include "platform/memory.h"
 
 namespace {
@@ -442,6 +443,29 @@ OSErr HoldMemory(void*, uint32_t) {
 }
 OSErr UnholdMemory(void*, uint32_t) {
     return noErr;
+}
+
+void InitZone(GrowZoneProc, int16_t, Ptr, Ptr) {}
+void SetZone(THz) {}
+void ReserveMem(Size) {}
+void SetApplLimit(Ptr) {}
+void MaxApplZone() {}
+
+THz SystemZone() {
+    DebugStr(" SystemZone");
+    return nullptr;
+}
+Ptr TopMem() {
+    DebugStr(" TopMem");
+    return nullptr;
+}
+Handle GZSaveHnd() {
+    DebugStr(" GZSaveHnd");
+    return nullptr;
+}
+Size TempFreeMem() {
+    DebugStr(" TempFreeMem");
+    return 0;
 }
 
 void MemoryInit() {

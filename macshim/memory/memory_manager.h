@@ -69,6 +69,17 @@ THz HandleZone(Handle handle);
 OSErr HoldMemory(void* address, uint32_t count);
 OSErr UnholdMemory(void* address, uint32_t count);
 
+// There is one heap, as large as it needs to be: nothing is done.
+void InitZone(GrowZoneProc growZone, int16_t masters, Ptr limit, Ptr start);
+void SetZone(THz zone);
+void ReserveMem(Size needed);
+void SetApplLimit(Ptr limit);
+void MaxApplZone();
+THz SystemZone();    // null
+Ptr TopMem();        // null
+Handle GZSaveHnd();  // null
+Size TempFreeMem();  // 0
+
 // For the other managers of the library.
 void MemoryInit();
 void MemoryShutdown();                           // every handle of the session is gone afterwards

@@ -167,6 +167,13 @@ void UnpackBits(Ptr* source, Ptr* destination, int16_t destinationBytes) {
     *destination = to;
 }
 
+void HPackBits(Ptr* source, Ptr* destination, int16_t sourceBytes) {
+    PackBits(source, destination, sourceBytes);
+}
+void HUnpackBits(Ptr* source, Ptr* destination, int16_t destinationBytes) {
+    UnpackBits(source, destination, destinationBytes);
+}
+
 bool BitTst(const void* bytes, int32_t bit) {
     return static_cast<const uint8_t*>(bytes)[ByteOf(bit)] & BitMask(bit);
 }

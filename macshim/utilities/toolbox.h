@@ -25,6 +25,8 @@ int16_t RelString(ConstStringPtr a, ConstStringPtr b, Boolean caseSensitive, Boo
 // be there.
 void PackBits(Ptr* source, Ptr* destination, int16_t sourceBytes);
 void UnpackBits(Ptr* source, Ptr* destination, int16_t destinationBytes);
+void HPackBits(Ptr* source, Ptr* destination, int16_t sourceBytes);  // the same two
+void HUnpackBits(Ptr* source, Ptr* destination, int16_t destinationBytes);
 
 // Bit 0 is the highest of the first byte.
 bool BitTst(const void* bytes, int32_t bit);

@@ -136,6 +136,10 @@ inline constexpr UnsupportedCall<noErr> InitTSMAwareApplication{" InitTSMAwareAp
 inline constexpr UnsupportedCall<noErr> TSMEvent{" TSMEvent"}, TSMMenuSelect{" TSMMenuSelect"},
     SetTSMCursor{" SetTSMCursor"};
 
+// Numerics
+inline constexpr UnsupportedCall<noErr> cstr2dec{" cstr2dec"}, elems68k{" elems68k"}, x80tox96{" x80tox96"},
+    x96tox80{" x96tox80"}, x80told{" x80told"};
+
 // These set their results.
 inline OSErr AESizeOfParam(const void* event, OSType keyword, OSType* type, Size* size) {
     *size = 0;
