@@ -12,13 +12,6 @@
 #include "platform/standins/old_system.h"
 #include "platform/testing/temporary_folder.h"
 
-__attribute__((weak)) void MSH_DosFSpec2MacSFReply(int32_t, int32_t, int32_t, int32_t, int32_t, const char* path,
-                                                   SFReply* reply) {
-    *reply = {.good = !NameIn(path).empty()};
-    reply->vRefNum = MSH_CurDirvRefNum(std::string(DirectoryIn(path)).c_str());
-    CopyName(NameIn(path), reply->fName);
-}
-
 namespace {
 
 class Session : public ::testing::Test {
