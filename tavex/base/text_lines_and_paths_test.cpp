@@ -3,6 +3,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "macshim/memory/memory_manager.h"
+#include "macshim/quickdraw/testing/world.h"
+#include "macshim/resources/resource_manager.h"
+#include "macshim/testing/pascal_string.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "platform/testing/temporary_folder.h"
+
 using testing::ElementsAre;
 
 namespace {
@@ -47,6 +54,44 @@ TEST(Paths, KnowTheirExtension) {
     EXPECT_EQ(SetPathExtension("man.tif", ""), "man");
     EXPECT_EQ(BaseNameOfPath("C:\\v1.0\\man.old.tif"), "man.old");
     EXPECT_EQ(BaseNameOfPath("man"), "man");
+}
+
+class CompanionFile : public QuickDrawTest {
+  protected:
+    void Add(std::string_view data, ResType type, int16_t id) {
+        Handle handle = nullptr;
+        PtrToHand(data.data(), &handle, static_cast<Size>(data.size()));
+        AddResource(handle, type, id, PString(""));
+    }
+};
+
+TEST_F(CompanionFile, HoldsTextsAndPlacesOfAlerts) {
+    const host::TemporaryFolder folder;
+    SetResLoad(true);
+    const int16_t before = CurResFile();
+    EXPECT_EQ(OpenCompanionResourceFile(folder.Windows("body.obj.bak")), -1);
+    EXPECT_EQ(CurResFile(), before);
+    CreateResFile(PString(folder.Windows("body.rsr")));
+    int16_t file = OpenCompanionResourceFile(folder.Windows("body.obj.bak"));
+    ASSERT_NE(file, -1);
+
+    Add({"\2\0\2\x8e!\00312x", 9}, 'STR#', 1024);
+    CloseResFile(file);
+    file = OpenCompanionResourceFile(folder.Windows("body.obj"));
+    EXPECT_EQ(GetIndexedString(1024, 1), "\xe9!");
+    EXPECT_EQ(GetIndexedNumber(1024, 2), 12);
+    EXPECT_EQ(GetIndexedString(1024, 3), "");
+
+    const Rect place = {0, 0, 100, 200};
+    Add({reinterpret_cast<const char*>(&place), sizeof place}, 'ALRT', 6);
+    CenterAlertRect(6);
+    const Rect moved = *reinterpret_cast<Rect*>(*GetResource('ALRT', 6));
+    EXPECT_EQ(moved.left, 220) << "in the middle of 640";
+    const int free = 480 - GetMBarHeight() - 100;
+    EXPECT_NEAR(moved.top, GetMBarHeight() + free / 3, 1) << "a third down";
+    EXPECT_EQ(moved.bottom - moved.top, 100);
+    EXPECT_EQ(CenterDialogRect(7), 7) << "not there";
+    CloseResFile(file);
 }
 
 }  // namespace
