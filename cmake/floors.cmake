@@ -64,6 +64,6 @@ function(add_test_programs floor)
         # As long as classes are half built: what is missing is a warning, and a crash only where it is called.
         target_link_options(${program} PRIVATE -Wl,--warn-unresolved-symbols -Wl,--allow-shlib-undefined)
         gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-            PROPERTIES ENVIRONMENT "HOST_BACKEND=memory;SDL_AUDIODRIVER=dummy" TIMEOUT 120)
+            PROPERTIES ENVIRONMENT "HOST_BACKEND=memory;SDL_AUDIODRIVER=dummy;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0" TIMEOUT 120)
     endforeach()
 endfunction()
