@@ -55,9 +55,10 @@ void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world
     }
 }
 
-void WidenDepthRange(const GeomDisplayMesh* display, const Matrix4& view, float* nearest, float* farthest) {
+// Depths are those of the camera: it looks along -z, so that the nearest is the greatest.
+void WidenDepthRange(const GeomDisplayMesh* display, const Matrix4& toCamera, float* nearest, float* farthest) {
     for (const Vector3& position : display->Positions()) {
-        const float z = MatrixTransformPoint(position, view).z;
+        const float z = MatrixTransformPoint(position, toCamera).z;
         *nearest = std::min(*nearest, z);
         *farthest = std::max(*farthest, z);
     }
@@ -223,8 +224,8 @@ void actor::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthes
     // For the image renderer the positions are on the screen already.
     if (gCustomRendered)
         DisplayMeshDepthRange(shown.display, nearest, farthest);
-    else
-        WidenDepthRange(shown.display, view, nearest, farthest);
+    else if (scene && scene->currentCamera)
+        WidenDepthRange(shown.display, scene->currentCamera->InverseWorldMatrix(), nearest, farthest);
 }
 
 void actor::BuildBoxGeometry(float sizeX, float sizeY, float sizeZ, float centreX, float centreY, float centreZ) {

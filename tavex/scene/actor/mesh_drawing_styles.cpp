@@ -127,17 +127,26 @@ class MeshPainter {
         if (CastsShadowOnGround()) DrawGroundShadow();
         context.TransformLights(Matrix4{}.m);
         context.SetEyeFromMatrix(eye.WorldMatrix().m, true);
-        context.TransformMesh(gViewMatrix.m, ViewScale(), {});
+        Transform(gViewMatrix);
         SetUpColours();
         SetUpTexture();
         if (look->filled && !isMarker) DrawPolygons();
         if (look->lined || isMarker) DrawLines();
         context.SetColorArray(nullptr, 0);
         context.SetZEnabled(true);
+        if (isMarker) context.SetSmoothLines(true);
     }
 
   private:
     Vector3 ViewScale() const { return focal == 0 ? Vector3{1, 1, -1} : Vector3{-1, -1, -1}; }
+
+    // A parallel view also shows what stands behind the camera: all is moved away from it.
+    static constexpr float kParallelDistance = 4;
+    void Transform(Matrix4 toPixels) {
+        if (focal == 0) toPixels[14] -= kParallelDistance;
+        context.TransformMesh(toPixels.m, ViewScale(), {});
+    }
+
     bool IsPicking() const { return pass != kNormalPass; }
 
     void SetUpView() {
@@ -153,7 +162,8 @@ class MeshPainter {
         context.depthCue = gDepthCue && !IsPicking();
         if (!context.depthCue) return;
         // The context measures from the eye, in focal lengths.
-        const float eyeDepth = eye.IsPerspective() ? 1.1f : 0, unit = focal == 0 ? 1 : focal;
+        const float eyeDepth = (eye.IsPerspective() ? 1.1f : 0) + (focal == 0 ? kParallelDistance : 0);
+        const float unit = focal == 0 ? 1 : focal;
         context.fogColor = Limited(ColourFloats(gBackgroundColor));
         context.fogNear = (eyeDepth - gDepthMax) / unit;
         context.fogScale = unit / std::max((gDepthMax - gDepthMin) * 1.25f, 1e-6f);
@@ -177,7 +187,7 @@ class MeshPainter {
         Matrix4 flat;
         MatrixScale(1, 0.001f, 1, flat);
         MatrixMultiply(flat, gViewMatrix, flat);
-        context.TransformMesh(flat.m, ViewScale(), {});
+        Transform(flat);
         const Vector3 shadow = Limited(GetShadowColorFloats());
         if (look->filled && style != kHiddenLine && style != kShadedOutline) {
             SetFlatColours(shadow);
@@ -415,7 +425,13 @@ class MeshPainter {
 
     void DrawEdge(const TVLEdgeTable::Edge& edge, const Vector3& lineColour) {
         display.edgeTable->color = lineColour;
-        display.edgeTable->DrawEdge(edge.vertex0, edge.vertex1);
+        if (!isMarker) return display.edgeTable->DrawEdge(edge.vertex0, edge.vertex1);
+
+        // Markers lie inside of the parts and have to be seen: they stand before everything.
+        if (context.ClipNear()) return;
+        Vector3 from = context.ScreenPoints()[edge.vertex0], to = context.ScreenPoints()[edge.vertex1];
+        from.z = to.z = 1 / context.NearDistance();
+        display.edgeTable->DrawSegment(&from, &to, false);
     }
 
     Vector3 Fogged(const Vector3& lineColour, int vertex) const {
@@ -437,7 +453,10 @@ class MeshPainter {
         const bool fades = context.depthCue && !isSketch && !isMarker;
         const Vector3 lineColour = LineColour(), thickness = ViewScale() * (isSketch ? 2.0f : 1.0f);
         const std::span<TVLEdgeTable::Edge> edges = PrepareEdges(isSketch ? SketchStroke() : 0, thickness, lineColour);
-        context.LineRenderer()->SetOpacity(256);
+        context.SetSmoothLines(!isMarker);  // smooth lines leave no depth: what is drawn later would cover the marker
+        // The edges of a fine mesh would cover it.
+        const bool isFine = !isMarker && !isSketch && style != kHiddenLine;
+        context.LineRenderer()->SetOpacity(isFine ? 128 : 256);
         for (int i = 0; i < int(edges.size()); ++i) {
             const TVLEdgeTable::Edge& edge = edges[i];
             if (!isMarker && look->outlined && !IsOutlineEdge(*display.edgeTable, i, display.faceAway)) continue;

@@ -1,0 +1,34 @@
+// What a drag of a body part costs before anything is drawn: the standard figure is posed, updated, and its meshes are
+// deformed, placed and given normals.
+#include <benchmark/benchmark.h>
+
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/deform/testing/standard_figure.h"
+
+namespace {
+
+void PosePart(benchmark::State& state, const char* name) {
+    StandardFigure test;
+    test.scene.displayStyle = kShaded;
+    for (actor* part : test.scene.currentFigure->actors) part->WeldTo(part->parent);
+    CChannel* turn = test.Part(name)->FindChannelById(kRotateXId);
+    const auto update = [&] {
+        test.Part(name)->RefreshAfterPose();
+        for (actor* part : test.scene.currentFigure->actors) {
+            if (!part->changedForDisplay) continue;
+            part->UpdateDisplayGeometry({});
+            part->SetChangedForDisplay(false);
+        }
+    };
+    update();
+    float angle = 0;
+    for (auto _ : state) {
+        turn->SetValue(angle = angle < 40 ? angle + 1 : 0);
+        update();
+    }
+}
+BENCHMARK_CAPTURE(PosePart, hip, "hip")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(PosePart, forearm, "lForeArm")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(PosePart, hand, "lHand")->Unit(benchmark::kMicrosecond);
+
+}  // namespace

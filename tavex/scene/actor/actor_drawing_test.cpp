@@ -1,0 +1,171 @@
+#include "tavex/render/context/render_context.h"
+#include "tavex/render/context/testing/picture.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/deform/testing/standard_figure.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/testing/stand_ins.h"
+
+namespace {
+
+// The standard figure before a camera, drawn through a render context into a picture.
+class ViewOfFigure {
+  public:
+    ViewOfFigure(int width, int height) : picture(width, height), keptContext(gCurrentRenderContext, &context) {
+        CUniverse& scene = test.scene;
+        scene.SetViewRect(0, 0, height, width);
+        eye = NewObject<camera>(kCameraType, &scene);
+        scene.AddActor(eye, false);
+        eye->SetInternalName("MAIN_CAMERA");
+        eye->Init(2, 2);
+        eye->CreateTransformChannels();
+        eye->FindChannelById(kTranslateYId)->SetValue(0.36f);
+        eye->FindChannelById(kTranslateZId)->SetValue(-0.35f);
+        for (actor* part : scene.currentFigure->actors) part->WeldTo(part->parent);
+        scene.currentCamera = eye;
+        scene.UpdateAll(true, true, true);
+
+        const TVLPixelMap map = picture.Map();
+        context.AttachTarget(&map);
+        context.CreateZBuffer();
+        context.SyncTarget();
+        context.lights.resize(2);
+        context.lights[0].direction = Normalized({0.5f, 0.6f, 1});
+        context.lights[1].direction = Normalized({-1, 0.3f, 0.2f});
+        context.lights[1].color = {0.3f, 0.35f, 0.4f};
+        for (MaterialRecord* material = scene.currentFigure->materials; material; material = material->next) {
+            const Vector3 colour =
+                std::string_view(material->name) == "skin" ? Vector3{0.85f, 0.65f, 0.55f} : Vector3{0.35f, 0.3f, 0.3f};
+            for (int i = 0; i < 3; ++i) {
+                material->KdColor[i] = colour[i];
+                material->KsColor[i] = 0.15f;
+            }
+        }
+    }
+
+    void Draw(int style) {
+        test.scene.displayStyle = style;
+        test.scene.InvalidateAllForDisplay();
+        context.SetBackgroundColor(ColourFloats(gBackgroundColor));
+        context.Clear(nullptr);
+        eye->RenderView();
+    }
+
+    StandardFigure test;
+    Picture picture;
+    TVLRenderContext context;
+    Restoring<TVLRenderContext*> keptContext;
+    camera* eye;
+};
+
+// How much of a picture is not background.
+double Covered(const Picture& picture) {
+    const uint32_t background = picture.pixels[0];
+    const auto isDrawn = [&](uint32_t pixel) { return pixel != background; };
+    return double(std::ranges::count_if(picture.pixels, isDrawn)) / double(picture.pixels.size());
+}
+
+}  // namespace
+
+TEST(ActorDrawing, ShowsEveryStyle) {
+    constexpr int kStyles[] = {kWireframe,    kEdgesOnly,  kSilhouette,    kHiddenLine,  kShaded,    kShadedOutline,
+                               kSketchShaded, kFlatShaded, kTextureShaded, kSmoothLined, kFlatLined, kCartoonNoLine};
+    constexpr int kWidth = 300, kHeight = 420;
+    ViewOfFigure view(kWidth, kHeight);
+    view.test.Turn("lShldr", 2, -50);
+    view.test.Turn("rForeArm", 1, 70);
+    Picture sheet(kWidth * 6, kHeight * 2);
+    for (int i = 0; i < int(std::size(kStyles)); ++i) {
+        view.Draw(kStyles[i]);
+        EXPECT_GT(Covered(view.picture), kStyles[i] == kEdgesOnly ? 0.03 : 0.1) << kStyles[i];
+        sheet.Insert(view.picture, i % 6 * kWidth, i / 6 * kHeight);
+    }
+    sheet.Save("actor_styles");
+}
+
+// Depth cue, boxes, markers, the overlay of the selected part, a highlighted group, parallel projection.
+TEST(ActorDrawing, ShowsWhatTheViewAdds) {
+    constexpr int kWidth = 300, kHeight = 420;
+    Picture sheet(kWidth * 6, kHeight);
+    const auto show = [&](int column, auto prepare) {
+        ViewOfFigure view(kWidth, kHeight);
+        prepare(view);
+        view.Draw(kShaded);
+        EXPECT_GT(Covered(view.picture), 0.04) << column;
+        sheet.Insert(view.picture, column * kWidth, 0);
+    };
+    show(0, [](ViewOfFigure& view) {
+        gDepthCue = true;
+        view.test.Turn("chest", 0, 60);
+    });
+    gDepthCue = false;
+    show(1, [](ViewOfFigure&) { gBoxesAlways = true; });
+    gBoxesAlways = false;
+    show(2, [](ViewOfFigure& view) {
+        view.test.Part("chest")->SetDisplayOrigin(true, true);
+        view.test.Part("lForeArm")->SetDisplayEndPoint(true);
+    });
+    show(3, [](ViewOfFigure& view) {
+        GroupSelection& group = view.test.scene.group;
+        actor* chest = view.test.Part("chest");
+        for (int i = 0; i < chest->geometry->numbElems / 3; ++i) GeomAddElementToGroup(chest->geometry, "upper", i);
+        group.owner = chest;
+        group.bit = GeomFindGroupBit(chest->geometry, "upper", &group.word);
+        group.picked = true;
+    });
+    show(4, [](ViewOfFigure& view) { view.eye->FindChannelById(kFocalId)->SetValue(0); });
+    ViewOfFigure view(kWidth, kHeight);
+    view.Draw(kShaded);
+    {
+        const Restoring overlay(gOverlayDraw, true);
+        gCurrentActor = view.test.Part("chest");
+        gCurrentActor->SetChangedForDisplay(true);
+        EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
+    }
+    sheet.Insert(view.picture, 5 * kWidth, 0);
+    sheet.Save("actor_view_aids");
+}
+
+TEST(ActorDrawing, TellsWhatLiesUnderTheMouse) {
+    ViewOfFigure view(300, 420);
+    view.Draw(kShaded);
+    const auto pick = [&](const Vector3& point, int pass) {
+        const Vector3 pixel = MatrixTransformPoint(point, gViewMatrix);
+        const int x = int(pixel.x), y = int(pixel.y);
+        view.context.ClearHitList();
+        view.context.SetClipRect(x, y, x + 1, y + 1);
+        const Restoring picking(view.test.scene.drawingState, pass);
+        view.eye->RenderView();
+        const std::span<const TVLHit> hits = view.context.SortHits(true);
+        return hits.empty() ? TVLHit{} : hits.back();
+    };
+    actor *chest = view.test.Part("chest"), *hand = view.test.Part("lForeArm");
+    const TVLHit hit = pick(chest->geometryCentre, 2);
+    EXPECT_EQ(hit.tag, reinterpret_cast<intptr_t>(chest));
+    EXPECT_STREQ(reinterpret_cast<const MaterialRecord*>(hit.id)->name, "skin");
+    EXPECT_EQ(pick(hand->geometryCentre, 3).tag, reinterpret_cast<intptr_t>(hand));
+    EXPECT_EQ(pick({0, 0.9f, 0}, 2).tag, 0);
+}
+
+// The meshes go to the renderer of final images, with normals that are alike on both sides of a seam.
+TEST(ActorDrawing, HandsMeshesToTheImageRenderer) {
+    ViewOfFigure view(300, 420);
+    CSceneRenderer renderer;
+    const Restoring current(gSceneRenderer, &renderer);
+    const Restoring final(gCustomRendered, true);
+    for (const char* name : {"abdomen", "chest"}) {
+        view.test.Part(name)->SetChangedForDisplay(true);
+        EXPECT_EQ(view.test.Part(name)->Draw(gViewMatrix), 0);
+    }
+    const actor *chest = view.test.Part("chest"), *abdomen = view.test.Part("abdomen");
+    ASSERT_TRUE(chest->vertexNormals);
+    int onSeam = 0;
+    for (int i = 0; i < chest->geometry->numbVerts; ++i) {
+        const int other = chest->weldMaps[0][i];
+        if (other < 0) continue;
+        ++onSeam;
+        EXPECT_EQ((*chest->vertexNormals)[i], (*abdomen->vertexNormals)[other]);
+        EXPECT_EQ(chest->displayMesh->positions2[i], abdomen->displayMesh->positions2[other]);
+    }
+    EXPECT_GT(onSeam, 20);
+}
