@@ -76,6 +76,11 @@ void MatrixMultiply(const Matrix4& a, const Matrix4& b, Matrix4& out);
 
 // For two affine ones, and faster.
 void MatrixMultiplyAffine(const Matrix4& a, const Matrix4& b, Matrix4& out);
+inline Matrix4 AffineProduct(const Matrix4& a, const Matrix4& b) {
+    Matrix4 out;
+    MatrixMultiplyAffine(a, b, out);
+    return out;
+}
 
 // False for a matrix without an inverse; out stays as it was.
 bool MatrixInvert(const Matrix4& source, Matrix4& out);

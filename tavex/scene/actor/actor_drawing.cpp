@@ -16,12 +16,6 @@ namespace {
 
 constexpr int kTranslateTool = 6;  // it drags chains of parts, so it shows where they end
 
-Matrix4 Product(const Matrix4& a, const Matrix4& b) {
-    Matrix4 result;
-    MatrixMultiplyAffine(a, b, result);
-    return result;
-}
-
 Matrix4 TranslationBy(const Vector3& offset) {
     Matrix4 result;
     MatrixTranslation(offset.x, offset.y, offset.z, result);
@@ -121,7 +115,7 @@ int actor::ReportGeometry() {
 
 void actor::UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& view) {
     if (!marker || !markerGeometry) return;
-    place = Product(place, worldMatrix);
+    place = AffineProduct(place, worldMatrix);
     if (!gCurrentRenderContext) MatrixMultiply(place, view, place);
     std::fill_n(marker->faceAway, marker->numbElems, 0);
     MatrixTransformPointsW(markerGeometry->verts, marker->positions, marker->vertexValues, markerGeometry->numbVerts,
@@ -131,14 +125,16 @@ void actor::UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& 
 void actor::UpdateOriginMarker(const Matrix4& view) {
     if (!showOrigin) return;
     const Matrix4 place = TranslationBy(origin);
-    UpdateMarker(originMarkerMesh.get(), HasFlag(kActorOriented) ? Product(place, orientationMatrix) : place, view);
+    UpdateMarker(originMarkerMesh.get(), HasFlag(kActorOriented) ? AffineProduct(place, orientationMatrix) : place,
+                 view);
 }
 
 void actor::UpdateEndMarker(const Matrix4& view) {
     if (!showEndMarker) return;
     Matrix4 place = TranslationBy(endPoint);
     if (HasFlag(kActorOriented))
-        place = Product(Product(Product(TranslationBy(origin), orientationMatrix), TranslationBy(-origin)), place);
+        place = AffineProduct(
+            AffineProduct(AffineProduct(TranslationBy(origin), orientationMatrix), TranslationBy(-origin)), place);
     UpdateMarker(endMarkerMesh.get(), place, view);
 }
 

@@ -12,12 +12,6 @@
 
 namespace {
 
-Matrix4 Product(const Matrix4& a, const Matrix4& b) {
-    Matrix4 result;
-    MatrixMultiplyAffine(a, b, result);
-    return result;
-}
-
 void MoveBy(Matrix4& matrix, const Vector3& offset) {
     MatrixTranslateBy(matrix, offset.x, offset.y, offset.z, matrix);
 }
@@ -26,7 +20,7 @@ void MoveBy(Matrix4& matrix, const Vector3& offset) {
 Matrix4 AboutPoint(const Matrix4& matrix, const Vector3& point) {
     Matrix4 result;
     MoveBy(result, -point);
-    result = Product(result, matrix);
+    result = AffineProduct(result, matrix);
     MoveBy(result, point);
     return result;
 }
@@ -35,7 +29,7 @@ Matrix4 AboutPoint(const Matrix4& matrix, const Vector3& point) {
 
 void actor::SetWorldMatrix(const Matrix4& matrix) {
     worldMatrix = matrix;
-    displayMatrix = Product(scaleMatrix, worldMatrix);
+    displayMatrix = AffineProduct(scaleMatrix, worldMatrix);
 }
 
 void actor::UpdateLocalMatrix() {
@@ -43,9 +37,9 @@ void actor::UpdateLocalMatrix() {
     channels.ForEach([](CChannel* channel) { channel->Apply(1); });
     if (!(flags & kActorOriented)) return;
 
-    localMatrix = Product(Product(orientationMatrix, localMatrix), inverseOrientationMatrix);
+    localMatrix = AffineProduct(AffineProduct(orientationMatrix, localMatrix), inverseOrientationMatrix);
     MoveBy(localMatrix, translation);
-    scaleMatrix = Product(Product(orientationMatrix, scaleMatrix), inverseOrientationMatrix);
+    scaleMatrix = AffineProduct(AffineProduct(orientationMatrix, scaleMatrix), inverseOrientationMatrix);
 }
 
 Vector3 actor::ParentDisplacement() const {
@@ -59,7 +53,7 @@ void actor::UpdateWorldMatrix() {
     Matrix4 local = localMatrix;
     if (parent) {
         MoveBy(local, ParentDisplacement());
-        local = Product(local, parent->worldMatrix);
+        local = AffineProduct(local, parent->worldMatrix);
     }
     SetWorldMatrix(local);
     if (figure) figure->chainsDirty = true;
@@ -162,13 +156,13 @@ void actor::ApplyRotationMatrix(const Matrix4& matrix, bool keyNow, bool skipFir
 
     Matrix4 present;
     MatrixFromAngles(angles.x, angles.y, angles.z, rotations.order, present);
-    SetRotationFromMatrix(Product(present, WithoutOrientation(matrix)), keyNow, skipFirst);
+    SetRotationFromMatrix(AffineProduct(present, WithoutOrientation(matrix)), keyNow, skipFirst);
 }
 
 // A rotation of the mesh as the channels, which work in the turned axes, have to make it.
 Matrix4 actor::WithoutOrientation(const Matrix4& matrix) const {
     if (!(flags & kActorOriented)) return matrix;
-    return Product(Product(inverseOrientationMatrix, matrix), orientationMatrix);
+    return AffineProduct(AffineProduct(inverseOrientationMatrix, matrix), orientationMatrix);
 }
 
 void actor::SetRotationFromMatrix(const Matrix4& matrix, bool keyNow, bool skipFirst) {
@@ -262,7 +256,7 @@ void actor::AimAt(const actor& target, float share) {
     const Vector3 targetOrigin = MatrixTransformPoint(target.origin, target.displayMatrix);
     Matrix4 turn;
     MatrixRotationTowards(worldEndPoint - worldOrigin, targetOrigin - worldOrigin, turn, share);
-    SetWorldMatrix(Product(worldMatrix, AboutPoint(turn, worldOrigin)));
+    SetWorldMatrix(AffineProduct(worldMatrix, AboutPoint(turn, worldOrigin)));
 }
 
 void actor::RefreshZoneChannels() {

@@ -13,12 +13,6 @@ namespace {
 
 constexpr float kTiny = 0.00001f;
 
-Matrix4 Product(const Matrix4& a, const Matrix4& b) {
-    Matrix4 result;
-    MatrixMultiplyAffine(a, b, result);
-    return result;
-}
-
 double AngleBetween(const Vector3& a, const Vector3& b) {
     return std::acos(std::clamp(Dot(a, b), -1.0f, 1.0f));
 }
@@ -216,17 +210,17 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
     const Vector3 bone = Normalized(end - joint);
     const Matrix4 swing = TurnBetween(Normalized(endPoint - origin), bone);
     const Vector3 restSide = MatrixTransformDirection(sidePoint - origin, swing);
-    const Matrix4 turn = Product(swing, TurnBetween(Across(restSide, bone), Across(side - joint, bone)));
+    const Matrix4 turn = AffineProduct(swing, TurnBetween(Across(restSide, bone), Across(side - joint, bone)));
 
     if (setMatrices) {
         // In place of the pose that the channels give: about the joint, in the parent's space.
         const Vector3 back = origin + (move ? shift : Vector3{});
         const auto align = [&](Matrix4& matrix) {
-            matrix = Product(matrix, fromWorld);
+            matrix = AffineProduct(matrix, fromWorld);
             MatrixTranslateBy(matrix, -origin.x, -origin.y, -origin.z, matrix);
-            matrix = Product(matrix, turn);
+            matrix = AffineProduct(matrix, turn);
             MatrixTranslateBy(matrix, back.x, back.y, back.z, matrix);
-            if (parent) matrix = Product(matrix, parent->worldMatrix);
+            if (parent) matrix = AffineProduct(matrix, parent->worldMatrix);
         };
         align(worldMatrix);
         align(displayMatrix);
