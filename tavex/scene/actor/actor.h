@@ -151,6 +151,7 @@ class actor : public CSceneElement {
     CChannel* FindChannelByDisplayName(std::string_view name);
     CChannel* FindChannelByName(std::string_view name);
     CChannel* FindChannelById(int id);
+    void SetForGood(int channelId, float value);  // CChannel::SetForGood, where there is such a channel
     template <typename Kind>
     Kind* FindChannelOfKind(ObjectTypeCode kind) {
         return static_cast<Kind*>(FindChannelOfKind(kind));

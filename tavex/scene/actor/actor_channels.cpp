@@ -60,8 +60,7 @@ CChannel* MakeChannel(actor* owner, const StandardChannel& kind, int flags = 0) 
     channel->Init(kind.name, 1, kind.id, owner, flags);
     channel->SetDisplayName(DisplayPartName(kind.name).c_str());
     channel->SetMin(kind.minimum);
-    channel->KeyAllWithValue(kind.value);
-    channel->SetStoredValue(kind.value);
+    channel->SetForGood(kind.value);
     channel->SetTrackingScale(kind.step);
     channel->SetSensitivity(kind.step);
     return channel;
@@ -143,6 +142,10 @@ CChannel* actor::FindChannelByName(std::string_view name) {
     if (CChannel* channel = find(name)) return channel;
     const std::string internal = InternalPartName(name);
     return internal == name ? nullptr : find(internal);
+}
+
+void actor::SetForGood(int channelId, float value) {
+    if (CChannel* channel = FindChannelById(channelId)) channel->SetForGood(value);
 }
 
 CChannel* actor::FindChannelById(int id) {

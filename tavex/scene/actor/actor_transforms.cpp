@@ -209,8 +209,7 @@ void actor::SetPointAtTarget(actor* target) {
     if (target && !pointAtChannel) {
         pointAtParm* channel = NewObject<pointAtParm>(kPointAtChannel);
         channel->Init("Point At", 1, kPointAtParmId, this, kForceLimits);
-        channel->KeyAllWithValue(1);
-        channel->SetStoredValue(1);
+        channel->SetForGood(1);
         channel->SetTrackingScale(0.005f);
         channel->SetMin(0);
         channel->SetMax(1);

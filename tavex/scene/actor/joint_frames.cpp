@@ -24,13 +24,8 @@ void actor::SetOriginPoint(const Vector3& point, bool setRest) {
         }
     }
     for (int axis = 0; axis < 3; ++axis) {
-        for (const int back : {0, 1}) {
-            CChannel* offset = FindChannelById(kXOffsetAId + 2 * axis + back);
-            if (!offset) continue;
-            const float value = back ? -point[axis] : point[axis];
-            offset->KeyAllWithValue(value);
-            offset->SetStoredValue(value);
-        }
+        SetForGood(kXOffsetAId + 2 * axis, point[axis]);
+        SetForGood(kXOffsetAId + 2 * axis + 1, -point[axis]);
     }
     origin = point;
     if (orientation != Vector3{}) SetOrientation(orientation.x, orientation.y, orientation.z, false);

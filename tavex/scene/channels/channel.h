@@ -145,6 +145,10 @@ class CChannel : public CSceneElement {
     void SetTrack(std::shared_ptr<CKeyTrack> newTrack) { track = std::move(newTrack); }
     virtual void KeyAtCurrentFrame();
     void KeyAllWithValue(float value);
+    void SetForGood(float value) {  // in all keys and as what a reset brings back
+        KeyAllWithValue(value);
+        SetStoredValue(value);
+    }
     void NegateKeysInRange(int fromFrame, int toFrame);
     void KeyEveryNth(int fromFrame, int toFrame, int n);
     void MoveKeys(int fromFrame, int toFrame, int offset, bool keepSource);

@@ -153,8 +153,7 @@ void magnetDeformerProp::DeformVertices(Vector3* vertices, int count, float valu
 
 void deformerPropChan::Init(std::string_view name, int newGroup, int newChannelId, actor* newOwner, int newFlags) {
     CChannel::Init(name, newGroup, newChannelId, newOwner, newFlags);
-    KeyAllWithValue(1);
-    SetStoredValue(1);
+    SetForGood(1);
     SetTrackingScale(0.005f);
 }
 

@@ -15,8 +15,7 @@ void AddPropChannels(actor* owner, std::span<const PropChannel> channels) {
         channel->SetMax(row.maximum);
         channel->SetClampMin(row.clamped);
         channel->SetClampMax(row.clamped);
-        channel->KeyAllWithValue(row.value);
-        channel->SetStoredValue(row.value);
+        channel->SetForGood(row.value);
         channel->SetTrackingScale(row.trackingScale);
         channel->SetSensitivity(row.sensitivity);
         owner->AddChannel(channel);

@@ -103,12 +103,7 @@ void waveDeformerProp::FitToParent() {
                                                   {kTranslateXId, low.x - 0.2f * largest},
                                                   {kTranslateYId, (low.y + high.y) / 2},
                                                   {kTranslateZId, (low.z + high.z) / 2}};
-    for (const auto& [id, value] : values) {
-        CChannel* channel = FindChannelById(id);
-        if (!channel) continue;
-        channel->KeyAllWithValue(value);
-        channel->SetStoredValue(value);
-    }
+    for (const auto& [id, value] : values) SetForGood(id, value);
     ReapplyChannels();
 }
 

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int kIsGoal = 1;  // of actor::ikFlags
-
 void SetRotations(actor* part, bool allKeys, bool toInitial) {
     for (const uint32_t kind : {kMatSphereType, kAnyProp, kLightType, kCameraType}) {
         if (part->IsKindOf(kind)) return;
@@ -65,7 +63,7 @@ void figure::ConformTo(figure* target) {
         actor* match = target->actors.Find([&](const actor* other) { return other->displayName == part->displayName; });
         if (!match) match = target->actors.Find([&](actor* other) { return other->HasBaseName(part->internalName); });
 
-        const bool isFreeGoal = part->ikFlags & kIsGoal && part->parent != part->nonInkyParent;
+        const bool isFreeGoal = part->IsChainGoal() && part->parent != part->nonInkyParent;
         if (part == root || part->parent == root || isFreeGoal) part->ReapplyChannels();
         part->SetConformTarget(match);
     }

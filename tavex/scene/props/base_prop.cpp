@@ -33,12 +33,7 @@ void FitToParent(actor* object, float size, const Vector3& place) {
         int id;
         float value;
     } values[] = {{kScaleId, size}, {kTranslateXId, place.x}, {kTranslateYId, place.y}, {kTranslateZId, place.z}};
-    for (const auto& [id, value] : values) {
-        CChannel* channel = object->FindChannelById(id);
-        if (!channel) continue;
-        channel->KeyAllWithValue(value);
-        channel->SetStoredValue(value);
-    }
+    for (const auto& [id, value] : values) object->SetForGood(id, value);
     object->RotationTrack();
 }
 

@@ -85,8 +85,7 @@ void camera::Init(int newValueConvention, int newKeyConvention) {
     for (const auto& kind : lens) {
         auto* channel = NewObject<CChannel>(kind.kind, scene);
         channel->Init(kind.name, 1, kind.id, this, kind.flags);
-        channel->KeyAllWithValue(kind.value);
-        channel->SetStoredValue(kind.value);
+        channel->SetForGood(kind.value);
         channel->SetTrackingScale(kind.trackingScale);
         channel->SetSensitivity(kind.sensitivity);
         AddChannel(channel, true);
@@ -193,7 +192,7 @@ Vector3 camera::Unproject(float x, float y, float depth) {
     const float width = float(std::max(view.Width(), 1)), height = float(std::max(view.Height(), 1));
     const float across = aperture * (x - (float(view.left) + width / 2)) / width;
     const float up = aperture * (y - (float(view.top) + height / 2)) / (height * aspectFactor);
-    return ray * (depth * std::sqrt(1 + (across * across + up * up) / (focal * focal)));
+    return EyePoint() + ray * (depth * std::sqrt(1 + (across * across + up * up) / (focal * focal)));
 }
 
 bool camera::PickGroundPoint(float x, float y, Vector3* out) {

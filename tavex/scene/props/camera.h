@@ -45,7 +45,7 @@ class camera : public actor {
     float FieldOfView();  // degrees
 
     float Depth(const Vector3& worldPoint);
-    // The point on the ray through a pixel, at a depth; for perspective cameras relative to the eye.
+    // The point on the ray through a pixel, at a depth from the eye.
     Vector3 Unproject(float x, float y, float depth);
     // Where that ray meets the ground. False when it doesn't.
     bool PickGroundPoint(float x, float y, Vector3* out);

@@ -49,7 +49,7 @@ TEST_F(CameraTest, ShowsTheWorldUpright) {
 TEST_F(CameraTest, FindsThePointUnderAPixel) {
     for (const Vector3 point : {Vector3{0.2f, 0.1f, -0.3f}, {-0.4f, -0.2f, 0.2f}}) {
         const Vector3 pixel = OnScreen(point);
-        const Vector3 found = eye->EyePoint() + eye->Unproject(pixel.x, pixel.y, eye->Depth(point));
+        const Vector3 found = eye->Unproject(pixel.x, pixel.y, eye->Depth(point));
         EXPECT_LT(Length(found - point), 0.001f);
     }
     Vector3 ground;

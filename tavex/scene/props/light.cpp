@@ -40,13 +40,6 @@ void Hide(actor* object, int channelId, bool hidden) {
     if (CChannel* channel = object->FindChannelById(channelId)) channel->SetHidden(hidden);
 }
 
-void SetForGood(actor* object, int channelId, float value) {
-    CChannel* channel = object->FindChannelById(channelId);
-    if (!channel) return;
-    channel->KeyAllWithValue(value);
-    channel->SetStoredValue(value);
-}
-
 void SetMaterial(MaterialRecord* record, const LightContribution& diffuse, float specular) {
     record->KdColor[0] = diffuse.red;
     record->KdColor[1] = diffuse.green;
@@ -107,7 +100,7 @@ void light::BecomeSpot(bool wasInfinite) {
             distance *= 1.2f;
         }
         const Vector3 place = renderDirection * distance + Vector3{0, 0.3f, 0};
-        for (int axis = 0; axis < 3; ++axis) SetForGood(this, kTranslateXId + axis, place[axis]);
+        for (int axis = 0; axis < 3; ++axis) SetForGood(kTranslateXId + axis, place[axis]);
     }
     for (int axis = 0; axis < 3; ++axis) Hide(this, kTranslateXId + axis, false);
 
@@ -120,8 +113,7 @@ void light::BecomeSpot(bool wasInfinite) {
         channel->Init(kind.name, 1, kind.id, this, kForceLimits);
         channel->SetMin(0);
         channel->SetMax(kind.maximum);
-        channel->KeyAllWithValue(kind.value);
-        channel->SetStoredValue(kind.value);
+        channel->SetForGood(kind.value);
         channel->SetTrackingScale(kind.trackingScale);
         PrependChannel(channel);
     }
@@ -135,8 +127,8 @@ void light::BecomeSpot(bool wasInfinite) {
         }
         Hide(shadowCamera, kFocalId, true);
         Hide(shadowCamera, kTranslateZId, true);
-        SetForGood(shadowCamera, kScaleId, 1);
-        for (int axis = 0; axis < 3; ++axis) SetForGood(shadowCamera, kTranslateXId + axis, 0);
+        shadowCamera->SetForGood(kScaleId, 1);
+        for (int axis = 0; axis < 3; ++axis) shadowCamera->SetForGood(kTranslateXId + axis, 0);
     }
     SetColour(ColorChannels(true), true);
 }
@@ -145,8 +137,8 @@ void light::BecomeInfinite() {
     for (int axis = 0; axis < 3; ++axis) Hide(this, kTranslateXId + axis, true);
     for (const auto& kind : kConeChannels) Hide(this, kind.id, true);
     if (depthCamera) {
-        SetForGood(depthCamera, kTranslateZId, -100);
-        SetForGood(depthCamera, kFocalId, 0);
+        depthCamera->SetForGood(kTranslateZId, -100);
+        depthCamera->SetForGood(kFocalId, 0);
         Hide(depthCamera, kFocalId, true);
     }
     ReadActorResource(7);
@@ -306,8 +298,7 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
     *diffuse = *specular = {};
     if (skip) return false;
 
-    const float share =
-        lightType == kSpotLight ? SpotShare(MatrixTransformPoint(point, renderSpace)) : 1;
+    const float share = lightType == kSpotLight ? SpotShare(MatrixTransformPoint(point, renderSpace)) : 1;
     if (share == 0) return false;
 
     bool isLit = false;

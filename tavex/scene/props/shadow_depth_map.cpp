@@ -27,16 +27,13 @@ void light::RenderDepthMap() {
     AllocateDepthMap();
     if (depthMap.empty()) return;
 
-    const auto setForAllKeys = [&](int id, float value) {
-        if (CChannel* channel = depthCamera->FindChannelById(id)) channel->KeyAllWithValue(value);
-    };
     const ObjectRef<camera> viewCamera = scene->currentCamera;
     {
         const Restoring pass(gShadowPass, true);
         if (viewCamera) viewCamera->SetVisible(false);
         depthCamera->SetVisible(true);
-        if (lightType == kInfiniteLight) setForAllKeys(kFocalId, 0);
-        setForAllKeys(kTranslateZId, lightType == kInfiniteLight ? -100 : 0);
+        if (lightType == kInfiniteLight) depthCamera->SetForGood(kFocalId, 0);
+        depthCamera->SetForGood(kTranslateZId, lightType == kInfiniteLight ? -100 : 0);
 
         // The redraw goes through the depth camera, which leaves its view matrix here; the image renderer fills the
         // map.

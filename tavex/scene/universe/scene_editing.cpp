@@ -169,8 +169,7 @@ void CUniverse::SetGenitalsOn(bool on) {
             complete = false;
             break;
         }
-        shape->KeyAllWithValue(on ? 0 : 1);
-        shape->SetStoredValue(on ? 0 : 1);
+        shape->SetForGood(on ? 0 : 1);
         shape->RotationTrack();
         if (actor* genital = part("genital")) genital->SetVisible(on);
     }

@@ -20,16 +20,6 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 
-namespace {
-
-void SetForGood(CChannel* channel, double value) {
-    if (!channel) return;
-    channel->KeyAllWithValue(float(value));
-    channel->SetStoredValue(float(value));
-}
-
-}  // namespace
-
 // ---- Lights ----
 
 // A spot light of some warm or cool colour, somewhere above on one side, and the camera through which its shadows are
@@ -74,9 +64,9 @@ void CUniverse::BuildDefaultLights() {
         channel->SetSensitivity(kFine);
         if (id <= kTranslateZId) channel->SetHidden(true);
     }
-    SetForGood(lamp->FindChannelById(kRotateXId), -42);
-    SetForGood(lamp->FindChannelById(kRotateYId), RandomRange(-120, -60));
-    SetForGood(lamp->FindChannelById(kRotateZId), 0);
+    lamp->SetForGood(kRotateXId, -42);
+    lamp->SetForGood(kRotateYId, float(RandomRange(-120, -60)));
+    lamp->SetForGood(kRotateZId, 0);
     lamp->UpdateTransforms();
     lamp->SetDoShadow(true);
 
@@ -322,7 +312,7 @@ int CUniverse::CreateMorphDial(std::string_view name) {
     actor* owner = currentFigure->root;
     auto* dial = NewObject<CChannel>(kValueParmChannel, this);
     dial->Init(name, 1, kValueParmId, owner, 0);
-    SetForGood(dial, 0);
+    dial->SetForGood(0);
     dial->SetTrackingScale(0.004f);
     dial->SetSensitivity(0.004f);
     owner->PrependChannel(dial);
