@@ -1,0 +1,92 @@
+// The program: what lives as long as it runs, and the commands that no document answers.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "classlib/application.h"
+#include "tavex/scene/scene_listener.h"
+
+class CFloatDirector;
+class CGWorldBuffer;
+class CModes;
+class TUIDoc;
+
+// At the end of the chain of listeners: refreshes what shows the scene outside its window.
+class TUIAppListener : public CSceneListener {
+  public:
+    int Notify(CUniverse* scene, int code) override;
+};
+
+class TUIApp : public CApplication {
+  public:
+    TUIApp();
+    ~TUIApp() override;
+
+    // ---- application_startup
+
+    void Init();
+    void MakeSwitchboard() override;
+    void MakeDesktop() override;
+    void SetUpFileParameters() override;
+    void SetUpMenus() override;
+    void RegisterClassFactories() override;
+
+    // ---- application_commands
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+    void UpdateMenus() override;
+    bool CanUndo() override;
+    void TaskGone(CTask* task) override;
+    void Idle() override;
+
+    // ---- application_documents
+
+    void StartUpAction(int16_t documentCount) override;
+    void ChooseFile(SFReply& reply) override;
+    void CreateDocument() override;
+    void OpenDocument(SFReply& reply) override;
+    void RevertDocument();
+    bool OpenPreferredScene(int kind);
+    void SetCurrentDocument(TUIDoc* newDocument);  // null: none
+    bool CloseDocument();                          // true when none is open afterwards
+
+    // ---- application_services
+
+    int32_t CleanUp() override;
+    void Resume() override;
+    bool MemoryShortage(Size bytes) override;
+    bool CloseAllWindows() override;
+    void AddRenderWindow(CDirector* window);
+    void RemoveRenderWindow(CDirector* window);
+
+    TUIDoc* document = nullptr;  // the open one; it deletes itself when it closes
+    TUIAppListener listener;
+    std::unique_ptr<CGWorldBuffer> viewBuffer;  // every document's view is drawn into it
+
+  private:
+    void NewDocument(bool withDefaultFigure);
+    void ShowDocument();
+    void OpenScene(const FSSpec& spec, OSType type);
+    bool MakeViewBuffer();
+
+    std::vector<CDirector*> renderWindows;  // they belong to themselves
+    bool firstDocument = true;
+};
+
+extern TUIApp* gTavex;
+
+// The program's own folder, from which its files are named.
+struct ProgramFolder {
+    int16_t volume = 0;
+    int32_t directory = 0;
+};
+extern ProgramFolder gProgramFolder;
+
+// Scenes are known by their type or by the ending of their name.
+bool IsSceneFileName(const Str255 name);
+bool IsSceneType(OSType type);
+
+// Files dropped on a window or handed over by a second start.
+void OpenDroppedFile(SFReply& reply);

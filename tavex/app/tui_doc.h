@@ -1,0 +1,171 @@
+// The document: the scene itself together with the window that shows it, its file, what is selected in it and the
+// undo of its changes. There is one at a time.
+//
+// It is a CDocument for the class library, so commands climb through it; it is a CUniverse for the engine, so whatever
+// changes the scene keeps window, pop-ups and palettes in step; and it listens to the scene's notifications.
+//
+// One source file for each section below.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "classlib/document.h"
+#include "macshim/toolbox_types.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+class TUIActorPopupPane;
+class TUIApp;
+class TUIDoc;
+class TUIFigurePopupPane;
+class TUIPane;
+class CConstrainedWindow;
+
+// Runs the scene's notifications as commands of the document, then tells the application.
+class TUIDocListener : public CSceneListener {
+  public:
+    explicit TUIDocListener(TUIDoc* document) : listeningDocument(document) {}
+    int Notify(CUniverse* scene, int code) override;
+    int OnInterfaceRequest(CSceneElement* sender, int code) override;
+
+  private:
+    TUIDoc* listeningDocument;
+};
+
+class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
+  public:
+    using CObject::operator new;
+    using CObject::operator delete;
+    using CUniverse::Notify;
+
+    // ---- Life: document_lifecycle
+
+    explicit TUIDoc(CGWorldBuffer* viewBuffer);
+    ~TUIDoc() override;
+    void Init(CDirectorOwner* supervisor, bool printable) override;
+    void Activate() override;
+    bool Close(bool quitting) override;
+    bool AskSaveChanges();       // false: the user wants to go on working
+    void RestoreSceneGlobals();  // the process-wide copies of what this scene has set
+    void UpdateWindowTitle();
+    void NotifyTask(CTask* task) override;
+
+    // ---- Files: document_files
+
+    bool Save() override;
+    bool SaveFileAs(SFReply& reply) override;
+    bool PickFileName(SFReply& reply) override;
+    void OpenDocumentFile(SFReply& reply) override;
+    void Revert() override;
+    bool OpenFile(const FSSpec& spec, OSType type);  // false: nothing was read
+    bool AskOpenFile();
+    bool ReadSceneFile(const std::string& path);
+    int ChooseBackgroundImage();                       // 0 when one was chosen and shown
+    int LoadBackgroundImage(const std::string& path);  // 0 when it is shown
+
+    // ---- What the scene tells its window: document_scene_callbacks
+
+    void AddActorFirst(actor* object, bool listInMenu, bool toCurrentFigure = false) override;
+    void AddActor(actor* object, bool listInMenu, bool toCurrentFigure = false) override;
+    void AddActorBeforeLightsAndCameras(actor* object, bool listInMenu) override;
+    void AddActorMenuEntry(std::string_view name, actor* object) override;
+    void RebuildActorMenu() override;
+    void SelectActor(actor* object, bool redraw) override;
+    bool NewFigure() override;
+    void RememberState() override;  // makes gPendingUndoTask; hand it to NotifyTask when the change is made
+    void RefreshViews(bool force) override;
+    void GetViewRect(ViewRect* out) override;
+    void SetAspect(int width, int height) override;
+    void SetScreenPlace(int left, int top) override;
+    void GetScreenPlace(int* left, int* top) override;
+    void CheckInterrupt() override;
+    int LoadDefaultScene(const char* path = nullptr) override;
+    int LoadSceneResource(int index, const char* path = nullptr) override;
+    void RebuildFigurePopup();
+    void SelectActorFromPopup(bool redraw);
+    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+    void BeginUndoStep();  // RememberState, and the task is the last one that can be undone
+
+    // ---- Window and redraw: document_redraw
+
+    void BuildWindow();
+    void Redraw();
+    void DrawActorHighlight();
+    CConstrainedWindow* DocumentWindow() const;
+
+    // ---- Commands and menus: document_view_commands, document_editing_commands, document_menus
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void DoMoreCommands(int32_t command, intptr_t extra = 0);
+    void UpdateMenus() override;
+    void RebuildChainMenu(figure* object);
+
+    // ---- Drawing of the view: document_view_drawing
+
+    int BeginViewDrawing();  // 0, or why nothing can be drawn
+    void DrawBackgroundLayers();
+    void EndViewDrawing();
+    void SketchRender(bool intoView);
+    void BackgroundFromView();
+    void CopyViewToClipboard();
+
+    // ---- Symmetry: document_symmetry
+
+    void MirrorRightArmToLeft(bool mirrorJoints);
+    void MirrorLeftArmToRight(bool mirrorJoints);
+    void MirrorRightLegToLeft(bool mirrorJoints);
+    void MirrorLeftLegToRight(bool mirrorJoints);
+    void MirrorLeftToRight(bool mirrorJoints);
+    void MirrorRightToLeft(bool mirrorJoints);
+    void SwapArms();
+    void SwapLegs();
+    void SwapSides();
+    void StraightenTorso();
+
+    // ---- Picking: document_picking
+
+    bool PickActorAt(Point point, bool skipCurrent);  // makes what it finds current
+    bool PickActor(Point point, actor** found, bool selectFigure);
+    void BeginGroupPick();
+    void EndGroupPick(bool refreshWindow);
+    bool GroupPickRect(const EventRecord& event, Point point);
+    bool PickMaterialColor(const EventRecord& event, Point point);
+
+    // ---- Editing: document_scene_editing
+
+    int SyncToCurrentActor();  // the editing mode that it has set, or 0
+    void DeleteCurrentActor(bool ask);
+    void DeleteCurrentFigure(bool dontAsk);
+    actor* AddBuiltinProp(int kind);
+    void OrbitCamera();
+    void ExchangeChannelStates();  // undo and redo of what RememberState has kept
+
+    TUIPane* mainView = nullptr;
+    TUIActorPopupPane* actorPopup = nullptr;
+    TUIFigurePopupPane* figurePopup = nullptr;
+    bool jointEditClick = false;    // a click in the view goes to the joint editor
+    bool skipSavePrompt = false;    // the document is closed to be read again
+    bool viewFollowsWindow = true;  // the scene's view is what the window shows
+    int32_t lastRenderCommand = 0;
+    bool viewRenderBusy = false;  // a sketch is being drawn into the view
+    bool renderShown = false;     // the view shows a finished image
+};
+
+// The undo of the next change; belongs to the application as soon as it was handed to NotifyTask.
+extern CTask* gPendingUndoTask;
+extern ObjectRef<actor> gLastBodyPart;  // to return to from cameras and lights
+extern bool gRedrawSuppressed;          // a long operation redraws once, at its end
+extern bool gRedrawPending;             // at the next idle turn
+extern bool gLightRedrawPending;
+
+// The part of the main view that an image will show, and the sizes of images.
+extern Rect gProductionFrame;
+extern float gOutputAspect;
+extern int32_t gImageWidth, gImageHeight;
+extern int32_t gRenderWidth, gRenderHeight;  // of the whole view at the scale of the image
+Rect FitProductionFrame(const Rect& view);
+void ComputeRenderSize(const Rect& view);
+
+// The save dialog of every export. The reply's name is the full path.
+void AskExportFileName(TUIDoc* document, SFReply& reply, std::string_view extension, OSType type, int16_t promptId = 0);
