@@ -1,0 +1,35 @@
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/tui_doc.h"
+
+int TUIDocListener::Notify(CUniverse* scene, int code) {
+    switch (code) {
+        case 1025:
+        case 1026:
+        case cmdRedraw:
+        case 1070:
+        case 1071:
+        case cmdEvaluateRedraw:
+        case cmdUseLimits:
+        case cmdSceneChanged:
+        case cmdWatchCursor:
+        case cmdArrowCursor:
+        case cmdRender:
+        case 1285:
+        case cmdShowFootage:
+        case cmdFrameCountChanged:
+        case cmdObjectMoved:
+        case cmdBodyPartMoved:
+        case cmdChangeParent: listeningDocument->DoCommand(code);
+    }
+    return CSceneListener::Notify(scene, code);
+}
+
+int TUIDocListener::OnInterfaceRequest(CSceneElement* sender, int code) {
+    switch (code) {
+        case cmdEvaluateRedraw:
+        case cmdSceneChanged:
+        case cmdWatchCursor:
+        case cmdBodyPartMoved: listeningDocument->DoCommand(code);
+    }
+    return CSceneListener::OnInterfaceRequest(sender, code);
+}
