@@ -2,7 +2,11 @@
 // bending along a curve.
 #pragma once
 
+#include "macshim/toolbox_types.h"
 #include "tavex/scene/channels/channel.h"
+
+struct Region;
+class TUIPane;
 
 // An ellipsoid, as the matrix that makes it from the unit sphere.
 struct ZoneSphere {
@@ -32,6 +36,11 @@ class CZoneChannel : public CChannel {
 
     // True for a part at the end of a limb, where no bend along a curve can be set up.
     bool IsTerminalPart() const;
+
+    // The joint editor works through handles in the view, which its own classes draw and drag.
+    virtual void DrawHandles() {}
+    virtual bool ClickHandles(TUIPane* pane, Point where, int modifiers, int64_t when) { return false; }
+    virtual bool HandleCursor(Point where, Region** mouseRegion) { return false; }
 
     ObjectRef<actor> otherActor;   // the neighbour across the joint
     ObjectRef<actor> matrixActor;  // measured in place of the owner when a bend is taken
