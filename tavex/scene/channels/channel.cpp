@@ -95,8 +95,11 @@ void CChannel::SetValue(float value) {
 
 float CChannel::GetValue() {
     float value = track->IsStatic() ? staticValue : TrackValue();
-    if (!scene || !scene->rawValues)
+    // Channels that follow each other in a circle: the one asked first sees the others without it.
+    if (!valueOps.empty() && !isEvaluated && !(scene && scene->rawValues)) {
+        const Restoring guard(isEvaluated, true);
         for (const auto& op : valueOps) value = op->Apply(value);
+    }
     return LimitsApply() ? Clamped(value) : value;
 }
 

@@ -166,6 +166,7 @@ class CChannel : public CSceneElement {
     // Takes the operation unless one with the same source is there. The answer is the operation when it was taken.
     CValueOp* AddValueOp(std::unique_ptr<CValueOp> op);
     void RemoveValueOp(CValueOp* op);
+
     // Around the drag of a dial.
     void BeginTracking();
     void EndTracking();
@@ -209,7 +210,8 @@ class CChannel : public CSceneElement {
     // The animated value, before value operations and limits.
     virtual float TrackValue();
 
-    bool isTracked = false;  // its own dial is being dragged
+    bool isTracked = false;    // its own dial is being dragged
+    bool isEvaluated = false;  // its value operations are at work
 };
 
 // Keys a channel at the current frame: for walks over an actor's channels.

@@ -120,6 +120,11 @@ TEST_F(Channels, ValueOperationsFollowTheirSource) {
     EXPECT_EQ(dial->GetValue(), 1);
     test.scene.rawValues = false;
 
+    // In a circle each sees the other's own value.
+    AddOp(source, kValueOpPlus, dial);
+    EXPECT_EQ(dial->GetValue(), (1 + (3 + 1)) * 2);
+    source->valueOps.clear();
+
     // The source goes, and with it the operation.
     other->owner->ChannelRemoved(other);
     EXPECT_EQ(dial->valueOps.size(), 1u);

@@ -18,9 +18,10 @@ bool IsSpline(const KeyRecord& key) {
 }  // namespace
 
 float NormalizeAngle360(float angle) {
-    while (angle > 360) angle -= 360;
-    while (angle < 0) angle += 360;
-    return angle;
+    if (angle >= 0 && angle <= 360) return angle;
+    const float rest = std::fmod(angle, 360.0f);
+    if (angle > 360) return rest == 0 ? 360 : rest;
+    return rest < 0 ? rest + 360 : 0;
 }
 
 float CKeyTrack::ValueAt(float time) const {

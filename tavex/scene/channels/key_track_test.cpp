@@ -195,4 +195,6 @@ TEST_F(KeyTrack, OldBlocksAreReadBack) {
 TEST(Angles, ComeIntoOneTurn) {
     EXPECT_EQ(NormalizeAngle360(-30), 330);
     EXPECT_EQ(NormalizeAngle360(720), 360);
+    EXPECT_EQ(NormalizeAngle360(-720), 0);
+    EXPECT_LE(NormalizeAngle360(1e30f), 360);
 }

@@ -37,7 +37,7 @@ class Reader {
     explicit Reader(std::span<const uint8_t> data) : data(data) {}
 
     void Bytes(void* out, size_t size) {
-        if (!Has(size)) return;
+        if (!Has(size) || size == 0) return;
         std::memcpy(out, data.data() + at, size);
         at += size;
     }
@@ -56,7 +56,7 @@ class Swapper : public Reader {
     Swapper(std::span<uint8_t> data, bool fromBigEndian) : Reader(data), bytes(data), fromBigEndian(fromBigEndian) {}
 
     void Words(void* out, size_t count) {
-        if (!Has(4 * count)) return;
+        if (!Has(4 * count) || count == 0) return;
         if (!fromBigEndian) std::memcpy(out, bytes.data() + at, 4 * count);
         for (uint8_t* word = bytes.data() + at; word != bytes.data() + at + 4 * count; word += 4)
             std::reverse(word, word + 4);
