@@ -1,6 +1,7 @@
 #include "tavex/render/image/image_renderer.h"
 
 #include "macshim/quickdraw/quickdraw.h"
+#include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/quickdraw_preview.h"
@@ -85,14 +86,12 @@ void CSceneRenderer::AddMesh(ImageMesh mesh) {
     meshes.push_back(std::move(mesh));
 }
 
-void CSceneRenderer::Render() {
-    if (!gCustomRendered || gAnimationPlaying)
-        DrawBackToFront(meshes, *scene);
-    else if (gShadowPass)
-        RenderDepthMap();
-    else
-        RenderImage();
-    meshes.clear();
+void CSceneRenderer::Render() try {
+    const std::vector<ImageMesh> seen = std::exchange(meshes, {});
+    if (!gCustomRendered || gAnimationPlaying) return DrawBackToFront(seen, *scene);
+    gShadowPass ? RenderDepthMap(seen) : RenderImage(seen);
+} catch (const std::bad_alloc&) {
+    gMemoryFailed = gRenderIncomplete = true;
 }
 
 ShadingSetup CSceneRenderer::Setup() const {
@@ -111,14 +110,14 @@ ShadingSetup CSceneRenderer::Setup() const {
     return setup;
 }
 
-void CSceneRenderer::RenderDepthMap() {
+void CSceneRenderer::RenderDepthMap(std::span<const ImageMesh> seen) {
     if (!gCurrentCamera || !gCurrentCamera->parent || !gCurrentCamera->parent->IsKindOf(kLightType)) return;
     light& source = static_cast<light&>(*gCurrentCamera->parent);
-    if (!source.depthMap.empty()) MakeDepthMap(meshes, Setup(), source.depthMapSize, source.depthMap.data());
+    if (!source.depthMap.empty()) MakeDepthMap(seen, Setup(), source.depthMapSize, source.depthMap.data());
 }
 
-void CSceneRenderer::RenderImage() {
-    if (meshes.empty() || !gCurrentCamera) return;
+void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
+    if (seen.empty() || !gCurrentCamera) return;
 
     ImageFrame frame{.antialiasing = antialiasing};
     if (toNewWindow) {
@@ -149,5 +148,5 @@ void CSceneRenderer::RenderImage() {
     std::unique_ptr<ImageReceiver> receiver;
     if (toNewWindow && gServices.openRenderWindow) receiver = gServices.openRenderWindow();
     if (!receiver) receiver = std::make_unique<PortReceiver>(frame.left, frame.top);
-    gRenderIncomplete = !MakeImage(meshes, Setup(), frame, *receiver);
+    gRenderIncomplete = !MakeImage(seen, Setup(), frame, *receiver);
 }

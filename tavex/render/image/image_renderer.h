@@ -67,8 +67,8 @@ class CSceneRenderer {
 
   private:
     ShadingSetup Setup() const;
-    void RenderDepthMap();
-    void RenderImage();
+    void RenderDepthMap(std::span<const ImageMesh> seen);
+    void RenderImage(std::span<const ImageMesh> seen);
 
     std::vector<ImageMesh> meshes;
 };

@@ -37,3 +37,17 @@ SpanFiller ChooseFiller(const TVLSpanDrawer& drawer, const FillerSet& set) {
     if (set.opaque == FillNone) return FillNone;
     return written == kSpanZWrite ? FillZ_ZWrite : written == kDepthBits ? FillZ_Z : FillNone;
 }
+
+std::string FillerName(const FillerSet& set, SpanFiller filler) {
+    if (filler == FillNone) return "FillNone";
+    if (filler == FillZ_ZWrite) return "FillZ_ZWrite";
+    if (filler == FillZ_Z) return "FillZ_Z";
+
+    const std::string name = set.name, withDepth = std::string(name).insert(name.find('_') + 1, "Z");
+    if (filler == set.opaque) return name;
+    if (filler == set.zOpaque) return withDepth;
+    if (filler == set.blend) return name + "Blend";
+    if (filler == set.zBlend) return withDepth + "Blend";
+    if (filler == set.stipple) return name + "Stipple";
+    return filler == set.zStipple ? withDepth + "Stipple" : "";
+}

@@ -1,6 +1,8 @@
 // The choice of a span filler by what is to be written: colour or only depth, opaque or translucent.
 #pragma once
 
+#include <string>
+
 #include "tavex/render/spans/span_drawer.h"
 
 // The six ways of writing the pixels of one source of colour into one kind of target. The members are called after the
@@ -15,6 +17,9 @@ struct FillerSet {
 
 // The member for the drawer's options, opacity and depth buffer. What no member does gives FillNone.
 SpanFiller ChooseFiller(const TVLSpanDrawer& drawer, const FillerSet& set);
+
+// For messages and tests. Empty for a filler of another set.
+std::string FillerName(const FillerSet& set, SpanFiller filler);
 
 // Only depth: always, and where it is nearer than the stored one.
 int FillZ_ZWrite(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow);

@@ -30,9 +30,9 @@ TVLRect* TVLSpanDrawer::GetClipRect(TVLRect* rect) const {
 }
 
 int TVLSpanDrawer::SetEdges(const Vector3* points, const int* indices, int count) {
-    // Held far beyond any target, where the fixed-point form still has room.
+    // Held far beyond any target, where the fixed-point form still has room for 4096 steps.
     const auto toFixed = [](double x) {
-        constexpr double kFarthest = 1 << 28, kEdgeOne = 1LL << 32;
+        constexpr double kFarthest = 1 << 26, kEdgeOne = 1 << kEdgeBits;
         return int64_t(std::min(std::max(-kFarthest, x), +kFarthest) * kEdgeOne);
     };
 

@@ -76,6 +76,7 @@ inline std::array<int, 3> FanTriangle(const int* indices, int k) {
 class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
   public:
     static constexpr int kMaxEdges = 64;
+    static constexpr int kEdgeBits = 24;
 
     TVLSpanDrawer() = default;
     virtual ~TVLSpanDrawer() = default;
@@ -105,8 +106,9 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
     uint32_t zBias = 0;  // added to every depth
     uint32_t colour = 0;
 
-    // The polygon's edges that cross rows of the clip rectangle, in the polygon's order. x has 32 fraction bits, so
-    // that tall edges end where they should, and belongs to the centre of the edge's current row; fillers advance it.
+    // The polygon's edges that cross rows of the clip rectangle, in the polygon's order. x has kEdgeBits fraction bits,
+    // so that tall edges end where they should, and belongs to the centre of the edge's current row; fillers advance
+    // it.
     int64_t edgeX[kMaxEdges];
     int64_t edgeStep[kMaxEdges];
     int32_t edgeFirstRow[kMaxEdges];

@@ -56,11 +56,12 @@ inline int FillRows(TVLSpanDrawer& drawer, int edgeA, int edgeB, int row, int en
     int64_t left = drawer.edgeX[edgeA], right = drawer.edgeX[edgeB];
     const int64_t leftStep = drawer.edgeStep[edgeA], rightStep = drawer.edgeStep[edgeB];
 
-    constexpr int64_t kHalf = 1LL << 31;
+    constexpr int kEdgeBits = TVLSpanDrawer::kEdgeBits;
+    constexpr int64_t kHalf = 1 << (kEdgeBits - 1);
     const int64_t clipLeft = drawer.clipLeft, clipRight = drawer.clipRight;
     for (; row < endRow; ++row, left += leftStep, right += rightStep) {
-        const int64_t first = std::max(clipLeft, (left + kHalf) >> 32);
-        const int64_t end = std::min(clipRight, (right + kHalf) >> 32);
+        const int64_t first = std::max(clipLeft, (left + kHalf) >> kEdgeBits);
+        const int64_t end = std::min(clipRight, (right + kHalf) >> kEdgeBits);
         if (first < end) draw(row, int(first), int(end));
     }
 
