@@ -98,6 +98,12 @@ TEST_P(RandomEdits, LeaveNothingPointingToWhatIsGone) {
             if (CChannel* channel = AnyChannel(object)) channel->SetValue(float(Random(40)));
             scene.UpdateActor(object);
         },
+        [&] { scene.RememberState(); },
+        [&] {
+            scene.ForEachActor([](actor* part) {
+                for (CChannel* channel : part->channels) channel->RestoreState(true);
+            });
+        },
         [&] { scene.UpdateAndSolve(); },
     };
     for (int step = 0; step < 300; ++step) {
