@@ -1,0 +1,45 @@
+// The pane of the document's window that shows the scene. A click chooses what lies under it and starts the drag of the
+// current tool; with Option or the space bar held it moves the camera instead, whatever the tool.
+#pragma once
+
+#include "classlib/panorama.h"
+#include "tavex/scene/object_ref.h"
+
+class TUIDoc;
+class actor;
+
+class TUIPane : public CPanorama {
+  public:
+    void Init(CView* enclosure, CBureaucrat* supervisor, int32_t width, int32_t height, int32_t hPlace, int32_t vPlace,
+              int16_t hSizing, int16_t vSizing) override;
+
+    void Draw(const Rect& area) override;
+    void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+    bool IsNearPoint(Point previous, Point now) const override;
+    void AdjustCursor(Point where, struct Region** region) override;
+    void TrackMouse(CMouseTask* task, Point start, const Rect& pin) override;
+
+    // The body part or object to act on under a point; with allowRing a click on the ring around the current figure
+    // takes the whole figure.
+    actor* PickActor(Point where, bool allowRing);
+
+    // Drags the scene's current camera with a task, as one step of undo. The current actor stays the one it was.
+    void TrackCurrentCamera(CMouseTask* task, Point start);
+
+    // True while a redraw only shows or hides the highlight of a whole figure. Any other redraw ends the highlight.
+    bool IsHighlightRedraw();
+
+    ObjectRef<actor> hoverActor;  // highlighted under the pointer
+
+  private:
+    TUIDoc* Document() const;
+    void MoveCamera(CMouseTask* task, Point start);
+    void ToggleDynamicsLock(Point where);
+    void DragWithTool(Point where, bool changeMode);
+    void ShowHover(actor* object);
+
+    bool highlightRedraw = false;
+};
+
+// The current actor when the last click in the view began.
+extern ObjectRef<actor> gClickStartActor;

@@ -1,0 +1,93 @@
+// The palette of the editing state: what the mouse works on (the mode), what a drag does (the tool), and the dials with
+// the parameters of the current actor.
+#pragma once
+
+#include <string>
+
+#include "classlib/director.h"
+#include "macshim/toolbox_types.h"
+#include "tavex/base/pointer_list.h"
+#include "tavex/scene/object_ref.h"
+
+class CChannel;
+class CMouseTask;
+class CPictureButton;
+class CView;
+class actor;
+
+// Numbers of gCurrentMode.
+enum EditingMode : int32_t {
+    kLockMode = 6,
+    kCameraMode = 7,
+    kBodyMode = 8,  // the whole figure
+    kLightMode = 9,
+    kLight2Mode = 10,
+    kLight3Mode = 11,
+    kActorMode = 14,
+};
+
+extern CMouseTask* gCurrentToolTask;  // what a drag in the main view runs
+extern bool gSceneRedrawn;            // the scene was evaluated and drawn since the mode or tool began to change
+
+class CModes : public CFloatDirector {
+  public:
+    static constexpr int kDialsOnPage = 11;
+
+    void Init(CDirectorOwner* supervisor) override;
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void UpdateMenus() override;
+    void Suspend() override;
+    void Resume() override;
+
+    void SetMode(int mode);
+    void SetTool(int tool, bool turnOn);
+    // Tools that can't be used in the mode are greyed; a current one gives way to another.
+    void UpdateToolButtons();
+
+    // The dials show the visible channels of the list, a page at a time. Null empties them.
+    void LoadParameterDials(PointerListOf<CChannel>* channels, actor* owner);
+    void ClearParameterDials();
+    void RefreshDialValues();
+    void NextDialPage();
+    void PreviousDialPage();
+
+    // Dials of the visible page, from 1. Nothing (null, 0, an empty name) stands where there is no channel.
+    CChannel* DialChannel(int position) const;
+    std::string DialName(int position) const;
+    float DialValue(int position) const;
+
+    // The selected dial is the one that ParameterTask drags.
+    void SelectDial(int position);  // 0: none
+    bool SelectDialChannel(CChannel* channel);
+    void SelectFirstDial() { SelectDial(1); }
+    void ReleaseDialSelection();
+    CChannel* CurrentDialChannel() const { return dialChannels.empty() ? nullptr : dialChannel.Get(); }
+    std::string CurrentDialName() const;
+
+    void FillActorPopup(const PointerListOf<actor>* actors);
+    void RefreshWindow();
+    void RefreshLightColors();
+    void SelectLight(int number);  // 1 to 3, and its options
+
+  private:
+    struct ToolButton;
+    CPictureButton* Button(int32_t item) const;
+    CView* Item(int32_t item) const;
+    void ShowModeButton(int ofMode);
+    void SetUsable(const ToolButton& tool, bool usable);
+    void ShowLightItems(bool lights);
+    void RefreshDials();
+    void EnterBodyMode();
+    void UseDial(CChannel* channel);
+
+    int32_t mode = 0;
+    int32_t previousMode = 0;
+    int32_t tool = 0;
+    int32_t lightCommand = 538;  // the light chosen last
+    ObjectRef<CChannel> dialChannel;
+    std::vector<ObjectRef<CChannel>> dialChannels;
+    int32_t firstDial = 0;  // place in the list of the channel on dial 1
+};
+
+extern CModes* gModes;
