@@ -1,0 +1,53 @@
+// The text of a figure file: parts with their joints and channels, parent links, inverse kinematics and materials.
+// Records in, text out: whoever makes figures, from a hierarchy of joints or from tables, writes the same file.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tavex/base/math_types.h"
+
+// One dial of an actor, in the form that all scene files share.
+struct ChannelText {
+    std::string type, name, displayName;
+    float value = 0, minimum = -100000, maximum = 100000, trackingScale = 0.004f;
+    bool isHidden = false;
+};
+std::string WriteChannelText(const ChannelText& channel);
+
+struct FigurePart {
+    struct Zone {
+        Vector3 centre, radii;
+    };
+
+    std::string name;
+    std::array<char, 3> order = {'x', 'y', 'z'};  // of its rotations; the first turns the part around its own axis
+    int parent = -1;
+    Vector3 joint, end, centre;
+    float twistStart = 0.02f, twistEnd = 0.07f;  // along the first axis
+    // By axis: the angles around the joint between which a bend is full and falls off.
+    std::array<std::array<float, 4>, 3> bendAngles = {{{315, 225, 135, 45}, {315, 225, 135, 45}, {315, 225, 135, 45}}};
+    std::array<std::array<float, 2>, 3> limits = {{{-360000, 360000}, {-360000, 360000}, {-360000, 360000}}};
+    std::optional<std::array<Zone, 2>> reachOnParent;  // moving the parent's skin fades out between the two
+
+    std::string customGeometry;  // its own mesh as scene text; without it the group of its name in the figure's mesh
+    std::string shapeChannels;   // more dials, as text: those that change the skin before the joints bend it,
+    std::string otherChannels;   // and those that come last
+    bool isCurve = false;
+};
+
+struct FigureChain {
+    std::string name;
+    std::vector<int> links;  // parts, from the root of the limb on
+    int goal = -1;
+};
+
+struct FigureDescription {
+    std::string geometryFile;  // colon path of the mesh that holds the parts as groups; empty when each brings its own
+    std::vector<FigurePart> parts;
+    std::vector<FigureChain> chains;
+    std::string materials;  // material blocks as text; empty writes plain skin
+};
+std::string WriteFigureText(const FigureDescription& figure);

@@ -1,0 +1,46 @@
+#include "tools/mkcontent/body_mesh.h"
+
+#include "tools/mkcontent/text.h"
+
+namespace {
+
+int NumberOf(std::vector<std::string>& names, const std::string& name) {
+    const auto found = std::find(names.begin(), names.end(), name);
+    if (found != names.end()) return int(found - names.begin());
+    names.push_back(name);
+    return int(names.size()) - 1;
+}
+
+}  // namespace
+
+int BodyMesh::PartNumber(const std::string& name) {
+    return NumberOf(parts, name);
+}
+
+int BodyMesh::MaterialNumber(const std::string& name) {
+    return NumberOf(materials, name);
+}
+
+std::string WriteObj(const BodyMesh& mesh, double scale) {
+    std::string text;
+    for (const Vec& p : mesh.points) text += Format("v %.6f %.6f %.6f\n", p.x * scale, p.y * scale, p.z * scale);
+    for (const auto& [u, v] : mesh.textures) text += Format("vt %.5f %.5f\n", u, v);
+    for (int part = 0; part < int(mesh.parts.size()); ++part) {
+        text += "g " + mesh.parts[size_t(part)] + "\n";
+        for (int material = 0; material < int(mesh.materials.size()); ++material) {
+            bool isNamed = false;
+            for (const BodyMesh::Face& face : mesh.faces) {
+                if (face.part != part || face.material != material) continue;
+                if (!isNamed) text += "usemtl " + mesh.materials[size_t(material)] + "\n";
+                isNamed = true;
+                text += "f";
+                for (const BodyMesh::Corner& corner : face.corners) {
+                    text += Format(" %d", corner.point + 1);
+                    if (corner.texture >= 0) text += Format("/%d", corner.texture + 1);
+                }
+                text += "\n";
+            }
+        }
+    }
+    return text;
+}

@@ -1,0 +1,181 @@
+#include "tools/mkcontent/figure_file.h"
+
+#include <stdexcept>
+
+#include "tavex/interchange/figure_text.h"
+#include "tools/mkcontent/proportions.h"
+#include "tools/mkcontent/text.h"
+
+namespace {
+
+struct Chain {
+    const char* name;
+    std::vector<const char*> links;
+    const char* goal;
+};
+const Chain kChains[] = {
+    {"rightLeg", {"rThigh", "rShin"}, "rFoot"},
+    {"leftLeg", {"lThigh", "lShin"}, "lFoot"},
+    {"rightArm", {"rShldr", "rForeArm"}, "rHand"},
+    {"leftArm", {"lShldr", "lForeArm"}, "lHand"},
+};
+
+float InTurn(double degrees) {
+    degrees = std::fmod(degrees, 360);
+    return float(degrees < 0 ? degrees + 360 : degrees);
+}
+
+// A bend moves the skin fully within the inner angles around the bone's direction and not at all beyond the outer.
+std::array<float, 4> BendAngles(const JointRow& joint, const Vec& direction, int axis, bool isRight) {
+    const double angle = Degrees(axis == 0   ? std::atan2(direction.y, -direction.z)
+                                 : axis == 1 ? std::atan2(direction.z, direction.x)
+                                             : std::atan2(direction.y, direction.x));
+    const auto [lowerFull, lowerNone, upperFull, upperNone] = joint.bend;
+    double below[2] = {upperFull, upperNone}, above[2] = {upperFull, upperNone};
+    if (axis == 2) std::copy_n(&joint.bend[0], 2, isRight ? above : below);  // seen in a mirror, angles run backwards
+    return {InTurn(angle + above[1]), InTurn(angle + above[0]), InTurn(angle - below[0]), InTurn(angle - below[1])};
+}
+
+class FigureMaker {
+  public:
+    FigureMaker(const BodyTable& table, const BodyMesh& bodyMesh)
+        : body(table), mesh(bodyMesh), proportions(table), scale(table["scale"]) {}
+
+    FigureDescription Make(const std::string& geometryFile) {
+        figure.geometryFile = geometryFile;
+        for (const JointRow& joint : body.joints)
+            if (!joint.isPaired) AddPart(joint, "", false);
+        for (const char* side : {"l", "r"})
+            for (const JointRow& joint : body.joints)
+                if (joint.isPaired) AddPart(joint, side, side[0] == 'r');
+        for (size_t i = 0; i < figure.parts.size(); ++i) PlaceEnd(int(i));
+        for (const Chain& chain : kChains) {
+            FigureChain& added = figure.chains.emplace_back();
+            added.name = chain.name;
+            for (const char* link : chain.links) added.links.push_back(PartNumber(link));
+            added.goal = PartNumber(chain.goal);
+        }
+        figure.materials = Materials();
+        return figure;
+    }
+
+  private:
+    int PartNumber(const std::string& name) const {
+        for (size_t i = 0; i < figure.parts.size(); ++i)
+            if (figure.parts[i].name == name) return int(i);
+        throw std::runtime_error("the figure has no part " + name);
+    }
+
+    Vector3 Placed(const Vec& point) const { return ToFloat(proportions(point) * scale); }
+
+    FigurePart::Zone PlacedZone(const Ellipsoid& zone, bool isRight) const {
+        FigurePart::Zone placed;
+        const Vec centre = isRight ? Mirrored(zone.centre) : zone.centre;
+        placed.centre = Placed(centre);
+        for (size_t axis = 0; axis < 3; ++axis) {
+            Vec step;
+            step[axis] = zone.radii[axis];
+            placed.radii[axis] = std::abs(Placed(centre + step)[axis] - Placed(centre - step)[axis]) / 2;
+        }
+        return placed;
+    }
+
+    void AddPart(const JointRow& joint, const std::string& side, bool isRight) {
+        FigurePart part;
+        part.name = side + joint.name;
+        std::copy_n(joint.order.begin(), 3, part.order.begin());
+        if (!joint.parent.empty()) {
+            const bool isParentPaired = std::isupper(static_cast<unsigned char>(joint.parent[0]));
+            part.parent = PartNumber((isParentPaired ? side : "") + joint.parent);
+        }
+        const Vec direction = isRight ? Mirrored(joint.direction) : joint.direction;
+        part.joint = Placed(isRight ? Mirrored(joint.centre) : joint.centre);
+        directions.push_back(ToFloat(direction));
+        for (int axis = 0; axis < 3; ++axis) {
+            part.bendAngles[size_t(axis)] = BendAngles(joint, direction, axis, isRight);
+            const auto [minimum, maximum] = joint.limits[size_t(axis)];
+            part.limits[size_t(axis)] = isRight && axis != 0 ? std::array{float(-maximum), float(-minimum)}
+                                                             : std::array{float(minimum), float(maximum)};
+        }
+        if (joint.reachOnParent) {
+            const auto& [inner, outer] = *joint.reachOnParent;
+            part.reachOnParent = {PlacedZone(inner, isRight), PlacedZone(outer, isRight)};
+        }
+        if (joint.twist) {  // given on the axis of the bone
+            const size_t axis = size_t(joint.order[0] - 'x');
+            for (size_t i : {0, 1}) {
+                Vec point = joint.centre;
+                point[axis] = (*joint.twist)[i];
+                (i ? part.twistEnd : part.twistStart) = Placed(isRight ? Mirrored(point) : point)[axis];
+            }
+        }
+        hasTwist.push_back(joint.twist.has_value());
+        if (joint.name == "Hand") {
+            for (const char* dial : {"handGrasp", "thumbGrasp", "handSpread"})
+                part.otherChannels += WriteChannelText({dial, dial, dial, 0, -50, 90, 1, false});
+        }
+
+        const auto found = std::find(mesh.parts.begin(), mesh.parts.end(), part.name);
+        if (found == mesh.parts.end()) throw std::runtime_error("the mesh has no part " + part.name);
+        Vec low = {1e9, 1e9, 1e9}, high = -low;
+        float reach = 0;
+        for (const BodyMesh::Face& face : mesh.faces) {
+            if (face.part != int(found - mesh.parts.begin())) continue;
+            for (const BodyMesh::Corner& corner : face.corners) {
+                const Vec point = mesh.points[size_t(corner.point)] * scale;
+                for (size_t axis = 0; axis < 3; ++axis) {
+                    low[axis] = std::min(low[axis], point[axis]);
+                    high[axis] = std::max(high[axis], point[axis]);
+                }
+                reach = std::max(reach, Dot(ToFloat(point) - part.joint, directions.back()));
+            }
+        }
+        part.centre = ToFloat((low + high) * 0.5);
+        part.end = part.joint + directions.back() * reach;
+        figure.parts.push_back(std::move(part));
+    }
+
+    // A part ends where the part begins that goes on in its direction; the last ones end with their skin.
+    void PlaceEnd(int index) {
+        FigurePart& part = figure.parts[size_t(index)];
+        float straightest = 0.8f;
+        for (const FigurePart& child : figure.parts) {
+            if (child.parent != index) continue;
+            const float straightness = Dot(Normalized(child.joint - part.joint), directions[size_t(index)]);
+            if (straightness <= straightest) continue;
+            straightest = straightness;
+            part.end = child.joint;
+        }
+        if (hasTwist[size_t(index)]) return;
+        const size_t axis = size_t(part.order[0] - 'x');
+        part.twistStart = part.joint[axis];
+        part.twistEnd = part.end[axis];
+    }
+
+    std::string Materials() const {
+        std::string text;
+        for (const char* keyword : {"material", "presetMaterial"}) {
+            for (const MaterialRow& material : body.materials) {
+                text += Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1 \n\t\tKsColor %g %g %g 1 \n", keyword,
+                               material.name.c_str(), material.colour.x, material.colour.y, material.colour.z,
+                               material.shine, material.shine, material.shine);
+                text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n\t\t}\n", material.hardness);
+            }
+        }
+        return text;
+    }
+
+    const BodyTable& body;
+    const BodyMesh& mesh;
+    Proportions proportions;
+    double scale;
+    FigureDescription figure;
+    std::vector<Vector3> directions;
+    std::vector<bool> hasTwist;
+};
+
+}  // namespace
+
+std::string WriteFigureFile(const BodyTable& body, const BodyMesh& mesh, const std::string& geometryFile) {
+    return WriteFigureText(FigureMaker(body, mesh).Make(geometryFile));
+}

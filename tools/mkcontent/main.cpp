@@ -1,0 +1,66 @@
+// Makes the files that the program reads at run time: scenes, figures, props and the library.
+//
+//     mkcontent <folder of tables> <program folder>
+//
+// The same tables always give the same bytes.
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+
+#include "tools/mkcontent/figure_file.h"
+#include "tools/mkcontent/packed_mesh.h"
+#include "tools/mkcontent/prop_shapes.h"
+#include "tools/mkcontent/scene_text.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Lines end as in all text files of the program.
+void Write(const fs::path& path, const std::string& text) {
+    fs::create_directories(path.parent_path());
+    std::string lines;
+    lines.reserve(text.size() + text.size() / 16);
+    for (char c : text) {
+        if (c == '\n') lines += '\r';
+        lines += c;
+    }
+    std::ofstream file(path, std::ios::binary);
+    file << lines;
+    if (!file.flush()) throw std::runtime_error("cannot write " + path.string());
+}
+
+void Make(const fs::path& tables, const fs::path& program) {
+    const fs::path runtime = program / "Runtime", geometries = runtime / "Geometries", library = runtime / "libraries";
+
+    for (const PropShape& shape : MakePropShapes()) Write(geometries / shape.path, shape.obj);
+
+    Write(runtime / "scripts/camerasAndLights", WriteDefaultScene(ReadSceneTable(tables / "scene.par")));
+    const std::string standardFigure = "{\nreadScript :Runtime:libraries:figure:People:Standard Figure.cr2\n}\n";
+    Write(runtime / "scripts/newScene", standardFigure);
+    Write(runtime / "scripts/tavex1SetTemplate", standardFigure);
+    for (const char* name : {"maleCommon.include", "figureCommon.include", "defaultMaterial"})
+        Write(runtime / "figures" / name, "{\n}\n");
+
+    const BodyTable body(tables / "figure/figure.par", {});
+    const BodyMesh mesh = ReadPackedObj(tables / "figure/man.obj.gz", body["scale"]);
+    Write(geometries / "standard/standard.obj", WriteObj(mesh, body["scale"]));
+    Write(library / "figure/People/Standard Figure.cr2",
+          WriteFigureFile(body, mesh, ":Runtime:Geometries:standard:standard.obj"));
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count != 3) {
+        std::fprintf(stderr, "usage: mkcontent <folder of tables> <program folder>\n");
+        return 2;
+    }
+    try {
+        Make(arguments[1], arguments[2]);
+    } catch (const std::exception& problem) {
+        std::fprintf(stderr, "mkcontent: %s\n", problem.what());
+        return 1;
+    }
+}

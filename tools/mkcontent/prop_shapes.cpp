@@ -1,0 +1,192 @@
+#include "tools/mkcontent/prop_shapes.h"
+
+#include <functional>
+
+#include "tools/mkcontent/body_mesh.h"
+
+namespace {
+
+// A mesh of surfaces that are grids of quads in their texture's directions u and v. Units: a person is 0.7 high.
+class Shape {
+  public:
+    explicit Shape(const char* name) {
+        mesh.PartNumber(name);
+        mesh.MaterialNumber("Preview");
+    }
+
+    // Corners at the same place become one, so that poles get triangles and closed surfaces no seam.
+    Shape& Surface(int across, int up, const std::function<Vec(double u, double v)>& place) {
+        std::vector<BodyMesh::Corner> corners;
+        for (int j = 0; j <= up; ++j) {
+            for (int i = 0; i <= across; ++i) {
+                const double u = double(i) / across, v = double(j) / up;
+                mesh.textures.push_back({u, v});
+                corners.push_back({PointAt(place(u, v)), int(mesh.textures.size()) - 1});
+            }
+        }
+        for (int j = 0; j < up; ++j) {
+            for (int i = 0; i < across; ++i) {
+                const int first = j * (across + 1) + i;
+                AddFace({corners[size_t(first)], corners[size_t(first + 1)], corners[size_t(first + across + 2)],
+                         corners[size_t(first + across + 1)]});
+            }
+        }
+        return *this;
+    }
+
+    // Turns an outline (distance from the axis, height) around the y axis.
+    Shape& Turned(const std::vector<std::array<double, 2>>& outline, int sides) {
+        const int rows = int(outline.size()) - 1;
+        return Surface(sides, rows, [&](double u, double v) {
+            const auto [radius, y] = outline[size_t(std::lround(v * rows))];
+            const double angle = 2 * std::numbers::pi * u;
+            return Vec{radius * std::sin(angle), y, radius * std::cos(angle)};
+        });
+    }
+
+    // A pipe along a line in the x-y plane, closed by flat ends.
+    Shape& Pipe(const std::vector<Vec>& line, const std::vector<double>& radii, int sides) {
+        const int rows = int(line.size()) + 1;
+        return Surface(sides, rows, [&](double u, double v) {
+            const int row = int(std::lround(v * rows)), last = int(line.size()) - 1;
+            const int i = std::clamp(row - 1, 0, last);
+            if (row == 0 || row == rows) return line[size_t(i)];
+            const Vec along = Normalized(line[size_t(std::min(i + 1, last))] - line[size_t(std::max(i - 1, 0))]);
+            const Vec side = {-along.y, along.x, 0};
+            const double angle = -2 * std::numbers::pi * u;
+            return line[size_t(i)] + (side * std::cos(angle) + Vec{0, 0, 1} * std::sin(angle)) * radii[size_t(i)];
+        });
+    }
+
+    // A box between two corners.
+    Shape& Box(const Vec& low, const Vec& high) {
+        const auto corner = [&](int x, int y, int z) {
+            return Vec{x ? high.x : low.x, y ? high.y : low.y, z ? high.z : low.z};
+        };
+        static constexpr int kSides[6][4][3] = {
+            {{0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}, {{1, 0, 0}, {0, 0, 0}, {0, 1, 0}, {1, 1, 0}},
+            {{1, 0, 1}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}}, {{0, 0, 0}, {0, 0, 1}, {0, 1, 1}, {0, 1, 0}},
+            {{0, 1, 1}, {1, 1, 1}, {1, 1, 0}, {0, 1, 0}}, {{0, 0, 0}, {1, 0, 0}, {1, 0, 1}, {0, 0, 1}}};
+        for (const auto& side : kSides) {
+            Surface(1, 1, [&](double u, double v) {
+                const auto& at = side[v == 0 ? (u == 0 ? 0 : 1) : (u == 0 ? 3 : 2)];
+                return corner(at[0], at[1], at[2]);
+            });
+        }
+        return *this;
+    }
+
+    std::string Obj() const { return WriteObj(mesh, 1); }
+
+  private:
+    int PointAt(const Vec& point) {
+        for (size_t i = 0; i < mesh.points.size(); ++i)
+            if (Length(mesh.points[i] - point) < 1e-7) return int(i);
+        mesh.points.push_back(point);
+        return int(mesh.points.size()) - 1;
+    }
+
+    void AddFace(std::vector<BodyMesh::Corner> corners) {
+        for (size_t i = corners.size(); i-- > 0;)
+            if (corners[i].point == corners[(i + 1) % corners.size()].point) corners.erase(corners.begin() + long(i));
+        if (corners.size() > 2) mesh.faces.push_back({std::move(corners), 0, 0});
+    }
+
+    BodyMesh mesh;
+};
+
+std::vector<std::array<double, 2>> HalfCircle(double radius, int steps) {
+    std::vector<std::array<double, 2>> outline;
+    for (int i = 0; i <= steps; ++i) {
+        const double angle = std::numbers::pi * i / steps;
+        outline.push_back({i == 0 || i == steps ? 0 : radius * std::sin(angle), radius - radius * std::cos(angle)});
+    }
+    return outline;
+}
+
+Shape Torus() {
+    Shape shape("torus");
+    constexpr double kRing = 0.04, kTube = 0.01;
+    return shape.Surface(40, 16, [](double u, double v) {
+        const double around = 2 * std::numbers::pi * u, across = 2 * std::numbers::pi * v;
+        const double radius = kRing - kTube * std::cos(across);
+        return Vec{radius * std::sin(around), kTube - kTube * std::sin(across), radius * std::cos(around)};
+    });
+}
+
+Shape Cane() {
+    std::vector<Vec> line = {{0, 0, 0}, {0, 0.012, 0}, {0, 0.013, 0}, {0, 0.11, 0}, {0, 0.21, 0}, {0, 0.3, 0}};
+    std::vector<double> radii = {0.0045, 0.005, 0.0037, 0.004, 0.0043, 0.0046};
+    for (int i = 1; i <= 12; ++i) {  // the handle
+        const double angle = std::numbers::pi * 1.1 * i / 12;
+        line.push_back({0.021 - 0.021 * std::cos(angle), 0.3 + 0.021 * std::sin(angle), 0});
+        radii.push_back(0.0046);
+    }
+    return Shape("cane").Pipe(line, radii, 12);
+}
+
+Shape Stairs() {
+    Shape shape("stairs");
+    constexpr int kSteps = 6;
+    constexpr double kRise = 0.068, kTread = 0.106, kHalfWidth = 0.18;  // 18 by 28 cm for a person of 1.84 m
+    for (int i = 0; i < kSteps; ++i)
+        shape.Box({-kHalfWidth, 0, -(i + 1) * kTread}, {kHalfWidth, (i + 1) * kRise, -i * kTread});
+    return shape;
+}
+
+// A horseshoe that stands on its poles.
+Shape Magnet() {
+    std::vector<Vec> line = {{-0.25, 0, 0}, {-0.25, 0.2, 0}, {-0.25, 0.4, 0}, {-0.25, 0.55, 0}};
+    for (int i = 1; i < 16; ++i) {
+        const double angle = std::numbers::pi * i / 16;
+        line.push_back({-0.25 * std::cos(angle), 0.55 + 0.25 * std::sin(angle), 0});
+    }
+    for (double y : {0.55, 0.4, 0.2, 0.0}) line.push_back({0.25, y, 0});
+    return Shape("magnet").Pipe(line, std::vector<double>(line.size(), 0.1), 10);
+}
+
+Shape Wave() {
+    return Shape("wave").Surface(32, 4, [](double u, double v) {
+        return Vec{u - 0.5, 0.08 * std::sin(4 * std::numbers::pi * u), (0.5 - v) * 0.4};
+    });
+}
+
+// A lamp that shines along +z, with its mount.
+Shape SpotLamp() {
+    Shape shape("spotLite");
+    const std::vector<std::array<double, 2>> outline = {
+        {0, -0.035},   {0.012, -0.035}, {0.016, -0.03}, {0.016, -0.008}, {0.028, 0.02},
+        {0.030, 0.02}, {0.030, 0.023},  {0.026, 0.023}, {0.013, -0.004}, {0, -0.006}};
+    const int rows = int(outline.size()) - 1;
+    return shape.Surface(20, rows, [&](double u, double v) {
+        const auto [radius, z] = outline[size_t(std::lround(v * rows))];
+        const double angle = 2 * std::numbers::pi * u;
+        return Vec{radius * std::cos(angle), radius * std::sin(angle), z};
+    });
+}
+
+Shape Plane(const char* name, double size, int cells) {
+    return Shape(name).Surface(cells, cells, [=](double u, double v) {
+        return Vec{(u - 0.5) * size, 0, (0.5 - v) * size};
+    });
+}
+
+}  // namespace
+
+std::vector<PropShape> MakePropShapes() {
+    return {
+        {"props/ball.obj", Shape("ball").Turned(HalfCircle(0.05, 16), 32).Obj()},
+        {"props/box.obj", Shape("box").Box({-0.05, 0, -0.05}, {0.05, 0.1, 0.05}).Obj()},
+        {"props/cane.obj", Cane().Obj()},
+        {"props/cone.obj", Shape("cone").Turned({{0, 0}, {0.05, 0}, {0.025, 0.05}, {0, 0.1}}, 32).Obj()},
+        {"props/cylTex.obj", Shape("cylinder").Turned({{0, 0}, {0.05, 0}, {0.05, 0.1}, {0, 0.1}}, 32).Obj()},
+        {"props/square.obj", Plane("square", 0.1, 1).Obj()},
+        {"props/stairs.obj", Stairs().Obj()},
+        {"props/torusThin.obj", Torus().Obj()},
+        {"props/ground.obj", Plane("ground", 4, 20).Obj()},
+        {"deform/base.obj", Shape("base").Turned({{0, 0}, {0.3, 0}, {0.3, 0.02}, {0, 0.02}}, 32).Obj()},
+        {"deform/magnet.obj", Magnet().Obj()},
+        {"deform/wave2Sided.obj", Wave().Obj()},
+        {"lights/spotLite.obj", SpotLamp().Obj()},
+    };
+}

@@ -1,0 +1,117 @@
+#include "tools/mkcontent/scene_text.h"
+
+#include <fstream>
+#include <stdexcept>
+
+#include "tavex/interchange/figure_text.h"
+#include "tools/mkcontent/body_table.h"
+#include "tools/mkcontent/text.h"
+
+namespace {
+
+constexpr float kFar = 100000;
+
+std::string Dial(const char* type, const char* name, double value, double trackingScale = 0.004,
+                 bool isHidden = false) {
+    return WriteChannelText({type, name, name, float(value), -kFar, kFar, float(trackingScale), isHidden});
+}
+
+std::string ScaleDials() {
+    std::string text;
+    for (const auto& [type, name] :
+         {std::pair{"scale", "scale"}, {"scaleX", "xScale"}, {"scaleY", "yScale"}, {"scaleZ", "zScale"}})
+        text += WriteChannelText({type, name, name, 1, 0.001f, kFar, 0.004f, false});
+    return text;
+}
+
+std::string ShadowCameraName(const LightRow& light) {
+    return "SHADOW_CAM_" + light.name;
+}
+
+// Looks along its light and frames by itself what casts shadows.
+std::string WriteShadowCamera(const LightRow& light) {
+    return "camera " + ShadowCameraName(light) + "\n\t{\n\tname Shadow Camera " + light.name.substr(5) +
+           "\n\toff\n\tdynamicsLock 1\n\thidden 1\n\taddToMenu 0\n\tincludeInDepthCue 0\n\tparent " + light.name +
+           "\n\tendPoint 0 1 0\n\tchannels\n\t\t{\n" + Dial("camAutoScale", "autoScale", 1, 0.004, true) +
+           Dial("scale", "scale", 1) + Dial("translateZ", "ztran", -100, 0.004, true) +
+           Dial("camAutoCenterX", "autoX", 0, 0.004, true) + Dial("camAutoCenterY", "autoY", 0, 0.004, true) +
+           Dial("translateX", "xtran", 0) + Dial("translateY", "ytran", 0) +
+           "\t\t}\n\tport 0 1 0 1\n\tcameraModel depth\n\t}\n";
+}
+
+}  // namespace
+
+SceneTable ReadSceneTable(const std::string& path) {
+    std::ifstream file(path);
+    if (!file) throw std::runtime_error("cannot open " + path);
+    SceneTable scene;
+    for (std::string line; std::getline(file, line);) {
+        const std::vector<std::string> words = Words(line);
+        if (words.empty()) continue;
+        if (words[0] == "camera") {
+            const std::vector<double> n = Numbers(words, 3, 7);
+            scene.cameras.push_back({words[1],
+                                     words[2] == "-" ? "" : words[2],
+                                     n[0],
+                                     {n[1], n[2], n[3]},
+                                     {n[4], n[5], n[6]},
+                                     words.back() == "offsets"});
+        } else if (words[0] == "light") {
+            const std::vector<double> n = Numbers(words, 2, 7);
+            scene.lights.push_back({words[1], n[0], n[1], {n[2], n[3], n[4]}, n[5], n[6]});
+        } else {
+            throw std::runtime_error(path + ": unknown keyword " + words[0]);
+        }
+    }
+    return scene;
+}
+
+std::string WriteCamera(const CameraRow& camera) {
+    std::string text = "camera " + camera.name + "\n\t{\n\tname " + camera.name + "\n\t" +
+                       (camera.role == "mainCamera" ? "on" : "off") +
+                       "\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n\tparent UNIVERSE\n\tchannels\n\t\t{\n";
+    if (camera.hasOffsets) {
+        for (const auto& [type, name] :
+             {std::pair{"xOffsetA", "xOffset"}, {"yOffsetA", "yOffset"}, {"zOffsetA", "zOffset"}})
+            text += Dial(type, name, 0, 0.004, true);
+    }
+    text += WriteChannelText({"focal", "focal", "focal", float(camera.focal), 0, kFar, 0.1f, false});
+    text += ScaleDials();
+    text += Dial("rotateY", "yaw", camera.turn[1], 1) + Dial("rotateX", "pitch", camera.turn[0], 1) +
+            Dial("rotateZ", "roll", camera.turn[2], 1);
+    text += Dial("translateX", "dollyX", camera.place[0]) + Dial("translateY", "dollyY", camera.place[1]) +
+            Dial("translateZ", "dollyZ", camera.place[2]);
+    return text + "\t\t}\n\tport 0 1 1 0\n\tcameraModel tavex\n\t}\n";
+}
+
+std::string WriteLight(const LightRow& light) {
+    std::string text = "light " + light.name + "\n\t{\n\tname " + light.name +
+                       "\n\ton\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n\tendPoint 0 0 0.07\n\tparent UNIVERSE\n"
+                       "\tlightType 0\n\tchannels\n\t\t{\n";
+    text += Dial("rotateX", "xrot", light.xTurn, 1) + Dial("rotateY", "yrot", light.yTurn, 1) +
+            Dial("rotateZ", "zrot", 0, 1);
+    text += Dial("kdRed", "RED", light.colour[0]) + Dial("kdGreen", "GREEN", light.colour[1]) +
+            Dial("kdBlue", "BLUE", light.colour[2]) + Dial("kdIntensity", "INTENSITY", light.intensity);
+    text += Dial("translateX", "xtran", -0.25, 0.004, true) + Dial("translateY", "ytran", 0.4, 0.004, true) +
+            Dial("translateZ", "ztran", 0, 0.004, true);
+    text += "\t\t}\n";
+    return text + Format("\tdepthCamera %s\n\tdoShadow %d\n\tlightOn 1\n\t}\n", ShadowCameraName(light).c_str(),
+                         light.shadow > 0);
+}
+
+std::string WriteDefaultScene(const SceneTable& scene) {
+    std::string text = "{\nversion\n\t{\n\tnumber 4\n\t}\nactor UNIVERSE\n\t{\n\t}\n";
+    text += "prop GROUND\n\t{\n\tstorageOffset 0 0 0\n\tobjFileGeom 0 0 :Runtime:Geometries:props:ground.obj\n\t}\n";
+    for (const LightRow& light : scene.lights) text += "light " + light.name + "\n\t{\n\t}\n";
+    for (const CameraRow& camera : scene.cameras) text += WriteCamera(camera);
+    for (const LightRow& light : scene.lights) text += WriteShadowCamera(light) + WriteLight(light);
+
+    text += "doc\n\t{\n\taddActor GROUND\n\taddActor UNIVERSE\n\trootActor UNIVERSE\n";
+    for (const CameraRow& camera : scene.cameras) text += "\taddCamera " + camera.name + "\n";
+    for (const LightRow& light : scene.lights)
+        text += "\taddLight " + light.name + "\n\taddCamera " + ShadowCameraName(light) + "\n";
+    for (const CameraRow& camera : scene.cameras)
+        if (!camera.role.empty()) text += "\t" + camera.role + " " + camera.name + "\n";
+    return text + "\tuseCamera " + scene.cameras.at(0).name +
+           "\n\tdisplayMode TEXTURESHADED\n\tgroundDisplay 1\n\tgroundShadows 1\n\t}\n}\n";
+}
