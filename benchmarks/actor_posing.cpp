@@ -21,6 +21,10 @@ void PosePart(benchmark::State& state, const char* name) {
         }
     };
     update();
+    int vertices = 0;
+    for (const actor* part : test.scene.currentFigure->actors)
+        vertices += part->geometry ? part->geometry->numbVerts : 0;
+    state.counters["vertices"] = vertices;
     float angle = 0;
     for (auto _ : state) {
         turn->SetValue(angle = angle < 40 ? angle + 1 : 0);

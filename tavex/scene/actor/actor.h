@@ -353,7 +353,8 @@ class actor : public CSceneElement {
     void UpdateDisplayGeometry(const Matrix4& view);
     void UpdateAltDisplayGeometry(const Matrix4& view);
     virtual void BuildBoxGeometry(float sizeX, float sizeY, float sizeZ, float centreX, float centreY, float centreZ);
-    virtual void ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest);
+    // Depths of the camera, which looks along -z: the greatest is the nearest.
+    virtual void ScreenDepthRange(const Matrix4& view, float* least, float* greatest);
     bool IsDrawnInPass() const;
     bool NeedsBumpFrames();
     void UpdateScreenBox(const Matrix4& matrix);

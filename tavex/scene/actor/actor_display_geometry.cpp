@@ -56,11 +56,11 @@ void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world
 }
 
 // Depths are those of the camera: it looks along -z, so that the nearest is the greatest.
-void WidenDepthRange(const GeomDisplayMesh* display, const Matrix4& toCamera, float* nearest, float* farthest) {
+void WidenDepthRange(const GeomDisplayMesh* display, const Matrix4& toCamera, float* least, float* greatest) {
     for (const Vector3& position : display->Positions()) {
         const float z = MatrixTransformPoint(position, toCamera).z;
-        *nearest = std::min(*nearest, z);
-        *farthest = std::max(*farthest, z);
+        *least = std::min(*least, z);
+        *greatest = std::max(*greatest, z);
     }
 }
 
@@ -209,9 +209,9 @@ void actor::UpdateScreenBox(const Matrix4& matrix) {
     screenBox = {box.minimum.x, box.maximum.x, box.minimum.y, box.maximum.y};
 }
 
-void actor::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
-    *nearest = 100000;
-    *farthest = -100000;
+void actor::ScreenDepthRange(const Matrix4& view, float* least, float* greatest) {
+    *least = 100000;
+    *greatest = -100000;
     if (HasFlag(kActorOff)) return;
     const ShownMesh shown = MeshInView();
     if (!shown.mesh || !shown.display) return;
@@ -223,9 +223,9 @@ void actor::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthes
 
     // For the image renderer the positions are on the screen already.
     if (gCustomRendered)
-        DisplayMeshDepthRange(shown.display, nearest, farthest);
+        DisplayMeshDepthRange(shown.display, least, greatest);
     else if (scene && scene->currentCamera)
-        WidenDepthRange(shown.display, scene->currentCamera->InverseWorldMatrix(), nearest, farthest);
+        WidenDepthRange(shown.display, scene->currentCamera->InverseWorldMatrix(), least, greatest);
 }
 
 void actor::BuildBoxGeometry(float sizeX, float sizeY, float sizeZ, float centreX, float centreY, float centreZ) {

@@ -106,6 +106,26 @@ TEST(ActorTransforms, PointsAtATarget) {
     EXPECT_THAT(EndOf(hand), IsAt({0.5f, 0.77f, 0}));
 }
 
+TEST(ActorTransforms, ClothingTakesThePoseOfTheBody) {
+    SmallFigure test;
+    actor *arm = test.Part("lShldr"), *sleeve = test.NewActor("sleeve", test.root);
+    sleeve->CreateStandardChannels();
+    sleeve->CreateOffsetChannels(arm->origin);
+    sleeve->SetEndPoint(arm->endPoint);
+    sleeve->SetConformTarget(arm);
+    EXPECT_TRUE(arm->IsConforming());
+    for (const float angle : {40.0f, -25.0f}) {
+        arm->FindChannelById(kRotateXId)->SetValue(angle);
+        test.Turn("lShldr", 2, angle);
+        for (int again = 0; again < 2; ++again) sleeve->UpdateFromConformingTarget();
+        const Vector3 cuff = {0.24f, 0.8f, 0.02f};
+        EXPECT_THAT(MatrixTransformPoint(cuff, sleeve->displayMatrix),
+                    IsAt(MatrixTransformPoint(cuff, arm->displayMatrix), 1e-3f));
+    }
+    sleeve->SetConformTarget(nullptr);
+    EXPECT_EQ(arm->conformerCount, 0);
+}
+
 TEST(ActorTransforms, UpdatesEachObjectOnceAndOnlyWhatDepends) {
     SmallFigure test;
     for (actor* part : test.body->actors) part->SetChangedForDisplay(false);

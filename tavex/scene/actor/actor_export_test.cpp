@@ -1,0 +1,85 @@
+#include "tavex/scene/export_receiver.h"
+#include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/testing/stand_ins.h"
+
+namespace {
+
+struct Counts : ExportReceiver {
+    int AddExportCoords(int count, const Vector3*) override {
+        points += count;
+        return 0;
+    }
+    int AddExportTexCoords(int, const GeomTexVertex*) override { return 0; }
+    int AddExportNormals(int count, const Vector3*) override {
+        normals += count;
+        return 0;
+    }
+    int AddExportTriangleTexIndices(int, const int32_t*, int) override { return 0; }
+    int AddExportTriangle(int, const int32_t*, int) override { return ++triangles == refuseAt ? -7 : 0; }
+
+    int points = 0, normals = 0, triangles = 0, refuseAt = -1;
+};
+
+}  // namespace
+
+TEST(ActorExport, GivesMarkedMeshesAndTellsWhyNot) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    int triangles = 0, polygons = 0, vertices = 0, texVertices = 0, largest = 0;
+    const auto count = [&](actor* part) {
+        return part->CountExportGeometry(&triangles, &polygons, &vertices, &texVertices, &largest);
+    };
+    EXPECT_EQ(count(test.Part("BODY")), 1);
+    EXPECT_EQ(count(hand), 3);
+    hand->SetMarked(true);
+    EXPECT_EQ(count(hand), 0);
+    EXPECT_EQ(triangles, 64);
+    EXPECT_EQ(polygons, 32);
+    EXPECT_EQ(vertices, 40);
+    EXPECT_EQ(largest, 4);
+
+    Counts whole, points, refusing;
+    EXPECT_EQ(hand->ExportGeometry(whole, 0, 0, true), 0);
+    EXPECT_EQ(whole.triangles, 64);
+    EXPECT_EQ(whole.normals, 40);
+    EXPECT_EQ(hand->ExportGeometry(points, 0, 0, false), 0);
+    EXPECT_EQ(points.triangles, 0);
+    refusing.refuseAt = 3;
+    EXPECT_EQ(hand->ExportGeometry(refusing, 0, 0, true), -7);
+    EXPECT_EQ(refusing.triangles, 3);
+}
+
+TEST(ActorExport, WritesRibOfWhatIsShown) {
+    SmallFigure test;
+    actor* hand = test.Part("lHand");
+    const auto write = [&] {
+        char* text = nullptr;
+        size_t size = 0;
+        std::FILE* file = open_memstream(&text, &size);
+        hand->WriteRib(file);
+        std::fclose(file);
+        std::string result(text, size);
+        free(text);
+        return result;
+    };
+    const std::string text = write();
+    EXPECT_THAT(text, testing::StartsWith("AttributeBegin\nAttribute \"identifier\" \"shadinggroup\" [\"lHand\"]\n"));
+    EXPECT_THAT(text, testing::HasSubstr("PointsGeneralPolygons  [1 1 "));
+    EXPECT_THAT(text, testing::EndsWith("]\nAttributeEnd\n"));
+    hand->SetVisible(false);
+    EXPECT_EQ(write(), "");
+}
+
+TEST(ActorExport, DropsToTheFloorAndHoldsStill) {
+    SmallFigure test;
+    actor* box = test.NewActor("box", test.root, kPropType);
+    box->CreateStandardChannels();
+    box->SetGeometry(NewTube({0, 0.3f, 0}, {0, 0.5f, 0}, 0.05f));
+    box->DropToFloor(0);
+    EXPECT_NEAR(box->FindChannelById(kTranslateYId)->GetValue(), -0.3, 1e-5);
+
+    box->SetStatic(true);
+    EXPECT_TRUE(box->IsStatic());
+    test.scene.animController->SetCurrentFrame(9, false, false);
+    EXPECT_NEAR(box->FindChannelById(kTranslateYId)->GetValue(), -0.3, 1e-5);
+}
