@@ -18,9 +18,6 @@
 
 namespace {
 
-using HostRegion =
-    std::unique_ptr<std::remove_pointer_t<host::HRGN>, decltype([](host::HRGN region) { host::DeleteObject(region); })>;
-
 host::RECT PlaceOf(const PixelOperand& operand, const Rect& r) {
     return operand.record ? MapRectForPort(operand.record, ToRECT(r)) : ToRECT(r);
 }

@@ -32,10 +32,9 @@ struct PortRecord {
     bool visible = true;
     bool clipEmpty = false;  // nothing can be drawn
     bool prints = false;
-    bool dialogFont = false;    // text set-up of dialogs and the screen port
-    bool drawsIntoDIB = false;  // the pixels are a DIB with a context of its own
-    bool hairline = false;      // every pen is one pixel wide
-    uint8_t depth = 32;         // bits of a pixel of the context
+    bool dialogFont = false;  // text set-up of dialogs and the screen port
+    bool hairline = false;    // every pen is one pixel wide
+    uint8_t depth = 32;       // bits of a pixel of the context
 
     host::HPEN pen = nullptr;  // the last one made
     int penWidth = 0, penStyle = 0;
@@ -55,7 +54,7 @@ struct PortRecord {
     host::HFONT font = nullptr;
     int16_t fontNumber = 0, fontSize = 0;  // what it was made for
     Style fontFace = 0;
-    bool ownsFont = false, isTrueType = false, isShiftJIS = false;
+    bool ownsFont = false, isTrueType = false;
     bool deviceIndependentText = false, measureOnDevice = false;
     host::TEXTMETRICA textMetrics;
 

@@ -26,9 +26,6 @@ Rect BoxOf(host::HRGN shape) {
     return ToRect(box);
 }
 
-using HostRegion =
-    std::unique_ptr<std::remove_pointer_t<host::HRGN>, decltype([](host::HRGN r) { host::DeleteObject(r); })>;
-
 void Combine(RgnHandle a, RgnHandle b, RgnHandle result, int operation) {
     const HostRegion first(HostRegionOf(a)), second(HostRegionOf(b));
     const host::HRGN shape = host::CreateRectRgn(0, 0, 0, 0);

@@ -2,6 +2,9 @@
 // one-bit mask. Callers read rgnBBox directly.
 #pragma once
 
+#include <memory>
+#include <type_traits>
+
 #include "macshim/quickdraw/port_types.h"
 
 RgnHandle NewRgn();
@@ -47,6 +50,8 @@ int32_t MSH_IsRectRgn(RgnHandle region);
 int16_t MSH_SelectClipRgn(host::HDC dc, RgnHandle region);
 host::HRGN HostRegionOf(RgnHandle region);               // a new one with its pixels; the caller deletes it
 void SetHostRegion(RgnHandle region, host::HRGN shape);  // takes it over
+using HostRegion =
+    std::unique_ptr<std::remove_pointer_t<host::HRGN>, decltype([](host::HRGN region) { host::DeleteObject(region); })>;
 
 host::HRGN RegionOfRects(const std::vector<host::RECT>& rects);
 

@@ -15,9 +15,6 @@
 
 namespace {
 
-using HostRegion =
-    std::unique_ptr<std::remove_pointer_t<host::HRGN>, decltype([](host::HRGN region) { host::DeleteObject(region); })>;
-
 HostRegion Minus(HostRegion a, const HostRegion& b) {
     host::CombineRgn(a.get(), a.get(), b.get(), host::RGN_DIFF);
     return a;
