@@ -20,7 +20,7 @@ std::vector<fs::path> Sources(const fs::path& folder) {
 }
 
 int Build(const fs::path& folder, const fs::path& output) {
-    rezc::ResourceSet set;
+    rezc::ResourceSet set(folder);
     std::vector<rezc::Line> later;  // they copy from other lists
     for (const fs::path& file : Sources(folder))
         for (rezc::Line& record : rezc::ReadSource(file)) {

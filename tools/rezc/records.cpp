@@ -2,6 +2,7 @@
 
 #include "macshim/resources/resfile_format.h"
 #include "tavex/fileformat/display_names.h"
+#include "tools/rezc/pictures.h"
 
 namespace rezc {
 
@@ -230,6 +231,35 @@ struct Compilers {
         for (uint32_t row : black) bytes.Long(row);
         set.Add('ICON', line.Number(1), line, std::move(bytes.data));
     }
+
+    // picture 156 21003 art/tool-move.svg
+    static void Picture(ResourceSet& set, const Line& line) {
+        size_t at = 1;
+        while (at < line.Count() && std::isdigit(uint8_t(line.Plain(at)[0]))) ++at;
+        Image image = RenderDrawing(set.folder / line.Plain(at), line);
+        for (uint32_t& pixel : image.pixels) {
+            if (line.Has("mask")) pixel = OnWhite(pixel);
+            if (line.Has("flipped")) pixel ^= 0xFF000000;
+        }
+        const std::vector<uint8_t> data = PictureOf(image);
+        for (size_t i = 1; i < at; ++i) set.Add('PICT', line.Number(i), line, data);
+    }
+    static uint32_t OnWhite(uint32_t pixel) {
+        const uint32_t alpha = pixel >> 24, grey = 255 - (255 - (pixel & 255)) * alpha / 255;
+        return 0xFF000000 | grey * 0x010101;
+    }
+
+    // paper 30303 3 195 6x6 2x2
+    static void Paper(ResourceSet& set, const Line& line) {
+        std::vector<PaperGrain> grains;
+        for (size_t i = 4; i < line.Count(); ++i) {
+            const auto [width, height] = line.Pair(i, 'x');
+            if (width < 1 || height < 1) line.Fail("a grain has to be a point or larger");
+            grains.push_back({width, height});
+        }
+        const Image paper = MakePaper(uint32_t(line.Number(2)), line.Number(3), grains);
+        set.Add('PICT', line.Number(1), line, PictureOf(paper));
+    }
 };
 
 void ResourceSet::Compile(const Line& record) {
@@ -238,7 +268,8 @@ void ResourceSet::Compile(const Line& record) {
         {"menubar", Compilers::MenuBar}, {"menu", Compilers::Menu},     {"strings", Compilers::Strings},
         {"names", Compilers::Names},     {"same", Compilers::Same},     {"string", Compilers::String},
         {"alert", Compilers::Alert},     {"dialog", Compilers::Dialog}, {"window", Compilers::Window},
-        {"cursor", Compilers::Cursor},   {"icon", Compilers::Icon}};
+        {"cursor", Compilers::Cursor},   {"icon", Compilers::Icon},     {"picture", Compilers::Picture},
+        {"paper", Compilers::Paper}};
     if (record.Plain(0) == "view") return CompileView(record);
     const auto compiler = kCompilers.find(record.Plain(0));
     if (compiler == kCompilers.end()) record.Fail("unknown record " + record.Plain(0));

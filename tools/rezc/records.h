@@ -28,12 +28,14 @@ class Bytes {
 
 class ResourceSet {
   public:
+    explicit ResourceSet(std::filesystem::path sources) : folder(std::move(sources)) {}
     void Add(uint32_t type, int id, const Line& from, std::vector<uint8_t> data, const std::string& name = {});
     void Compile(const Line& record);
     void CompileView(const Line& record);
     std::vector<uint8_t> File() const;  // fails when it is too large
 
   private:
+    const std::filesystem::path folder;  // where drawings and models lie
     struct Entry {
         std::vector<uint8_t> data;
         std::string name;
