@@ -1,0 +1,92 @@
+#include "tavex/interchange/image_engine.h"
+
+#include "macshim/files/paths_and_volumes.h"
+#include "platform/files.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/image_file_request.h"
+#include "tavex/scene/services.h"
+
+namespace {
+
+constexpr int16_t kPathList = 2032;
+constexpr int16_t kFavoriteItems[] = {68, 13};  // geometries, textures: colon paths in the program's folder
+
+std::vector<std::string> favoriteFolders;  // the last one used first
+
+std::string WithBackslash(std::string_view folder) {
+    std::string result(folder);
+    if (!result.empty() && result.back() != '\\') result += '\\';
+    return result;
+}
+
+bool StartsWithNoCase(std::string_view text, std::string_view start) {
+    return !start.empty() && text.size() >= start.size() && StrEqualNoCase(text.substr(0, start.size()), start);
+}
+
+}  // namespace
+
+void StartImageEngine() {
+    favoriteFolders.clear();
+    for (int16_t item : kFavoriteItems) {
+        std::string folder = MacPathToWindows(GetIndexedString(kPathList, item));
+        if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
+    }
+    gServices.readImage = ReadImageForScene;
+    gServices.findMissingFile = AskForMissingFile;
+}
+
+void ShutDownImageEngine() {
+    gServices.readImage = nullptr;
+    gServices.findMissingFile = nullptr;
+    favoriteFolders.clear();
+}
+
+void AddFavoriteFolder(std::string_view folder) {
+    if (folder.empty()) return;
+    const std::string added = WithBackslash(folder);
+    std::erase_if(favoriteFolders, [&](const std::string& known) { return StrEqualNoCase(known, added); });
+    favoriteFolders.insert(favoriteFolders.begin(), added);
+}
+
+std::string FindInFavoriteFolders(std::string_view fileName) {
+    for (const std::string& folder : favoriteFolders) {
+        const std::string path = folder + std::string(fileName);
+        if (host::FileExists(path.c_str())) return path;
+    }
+    return {};
+}
+
+std::string ProgramFolderPath() {
+    return std::string(DirectoryIn(host::ProgramPath()));
+}
+
+bool ResolveProgramPath(std::string& path) {
+    std::string full = path;
+    const size_t point = full.find_last_of(".\\");
+    if (point != full.npos && full[point] == '.')
+        for (char& letter : std::span(full).subspan(point)) letter = char(std::tolower(uint8_t(letter)));
+
+    const std::string program = ProgramFolderPath();
+    const bool onNetwork = full.starts_with("\\\\"), hasDrive = full.size() > 1 && full[1] == ':';
+    if (full.starts_with('\\') && !onNetwork) {
+        full = program.substr(0, 2) + full;
+    } else if (!hasDrive && !onNetwork) {
+        full = program + full;
+    }
+    if (full.size() >= kPathSize) return false;
+    path = full;
+    return true;
+}
+
+std::string MakeRelativeToProgramFolder(std::string_view path) {
+    const std::string program = ProgramFolderPath();
+    if (!StartsWithNoCase(path, program)) return std::string(path);
+    return std::string(path.substr(program.size()));
+}
+
+std::string FolderFilePath(std::string_view fileName, int32_t directory, int16_t volume) {
+    char folder[kPathSize] = {};
+    const uint8_t noName[1] = {0};
+    MSH_HFSpec(directory, volume, noName, folder);
+    return WithBackslash(folder) + std::string(fileName);
+}

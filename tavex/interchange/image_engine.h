@@ -1,0 +1,24 @@
+// Where image files are looked for, and how the program names them: short names count from its own folder.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Fills what the engine asks about images in gServices. At the start of the program.
+void StartImageEngine();
+void ShutDownImageEngine();
+
+// ---- Folders in which missing images are looked for ----
+
+void AddFavoriteFolder(std::string_view folder);
+// The file of that name in the folder that was used last, or in a favourite one; empty when there is none.
+std::string FindInFavoriteFolders(std::string_view fileName);
+
+// ---- Paths ----
+
+std::string ProgramFolderPath();  // with a backslash at its end
+
+// The full path of an image, the extension in small letters. False, and the path is left, when it would be too long.
+bool ResolveProgramPath(std::string& path);
+std::string MakeRelativeToProgramFolder(std::string_view path);
+std::string FolderFilePath(std::string_view fileName, int32_t directory, int16_t volume);

@@ -1,0 +1,202 @@
+#include "tavex/interchange/image_file_request.h"
+
+#include "macshim/files/paths_and_volumes.h"
+#include "platform/files.h"
+#include "platform/streams.h"
+#include "platform/ui.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/image_engine.h"
+#include "tavex/scene/services.h"
+
+bool gAskForMissingImages = true;
+
+namespace {
+
+constexpr int16_t kMissingImageTexts = 132, kWhereIsText = 2, kAskAgainText = 3;
+constexpr int16_t kQuestionAlert = 138;
+
+constexpr OSType kSaveTypes[] = {'JPEG', 'BMPf', 'TIFF'};
+constexpr int kOtherType = 5;
+
+std::string WithName(const std::string& format, std::string_view path) {
+    const size_t place = format.find("%s");
+    if (place == format.npos) return format;
+    return std::string(format).replace(place, 2, NameIn(path));
+}
+
+std::vector<uint8_t> ReadWholeFile(const std::string& path) {
+    const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(path.c_str(), "rb"), &fclose);
+    std::vector<uint8_t> bytes;
+    if (!file || fseek(file.get(), 0, SEEK_END)) return bytes;
+    const long size = ftell(file.get());
+    if (size <= 0 || fseek(file.get(), 0, SEEK_SET)) return bytes;
+    bytes.resize(size_t(size));
+    bytes.resize(fread(bytes.data(), 1, bytes.size(), file.get()));
+    return bytes;
+}
+
+// Beside the old file, then in its place: a full disk leaves the old one as it was.
+bool WriteWholeFile(const std::string& path, std::span<const uint8_t> bytes) {
+    const std::string folder(DirectoryIn(path));
+    char fresh[host::MAX_PATH] = {};
+    if (!host::GetTempFileNameA(folder.empty() ? "." : folder.c_str(), "img", 0, fresh)) return false;
+    FILE* file = host::OpenStream(fresh, "wb");
+    bool written = file && fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    if (file) written = fclose(file) == 0 && written;
+    if (written && host::ReplaceFile(fresh, path.c_str())) return true;
+    host::DeleteFileA(fresh);
+    return false;
+}
+
+std::vector<host::FileFilter> Filters(bool forReading) {
+    std::vector<host::FileFilter> filters;
+    host::FileFilter all{"Images", {}};
+    for (const ImageFormat& format : ImageFormats()) {
+        filters.push_back({std::string(format.name), format.extensions});
+        all.extensions.insert(all.extensions.end(), format.extensions.begin(), format.extensions.end());
+    }
+    if (forReading) filters.insert(filters.begin(), all);
+    return filters;
+}
+
+}  // namespace
+
+void CImageFileRequest::SetFolder(std::string_view path) {
+    std::string folder(DirectoryIn(path));
+    if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
+}
+
+// ---- Reading -------------------------------------------------------------------------------------------------------
+
+ImageResult CImageFileRequest::ReadInfo(const std::string& wanted) {
+    path = wanted;
+    vitals = {};
+    if (!host::FileExists(path.c_str())) return kImageMissing;
+    const std::vector<uint8_t> file = ReadWholeFile(path);
+    const ImageFormat* format = ImageFormatOfFile(file);
+    if (!format || !format->read(file, vitals, [](const ImageVitals&) { return nullptr; })) return kImageUnreadable;
+    vitals.fileType = format->type;
+    return kImageDone;
+}
+
+ImageResult CImageFileRequest::LocateAndReadInfo(std::string& wanted) {
+    std::string found = wanted.starts_with(':') ? MacPathToWindows(wanted) : wanted;
+    if (!ResolveProgramPath(found)) found = wanted;
+    if (!host::FileExists(found.c_str())) found = FindInFavoriteFolders(NameIn(found));
+
+    if (found.empty() && gAskForMissingImages && gServices.findMissingFile) {
+        found = gServices.findMissingFile(wanted);
+        if (found.empty() && CallAlertHook(0, kQuestionAlert, kMissingImageTexts, kAskAgainText) != 1)
+            gAskForMissingImages = false;
+    }
+    if (found.empty()) return kImageMissing;
+    SetFolder(found);
+    wanted = found;
+    return ReadInfo(found);
+}
+
+ImageResult CImageFileRequest::AskOpenFile(std::string& chosen) {
+    host::FileDialog dialog{.title = message, .filters = Filters(true)};
+    if (!host::AskForFileToOpen(dialog)) return kImageCancelled;
+    chosen = dialog.path;
+    SetFolder(chosen);
+    return ReadInfo(chosen);
+}
+
+ImageResult CImageFileRequest::Load(bool flipRows) {
+    if (!adapter || path.empty()) return kImageCancelled;
+    const std::vector<uint8_t> file = ReadWholeFile(path);
+    const ImageFormat* format = ImageFormatOfFile(file);
+    if (!format) return kImageUnreadable;
+
+    bool noMemory = false;
+    std::unique_ptr<uint32_t[]> pixels;
+    const auto place = [&](const ImageVitals& found) {
+        pixels.reset(new (std::nothrow) uint32_t[size_t(found.width) * found.height]);
+        noMemory = !pixels;
+        return pixels.get();
+    };
+    if (!format->read(file, vitals, place)) return kImageUnreadable;
+    if (noMemory || !adapter->SetSize(vitals.width, vitals.height)) return kImageNoMemory;
+
+    for (int32_t y = 0; y < vitals.height; ++y) {
+        const std::span row(&pixels[size_t(y) * vitals.width], size_t(vitals.width));
+        if (adapter->invertAlpha)
+            for (uint32_t& pixel : row) pixel ^= 0xFF000000;
+        adapter->WriteRow(flipRows ? vitals.height - 1 - y : y, row);
+    }
+    return kImageDone;
+}
+
+// ---- Writing -------------------------------------------------------------------------------------------------------
+
+bool CImageFileRequest::SetSaveType(int index) {
+    if (index < 0 || index >= int(std::size(kSaveTypes))) return false;
+    saveType = kSaveTypes[index];
+    return true;
+}
+
+int CImageFileRequest::TypeIndex() const {
+    const auto found = std::ranges::find(kSaveTypes, vitals.fileType);
+    return found == std::end(kSaveTypes) ? kOtherType : int(found - kSaveTypes);
+}
+
+std::string CImageFileRequest::FileName() const {
+    return std::string(NameIn(path));
+}
+
+ImageResult CImageFileRequest::AskSaveFile(std::string& name) {
+    host::FileDialog dialog{.title = message, .name = name, .filters = Filters(false)};
+    if (!host::AskForFileToSave(dialog)) return kImageCancelled;
+    name = dialog.path;
+    saveType = 0;
+    if (!ImageFormatOfExtension(name)) {
+        const ImageFormat& format = ImageFormats()[std::clamp(dialog.filter, 0, int(ImageFormats().size()) - 1)];
+        saveType = format.type;
+    }
+    return kImageDone;
+}
+
+ImageResult CImageFileRequest::SaveTo(const std::string& wanted) {
+    if (!adapter || wanted.empty()) return kImageCancelled;
+    path = wanted;
+    const ImageFormat* format = saveType ? ImageFormatOfType(saveType) : ImageFormatOfExtension(path);
+    const int32_t width = adapter->Width(), height = adapter->Height();
+    if (!format || !IsSensibleImageSize(width, height)) return kImageNotWritten;
+
+    const std::unique_ptr<uint32_t[]> pixels(new (std::nothrow) uint32_t[size_t(width) * height]);
+    if (!pixels) return kImageNoMemory;
+    for (int32_t y = 0; y < height; ++y) {
+        const std::span row(&pixels[size_t(y) * width], size_t(width));
+        adapter->ReadRow(y, row);
+        if (adapter->invertAlpha)
+            for (uint32_t& pixel : row) pixel ^= 0xFF000000;
+    }
+    const std::vector<uint8_t> file = format->write({pixels.get(), width, height, vitals.dotsPerInch, withAlpha});
+    return !file.empty() && WriteWholeFile(path, file) ? kImageDone : kImageNotWritten;
+}
+
+ImageResult CImageFileRequest::Save(std::string& name) {
+    if (!adapter) return kImageCancelled;
+    const ImageResult asked = AskSaveFile(name);
+    return asked ? asked : SaveTo(name);
+}
+
+// ---- For the engine ------------------------------------------------------------------------------------------------
+
+TVLImage* ReadImageForScene(const std::string& path) {
+    auto pixels = std::make_unique<CImageAdapter>();
+    CImageAdapter& adapter = *pixels;
+    CImageFileRequest request(std::move(pixels));
+    std::string found = path;
+    if (request.LocateAndReadInfo(found) || request.Load()) return nullptr;
+    return adapter.image.release();
+}
+
+std::string AskForMissingFile(const std::string& wanted) {
+    const std::string question = GetIndexedString(kMissingImageTexts, kWhereIsText);
+    if (question.empty()) return {};
+    host::FileDialog dialog{.title = WithName(question, wanted), .filters = Filters(true)};
+    return host::AskForFileToOpen(dialog) ? dialog.path : std::string();
+}

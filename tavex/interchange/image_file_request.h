@@ -1,0 +1,62 @@
+// Loads, saves and finds an image file. The pixels go through an adapter to wherever the caller wants them.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "tavex/interchange/image_formats.h"
+#include "tavex/interchange/pixel_adapters.h"
+
+class TVLImage;
+
+enum ImageResult : int {
+    kImageDone = 0,
+    kImageCancelled = 1,  // also when there is no adapter or no file
+    kImageMissing,
+    kImageUnreadable,  // damaged, or of a kind that is not known
+    kImageNoMemory,
+    kImageNotWritten,
+};
+
+class CImageFileRequest {
+  public:
+    CImageFileRequest() = default;
+    explicit CImageFileRequest(std::unique_ptr<CPixelAdapter> pixels) : adapter(std::move(pixels)) {}
+
+    // Images are looked for in the folder of this path, too, from now on.
+    static void SetFolder(std::string_view path);
+
+    // ---- Reading ----
+
+    ImageResult ReadInfo(const std::string& wanted);
+    // Searches the known folders, then asks the user. The path becomes that of the file found.
+    ImageResult LocateAndReadInfo(std::string& wanted);
+    ImageResult AskOpenFile(std::string& chosen);
+    // Of the file described last.
+    ImageResult Load(bool flipRows = false);
+
+    // ---- Writing ----
+
+    // 0 JPEG, 1 BMP, 2 TIFF, 5 none of them. Without a type the name's extension decides.
+    bool SetSaveType(int index);
+    ImageResult AskSaveFile(std::string& name);
+    ImageResult SaveTo(const std::string& wanted);
+    ImageResult Save(std::string& name);  // asks for the file
+
+    std::string FileName() const;
+    int TypeIndex() const;  // as SetSaveType counts
+
+    std::unique_ptr<CPixelAdapter> adapter;
+    std::string path;
+    ImageVitals vitals;      // of the file; its resolution is also written
+    bool withAlpha = false;  // written to formats that know it
+    OSType saveType = 0;
+    std::string message;  // asks for a missing file
+};
+
+// Off after the user has refused to look for a missing image.
+extern bool gAskForMissingImages;
+
+// For gServices: textures are found wherever they may lie, or the user is asked.
+TVLImage* ReadImageForScene(const std::string& path);
+std::string AskForMissingFile(const std::string& wanted);

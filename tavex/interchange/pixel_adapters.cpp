@@ -1,0 +1,39 @@
+#include "tavex/interchange/pixel_adapters.h"
+
+#include "tavex/base/offscreen_image.h"
+
+int32_t COffscreenImageAdapter::Width() const {
+    return buffer->Width();
+}
+
+int32_t COffscreenImageAdapter::Height() const {
+    return buffer->Height();
+}
+
+bool COffscreenImageAdapter::SetSize(int32_t width, int32_t height) {
+    if (!buffer->IsValid()) return buffer->Create(width, height, CGWorldBuffer::kScreenDepth);
+    return buffer->Resize(width, height);
+}
+
+void COffscreenImageAdapter::ReadRow(int32_t row, std::span<uint32_t> pixels) {
+    std::copy_n(buffer->LockPixelMap()->At<uint32_t>(0, row), pixels.size(), pixels.begin());
+}
+
+void COffscreenImageAdapter::WriteRow(int32_t row, std::span<const uint32_t> pixels) {
+    std::ranges::copy(pixels, buffer->LockPixelMap()->At<uint32_t>(0, row));
+}
+
+bool CImageAdapter::SetSize(int32_t width, int32_t height) {
+    image = std::make_unique<TVLImage>(width, height, 32, true, VLImageMemory::Plain);
+    if (!image->IsValid()) image.reset();
+    map = image ? image->PixelMap() : TVLPixelMap();
+    return image != nullptr;
+}
+
+void CImageAdapter::ReadRow(int32_t row, std::span<uint32_t> pixels) {
+    std::copy_n(map.At<uint32_t>(0, row), pixels.size(), pixels.begin());
+}
+
+void CImageAdapter::WriteRow(int32_t row, std::span<const uint32_t> pixels) {
+    std::ranges::copy(pixels, map.At<uint32_t>(0, row));
+}

@@ -1,0 +1,58 @@
+// What an image file is read into or written from. The program's pictures keep alpha the other way round than files do:
+// there 0 is opaque.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "tavex/base/vlcore/PublicAPI/image.h"
+
+class CGWorldBuffer;
+
+class CPixelAdapter {
+  public:
+    virtual ~CPixelAdapter() = default;
+
+    virtual int32_t Width() const = 0;
+    virtual int32_t Height() const = 0;
+    // Before the first row is stored. False when there is no memory.
+    virtual bool SetSize(int32_t width, int32_t height) { return false; }
+
+    // Whole rows as the program keeps them; the top one is 0.
+    virtual void ReadRow(int32_t row, std::span<uint32_t> pixels) = 0;
+    virtual void WriteRow(int32_t row, std::span<const uint32_t> pixels) {}
+
+    bool invertAlpha = true;
+    bool flipRows = false;  // the file's top row comes last
+};
+
+class COffscreenImageAdapter : public CPixelAdapter {
+  public:
+    explicit COffscreenImageAdapter(CGWorldBuffer* buffer) : buffer(buffer) {}
+    int32_t Width() const override;
+    int32_t Height() const override;
+    bool SetSize(int32_t width, int32_t height) override;
+    void ReadRow(int32_t row, std::span<uint32_t> pixels) override;
+    void WriteRow(int32_t row, std::span<const uint32_t> pixels) override;
+
+  private:
+    CGWorldBuffer* buffer;
+};
+
+// An image of the core library. It makes one of the size of the file, or writes one that is given.
+class CImageAdapter : public CPixelAdapter {
+  public:
+    CImageAdapter() = default;
+    explicit CImageAdapter(const TVLPixelMap& source) : map(source) {}
+    int32_t Width() const override { return map.width; }
+    int32_t Height() const override { return map.height; }
+    bool SetSize(int32_t width, int32_t height) override;
+    void ReadRow(int32_t row, std::span<uint32_t> pixels) override;
+    void WriteRow(int32_t row, std::span<const uint32_t> pixels) override;
+
+    std::unique_ptr<TVLImage> image;
+
+  private:
+    TVLPixelMap map;
+};
