@@ -10,14 +10,6 @@ constexpr uint32_t kPressTicks = 8;  // how long a button pressed by key looks p
 
 }  // namespace
 
-void DrawPictureAt(int16_t id, int16_t h, int16_t v) {
-    PicHandle picture = id ? GetPicture(id) : nullptr;
-    if (!picture) return;
-    const Rect frame = (*picture)->picFrame;
-    const Rect at{v, h, int16_t(v + frame.bottom - frame.top), int16_t(h + frame.right - frame.left)};
-    DrawPicture(picture, &at);
-}
-
 // ---- Controls of the Toolbox
 // ------------------------------------------------------------------------------------------
 
@@ -227,7 +219,15 @@ void CPictureButton::GroupChanged(CView*) {
 }
 
 void CPictureButton::Draw(const Rect&) {
-    DrawPictureAt(pictures[(value != 0) != highlighted], 0, 0);
+    const bool staysOn = kind != kPush;
+    const Rect frame = ToRect(GetFrame());
+    DrawPictureGround(frame, highlighted        ? PictureGround::Pressed
+                             : staysOn && value ? PictureGround::Chosen
+                                                : PictureGround::None);
+    const bool swapped = highlighted && !staysOn && pictures[1];
+    const InterfacePicture picture = LoadInterfacePicture(pictures[(value != 0) != swapped]);
+    DrawInterfacePicture(picture, (frame.left + frame.right - picture.width) / 2,
+                         (frame.top + frame.bottom - picture.height) / 2 + (highlighted && staysOn));
 }
 
 void CPictureButton::Highlight(bool on) {

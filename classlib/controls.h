@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "classlib/pictures.h"
 #include "classlib/view.h"
 
 struct ControlRecord;
@@ -97,7 +98,8 @@ class CPicture : public CPane {
     int16_t pictureId = 0;
 };
 
-// Shows one picture when off and another when on.
+// Shows one picture when off and another when on, in the middle of its frame. Buttons that stay on tell it by their
+// ground.
 class CPictureButton : public CControl {
   public:
     enum Kind : int16_t { kPush, kToggle, kStayOn };
@@ -123,5 +125,3 @@ class CPictureButton : public CControl {
     int32_t doubleCommand = 0;
     bool highlighted = false;
 };
-
-void DrawPictureAt(int16_t id, int16_t h, int16_t v);  // in its own size; nothing when it is missing

@@ -88,7 +88,7 @@ bool ReadRow(Reader& reader, const StoredImage& image, bool isPacked, std::vecto
     return true;
 }
 
-// Pixels 0x00RRGGBB out of a row.
+// Pixels 0xAARRGGBB out of a row; images without a fourth plane have alpha 0.
 void DecodeRow(const StoredImage& image, const std::vector<uint8_t>& row, uint32_t* pixels) {
     const int width = image.Width(), depth = image.Depth();
     for (int x = 0; x < width; ++x) {
@@ -101,13 +101,14 @@ void DecodeRow(const StoredImage& image, const std::vector<uint8_t>& row, uint32
             pixels[x] = widened(value >> 10 & 31) << 16 | widened(value >> 5 & 31) << 8 | widened(value & 31);
         } else {
             const int packing = image.map.packType, planes = image.map.cmpCount;
-            const auto component = [&](int c) -> uint32_t {  // 0 red, 1 green, 2 blue
+            const auto component = [&](int c) -> uint32_t {  // -1 alpha, 0 red, 1 green, 2 blue
                 const int place = packing == kNotPacked        ? 4 * x + 1 + c
                                   : packing == kWithoutPadByte ? 3 * x + c
                                                                : (planes - 3 + c) * width + x;
                 return place >= 0 && size_t(place) < row.size() ? row[size_t(place)] : 0;
             };
-            pixels[x] = component(0) << 16 | component(1) << 8 | component(2);
+            const bool hasAlpha = packing != kWithoutPadByte && planes == 4;
+            pixels[x] = component(0) << 16 | component(1) << 8 | component(2) | (hasAlpha ? component(-1) << 24 : 0);
         }
     }
 }
