@@ -2,6 +2,7 @@
 #include "tavex/app/tui_doc.h"
 
 int TUIDocListener::Notify(CUniverse* scene, int code) {
+    if (!listeningDocument) return 0;
     switch (code) {
         case 1025:
         case 1026:
@@ -25,6 +26,7 @@ int TUIDocListener::Notify(CUniverse* scene, int code) {
 }
 
 int TUIDocListener::OnInterfaceRequest(CSceneElement* sender, int code) {
+    if (!listeningDocument) return 0;
     switch (code) {
         case cmdEvaluateRedraw:
         case cmdSceneChanged:

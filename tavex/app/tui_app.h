@@ -30,7 +30,6 @@ class TUIApp : public CApplication {
     void MakeDesktop() override;
     void SetUpFileParameters() override;
     void SetUpMenus() override;
-    void RegisterClassFactories() override;
 
     // ---- application_commands
 
@@ -76,13 +75,6 @@ class TUIApp : public CApplication {
 };
 
 extern TUIApp* gTavex;
-
-// The program's own folder, from which its files are named.
-struct ProgramFolder {
-    int16_t volume = 0;
-    int32_t directory = 0;
-};
-extern ProgramFolder gProgramFolder;
 
 // Scenes are known by their type or by the ending of their name.
 bool IsSceneFileName(const Str255 name);

@@ -29,8 +29,10 @@ class TUIDocListener : public CSceneListener {
     int Notify(CUniverse* scene, int code) override;
     int OnInterfaceRequest(CSceneElement* sender, int code) override;
 
+    void StopListening() { listeningDocument = nullptr; }
+
   private:
-    TUIDoc* listeningDocument;
+    TUIDoc* listeningDocument;  // null while it is being deleted
 };
 
 class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
@@ -46,8 +48,9 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void Init(CDirectorOwner* supervisor, bool printable) override;
     void Activate() override;
     bool Close(bool quitting) override;
-    bool AskSaveChanges();       // false: the user wants to go on working
-    void RestoreSceneGlobals();  // the process-wide copies of what this scene has set
+    bool AskSaveChanges();         // false: the user wants to go on working
+    void RestoreSceneGlobals();    // the process-wide copies of what this scene has set
+    std::string FileName() const;  // the untitled name without a file
     void UpdateWindowTitle();
     void NotifyTask(CTask* task) override;
 
@@ -155,7 +158,6 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 // The undo of the next change; belongs to the application as soon as it was handed to NotifyTask.
 extern CTask* gPendingUndoTask;
 extern ObjectRef<actor> gLastBodyPart;  // to return to from cameras and lights
-extern bool gRedrawSuppressed;          // a long operation redraws once, at its end
 extern bool gRedrawPending;             // at the next idle turn
 extern bool gLightRedrawPending;
 

@@ -1,0 +1,98 @@
+#include "classlib/failure.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/mode_palette.h"
+
+namespace {
+
+bool IsPlaying() {
+    return gCurrentAnimController && gCurrentAnimController->IsPlaying();
+}
+
+void ShowParameters() {
+    actor* const shown = gCurrentActor;
+    if (gModes) gModes->LoadParameterDials(shown ? shown->ChannelList() : nullptr, shown);
+}
+
+// The tool of a key, as the mode palette counts them.
+int ToolOfKey(int key) {
+    static constexpr struct {
+        char key;
+        int tool;
+    } kTools[] = {{'T', 1}, {'R', 2}, {'S', 3}, {'W', 15}, {'Z', 16}, {'C', 18}};
+    for (const auto& each : kTools) {
+        if (toupper(key) == each.key) return each.tool;
+    }
+    return 0;
+}
+
+}  // namespace
+
+void TUIApp::DoCommand(int32_t command, intptr_t extra) {
+    switch (command) {
+        case cmdNew: return CreateDocument();
+        case cmdOpen: {
+            SFReply reply;
+            ChooseFile(reply);
+            if (reply.good) OpenDocument(reply);
+            return;
+        }
+        case cmdUndo:
+            Undo();
+            if (document) document->DoCommand(cmdSceneChanged);  // saving before the undo does not cover it
+            return;
+        case cmdActorChosen:
+        case cmdShowParameters: return ShowParameters();
+        case cmdWatchCursor: return SetWatchCursor();
+        case cmdArrowCursor: return InitCursor();
+        case cmdEditingTools:
+            if (!gModes || !gModes->Window()) return;
+            return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : gModes->Window()->Show();
+        default: return CApplication::DoCommand(command, extra);
+    }
+}
+
+void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    if (!document || !gModes || IsPlaying()) return;
+    if (keyCode == kKeyDelete || keyCode == kKeyBackspace) return document->DoCommand(cmdDeleteObject);
+    if (const int tool = ToolOfKey(character)) gModes->SetTool(tool, true);
+}
+
+void TUIApp::UpdateMenus() {
+    CApplication::UpdateMenus();
+    if (gDesktop->FrontWindowIsModal()) return;
+    gBartender->Enable(cmdNew);
+    gBartender->Enable(cmdEditingTools);
+    if (CanUndo()) gBartender->Enable(cmdUndo);
+    gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
+    gBartender->Check(cmdEditingTools, gModes && gModes->Window() && gModes->Window()->IsVisible());
+}
+
+bool TUIApp::CanUndo() {
+    return document && LastTask() && LastTask() == gPendingUndoTask;
+}
+
+void TUIApp::TaskGone(CTask* task) {
+    if (gPendingUndoTask == task) gPendingUndoTask = nullptr;
+}
+
+void TUIApp::Idle() {
+    if (!document) return;
+    if (gRedrawPending || gLightRedrawPending) {
+        gLightRedrawPending = false;
+        document->DoCommand(cmdRedraw);
+    }
+    CAnimController& animation = *document->animController;
+    if (animation.HasFrameChanged()) {
+        animation.ClearFrameChanged();
+        ShowParameters();
+    }
+    document->ProcessInvalidActors();
+    document->ClearChangeFlags();
+}

@@ -1,0 +1,186 @@
+#include "classlib/failure.h"
+#include "classlib/files.h"
+#include "macshim/toolbox.h"
+#include "platform/programs.h"
+#include "tavex/app/centred_alerts.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/pascal_strings.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/document_window.h"
+#include "tavex/ui/mode_palette.h"
+
+namespace {
+
+constexpr int kNewScene = 41;  // in the list of files that belong to the program
+
+// Files are read into a document that nobody sees yet.
+class Opening {
+    Restoring<bool> opening{gOpeningDocument, true};
+};
+
+}  // namespace
+
+bool IsSceneFileName(const Str255 name) {
+    const std::string text = WindowsText(name);
+    return text.ends_with(".tv3") || text.ends_with(".TV3");
+}
+
+bool IsSceneType(OSType type) {
+    return type == '.tav' || type == 'tvr2' || type == 'TV3F';
+}
+
+void TUIApp::StartUpAction(int16_t documentCount) {
+    if (!document && documentCount == 0) gGopher->DoCommand(cmdNew);
+}
+
+void TUIApp::ChooseFile(SFReply& reply) {
+    MSH_SF_String(int16_t(fileTypes.size()), -1, fileTypes.data());
+    SFGetFile({}, nullptr, nullptr, int16_t(fileTypes.size()), fileTypes.data(), nullptr, &reply);
+    ForceNextPrepare();
+}
+
+bool TUIApp::CloseDocument() {
+    return !document || document->Close(false);
+}
+
+bool TUIApp::MakeViewBuffer() {
+    if (viewBuffer) return true;
+    auto buffer = std::make_unique<CGWorldBuffer>();
+    if (!buffer->Create(460, 345, CGWorldBuffer::kWithRenderContext)) return false;
+    buffer->SetOrigin(0, 0);
+    viewBuffer = std::move(buffer);
+    return true;
+}
+
+void TUIApp::NewDocument(bool withDefaultFigure) {
+    if (!MakeViewBuffer()) Failure(memFullErr, 0);
+    SetWatchCursor();
+    // Until it is the current document nobody else knows of it; a failure deletes it together with its window.
+    auto made = std::make_unique<TUIDoc>(viewBuffer.get());
+    TUIDoc* doc = made.get();
+    const Restoring quiet(gBatchUpdate, true);
+    gCurrentScene = doc;
+    doc->Init(this, true);
+    SetCurrentDocument(doc);
+    try {
+        doc->LoadDefaultScene();
+        if (withDefaultFigure) doc->LoadSceneResource(kNewScene);
+    } catch (...) {
+        SetCurrentDocument(nullptr);
+        throw;
+    }
+    made.release();
+    doc->UpdateWindowTitle();
+    if (!doc->currentCamera) doc->currentCamera = doc->mainCamera;
+    doc->SelectActor(doc->FindActor("chest"), false);
+    doc->SyncToCurrentActor();
+    doc->RebuildFigurePopup();
+}
+
+void TUIApp::ShowDocument() {
+    document->RestoreSceneGlobals();
+    document->UpdateAndSolve();
+    document->Window()->Show();
+    document->Window()->Select();
+    document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
+    DoCommand(cmdShowParameters);
+    document->dirty = false;
+    InitCursor();
+}
+
+void TUIApp::CreateDocument() {
+    if (!CloseDocument()) return;
+    if (!OpenPreferredScene(2)) NewDocument(true);
+    ShowDocument();
+}
+
+void TUIApp::OpenScene(const FSSpec& spec, OSType type) {
+    NewDocument(false);
+    bool isRead = false;
+    {
+        const Opening opening;
+        isRead = document->OpenFile(spec, type);
+    }
+    if (gMemoryFailed) ShowAlert(259, AlertSign::Caution);
+    if (!isRead) {
+        // What could not be read must not be saved over.
+        document->file.reset();
+        document->UpdateWindowTitle();
+    }
+    if (!document->backgroundFile.empty()) document->LoadBackgroundImage(std::string(document->backgroundFile));
+}
+
+void TUIApp::OpenDocument(SFReply& reply) {
+    const std::string path = PathOfReply(reply);
+    FSSpec spec;
+    if (path.empty() || !SpecOfPath(path, &spec)) Failure(fnfErr, 0);
+    if (!CloseDocument()) return;
+
+    if (IsSceneType(reply.fType) || IsSceneFileName(reply.fName)) {
+        OpenScene(spec, reply.fType);
+    } else {
+        NewDocument(true);
+    }
+    ShowDocument();
+    host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
+}
+
+void TUIApp::RevertDocument() {
+    if (!document || !document->file) return;
+    const FSSpec spec = document->file->Spec();
+    document->skipSavePrompt = true;
+    if (!CloseDocument()) return;
+    OpenScene(spec, 'TV3F');
+    ShowDocument();
+}
+
+// Made by the preferences dialog; the new document is untitled.
+bool TUIApp::OpenPreferredScene(int kind) {
+    constexpr int16_t kFiles = 1032, kStartup = 65, kPreferred = 66;
+    if (kind != 1 && kind != 2) return false;
+    const std::string name = MacPathToWindows(GetIndexedString(kFiles, kind == 1 ? kStartup : kPreferred));
+    FSSpec spec;
+    FInfo info;
+    if (name.empty() ||
+        FSMakeFSSpec(gProgramFolder.volume, gProgramFolder.directory, ToolboxText(name), &spec) != noErr ||
+        FSpGetFInfo(&spec, &info) != noErr)
+        return false;
+    OpenScene(spec, 'TV3F');
+    document->file.reset();
+    document->UpdateWindowTitle();
+    return true;
+}
+
+void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
+    document = newDocument;
+    gCurrentScene = newDocument;
+    if (gSceneRenderer) gSceneRenderer->scene = newDocument;
+    if (newDocument) {
+        newDocument->RestoreSceneGlobals();
+        if (gModes) gModes->ReattachDirector(newDocument);
+        return;
+    }
+    gCurrentActor = nullptr;
+    gCurrentAnimController = nullptr;
+    if (gModes) {
+        gModes->ReattachDirector(this);
+        gModes->LoadParameterDials(nullptr, nullptr);
+    }
+}
+
+void OpenDroppedFile(SFReply& reply) {
+    if (!gTavex || gTavex->phase != CApplication::Phase::Running) return;
+    try {
+        gTavex->OpenDocument(reply);
+    } catch (...) {
+        ReportFailure();
+    }
+}

@@ -1,0 +1,50 @@
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/ui/mode_palette.h"
+
+int TUIAppListener::Notify(CUniverse* scene, int code) {
+    if (code == cmdActorsChanged && gTavex && gTavex->document == scene) gTavex->document->RebuildActorMenu();
+    return CSceneListener::Notify(scene, code);
+}
+
+int32_t TUIApp::CleanUp() {
+    delete std::exchange(gModes, nullptr);
+    delete std::exchange(gSceneRenderer, nullptr);
+    viewBuffer.reset();
+    FreeMemoryReserve();
+    return 0;
+}
+
+void TUIApp::Resume() {
+    CApplication::Resume();
+    if (document) SetCurrentDocument(document);
+}
+
+bool TUIApp::MemoryShortage(Size) {
+    FreeMemoryReserve();
+    return true;
+}
+
+// Each window that closes takes itself off the lists; one that stays ends the quitting.
+bool TUIApp::CloseAllWindows() {
+    while (CWindow* front = gDesktop->FrontRegularWindow()) {
+        CDirector* director = front->Director();
+        if (!director || !director->Close(true)) return false;
+    }
+    while (!renderWindows.empty()) {
+        if (!renderWindows.front()->Close(true)) return false;
+    }
+    return true;
+}
+
+void TUIApp::AddRenderWindow(CDirector* window) {
+    if (window) renderWindows.push_back(window);
+}
+
+void TUIApp::RemoveRenderWindow(CDirector* window) {
+    std::erase(renderWindows, window);
+}

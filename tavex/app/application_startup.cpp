@@ -1,0 +1,55 @@
+#include "macshim/resources/resource_manager.h"
+#include "macshim/session.h"
+#include "tavex/app/centred_alerts.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/event_dispatcher.h"
+#include "tavex/app/script_menu.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/display_names.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/mode_palette.h"
+
+TUIApp* gTavex = nullptr;
+
+TUIApp::TUIApp() {
+    gTavex = this;
+}
+
+TUIApp::~TUIApp() {
+    gTavex = nullptr;
+}
+
+void TUIApp::Init() {
+    constexpr Size kReserve = 300000, kMoreForRainyDays = 70000, kMoreForCredit = 40000;
+    constexpr int16_t kExtraMasters = 14;
+    MSH_SetFlags(0, 0, 0x1000, 0x1000);
+    CApplication::Init(kExtraMasters, kReserve + kMoreForRainyDays, kReserve + kMoreForCredit);
+    ConnectEngineAlerts();
+    CFolderContext();  // finds the program's folder
+    LoadDisplayNames();
+
+    gSceneRenderer = new CSceneRenderer;
+    gModes = new CModes;
+    gModes->Init(this);
+}
+
+void TUIApp::MakeSwitchboard() {
+    switchboard = std::make_unique<CEventDispatcher>();
+}
+
+void TUIApp::MakeDesktop() {
+    desktop = std::make_unique<TUIDesktop>();
+}
+
+void TUIApp::SetUpFileParameters() {
+    fileTypes = {'TV3F', 'tvr2', '.tav'};
+}
+
+void TUIApp::SetUpMenus() {
+    CApplication::SetUpMenus();
+    BuildScriptMenu();
+}

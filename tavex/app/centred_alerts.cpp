@@ -1,0 +1,89 @@
+#include "tavex/app/centred_alerts.h"
+
+#include "classlib/application.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/resources/resource_manager.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "macshim/utilities/system.h"
+#include "tavex/app/pascal_strings.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/services.h"
+
+namespace {
+
+constexpr int16_t kPlainText = 6, kOneButton = 135;
+
+Boolean PressByKey(DialogPtr dialog, EventRecord* event, int16_t* item) {
+    if (event->what != keyDown) return false;
+    const int key = event->message & 0xFF;
+    const int16_t wanted = key == 13 || key == 3 ? 1 : key == 27 ? 2 : 0;
+    if (!wanted) return false;
+
+    int16_t type = 0;
+    Handle control = nullptr;
+    Rect box;
+    GetDialogItem(dialog, wanted, &type, &control, &box);
+    if ((type & ~itemDisable) != ctrlItem + btnCtrl) return false;
+    *item = wanted;
+    return true;
+}
+
+// The engine counts its kinds of alerts from the question.
+AlertSign SignOf(int32_t kind) {
+    return kind == 1 ? AlertSign::Caution : kind == 2 ? AlertSign::Note : AlertSign::Question;
+}
+
+class EngineAlerts : public AlertHook {
+  public:
+    int32_t ShowAlert(int32_t kind, int32_t alertId, int32_t list, int32_t index) override {
+        const std::string text = list ? GetIndexedString(int16_t(list), int16_t(index)) : "";
+        return ::ShowAlert(alertId ? int16_t(alertId) : kOneButton, SignOf(kind), text);
+    }
+    int32_t ShowWarningText(const std::string& text) override {
+        return ::ShowAlert(kPlainText, AlertSign::Caution, text);
+    }
+};
+
+}  // namespace
+
+int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
+    if (!text.empty()) ParamText(ToolboxText(text), nullptr, nullptr, nullptr);
+    if (!GetResource('ALRT', id)) {
+        SysBeep(1);
+        return 2;
+    }
+    GrafPtr port;
+    GetPort(&port);
+    InitCursor();
+    if (gDecorator) gDecorator->PositionDialog('ALRT', id);
+    int16_t item = 2;
+    switch (sign) {
+        case AlertSign::Question: item = Alert(id, PressByKey); break;
+        case AlertSign::Caution: item = CautionAlert(id, PressByKey); break;
+        case AlertSign::Note: item = NoteAlert(id, PressByKey); break;
+        case AlertSign::Stop: item = StopAlert(id, PressByKey); break;
+    }
+    SetPort(port);
+    ForceNextPrepare();
+    return item;
+}
+
+int16_t NoteAlertCentered(int16_t id) {
+    if (GetResource('ALRT', id)) return ShowAlert(id, AlertSign::Note);
+    ShowAlert(kPlainText, AlertSign::Stop, "ALRT not found");
+    return 2;
+}
+
+int16_t StopAlertCentered(int16_t id) {
+    return ShowAlert(id, AlertSign::Stop);
+}
+
+void ConnectEngineAlerts() {
+    static EngineAlerts alerts;
+    SetAlertHook(&alerts);
+    gServices.showAlert = [](const std::string& text, int32_t kind) {
+        return int32_t(ShowAlert(kPlainText, SignOf(kind), text));
+    };
+    if (!gServices.cancelled) gServices.cancelled = [] { return IsKeyHeld(kKeyEscape); };
+}

@@ -1,0 +1,17 @@
+// Alerts of the program's resources, in the middle of the screen, and the road by which the engine shows its own.
+#pragma once
+
+#include <string>
+
+#include "macshim/toolbox_types.h"
+
+enum class AlertSign { Question, Caution, Note, Stop };
+
+// The number of the button that was pressed. Return and Enter press the first one, Escape the second. The text replaces
+// ^0 of the alert's own.
+int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text = {});
+int16_t NoteAlertCentered(int16_t id);
+int16_t StopAlertCentered(int16_t id);
+
+// Alerts and warnings of the engine appear, and its long work can be cancelled.
+void ConnectEngineAlerts();

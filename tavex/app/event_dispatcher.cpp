@@ -1,0 +1,94 @@
+#include "tavex/app/event_dispatcher.h"
+
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/session.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "macshim/utilities/system.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/frame_window.h"
+#include "tavex/base/arrays.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/globals.h"
+
+namespace {
+
+constexpr int64_t kMemoryForMore = 307200;  // with so much free again, memory counts as there
+
+bool IsPlaying() {
+    return gCurrentAnimController && gCurrentAnimController->IsPlaying();
+}
+
+// The cursor says what a click would do; buttons that are down keep theirs.
+void FollowPointer() {
+    if (Button() || IsPlaying()) return;
+    EventRecord now;
+    OSEventAvail(0, &now);
+    gDesktop->DispatchCursor(now.where, nullptr);
+}
+
+}  // namespace
+
+bool CEventDispatcher::ProcessEvent() {
+    FollowPointer();
+    if (gMemoryFailed) gMemoryFailed = !MemoryAvailable(kMemoryForMore);
+
+    EventRecord event;
+    if (GetEvent(event)) {
+        DispatchEvent(event);
+    } else if (!IsPlaying()) {
+        Idle();
+    }
+    return true;
+}
+
+void CEventDispatcher::DoKeyEvent(const EventRecord& event) {
+    static constexpr struct {
+        uint8_t key;
+        int32_t command;
+    } kEditKeys[] = {{kKeyF1, cmdUndo}, {kKeyF2, cmdCut}, {kKeyF3, cmdCopy}, {kKeyF4, cmdPaste}};
+
+    const int code = event.message >> 8 & 0xFF;
+    if (event.what == keyDown && !(event.modifiers & cmdKey)) {
+        for (const auto& each : kEditKeys) {
+            if (each.key != code) continue;
+            gBartender->UpdateAllMenus();
+            if (gBartender->IsEnabled(each.command)) return gGopher->DoCommand(each.command);
+            if (code == kKeyF1) host::PostMessage(session.frameWindow, host::WM_COMMAND, kHelpCommand, 0);
+            return;
+        }
+    }
+    CSwitchboard::DoKeyEvent(event);
+}
+
+void TUIDesktop::DispatchClick(const EventRecord& event) {
+    WindowPtr under = nullptr;
+    const int16_t part = FindWindow(event.where, &under);
+    if (part == inMenuBar) {
+        const int32_t choice = MenuSelect(event.where);
+        HiliteMenu(0);
+        if (choice) gGopher->DoCommand(gBartender->CommandOf(choice));
+        return;
+    }
+    if (FrontWindowIsModal() && WindowObject(under) != currentRegular) {
+        SysBeep(3);
+        return;
+    }
+    CDesktop::DispatchClick(event);
+}
+
+// A click back from a palette gives the keys back to the document, which was never left.
+void TUIDesktop::SelectWindow(CWindow* window) {
+    const bool wasCurrent = window == currentRegular;
+    CDesktop::SelectWindow(window);
+    CDirector* director = wasCurrent ? window->Director() : nullptr;
+    if (director && director->firstReceiver) director->firstReceiver->BecomeGopher(true);
+}
+
+void UpdateMenusNow() {
+    if (gBartender) gBartender->UpdateAllMenus();
+}
+
+host::HWND ModalWindowHandle() {
+    if (!gDesktop || !gDesktop->FrontWindowIsModal()) return nullptr;
+    return (*gDesktop->currentRegular->MacWindow()->dataHandle)->window;
+}

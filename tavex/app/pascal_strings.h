@@ -1,0 +1,23 @@
+// Texts on their way to the Toolbox and back: it has a length byte and Macintosh characters, the program Windows ones.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "macshim/toolbox_types.h"
+
+struct ToolboxText {
+    Str255 text = {};
+
+    ToolboxText() = default;
+    ToolboxText(std::string_view windowsText);
+    operator StringPtr() { return text; }
+    operator ConstStringPtr() const { return text; }
+};
+std::string WindowsText(ConstStringPtr toolboxText);
+
+// The file that a reply or specification names.
+struct SFReply;
+std::string PathOfReply(const SFReply& reply);
+std::string PathOfSpec(const FSSpec& spec);
+bool SpecOfPath(const std::string& path, FSSpec* spec);  // of a new file, too; false without its folder

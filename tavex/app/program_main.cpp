@@ -1,0 +1,45 @@
+#include "tavex/app/program_main.h"
+
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/base/arrays.h"
+
+namespace {
+
+int32_t OutOfMemoryAlert(MemoryFailure code) {
+    if (code != kMemoryFailed) return 0;
+    constexpr int16_t kAlert = 258;
+    GrafPtr port;
+    GetPort(&port);
+    if (gDecorator) gDecorator->PositionDialog('ALRT', kAlert);
+    InitCursor();
+    CautionAlert(kAlert, nullptr);
+    SetPort(port);
+    return 0;
+}
+
+}  // namespace
+
+int32_t ProgramMain() {
+    InitGraf(nullptr);
+    InitFonts();
+    InitWindows();
+    InitMenus();
+    TEInit();
+    InitDialogs(nullptr);
+    SetMemoryFailureHandler(OutOfMemoryAlert);
+
+    const auto application = std::make_unique<TUIApp>();
+    application->Init();
+    application->Run();
+    return application->CleanUp();
+}
+
+void SuspendProgram() {
+    if (gTavex && gTavex->phase == CApplication::Phase::Running) gTavex->Suspend();
+}
+
+void ResumeProgram() {
+    if (gTavex && gTavex->phase == CApplication::Phase::Running) gTavex->Resume();
+}

@@ -1,0 +1,6 @@
+#include "platform/programs.h"
+#include "tavex/app/program_entry.h"
+
+int main(int count, char** arguments) {
+    return WinMain(host::CommandLineOf(count, arguments));
+}

@@ -1,0 +1,29 @@
+// The window of a document: it stays on the screen and can keep its proportions.
+#pragma once
+
+#include "classlib/window.h"
+
+class CConstrainedWindow : public CWindow {
+  public:
+    // What the window shows below the view, in pixels. Its proportions are those of the view.
+    void SetBarHeight(int32_t height);
+
+    void SetConstrainProportions(bool on);
+    bool AreProportionsConstrained() const { return constrained; }
+    void SetSizeLocked(bool on) { sizeLocked = on; }
+    bool IsSizeLocked() const { return sizeLocked; }
+    float Aspect() const { return aspect; }
+
+    void FitToScreen();
+    void ChangeSize(int32_t width, int32_t height) override;
+    void SetViewSize(int32_t width, int32_t height) { ChangeSize(width, height + barHeight); }
+    int32_t BarHeight() const { return barHeight; }
+
+  private:
+    float ViewAspect() const;
+
+    float aspect = 4.0f / 3;
+    int32_t barHeight = 0;
+    bool constrained = false;
+    bool sizeLocked = false;
+};
