@@ -2,6 +2,8 @@
 
 #include "macshim/resources/resfile_format.h"
 #include "tavex/fileformat/display_names.h"
+#include "tavex/scene/geometry/geometry_record.h"
+#include "tavex/scene/geometry/obj_reader.h"
 #include "tools/rezc/pictures.h"
 
 namespace rezc {
@@ -145,7 +147,7 @@ struct Compilers {
 
     // dialog 136 300x90 { 1 button "Cancel" 12,58 80x20 }
     static void Dialog(ResourceSet& set, const Line& line) {
-        const int id = line.Number(1);
+        const int id = line.Number(1), items = line.NumberAfter("items", id);
         const auto [width, height] = line.Pair(2, 'x');
         static const std::map<std::string, int> kTypes = {
             {"button", kButtonItem}, {"check", 5},        {"radio", 6},        {"text", kTextItem | kDisabled},
@@ -169,7 +171,7 @@ struct Compilers {
             else
                 Item(list, type->second, left, top, w, h, hasText ? CheckedText(item.Text(2), item) : "");
         }
-        set.Add('DITL', id, line, std::move(list.data));
+        set.Add('DITL', items, line, std::move(list.data));
         set.Add('DLOG', id, line,
                 Bytes()
                     .Rect(100, 100, width, height)
@@ -177,7 +179,7 @@ struct Compilers {
                     .Short(0)
                     .Short(0)
                     .Long(0)
-                    .Short(id)
+                    .Short(items)
                     .PString(line.TextAfter("title"))
                     .data);
     }
@@ -201,8 +203,9 @@ struct Compilers {
     }
 
     // cursor 143 7,7 { ..#o.. }  icon 1 { ... }
-    static void Pixels(const Line& line, int size, std::vector<uint32_t>& black, std::vector<uint32_t>& opaque) {
-        if (int(line.block.size()) != size) line.Fail("it has to have " + std::to_string(size) + " rows");
+    static void Pixels(const Line& line, int rows, int size, std::vector<uint32_t>& black,
+                       std::vector<uint32_t>& opaque) {
+        if (int(line.block.size()) != rows) line.Fail("it has to have " + std::to_string(rows) + " rows");
         for (const Line& row : line.block) {
             const std::string& dots = row.Plain(0);
             if (int(dots.size()) != size) row.Fail("a row has to have " + std::to_string(size) + " points");
@@ -218,7 +221,7 @@ struct Compilers {
     static void Cursor(ResourceSet& set, const Line& line) {
         const auto [h, v] = line.Pair(2, ',');
         std::vector<uint32_t> black, opaque;
-        Pixels(line, 16, black, opaque);
+        Pixels(line, 16, 16, black, opaque);
         Bytes bytes;
         for (uint32_t row : black) bytes.Short(int(row));
         for (uint32_t row : opaque) bytes.Short(int(row));
@@ -226,7 +229,7 @@ struct Compilers {
     }
     static void Icon(ResourceSet& set, const Line& line) {
         std::vector<uint32_t> black, opaque;
-        Pixels(line, 32, black, opaque);
+        Pixels(line, 32, 32, black, opaque);
         Bytes bytes;
         for (uint32_t row : black) bytes.Long(row);
         set.Add('ICON', line.Number(1), line, std::move(bytes.data));
@@ -249,6 +252,29 @@ struct Compilers {
         return 0xFF000000 | grey * 0x010101;
     }
 
+    // geometry 7 geometry/lightInfinite.obj
+    static void Geometry(ResourceSet& set, const Line& line) {
+        const std::filesystem::path path = set.folder / line.Plain(2);
+        const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
+        if (!file) line.Fail(path.string() + " cannot be opened");
+        std::string problem;
+        GeometryRecord record{path.stem().string(), GeomMeshPtr(ReadObjStream(file.get(), {}, &problem))};
+        if (!record.mesh) line.Fail(path.string() + ": " + problem);
+        std::vector<uint8_t> data = WriteGeometryRecords({&record, 1});
+        SwapGeometryRecords(data, false);
+        set.Add('ACTR', line.Number(1), line, std::move(data), record.name);
+    }
+
+    // smallicons 200 { 16 rows for each }
+    static void SmallIcons(ResourceSet& set, const Line& line) {
+        if (line.block.empty() || line.block.size() % 16) line.Fail("each icon has to have 16 rows");
+        std::vector<uint32_t> black, opaque;
+        Pixels(line, int(line.block.size()), 16, black, opaque);
+        Bytes bytes;
+        for (uint32_t row : black) bytes.Short(int(row));
+        set.Add('SICN', line.Number(1), line, std::move(bytes.data));
+    }
+
     // paper 30303 3 195 6x6 2x2
     static void Paper(ResourceSet& set, const Line& line) {
         std::vector<PaperGrain> grains;
@@ -265,11 +291,11 @@ struct Compilers {
 void ResourceSet::Compile(const Line& record) {
     using Compiler = void (*)(ResourceSet&, const Line&);
     static const std::map<std::string, Compiler> kCompilers = {
-        {"menubar", Compilers::MenuBar}, {"menu", Compilers::Menu},     {"strings", Compilers::Strings},
-        {"names", Compilers::Names},     {"same", Compilers::Same},     {"string", Compilers::String},
-        {"alert", Compilers::Alert},     {"dialog", Compilers::Dialog}, {"window", Compilers::Window},
-        {"cursor", Compilers::Cursor},   {"icon", Compilers::Icon},     {"picture", Compilers::Picture},
-        {"paper", Compilers::Paper}};
+        {"menubar", Compilers::MenuBar}, {"menu", Compilers::Menu},         {"strings", Compilers::Strings},
+        {"names", Compilers::Names},     {"same", Compilers::Same},         {"string", Compilers::String},
+        {"alert", Compilers::Alert},     {"dialog", Compilers::Dialog},     {"window", Compilers::Window},
+        {"cursor", Compilers::Cursor},   {"icon", Compilers::Icon},         {"picture", Compilers::Picture},
+        {"paper", Compilers::Paper},     {"geometry", Compilers::Geometry}, {"smallicons", Compilers::SmallIcons}};
     if (record.Plain(0) == "view") return CompileView(record);
     const auto compiler = kCompilers.find(record.Plain(0));
     if (compiler == kCompilers.end()) record.Fail("unknown record " + record.Plain(0));
