@@ -119,6 +119,7 @@ TEST(Actor, LeavesNothingDangling) {
                     if (std::rand() % 2) delete a;
                     break;
             }
+            if (step == 350) delete test.body;
             test.scene.UpdateAll(true, true, true);
             test.scene.ForEachActor([](actor* object) { object->UpdateDisplayGeometry({}); });
         }
