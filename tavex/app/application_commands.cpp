@@ -4,6 +4,7 @@
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
+#include "tavex/app/ui_anim_controller.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -30,6 +31,22 @@ int ToolOfKey(int key) {
         if (toupper(key) == each.key) return each.tool;
     }
     return 0;
+}
+
+// The keys of the time line. False: not one of them.
+bool DoAnimationKey(int key, bool shift) {
+    auto* animation = dynamic_cast<TUIAnimController*>(gCurrentAnimController);
+    if (!animation) return false;
+    switch (key) {
+        case kKeyReturn:
+        case kKeyEnter: animation->Play(); return true;
+        case kKeyTab: shift ? animation->GoToPreviousKey(false) : animation->GoToNextKey(false); return true;
+        case kKeyHome: animation->GoToFrame(0); return true;
+        case kKeyEnd: animation->GoToLastFrame(); return true;
+        case kKeyLeft: animation->StepBackward(); return true;
+        case kKeyRight: animation->StepForward(); return true;
+    }
+    return false;
 }
 
 }  // namespace
@@ -59,7 +76,8 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
 }
 
 void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
-    if (!document || !gModes || IsPlaying()) return;
+    if (IsPlaying()) return static_cast<TUIAnimController*>(gCurrentAnimController)->Stop(false);
+    if (!document || !gModes || DoAnimationKey(keyCode, event && event->modifiers & shiftKey)) return;
     if (keyCode == kKeyDelete || keyCode == kKeyBackspace) return document->DoCommand(cmdDeleteObject);
     if (const int tool = ToolOfKey(character)) gModes->SetTool(tool, true);
 }

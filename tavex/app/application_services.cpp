@@ -3,6 +3,7 @@
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/ui/mode_palette.h"
 
@@ -15,6 +16,7 @@ int32_t TUIApp::CleanUp() {
     delete std::exchange(gModes, nullptr);
     delete std::exchange(gSceneRenderer, nullptr);
     viewBuffer.reset();
+    ShutDownImageEngine();
     FreeMemoryReserve();
     return 0;
 }

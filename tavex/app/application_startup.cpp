@@ -5,10 +5,12 @@
 #include "tavex/app/event_dispatcher.h"
 #include "tavex/app/script_menu.h"
 #include "tavex/app/tui_app.h"
+#include "tavex/app/ui_anim_controller.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/display_names.h"
+#include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/mode_palette.h"
@@ -32,6 +34,8 @@ void TUIApp::Init() {
     CFolderContext();  // finds the program's folder
     LoadDisplayNames();
 
+    InstallAnimController();
+    StartImageEngine();
     gSceneRenderer = new CSceneRenderer;
     gModes = new CModes;
     gModes->Init(this);

@@ -4,6 +4,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/event_pump.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
@@ -102,7 +103,7 @@ bool TUIDoc::AskSaveChanges() {
 }
 
 bool TUIDoc::Close(bool quitting) {
-    if (animController->IsPlaying()) return false;
+    if (animController->IsPlaying() || gPumping > 0) return false;
     if (!skipSavePrompt && !AskSaveChanges()) return false;
 
     gImageMaps.ReleaseImages();

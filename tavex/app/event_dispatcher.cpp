@@ -6,6 +6,7 @@
 #include "macshim/utilities/system.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/frame_window.h"
+#include "tavex/app/ui_anim_controller.h"
 #include "tavex/base/arrays.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -16,6 +17,10 @@ constexpr int64_t kMemoryForMore = 307200;  // with so much free again, memory c
 
 bool IsPlaying() {
     return gCurrentAnimController && gCurrentAnimController->IsPlaying();
+}
+
+void StopPlaying() {
+    if (auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController)) player->Stop(false);
 }
 
 // The cursor says what a click would do; buttons that are down keep theirs.
@@ -34,6 +39,7 @@ bool CEventDispatcher::ProcessEvent() {
 
     EventRecord event;
     if (GetEvent(event)) {
+        if (event.what == mouseDown && IsPlaying()) return StopPlaying(), true;
         DispatchEvent(event);
     } else if (!IsPlaying()) {
         Idle();

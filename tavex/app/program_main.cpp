@@ -1,5 +1,6 @@
 #include "tavex/app/program_main.h"
 
+#include "classlib/failure.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/tui_app.h"
@@ -31,7 +32,12 @@ int32_t ProgramMain() {
     SetMemoryFailureHandler(OutOfMemoryAlert);
 
     const auto application = std::make_unique<TUIApp>();
-    application->Init();
+    try {
+        application->Init();
+    } catch (...) {
+        ReportFailure();
+        return 1;
+    }
     application->Run();
     return application->CleanUp();
 }

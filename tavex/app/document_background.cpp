@@ -1,0 +1,98 @@
+#include "classlib/application.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/centred_alerts.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/main_view_pane.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/interchange/image_engine.h"
+#include "tavex/interchange/image_file_request.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/document_window.h"
+
+Rect gProductionFrame;
+float gOutputAspect = 4.0f / 3;
+int32_t gImageWidth = 640, gImageHeight = 480;
+int32_t gRenderWidth = 640, gRenderHeight = 480;
+
+namespace {
+
+constexpr int16_t kResizeAlert = 139, kNoMemoryAlert = 154, kTooSmallAlert = 1257;
+constexpr int32_t kLeastSide = 6;
+
+float AspectOf(const Rect& rect) {
+    return float(rect.right - rect.left) / float(std::max(rect.bottom - rect.top, 1));
+}
+
+}  // namespace
+
+Rect FitProductionFrame(const Rect& view) {
+    const int width = view.right - view.left, height = view.bottom - view.top;
+    Rect frame = view;
+    if (AspectOf(view) > gOutputAspect) {
+        const int fitted = int(float(height) * gOutputAspect + 0.49f);
+        frame.left = int16_t(view.left + (width - fitted) / 2);
+        frame.right = int16_t(frame.left + fitted);
+    } else {
+        const int fitted = int(float(width) / gOutputAspect + 0.49f);
+        frame.top = int16_t(view.top + (height - fitted) / 2);
+        frame.bottom = int16_t(frame.top + fitted);
+    }
+    return frame;
+}
+
+void ComputeRenderSize(const Rect& view) {
+    const float aspect = AspectOf(view);
+    gRenderWidth = gOutputAspect >= aspect ? gImageWidth : int32_t(aspect / gOutputAspect * float(gImageWidth));
+    gRenderHeight = int32_t(float(gRenderWidth) / aspect + 0.49f);
+}
+
+int TUIDoc::ChooseBackgroundImage() {
+    CImageFileRequest request;
+    std::string path;
+    if (request.AskOpenFile(path) != kImageDone || LoadBackgroundImage(path) != 0) return -1;
+    backgroundFile = MakeRelativeToProgramFolder(path);
+    return 0;
+}
+
+// The picture keeps its own size: the view and final images take of it what they can show.
+int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
+    std::string path = wanted;
+    auto picture = std::make_unique<CGWorldBuffer>();
+    CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(picture.get()));
+    if (request.LocateAndReadInfo(path) != kImageDone) return -1;
+    const int32_t width = request.vitals.width, height = request.vitals.height;
+    if (width < kLeastSide || height < kLeastSide) {
+        const Str255 least = {1, '0' + kLeastSide};
+        ParamText(least, least, nullptr, nullptr);
+        ShowAlert(kTooSmallAlert, AlertSign::Stop);
+        return -1;
+    }
+    SetWatchCursor();
+    const ImageResult result = request.Load();
+    InitCursor();
+    if (result != kImageDone) {
+        if (result == kImageNoMemory) ShowAlert(kNoMemoryAlert, AlertSign::Stop);
+        return -1;
+    }
+    picture->SetOrigin(0, 0);
+    backgroundBuffer = std::move(picture);
+
+    gOutputAspect = float(width) / float(height);
+    gImageWidth = width;
+    gImageHeight = height;
+    CConstrainedWindow* window = DocumentWindow();
+    if (window && std::abs(gOutputAspect - window->Aspect()) > 0.01f && !gOpeningDocument &&
+        ShowAlert(kResizeAlert, AlertSign::Caution) == 1) {
+        window->SetConstrainProportions(false);
+        SetAspect(width, height);
+        window->SetConstrainProportions(true);
+    }
+    if (mainView) {
+        const Rect view = ToRect(mainView->GetFrame());
+        gProductionFrame = FitProductionFrame(view);
+        ComputeRenderSize(view);
+        mainView->Refresh();
+    }
+    return 0;
+}
