@@ -32,6 +32,13 @@ struct BackgroundMovie {
     bool shown = false;
 };
 
+// The sound that plays along.
+struct SoundTrack {
+    std::string file;  // empty for none
+    bool muted = false;
+    int32_t startFrame = 0, endFrame = 0;
+};
+
 class CAnimController {
   public:
     explicit CAnimController(CUniverse* scene) : scene(scene) {}
@@ -80,6 +87,8 @@ class CAnimController {
 
     virtual bool IsPlaying() const { return playing; }
     virtual void FrameHook(int frame) {}
+    // A scene has been read: the movie and the sound that it names are to be opened.
+    virtual void OpenMedia() {}
     void SetFrameHookFlag(bool on) { frameHookFlag = on; }
 
     // The animation's part of old scene files.
@@ -97,6 +106,7 @@ class CAnimController {
     bool frameChanged = false;
     MovieSettings movie;
     BackgroundMovie backgroundMovie;
+    SoundTrack sound;
 
   private:
     template <typename Visit>

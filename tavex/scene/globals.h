@@ -31,7 +31,7 @@ extern bool gPrinting;
 extern bool gOffscreenOutput;  // an image or movie is being made
 extern bool gUsePresetMaterials;
 
-extern uint32_t gSceneIOFlags;   // what is read and written: see keyword_reader.h
+extern uint32_t gSceneIOFlags;   // what is read and written: see tavex/fileformat/scene_io.h
 extern float gSceneFileVersion;  // of the file that is being read
 extern bool gImportingScene;
 extern bool gOpeningDocument;

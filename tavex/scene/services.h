@@ -26,8 +26,10 @@ struct EngineServices {
 
     // The image in a file of any kind that the program reads, or null.
     std::function<TVLImage*(const std::string& path)> readImage;
+    // A picture of the view for the library, beside the item that was saved there.
+    std::function<void(const std::string& path)> savePreview;
     // Where the windows stand, to a file and back.
-    std::function<void(const std::string& path)> saveWindowLayout, readWindowLayout;
+    std::function<void(const std::string&path)> saveWindowLayout, readWindowLayout;
     // Asks for a file that could not be found; empty when the user gives up.
     std::function<std::string(const std::string& wanted)> findMissingFile;
 };

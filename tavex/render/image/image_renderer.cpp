@@ -15,6 +15,7 @@
 
 CSceneRenderer* gSceneRenderer = nullptr;
 int32_t newWinWidth = 640, newWinHeight = 480;
+float newWinDPI = 72;
 bool gRenderIncomplete = false;
 
 namespace {

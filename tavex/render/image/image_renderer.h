@@ -76,4 +76,5 @@ class CSceneRenderer {
 extern CSceneRenderer* gSceneRenderer;  // the program's only one
 
 extern int32_t newWinWidth, newWinHeight;  // of the image in a new window
+extern float newWinDPI;                    // dots per inch
 extern bool gRenderIncomplete;             // the last image was cancelled or found no memory

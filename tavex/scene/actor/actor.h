@@ -34,6 +34,7 @@ class ExportReceiver;
 class figure;
 class inkyChain;
 class pointAtParm;
+class SceneWriter;
 struct MaterialRecord;
 
 enum ActorFlag : uint32_t {
@@ -437,13 +438,13 @@ class actor : public CSceneElement {
     void DropToFloor(float floorHeight);
     actor* HandAncestor();
 
-    // --- tavex/fileformat: actor_blocks.cpp, channel_blocks.cpp ------------------------------------------------------
+    // --- tavex/fileformat: actor_writers.cpp, channel_blocks.cpp -----------------------------------------------------
 
-    virtual void Write(std::FILE* file);
-    virtual void WriteBody(std::FILE* file);
-    void WriteChannels(std::FILE* file);
-    void WriteGeometrySource(std::FILE* file);
-    void WriteAlternateGeometries(std::FILE* file);
+    virtual void Write(SceneWriter& out);
+    virtual void WriteBody(SceneWriter& out);
+    void WriteChannels(SceneWriter& out);
+    void WriteGeometrySource(SceneWriter& out);
+    void WriteAlternateGeometries(SceneWriter& out);
 
     // --- The record --------------------------------------------------------------------------------------------------
 

@@ -12,7 +12,7 @@ class prop : public actor {
     void UseResourceFile() override;  // never that of a figure
     MaterialRecord* MaterialList() override;
     int ReadOldParameters(std::FILE* file) override;
-    void Write(std::FILE* file) override;  // tavex/fileformat
+    void Write(SceneWriter& out) override;  // tavex/fileformat
 
     bool smartParent = false;  // its parent is found again by name when it is added to another figure
 };

@@ -16,6 +16,7 @@
 
 class actor;
 class CValueOp;
+class SceneWriter;
 struct GeomMesh;
 
 enum ChannelFlag : int32_t {
@@ -176,8 +177,7 @@ class CChannel : public CSceneElement {
     virtual void CopyFrom(const CChannel* source);
 
     // The channel's block in scene files: tavex/fileformat.
-    virtual void Write(std::FILE* file);
-    virtual void WriteCommon(std::FILE* file);
+    void Write(SceneWriter& out);
     // Values, one for each frame, of old scene files. -1 when the file ends early.
     virtual int ReadOldValues(std::FILE* file);
 

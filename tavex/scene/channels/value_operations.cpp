@@ -8,19 +8,7 @@
 
 namespace {
 
-constexpr char kNoFigure[] = "_NO_FIG_";
 constexpr size_t kNameLength = 31;
-
-const char* Keyword(ObjectTypeCode type) {
-    switch (type) {
-        case kValueOpPlus: return "valueOpPlus";
-        case kValueOpMinus: return "valueOpMinus";
-        case kValueOpTimes: return "valueOpTimes";
-        case kValueOpDivideBy: return "valueOpDivideBy";
-        case kValueOpDivideInto: return "valueOpDivideInto";
-        default: return "valueOpDeltaAdd";
-    }
-}
 
 // The figure's own actors go before those of the same name elsewhere.
 actor* FindSourceActor(CUniverse* scene, std::string_view figureName, std::string_view name) {
@@ -90,15 +78,4 @@ void CValueOp::DropProvider(CDependency* object) {
     if (!wasSource) return;
     source = nullptr;
     if (channel) channel->RemoveValueOp(this);
-}
-
-void CValueOp::Write(std::FILE* file) const {
-    if (!source) return;
-    std::fprintf(file, "\t\t\t%s\n", Keyword(typeCode));
-    if (const actor* part = source->owner) {
-        std::fprintf(file, "\t\t\t\t%s\n", part->figure ? part->figure->internalName.c_str() : kNoFigure);
-        std::fprintf(file, "\t\t\t\t%s\n", part->internalName.c_str());
-        std::fprintf(file, "\t\t\t\t%s\n", source->internalName.c_str());
-    }
-    if (typeCode == kValueOpDeltaAdd) std::fprintf(file, "\t\t\tdeltaAddDelta %f\n", delta);
 }

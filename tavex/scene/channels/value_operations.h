@@ -5,7 +5,6 @@
 // can be read from a file before its source.
 #pragma once
 
-#include <cstdio>
 #include <string>
 #include <string_view>
 
@@ -14,6 +13,7 @@
 
 class actor;
 class CChannel;
+class SceneWriter;
 
 class CValueOp : public CSceneElement {
   public:
@@ -32,8 +32,7 @@ class CValueOp : public CSceneElement {
         return figureName == other.figureName && actorName == other.actorName && channelName == other.channelName;
     }
 
-    // The operation's lines in a scene file; none while the source is missing.
-    void Write(std::FILE* file) const;
+    void Write(SceneWriter& out) const;  // tavex/fileformat
 
     std::string figureName, actorName, channelName;
     CChannel* channel = nullptr;  // whose value it changes and who owns it

@@ -56,7 +56,7 @@ class curveProp : public prop {
     void BuildGeometry();
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     int Draw(const Matrix4& view) override;
-    void Write(std::FILE* file) override;  // tavex/fileformat
+    void Write(SceneWriter& out) override;  // tavex/fileformat
 
   private:
     std::unique_ptr<CPathCurve> path;

@@ -58,20 +58,6 @@ size_t CZoneProp::SettingsHash() const {
     return hash;
 }
 
-void CZoneProp::WriteFalloff(std::FILE* file) const {
-    std::fprintf(file, "\tnewFalloffCurve\n");
-    for (int32_t position = 1; position <= falloffCurve.KeyCount(); ++position) {
-        float x = 0, y = 0;
-        falloffCurve.GetKey(position, x, y);
-        std::fprintf(file, "\tfalloffCpt %g %g\n", x, y);
-    }
-    std::fprintf(file, "\tendFalloffCurve\n");
-    if (!hasZoneGroups || zoneGroups.empty()) return;
-    std::fprintf(file, "\tzoneGroups");
-    for (const std::string& name : zoneGroups) std::fprintf(file, " %s", name.c_str());
-    std::fprintf(file, "\n");
-}
-
 // ---- Two balls ----
 
 void spheres2ZoneProp::BuildGeometry() {

@@ -2,7 +2,6 @@
 // curve, and only in the named groups of the target's mesh if there are any.
 #pragma once
 
-#include <cstdio>
 #include <functional>
 #include <string>
 #include <vector>
@@ -26,7 +25,7 @@ class CZoneProp : public prop {
     void ResetFalloffCurve();
     // 1 for the vertices of the zone's groups, 0 for others. Does nothing without groups or a mesh.
     void ZoneGroupMask(const actor* target, float* weights, int count) const;
-    void WriteFalloff(std::FILE* file) const;
+    void WriteFalloff(SceneWriter& out) const;  // tavex/fileformat
     // Changes with everything that the weights depend on, the zone's place apart.
     size_t SettingsHash() const;
 
@@ -43,5 +42,5 @@ class spheres2ZoneProp : public CZoneProp {
     using CZoneProp::CZoneProp;
     void BuildGeometry() override;
     int Draw(const Matrix4& view) override;
-    void Write(std::FILE* file) override;  // tavex/fileformat
+    void Write(SceneWriter& out) override;  // tavex/fileformat
 };

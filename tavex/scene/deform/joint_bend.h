@@ -40,7 +40,6 @@ class CJointChannel : public CZoneChannel {
     void CalcTwistWeights(GeomMesh* mesh, float newStartPt, float newEndPt);
 
     void CopyFrom(const CChannel* source) override;
-    void WriteCommon(std::FILE* file) override;
 
     bool IsTwist() const { return channelId >= kTwistXId; }
     int Axis() const { return (channelId - kJointXId) % 3; }

@@ -53,7 +53,7 @@ class magnetDeformerProp : public CDeformerProp {
     void BuildGeometry() override;
     void DeformVertices(Vector3* vertices, int count, float value, const Vector3& origin, const float* weights,
                         actor* target, const Vector3* normals) override;
-    void Write(std::FILE* file) override;  // tavex/fileformat
+    void Write(SceneWriter& out) override;  // tavex/fileformat
 
     // The magnet's own channels act on every vertex by its weight, so that a turn stays a turn. Off: vertices move
     // along straight lines.

@@ -25,7 +25,6 @@ class CSmoothScaleChannel : public CZoneChannel {
     void CalcWeights(GeomMesh* mesh);
 
     void CopyFrom(const CChannel* source) override;
-    void WriteCommon(std::FILE* file) override;
 
     int32_t axis = 0;
     std::array<float, 4> limits = {};

@@ -16,7 +16,7 @@ class waveDeformerProp : public CDeformerProp {
     void BuildGeometry() override;
     void DeformVertices(Vector3* vertices, int count, float value, const Vector3& origin, const float* weights,
                         actor* target, const Vector3* normals) override;
-    void Write(std::FILE* file) override;  // tavex/fileformat
+    void Write(SceneWriter& out) override;  // tavex/fileformat
 
     int32_t waveType = kCircularWave;
     bool alongNormals = false;  // vertices move along their own normals

@@ -5,7 +5,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -156,8 +155,8 @@ class figure : public CSceneElement {
 
     // tavex/fileformat. The names of library items go without folder and extension. False = nothing was written, or
     // the user cancelled.
-    int WriteFigureBlock(std::FILE* file);
-    int WriteFigureResFile(std::FILE* file);
+    void WriteFigureResFile(SceneWriter& out);  // the names of its actors and their geometry
+    void WriteFigureBlock(SceneWriter& out);    // its actors, and how they hang together
     bool WritePoseFile(const char* name, const char* subFolder, const PoseFileOptions& options = {});
     bool ReadPoseFile(const char* name, const char* subFolder, const PoseFileOptions& options = {});
     bool WriteScaleFile(const char* name, const char* subFolder, bool allFrames, uint32_t extraBits,

@@ -5,7 +5,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <limits>
 #include <string>
 #include <string_view>
@@ -15,6 +14,7 @@
 #include "tavex/scene/object_ref.h"
 
 class actor;
+class SceneWriter;
 
 enum class JointKind : int32_t { Ball, Hinge, Fixed };
 
@@ -81,7 +81,7 @@ class inkyChain : public Referable {
     // Keys every link and the goal at each frame of the range (ik_driving.cpp).
     void KeyFrameRange(int first, int last);
 
-    void Write(std::FILE* file) const;  // tavex/fileformat
+    void Write(SceneWriter& out) const;  // tavex/fileformat
 
     std::string displayName;
     std::string internalName;

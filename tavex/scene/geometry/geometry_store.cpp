@@ -307,6 +307,19 @@ int OpenGeometryCompanion(const std::string& path) {
     return file;
 }
 
+int OpenGeometryOfObj(const std::string& objPath) {
+    const auto open = [&] {
+        const int file = OpenGeometryCompanion(objPath);
+        if (file == -1) return -1;
+        const CurrentResourceFile current(file);
+        return Count1Resources(kGeometryType) > 0 ? file : -1;
+    };
+    const int file = IsNewer(objPath, SetPathExtension(objPath, "rsr")) ? -1 : open();
+    if (file != -1 || !host::FileExists(objPath.c_str())) return file;
+    const GeomMeshPtr mesh(ReadObjFile(objPath.c_str()));
+    return mesh && WriteGeomResource(mesh.get(), objPath, kObjResource, "", true) ? open() : -1;
+}
+
 bool WriteGeomResource(const GeomMesh* mesh, const std::string& path, int resourceId, std::string_view resourceName,
                        bool split) {
     std::vector<GeometryRecord> records;

@@ -62,7 +62,7 @@ class LineScanner {
 // Splits a text into lines: LF, CR and CR LF end them, and a backslash before the end joins the next line.
 class LineSplitter {
   public:
-    explicit LineSplitter(std::string_view text) : text(text) {}
+    LineSplitter(std::string_view text, int firstLine) : text(text), lineNumber(firstLine - 1) {}
 
     bool Next(std::string_view* line) {
         if (at >= text.size()) return false;
@@ -95,7 +95,7 @@ class LineSplitter {
 
     std::string_view text;
     size_t at = 0;
-    int lineNumber = 0;
+    int lineNumber;
     std::string joined;
 };
 
@@ -121,7 +121,8 @@ bool Store(const std::vector<T>& items, T*& array, int32_t& count) {
 
 class ObjReader {
   public:
-    ObjReader(std::string_view text, const ObjProgress& progress) : text(text), progress(progress) {}
+    explicit ObjReader(std::string_view text, const ObjProgress& progress = {}, int firstLine = 1)
+        : text(text), progress(progress), firstLine(firstLine) {}
 
     GeomMesh* Read() {
         mesh.reset(NewGeomMeshDefault());
@@ -131,7 +132,7 @@ class ObjReader {
         sets.reserve(text.size() / 25);
 
         if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
-        LineSplitter lines(text);
+        LineSplitter lines(text, firstLine);
         std::string_view line;
         float reported = 0;
         while (lines.Next(&line)) {
@@ -264,7 +265,8 @@ class ObjReader {
     }
 
     std::string_view text;
-    const ObjProgress& progress;
+    const ObjProgress progress;
+    const int firstLine;
 
     GeomMeshPtr mesh;  // holds the groups and materials while the rest is gathered
     std::vector<Vector3> verts;
@@ -318,6 +320,13 @@ GeomMesh* ReadText(std::FILE* file, const char* name, const ObjProgress& progres
 }
 
 }  // namespace
+
+GeomMesh* ReadObjText(std::string_view text, int firstLine, std::string* problem) {
+    ObjReader reader(text, {}, firstLine);
+    GeomMesh* mesh = reader.Read();
+    *problem = reader.problem;
+    return mesh;
+}
 
 GeomMesh* ReadObjStream(std::FILE* file, const ObjProgress& progress, std::string* problem) {
     return ReadText(file, nullptr, progress, problem);

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <functional>
 #include <string>
+#include <string_view>
 
 struct GeomMesh;
 
@@ -14,4 +15,6 @@ using ObjProgress = std::function<int(float)>;
 // A new mesh, or null when the file cannot be opened or is damaged, when memory runs out, or when the callback cancels.
 // What is wrong with a file is told in the problem text, or, without a place for it, to the user.
 GeomMesh* ReadObjFile(const char* path, const ObjProgress& progress = {}, std::string* problem = nullptr);
+// The text of one that stands inside another file, from the given line on.
+GeomMesh* ReadObjText(std::string_view text, int firstLine, std::string* problem);
 GeomMesh* ReadObjStream(std::FILE* file, const ObjProgress& progress = {}, std::string* problem = nullptr);

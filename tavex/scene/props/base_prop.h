@@ -17,7 +17,7 @@ class baseProp : public prop {
     int Draw(const Matrix4& view) override;
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     bool IsConforming() const override { return true; }  // posing it updates the whole scene
-    void Write(std::FILE* file) override;                // tavex/fileformat
+    void Write(SceneWriter& out) override;               // tavex/fileformat
 
     ObjectRef<CDeformerProp> deformer;  // the magnet
 };

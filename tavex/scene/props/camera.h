@@ -67,8 +67,8 @@ class camera : public actor {
     JointPoints ComputeJointPoints() override;
     void ApplyPointAtPass(bool updateFirst) override;
 
-    void Write(std::FILE* file) override;  // tavex/fileformat
-    void WriteBody(std::FILE* file) override;
+    void Write(SceneWriter& out) override;  // tavex/fileformat
+    void WriteBody(SceneWriter& out) override;
 
     float aspectFactor = 1;  // width / height of the view at its last set-up
     float focal = 1;         // inches

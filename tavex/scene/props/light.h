@@ -64,7 +64,7 @@ class light : public actor {
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     void ExtendBounds(BoundingBox*) override {}  // lights cast no shadow
 
-    void Write(std::FILE* file) override;  // tavex/fileformat
+    void Write(SceneWriter& out) override;  // tavex/fileformat
     int WriteRib(std::FILE* file) override;
 
     // Written by the light's channels.

@@ -24,7 +24,7 @@ class CMatSphere : public actor {
     int Draw(const Matrix4& view) override;
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     bool IsFreeMoving() const override { return false; }
-    void Write(std::FILE* file) override {}
+    void Write(SceneWriter&) override {}
     int WriteRib(std::FILE* file) override { return 0; }
 
   private:
@@ -45,5 +45,5 @@ class sphereZoneProp : public CZoneProp {
 
     int Draw(const Matrix4& view) override;
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
-    void Write(std::FILE* file) override;  // tavex/fileformat
+    void Write(SceneWriter& out) override;  // tavex/fileformat
 };

@@ -6,7 +6,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -26,9 +25,10 @@ class camera;
 class CChannel;
 class CAnimController;
 class CGWorldBuffer;
-class CKeywordTable;
 class CSceneListener;
 class light;
+class SceneReader;
+class SceneWriter;
 class TVLImage;
 enum class QuickSlot : int32_t;
 class TvxGeometryEnumerator;
@@ -238,9 +238,13 @@ class CUniverse : public CSceneElement {
 
     // ---- Scene files: tavex/fileformat.
 
-    int Read(std::FILE* file);
+    // A path of the program's folder or a whole one. 0, -1 when it cannot be opened, -2 when memory ran out. With warn
+    // the user is told of channels that had no place in the scene.
     int ReadFile(const char* path, bool warn, const char* name = nullptr);
-    bool Write(std::FILE* file, bool currentPoseOnly);
+    int Read(SceneReader& in);
+    // The whole scene, or with the pose of the current frame for its only key. A failure leaves the old file.
+    bool WriteFile(const char* path, bool currentPoseOnly = false);
+    void Write(SceneWriter& out, bool currentPoseOnly = false);
 
     // ---- The scene's content. Figures and scene actors belong to the scene.
 
@@ -267,12 +271,10 @@ class CUniverse : public CSceneElement {
     ObjectRef<camera> lHandCamera;
 
     uint32_t sceneFlags = 0;
-    int32_t rememberedCanonCommand = 0;     // proportions of the current figure at the last RememberState
-    int32_t startFrame = 0, endFrame = 0;   // the scene's own output range; both 0 = the whole animation
-    int32_t keyedFirst = 0, keyedLast = 0;  // frames of the keys in the file read last
-    CKeywordTable* nameRegistry = nullptr;  // objects by name while a file is read
-    BoundingBox shadowBounds;               // of all that casts a shadow, from CollectShadows
-    bool rawValues = false;                 // channels answer without their value operations
+    int32_t rememberedCanonCommand = 0;    // proportions of the current figure at the last RememberState
+    int32_t startFrame = 0, endFrame = 0;  // the scene's own output range; both 0 = the whole animation
+    BoundingBox shadowBounds;              // of all that casts a shadow, from CollectShadows
+    bool rawValues = false;                // channels answer without their value operations
 
     // ---- How it is shown.
 

@@ -1,0 +1,550 @@
+// Body parts and props: two blocks for each of them in a scene file, first its name and geometry, so that others can
+// refer to it, then everything else.
+
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/resources/resource_manager.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/deform/curve.h"
+#include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/deform/wave.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/geometry_store.h"
+#include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/base_prop.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/props/sphere_handles.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+// In the order in which a name is looked up.
+struct ActorKind {
+    std::string_view keyword;
+    ObjectTypeCode type;
+};
+constexpr ActorKind kKinds[SceneReader::kActorKinds] = {
+    {"actor", kBodyPartType},
+    {"light", kLightType},
+    {"prop", kPropType},
+    {"curveProp", kCurvePropType},
+    {"baseProp", kBasePropType},
+    {"magnetDeformerProp", kMagnetPropType},
+    {"waveDeformerProp", kWavePropType},
+    {"sphereZoneProp", kSphereZonePropType},
+    {"spheres2ZoneProp", kSpheres2ZonePropType},
+    {"camera", kCameraType},
+};
+
+int KindIndex(std::string_view keyword) {
+    return int(std::ranges::find(kKinds, keyword, &ActorKind::keyword) - kKinds);
+}
+
+}  // namespace
+
+std::string_view KeywordOf(const actor& object) {
+    const auto kind = std::ranges::find(kKinds, object.typeCode, &ActorKind::type);
+    if (kind != std::end(kKinds)) return kind->keyword;
+    return object.IsKindOf(kAnyProp) ? "prop" : "actor";
+}
+
+// ---- Finding and making the object ----
+
+actor* LookupReadActor(const SceneReader& in, std::string_view name) {
+    for (const auto& named : in.actors) {
+        const auto found = named.find(std::string(name));
+        if (found != named.end() && found->second.object) return found->second.object;
+    }
+    return nullptr;
+}
+
+actor* LookupReadActor(const SceneReader& in, std::string_view kind, std::string_view name) {
+    const auto& named = in.actors[KindIndex(kind)];
+    const auto found = named.find(std::string(name));
+    return found == named.end() ? nullptr : found->second.object.Get();
+}
+
+namespace {
+
+actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
+    CUniverse* scene = in.scene;
+    auto* object = NewObject<actor>(kind.type, scene, scene->listener);
+    if (!object) return nullptr;
+    if (kind.type == kCameraType) {
+        const int convention = gSceneFileVersion < 3.8f ? 1 : 2;
+        static_cast<camera*>(object)->Init(convention, convention);
+    } else if (kind.type != kBodyPartType) {
+        object->Reset();
+    }
+    object->SetInternalName(name);
+    object->SetDisplayName(name);
+    return object;
+}
+
+actor* InCurrentFigure(const CUniverse& scene, std::string_view name) {
+    if (!scene.currentFigure) return nullptr;
+    return scene.currentFigure->actors.Find([&](const actor* part) { return part->HasBaseName(name); });
+}
+
+// Null when the mode leaves the object out.
+actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
+    CUniverse* scene = in.scene;
+    if (kind.type == kCameraType || kind.type == kLightType) {
+        actor* found = scene->FindActor(name);
+        if (found && found->IsKindOf(kind.type)) return found;
+        return gImportingScene ? nullptr : NewActor(in, kind, name);
+    }
+
+    const bool isProp = kind.type == kPropType;
+    const bool isMadeAnew =
+        (isProp && SceneIO(kMakePropsIO)) || (!isProp && kind.type != kBodyPartType && SceneIO(kMakeDeformersIO));
+    if (!SceneIO(kMergeIO) || isMadeAnew) {
+        actor* found = scene->FindActor(name);
+        const bool isTheScenesOwn = found && (found->internalName == "UNIVERSE" || found->internalName == "GROUND");
+        return isTheScenesOwn ? found : NewActor(in, kind, name);
+    }
+    if (SceneIO(kPoseIO) && (isProp || kind.type == kCurvePropType)) return InCurrentFigure(*scene, name);
+
+    const std::string wanted = SceneIO(kOtherHandIO) ? LeftHandName(name) : std::string(name);
+    if (actor* found = scene->FindActor(wanted)) return found;
+    return SceneIO(kPoseIO) ? nullptr : NewActor(in, kind, wanted);
+}
+
+}  // namespace
+
+bool AreChainsOn(const actor& object) {
+    const inkyChain *link = object.linkOfChain, *goal = object.goalOfChain;
+    return (link || goal) && (!link || link->IsOn()) && (!goal || goal->IsOn());
+}
+
+void PlaceInScene(SceneReader& in, actor& object) {
+    if (object.figure) return;
+    if (object.IsKindOf(kLightType)) {
+        if (!in.scene->actors.Contains(&object)) in.scene->AddActorBeforeLightsAndCameras(&object, true);
+    } else {
+        in.scene->AddActor(&object, true, false);
+    }
+}
+
+void PlaceInCurrentFigure(SceneReader& in, actor& object) {
+    figure* owner = in.scene->currentFigure;
+    if (!owner || object.figure == owner) return;
+    if (object.figure) object.figure->RemoveActor(&object);
+    in.scene->actors.Remove(&object);
+    in.scene->AddActor(&object, true, true);
+    object.SetFigure(owner);
+}
+
+// ---- Keywords ----
+
+int DisplayModeNamed(std::string_view word) {
+    constexpr std::pair<std::string_view, int> kWords[] = {
+        {"WIREFRAME", kWireframe},         {"BACKFACE", kWireframe},          {"EDGESONLY", kEdgesOnly},
+        {"SILHOUETTE", kSilhouette},       {"HIDLINE", kHiddenLine},          {"SKETCHSHADED", kSketchShaded},
+        {"TEXTURESHADED", kTextureShaded}, {"FLATSHADED", kFlatShaded},       {"SHADED", kShaded},
+        {"SHADEDOUTLINE", kShadedOutline}, {"SMOOTHSHADE", kShaded},          {"SMOOTHLINED", kSmoothLined},
+        {"FLATLINED", kFlatLined},         {"CARTOONNOLINE", kCartoonNoLine}, {"USEPARENT", kUseParent},
+    };
+    for (const auto& [name, mode] : kWords)
+        if (name == word) return mode;
+    return kWireframe;
+}
+
+void WriteDisplayMode(SceneWriter& out, int mode) {
+    constexpr std::string_view kWords[] = {"",
+                                           "WIREFRAME",
+                                           "EDGESONLY",
+                                           "SILHOUETTE",
+                                           "HIDLINE",
+                                           "SHADED",
+                                           "SHADEDOUTLINE",
+                                           "SKETCHSHADED",
+                                           "FLATSHADED",
+                                           "USEPARENT",
+                                           "TEXTURESHADED",
+                                           "",
+                                           "",
+                                           "",
+                                           "SMOOTHLINED",
+                                           "FLATLINED",
+                                           "CARTOONNOLINE"};
+    if (mode >= 0 && mode < int(std::size(kWords)) && !kWords[mode].empty()) out("\tdisplayMode ", kWords[mode], "\n");
+}
+
+namespace {
+
+// "{flag}": the flag follows the number behind the keyword.
+template <ActorFlag flag>
+void ReadFlag(SceneReader& in, actor& object) {
+    bool on = false;
+    if (in.Read(on)) object.SetFlag(flag, on);
+}
+
+// What an actor refers to. UNIVERSE is always there.
+actor* ReadActorName(SceneReader& in) {
+    const std::string name = in.ValueLine();
+    actor* found = LookupReadActor(in, name);
+    if (!found && name == "UNIVERSE")
+        found = in.scene->rootActor ? in.scene->rootActor.Get() : in.scene->FindActor(name);
+    return found;
+}
+
+template <ObjectRef<actor> actor::*reference>
+void ReadReference(SceneReader& in, actor& object) {
+    if (actor* found = ReadActorName(in)) object.*reference = found;
+}
+
+void ReadParent(SceneReader& in, actor& object) {
+    actor* parent = ReadActorName(in);
+    if (parent && parent != object.parent) object.SetParent(parent);
+}
+
+// The prop hangs itself on the part of that name in whatever figure it comes to.
+void ReadSmartParent(SceneReader& in, actor& object) {
+    const std::string name = in.ValueLine();
+    if (SceneIO(kNoSmartParentIO)) return;
+    actor* parent = LookupReadActor(in, name);
+    if (!parent) parent = in.scene->FindActor(name);
+    if (!parent) parent = in.scene->FindActorByDisplayName(name);
+    if (!parent) parent = in.scene->rootActor;
+    if (auto* kind = dynamic_cast<prop*>(&object)) kind->smartParent = true;
+    if (parent && parent != object.parent) object.SetParent(parent, false, false, true);
+}
+
+void ReadName(SceneReader& in, actor& object) {
+    object.SetDisplayName(DisplayPathFromInternal(in.ValueLine()));
+}
+
+void ReadCustomMaterial(SceneReader& in, actor& object) {
+    bool on = false;
+    if (in.Read(on) && (on || !object.IsKindOf(kAnyProp))) object.SetFlag(kActorCustomMaterial, on);
+}
+
+void ReadOrigin(SceneReader& in, actor& object) {
+    Vector3 point;
+    if (in.Read(point)) object.SetOriginPoint(point, true);
+}
+
+void ReadEndPoint(SceneReader& in, actor& object) {
+    Vector3 point;
+    if (in.Read(point)) object.SetEndPoint(point);
+}
+
+void ReadStorageOffset(SceneReader& in, actor& object) {
+    Vector3 offset;
+    if (in.Read(offset) && IsDefinitionKept(object)) object.storageOffset = gGeomHandlerOffset = offset;
+}
+
+void ReadNamedPoint(SceneReader& in, actor& object, bool isEnd) {
+    const auto vertex = in.vertices.find(std::string(in.Word()));
+    if (vertex == in.vertices.end()) return;
+    isEnd ? object.SetEndPoint(vertex->second) : object.SetOriginPoint(vertex->second, true);
+}
+
+// Old files give every part colours that its figure has by now.
+template <int count>
+void IgnoreNumbers(SceneReader& in, actor&) {
+    float ignored = 0;
+    for (int i = 0; i < count; ++i) in.Read(ignored);
+}
+
+// ---- Geometry ----
+
+// Numbers of a volume and a folder were good for one session on one machine.
+FolderPlace ReadPlace(SceneReader& in) {
+    int32_t volume = 0, directory = 0;
+    in.Read(volume, directory);
+    const CFolderContext context;  // finds the program's folder
+    const bool isKnown = directory != 0 && !DirectoryPath(directory).empty();
+    return isKnown ? FolderPlace{int16_t(volume), directory} : gProgramFolder;
+}
+
+void ReadObjFileGeometry(SceneReader& in, actor& object) {
+    const FolderPlace place = ReadPlace(in);
+    const std::string path = in.ValueLine();
+    object.SetGeometry(LoadObjThroughResourceCache(path, place.volume, place.directory));
+    object.SetGeometrySource(kObjFileGeom, 0, {}, place.volume, place.directory, path);
+}
+
+void ReadGeometryGroup(SceneReader& in, actor& object) {
+    const FolderPlace place = ReadPlace(in);
+    const std::string path = in.ValueLine(), group = in.ValueLine();
+    if (gGeometryCache.LoadGeomFile(place.volume, place.directory, path, false)) {
+        GeomMesh* mesh = gGeometryCache.Find(group, 0, 0, true, true, path, place.volume, place.directory);
+        if (mesh) object.SetGeometry(mesh);
+    }
+    if (!object.geometry) in.Note("there is no geometry \"" + group + "\" in " + path);
+    object.SetGeometrySource(kGeomGroupFromFile, 0, group, place.volume, place.directory, path);
+}
+
+constexpr int kObjResource = 13;
+
+void ReadBuiltInGeometry(SceneReader& in, actor& object) {
+    int32_t id = 0;
+    in.Read(id);
+    const std::string name = in.ValueLine();
+    if (gSceneFileVersion < 3 && gResNameRemapped && id == 19) id = kObjResource;
+
+    const int file = gCurrentResFile.reference;
+    if (gGeometryCache.LoadActorResource(id, file, false)) {
+        if (GeomMesh* mesh = gGeometryCache.Find(name, id, file, true, true)) object.SetGeometry(mesh);
+    }
+    if (!object.geometry) in.Note("there is no geometry \"" + name + "\" in " + gCurrentResFile.name);
+    object.SetGeometrySource(kGeomHandlerGeom, id, name);
+}
+
+void ReadGeometryResource(SceneReader& in, actor& object) {
+    int32_t id = 0;
+    if (!in.Read(id)) return;
+    if (object.IsKindOf(kAnyProp) && gSceneFileVersion < 3 && gResNameRemapped) {
+        const std::string path = gCurrentResFile.name;
+        object.SetGeometry(LoadObjThroughResourceCache(path, gProgramFolder.volume, gProgramFolder.directory));
+        object.SetGeometrySource(kObjFileGeom, 0, {}, 0, 0, path);
+        return;
+    }
+    if (!object.ReadActorResource(id)) object.SetGeometrySource(kGeomResource, id);
+}
+
+void ReadCustomGeometry(SceneReader& in, actor& object) {
+    GeomMesh* mesh = ReadInlineGeometry(in);
+    if (!mesh) return;
+    object.SetGeometry(mesh);
+    object.SetGeometrySource(kGeomCustom);
+}
+
+struct AlternateBlock {
+    actor& owner;
+    AlternateGeomRecord& record;
+};
+
+// An OBJ file goes into the figure's geometry resources the first time, where channels find it by its number.
+void ReadAlternateFile(SceneReader& in, AlternateBlock& block) {
+    int32_t id = 0;
+    in.Read(id);
+    const std::string path = in.ValueLine();
+    block.record.resourceId = id;
+    block.record.path = path;
+    if (gFigureResFile.reference == -1) return;
+
+    const int16_t before = CurResFile();
+    UseResFile(gFigureResFile.reference);
+    const bool isThere = Get1Resource('ACTR', int16_t(id));
+    UseResFile(before);
+    if (!isThere)
+        ConvertObjToResourceGeom(path, gFigureResFile.name, id, false, gProgramFolder.volume, gProgramFolder.directory);
+}
+
+constexpr Keyword<AlternateBlock> kAlternateKeywords[] = {
+    {"name", [](SceneReader& in, AlternateBlock& block) { block.record.displayName = in.ValueLine(); }},
+    {"actrResIndex", [](SceneReader& in, AlternateBlock& block) { in.Read(block.record.resourceId); }},
+    {"objFile", ReadAlternateFile},
+};
+
+void ReadAlternateGeometry(SceneReader& in, actor& object) {
+    std::string name = in.ValueLine();
+    if (name.empty()) name = "altBlkWithNoName";
+    AlternateGeomRecord* record = object.FindAlternateGeometry(name);
+    if (!record) {
+        auto added = std::make_unique<AlternateGeomRecord>();
+        added->displayName = added->internalName = name;
+        record = added.get();
+        object.AddAlternateGeometry(std::move(added));
+    }
+    AlternateBlock block = {object, *record};
+    ReadBlock(in, block, kAlternateKeywords);
+}
+
+// ---- Curves, deformers and their zones ----
+
+void ReadControlPoint(SceneReader& in, curveProp& object) {
+    Vector3 point;
+    if (in.Read(point)) object.AddControlPoint(point);
+}
+
+void FinishCurve(SceneReader& in, curveProp& object) {
+    int32_t unused = 0;
+    in.Read(unused);
+    object.BuildGeometry();
+}
+
+void ReadDeformerOfBase(SceneReader& in, baseProp& object) {
+    if (auto* found = dynamic_cast<CDeformerProp*>(LookupReadActor(in, in.ValueLine()))) object.deformer = found;
+}
+
+void ReadBaseOfDeformer(SceneReader& in, CDeformerProp& object) {
+    actor* found = LookupReadActor(in, in.ValueLine());
+    if (!found) return;
+    object.base = found;
+    found->AddDependent(&object);
+}
+
+void ReadZone(SceneReader& in, CDeformerProp& object) {
+    if (auto* zone = dynamic_cast<CZoneProp*>(LookupReadActor(in, in.ValueLine()))) object.AddZone(zone);
+}
+
+// At the end of the file the target has its own channel for the deformer, if it was saved with one.
+void ReadDeformTarget(SceneReader& in, CDeformerProp& object) {
+    const std::string name = in.ValueLine();
+    in.afterwards.push_back([&in, deformer = ObjectRef<CDeformerProp>(&object), name] {
+        if (!deformer) return;
+        actor* target = LookupReadActor(in, name);
+        if (!target) target = in.scene->FindActor(name);
+        if (!target) target = in.scene->FindActorByDisplayName(name);
+        if (target) deformer->TargetChannel(target);
+    });
+}
+
+void ClearFalloff(SceneReader&, CZoneProp& object) {
+    while (object.falloffCurve.KeyCount() > 0) object.falloffCurve.DeleteKey(object.falloffCurve.KeyCount());
+}
+
+void ReadFalloffPoint(SceneReader& in, CZoneProp& object) {
+    float x = 0, y = 0;
+    if (in.Read(x, y)) object.falloffCurve.AddKey(x, y, false);
+}
+
+void ReadZoneGroups(SceneReader& in, CZoneProp& object) {
+    const std::string line = in.ValueLine();
+    for (size_t start = 0; (start = line.find_first_not_of(" \t", start)) != std::string::npos;) {
+        const size_t end = std::min(line.find_first_of(" \t", start), line.size());
+        object.zoneGroups.push_back(line.substr(start, end - start));
+        start = end;
+    }
+    object.hasZoneGroups = true;
+}
+
+constexpr Keyword<actor> kActorKeywords[] = {
+    {"off", [](SceneReader&, actor& object) { object.SetVisible(false); }},
+    {"on", [](SceneReader&, actor& object) { object.SetVisible(true); }},
+    {"name", ReadName},
+    {"dynamicsLock", Store<&actor::dynamicsLock>},
+    {"hidden", ReadFlag<kActorHidden>},
+    {"castsShadow", ReadFlag<kActorCastsShadow>},
+    {"bend", ReadFlag<kActorBend>},
+    {"customMaterial", ReadCustomMaterial},
+    {"locked", Pass<bool, &actor::SetLocked>},
+    {"includeInDepthCue", Pass<bool, &actor::SetIncludeInDepthCue>},
+    {"displayMode", [](SceneReader& in, actor& object) { object.displayMode = DisplayModeNamed(in.Word()); }},
+    {"addToMenu",
+     [](SceneReader& in, actor& object) {
+         bool on = false;
+         if (in.Read(on) && on) in.scene->AddActorMenuEntry(object.displayName, &object);
+     }},
+    {"displayOrigin",
+     [](SceneReader& in, actor& object) {
+         bool on = false;
+         if (in.Read(on) && object.typeCode != kBodyPartType) object.SetDisplayOrigin(on, false);
+     }},
+
+    {"origin", ReadOrigin},
+    {"endPoint", ReadEndPoint},
+    {"orientation",
+     [](SceneReader& in, actor& object) {
+         Vector3 angles;
+         if (in.Read(angles)) object.SetOrientation(angles.x, angles.y, angles.z, false);
+     }},
+    {"setOffsetVertex", [](SceneReader& in, actor& object) { ReadNamedPoint(in, object, false); }},
+    {"endPointVertex", [](SceneReader& in, actor& object) { ReadNamedPoint(in, object, true); }},
+
+    {"channels",
+     [](SceneReader& in, actor& object) { SceneIO(kSecondBlockIO) ? in.SkipBlock() : ReadChannelsBlock(in, object); }},
+    {"ikchannels",
+     [](SceneReader& in, actor& object) { SceneIO(kSecondBlockIO) ? ReadChannelsBlock(in, object) : in.SkipBlock(); }},
+
+    {"parent", ReadParent},
+    {"smartparent", ReadSmartParent},
+    {"inkyParent", ReadReference<&actor::inkyParent>},
+    {"nonInkyParent", ReadReference<&actor::nonInkyParent>},
+    {"conformingTarget",
+     [](SceneReader& in, actor& object) {
+         if (actor* target = ReadActorName(in)) object.SetConformTarget(target);
+     }},
+
+    {"storageOffset", ReadStorageOffset},
+    {"geomResource", ReadGeometryResource},
+    {"geomHandlerGeom", ReadBuiltInGeometry},
+    {"geomGroupFromFile", ReadGeometryGroup},
+    {"objFileGeom", ReadObjFileGeometry},
+    {"geomCustom", ReadCustomGeometry},
+    {"alternateGeom", ReadAlternateGeometry},
+    {"defaultGeomName",
+     [](SceneReader& in, actor& object) { object.defaultGeometryName = in.ValueLine().substr(0, 31); }},
+    {"material", [](SceneReader& in, actor& object) { ReadMaterialBlock(in, object, false); }},
+    {"presetMaterial", [](SceneReader& in, actor& object) { ReadMaterialBlock(in, object, true); }},
+
+    {"numControlPts", Only<curveProp,
+                           [](SceneReader& in, curveProp& object) {
+                               in.RestOfLine();
+                               object.ClearCurve();
+                           }>},
+    {"pt", Only<curveProp, ReadControlPoint>},
+    {"calcCurve", Only<curveProp, FinishCurve>},
+    {"deformerProp", Only<baseProp, ReadDeformerOfBase>},
+    {"baseProp", Only<CDeformerProp, ReadBaseOfDeformer>},
+    {"addZone", Only<CDeformerProp, ReadZone>},
+    {"deformTarget", Only<CDeformerProp, ReadDeformTarget>},
+    {"waveType", Only<waveDeformerProp, Store<&waveDeformerProp::waveType>>},
+    {"transformPerVertex", Only<magnetDeformerProp, Store<&magnetDeformerProp::transformPerVertex>>},
+    {"buildSphere", Only<CZoneProp, [](SceneReader&, CZoneProp& object) { object.BuildGeometry(); }>},
+    {"newFalloffCurve", Only<CZoneProp, ClearFalloff>},
+    {"falloffCpt", Only<CZoneProp, ReadFalloffPoint>},
+    {"endFalloffCurve", Only<CZoneProp, [](SceneReader&, CZoneProp& object) { object.falloffCurve.Solve(); }>},
+    {"zoneGroups", Only<CZoneProp, ReadZoneGroups>},
+
+    {"color", IgnoreNumbers<3>},
+    {"KaColor", IgnoreNumbers<4>},
+    {"KdColor", IgnoreNumbers<4>},
+    {"KsColor", IgnoreNumbers<4>},
+    {"TextureColor", IgnoreNumbers<4>},
+    {"NsExponent", IgnoreNumbers<1>},
+    {"bumpStrength", IgnoreNumbers<1>},
+    {"textureIndex", IgnoreNumbers<1>},
+    {"bumpIndex", IgnoreNumbers<1>},
+    {"ksIgnoreTexture", IgnoreNumbers<1>},
+};
+
+}  // namespace
+
+bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object) {
+    return ReadKeyword(in, word, object, kActorKeywords);
+}
+
+actor* ReadActorBlock(SceneReader& in, std::string_view keyword) {
+    const int kindIndex = KindIndex(keyword);
+    const ActorKind& kind = kKinds[kindIndex];
+    std::string name = in.ValueLine();
+    if (name.empty()) {
+        const bool isView = kind.type == kCameraType || kind.type == kLightType;
+        if (!isView) in.Warn("Warning; creating an actor with no name!");
+        name = isView ? "camWithNoName" : "actorWithNoName";
+    }
+
+    // A second block of that name goes on with the same object. When the file brings a figure twice, by including it,
+    // each gets parts of its own.
+    SceneReader::NamedActor& named = in.actors[kindIndex][name];
+    actor* object = named.object;
+    if (object && object->figure && named.source != in.SourceNumber() && !SceneIO(kMergeIO)) object = nullptr;
+    if (!object) {
+        object = FindOrMakeActor(in, kind, name);
+        named = {ObjectRef<actor>(object), in.SourceNumber()};
+    }
+    const bool isLeftOut = SceneIO(kSecondBlockIO) && object && !AreChainsOn(*object);
+    if (!object || isLeftOut) {
+        in.SkipBlock();
+        return nullptr;
+    }
+
+    if (kind.type == kCameraType) {
+        ReadCameraBlock(in, static_cast<camera&>(*object));
+    } else if (kind.type == kLightType) {
+        ReadLightBlock(in, static_cast<light&>(*object));
+    } else {
+        ReadBlock(in, *object, kActorKeywords);
+    }
+    object->RebuildKeySummaryNow();
+    return object;
+}

@@ -1,0 +1,242 @@
+// What scene files and poses keep of body parts and props. The readers of these blocks are in actor_blocks.cpp.
+
+#include "macshim/files/paths_and_volumes.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/deform/curve.h"
+#include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/deform/wave.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/props/base_prop.h"
+#include "tavex/scene/props/sphere_handles.h"
+
+// ---- Hands ----
+
+namespace {
+
+bool IsHandPart(std::string_view name) {
+    constexpr std::string_view kFingers[] = {"Thumb", "Index", "Mid", "Ring", "Pinky"};
+    if (name == "Hand" || name == "Palm" || name == "Knuckles") return true;
+    return !name.empty() && name.back() >= '1' && name.back() <= '3' &&
+           std::ranges::count(kFingers, name.substr(0, name.size() - 1));
+}
+
+std::string OnOtherSide(std::string_view name, char from, char to) {
+    const std::string_view base = name.substr(0, name.find(':'));
+    if (base.empty() || base[0] != from || !IsHandPart(base.substr(1))) return std::string(name);
+    return to + std::string(base.substr(1));
+}
+
+}  // namespace
+
+std::string LeftHandName(std::string_view name) {
+    return OnOtherSide(name, 'r', 'l');
+}
+
+std::string RightHandName(std::string_view name) {
+    return OnOtherSide(name, 'l', 'r');
+}
+
+// ---- What is written at all ----
+
+static bool IsLeftOut(const actor& object) {
+    return (SceneIO(kMarkedIO) && !object.HasFlag(kActorMarked)) ||
+           (SceneIO(kWithoutBodyIO) && object.HasBaseName("BODY"));
+}
+
+void WriteActorDeclaration(actor& object, SceneWriter& out) {
+    if (object.HasFlag(kActorNeverWritten) || IsLeftOut(object)) return;
+    if (IsDeformerPart(object) && (SceneIO(kNoDeformersIO) || (SceneIO(kPoseIO) && !SceneIO(kFigureDeformersIO))))
+        return;
+    if (object.IsKindOf(kAnyProp) && SceneIO(kPoseIO) && !SceneIO(kFigurePropsIO | kFigureDeformersIO)) return;
+    if (object.typeCode == kBodyPartType && object.figure && object.geometrySourceKind != kGeomCustom &&
+        SceneIO(kPoseIO) && SceneIO(kCustomGeometryIO))
+        return;
+
+    out(KeywordOf(object), " ", Name{object.internalName}, "\n\t{\n");
+    object.WriteGeometrySource(out);
+    out("\n\t}\n");
+}
+
+void WriteActorBodyBlock(actor& object, SceneWriter& out) {
+    if (object.HasFlag(kActorNeverWritten) || (SceneIO(kSecondBlockIO) && !AreChainsOn(object))) return;
+    if (SceneIO(kNoDeformersIO) && IsDeformerPart(object)) return;
+    object.Write(out);
+}
+
+// ---- Geometry ----
+
+void actor::WriteGeometrySource(SceneWriter& out) {
+    if (SceneIO(kMarkedIO) && !HasFlag(kActorMarked)) return;
+
+    // The numbers of folders end with the session: files name the whole way to what lies outside of the program's.
+    std::string path = geometrySourcePath;
+    const FolderPlace place = {int16_t(geometrySourceVolume), geometrySourceFolder};
+    std::string fullPath;
+    if (place.directory != 0 && place != gProgramFolder && !IsAbsolutePath(path) &&
+        PathOf(place.directory, place.volume, MacPathToWindows(path), &fullPath) == noErr)
+        path = PathForScenes(fullPath);
+
+    if (geometrySourceKind > kNoGeometrySource && geometrySourceKind != kGeomCustom)
+        out("\tstorageOffset ", storageOffset, "\n");
+    switch (geometrySourceKind) {
+        case kGeomHandlerGeom: out("\tgeomHandlerGeom ", geometrySourceId, " ", geometrySourceName, "  "); break;
+        case kGeomResource: out("\tgeomResource ", geometrySourceId, "  "); break;
+        case kGeomGroupFromFile: out("\tgeomGroupFromFile 0 0 ", Name{path}, "\n\t\t", Name{geometrySourceName}); break;
+        case kGeomCustom:
+            if (!geometry) break;
+            out("\tgeomCustom \n\t\t{ \n");
+            WriteInlineGeometry(out, *(savedBaseGeometry ? savedBaseGeometry : geometry));
+            out("\t\t} \n");
+            break;
+        case kObjFileGeom: out("\tobjFileGeom 0 0 ", Name{path}); break;
+        default: break;
+    }
+}
+
+void actor::WriteAlternateGeometries(SceneWriter& out) {
+    for (const auto& alternate : altGeometries) {
+        out("\talternateGeom    ", Name{alternate->internalName}, "\n\t\t{\n\t\tname ");
+        out.AddListed(alternate->displayName, {1037});
+        if (alternate->path.empty()) {
+            out("\n\t\tactrResIndex ", alternate->resourceId, "\n\t\t}\n");
+        } else {
+            out("\n\t\tobjFile ", alternate->resourceId, " ", Name{alternate->path}, "\n\t\t}\n");
+        }
+    }
+    if (defaultGeometryName.empty()) return;
+    out("defaultGeomName  ");
+    out.AddListed(defaultGeometryName, {1037});
+    out("\n\n");
+}
+
+// ---- The body ----
+
+void actor::WriteBody(SceneWriter& out) {
+    if (SceneIO(kMarkedIO) && !HasFlag(kActorMarked)) return;
+    const bool isWhole = IsDefinitionKept(*this);
+    const auto reference = [&](std::string_view keyword, const actor* object) {
+        if (object) out("\t", keyword, " ", Name{object->internalName}, "\n");
+    };
+
+    if (isWhole || (SceneIO(kCustomGeometryIO) && geometrySourceKind == kGeomCustom)) {
+        out("\tname    ");
+        out.AddListed(InternalPathFromDisplay(displayName), {1024, 1025, 1026, 1027, 1052});
+        out("\n", HasFlag(kActorOff) ? "\toff\n" : "\ton\n");
+        out("\tbend ", HasFlag(kActorBend), "\n\tdynamicsLock\t\t", dynamicsLock, "\n");
+    }
+    if (isWhole) {
+        out("\thidden\t\t", HasFlag(kActorHidden), "\n\taddToMenu\t", !HasFlag(kActorHidden), "\n");
+        out("\tcastsShadow\t\t", HasFlag(kActorCastsShadow), "\n\tincludeInDepthCue\t\t", includeInDepthCue, "\n");
+        const auto* asProp = dynamic_cast<const prop*>(this);
+        reference(asProp && asProp->smartParent ? "smartparent" : "parent", parent);
+        reference("inkyParent", inkyParent);
+        reference("nonInkyParent", nonInkyParent);
+        reference("conformingTarget", conformingTarget);
+        WriteAlternateGeometries(out);
+    }
+    WriteChannels(out);
+    if (!isWhole) return;
+
+    out("\tendPoint ", endPoint, "\n\torigin ", origin, "\n\torientation ", orientation, "\n");
+    out("\tdisplayOrigin\t\t", showOrigin, "\n");
+    WriteDisplayMode(out, displayMode);
+    out("\tcustomMaterial\t", flags & kActorCustomMaterial, "\n");
+    if (IsKindOf(kAnyProp) || HasFlag(kActorCustomMaterial)) WriteMaterials(out, materials, presetMaterials);
+    out("\tlocked ", HasFlag(kActorLocked), "\n");
+}
+
+namespace {
+
+// The frame of every block; the lines that only one kind has stand at its end.
+template <typename WriteOwnLines>
+void WriteBlock(actor& object, SceneWriter& out, WriteOwnLines writeOwnLines) {
+    if (IsLeftOut(object)) return;
+    const std::string name = SceneIO(kOtherHandIO) ? RightHandName(object.internalName) : object.internalName;
+    out("\n", KeywordOf(object), " ", Name{name}, "\n\t{\n");
+    object.WriteBody(out);
+    writeOwnLines();
+    out("\t}\n");
+}
+
+void WriteReference(SceneWriter& out, std::string_view keyword, const actor* object) {
+    if (object) out("\t", keyword, " ", Name{object->internalName}, "\n");
+}
+
+void WriteDeformer(const CDeformerProp& object, SceneWriter& out) {
+    for (const deformerPropChan* channel : object.targetChannels)
+        if (channel) WriteReference(out, "deformTarget", channel->owner);
+    WriteReference(out, "baseProp", object.base);
+    for (const CZoneProp* zone : object.zones) WriteReference(out, "addZone", zone);
+}
+
+}  // namespace
+
+void actor::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [] {});
+}
+
+void prop::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [] {});
+}
+
+void curveProp::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [&] {
+        if (!ControlPointCount()) return;
+        out("\tnumControlPts\t\t", ControlPointCount(), "\n");
+        for (int i = 0; i < ControlPointCount(); ++i) {
+            Vector3 point;
+            GetControlPoint(i, &point);
+            out("\tpt\t", SixPlaces{point.x}, " ", SixPlaces{point.y}, " ", SixPlaces{point.z}, "\n");
+        }
+        out("\tcalcCurve\t\t\n");
+    });
+}
+
+void baseProp::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [&] { WriteReference(out, "deformerProp", deformer); });
+}
+
+void magnetDeformerProp::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [&] {
+        if (!IsDefinitionKept(*this)) return;
+        WriteDeformer(*this, out);
+        out("\ttransformPerVertex ", transformPerVertex, "\n");
+    });
+}
+
+void waveDeformerProp::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [&] {
+        if (!IsDefinitionKept(*this)) return;
+        WriteDeformer(*this, out);
+        out("\twaveType ", waveType, "\n");
+    });
+}
+
+void CZoneProp::WriteFalloff(SceneWriter& out) const {
+    out("\tnewFalloffCurve\n");
+    for (int32_t position = 1; position <= falloffCurve.KeyCount(); ++position) {
+        float x = 0, y = 0;
+        falloffCurve.GetKey(position, x, y);
+        out("\tfalloffCpt ", x, " ", y, "\n");
+    }
+    out("\tendFalloffCurve\n");
+    if (!hasZoneGroups || zoneGroups.empty()) return;
+    out("\tzoneGroups");
+    for (const std::string& name : zoneGroups) out(" ", name);
+    out("\n");
+}
+
+void sphereZoneProp::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [&] {
+        out("\tbuildSphere\n");
+        WriteFalloff(out);
+    });
+}
+
+void spheres2ZoneProp::Write(SceneWriter& out) {
+    WriteBlock(*this, out, [&] { WriteFalloff(out); });
+}

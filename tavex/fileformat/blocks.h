@@ -1,0 +1,94 @@
+// The blocks of scene files, each read and written by the source of its name: actor_blocks, channel_blocks,
+// channel_kind_blocks, key_blocks, figure_blocks, inline_geometry, material_blocks, document_block,
+// camera_light_blocks, render_settings_blocks. The writers that the scene's classes declare are in the same sources.
+#pragma once
+
+#include <string_view>
+
+#include "tavex/fileformat/keyword_reader.h"
+#include "tavex/fileformat/scene_writer.h"
+
+class CAnimController;
+class CChannel;
+class CSceneRenderer;
+class camera;
+class figure;
+class light;
+struct GeomMesh;
+struct IllustrationParms;
+struct MaterialRecord;
+
+// ---- Actors ----
+
+// The block of an actor, prop, camera or light, from the name behind its keyword on. Null when the mode leaves it out.
+actor* ReadActorBlock(SceneReader& in, std::string_view keyword);
+// An actor by the name that the file gives it, whatever it is called by now.
+actor* LookupReadActor(const SceneReader& in, std::string_view name);
+// Of one kind: "camera", "light", "actor".
+actor* LookupReadActor(const SceneReader& in, std::string_view kind, std::string_view name);
+
+bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object);
+void ReadCameraBlock(SceneReader& in, camera& object);
+void ReadLightBlock(SceneReader& in, light& object);
+std::string_view KeywordOf(const actor& object);
+
+// Hands are kept as right ones, for either side: "rThumb2:1" and "lThumb2". Other names stay.
+std::string LeftHandName(std::string_view name);
+std::string RightHandName(std::string_view name);
+
+void WriteActorDeclaration(actor& object, SceneWriter& out);  // name and geometry
+void WriteActorBodyBlock(actor& object, SceneWriter& out);    // everything else
+// For links and goals of IK chains.
+bool AreChainsOn(const actor& object);
+
+// Exactly one list holds an actor: that of the scene or that of a figure.
+void PlaceInScene(SceneReader& in, actor& object);
+void PlaceInCurrentFigure(SceneReader& in, actor& object);
+
+int DisplayModeNamed(std::string_view word);
+void WriteDisplayMode(SceneWriter& out, int mode);
+
+// ---- Channels ----
+
+void ReadChannelsBlock(SceneReader& in, actor& owner);
+std::vector<int> ReadKeysBlock(SceneReader& in, CChannel& channel, bool isNew);  // the frames that got keys
+void WriteKeysBlock(SceneWriter& out, CChannel& channel);
+// Everything that the kind of the channel adds to its block.
+bool ReadChannelKindKeyword(SceneReader& in, std::string_view word, CChannel& channel);
+void WriteChannelKind(SceneWriter& out, CChannel& channel);
+
+// ---- Meshes and materials ----
+
+GeomMesh* ReadInlineGeometry(SceneReader& in);  // null, with a note, when it is damaged
+void WriteInlineGeometry(SceneWriter& out, const GeomMesh& mesh);
+
+void ReadMaterialBlock(SceneReader& in, actor& owner, bool preset);
+void ReadMaterialBlock(SceneReader& in, figure& owner, bool preset);
+void WriteMaterials(SceneWriter& out, const MaterialRecord* materials, const MaterialRecord* presets);
+void ReadTextureInfoBlock(SceneReader& in);
+void ReadMatrixBlock(SceneReader& in);
+void ReadVertexBlock(SceneReader& in);
+
+// ---- Figures, the document, settings ----
+
+void ReadFigureBlock(SceneReader& in);
+
+void ReadDocBlock(SceneReader& in);
+void WriteDocBlock(CUniverse& scene, SceneWriter& out);
+
+void ReadMovieInfoBlock(SceneReader& in);
+void WriteMovieInfo(const CAnimController& controller, SceneWriter& out);
+void ReadIllustrationParmsBlock(SceneReader& in, IllustrationParms& parms);
+void WriteIllustrationParms(const IllustrationParms& parms, SceneWriter& out);
+void ReadRenderDefaultsBlock(SceneReader& in);
+void WriteRenderDefaults(const CSceneRenderer& renderer, SceneWriter& out);
+
+// ---- Whole files. Each begins with the version and ends with a closing brace. ----
+
+void BeginSceneText(SceneWriter& out);
+
+// Library items: their folders are items of a string list.
+std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name);
+bool AskForFrameRange(CUniverse& scene);                        // for gWriteFrameRange; false when the user cancels
+void WriteClearKeys(SceneWriter& out);                          // the keys of that range give way to those of the file
+bool SaveLibraryItem(SceneWriter& out, std::string_view path);  // ends the text; with a preview

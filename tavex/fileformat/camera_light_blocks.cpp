@@ -1,0 +1,150 @@
+#include "tavex/fileformat/camera_light_blocks.h"
+
+#include "tavex/fileformat/blocks.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+// ---- The blocks ----
+
+namespace {
+
+constexpr std::pair<std::string_view, CameraModel> kModels[] = {
+    {"tavex", CameraModel::Perspective}, {"real", CameraModel::Lens}, {"depth", CameraModel::Depth}};
+
+constexpr Keyword<camera> kCameraKeywords[] = {
+    {"port",
+     [](SceneReader& in, camera& object) {
+         float left = 0, right = 0, bottom = 0, top = 0;
+         if (in.Read(left, right, bottom, top)) object.SetViewport(left, right, bottom, top);
+     }},
+    {"cameraModel",
+     [](SceneReader& in, camera& object) {
+         const std::string_view word = in.Word();
+         for (const auto& [name, model] : kModels)
+             if (name == word) object.SetCameraModel(model);
+     }},
+};
+
+void ReadDepthCamera(SceneReader& in, light& object) {
+    const std::string name = in.ValueLine();
+    actor* found = LookupReadActor(in, "camera", name);
+    if (!found) found = in.scene->FindActor(name);
+    if (found && found->IsKindOf(kCameraType)) object.SetDepthCamera(static_cast<camera*>(found));
+}
+
+constexpr Keyword<light> kLightKeywords[] = {
+    {"depthMapSize", Pass<int32_t, &light::SetDepthMapSize>},
+    {"depthCamera", ReadDepthCamera},
+    {"doShadow", Pass<bool, &light::SetDoShadow>},
+    {"lightOn", Pass<bool, &light::SetLightOn>},
+    {"lightType", Pass<int32_t, &light::SetLightType>},
+};
+
+}  // namespace
+
+void ReadCameraBlock(SceneReader& in, camera& object) {
+    object.keyConvention = gSceneFileVersion < 3.8f ? 1 : 2;
+    if (gImportingScene) return in.SkipBlock();
+    ReadBlock(in, object, kCameraKeywords, ReadActorKeyword);
+}
+
+void ReadLightBlock(SceneReader& in, light& object) {
+    if (gImportingScene) {
+        in.SkipBlock();
+    } else {
+        ReadBlock(in, object, kLightKeywords, ReadActorKeyword);
+    }
+    object.SetLightType(object.lightType);
+}
+
+void camera::Write(SceneWriter& out) {
+    if (SceneIO(kMarkedIO) && !HasFlag(kActorMarked)) return;
+    out("\ncamera ", Name{internalName}, "\n\t{\n");
+    WriteBody(out);
+    out("\t}\n");
+}
+
+void camera::WriteBody(SceneWriter& out) {
+    actor::WriteBody(out);
+    out("\tport ", viewportLeft, " ", viewportRight, " ", viewportBottom, " ", viewportTop, "\t\n");
+    for (const auto& [name, model] : kModels)
+        if (model == cameraModel) out("\tcameraModel ", name, "\n");
+}
+
+void light::Write(SceneWriter& out) {
+    if (SceneIO(kMarkedIO) && !HasFlag(kActorMarked)) return;
+    out("\nlight ", Name{internalName}, "\n\t{\n\t");
+    WriteGeometrySource(out);
+    out("\n\tlightType ", lightType, " \n");
+    WriteBody(out);
+    out("\tdepthMapSize ", depthMapSize, " \n");
+    if (depthCamera) out("\tdepthCamera ", Name{depthCamera->internalName}, " \n");
+    out("\tdoShadow ", doShadow, " \n\tlightOn ", lightOn, " \n\t}\n");
+}
+
+// ---- Library items ----
+
+namespace {
+
+constexpr int16_t kCameraFolder = 48, kLightFolder = 49;
+
+void ReadLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& path) {
+    for (actor* object : scene.actors) {
+        if (!object->IsKindOf(kind)) continue;
+        for (CChannel* channel : object->channels) channel->KeyAtCurrentFrame();
+    }
+    const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kPoseIO | kFrameRangeIO));
+    scene.ReadFile(path.c_str(), false);
+}
+
+bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& path, bool currentOnly,
+                      bool markedOnly) {
+    uint32_t mode = kNormalIO | kPoseIO;
+    if (markedOnly) mode |= kMarkedIO;
+    if (!currentOnly && !AskForFrameRange(scene)) return false;
+    if (currentOnly) mode |= kCurrentCameraIO;
+    const Restoring restored(gSceneIOFlags, mode);
+
+    SceneWriter out;
+    BeginSceneText(out);
+    WriteClearKeys(out);
+    for (actor* object : scene.actors)
+        if (object->IsKindOf(kind) && (!currentOnly || object == scene.currentCamera)) object->Write(out);
+    if (kind == kCameraType) {
+        out("\ndoc\n\t{\n");
+        if (scene.currentCamera) out("\tuseCamera ", Name{scene.currentCamera->internalName}, "\n");
+        out("\t}\n");
+    }
+    return SaveLibraryItem(out, path);
+}
+
+// Without a folder the name is a path of its own.
+std::string ItemPath(ObjectTypeCode kind, std::string_view name, std::string_view folder) {
+    const int16_t item = kind == kCameraType ? kCameraFolder : kLightFolder;
+    return folder.empty() ? std::string(name) : LibraryPath(item, folder, name);
+}
+
+}  // namespace
+
+bool ReadCameraFile(CUniverse& scene, std::string_view name, std::string_view folder) {
+    ReadLibraryFile(scene, kCameraType, ItemPath(kCameraType, name, folder));
+    return true;
+}
+
+bool WriteCameraFile(CUniverse& scene, std::string_view name, std::string_view folder, bool currentOnly,
+                     bool markedOnly) {
+    return WriteLibraryFile(scene, kCameraType, ItemPath(kCameraType, name, folder), currentOnly, markedOnly);
+}
+
+bool ReadLightFile(CUniverse& scene, std::string_view name, std::string_view folder) {
+    ReadLibraryFile(scene, kLightType, ItemPath(kLightType, name, folder));
+    scene.Notify(kRedrawCode);
+    return true;
+}
+
+bool WriteLightFile(CUniverse& scene, std::string_view name, std::string_view folder, bool markedOnly) {
+    return WriteLibraryFile(scene, kLightType, ItemPath(kLightType, name, folder), false, markedOnly);
+}

@@ -1,0 +1,386 @@
+// The channels of an actor: which keyword stands for which kind, and what all kinds have in common.
+
+#include "tavex/base/rotation_angles.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/channels/value_operations.h"
+#include "tavex/scene/deform/curve.h"
+#include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/deform/morph_target.h"
+#include "tavex/scene/deform/smooth_scale.h"
+#include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+// What a channel is good for decides which files hold it.
+enum class Role {
+    Definition,
+    Turn,
+    Move,
+    Scale,
+    CarriedScale,
+    Shape,
+    Light,
+    DepthMap,
+    Framing,
+    Morph,
+    Geometry,
+    Deformer
+};
+
+struct ChannelType {
+    std::string_view keyword;
+    ObjectTypeCode type;
+    int id;
+    Role role = Role::Definition;
+    bool isHidden = false;  // when it is made
+};
+
+constexpr ChannelType kTypes[] = {
+    {"rotateX", kRotateXChannel, kRotateXId, Role::Turn},
+    {"rotateY", kRotateYChannel, kRotateYId, Role::Turn},
+    {"rotateZ", kRotateZChannel, kRotateZId, Role::Turn},
+    {"translateX", kTranslateXChannel, kTranslateXId, Role::Move},
+    {"translateY", kTranslateYChannel, kTranslateYId, Role::Move},
+    {"translateZ", kTranslateZChannel, kTranslateZId, Role::Move},
+    {"scaleX", kScaleXChannel, kScaleXId, Role::Scale},
+    {"scaleY", kScaleYChannel, kScaleYId, Role::Scale},
+    {"scaleZ", kScaleZChannel, kScaleZId, Role::Scale},
+    {"scale", kScaleChannel, kScaleId, Role::Scale},
+    {"propagatingScale", kPropagatingScaleChannel, kScaleId, Role::CarriedScale},
+    {"propagatingScaleX", kPropagatingScaleXChannel, kScaleXId, Role::CarriedScale},
+    {"propagatingScaleY", kPropagatingScaleYChannel, kScaleYId, Role::CarriedScale},
+    {"propagatingScaleZ", kPropagatingScaleZChannel, kScaleZId, Role::CarriedScale},
+    {"focal", kFocalChannel, kFocalId, Role::Turn},
+    {"xOffsetA", kXOffsetChannel, kXOffsetAId, Role::Definition, true},
+    {"xOffsetB", kXOffsetChannel, kXOffsetBId, Role::Definition, true},
+    {"yOffsetA", kYOffsetChannel, kYOffsetAId, Role::Definition, true},
+    {"yOffsetB", kYOffsetChannel, kYOffsetBId, Role::Definition, true},
+    {"zOffsetA", kZOffsetChannel, kZOffsetAId, Role::Definition, true},
+    {"zOffsetB", kZOffsetChannel, kZOffsetBId, Role::Definition, true},
+    {"kdRed", kKdRedChannel, kKdRedId, Role::Light},
+    {"kdGreen", kKdGreenChannel, kKdGreenId, Role::Light},
+    {"kdBlue", kKdBlueChannel, kKdBlueId, Role::Light},
+    {"taperX", kTaperXChannel, kTaperXId, Role::Shape},
+    {"taperY", kTaperYChannel, kTaperYId, Role::Shape},
+    {"taperZ", kTaperZChannel, kTaperZId, Role::Shape},
+    {"kdIntensity", kKdIntensityChannel, kKdIntensityId, Role::Light},
+    {"jointX", kJointChannel, kJointXId, Role::Definition, true},
+    {"jointY", kJointChannel, kJointYId, Role::Definition, true},
+    {"jointZ", kJointChannel, kJointZId, Role::Definition, true},
+    {"twistX", kJointChannel, kTwistXId, Role::Definition, true},
+    {"twistY", kJointChannel, kTwistYId, Role::Definition, true},
+    {"twistZ", kJointChannel, kTwistZId, Role::Definition, true},
+    {"smoothScaleX", kSmoothScaleChannel, kSmoothScaleId, Role::Definition, true},  // these three stand together
+    {"smoothScaleY", kSmoothScaleChannel, kSmoothScaleId, Role::Definition, true},
+    {"smoothScaleZ", kSmoothScaleChannel, kSmoothScaleId, Role::Definition, true},
+    {"camAutoCenterX", kCamAutoCenterXChannel, kCamAutoCenterXId, Role::Framing},
+    {"camAutoCenterY", kCamAutoCenterYChannel, kCamAutoCenterYId, Role::Framing},
+    {"camAutoScale", kCamAutoScaleChannel, kCamAutoScaleId, Role::Framing},
+    {"depthMapSize", kDepthMapSizeChannel, kDepthMapSizeId, Role::DepthMap},
+    {"depthMapStrength", kDepthMapStrengthChannel, kDepthMapStrengthId, Role::DepthMap},
+    {"targetGeom", kTargetGeomChannel, kTargetGeomId, Role::Morph},
+    {"geomChan", kGeomChannel, kGeomChanId, Role::Geometry, true},
+    {"curve", kCurveChannel, kCurveId, Role::Shape},
+    {"handGrasp", kHandGraspChannel, kHandGraspId, Role::Turn},
+    {"thumbGrasp", kThumbGraspChannel, kThumbGraspId, Role::Turn},
+    {"handSpread", kHandSpreadChannel, kHandSpreadId, Role::Turn},
+    {"deformerPropChan", kDeformerPropChannel, kDeformerPropChanId, Role::Deformer},
+    {"waveAmplitude", kWaveAmplitudeChannel, kWaveAmplitudeId, Role::Light},
+    {"waveFrequency", kWaveFrequencyChannel, kWaveFrequencyId, Role::Light},
+    {"waveLength", kWaveLengthChannel, kWaveLengthId, Role::Light},
+    {"waveStretch", kWaveStretchChannel, kWaveStretchId, Role::Light},
+    {"waveSinusoidal", kWaveSinusoidalChannel, kWaveSinusoidalId, Role::Light},
+    {"waveRectangular", kWaveRectangularChannel, kWaveRectangularId, Role::Light},
+    {"waveTriangular", kWaveTriangularChannel, kWaveTriangularId, Role::Light},
+    {"waveTurbulence", kWaveTurbulenceChannel, kWaveTurbulenceId, Role::Light},
+    {"camAutoFocal", kCamAutoFocalChannel, kCamAutoFocalId, Role::Framing},
+    {"liteFalloffStart", kLiteFalloffStartChannel, kLiteFalloffStartId, Role::Light},
+    {"liteFalloffEnd", kLiteFalloffEndChannel, kLiteFalloffEndId, Role::Light},
+    {"liteAttenStart", kLiteAttenStartChannel, kLiteAttenStartId, Role::Light},
+    {"liteAttenuation", kLiteAttenStartChannel, kLiteAttenStartId, Role::Light},
+    {"wavePhase", kWavePhaseChannel, kWavePhaseId, Role::Light},
+    {"waveAmplitudeNoise", kWaveAmplitudeNoiseChannel, kWaveAmplitudeNoiseId, Role::Light},
+    {"waveOffset", kWaveOffsetChannel, kWaveOffsetId, Role::Light},
+    {"valueParm", kValueParmChannel, kValueParmId, Role::Definition},
+    {"pointAtParm", kPointAtChannel, kPointAtParmId, Role::Definition},
+    {"liteAttenEnd", kLiteAttenEndChannel, kLiteAttenEndId, Role::Light},
+};
+
+// ---- Reading ----
+
+int SmoothScaleAxis(const ChannelType& type) {
+    return type.keyword.back() - 'X';
+}
+
+std::unique_ptr<CChannel> NewChannel(const ChannelType& type, std::string_view name, actor& owner) {
+    std::unique_ptr<CChannel> channel(NewObject<CChannel>(type.type, owner.scene));
+    if (!channel) return nullptr;
+    const int flags = type.isHidden ? kChannelHidden : 0;
+    GeomMesh* mesh = owner.geometry;
+    switch (type.type) {
+        case kJointChannel:
+            static_cast<CJointChannel&>(*channel).Setup(nullptr, name, 1, type.id, &owner, flags, mesh, nullptr, 0, 0,
+                                                        0, 0, 0, 0);
+            break;
+        case kSmoothScaleChannel:
+            static_cast<CSmoothScaleChannel&>(*channel).Setup(nullptr, name, 1, type.id, &owner, flags, mesh, nullptr,
+                                                              SmoothScaleAxis(type), 0, 0, 0, 0);
+            break;
+        case kCurveChannel:
+            static_cast<CCurveChannel&>(*channel).Setup(nullptr, name, 1, type.id, &owner, flags, mesh);
+            break;
+        case kTargetGeomChannel:
+            static_cast<targetGeom&>(*channel).Setup(name, 1, type.id, &owner, flags, nullptr);
+            break;
+        default: channel->Init(name, 1, type.id, &owner, flags);
+    }
+    if (type.type == kGeomChannel) channel->track->SetKeyFlags(0, kConstantKey);
+    if (type.type == kPointAtChannel) {
+        channel->AddDependent(&owner);
+        owner.SetPointAtChannel(static_cast<pointAtParm*>(channel.get()));
+    }
+    return channel;
+}
+
+// Channels of different kinds may bear the same name.
+CChannel* FindChannel(const ChannelType& type, std::string_view name, actor& owner) {
+    const auto isSameKind = [&](const CChannel* channel) {
+        return channel->typeCode == type.type && channel->channelId == type.id;
+    };
+    CChannel* found = owner.channels.Find(
+        [&](const CChannel* channel) { return isSameKind(channel) && StrEqualNoCase(channel->internalName, name); });
+    if (found) return found;
+    found = owner.FindChannelByName(name);
+    return found && (SceneIO(kPoseIO) || isSameKind(found)) ? found : nullptr;
+}
+
+// A pose meets figures that have other channels than the one it was made on.
+CChannel* FindForPose(const ChannelType& type, actor& owner) {
+    const bool isNewDeformer = SceneIO(kMakeDeformersIO) && type.type == kDeformerPropChannel;
+    return isNewDeformer || type.type == kTargetGeomChannel ? nullptr : owner.FindChannelById(type.id);
+}
+
+bool MayMakeChannel(const ChannelType& type, const actor& owner) {
+    if (!SceneIO(kPoseIO) || !SceneIO(kMergeIO)) return true;
+    if (SceneIO(kMakeDeformersIO) && type.type == kDeformerPropChannel) return true;
+    return SceneIO(kMakePropsIO | kMakeDeformersIO) && owner.IsKindOf(kAnyProp);
+}
+
+template <ChannelFlag flag>
+void ReadFlag(SceneReader& in, CChannel& channel) {
+    bool on = false;
+    if (in.Read(on)) channel.flags = on ? channel.flags | flag : channel.flags & ~flag;
+}
+
+// The lens has no negative length, whatever the file says.
+void KeepLensLimits(CChannel& channel) {
+    if (!channel.IsKindOf(kFocalChannel)) return;
+    channel.flags |= kForceLimits;
+    channel.SetMin(0);
+}
+
+constexpr Keyword<CChannel> kCommonKeywords[] = {
+    {"hidden", ReadFlag<kChannelHidden>},
+    {"forceLimits", ReadFlag<kForceLimits>},
+    {"name",
+     [](SceneReader& in, CChannel& channel) { channel.SetDisplayName(DisplayPathFromInternal(in.ValueLine())); }},
+    {"initValue", Pass<float, &CChannel::SetStoredValue>},
+    {"staticValue", Store<&CChannel::staticValue>},
+    {"min", Pass<float, &CChannel::SetMin>},
+    {"max", Pass<float, &CChannel::SetMax>},
+    {"trackingScale",
+     [](SceneReader& in, CChannel& channel) {
+         if (in.Read(channel.trackingScale)) channel.SetSensitivity(channel.trackingScale);
+     }},
+    {"interpStyleLocked",
+     [](SceneReader& in, CChannel& channel) {
+         int32_t value = 0;
+         if (in.Read(value)) channel.track->SetFlag(kInterpStyleLocked, value > 0);
+     }},
+    {"uniqueInterp", [](SceneReader&, CChannel&) {}},
+};
+
+// The largest offset moves by the same distance for each step of the dial, whatever the shape.
+void SetMorphDial(targetGeom& morph) {
+    float largest = 0;
+    for (const targetGeom::Delta& delta : morph.deltas)
+        for (int axis = 0; axis < 3; ++axis) largest = std::max(largest, std::abs(delta.offset[axis]));
+    const float step = largest > 0 ? 0.00005f / largest : 0.02f;
+    morph.SetTrackingScale(step);
+    morph.SetSensitivity(step);
+}
+
+// For files by hand, which may leave the keys out.
+void RestoreInitValue(CChannel& channel) {
+    channel.staticValue = channel.initValue;
+    for (int i = 0; i < channel.track->KeyCount(); ++i) channel.track->KeyAt(i)->value = channel.initValue;
+    channel.track->MarkSplineDirty();
+}
+
+// The rotations that the block of a pose brings, in their order there.
+struct ReadRotations {
+    std::vector<int32_t> axes;
+    std::vector<int> frames;
+};
+
+void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadRotations& rotations) {
+    std::string name = in.ValueLine();
+    if (name.empty()) name = "chanWithNoName";
+
+    CChannel* channel = FindChannel(type, name, owner);
+    const bool isPose = SceneIO(kPoseIO) && SceneIO(kMergeIO);
+    if (!channel && isPose) channel = FindForPose(type, owner);
+    const bool isNew = !channel;
+    if (isNew && !MayMakeChannel(type, owner)) {
+        if (name != "hipGeom") gChannelWarning = true;
+        return in.SkipBlock();
+    }
+    if (isNew) {
+        channel = NewChannel(type, name, owner).release();
+        if (!channel) return in.SkipBlock();
+        owner.AddChannel(channel, true);
+    }
+    if (channel->channelId >= kRotateXId && channel->channelId <= kRotateZId)
+        rotations.axes.push_back(channel->channelId - kRotateXId);
+
+    std::vector<int> frames;
+    if (!in.EnterBlock()) return;
+    for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        if (word == "keys") {
+            frames = ReadKeysBlock(in, *channel, isNew);
+        } else if (!ReadKeyword(in, word, *channel, kCommonKeywords) && !ReadChannelKindKeyword(in, word, *channel)) {
+            in.PassOver(word);
+        }
+    }
+    KeepLensLimits(*channel);
+    if (isNew && frames.empty()) RestoreInitValue(*channel);
+    if (channel->IsKindOf(kTargetGeomChannel)) SetMorphDial(static_cast<targetGeom&>(*channel));
+    if (channel->channelId >= kRotateXId && channel->channelId <= kRotateZId)
+        rotations.frames.insert(rotations.frames.end(), frames.begin(), frames.end());
+}
+
+// A pose made for one order of the axes is given to an actor that turns in another: at each of its keys the angles are
+// replaced by those that lead to the same rotation.
+void ConvertRotations(actor& owner, ReadRotations& read) {
+    const RotationChannels own = owner.RotationOrder();
+    const AxisOrder order = {read.axes[0], read.axes[1], read.axes[2]};
+    const bool isPermutation = order[0] != order[1] && order[1] != order[2] && order[0] != order[2];
+    if (order == own.order || !own.AreComplete() || !isPermutation) return;
+
+    std::ranges::sort(read.frames);
+    read.frames.erase(std::ranges::unique(read.frames).begin(), read.frames.end());
+    for (const int frame : read.frames) {
+        Matrix4 rotation;
+        Vector3 angles;
+        for (int axis = 0; axis < 3; ++axis) angles[axis] = own.channels[axis]->track->ValueAt(float(frame));
+        MatrixFromAngles(DegreesToRadians(angles.x), DegreesToRadians(angles.y), DegreesToRadians(angles.z), order,
+                         rotation);
+        MatrixToAngles(rotation, angles, own.order, angles);
+        for (int axis = 0; axis < 3; ++axis) own.channels[axis]->SetValueAtFrame(angles[axis], frame);
+    }
+    owner.RotationTrack();
+}
+
+}  // namespace
+
+void ReadChannelsBlock(SceneReader& in, actor& owner) {
+    if (!in.EnterBlock()) return;
+    ReadRotations rotations;
+    for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        const auto* type = std::ranges::find(kTypes, word, &ChannelType::keyword);
+        if (type == std::end(kTypes)) {
+            in.PassOver(word);
+        } else {
+            ReadChannelBlock(in, *type, owner, rotations);
+        }
+    }
+
+    const bool isThreeTurns = rotations.axes.size() == 3;
+    if (owner.IsKindOf(kCameraType)) {
+        static_cast<camera&>(owner).UpgradeOldChannels(!SceneIO(kPoseIO));
+        if (gSceneFileVersion < 3.8f && isThreeTurns) std::swap(rotations.axes[0], rotations.axes[2]);
+    }
+    if (isThreeTurns && SceneIO(kPoseIO)) ConvertRotations(owner, rotations);
+    owner.UpdateTransforms();
+}
+
+// ---- Writing ----
+
+namespace {
+
+const ChannelType* TypeOf(const CChannel& channel) {
+    const auto* type = std::ranges::find_if(kTypes, [&](const ChannelType& candidate) {
+        return candidate.type == channel.typeCode && candidate.id == channel.channelId;
+    });
+    if (type == std::end(kTypes)) return nullptr;
+    return channel.IsKindOf(kSmoothScaleChannel) ? type + static_cast<const CSmoothScaleChannel&>(channel).axis : type;
+}
+
+bool IsWritten(const CChannel& channel, Role role) {
+    const actor& owner = *channel.owner;
+    if (SceneIO(kMarkedIO) && !channel.IsChanged()) return false;
+    const bool isKept = IsWhollyKept(owner);
+    if (role == Role::Morph) return !SceneIO(kNoMorphsIO) && (!SceneIO(kScalesIO) || SceneIO(kMorphsIO) || isKept);
+    if (role == Role::Geometry) return !SceneIO(kScalesIO);
+    if (SceneIO(kMorphsIO)) return false;
+
+    const bool isAll = !SceneIO(kPoseIO) || isKept;
+    const bool isOwnShape = SceneIO(kCustomGeometryIO) && owner.geometrySourceKind == kGeomCustom;
+    switch (role) {
+        case Role::Turn: return !SceneIO(kScalesIO);
+        case Role::Move: return !SceneIO(kScalesIO | kNoTranslationIO);
+        case Role::Scale: return isAll || SceneIO(kScalesIO) || isOwnShape || owner.IsKindOf(kCameraType);
+        case Role::CarriedScale: return isAll || SceneIO(kScalesIO);
+        case Role::Shape: return isAll || SceneIO(kScalesIO) || isOwnShape;
+        case Role::DepthMap:
+            return !SceneIO(kPoseIO) && (!SceneIO(kCurrentValuesIO) || (owner.IsKindOf(kAnyProp) && owner.figure));
+        case Role::Framing: return !SceneIO(kPoseIO);
+        case Role::Deformer: return !SceneIO(kScalesIO) && (!SceneIO(kPoseIO) || SceneIO(kFigureDeformersIO));
+        case Role::Definition: return isAll;
+        default: return true;
+    }
+}
+
+void WriteCommon(SceneWriter& out, CChannel& channel) {
+    const actor& owner = *channel.owner;
+    const CKeyTrack& track = *channel.track;
+    const bool isDeformer = channel.IsKindOf(kDeformerPropChannel) || IsDeformerPart(owner);
+    if (IsDefinitionKept(owner) || (SceneIO(kFigureDeformersIO) && isDeformer)) {
+        out("\t\t\tname ");
+        out.AddListed(InternalPathFromDisplay(channel.displayName), {1028});
+        out("\n\t\t\tinitValue ", SceneIO(kCurrentValuesIO) ? channel.GetValue() : channel.initValue, "\n");
+        out("\t\t\thidden ", channel.IsHidden(), "\n\t\t\tforceLimits ", channel.flags & kForceLimits, "\n");
+        out("\t\t\tmin ", channel.min, "\n\t\t\tmax ", channel.max, "\n");
+        out("\t\t\ttrackingScale ", channel.trackingScale, "\n");
+    }
+    WriteKeysBlock(out, channel);
+    if (SceneIO(kPoseIO)) return;
+    out("\t\t\tinterpStyleLocked ", (track.flags & kInterpStyleLocked) != 0, "\n");
+    if (track.IsStatic()) out("\t\t\tstaticValue ", channel.staticValue, "\n");
+    for (const auto& operation : channel.valueOps) operation->Write(out);
+}
+
+}  // namespace
+
+void actor::WriteChannels(SceneWriter& out) {
+    out(SceneIO(kSecondBlockIO) ? "\tikchannels\n\t\t{\n" : "\tchannels\n\t\t{\n");
+    for (CChannel* channel : channels) channel->Write(out);
+    out("\t\t}\n");
+}
+
+void CChannel::Write(SceneWriter& out) {
+    const ChannelType* type = owner ? TypeOf(*this) : nullptr;
+    if (!type || !IsWritten(*this, type->role)) return;
+    out("\t\t", type->keyword, " ", Name{internalName}, "\n\t\t\t{\n");
+    if (type->type == kGeomChannel) out("\t\t\tuniqueInterp\n");
+    WriteCommon(out, *this);
+    WriteChannelKind(out, *this);
+    out("\t\t\t}\n");
+}

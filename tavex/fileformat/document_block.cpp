@@ -1,0 +1,281 @@
+// What belongs to the document: which actors stand in the scene itself, the cameras and their roles, and how the view
+// shows all of it.
+
+#include "tavex/fileformat/blocks.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+struct DocBlock {
+    CUniverse& scene;
+    std::vector<actor*> placed;
+};
+
+// ---- Reading ----
+
+void Place(SceneReader& in, DocBlock& block, actor* object) {
+    if (!object || object->figure || block.scene.actors.Contains(object)) return;
+    if (object->IsKindOf(kLightType)) {
+        block.scene.AddActorBeforeLightsAndCameras(object, true);
+    } else if (object->IsKindOf(kCameraType)) {
+        block.scene.AddActor(object, true, false);
+        if (!object->parent) object->SetParentByName("UNIVERSE");
+    } else {
+        block.scene.AddActorFirst(object, false, false);
+    }
+    block.placed.push_back(object);
+    object->UpdateTransforms();
+}
+
+// The scene's list takes new actors at its front or before others: among themselves they get back the file's order.
+void RestoreOrder(const DocBlock& block) {
+    PointerListOf<actor>& actors = block.scene.actors;
+    std::vector<int32_t> positions;
+    for (const actor* object : block.placed) positions.push_back(actors.IndexOf(object));
+    std::ranges::sort(positions);
+    for (actor* object : block.placed) actors.Remove(object);
+    for (size_t i = 0; i < positions.size(); ++i) actors.InsertAt(block.placed[i], positions[i]);
+}
+
+void UseCamera(CUniverse& scene, camera& view) {
+    scene.currentActor = &view;
+    gCurrentActor = &view;
+    scene.HideAllCameras();
+    view.SetVisible(true);
+    scene.currentCamera = &view;
+    view.UpdateTransforms();
+}
+
+camera* ReadCameraName(SceneReader& in) {
+    return static_cast<camera*>(LookupReadActor(in, "camera", in.ValueLine()));
+}
+
+template <ObjectRef<camera> CUniverse::*role>
+void ReadRole(SceneReader& in, DocBlock& block) {
+    if (camera* view = ReadCameraName(in)) block.scene.*role = view;
+}
+
+// Old scenes let one camera follow several parts.
+template <ObjectRef<camera> CUniverse::*role>
+void ReadFollower(SceneReader& in, DocBlock& block) {
+    camera* view = ReadCameraName(in);
+    if (!view) return;
+    if (view == block.scene.posingCamera) {
+        constexpr const char* kName = role == &CUniverse::faceCamera    ? "FACE_CAMERA"
+                                      : role == &CUniverse::rHandCamera ? "RHAND_CAMERA"
+                                                                        : "LHAND_CAMERA";
+        view = dynamic_cast<camera*>(block.scene.FindActor(kName));
+    }
+    block.scene.*role = view;
+}
+
+void ReadStyle(SceneReader& in, DocBlock& block) {
+    const std::string word(in.Word());
+    if (gImportingScene) return;
+    block.scene.EndCustomRendered();
+    if (word == "CUSTOMRENDERED") {
+        gCustomRendered = block.scene.display.customRendered = true;
+        return;
+    }
+    const int mode = DisplayModeNamed(word);
+    const bool isOldShading = word == "SHADED" && gSceneFileVersion < 3;
+    block.scene.displayStyle = isOldShading ? int(kFlatShaded) : mode == kUseParent ? int(kWireframe) : mode;
+}
+
+void ReadDimensions(SceneReader& in, DocBlock& block) {
+    int32_t width = 0, height = 0;
+    if (in.Read(width, height) && !gImportingScene) block.scene.SetAspect(width, height);
+}
+
+// An option of the scene, and its copy for the whole process where there is one. An imported scene has no say in them.
+template <bool SceneDisplaySettings::*option, bool*... copy>
+void ReadOption(SceneReader& in, DocBlock& block) {
+    bool on = false;
+    if (!in.Read(on) || gImportingScene) return;
+    block.scene.display.*option = on;
+    ((*copy = on), ...);
+}
+
+template <bool* option>
+void ReadGlobal(SceneReader& in, DocBlock&) {
+    bool on = false;
+    if (in.Read(on) && !gImportingScene) *option = on;
+}
+
+template <RGBColor* colour>
+void ReadColour(SceneReader& in, DocBlock&) {
+    Vector3 parts;
+    if (!in.Read(parts)) return;
+    const auto component = [](float part) { return uint16_t(std::lround(std::clamp(part, 0.0f, 1.0f) * 65535)); };
+    *colour = {component(parts.x), component(parts.y), component(parts.z)};
+}
+
+constexpr Keyword<DocBlock> kKeywords[] = {
+    {"addActor", [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, in.ValueLine())); }},
+    {"addCamera",
+     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "camera", in.ValueLine())); }},
+    {"addLight",
+     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "light", in.ValueLine())); }},
+    {"rootActor",
+     [](SceneReader& in, DocBlock& block) {
+         actor* root = LookupReadActor(in, in.ValueLine());
+         if (!root) return;
+         block.scene.rootActor = root;
+         root->UpdateTransforms();
+     }},
+    {"useCamera",
+     [](SceneReader& in, DocBlock& block) {
+         if (camera* view = ReadCameraName(in)) UseCamera(block.scene, *view);
+     }},
+    {"pickActor",
+     [](SceneReader& in, DocBlock& block) {
+         actor* picked = LookupReadActor(in, in.ValueLine());
+         if (!picked || picked->HasFlag(kActorHidden)) return;
+         block.scene.SelectActor(picked, true);
+         if (picked->IsKindOf(kCameraType)) UseCamera(block.scene, static_cast<camera&>(*picked));
+     }},
+    {"setlight1", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
+    {"setlight2", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
+    {"setlight3", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
+
+    {"rightCamera", ReadRole<&CUniverse::rightCamera>},
+    {"leftCamera", ReadRole<&CUniverse::leftCamera>},
+    {"posingCamera", ReadRole<&CUniverse::posingCamera>},
+    {"faceCamera", ReadFollower<&CUniverse::faceCamera>},
+    {"rHandCamera", ReadFollower<&CUniverse::rHandCamera>},
+    {"lHandCamera", ReadFollower<&CUniverse::lHandCamera>},
+    {"dollyCamera", ReadRole<&CUniverse::dollyCamera>},
+    {"topCamera", ReadRole<&CUniverse::topCamera>},
+    {"frontCamera", ReadRole<&CUniverse::frontCamera>},
+    {"mainCamera", ReadRole<&CUniverse::mainCamera>},
+    {"auxCamera", ReadRole<&CUniverse::auxCamera>},
+
+    {"displayMode", ReadStyle},
+    {"dimensions", ReadDimensions},
+    {"screenPlace", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
+    {"paperTexture",
+     [](SceneReader& in, DocBlock& block) {
+         int32_t index = 0;
+         if (in.Read(index)) block.scene.SetPaperTexture(index);
+     }},
+    {"useLimits",
+     [](SceneReader& in, DocBlock& block) {
+         bool on = false;
+         if (in.Read(on) && !gImportingScene) block.scene.SetUseLimits(on);
+     }},
+    {"groundDisplay",
+     [](SceneReader& in, DocBlock& block) {
+         ReadOption<&SceneDisplaySettings::groundDisplay>(in, block);
+         actor* ground = block.scene.FindActor("GROUND");
+         if (ground && !gImportingScene) ground->SetVisible(block.scene.display.groundDisplay);
+     }},
+    {"headGuides", ReadOption<&SceneDisplaySettings::headGuides>},
+    {"horizon", ReadOption<&SceneDisplaySettings::horizon>},
+    {"vanishingLines", ReadOption<&SceneDisplaySettings::vanishingLines>},
+    {"hipShoulder", ReadOption<&SceneDisplaySettings::hipShoulder>},
+    {"bgPicOn", ReadOption<&SceneDisplaySettings::bgPicOn>},
+    {"depthCue", ReadOption<&SceneDisplaySettings::depthCue, &gDepthCue>},
+    {"boxesAlways", ReadOption<&SceneDisplaySettings::boxesAlways, &gBoxesAlways>},
+    {"fastTracking", ReadOption<&SceneDisplaySettings::fastTracking, &gFastTracking>},
+    {"handLockOn",
+     [](SceneReader& in, DocBlock& block) {
+         bool on = false;
+         if (in.Read(on) && !gImportingScene) block.scene.handLockOn = on;
+     }},
+    {"loopInterpolation",
+     [](SceneReader& in, DocBlock& block) {
+         bool on = false;
+         if (in.Read(on) && !gImportingScene) gLoopInterpolation = block.scene.loopInterpolation = on;
+     }},
+    {"quatInterpolation", ReadGlobal<&gQuatInterpolation>},
+    {"doBalance", ReadGlobal<&gDoBalance>},
+    {"groundShadows", ReadGlobal<&gGroundShadows>},
+    {"bendBodies", ReadGlobal<&gBendBodies>},
+
+    {"bgColor", ReadColour<&gBackgroundColor>},
+    {"fgColor", ReadColour<&gForegroundColor>},
+    {"shadowColor", ReadColour<&gShadowColor>},
+    {"backgroundFile", [](SceneReader& in, DocBlock& block) { block.scene.backgroundFile = in.ValueLine(); }},
+};
+
+// ---- Writing ----
+
+struct CameraRole {
+    std::string_view keyword;
+    ObjectRef<camera> CUniverse::*role;
+};
+constexpr CameraRole kRoles[] = {
+    {"rightCamera", &CUniverse::rightCamera},   {"leftCamera", &CUniverse::leftCamera},
+    {"posingCamera", &CUniverse::posingCamera}, {"faceCamera", &CUniverse::faceCamera},
+    {"rHandCamera", &CUniverse::rHandCamera},   {"lHandCamera", &CUniverse::lHandCamera},
+    {"dollyCamera", &CUniverse::dollyCamera},   {"topCamera", &CUniverse::topCamera},
+    {"frontCamera", &CUniverse::frontCamera},   {"mainCamera", &CUniverse::mainCamera},
+    {"auxCamera", &CUniverse::auxCamera},       {"useCamera", &CUniverse::currentCamera},
+};
+
+void WriteOptions(const CUniverse& scene, SceneWriter& out) {
+    const SceneDisplaySettings& display = scene.display;
+    const std::pair<std::string_view, bool> options[] = {
+        {"\n\tuseLimits\t\t", gUseLimits},
+        {"\theadGuides\t\t", display.headGuides},
+        {"\thorizon\t\t", display.horizon},
+        {"\tvanishingLines\t", display.vanishingLines},
+        {"\thipShoulder\t\t", display.hipShoulder},
+        {"\tgroundDisplay \t", display.groundDisplay},
+        {"\tdepthCue\t\t", gDepthCue},
+        {"\tboxesAlways\t\t", gBoxesAlways},
+        {"\tbgPicOn\t\t", display.bgPicOn},
+        {"\thandLockOn\t", scene.handLockOn},
+        {"\tloopInterpolation\t\t", scene.loopInterpolation},
+        {"\tquatInterpolation\t\t", gQuatInterpolation},
+        {"\tdoBalance\t\t", gDoBalance},
+        {"\tfastTracking\t\t", gFastTracking},
+        {"\tgroundShadows\t\t", gGroundShadows},
+        {"\tbendBodies\t\t", gBendBodies},
+    };
+    for (const auto& [keyword, on] : options) out(keyword, on, " \n");
+}
+
+void WriteColour(SceneWriter& out, std::string_view keyword, const RGBColor& colour) {
+    const auto part = [](uint16_t component) { return float(component) * (1 / 65535.0f); };
+    out("\t", keyword, "\t\t", part(colour.red), " ", part(colour.green), " ", part(colour.blue), " \n");
+}
+
+}  // namespace
+
+void ReadDocBlock(SceneReader& in) {
+    DocBlock block = {*in.scene};
+    ReadBlock(in, block, kKeywords);
+    RestoreOrder(block);
+}
+
+void WriteDocBlock(CUniverse& scene, SceneWriter& out) {
+    int left = 0, top = 0;
+    scene.GetScreenPlace(&left, &top);
+    out("\ndoc\n\t{\n\tdimensions ", scene.viewRect.right, " ", scene.viewRect.bottom, "\n");
+    out("\tscreenPlace ", left, " ", top, "\n");
+    WriteDisplayMode(out, scene.displayStyle);
+    if (gCustomRendered) out("\tdisplayMode CUSTOMRENDERED\n");
+    WriteOptions(scene, out);
+    WriteColour(out, "fgColor", gForegroundColor);
+    WriteColour(out, "bgColor", gBackgroundColor);
+    WriteColour(out, "shadowColor", gShadowColor);
+    out("\tpaperTexture ", scene.paperTexture, "\n");
+
+    for (const actor* object : scene.actors) {
+        if (object->IsKindOf(kMatSphereType) || object->HasFlag(kActorNeverWritten)) continue;
+        if (SceneIO(kMarkedIO) && !object->HasFlag(kActorMarked)) continue;
+        const bool isCamera = object->IsKindOf(kCameraType), isLight = object->IsKindOf(kLightType);
+        out(isCamera ? "\taddCamera " : isLight ? "\taddLight " : "\taddActor ", Name{object->internalName}, "\n");
+    }
+    if (scene.rootActor) out("\trootActor ", Name{scene.rootActor->internalName}, "\n");
+    for (const auto& [keyword, role] : kRoles)
+        if (const camera* view = scene.*role) out("\t", keyword, " ", Name{view->internalName}, "\n");
+    if (scene.currentActor) out("\tpickActor ", Name{scene.currentActor->internalName}, "\n");
+    if (!scene.backgroundFile.empty()) out("\tbackgroundFile ", Name{scene.backgroundFile}, "\n \n");
+    out("\t}\n");
+}

@@ -1,0 +1,142 @@
+// The keys of a channel: a line with frame and value for each, followed by how the curve runs from there.
+
+#include "tavex/fileformat/blocks.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+// Left hands are kept as right ones: turns about these axes change their sign.
+bool IsMirrored(const CChannel& channel) {
+    return SceneIO(kOtherHandIO) && (channel.IsKindOf(kRotateYChannel) || channel.IsKindOf(kRotateZChannel));
+}
+
+struct KeysBlock {
+    CChannel& channel;
+    const bool isNew;
+    std::vector<int> frames;
+    int current = -1;  // the key that the lines below it are about
+
+    int Current() const {
+        const CKeyTrack& track = *channel.track;
+        return current >= 0 && current < track.KeyCount() ? current : track.KeyCount() - 1;
+    }
+};
+
+// The value as it is stored: what setting it would do besides (limits, the scale that goes with a focal length) has its
+// own place in the file.
+void SetStoredKey(KeysBlock& block, int frame, float value) {
+    CChannel& channel = block.channel;
+    CKeyTrack& track = *channel.track;
+    if (channel.link || dynamic_cast<COffsetChannel*>(&channel)) channel.SetValueAtFrame(value, frame);
+    const bool wasStatic = track.IsStatic();
+    track.SetStatic(false);
+    block.current = track.SetKey(frame, value);
+    track.SetStatic(wasStatic);
+    channel.staticValue = value;
+    channel.cacheFirstFrame = -1;
+    channel.owner->Invalidate();
+    channel.owner->MarkChanged();
+}
+
+void ReadKey(SceneReader& in, KeysBlock& block) {
+    int32_t frame = 0;
+    float value = 0;
+    if (!in.Read(frame, value) || (SceneIO(kNewChannelsIO) && !block.isNew)) return;
+    CChannel& channel = block.channel;
+    if (channel.IsRelative()) value = 0;
+    if (IsMirrored(channel)) value = -value;
+    if (SceneIO(kAllKeysIO)) {
+        for (const KeyRecord& key : channel.track->Keys()) block.frames.push_back(key.frame);
+        return channel.KeyAllWithValue(value);
+    }
+
+    const CAnimController& animation = *in.scene->animController;
+    if (SceneIO(kFrameRangeIO | kOneKeyIO)) frame += int(animation.CurrentFrame());
+    // A scene may tell its length after its keys; those beyond the end go when it has been read.
+    if (frame < 0 || (SceneIO(kMergeIO) && frame >= animation.FrameCount())) return;
+    SetStoredKey(block, frame, value);
+    block.frames.push_back(frame);
+}
+
+template <int flag>
+void ReadInterpolation(SceneReader&, KeysBlock& block) {
+    if (!SceneIO(kNewChannelsIO)) block.channel.track->SetKeyFlags(block.Current(), flag);
+}
+
+constexpr Keyword<KeysBlock> kKeywords[] = {
+    {"k", ReadKey},
+    {"sl",
+     [](SceneReader& in, KeysBlock& block) {
+         float sl = 0;
+         if (in.Read(sl) && !SceneIO(kNewChannelsIO)) block.channel.track->SetKeySl(block.Current(), sl);
+     }},
+    {"spl", ReadInterpolation<kSplineKey>},
+    {"lin", ReadInterpolation<kLinearKey>},
+    {"con", ReadInterpolation<kConstantKey>},
+    {"sm",
+     [](SceneReader&, KeysBlock& block) {
+         if (!SceneIO(kNewChannelsIO)) block.channel.track->ClearBreak(block.Current());
+     }},
+    {"br",
+     [](SceneReader&, KeysBlock& block) {
+         if (!SceneIO(kNewChannelsIO)) block.channel.track->SetBreak(block.Current());
+     }},
+    {"static",
+     [](SceneReader& in, KeysBlock& block) {
+         bool on = false;
+         if (in.Read(on) && !SceneIO(kNewChannelsIO)) block.channel.track->SetStatic(on);
+     }},
+};
+
+}  // namespace
+
+std::vector<int> ReadKeysBlock(SceneReader& in, CChannel& channel, bool isNew) {
+    if (in.keyedFrames.last > 0) channel.track->DeleteKeysInRange(in.keyedFrames.first, in.keyedFrames.last);
+    KeysBlock block = {channel, isNew};
+    ReadBlock(in, block, kKeywords);
+    return std::move(block.frames);
+}
+
+// ---- Writing ----
+
+static void WriteKeyDetails(SceneWriter& out, const KeyRecord& key) {
+    out("\t\t\t\tsl  ", key.sl, "\n");
+    if (key.flags & kSplineKey) {
+        out("\t\t\t\tspl\n");
+    } else if (key.flags & kLinearKey) {
+        out("\t\t\t\tlin\n");
+    } else if (key.flags & kConstantKey) {
+        out("\t\t\t\tcon\n");
+    }
+    out(key.flags & kBreakKey ? "\t\t\t\tbr\n" : "\t\t\t\tsm\n");
+}
+
+void WriteKeysBlock(SceneWriter& out, CChannel& channel) {
+    const CKeyTrack& track = *channel.track;
+    const float sign = IsMirrored(channel) ? -1.0f : 1.0f;
+    const auto writeKey = [&](int frame, float value) { out("\t\t\t\tk  ", frame, "  ", value * sign, "\n"); };
+
+    out("\t\t\tkeys\n\t\t\t\t{\n");
+    if (IsDefinitionKept(*channel.owner)) out("\t\t\t\tstatic  ", track.IsStatic(), "\n");
+    if (SceneIO(kOneKeyIO)) {
+        const CAnimController* animation = channel.scene ? channel.scene->animController.get() : nullptr;
+        writeKey(0, track.ValueAt(animation ? std::floor(animation->CurrentFrame()) : 0));
+    } else if (SceneIO(kFrameRangeIO)) {
+        const auto [first, last] = gWriteFrameRange;
+        writeKey(0, track.ValueAt(float(first)));
+        for (int i = std::max(track.KeyIndexAtOrBefore(first), 0); i <= track.KeyIndexAtOrBefore(last); ++i) {
+            const KeyRecord& key = *track.KeyAt(i);
+            if (key.frame > first) writeKey(key.frame - first, key.value);
+            WriteKeyDetails(out, key);
+        }
+    } else {
+        for (const KeyRecord& key : track.Keys()) {
+            writeKey(key.frame, key.value);
+            WriteKeyDetails(out, key);
+        }
+    }
+    out("\t\t\t\t}\n");
+}

@@ -1,0 +1,319 @@
+#include "tavex/fileformat/keyword_reader.h"
+
+#include <charconv>
+#include <filesystem>
+#include <limits>
+
+#include "macshim/resources/resource_manager.h"
+#include "platform/paths.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/display_names.h"
+#include "tavex/fileformat/internal_names.h"
+
+namespace {
+
+constexpr uintmax_t kLongestFile = uintmax_t(1) << 30;
+constexpr int kDeepestInclude = 16, kMostIncludes = 1000;
+constexpr size_t kMostNotes = 100;
+
+constexpr int16_t kNotOpenedMessage = 38, kNoBlockMessage = 39;
+
+bool IsWhite(char c) {
+    return uint8_t(c) <= ' ';
+}
+
+bool IsLineEnd(char c) {
+    return c == '\n' || c == '\r';
+}
+
+std::string_view Trimmed(std::string_view text) {
+    while (!text.empty() && IsWhite(text.front())) text.remove_prefix(1);
+    while (!text.empty() && IsWhite(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+// The whole file. Only what is a plain file of a sensible size: devices can go on for ever.
+bool ReadWholeFile(const std::string& path, std::string* text) {
+    const std::filesystem::path hostPath = host::HostPath(path);
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(hostPath, error)) return false;
+    const uintmax_t size = std::filesystem::file_size(hostPath, error);
+    if (error || size > kLongestFile) return false;
+
+    std::FILE* file = std::fopen(hostPath.c_str(), "rb");
+    if (!file) return false;
+    text->resize(size);
+    text->resize(std::fread(text->data(), 1, size, file));
+    const bool complete = !std::ferror(file);
+    std::fclose(file);
+    return complete;
+}
+
+// "GetStringRes(1024,7)" stands for an item of the program's string lists.
+std::string ResolveStringRes(std::string_view value) {
+    constexpr std::string_view kReference = "GetStringRes";
+    if (!value.starts_with(kReference)) return std::string(value);
+
+    int numbers[2] = {};
+    const char *at = value.data() + kReference.size(), *end = value.data() + value.size();
+    for (int& number : numbers) {
+        while (at < end && (IsWhite(*at) || *at == '(' || *at == ',')) ++at;
+        const auto [next, error] = std::from_chars(at, end, number);
+        if (error != std::errc()) return std::string(value);
+        at = next;
+    }
+    const bool isTwin = numbers[0] == 1029 || numbers[0] == 1032 || numbers[0] == 1052;
+    const auto list = int16_t(numbers[0] + (isTwin ? 1000 : 0)), item = int16_t(numbers[1]);
+    if (GetResource('STR#', list)) return GetIndexedString(list, item);
+    const std::string& builtIn = DisplayText(list, item);
+    return builtIn.empty() ? std::string(value) : builtIn;
+}
+
+}  // namespace
+
+// ---- Files ----
+
+bool SceneReader::OpenFile(std::string_view path) {
+    const std::string fullPath = ProgramFilePath(path);
+    std::string text;
+    const bool opened = ReadWholeFile(fullPath, &text);
+    gCurrentResFile.name = path;
+    if (opened) {
+        OpenText(std::move(text), fullPath);
+    } else {
+        Warn(MessageText(kNotOpenedMessage, fullPath));
+    }
+    return opened;
+}
+
+void SceneReader::OpenText(std::string text, std::string name) {
+    Source& source = sources.emplace_back();
+    source.text = std::move(text);
+    source.name = std::move(name);
+    source.number = ++sourceCount;
+    if (source.text.starts_with("\xEF\xBB\xBF")) source.at = 3;
+}
+
+void SceneReader::Include() {
+    const std::string path = DisplayPathFromInternal(ValueLine());
+    const std::string fullPath = ProgramFilePath(path);
+    const auto isOpen = [&](const Source& source) { return StrEqualNoCase(source.name, fullPath); };
+    if (std::ranges::any_of(sources, isOpen)) return Warn(fullPath + " includes itself.");
+    if (int(sources.size()) > kDeepestInclude || sourceCount > kMostIncludes)
+        return Warn("Too many files include each other. " + fullPath + " is left out.");
+
+    ResourceFileRef before = gCurrentResFile;
+    if (!OpenFile(path)) {
+        gCurrentResFile = std::move(before);
+        return;
+    }
+    sources.back().resourceFile = std::move(before);
+    if (EnterBlock()) return;
+    gCurrentResFile = std::move(sources.back().resourceFile);
+    sources.pop_back();
+}
+
+// ---- Words and lines ----
+
+void SceneReader::SkipWhite() {
+    Source& source = sources.back();
+    while (source.at < source.text.size() && IsWhite(source.text[source.at])) ++source.at;
+}
+
+std::string_view SceneReader::Word() {
+    SkipWhite();
+    Source& source = sources.back();
+    const size_t start = source.at;
+    while (source.at < source.text.size() && !IsWhite(source.text[source.at])) ++source.at;
+    return {source.text.data() + start, source.at - start};
+}
+
+std::string_view SceneReader::RestOfLine(bool joinsLines) {
+    Source& source = sources.back();
+    const std::string& text = source.text;
+    const auto take = [&] {
+        const size_t start = source.at;
+        while (source.at < text.size() && !IsLineEnd(text[source.at])) ++source.at;
+        const std::string_view line(text.data() + start, source.at - start);
+        // Two different characters are one line end.
+        if (source.at < text.size()) ++source.at;
+        if (source.at > 0 && source.at < text.size() && IsLineEnd(text[source.at]) && IsLineEnd(text[source.at - 1]) &&
+            text[source.at] != text[source.at - 1])
+            ++source.at;
+        return line;
+    };
+    std::string_view line = take();
+    if (joinsLines && line.ends_with('\\') && source.at < text.size()) {
+        joinedLine.assign(line);
+        while (joinedLine.ends_with('\\') && source.at < text.size()) {
+            joinedLine.back() = ' ';
+            joinedLine += take();
+        }
+        line = joinedLine;
+    }
+    return Trimmed(line);
+}
+
+std::string SceneReader::ValueLine() {
+    std::string_view value = RestOfLine();
+    if (value == "\"") return {};
+    if (value.size() >= 2 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+    return ResolveStringRes(value);
+}
+
+// ---- Numbers ----
+
+bool SceneReader::ReadNumber(double& value) {
+    SkipWhite();
+    Source& source = sources.back();
+    const char *start = source.text.data() + source.at, *end = source.text.data() + source.text.size();
+    if (start < end && *start == '+') ++start;
+    double number = 0;
+    const auto [next, error] = std::from_chars(start, end, number);
+    if (error == std::errc::result_out_of_range) {
+        // Too small for a number is 0, too large the largest.
+        const std::string_view digits(start, next - start);
+        const bool isSmall = digits.find("e-") != digits.npos || digits.find("E-") != digits.npos;
+        number = isSmall ? 0 : std::copysign(std::numeric_limits<double>::max(), *start == '-' ? -1.0 : 1.0);
+    } else if (error != std::errc() || !std::isfinite(number)) {
+        return false;
+    }
+    value = number;
+    source.at = size_t(next - source.text.data());
+    return true;
+}
+
+bool SceneReader::ReadNumber(float& value) {
+    double number = 0;
+    if (!ReadNumber(number)) return false;
+    constexpr double kLargest = std::numeric_limits<float>::max();
+    value = float(std::clamp(number, -kLargest, kLargest));
+    return true;
+}
+
+bool SceneReader::ReadNumber(int32_t& value) {
+    double number = 0;
+    if (!ReadNumber(number)) return false;
+    value = int32_t(std::clamp(number, double(INT32_MIN), double(INT32_MAX)));
+    return true;
+}
+
+bool SceneReader::ReadNumber(bool& value) {
+    int32_t number = 0;
+    if (!ReadNumber(number)) return false;
+    value = number != 0;
+    return true;
+}
+
+// ---- Blocks ----
+
+bool SceneReader::StartsWithBlock() {
+    const size_t before = sources.back().at;
+    const bool starts = Word() == "{";
+    sources.back().at = before;
+    return starts;
+}
+
+bool SceneReader::EnterBlock() {
+    if (StartsWithBlock()) {
+        Word();
+        ++sources.back().depth;
+        return true;
+    }
+    Warn(MessageText(kNoBlockMessage) + "\n" + sources.back().name + ", line " + std::to_string(Line()));
+    return false;
+}
+
+std::string_view SceneReader::NextKeyword() {
+    while (!gMemoryFailed) {
+        const std::string_view word = Word();
+        Source& source = sources.back();
+        if (word.empty() && source.depth > 0) Note("the file ends inside a block");
+        if (word.empty() || word == "}") {
+            --source.depth;
+            const bool endsInclude = source.depth <= 0 && sources.size() > 1;
+            if (!endsInclude) return {};
+            gCurrentResFile = std::move(source.resourceFile);
+            sources.pop_back();
+        } else if (word == "{") {
+            PassRestOfBlock();
+        } else if (word == "readScript") {
+            Include();
+        } else if (word.front() == '#' || (word.front() == '/' && word.size() > 1)) {
+            RestOfLine(false);
+        } else {
+            return word;
+        }
+    }
+    return {};
+}
+
+void SceneReader::PassOver(std::string_view unknownKeyword) {
+    if (const int line = Line(); line != notedLine) {
+        Note("\"" + std::string(unknownKeyword.substr(0, 40)) + "\" is not known here");
+        notedLine = line;
+    }
+}
+
+void SceneReader::PassRestOfBlock() {
+    for (int depth = 1; depth > 0;) {
+        const std::string_view word = Word();
+        if (word.empty()) return;
+        if (word == "{") ++depth;
+        if (word == "}") --depth;
+    }
+}
+
+void SceneReader::SkipBlock() {
+    for (;;) {
+        const size_t before = sources.back().at;
+        const std::string_view word = Word();
+        if (word == "{") return PassRestOfBlock();
+        if (word.empty() || word == "}") {
+            sources.back().at = before;  // there is no block, and this ends the one around
+            return;
+        }
+    }
+}
+
+std::string_view SceneReader::BlockText(int* firstLine) {
+    if (!EnterBlock()) return {};
+    Source& source = sources.back();
+    --source.depth;
+    *firstLine = Line();
+    const std::string_view text = source.text;
+    const size_t start = source.at;
+    size_t end = start;
+    do {
+        end = std::min(text.find('}', end + 1), text.size());
+    } while (end < text.size() && !(IsWhite(text[end - 1]) && (end + 1 == text.size() || IsWhite(text[end + 1]))));
+    source.at = std::min(end + 1, text.size());
+    return text.substr(start, end - start);
+}
+
+// ---- Telling the user ----
+
+int SceneReader::Line() {
+    Source& source = sources.back();
+    // Of CR LF the second one counts.
+    for (; source.countedAt < source.at; ++source.countedAt) {
+        const char c = source.text[source.countedAt];
+        const bool isPair =
+            c == '\r' && source.countedAt + 1 < source.text.size() && source.text[source.countedAt + 1] == '\n';
+        source.line += IsLineEnd(c) && !isPair;
+    }
+    return source.line;
+}
+
+void SceneReader::Note(std::string_view what) {
+    if (notes.size() >= kMostNotes) return;
+    notes.push_back(sources.back().name + ", line " + std::to_string(Line()) + ": " + std::string(what));
+}
+
+void SceneReader::Warn(const std::string& text) {
+    if (std::ranges::find(warnings, text) != warnings.end() || warnings.size() >= kMostNotes) return;
+    warnings.push_back(text);
+    ShowWarningText(text);
+}

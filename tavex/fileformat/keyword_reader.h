@@ -1,0 +1,194 @@
+// Reads scene files and library items. They are text: a keyword with its arguments, and for many keywords a block of
+// further keywords between braces. Every kind of block has a constant table of its keywords. What no table knows is
+// passed over and noted with its line.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <deque>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <unordered_map>
+#include <vector>
+
+#include "tavex/base/math_types.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/object_ref.h"
+
+class actor;
+class CUniverse;
+class figure;
+
+class SceneReader {
+  public:
+    explicit SceneReader(CUniverse* scene) : scene(scene) {}
+    SceneReader(const SceneReader&) = delete;
+
+    // A path as scenes name files. False after a message.
+    bool OpenFile(std::string_view path);
+    void OpenText(std::string text, std::string name);
+
+    // ---- Behind a keyword. Line breaks are white space like any other.
+
+    std::string_view Word();                              // empty at the end of the file
+    std::string_view RestOfLine(bool joinsLines = true);  // without white space at its ends; valid until the next call
+    // The same without quotes. A reference to the program's string lists gives their text.
+    std::string ValueLine();
+
+    // Numbers, or what consists of them. Unless all of them are there nothing changes, and they stay unread.
+    template <typename Value>
+    bool Read(Value& value);
+    template <typename First, typename... Rest>
+    requires(sizeof...(Rest) > 0) bool Read(First& first, Rest&... rest) {
+        First value = first;
+        if (!Read(value) || !Read(rest...)) return false;
+        first = value;
+        return true;
+    }
+
+    // ---- Blocks: EnterBlock, then NextKeyword until it is empty.
+
+    bool StartsWithBlock();
+    bool EnterBlock();  // false, after a message, when no block follows
+    // Passes over comments and blocks without a keyword, and goes through included files as if they stood here.
+    std::string_view NextKeyword();
+    void PassOver(std::string_view unknownKeyword);
+    void SkipBlock();
+    // The text of the next block as it stands, and the line on which it begins.
+    std::string_view BlockText(int* firstLine);
+
+    // ---- Telling the user. Notes are shown together when the file has been read, each warning once.
+
+    void Note(std::string_view what);
+    void Warn(const std::string& text);
+
+    CUniverse* const scene;
+
+    // ---- What the file has named so far, for its later blocks. Actors by kind: see actor_blocks.cpp.
+
+    struct NamedActor {
+        ObjectRef<actor> object;
+        int source = 0;  // the number of the file, or of the include, that it stands in
+    };
+    static constexpr int kActorKinds = 10;
+    std::array<std::unordered_map<std::string, NamedActor>, kActorKinds> actors;
+    std::unordered_map<std::string, Vector3> vertices;
+    std::unordered_map<std::string, Matrix4> matrices;
+    int SourceNumber() const { return sources.back().number; }
+    const std::string& FileName() const { return sources.front().name; }
+
+    std::vector<ObjectRef<figure>> figures;         // whose blocks have been read
+    std::vector<std::function<void()>> afterwards;  // what has to wait for the end of the file
+    std::vector<std::string> imageFolders;          // where the user found missing images
+    bool asksForImages = true;                      // until he gives up
+    FrameRange keyedFrames;                         // whose old keys give way to those of the file
+    std::vector<std::string> notes;
+
+  private:
+    struct Source {
+        std::string text;
+        std::string name;
+        int number = 0;
+        size_t at = 0;
+        int depth = 0;  // blocks that are open
+        size_t countedAt = 0;
+        int line = 1;                  // at countedAt
+        ResourceFileRef resourceFile;  // to go back to
+    };
+
+    bool ReadNumber(int32_t& value);
+    bool ReadNumber(float& value);
+    bool ReadNumber(double& value);
+    bool ReadNumber(bool& value);
+    void SkipWhite();
+    void PassRestOfBlock();
+    void Include();
+    int Line();
+
+    std::deque<Source> sources;  // the file, and what is being included
+    int sourceCount = 0;
+    std::string joinedLine;
+    int notedLine = 0;
+    std::vector<std::string> warnings;
+};
+
+template <typename Value>
+bool SceneReader::Read(Value& value) {
+    if constexpr (std::is_arithmetic_v<Value>) {
+        Value read = value;
+        if (!ReadNumber(read)) return false;
+        value = read;
+    } else {
+        static_assert(std::is_trivially_copyable_v<Value> && sizeof(Value) % sizeof(float) == 0, "made of floats");
+        float numbers[sizeof(Value) / sizeof(float)];
+        for (float& number : numbers)
+            if (!ReadNumber(number)) return false;
+        std::memcpy(&value, numbers, sizeof value);
+    }
+    return true;
+}
+
+// ---- Tables of keywords ----
+
+template <typename Object>
+struct Keyword {
+    std::string_view word;
+    void (*read)(SceneReader& in, Object& object);
+};
+
+template <typename Object, size_t count>
+bool ReadKeyword(SceneReader& in, std::string_view word, std::type_identity_t<Object>& object,
+                 const Keyword<Object> (&table)[count]) {
+    for (const Keyword<Object>& keyword : table) {
+        if (keyword.word != word) continue;
+        keyword.read(in, object);
+        return true;
+    }
+    return false;
+}
+
+// A source that keeps its table to itself gives a function like the one above.
+template <typename Object>
+bool ReadKeyword(SceneReader& in, std::string_view word, std::type_identity_t<Object>& object,
+                 bool (*read)(SceneReader& in, std::string_view word, Object& object)) {
+    return read(in, word, object);
+}
+
+// Reads a block with the keywords of one or more tables. The object may be of a class derived from that of a table.
+template <typename Object, typename... Tables>
+void ReadBlock(SceneReader& in, Object& object, const Tables&... tables) {
+    if (!in.EnterBlock()) return;
+    for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword())
+        if (!(ReadKeyword(in, word, object, tables) || ...)) in.PassOver(word);
+}
+
+// For keywords that only store what follows them: {"origin", Store<&actor::origin>}.
+template <typename Member>
+struct MemberType;
+template <typename Object, typename Value>
+struct MemberType<Value Object::*> {
+    using ObjectType = Object;
+    using ValueType = Value;
+};
+template <auto member>
+using ObjectOf = typename MemberType<decltype(member)>::ObjectType;
+
+template <auto member>
+void Store(SceneReader& in, ObjectOf<member>& object) {
+    in.Read(object.*member);
+}
+// For keywords that only one kind of object has: {"pt", Only<curveProp, ReadControlPoint>}. Others pass over them.
+template <typename Kind, void (*read)(SceneReader& in, Kind& object), typename Object>
+void Only(SceneReader& in, Object& object) {
+    if (auto* kind = dynamic_cast<Kind*>(&object)) return read(in, *kind);
+    in.RestOfLine();
+}
+// The same for a call: {"on", Pass<float, &CChannel::SetMin>}.
+template <typename Value, auto setter, typename Object>
+void Pass(SceneReader& in, Object& object) {
+    Value value = {};
+    if (in.Read(value)) (object.*setter)(value);
+}

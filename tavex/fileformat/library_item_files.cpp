@@ -1,0 +1,217 @@
+// Poses, faces, hands, figures and scale settings as library items: scene files that hold a part of a figure. The mode
+// (scene_io.h) selects what the writers of the blocks take along and what the readers apply.
+
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/services.h"
+#include "tavex/scene/universe/universe.h"
+
+std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
+    std::string path = GetIndexedString(1032, folderItem);
+    if (!path.empty() && !path.ends_with(':') && !path.ends_with('\\')) path += ':';
+    if (!subFolder.empty()) path.append(subFolder).append(":");
+    return path.append(name);
+}
+
+bool AskForFrameRange(CUniverse& scene) {
+    gWriteFrameRange = {};
+    if (scene.animController->FrameCount() < 2) return true;
+    return scene.GetFrameRange(&gWriteFrameRange.first, &gWriteFrameRange.last) == 0;
+}
+
+void WriteClearKeys(SceneWriter& out) {
+    if (!SceneIO(kOneKeyIO)) out("\nclearFigureKeys ", gWriteFrameRange.last - gWriteFrameRange.first + 1, "\n");
+}
+
+bool SaveLibraryItem(SceneWriter& out, std::string_view path) {
+    out("}\n");
+    const std::string fullPath = ProgramFilePath(path);
+    if (!out.Save(fullPath, SceneIO(kSecondBlockIO))) return false;
+    if (gServices.savePreview) gServices.savePreview(fullPath);
+    return true;
+}
+
+namespace {
+
+constexpr int16_t kPoseFolder = 47, kFigureFolder = 50, kHandFolder = 57, kFaceFolder = 58;
+constexpr uint32_t kPoseNow = kNormalIO | kPoseIO | kOneKeyIO;  // one pose
+constexpr uint32_t kPoseKeys = kNormalIO | kPoseIO;             // with its keys
+constexpr uint32_t kPoseFromHere = kPoseKeys | kFrameRangeIO;   // reading, from the current frame on
+
+std::string WithExtension(std::string_view name, std::string_view extension) {
+    if (name.empty()) name = "_TAVEX_TMP_";
+    const bool hasIt =
+        name.size() >= extension.size() && StrEqualNoCase(name.substr(name.size() - extension.size()), extension);
+    return std::string(name).append(hasIt ? "" : extension);
+}
+
+std::string_view TextOf(const char* text) {
+    return text ? text : "";
+}
+
+void WriteWholeFigure(figure& object, SceneWriter& out) {
+    if (object.actors.GetCount() == 0) return;
+    object.WriteFigureResFile(out);
+    object.WriteFigureBlock(out);
+}
+
+// Applies a file to the figure, and lets the views see the result only when all of it is there.
+void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warns) {
+    constexpr int kTurnPalettes = 2;
+    CUniverse& scene = *object.scene;
+    scene.SetCurrentFigure(&object);
+    const int stateBefore = scene.SetInterfaceState(kTurnPalettes, 0);
+    {
+        const Restoring batch(gBatchUpdate, true);
+        const Restoring restored(gSceneIOFlags, mode);
+        scene.ReadFile(path.c_str(), warns);
+    }
+    object.NotifyOwner(kFigureKeysChangedCode);
+    scene.SetInterfaceState(kTurnPalettes, stateBefore);
+    object.NotifyOwner(kRedrawCode);
+}
+
+}  // namespace
+
+// ---- Poses ----
+
+bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFileOptions& options) {
+    static FrameRange lastRange;  // a second block goes with the first
+    const std::string file = WithExtension(TextOf(name), ".tv2");
+    const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
+
+    uint32_t mode = kPoseNow | options.extraBits;
+    if (options.markedOnly) mode |= kMarkedIO;
+    if (!options.keepBody) mode |= kWithoutBodyIO;
+    if (mode & kSecondBlockIO) {
+        gWriteFrameRange = lastRange;
+    } else if (options.allFrames) {
+        mode = (mode & ~kOneKeyIO) | kFrameRangeIO;
+        gWriteFrameRange = lastRange = {0, scene->animController->LastFrame()};
+    } else if (options.noRange) {
+        lastRange = {};
+    } else {
+        if (!AskForFrameRange(*scene)) return false;
+        lastRange = gWriteFrameRange;
+    }
+
+    const Restoring restored(gSceneIOFlags, mode);
+    SceneWriter out;
+    BeginSceneText(out);
+    WriteClearKeys(out);
+    out("\nthighLength ", MeasureThighLength(), "\n");
+    if (options.bakeIK) BakeAllChains(options.keepBody);
+    WriteWholeFigure(*this, out);
+    if (options.bakeIK) BakeAllChainsFromOff(options.keepBody);
+    return SaveLibraryItem(out, path);
+}
+
+bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFileOptions& options) {
+    const std::string file = WithExtension(TextOf(name), ".tv2");
+    const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
+    KeyAllAtCurrentFrame();
+    if (options.bakeIK) BakeAllChains(false);
+    ApplyFile(*this, path, kPoseFromHere | options.extraBits, options.warn);
+    if (options.bakeIK) BakeAllChainsFromOff(false);
+    scene->SetGenitalsOn(!scene->disableGenitals);
+    return true;
+}
+
+// ---- Scales, which a figure keeps while another takes its place ----
+
+bool figure::WriteScaleFile(const char* name, const char* subFolder, bool allFrames, uint32_t extraBits,
+                            bool withClearKeys) {
+    uint32_t mode = kPoseNow | kScalesIO | extraBits;
+    if (allFrames) {
+        mode = (mode & ~kOneKeyIO) | kFrameRangeIO;
+        gWriteFrameRange = {0, scene->animController->LastFrame()};
+    } else if (!AskForFrameRange(*scene)) {
+        return false;
+    }
+    const Restoring restored(gSceneIOFlags, mode);
+    SceneWriter out;
+    BeginSceneText(out);
+    if (withClearKeys) WriteClearKeys(out);
+    WriteWholeFigure(*this, out);
+    out("}\n");
+    return out.Save(ProgramFilePath(LibraryPath(kPoseFolder, TextOf(subFolder), TextOf(name))));
+}
+
+bool figure::ReadScaleFile(const char* name, const char* subFolder) {
+    KeyAllAtCurrentFrame();
+    ApplyFile(*this, LibraryPath(kPoseFolder, TextOf(subFolder), TextOf(name)), kPoseFromHere | kScalesIO, false);
+    return true;
+}
+
+// ---- Faces: the morph targets of the head ----
+
+bool figure::WriteFaceFile(const char* name, const char* subFolder, actor* head, bool markedOnly) {
+    if (!head || !AskForFrameRange(*scene)) return false;
+    const Restoring restored(gSceneIOFlags, kPoseKeys | kMorphsIO | (markedOnly ? uint32_t(kMarkedIO) : 0));
+    SceneWriter out;
+    BeginSceneText(out);
+    WriteClearKeys(out);
+    head->Write(out);
+    return SaveLibraryItem(out, LibraryPath(kFaceFolder, TextOf(subFolder), WithExtension(TextOf(name), ".fc2")));
+}
+
+bool figure::ReadFaceFile(const char* name, const char* subFolder) {
+    ApplyFile(*this, LibraryPath(kFaceFolder, TextOf(subFolder), WithExtension(TextOf(name), ".fc2")), kPoseNow, true);
+    return true;
+}
+
+// ---- Hands, for either side ----
+
+namespace {
+
+actor* HandOf(const figure& object, bool left) {
+    return object.actors.Find([&](const actor* part) { return part->HasBaseName(left ? "lHand" : "rHand"); });
+}
+
+void WriteSubtree(actor& part, SceneWriter& out) {
+    if (part.IsKindOf(kCameraType)) return;
+    if (!part.HasFlag(kActorNeverWritten)) part.Write(out);
+    for (actor* child : part.children) WriteSubtree(*child, out);
+}
+
+void KeySubtree(actor& part) {
+    part.KeyChannelsAtCurrentFrame(false);
+    for (actor* child : part.children) KeySubtree(*child);
+}
+
+}  // namespace
+
+bool figure::WriteHandFile(const char* name, const char* subFolder, bool left) {
+    actor* hand = HandOf(*this, left);
+    if (!hand || !AskForFrameRange(*scene)) return false;
+    const Restoring restored(gSceneIOFlags, kPoseKeys | kNoTranslationIO | (left ? uint32_t(kOtherHandIO) : 0));
+    SceneWriter out;
+    BeginSceneText(out);
+    WriteClearKeys(out);
+    WriteSubtree(*hand, out);
+    return SaveLibraryItem(out, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")));
+}
+
+bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
+    actor* hand = HandOf(*this, left);
+    if (!hand) return false;
+    KeySubtree(*hand);
+    ApplyFile(*this, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")),
+              kPoseNow | (left ? uint32_t(kOtherHandIO) : 0), true);
+    return true;
+}
+
+// ---- Whole figures ----
+
+bool figure::WriteFigureFile(const char* name, const char* subFolder) {
+    const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
+    SceneWriter out;
+    BeginSceneText(out);
+    WriteWholeFigure(*this, out);
+    out("\tsetGeomHandlerOffset 0 0.3487 0\n");
+    return SaveLibraryItem(out, LibraryPath(kFigureFolder, TextOf(subFolder), TextOf(name)));
+}

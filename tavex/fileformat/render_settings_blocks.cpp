@@ -1,0 +1,255 @@
+// The time line with its movie and sound, the sketch designer's strokes, and the settings of final images.
+
+#include "platform/files.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/render/sketch/illustration_parms.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/universe/universe.h"
+
+// ---- movieInfo ----
+
+namespace {
+
+constexpr int32_t kLongestAnimation = 1'000'000;  // frames; nine hours
+constexpr int16_t kMissingMovieMessage = 26, kMissingSoundMessage = 42;
+
+void ReadFrameCount(SceneReader& in, CAnimController& controller) {
+    int32_t count = 0;
+    if (!in.Read(count)) return;
+    if (count > kLongestAnimation) in.Note("the animation is too long");
+    count = std::min(count, kLongestAnimation);
+    if (gImportingScene) count = std::max(count, controller.FrameCount());
+    controller.SetFrameCount(count, false, false);
+}
+
+// Named as images are; the numbers of volume and folder belong to the machine that wrote the file. A file that is
+// missing here stays in the scene.
+std::string ReadMediaFile(SceneReader& in, int16_t message) {
+    const std::string named = in.ValueLine();
+    int32_t volume = 0, folder = 0;
+    in.Read(volume, folder);
+    if (named.empty()) return {};
+    const std::string path = ProgramFilePath(named);
+    if (host::FileExists(path.c_str())) return path;
+    const std::string sceneFolder = in.FileName().substr(0, in.FileName().find_last_of('\\') + 1);
+    const std::string besideScene = sceneFolder + path.substr(path.find_last_of('\\') + 1);
+    if (!sceneFolder.empty() && host::FileExists(besideScene.c_str())) return besideScene;
+    in.Warn(MessageText(message, path));
+    return path;
+}
+
+template <auto member>
+void StoreMovie(SceneReader& in, CAnimController& controller) {
+    in.Read(controller.movie.*member);
+}
+
+constexpr Keyword<CAnimController> kFrameCountKeyword[] = {{"numFrames", ReadFrameCount}};
+constexpr Keyword<CAnimController> kMovieKeywords[] = {
+    {"endFrame", [](SceneReader& in, CAnimController&) { in.RestOfLine(); }},
+    {"loopStart", Pass<int32_t, &CAnimController::SetLoopStart>},
+    {"loopEnd", Pass<int32_t, &CAnimController::SetLoopEnd>},
+    {"currentFrame",
+     [](SceneReader& in, CAnimController& controller) {
+         float frame = 0;
+         if (in.Read(frame)) controller.SetCurrentFrame(frame, false, false);
+     }},
+    {"framesPerSec", Store<&CAnimController::framesPerSecond>},
+    {"outputWidth", StoreMovie<&MovieSettings::outputWidth>},
+    {"outputHeight", StoreMovie<&MovieSettings::outputHeight>},
+    {"outputFramesPerSec", StoreMovie<&MovieSettings::outputFramesPerSec>},
+    {"outputStartFrame", StoreMovie<&MovieSettings::outputStartFrame>},
+    {"outputEndFrame", StoreMovie<&MovieSettings::outputEndFrame>},
+    {"useCustomFramesPerSec", StoreMovie<&MovieSettings::useCustomFramesPerSec>},
+    {"renderStyle", StoreMovie<&MovieSettings::renderStyle>},
+    {"outputType", StoreMovie<&MovieSettings::outputType>},
+    {"res", StoreMovie<&MovieSettings::resolution>},
+    {"movieName", [](SceneReader& in, CAnimController& controller) { controller.movie.movieName = in.ValueLine(); }},
+    {"movieFile",
+     [](SceneReader& in, CAnimController& controller) {
+         controller.backgroundMovie.file = ReadMediaFile(in, kMissingMovieMessage);
+     }},
+    {"bgMovieOn", [](SceneReader& in, CAnimController& controller) { in.Read(controller.backgroundMovie.shown); }},
+    {"soundFile", [](SceneReader& in,
+                     CAnimController& controller) { controller.sound.file = ReadMediaFile(in, kMissingSoundMessage); }},
+    {"soundMute", [](SceneReader& in, CAnimController& controller) { in.Read(controller.sound.muted); }},
+    {"soundStartEnd",
+     [](SceneReader& in, CAnimController& controller) {
+         in.Read(controller.sound.startFrame, controller.sound.endFrame);
+     }},
+};
+
+// Of an imported scene only the length counts.
+bool ReadMovieKeyword(SceneReader& in, std::string_view word, CAnimController& controller) {
+    if (ReadKeyword(in, word, controller, kFrameCountKeyword)) return true;
+    if (!gImportingScene) return ReadKeyword(in, word, controller, kMovieKeywords);
+    in.RestOfLine();
+    return true;
+}
+
+}  // namespace
+
+void ReadMovieInfoBlock(SceneReader& in) {
+    CAnimController& controller = *in.scene->animController;
+    ReadBlock(in, controller, ReadMovieKeyword);
+    if (!gImportingScene) controller.OpenMedia();
+}
+
+void WriteMovieInfo(const CAnimController& controller, SceneWriter& out) {
+    const MovieSettings& movie = controller.movie;
+    out("\nmovieInfo\n\t{\n\tnumFrames    ", controller.frameCount, "\n\tloopStart    ", controller.loopStart, "\n");
+    out("\tloopEnd      ", controller.loopEnd, "\n\tcurrentFrame ", int(controller.currentFrame), "\n");
+    out("\tframesPerSec ", controller.framesPerSecond, "\n\toutputWidth ", movie.outputWidth, "\n");
+    out("\toutputHeight ", movie.outputHeight, "\n\toutputFramesPerSec ", movie.outputFramesPerSec, "\n");
+    out("\toutputStartFrame ", movie.outputStartFrame, "\n\toutputEndFrame ", movie.outputEndFrame, "\n");
+    out("\tuseCustomFramesPerSec ", movie.useCustomFramesPerSec, "\n\trenderStyle ", movie.renderStyle, "\n");
+    out("\toutputType ", movie.outputType, "\n\tres ", movie.resolution, "\n");
+    out("\tmovieName ", Name{movie.movieName}, "\n");
+    if (!controller.backgroundMovie.file.empty())
+        out("\tmovieFile ", Name{PathForScenes(controller.backgroundMovie.file)}, "\n\t\t0 0\n");
+    out("\tbgMovieOn ", controller.backgroundMovie.shown, "\n");
+    if (const SoundTrack& sound = controller.sound; !sound.file.empty()) {
+        out("\tsoundFile ", Name{PathForScenes(sound.file)}, "\n\t\t0 0\n\tsoundMute ", sound.muted, "\n");
+        out("\tsoundStartEnd  ", sound.startFrame, "   ", sound.endFrame, "\n");
+    }
+    out("\t}\n");
+}
+
+// ---- illustrationParms ----
+
+namespace {
+
+constexpr Keyword<StrokeParms> kStrokeKeywords[] = {
+    {"lineLength", Store<&StrokeParms::lineLength>},
+    {"density", Store<&StrokeParms::density>},
+    {"minRadius", Store<&StrokeParms::minRadius>},
+    {"maxRadius", Store<&StrokeParms::maxRadius>},
+    {"lineRandomness", Store<&StrokeParms::lineRandomness>},
+    {"strokeHeadLength", Store<&StrokeParms::strokeHeadLength>},
+    {"strokeTailLength", Store<&StrokeParms::strokeTailLength>},
+    {"colorRandom", Store<&StrokeParms::colorRandom>},
+    {"crossHatch", Store<&StrokeParms::crossHatch>},
+    {"opacity", Store<&StrokeParms::opacity>},
+    {"totalNormCutOff", Store<&StrokeParms::totalNormCutOff>},
+    {"colorSegCutOff", Store<&StrokeParms::colorSegCutOff>},
+    {"britenessSegCutOff", Store<&StrokeParms::britenessSegCutOff>},
+    {"britenessLoSegCutOff", Store<&StrokeParms::britenessLoSegCutOff>},
+    {"coloredLines", Store<&StrokeParms::coloredLines>},
+    {"brushStyle", Store<&StrokeParms::brushStyle>},
+};
+
+template <StrokeParms IllustrationParms::*strokes>
+void ReadStrokes(SceneReader& in, IllustrationParms& parms) {
+    ReadBlock(in, parms.*strokes, kStrokeKeywords);
+}
+
+constexpr Keyword<IllustrationParms> kIllustrationKeywords[] = {
+    {"combineGradient", Store<&IllustrationParms::combineGradient>},
+    {"thresholdGradient", Store<&IllustrationParms::thresholdGradient>},
+    {"combineColor", Store<&IllustrationParms::combineColor>},
+    {"overBlack", Store<&IllustrationParms::overBlack>},
+    {"autoDensity", Store<&IllustrationParms::autoDensity>},
+    {"normalSegCutOff", Store<&IllustrationParms::normalSegCutOff>},
+    {"bgStyle", Store<&IllustrationParms::bgStyle>},
+    {"useUVspace", Store<&IllustrationParms::useUVspace>},
+    {"autoSpacing", Store<&IllustrationParms::autoSpacing>},
+    {"colorBlend", Store<&IllustrationParms::colorBlend>},
+    {"liteFactor1", Store<&IllustrationParms::liteFactor1>},
+    {"liteFactor2", Store<&IllustrationParms::liteFactor2>},
+    {"liteFactor3", Store<&IllustrationParms::liteFactor3>},
+    {"coloredLines",
+     [](SceneReader& in, IllustrationParms& parms) {
+         bool on = false;
+         if (in.Read(on)) parms.background.coloredLines = parms.foreground.coloredLines = parms.edge.coloredLines = on;
+     }},
+    {"fgStrokeParms", ReadStrokes<&IllustrationParms::foreground>},
+    {"bgStrokeParms", ReadStrokes<&IllustrationParms::background>},
+    {"edgeStrokeParms", ReadStrokes<&IllustrationParms::edge>},
+};
+
+void WriteStrokes(SceneWriter& out, std::string_view keyword, const StrokeParms& strokes) {
+    out("\t", keyword, "\n\t\t{\n\t\tlineLength ", strokes.lineLength, "\n");
+    const std::pair<std::string_view, float> numbers[] = {
+        {"density", strokes.density},
+        {"minRadius", strokes.minRadius},
+        {"maxRadius", strokes.maxRadius},
+        {"lineRandomness", strokes.lineRandomness},
+        {"strokeHeadLength", strokes.strokeHeadLength},
+        {"strokeTailLength", strokes.strokeTailLength},
+        {"colorRandom", strokes.colorRandom},
+        {"crossHatch", strokes.crossHatch},
+        {"opacity", strokes.opacity},
+    };
+    for (const auto& [name, number] : numbers) out("\t\t", name, " ", SixPlaces{number}, "\n");
+    out("\t\ttotalNormCutOff ", strokes.totalNormCutOff, "\n\t\tcolorSegCutOff ", strokes.colorSegCutOff, "\n");
+    out("\t\tbritenessSegCutOff ", strokes.britenessSegCutOff, "\n");
+    out("\t\tbritenessLoSegCutOff ", strokes.britenessLoSegCutOff, "\n");
+    out("\t\tcoloredLines ", strokes.coloredLines, "\n\t\tbrushStyle ", strokes.brushStyle, "\n\t\t}\n");
+}
+
+}  // namespace
+
+void ReadIllustrationParmsBlock(SceneReader& in, IllustrationParms& parms) {
+    ReadBlock(in, parms, kIllustrationKeywords);
+}
+
+void WriteIllustrationParms(const IllustrationParms& parms, SceneWriter& out) {
+    out("\nillustrationParms \n\t{\n\tcombineGradient ", parms.combineGradient, "\n");
+    out("\tthresholdGradient ", parms.thresholdGradient, "\n\tcombineColor ", parms.combineColor, "\n");
+    out("\toverBlack ", parms.overBlack, "\n\tautoDensity ", parms.autoDensity, "\n");
+    out("\tnormalSegCutOff ", parms.normalSegCutOff, "\n\tbgStyle ", parms.bgStyle, "\n");
+    out("\tuseUVspace ", parms.useUVspace, "\n\tautoSpacing ", SixPlaces{parms.autoSpacing}, "\n");
+    out("\tcolorBlend ", SixPlaces{parms.colorBlend}, "\n\tliteFactor1 ", SixPlaces{parms.liteFactor1}, "\n");
+    out("\tliteFactor2 ", SixPlaces{parms.liteFactor2}, "\n\tliteFactor3 ", SixPlaces{parms.liteFactor3}, "\n");
+    WriteStrokes(out, "fgStrokeParms", parms.foreground);
+    WriteStrokes(out, "bgStrokeParms", parms.background);
+    WriteStrokes(out, "edgeStrokeParms", parms.edge);
+    out("\t}\n");
+}
+
+// ---- renderDefaults ----
+
+namespace {
+
+constexpr Keyword<CSceneRenderer> kRenderKeywords[] = {
+    {"Kd", Store<&CSceneRenderer::Kd>},
+    {"Ks", Store<&CSceneRenderer::Ks>},
+    {"Ns", Store<&CSceneRenderer::Ns>},
+    {"textureStrength", Store<&CSceneRenderer::textureStrength>},
+    {"bumpStrength", Store<&CSceneRenderer::bumpStrength>},
+    {"antialiasing", Store<&CSceneRenderer::antialiasing>},
+    {"useTexture", Store<&CSceneRenderer::useTexture>},
+    {"useBump", Store<&CSceneRenderer::useBump>},
+    {"castShadows", Store<&CSceneRenderer::castShadows>},
+    {"toNewWindow", Store<&CSceneRenderer::toNewWindow>},
+    {"renderOver",
+     [](SceneReader& in, CSceneRenderer& renderer) {
+         const std::string_view word = in.Word();
+         renderer.renderOver = word == "bgpic"   ? RenderOver::Picture
+                               : word == "black" ? RenderOver::Black
+                                                 : RenderOver::Color;
+     }},
+    {"newWinWidth", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinWidth); }},
+    {"newWinHeight", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinHeight); }},
+    {"newWinDPI", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinDPI); }},
+};
+
+}  // namespace
+
+void ReadRenderDefaultsBlock(SceneReader& in) {
+    if (gImportingScene || !gSceneRenderer) return in.SkipBlock();
+    ReadBlock(in, *gSceneRenderer, kRenderKeywords);
+}
+
+void WriteRenderDefaults(const CSceneRenderer& renderer, SceneWriter& out) {
+    out("\nrenderDefaults \n\t{\n\tKd ", SixPlaces{renderer.Kd}, "\n\tKs ", SixPlaces{renderer.Ks}, "\n");
+    out("\tNs ", SixPlaces{renderer.Ns}, "\n\tantialiasing ", renderer.antialiasing, "\n");
+    out("\ttextureStrength ", SixPlaces{renderer.textureStrength}, "\n");
+    out("\tbumpStrength ", SixPlaces{renderer.bumpStrength}, "\n\tuseTexture ", renderer.useTexture, "\n");
+    out("\tuseBump ", renderer.useBump, "\n\tcastShadows ", renderer.castShadows, "\n");
+    out("\trenderOver ", renderer.renderOver == RenderOver::Picture ? "bgpic"
+                         : renderer.renderOver == RenderOver::Black ? "black"
+                                                                    : "bgcolor");
+    out("\n\ttoNewWindow ", renderer.toNewWindow, "\n\tnewWinWidth ", newWinWidth, "\n");
+    out("\tnewWinHeight ", newWinHeight, "\n\tnewWinDPI ", newWinDPI, "\n\t}\n");
+}

@@ -1,0 +1,250 @@
+// A scene file as a whole. First come the names and meshes of all actors, then their settings, the figures that tie
+// them together, and what belongs to the document.
+
+#include "macshim/resources/resource_manager.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/geometry_store.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/services.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr float kFileVersion = 4;
+constexpr int16_t kResourceMissingMessage = 37, kNewerFileMessage = 41, kLongerAnimationMessage = 64;
+constexpr int16_t kDefaultSceneItem = 44;
+
+// ---- What changes how the rest is read ----
+
+void ReadVersionBlock(SceneReader& in) {
+    constexpr Keyword<SceneReader> kKeywords[] = {
+        {"number",
+         [](SceneReader& in, SceneReader&) {
+             if (in.Read(gSceneFileVersion) && gSceneFileVersion > kFileVersion)
+                 in.Warn(MessageText(kNewerFileMessage));
+         }},
+    };
+    ReadBlock(in, in, kKeywords);
+}
+
+// Where the files of an old scene lie in the program's folders of today.
+std::string PathOfToday(const std::string& path) {
+    gResNameRemapped = false;
+    if (gSceneFileVersion >= 3) return path;
+    constexpr int16_t kOldPaths = 2032, kNewPaths = 2052, kFallback = 9;
+    const auto itemOf = [](const std::string& wanted) {
+        for (int16_t item = 1;; ++item) {
+            const std::string text = GetIndexedString(kOldPaths, item);
+            if (text.empty()) return int16_t(0);
+            if (text == wanted) return item;
+        }
+    };
+    std::string wanted = MacPathToWindows(path);
+    int16_t item = itemOf(wanted);
+    if (!item) {
+        if (wanted.starts_with('f')) wanted[0] = 'F';
+        item = itemOf("Runtime\\" + wanted);
+    }
+    if (!item) return path;
+    gResNameRemapped = true;
+    const std::string today = GetIndexedString(kNewPaths, item);
+    return today.size() < 3 ? GetIndexedString(kNewPaths, kFallback) : today;
+}
+
+void UseResourceFile(SceneReader& in, bool isFigure) {
+    const std::string named = in.ValueLine();
+    if (named.empty() || named == GetIndexedString(2032, kDefaultSceneItem) || named == ":scripts:camerasAndLights")
+        return;
+    const std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
+    const int file = isFigure ? OpenGeometryOfObj(fullPath) : OpenGeometryCompanion(fullPath);
+    if (file == -1) return in.Warn(MessageText(kResourceMissingMessage, fullPath));
+    gCurrentResFile = {int16_t(file), path};
+    UseResFile(int16_t(file));
+    if (isFigure) gFigureResFile = gCurrentResFile;
+}
+
+// The keys of so many frames from the current one on give way to those of the file.
+void ReadClearFigureKeys(SceneReader& in) {
+    int32_t count = 0;
+    if (!in.Read(count) || count < 1) return;
+    CAnimController& animation = *in.scene->animController;
+    const int first = int(animation.CurrentFrame());
+    count = std::min(count, INT32_MAX - first);
+    in.keyedFrames = {first, first + count - 1};
+    if (SceneIO(kSecondBlockIO) || first + count <= animation.FrameCount()) return;
+    if (CallAlertHook(0, 138, 1031, kLongerAnimationMessage) == 1) animation.SetFrameCount(first + count, true, false);
+}
+
+// ---- The keywords of a whole file ----
+
+constexpr std::string_view kActorKeywords[] = {"actor",
+                                               "prop",
+                                               "curveProp",
+                                               "baseProp",
+                                               "magnetDeformerProp",
+                                               "waveDeformerProp",
+                                               "sphereZoneProp",
+                                               "spheres2ZoneProp",
+                                               "camera",
+                                               "light"};
+
+bool ReadActorOfScene(SceneReader& in, std::string_view word, CUniverse&) {
+    const auto* keyword = std::ranges::find(kActorKeywords, word);
+    if (keyword == std::end(kActorKeywords)) return false;
+    ReadActorBlock(in, *keyword);
+    return true;
+}
+
+template <void (*read)(SceneReader& in)>
+void Block(SceneReader& in, CUniverse&) {
+    read(in);
+}
+
+constexpr Keyword<CUniverse> kSceneKeywords[] = {
+    {"version", Block<ReadVersionBlock>},
+    {"figure", Block<ReadFigureBlock>},
+    {"vertex", Block<ReadVertexBlock>},
+    {"matrix", Block<ReadMatrixBlock>},
+    {"doc", Block<ReadDocBlock>},
+    {"movieInfo", Block<ReadMovieInfoBlock>},
+    {"textureInfo", Block<ReadTextureInfoBlock>},
+    {"renderDefaults", Block<ReadRenderDefaultsBlock>},
+    {"illustrationParms",
+     [](SceneReader& in, CUniverse& scene) {
+         gImportingScene ? in.SkipBlock() : ReadIllustrationParmsBlock(in, scene.illustrationParms);
+     }},
+    {"useResFile", [](SceneReader& in, CUniverse&) { UseResourceFile(in, false); }},
+    {"figureResFile", [](SceneReader& in, CUniverse&) { UseResourceFile(in, true); }},
+    {"clearFigureKeys", Block<ReadClearFigureKeys>},
+    {"setGeomHandlerOffset", [](SceneReader& in, CUniverse&) { in.Read(gGeomHandlerOffset); }},
+    {"setChannelWarning", [](SceneReader& in, CUniverse&) { in.Read(gChannelWarning); }},
+    {"thighLength", [](SceneReader& in, CUniverse&) { in.Read(gThighLength); }},
+    {"disableGenitals", Pass<bool, &CUniverse::SetGenitalsDisabled>},
+};
+
+// ---- After the last block ----
+
+// The parts of a figure carry its number behind a colon.
+void NumberActors(figure& object) {
+    constexpr size_t kLongestName = 31;
+    const std::string number = ":" + std::to_string(object.number);
+    for (actor* part : object.actors) {
+        const std::string_view base = std::string_view(part->internalName).substr(0, part->internalName.find(':'));
+        const std::string name = std::string(base.substr(0, kLongestName - number.size())) + number;
+        if (part->internalName != name) part->SetInternalName(name);
+    }
+}
+
+// What the file describes but puts nowhere: lights, cameras and props come into the scene. Parts that no figure has
+// taken go, unless something hangs on them.
+void PlaceOrDiscardActors(SceneReader& in, bool keepsAny) {
+    CUniverse& scene = *in.scene;
+    for (auto& kind : in.actors) {
+        for (auto& [name, named] : kind) {
+            actor* object = named.object;
+            if (!object || object->figure || scene.actors.Contains(object)) continue;
+            const bool isKept =
+                object == scene.rootActor || object->typeCode != kBodyPartType || object->children.GetCount() > 0;
+            if (keepsAny && isKept) {
+                if (!object->parent && scene.rootActor && object != scene.rootActor) object->SetParent(scene.rootActor);
+                PlaceInScene(in, *object);
+            } else {
+                delete object;
+            }
+        }
+    }
+}
+
+void DropKeysBeyondEnd(CUniverse& scene) {
+    const int count = scene.animController->FrameCount();
+    scene.ForEachActor([&](actor* object) {
+        for (CChannel* channel : object->channels) channel->track->DeleteKeysInRange(count, INT32_MAX);
+    });
+}
+
+void ShowNotes(const SceneReader& in) {
+    if (in.notes.empty() || !gServices.showStatus) return;
+    std::string text = in.notes.front();
+    if (in.notes.size() > 1) text += " (and " + std::to_string(in.notes.size() - 1) + " more)";
+    gServices.showStatus(text);
+}
+
+}  // namespace
+
+int CUniverse::Read(SceneReader& in) {
+    constexpr int kNoScene = -3, kNoMemory = -2;
+    const Restoring batch(gBatchUpdate, true);
+    const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
+    const bool isScene = in.StartsWithBlock();
+    try {
+        ReadBlock(in, *this, kSceneKeywords, ReadActorOfScene);
+        if (isScene && SceneIO(kSecondBlockIO) && in.StartsWithBlock())
+            ReadBlock(in, *this, kSceneKeywords, ReadActorOfScene);
+    } catch (const std::bad_alloc&) {
+        gMemoryFailed = true;
+    }
+    if (gMemoryFailed) {
+        PlaceOrDiscardActors(in, false);
+        return kNoMemory;
+    }
+
+    PlaceOrDiscardActors(in, true);
+    if (!SceneIO(kMergeIO)) DropKeysBeyondEnd(*this);
+    for (const auto& task : in.afterwards) task();
+    for (figure* object : figures) NumberActors(*object);
+    gGeometryCache.PurgeUnused();
+    animController->InvalidateAllSplines();
+    MakeActorNamesUnique();
+    Notify(kActorListChangedCode);
+    ShowNotes(in);
+    return isScene ? 0 : kNoScene;
+}
+
+int CUniverse::ReadFile(const char* path, bool warn, const char* name) {
+    gFigureResFile = {};
+    if (warn) gChannelWarning = false;
+    SceneReader in(this);
+    const int status = in.OpenFile(name ? name : path) ? Read(in) : -1;
+    if (warn && gChannelWarning) CallAlertHook(1, 169, 0, 0);
+    return status;
+}
+
+// ---- Writing ----
+
+void BeginSceneText(SceneWriter& out) {
+    out("{\n\nversion\n\t{\n\tnumber ", kFileVersion, "\n\t}\n");
+}
+
+void CUniverse::Write(SceneWriter& out, bool currentPoseOnly) {
+    const Restoring mode(gSceneIOFlags, currentPoseOnly ? gSceneIOFlags | kOneKeyIO : gSceneIOFlags);
+    const auto forEachFigure = [&](auto write) {
+        for (figure* object : figures)
+            if (object->actors.GetCount() > 0) (object->*write)(out);
+    };
+    BeginSceneText(out);
+    WriteMovieInfo(*animController, out);
+    for (actor* object : actors) WriteActorDeclaration(*object, out);
+    forEachFigure(&figure::WriteFigureResFile);
+    for (actor* object : actors) WriteActorBodyBlock(*object, out);
+    forEachFigure(&figure::WriteFigureBlock);
+    WriteDocBlock(*this, out);
+    WriteIllustrationParms(illustrationParms, out);
+    if (gSceneRenderer) WriteRenderDefaults(*gSceneRenderer, out);
+    out("setGeomHandlerOffset 0 0.3487 0\n}\n");
+}
+
+bool CUniverse::WriteFile(const char* path, bool currentPoseOnly) {
+    SceneWriter out;
+    Write(out, currentPoseOnly);
+    return out.Save(ProgramFilePath(path));
+}

@@ -1,0 +1,61 @@
+#include "tavex/fileformat/scene_io.h"
+
+#include "macshim/files/paths_and_volumes.h"
+#include "platform/paths.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/actor/actor.h"
+
+bool gChannelWarning = false;
+bool gResNameRemapped = false;
+float gThighLength = 0;
+FrameRange gWriteFrameRange;
+
+bool IsDeformerPart(const actor& object) {
+    return object.IsKindOf(kAnyDeformerProp) || object.IsKindOf(kAnyZoneProp) || object.IsKindOf(kBasePropType);
+}
+
+bool IsWhollyKept(const actor& object) {
+    if (!object.figure) return false;
+    return (SceneIO(kFigurePropsIO) && object.IsKindOf(kAnyProp)) ||
+           (SceneIO(kFigureDeformersIO) && IsDeformerPart(object));
+}
+
+bool IsDefinitionKept(const actor& object) {
+    return !SceneIO(kPoseIO) || IsWhollyKept(object);
+}
+
+namespace {
+
+std::string ProgramFolder() {
+    const CFolderContext context;  // finds the folder the first time
+    std::string folder;
+    if (PathOf(gProgramFolder.directory, gProgramFolder.volume, "", &folder) != noErr) return {};
+    return folder.ends_with('\\') ? folder : folder + "\\";
+}
+
+}  // namespace
+
+std::string ProgramFilePath(std::string_view path) {
+    if (IsAbsolutePath(path)) return std::string(path);
+    while (path.starts_with(':')) path.remove_prefix(1);
+    while (path.ends_with(':')) path.remove_suffix(1);
+    std::string result(path);
+    std::ranges::replace(result, ':', '\\');
+    return ProgramFolder() + result;
+}
+
+std::string PathForScenes(std::string_view fullPath) {
+    const std::string folder = ProgramFolder();
+    if (!folder.empty() && StrEqualNoCase(fullPath.substr(0, folder.size()), folder))
+        return WindowsPathToMac(fullPath.substr(folder.size()));
+    return std::string(fullPath);
+}
+
+std::string MessageText(int16_t item, std::string_view path) {
+    std::string text = GetIndexedString(1031, item);
+    const size_t place = text.find("%s");
+    if (place != std::string::npos) return text.replace(place, 2, path);
+    if (!path.empty()) text.append(text.empty() ? "" : " ").append(path);
+    return text;
+}

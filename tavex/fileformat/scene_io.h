@@ -1,0 +1,67 @@
+// What the readers and writers of scene files and library items share: the mode that tells what a file holds and what
+// of it is applied, and how files are named.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "tavex/scene/globals.h"
+
+class actor;
+
+// Bits of gSceneIOFlags. A file operation sets them and puts kNormalIO back.
+enum SceneIOFlag : uint32_t {
+    kMergeIO = 0x1,                 // reading: into the objects that the scene has, not into new ones
+    kCurrentValuesIO = 0x2,         // the present values become those that channels restore to
+    kPoseIO = 0x4,                  // channels and their keys only
+    kNewChannelsIO = 0x8,           // reading: keys reach only the channels that this read makes
+    kOneKeyIO = 0x10,               // writing: the current frame only; reading: keys count from the current frame
+    kAllKeysIO = 0x40,              // reading: a value goes to every key
+    kCurrentCameraIO = 0x200,       // writing cameras: only the current one
+    kFrameRangeIO = 0x400,          // writing: keys of gWriteFrameRange; reading: they count from the current frame
+    kCustomGeometryIO = 0x800,      // poses take parts along whose mesh was made in the program
+    kFigurePropsIO = 0x1000,        // poses take the figure's props along, whole
+    kScalesIO = 0x2000,             // scales, tapers and curves in place of the pose
+    kMakePropsIO = 0x4000,          // reading poses: missing props and their channels are made
+    kWithoutBodyIO = 0x8000,        // without the part that carries the figure's place
+    kMorphsIO = 0x10000,            // morph targets and alternate geometries only
+    kOtherHandIO = 0x20000,         // a left hand, kept as a right one
+    kNoTranslationIO = 0x40000,     // nor cameras
+    kNoDeformersIO = 0x80000,       // without deformers, their bases and zones
+    kFigureDeformersIO = 0x100000,  // poses take those of the figure along, whole
+    kMarkedIO = 0x200000,           // writing: only marked actors and changed channels
+    kSecondBlockIO = 0x400000,      // the second block of a pose file: the chains that are on
+    kNoSmartParentIO = 0x800000,    // reading: props stay where they are
+    kMakeDeformersIO = 0x1000000,   // reading: props of all kinds and deformers are made anew
+    kNoMorphsIO = 0x2000000,        // writing: without morph targets
+
+    kNormalIO = 0x21,
+};
+
+inline bool SceneIO(uint32_t anyOf) {
+    return gSceneIOFlags & anyOf;
+}
+
+bool IsDeformerPart(const actor& object);  // a deformer, its base or a zone
+// In a pose, props and deformers of a figure that it takes along are written and read like those of a scene.
+bool IsWhollyKept(const actor& object);  // one of these
+bool IsDefinitionKept(const actor& object);
+
+// What the reader leaves behind for others.
+extern bool gChannelWarning;   // a pose had channels that the figure lacks
+extern bool gResNameRemapped;  // the resource file of an old scene has another name by now
+extern float gThighLength;     // of the figure that a pose was made on; 0 when its file doesn't say
+
+struct FrameRange {
+    int32_t first = 0, last = 0;
+};
+extern FrameRange gWriteFrameRange;
+
+// The full path of a file named by a scene or by the program: a colon or Windows path, seen from the program's folder.
+std::string ProgramFilePath(std::string_view path);
+// How a file on disk is named in scenes: from the program's folder when it lies there.
+std::string PathForScenes(std::string_view fullPath);
+
+// A text of the program's messages, with the path in its place.
+std::string MessageText(int16_t item, std::string_view path = {});

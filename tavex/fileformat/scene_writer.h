@@ -1,0 +1,87 @@
+// The text of a scene file while it is being written. It is made in memory; saving puts it beside the old file, which
+// it then replaces in one step, so that a full disk or a stopped program loses nothing.
+#pragma once
+
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <unordered_map>
+
+#include "tavex/base/math_types.h"
+
+// A number with six digits behind the point.
+struct SixPlaces {
+    double value = 0;
+};
+
+// Seven digits in place of six.
+struct Precise {
+    double value = 0;
+};
+
+// A name that ends its line, in quotes when the reader would not take it as it stands.
+struct Name {
+    std::string_view text;
+};
+
+class SceneWriter {
+  public:
+    // Appends texts and numbers: out("\torigin ", origin, "\n"). Numbers have up to six digits, those of vectors and
+    // arrays stand between blanks.
+    template <typename... Parts>
+    SceneWriter& operator()(const Parts&... parts) {
+        (Add(parts), ...);
+        return *this;
+    }
+
+    // A display name. One from the program's string lists is written as a reference, so that it follows the language
+    // of whoever reads the file.
+    void AddListed(std::string_view name, std::initializer_list<int16_t> lists);
+
+    const std::string& Text() const { return text; }
+
+    // Onto disk, by its full path. False after a message; the old file is then still there.
+    bool Save(const std::string& path, bool appended = false) const;
+
+  private:
+    template <typename Part>
+    void Add(const Part& part) {
+        if constexpr (std::is_convertible_v<const Part&, std::string_view>) {
+            text += std::string_view(part);
+        } else if constexpr (std::is_same_v<Part, bool>) {
+            text += part ? '1' : '0';
+        } else if constexpr (std::is_enum_v<Part>) {
+            AddInteger(int64_t(part));
+        } else if constexpr (std::is_integral_v<Part>) {
+            AddInteger(int64_t(part));
+        } else if constexpr (std::is_floating_point_v<Part>) {
+            AddNumber(double(part), 6);
+        } else if constexpr (std::is_same_v<Part, SixPlaces>) {
+            AddFixed(part.value);
+        } else if constexpr (std::is_same_v<Part, Precise>) {
+            AddNumber(part.value, 7);
+        } else if constexpr (std::is_same_v<Part, Name>) {
+            AddName(part.text);
+        } else if constexpr (std::is_same_v<Part, Vector3>) {
+            (*this)(part.x, " ", part.y, " ", part.z);
+        } else {
+            bool isFirst = true;
+            for (const auto& number : part) {
+                if (!isFirst) text += ' ';
+                isFirst = false;
+                Add(number);
+            }
+        }
+    }
+    void AddInteger(int64_t value);
+    void AddNumber(double value, int digits);
+    void AddFixed(double value);
+    void AddName(std::string_view name);
+
+    std::string text;
+    std::unordered_map<int16_t, std::unordered_map<std::string, int>> lists;  // items by their text
+};
