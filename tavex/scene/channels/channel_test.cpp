@@ -1,4 +1,5 @@
 #include "tavex/scene/channels/channel.h"
+#include "tavex/fileformat/scene_writer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -141,14 +142,10 @@ TEST_F(Channels, ValueOperationsFollowTheirSource) {
     Add(test.Part("rHand"), kValueParmChannel, kValueParmId, "late", 10);
     EXPECT_EQ(dial->GetValue(), 9);
 
-    char* text = nullptr;
-    size_t size = 0;
-    std::FILE* file = open_memstream(&text, &size);
-    late->Write(file);
-    std::fclose(file);
-    EXPECT_EQ(text, "\t\t\tvalueOpDeltaAdd\n\t\t\t\t" + test.body->internalName +
-                        "\n\t\t\t\trHand:1\n\t\t\t\tlate\n\t\t\tdeltaAddDelta 0.500000\n");
-    std::free(text);
+    SceneWriter out;
+    late->Write(out);
+    EXPECT_EQ(out.Text(), "\t\t\tvalueOpDeltaAdd\n\t\t\t\t" + test.body->internalName +
+                              "\n\t\t\t\trHand:1\n\t\t\t\tlate\n\t\t\tdeltaAddDelta 0.500000\n");
 }
 
 TEST_F(Channels, CopiesKeepKindAndSettings) {
