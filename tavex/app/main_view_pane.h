@@ -17,7 +17,6 @@ class TUIPane : public CPanorama {
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     bool IsNearPoint(Point previous, Point now) const override;
     void AdjustCursor(Point where, struct Region** region) override;
-    void TrackMouse(CMouseTask* task, Point start, const Rect& pin) override;
 
     // The body part or object to act on under a point; with allowRing a click on the ring around the current figure
     // takes the whole figure.

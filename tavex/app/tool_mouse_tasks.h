@@ -44,5 +44,3 @@ struct ToolSensitivities {
     float translate = 1, rotate = 1, scale = 0.5f, taper = 0.04f, dynamics = 1, twist = 1;
 };
 extern ToolSensitivities gToolSensitivities;
-
-extern bool gDragging;  // a task is at work
