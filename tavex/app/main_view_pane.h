@@ -28,16 +28,18 @@ class TUIPane : public CPanorama {
     // True while a redraw only shows or hides the highlight of a whole figure. Any other redraw ends the highlight.
     bool IsHighlightRedraw();
 
-    ObjectRef<actor> hoverActor;  // highlighted under the pointer
+    // Marks the part under the pointer in the picture that is being drawn.
+    void DrawHover();
+    ObjectRef<actor> hoverActor;
 
   private:
     TUIDoc* Document() const;
-    void MoveCamera(CMouseTask* task, Point start);
     void ToggleDynamicsLock(Point where);
     void DragWithTool(Point where, bool changeMode);
     void ShowHover(actor* object);
 
     bool highlightRedraw = false;
+    bool hasPicture = false;  // the document's drawing buffer holds a picture of the scene
 };
 
 // The current actor when the last click in the view began.

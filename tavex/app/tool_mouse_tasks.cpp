@@ -7,6 +7,7 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/tui_doc.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -28,12 +29,6 @@ void ResetRotateAxes() {
 }
 
 namespace {
-
-constexpr int16_t kMoveCursor = 143, kInOutCursor = 153;
-
-void ShowCursor(int16_t id) {
-    if (CCrsrHandle cursor = GetCCursor(id)) SetCCursor(cursor);
-}
 
 // The view's camera, what lies under the mouse at one depth, and the way towards the viewer.
 class DragPlane {
@@ -66,7 +61,8 @@ bool DragsInDepth() {
            (gCurrentTool == kTranslateInOutTool || gCurrentTool == kTranslateTool);
 }
 
-// The frame of every drag: the actor gets its keys before the first change, and the view follows each step.
+// The frame of every drag: its first step makes it undoable and gives the actor its keys, and the view follows each
+// step. A press without motion changes nothing.
 class ToolTask : public CMouseTask {
   public:
     void BeginTracking(Point start) override {
@@ -82,7 +78,11 @@ class ToolTask : public CMouseTask {
 
     void KeepTracking(Point& current, Point previous, Point start) override {
         if (!target || current == previous) return;
-        if (!moved) target->KeyThroughController();
+        if (!moved) {
+            if (auto* document = dynamic_cast<TUIDoc*>(target->scene)) document->BeginUndoStep();
+            target->KeyThroughController();
+            target->scene->Notify(cmdSceneChanged);
+        }
         Drag(current, previous, start);
         moved = true;
         if (!target) return;
@@ -145,7 +145,7 @@ class Translate : public ToolTask {
         if (IsKeyHeld(kKeyShift)) current = Constrained(current, previous);
         const bool inDepth = DragsInDepth();
         const DragAxes axes = inDepth ? DragAxes{false, false, true} : gTranslateAxes;
-        ShowCursor(inDepth ? kInOutCursor : kMoveCursor);
+        ShowToolCursor(inDepth ? kInOutCursor : kMoveCursor);
 
         Vector3 way = {};
         if (axes.x || axes.y) {
@@ -343,7 +343,7 @@ class Dynamics : public ToolTask {
 
     void Drag(Point current, Point previous, Point) override {
         const bool inDepth = DragsInDepth();
-        ShowCursor(inDepth ? kInOutCursor : kMoveCursor);
+        ShowToolCursor(inDepth ? kInOutCursor : kMoveCursor);
         Vector3 way = inDepth ? plane.TowardsViewer() * (float(current.v - previous.v) * plane.PixelSize())
                               : plane.Way(previous, current);
         way = way * gToolSensitivities.dynamics;

@@ -44,3 +44,19 @@ struct ToolSensitivities {
     float translate = 1, rotate = 1, scale = 0.5f, taper = 0.04f, dynamics = 1, twist = 1;
 };
 extern ToolSensitivities gToolSensitivities;
+
+enum ToolCursor : int16_t {
+    kMoveCursor = 143,
+    kRotateCursor = 144,
+    kScaleCursor = 145,
+    kTaperCursor = 147,
+    kLockCursor = 148,
+    kOrbitCursor = 149,
+    kTwistCursor = 150,
+    kFocalCursor = 152,
+    kInOutCursor = 153,
+    kColourCursor = 10010,
+    kGroupAddCursor = 10011,
+    kGroupRemoveCursor = 10012,
+};
+void ShowToolCursor(int16_t id);

@@ -1,0 +1,229 @@
+// What lies under the mouse in the view: the actor to choose, the polygons for a group, the material to colour.
+
+#include "classlib/application.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolbox.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/main_view_pane.h"
+#include "tavex/app/material_undo.h"
+#include "tavex/app/tool_mouse_tasks.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/geometry/mesh.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/ui/mode_palette.h"
+
+namespace {
+
+constexpr float kReach = 12;                  // pixels around an actor that still count
+constexpr int kMaterials = 2, kElements = 3;  // values of CUniverse::drawingState
+
+// Draws the scene for its hits alone, the nearest last. The picture stays as it is.
+std::vector<TVLHit> HitsIn(CUniverse& scene, const Rect& area, int state) {
+    TVLRenderContext* context = scene.drawingBuffer ? scene.drawingBuffer->RenderContext() : nullptr;
+    if (!context || !scene.currentCamera) return {};
+    const Restoring picking(scene.drawingState, int32_t(state));
+    const Restoring wholeMeshes(gFastTracking, false);
+    scene.drawingBuffer->BeginDrawing();
+    context->ClearHitList();
+    context->SetClipRect(area.left, area.top, area.right, area.bottom);
+    context->NextFrameDepth();
+    scene.currentCamera->RenderView();
+    const std::span<const TVLHit> found = context->SortHits(true);
+    std::vector<TVLHit> hits(found.begin(), found.end());
+    context->ClearHitList();
+    context->SetClip(nullptr);
+    scene.drawingBuffer->EndDrawing();
+    return hits;
+}
+
+bool IsInReach(const actor& object, Point p) {
+    const auto& box = object.screenBox;
+    return p.h >= box[0] - kReach && p.h <= box[1] + kReach && p.v >= box[2] - kReach && p.v <= box[3] + kReach;
+}
+
+float SquaredDistance(const actor& object, Point p) {
+    const float h = object.screenCentre.x - p.h, v = object.screenCentre.y - p.v;
+    return h * h + v * v;
+}
+
+// The ground would be hit by every click beside the figure; it is chosen by name.
+bool CanBePicked(const actor* object, bool skipCurrent) {
+    const bool isLocking = gCurrentMode == kLockMode || gCurrentTool == kLockTool;
+    if (skipCurrent && object == gCurrentActor && !isLocking) return false;
+    if (object->HasFlag(kActorHidden) || object->HasFlag(kActorOff)) return false;
+    if (object->IsKindOf(kCameraType) || object->HasBaseName("GROUND") || object->HasBaseName("UNIVERSE")) return false;
+    return !object->IsKindOf(kLightType) || static_cast<const light*>(object)->lightType != kInfiniteLight;
+}
+
+// What is seen at the point, or else the nearest of those that come close to it.
+actor* FindActorAt(CUniverse& scene, Point point, bool skipCurrent) {
+    actor* best = nullptr;
+    const Rect pixel = {point.v, point.h, int16_t(point.v + 1), int16_t(point.h + 1)};
+    for (const TVLHit& hit : HitsIn(scene, pixel, kMaterials)) {
+        auto* object = reinterpret_cast<actor*>(hit.tag);
+        if (object && CanBePicked(object, skipCurrent)) best = object;
+    }
+    if (!best) {
+        const auto test = [&](actor* object) {
+            if (!object->geometry || !CanBePicked(object, skipCurrent) || !IsInReach(*object, point)) return;
+            if (!best || SquaredDistance(*object, point) < SquaredDistance(*best, point)) best = object;
+        };
+        scene.actors.ForEach(test);
+        scene.ForEachShownFigure([&](figure* object) { object->actors.ForEach(test); });
+    }
+    actor* hand = best && scene.handLockOn ? best->HandAncestor() : nullptr;
+    return hand ? hand : best;
+}
+
+// In the port's coordinates, until the button is released.
+Rect DragRectangle(TUIPane& pane, Point start) {
+    pane.Prepare();
+    PenNormal();
+    PenMode(patXor);
+    const auto between = [start](Point p) {
+        return Rect{std::min(p.v, start.v), std::min(p.h, start.h), std::max(p.v, start.v), std::max(p.h, start.h)};
+    };
+    Rect shown = between(start);
+    FrameRect(&shown);
+    while (StillDown()) {
+        Point now;
+        GetMouse(&now);
+        const Rect next = between(now);
+        if (next == shown) continue;
+        FrameRect(&shown);
+        FrameRect(&next);
+        shown = next;
+    }
+    FrameRect(&shown);
+    PenNormal();
+    shown.right = std::max<int16_t>(shown.right, shown.left + 1);
+    shown.bottom = std::max<int16_t>(shown.bottom, shown.top + 1);
+    return shown;
+}
+
+RGBColor ToRGB(const float colour[4]) {
+    const auto channel = [&](int i) { return uint16_t(std::clamp(colour[i] * colour[3], 0.0f, 1.0f) * 65535); };
+    return {channel(0), channel(1), channel(2)};
+}
+
+void StoreRGB(const RGBColor& from, float colour[4]) {
+    colour[0] = from.red / 65535.0f;
+    colour[1] = from.green / 65535.0f;
+    colour[2] = from.blue / 65535.0f;
+    colour[3] = 1;
+}
+
+}  // namespace
+
+bool TUIDoc::PickActor(Point point, actor** found, bool selectFigure) {
+    *found = FindActorAt(*this, point, false);
+    if (*found && selectFigure && (*found)->figure) SetCurrentFigure((*found)->figure);
+    return *found;
+}
+
+bool TUIDoc::PickActorAt(Point point, bool skipCurrent) {
+    actor* found = FindActorAt(*this, point, skipCurrent);
+    if (!found) return false;
+    if (found->figure && found->figure != currentFigure) {
+        SetCurrentFigure(found->figure);
+        RebuildFigurePopup();
+    }
+    SelectActor(found, skipCurrent);
+    return true;
+}
+
+// ---- Groups of polygons ----
+
+void TUIDoc::BeginGroupPick() {
+    actor* object = gCurrentActor;
+    if (object && (object->IsKindOf(kCameraType) || object->IsKindOf(kLightType))) object = gLastBodyPart;
+    if (object && SelectGroup(object) != -1) DoCommand(cmdRedraw);
+}
+
+void TUIDoc::EndGroupPick(bool) {
+    if (!group.picked) return;
+    group.picked = false;
+    group.owner = nullptr;
+    DoCommand(cmdRedraw);
+}
+
+bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
+    const Rect view = drawingBuffer->GetBounds();
+    if (!group.owner || !group.owner->geometry || !PtInRect(point, &view)) return false;
+    const bool removes = event.modifiers & controlKey;
+
+    Rect area = DragRectangle(*mainView, point);
+    SectRect(&area, &view, &area);
+    GeomMesh* mesh = group.owner->geometry;
+    actor* other = nullptr;
+    bool changed = false;
+    for (const TVLHit& hit : HitsIn(*this, area, kElements)) {
+        auto* object = reinterpret_cast<actor*>(hit.tag);
+        if (object != group.owner) {
+            if (!other) other = object;
+        } else if (hit.id >= 0 && hit.id < mesh->numbElems && group.name[0]) {
+            uint32_t& groups = mesh->Groups(int(hit.id))[group.word];
+            groups = removes ? groups & ~group.bit : groups | group.bit;
+            changed = true;
+        }
+    }
+    if (changed) {
+        group.owner->SetChangedForDisplay(true);
+        DoCommand(cmdSceneChanged);
+    }
+    if (other && !changed) SelectActor(other, true);
+    DoCommand(cmdRedraw);
+    return true;
+}
+
+// ---- Colours ----
+
+// With Command held it is the highlight that gets the colour.
+bool TUIDoc::PickMaterialColor(const EventRecord& event, Point point) {
+    constexpr intptr_t kShadow = 0x123456, kOutline = 0x654321;  // hits that are no materials
+    const Rect view = drawingBuffer->GetBounds();
+    if (!PtInRect(point, &view)) return false;
+    const bool highlight = (event.modifiers & cmdKey) && !(event.modifiers & shiftKey);
+
+    Rect square = {int16_t(point.v - 1), int16_t(point.h - 1), int16_t(point.v + 2), int16_t(point.h + 2)};
+    SectRect(&square, &view, &square);
+    const std::vector<TVLHit> hits = HitsIn(*this, square, kMaterials);
+    const intptr_t hit = hits.empty() ? 0 : hits.back().id;
+
+    RGBColor* ofView = !hit              ? &gBackgroundColor
+                       : hit == kShadow  ? &gShadowColor
+                       : hit == kOutline ? &gForegroundColor
+                                         : nullptr;
+    float* ofMaterial = nullptr;
+    if (!ofView) {
+        auto* material = reinterpret_cast<MaterialRecord*>(hit);
+        ofMaterial = highlight ? material->KsColor : material->KdColor;
+    }
+    const RGBColor start = ofView ? *ofView : ToRGB(ofMaterial);
+    RGBColor chosen = start;
+    Point corner = point;
+    LocalToGlobal(&corner);
+    corner.v = int16_t(corner.v + 64);
+    constexpr Str255 kPrompt =
+        "\x0F"
+        "Choose a color:";
+    if (!GetColor(corner, kPrompt, &start, &chosen)) return true;
+
+    if (ofView) {
+        *ofView = chosen;
+    } else {
+        auto* task = new TUIMaterialTask(this);
+        task->Remember();
+        NotifyTask(task);
+        StoreRGB(chosen, ofMaterial);
+    }
+    DoCommand(cmdSceneChanged);
+    DoCommand(cmdEvaluateRedraw);
+    return true;
+}

@@ -1,0 +1,143 @@
+// What surrounds the scene in a picture of the view: its target, what lies behind the scene, and the way to the window.
+
+#include "macshim/quickdraw/quickdraw.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/main_view_pane.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/base/dib_holder.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
+
+namespace {
+
+constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
+constexpr float kBrightest = 255.0f / 256;
+
+// The settings in which pictures are copied as they are.
+void UsePlainPen() {
+    PenNormal();
+    RGBForeColor(&kBlack);
+    RGBBackColor(&kWhite);
+}
+
+bool RendersElsewhere() {
+    return gCustomRendered && gSceneRenderer && gSceneRenderer->toNewWindow;
+}
+
+void TilePaper(const TVLImage& paper, const RGBColor& colour) {
+    const TVLPixelMap& target = *gCurrentRenderContext->Target();
+    const TVLPixelMap& source = paper.PixelMap();
+    if (target.depth != 32 || source.depth != 32) return;
+    const uint32_t tint[3] = {uint32_t(colour.red >> 8), uint32_t(colour.green >> 8), uint32_t(colour.blue >> 8)};
+    const auto tinted = [&](uint32_t pixel, int shift) {
+        return (pixel >> shift & 0xFF) * tint[2 - shift / 8] / 255 << shift;
+    };
+    for (int y = 0; y < target.height; ++y) {
+        auto* row = reinterpret_cast<uint32_t*>(target.Row(y));
+        const auto* from = reinterpret_cast<const uint32_t*>(source.Row(y % source.height));
+        for (int x = 0; x < target.width; ++x) {
+            const uint32_t pixel = from[x % source.width];
+            row[x] = 0xFF000000 | tinted(pixel, 16) | tinted(pixel, 8) | tinted(pixel, 0);
+        }
+    }
+}
+
+}  // namespace
+
+int TUIDoc::BeginViewDrawing() {
+    if (!mainView) return -1;
+    const int width = mainView->Width(), height = mainView->Height();
+    if (drawingBuffer->Width() != width || drawingBuffer->Height() != height) {
+        if (!drawingBuffer->Resize(width, height)) return -1;
+        drawingBuffer->SetOrigin(0, 0);
+    }
+    drawingBuffer->BeginDrawing();
+    PenNormal();
+    RGBForeColor(&gForegroundColor);
+    RGBBackColor(gCustomRendered && gSceneRenderer && gSceneRenderer->renderOver == RenderOver::Black
+                     ? &kBlack
+                     : &gBackgroundColor);
+    if (RendersElsewhere()) return 0;
+
+    const Rect frame = drawingBuffer->GetBounds();
+    ClipRect(&frame);
+    if (TVLRenderContext* context = gCurrentRenderContext) {
+        const Vector3 colour = ColourFloats(gBackgroundColor);
+        context->SetClip(nullptr);
+        context->SetBackgroundColor(
+            {std::min(colour.x, kBrightest), std::min(colour.y, kBrightest), std::min(colour.z, kBrightest)});
+        context->Clear(nullptr);
+    } else {
+        EraseRect(&frame);
+    }
+    return 0;
+}
+
+void TUIDoc::DrawBackgroundLayers() {
+    if (drawingState != 1 || RendersElsewhere()) return;
+    const Rect frame = drawingBuffer->GetBounds();
+    const bool overPicture = gCustomRendered && gSceneRenderer && gSceneRenderer->renderOver == RenderOver::Picture;
+    const bool showsMovie = animController->backgroundMovie.shown;
+    const bool showsPicture = backgroundBuffer && !showsMovie && (gCustomRendered ? overPicture : display.bgPicOn);
+
+    constexpr int kFirstDrawnPaper = 5;  // those before it are strokes of the sketch renderer
+    if (paperTexture >= kFirstDrawnPaper && paperImage && !showsMovie && !showsPicture && !gCustomRendered &&
+        gCurrentRenderContext)
+        TilePaper(*paperImage, gBackgroundColor);
+
+    if (showsMovie && gServices.drawBackgroundMovie && (!gCustomRendered || overPicture)) {
+        gServices.drawBackgroundMovie(frame.right, frame.bottom);
+    } else if (showsPicture) {
+        UsePlainPen();
+        backgroundBuffer->CopyToPort(backgroundBuffer->GetBounds(), FitProductionFrame(frame));
+        RGBBackColor(&gBackgroundColor);
+    }
+}
+
+void TUIDoc::EndViewDrawing() {
+    if (mainView->IsHighlightRedraw()) mainView->DrawHover();
+    drawingBuffer->EndDrawing();
+    if (viewRenderBusy || gShadowPass || drawingState != 1) return;
+
+    mainView->Prepare();
+    UsePlainPen();
+    drawingBuffer->SetTransferMode(0);
+    const Rect frame = ToRect(mainView->GetFrame());
+    drawingBuffer->CopyToPort(frame, frame);
+    if (!(sceneFlags & kInterruptRequested)) return;
+    sceneFlags &= ~uint32_t(kInterruptRequested);
+    char rate[32];
+    const int length = snprintf(rate, sizeof rate, "%.2f fps", achievedRate);
+    MoveTo(5, 25);
+    DrawText(rate, 0, int16_t(length));
+}
+
+void TUIDoc::BackgroundFromView() {
+    const Rect frame = ToRect(mainView->GetFrame());
+    auto picture = std::make_unique<CGWorldBuffer>();
+    if (!picture->Create(frame.right, frame.bottom, CGWorldBuffer::kScreenDepth)) return;
+    picture->BeginDrawing();
+    UsePlainPen();
+    drawingBuffer->CopyToPort(frame, frame);
+    picture->EndDrawing();
+    backgroundBuffer = std::move(picture);
+    gProductionFrame = frame;
+    ComputeRenderSize(frame);
+}
+
+// With Shift held the picture keeps its alpha.
+void TUIDoc::CopyViewToClipboard() {
+    const TVLPixelMap* pixels = drawingBuffer->LockPixelMap();
+    if (!pixels) return;
+    CDibHolder picture;
+    if (picture.FromPixMap(*pixels, {0, 0, mainView->Width(), mainView->Height()}, IsShiftKeyDown()))
+        picture.CopyToClipboard();
+    drawingBuffer->UnlockPixelMap();
+    DoCommand(cmdArrowCursor);
+}
