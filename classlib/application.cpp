@@ -118,9 +118,10 @@ void CBartender::ReadMenu(int16_t id) {
     }
 }
 
-const CBartender::Item* CBartender::Find(int32_t command) const {
+std::optional<CBartender::Item> CBartender::Find(int32_t command) const {
+    if (command < 0) return Item{int16_t(-command >> 16), int16_t(-command & 0xFFFF)};
     const auto found = items.find(command);
-    return found == items.end() ? nullptr : &found->second;
+    return found == items.end() ? std::nullopt : std::optional(found->second);
 }
 
 void CBartender::UpdateAllMenus() {
@@ -135,19 +136,19 @@ void CBartender::UpdateAllMenus() {
 }
 
 void CBartender::Enable(int32_t command) {
-    if (const Item* item = Find(command)) EnableItem(GetMenuHandle(item->menu), item->item);
+    if (const auto item = Find(command)) EnableItem(GetMenuHandle(item->menu), item->item);
 }
 
 void CBartender::Disable(int32_t command) {
-    if (const Item* item = Find(command)) DisableItem(GetMenuHandle(item->menu), item->item);
+    if (const auto item = Find(command)) DisableItem(GetMenuHandle(item->menu), item->item);
 }
 
 void CBartender::Check(int32_t command, bool on) {
-    if (const Item* item = Find(command)) CheckItem(GetMenuHandle(item->menu), item->item, on);
+    if (const auto item = Find(command)) CheckItem(GetMenuHandle(item->menu), item->item, on);
 }
 
 bool CBartender::IsEnabled(int32_t command) const {
-    const Item* item = Find(command);
+    const auto item = Find(command);
     MenuHandle menu = item ? GetMenuHandle(item->menu) : nullptr;
     return menu && (*menu)->enabled && (*menu)->items[item->item - 1].enabled;
 }
@@ -159,7 +160,7 @@ void CBartender::EnableMenu(int16_t menuId, bool on) {
 }
 
 void CBartender::SetItemText(int32_t command, const Str255 text) {
-    if (const Item* item = Find(command)) SetMenuItemText(GetMenuHandle(item->menu), item->item, text);
+    if (const auto item = Find(command)) SetMenuItemText(GetMenuHandle(item->menu), item->item, text);
 }
 
 void CBartender::AppendItem(int16_t menuId, const Str255 text, int32_t command) {
@@ -188,7 +189,7 @@ int32_t CBartender::CommandOf(int32_t choice) const {
 }
 
 int16_t CBartender::MenuOf(int32_t command) const {
-    const Item* item = Find(command);
+    const auto item = Find(command);
     return item ? item->menu : 0;
 }
 

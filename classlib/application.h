@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -51,7 +52,7 @@ class CBartender : public CObject {
     struct Item {
         int16_t menu = 0, item = 0;
     };
-    const Item* Find(int32_t command) const;
+    std::optional<Item> Find(int32_t command) const;
     void ReadMenu(int16_t id);
 
     std::map<int32_t, Item> items;     // by command

@@ -46,7 +46,8 @@ class CView : public CBureaucrat {
 
     virtual void Show();
     virtual void Hide();
-    bool IsVisible() const;  // only when all enclosures are
+    bool IsVisible() const;                   // only when all enclosures are
+    bool IsShown() const { return visible; }  // itself
     virtual void Activate();
     virtual void Deactivate();
     bool IsActive() const;

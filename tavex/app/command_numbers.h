@@ -20,8 +20,8 @@ enum TavexCommand : int32_t {
     cmdTaperTool = 536,
     cmdFocalTool = 537,
     cmdLight1Button = 538,
-    cmdLight3Button = 539,
-    cmdLight2Button = 540,
+    cmdLight2Button = 539,
+    cmdLight3Button = 540,
     cmdNextDialPage = 584,
     cmdPreviousDialPage = 585,
 

@@ -20,6 +20,7 @@ class TUIApp;
 class TUIDoc;
 class TUIFigurePopupPane;
 class TUIPane;
+class camera;
 class CConstrainedWindow;
 
 // Runs the scene's notifications as commands of the document, then tells the application.
@@ -101,6 +102,10 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoMoreCommands(int32_t command, intptr_t extra = 0);
+    void ShowCamera(camera* chosen);
+    void SetDisplayStyle(int style);
+    void SetTracking(bool fast, bool boxes);  // what the view draws while something moves
+    void RenderImage();                       // into the view
     void UpdateMenus() override;
     void RebuildChainMenu(figure* object);
 
@@ -153,6 +158,18 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     int32_t lastRenderCommand = 0;
     bool viewRenderBusy = false;  // a sketch is being drawn into the view
     bool renderShown = false;     // the view shows a finished image
+
+  private:
+    template <typename Change>
+    void ChangePose(Change change);
+    void FinishChange();
+    void ForgetUndo();
+    void AddDeformerToCurrent(std::string_view word, ObjectTypeCode kind);
+    void ShowLightIndicators(bool on);
+    void HideCurrentFigure();
+    void RenderWith(int32_t command, bool antialiasing, bool maps);
+    void MirrorPose(void (TUIDoc::*mirror)(bool));
+    void ChangeSymmetry(void (TUIDoc::*change)());
 };
 
 // The undo of the next change; belongs to the application as soon as it was handed to NotifyTask.

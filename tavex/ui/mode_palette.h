@@ -12,7 +12,6 @@
 class CChannel;
 class CMouseTask;
 class CPictureButton;
-class CView;
 class actor;
 
 // Numbers of gCurrentMode.
@@ -27,7 +26,6 @@ enum EditingMode : int32_t {
 };
 
 extern CMouseTask* gCurrentToolTask;  // what a drag in the main view runs
-extern bool gSceneRedrawn;            // the scene was evaluated and drawn since the mode or tool began to change
 
 class CModes : public CFloatDirector {
   public:
@@ -37,8 +35,6 @@ class CModes : public CFloatDirector {
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
-    void Suspend() override;
-    void Resume() override;
 
     void SetMode(int mode);
     void SetTool(int tool, bool turnOn);
@@ -65,24 +61,19 @@ class CModes : public CFloatDirector {
     CChannel* CurrentDialChannel() const { return dialChannels.empty() ? nullptr : dialChannel.Get(); }
     std::string CurrentDialName() const;
 
-    void FillActorPopup(const PointerListOf<actor>* actors);
     void RefreshWindow();
     void RefreshLightColors();
-    void SelectLight(int number);  // 1 to 3, and its options
+    void SelectLight(int number);  // 1 to 3
 
   private:
-    struct ToolButton;
     CPictureButton* Button(int32_t item) const;
-    CView* Item(int32_t item) const;
-    void ShowModeButton(int ofMode);
-    void SetUsable(const ToolButton& tool, bool usable);
+    void PressButton(int32_t item);
+    void EnterMode();
     void ShowLightItems(bool lights);
-    void RefreshDials();
-    void EnterBodyMode();
+    void ShowPage();
     void UseDial(CChannel* channel);
 
     int32_t mode = 0;
-    int32_t previousMode = 0;
     int32_t tool = 0;
     int32_t lightCommand = 538;  // the light chosen last
     ObjectRef<CChannel> dialChannel;

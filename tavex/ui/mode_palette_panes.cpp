@@ -1,0 +1,144 @@
+#include "tavex/ui/mode_palette_panes.h"
+
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "platform/ui/theme.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/tool_mouse_tasks.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/fileformat/locale_numbers.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/ui/mode_palette.h"
+
+namespace {
+
+constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
+constexpr int16_t kDialCursor = 161;
+
+RGBColor FromTheme(host::COLORREF colour) {
+    const auto wide = [colour](int shift) { return uint16_t((colour >> shift & 0xFF) * 0x101); };
+    return {wide(0), wide(8), wide(16)};
+}
+
+void Fill(const Rect& area, host::COLORREF colour) {
+    const RGBColor wanted = FromTheme(colour), black = {};
+    RGBForeColor(&wanted);
+    PaintRect(&area);
+    RGBForeColor(&black);
+}
+
+void TurnDial(CPane& pane, int position, Point where) {
+    CChannel* channel = gModes->DialChannel(position);
+    if (!channel || !channel->owner) return;
+    gModes->SelectDial(position);
+    channel->owner->SetCurrentChannel(channel);
+    pane.TrackMouse(ParameterTask(), where, kAnywhere);
+    gModes->ReleaseDialSelection();
+}
+
+}  // namespace
+
+void RegisterModePaletteClasses() {
+    AttachFactory<CDialPane>("CDialPane");
+    AttachFactory<CParmLabel>("CParmLabel");
+    AttachFactory<CParmValue>("CParmValue");
+    AttachFactory<CLiteColorPane>("CLiteColorPane");
+}
+
+std::string FormatChannelValue(const CChannel& channel, float value) {
+    const auto with = [&](int16_t decimals, float factor, const char* unit) {
+        return FormatLocalNumber(value * factor, decimals) + unit;
+    };
+    switch (channel.channelId) {
+        case kRotateXId:
+        case kRotateYId:
+        case kRotateZId: return with(1, 1, "\xB0");
+        case kScaleXId:
+        case kScaleYId:
+        case kScaleZId:
+        case kScaleId:
+        case kTaperXId:
+        case kTaperYId:
+        case kTaperZId:
+        case kKdIntensityId: return with(0, 100, " %");
+        case kFocalId: return with(0, 1, " mm");
+        case kDepthMapSizeId:
+        case kGeomChanId:
+        case kHandGraspId:
+        case kThumbGraspId:
+        case kHandSpreadId: return with(0, 1, "");
+        default: return with(3, 1, "");
+    }
+}
+
+void CDialPane::Draw(const Rect&) {
+    const CChannel* channel = gModes ? gModes->DialChannel(position) : nullptr;
+    if (!channel) return;
+    constexpr int16_t kHeight = 5, kTickStep = 6;
+    const Rect frame = ToRect(GetFrame());
+    const auto top = int16_t(frame.top + 2);
+    const Rect groove = {top, frame.left, int16_t(top + kHeight), frame.right};
+    Fill(groove, host::look::kSunken);
+
+    // As far as the mouse has to move for the value.
+    const float perPixel = channel->GetTrackingScale() != 0 ? channel->GetTrackingScale() : 1;
+    const float pixels = std::fmod(gModes->DialValue(position) / perPixel, float(kTickStep));
+    const bool dragged = gModes->CurrentDialChannel() == channel;
+    const host::COLORREF colour = dragged ? host::look::kSliderThumb : host::look::kScrollThumb;
+    for (int h = int(std::floor(pixels)); h < frame.right; h += kTickStep) {
+        if (h < frame.left) continue;
+        Fill({int16_t(top + 1), int16_t(h), int16_t(top + kHeight - 1), int16_t(h + 1)}, colour);
+    }
+    const auto middle = int16_t((frame.left + frame.right) / 2);
+    if (dragged) Fill({top, middle, int16_t(top + kHeight), int16_t(middle + 2)}, host::look::kAccentLine);
+}
+
+void CDialPane::DoClick(Point where, int16_t, uint32_t) {
+    TurnDial(*this, position, where);
+}
+
+void CDialPane::AdjustCursor(Point, Region**) {
+    gModes && gModes->DialChannel(position) ? ShowToolCursor(kDialCursor) : InitCursor();
+}
+
+void CParmLabel::DoClick(Point where, int16_t, uint32_t) {
+    TurnDial(*this, position, where);
+}
+
+light* CLiteColorPane::Light() const {
+    TUIDoc* document = gTavex ? gTavex->document : nullptr;
+    if (!document) return nullptr;
+    actor* object = number ? document->FindActor("LIGHT" + std::to_string(number)) : gCurrentActor.Get();
+    return object && object->IsKindOf(kLightType) ? static_cast<light*>(object) : nullptr;
+}
+
+void CLiteColorPane::Draw(const Rect&) {
+    light* shown = Light();
+    if (!shown) return;
+    const RGBColor colour = shown->ColorChannels(true), black = {};
+    const Rect frame = ToRect(GetFrame());
+    RGBForeColor(&colour);
+    PaintRect(&frame);
+    RGBForeColor(&black);
+    FrameRect(&frame);
+}
+
+void CLiteColorPane::DoClick(Point where, int16_t, uint32_t) {
+    light* shown = Light();
+    if (!shown) return;
+    const RGBColor start = shown->ColorChannels(true);
+    RGBColor chosen = start;
+    LocalToGlobal(&where);
+    const Str255 prompt = "\x0FLight and color";
+    if (!GetColor(where, prompt, &start, &chosen)) return;
+    TUIDoc* document = gTavex->document;
+    document->BeginUndoStep();
+    shown->SetColour(chosen, true);
+    document->DoCommand(cmdSceneChanged);
+    document->DoCommand(cmdEvaluateRedraw);
+    gModes->RefreshWindow();
+}
