@@ -4,7 +4,10 @@
 
 #include "classlib/application.h"
 #include "classlib/view_loader.h"
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/port_records.h"
 #include "macshim/toolbox.h"
+#include "platform/ui/theme.h"
 
 namespace {
 
@@ -88,9 +91,14 @@ CEditText::~CEditText() {
 }
 
 Rect CEditText::TextArea() const {
+    constexpr int kLine = 16, kSide = 6;
     Rect area = ToRect(GetFrame());
-    InsetRect(&area, 3, 2);
+    InsetRect(&area, kSide, ToShort(std::max((area.bottom - area.top - kLine) / 2, 0)));
     return area;
+}
+
+RGBColor CEditText::GroundColor() const {
+    return ColorOf(host::look::kSunken);
 }
 
 bool CEditText::Editor() {
@@ -140,10 +148,8 @@ void CEditText::SelectAll() {
 
 void CEditText::Draw(const Rect& area) {
     if (!Editor()) return CStaticText::Draw(area);
-    const Rect frame = ToRect(GetFrame());
-    EraseRect(&frame);
-    PenNormal();
-    FrameRect(&frame);
+    const host::RECT place = MapRectToDevice(ToRECT(ToRect(GetFrame())));
+    host::look::DrawFieldFrame(MSH_GetCurrentDC(), place, {.disabled = !editable, .focused = gGopher == this});
     UseFont();
     TEUpdate(&area, editor);
 }
@@ -196,6 +202,7 @@ void CEditText::BecomeGopher(bool on) {
     if (!Editor() || !IsVisible()) return;
     Prepare();
     on ? TEActivate(editor) : TEDeactivate(editor);
+    Refresh();
 }
 
 void CEditText::ResizeFrame(const LongRect& delta) {

@@ -35,6 +35,7 @@ class CEditText : public CStaticText {
     void SetText(const Str255 text) override;
     void SetEditable(bool on);
     void SelectAll();
+    RGBColor GroundColor() const override;
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void AdjustCursor(Point where, struct Region** region) override;

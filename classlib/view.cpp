@@ -1,8 +1,11 @@
 #include "classlib/view.h"
 
+#include "classlib/failure.h"
 #include "classlib/view_loader.h"
 #include "classlib/window.h"
+#include "macshim/quickdraw/colour_state.h"
 #include "macshim/toolbox.h"
+#include "platform/ui/theme.h"
 
 namespace {
 
@@ -118,7 +121,14 @@ void CView::Prepare() {
     SetOrigin(ToShort(origin.h), ToShort(origin.v));
     const Rect clip = ToRect(VisibleFrame());
     ClipRect(&clip);
+    const RGBColor ground = GroundColor(), text = ColorOf(host::look::kText);
+    RGBBackColor(&ground);
+    RGBForeColor(&text);
     gPrepared = this;
+}
+
+RGBColor CView::GroundColor() const {
+    return ColorOf(host::look::kPanel);
 }
 
 void CView::DrawAll(const LongRect& windowArea) {
@@ -176,6 +186,12 @@ CView* CView::ViewAt(LongPt windowPoint, bool forClick) {
 
 void CPaneBorder::Draw(const Rect& frame) const {
     PenNormal();
+    const RGBColor lineColor = ColorOf(host::look::kPanelLine);
+    RGBForeColor(&lineColor);
+    const AtEnd restore([] {
+        const RGBColor text = ColorOf(host::look::kText);
+        RGBForeColor(&text);
+    });
     const int16_t right = frame.right - 1, bottom = frame.bottom - 1;
     if (edges == kAllEdges) return FrameRect(&frame);
     const auto line = [](int16_t h1, int16_t v1, int16_t h2, int16_t v2) {

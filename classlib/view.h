@@ -61,6 +61,7 @@ class CView : public CBureaucrat {
 
     // Makes the port ready for drawing in frame coordinates, clipped to what can be seen.
     virtual void Prepare();
+    virtual RGBColor GroundColor() const;  // what erasing leaves
     virtual void Draw(const Rect& area) {}
     virtual void DrawAll(const LongRect& windowArea);
     void DrawNow();

@@ -1,6 +1,9 @@
 // The finished resource files, read as the programs read them.
+#include "classlib/failure.h"
 #include "classlib/geometry.h"
 #include "classlib/pictures.h"
+#include "classlib/view_loader.h"
+#include "classlib/window.h"
 #include "macshim/toolboxui/testing/program.h"
 #include "platform/paths.h"
 #include "platform/testing/picture.h"
@@ -55,6 +58,74 @@ TEST_F(Resources, PicturesDrawWithTheirAlpha) {
     EXPECT_GT(cross >> 24, 0xE0u);
     SetGWorld(nullptr, nullptr);
     DisposeGWorld(world);
+}
+
+// Stands for panes that belong to the program.
+struct Outline : CPane {
+    void Draw(const Rect&) override {
+        const Rect frame = ToRect(GetFrame());
+        FrameRect(&frame);
+    }
+};
+
+std::vector<std::string> Fields(const std::string& line) {
+    std::vector<std::string> fields;
+    std::istringstream in(line);
+    for (std::string field; std::getline(in, field, '\t');) fields.push_back(field);
+    return fields;
+}
+
+// Rows of pictures on one large one.
+struct Sheet {
+    static constexpr int kWidth = 1900, kHeight = 2600;
+    std::vector<uint32_t> pixels = std::vector<uint32_t>(size_t(kWidth) * kHeight, 0x808080);
+    int left = 0, top = 0, rowHeight = 0;
+
+    void Add(const host::HostPicture& screen, const Rect& part) {
+        const int width = part.right - part.left, height = part.bottom - part.top;
+        if (left + width > kWidth) left = 0, top += std::exchange(rowHeight, 0) + 8;
+        for (int y = 0; y < height && top + y < kHeight; ++y)
+            for (int x = 0; x < width; ++x)
+                pixels[size_t(top + y) * kWidth + size_t(left + x)] =
+                    screen.pixels[size_t(part.top + y) * size_t(screen.width) + size_t(part.left + x)];
+        left += width + 8;
+        rowHeight = std::max(rowHeight, height);
+    }
+};
+
+TEST_F(Resources, EveryViewBuildsAndDraws) {
+    RegisterViewClasses();
+    static std::set<std::string> classNames;  // the registry keeps views of them
+    Sheet sheet;
+    const int16_t count = Count1Resources('CVue');
+    for (int16_t i = 1; i <= count; ++i) {
+        Handle data = Get1IndResource('CVue', i);
+        int16_t id = 0;
+        ResType type = 0;
+        Str255 name;
+        GetResInfo(data, &id, &type, name);
+        const std::string source(*data, size_t(GetHandleSize(data)));
+        std::istringstream lines(source);
+        std::string line;
+        std::getline(lines, line);
+        while (std::getline(lines, line)) {
+            const std::string& className = *classNames.insert(Fields(line).at(1)).first;
+            if (!FindClass(className)) AttachFactory<Outline>(className);
+        }
+        const std::string title(TextOf(name));
+        try {
+            const std::unique_ptr<CWindow> window = BuildView(source, nullptr);
+            window->Move(40, 60);
+            window->Show();
+            EventRecord event;
+            while (WaitNextEvent(updateMask, &event, 0, nullptr)) window->Update();
+            const Rect bounds = window->GetBounds();
+            sheet.Add(host::HostScreen(), bounds);
+        } catch (const CException& problem) {
+            ADD_FAILURE() << title << ": error " << problem.code;
+        }
+    }
+    host::testing::SavePicture("views", sheet.pixels.data(), Sheet::kWidth, Sheet::kHeight, Sheet::kWidth);
 }
 
 }  // namespace
