@@ -116,6 +116,8 @@ void BuildPane(const std::vector<std::string_view>& fields, CWindow& window, CBu
     pane->id = item.id;
     pane->Init(enclosure, supervisor, item.width, item.height, item.left, item.top, item.hSizing, item.vSizing);
     pane->ReadView(item);
+    if (auto* scroll = dynamic_cast<CScrollPane*>(enclosure))
+        if (auto* panorama = dynamic_cast<CPanorama*>(pane)) scroll->InstallPanorama(panorama);
     if (!(item.flags & 1)) pane->Hide();
     if (!(item.flags & 2)) pane->Deactivate();
 }

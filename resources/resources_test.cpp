@@ -77,7 +77,7 @@ std::vector<std::string> Fields(const std::string& line) {
 
 // Rows of pictures on one large one.
 struct Sheet {
-    static constexpr int kWidth = 1900, kHeight = 2600;
+    static constexpr int kWidth = 1900, kHeight = 4200, kPart = kWidth * kHeight / 3;
     std::vector<uint32_t> pixels = std::vector<uint32_t>(size_t(kWidth) * kHeight, 0x808080);
     int left = 0, top = 0, rowHeight = 0;
 
@@ -108,6 +108,8 @@ TEST_F(Resources, EveryViewBuildsAndDraws) {
         std::istringstream lines(source);
         std::string line;
         std::getline(lines, line);
+        const std::string& windowClass = *classNames.insert(Fields(line).at(3)).first;
+        if (!FindClass(windowClass)) AttachFactory<CWindow>(windowClass);
         while (std::getline(lines, line)) {
             const std::string& className = *classNames.insert(Fields(line).at(1)).first;
             if (!FindClass(className)) AttachFactory<Outline>(className);
@@ -125,7 +127,9 @@ TEST_F(Resources, EveryViewBuildsAndDraws) {
             ADD_FAILURE() << title << ": error " << problem.code;
         }
     }
-    host::testing::SavePicture("views", sheet.pixels.data(), Sheet::kWidth, Sheet::kHeight, Sheet::kWidth);
+    for (int part = 0; part < 3; ++part)
+        host::testing::SavePicture("views_" + std::to_string(part + 1), &sheet.pixels[size_t(part) * Sheet::kPart],
+                                   Sheet::kWidth, Sheet::kHeight / 3, Sheet::kWidth);
 }
 
 }  // namespace
