@@ -47,7 +47,7 @@ CDirector::~CDirector() {
         else
             window.reset();
     }
-    if (gApplication) gApplication->SetLastTask(nullptr);
+    if (gApplication && lastTask && gApplication->LastTask() == lastTask) gApplication->SetLastTask(nullptr);
 }
 
 void CDirector::Init(CDirectorOwner* chief) {
@@ -100,6 +100,11 @@ void CDirector::DoCommand(int32_t command, intptr_t extra) {
 void CDirector::UpdateMenus() {
     CDirectorOwner::UpdateMenus();
     if (window && window->HasCloseBox()) gBartender->Enable(cmdClose);
+}
+
+void CDirector::NotifyTask(CTask* task) {
+    lastTask = task;
+    CDirectorOwner::NotifyTask(task);
 }
 
 void CFloatDirector::OpenAt(Point corner) {

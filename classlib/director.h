@@ -42,6 +42,7 @@ class CDirector : public CDirectorOwner {
     virtual bool Close(bool quitting);  // deletes the director; false when the user keeps it
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
+    void NotifyTask(CTask* task) override;
 
     CWindow* Window() const { return window.get(); }
     void SetWindow(std::unique_ptr<CWindow> newWindow) { window = std::move(newWindow); }
@@ -53,6 +54,9 @@ class CDirector : public CDirectorOwner {
   protected:
     CDirectorOwner* owner = nullptr;
     std::unique_ptr<CWindow> window;
+
+  private:
+    const CTask* lastTask = nullptr;  // it may know panes of this window: both go together
 };
 
 // A palette. Its close box hides the window; the object stays.

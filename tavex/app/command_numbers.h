@@ -180,6 +180,7 @@ enum TavexCommand : int32_t {
     cmdSketchRender = 1466,
     cmdAntialiasView = 1461,
     cmdOutputSize = 1204,
+    cmdMatchBackground = 1256,
     cmdSaveImage = 1192,
     cmdAddScene = 1131,
     cmdBackgroundPicture = 1115,

@@ -11,8 +11,10 @@ static bool IsCancelKey(const EvQEl& event) {
 }
 
 bool UserCancelled() {
-    if (gServices.cancelled) return gServices.cancelled();
+    return gServices.cancelled ? gServices.cancelled() : CancelKeyWaits();
+}
 
+bool CancelKeyWaits() {
     for (const QElem* element = GetEvQHdr()->qHead; element; element = element->qLink) {
         if (!IsCancelKey(static_cast<const EvQEl&>(*element))) continue;
         FlushEvents(keyDownMask | keyUpMask | autoKeyMask, 0);

@@ -1,0 +1,189 @@
+#include "tavex/app/document_rendering.h"
+
+#include "classlib/failure.h"
+#include "tavex/app/centred_alerts.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/main_view_pane.h"
+#include "tavex/app/render_window.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/image_file_request.h"
+#include "tavex/render/image/cancel_check.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/services.h"
+#include "tavex/ui/document_window.h"
+#include "tavex/ui/output_size_dialog.h"
+#include "tavex/ui/port_keeper.h"
+#include "tavex/ui/render_options_dialog.h"
+#include "tavex/ui/status_bar.h"
+
+namespace {
+
+constexpr int16_t kProgressTexts = 1035, kRenderingText = 8, kShadowsText = 9;
+constexpr int16_t kNames = 1030, kRenderName = 3, kNotWrittenAlert = 156;
+
+// Commands that render with settings of their own.
+constexpr struct {
+    int32_t command;
+    bool antialiasing, maps;
+} kPresets[] = {
+    {cmdRenderBest, true, true},
+    {cmdRenderTextured, false, true},
+    {cmdRenderAntialiased, true, false},
+    {cmdRenderPlain, false, false},
+};
+
+// The rows that were finished last go to the window at once.
+void ShowFinishedRows(int32_t top, int32_t bottom) {
+    TUIDoc* document = gTavex->document;
+    if (!document || !document->mainView) return;
+    const PortKeeper port;
+    document->mainView->Prepare();
+    const Rect rows{int16_t(top), 0, int16_t(bottom), int16_t(document->mainView->Width())};
+    document->drawingBuffer->CopyToPort(rows, rows);
+}
+
+bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar& status) {
+    const std::string text = GetIndexedString(kProgressTexts, kShadowsText);
+    for (light* source : document.lights) {
+        if (!source->CastsShadow()) continue;
+        status.SetText(text + source->displayName);
+        source->RenderDepthMap();
+        if (UserCancelled()) return false;
+    }
+    return true;
+}
+
+void Render(TUIDoc& document) {
+    if (!document.currentCamera || !gSceneRenderer) return;
+    {
+        const Restoring rendered(gCustomRendered, true);
+        const Restoring sceneRendered(document.display.customRendered, true);
+        document.DoCommand(cmdEvaluateRedraw);
+    }
+    document.ForEachActor([](actor* object) { object->SetChangedForDisplay(true); });
+    const bool stopped = std::exchange(gRenderIncomplete, false);
+    document.renderShown = !stopped && !gSceneRenderer->toNewWindow;
+    if (document.renderShown) return;
+    gMemoryFailed = false;
+    document.DoCommand(cmdRedraw);
+}
+
+void RenderWithPreset(TUIDoc& document, bool antialiasing, bool maps) {
+    const Restoring smooth(gSceneRenderer->antialiasing, antialiasing);
+    const Restoring textures(gSceneRenderer->useTexture, maps);
+    const Restoring bumps(gSceneRenderer->useBump, maps);
+    const Restoring materials(gUsePresetMaterials, maps);
+    Render(document);
+}
+
+void SaveViewAsImage(TUIDoc& document) {
+    CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(document.drawingBuffer));
+    request.vitals.dotsPerInch = newWinDPI;
+    std::string name = GetIndexedString(kNames, kRenderName);
+    if (request.Save(name) > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
+}
+
+// The size of what stands behind the scene; nothing without it.
+std::pair<int32_t, int32_t> BackgroundSize(const TUIDoc& document) {
+    const CAnimController& controller = *document.animController;
+    if (controller.backgroundMovie.shown) return {controller.movie.outputWidth, controller.movie.outputHeight};
+    if (!document.backgroundBuffer) return {0, 0};
+    return {document.backgroundBuffer->Width(), document.backgroundBuffer->Height()};
+}
+
+void AskOutputSize(TUIDoc& document) {
+    CConstrainedWindow& window = *document.DocumentWindow();
+    const auto [width, height] = BackgroundSize(document);
+    CAspectDLOGDirector dialog;
+    dialog.Init(&document,
+                {document.mainView->Width(), document.mainView->Height(), window.AreProportionsConstrained(),
+                 window.IsSizeLocked()},
+                width, height);
+    if (dialog.RunModal() != cmdOK) return;
+
+    const OutputSize size = dialog.Values();
+    document.SetAspect(size.width, size.height);
+    window.SetConstrainProportions(false);
+    window.SetSizeLocked(false);
+    window.SetViewSize(size.width, size.height);
+    window.SetConstrainProportions(size.keepProportions);
+    window.SetSizeLocked(size.isLocked);
+    window.FitToScreen();
+    document.DoCommand(cmdRedraw);
+}
+
+void AskRenderOptions(TUIDoc& document) {
+    CSceneRenderer& renderer = *gSceneRenderer;
+    const int32_t height =
+        int32_t(newWinWidth * double(document.mainView->Height()) / document.mainView->Width() + 0.49);
+    TUIRenderOptionDLOGDirector dialog;
+    dialog.Init(&document,
+                {newWinWidth, height, newWinDPI, renderer.toNewWindow, renderer.antialiasing, renderer.useBump,
+                 renderer.useTexture, renderer.castShadows, renderer.renderOver},
+                BackgroundSize(document).first > 0);
+    const int32_t command = dialog.RunModal();
+    if (command != cmdOK && command != cmdRender) return;
+
+    const RenderOptions& chosen = dialog.Values();
+    newWinWidth = chosen.width, newWinHeight = chosen.height, newWinDPI = chosen.dotsPerInch;
+    renderer.toNewWindow = chosen.toNewWindow;
+    renderer.antialiasing = chosen.antialiasing;
+    renderer.useBump = chosen.useBump;
+    renderer.useTexture = chosen.useTexture;
+    renderer.castShadows = chosen.castShadows;
+    renderer.renderOver = chosen.over;
+    document.DoCommand(cmdSceneChanged);
+    if (command == cmdRender) Render(document);
+}
+
+}  // namespace
+
+bool DoRenderCommand(TUIDoc& document, int32_t command) {
+    for (const auto& preset : kPresets) {
+        if (preset.command != command) continue;
+        document.lastRenderCommand = command;
+        RenderWithPreset(document, preset.antialiasing, preset.maps);
+        return true;
+    }
+    switch (command) {
+        case cmdRender: return Render(document), true;
+        case cmdRenderOptions: return AskRenderOptions(document), true;
+        case cmdLastRender: document.lastRenderCommand = command; return AskRenderOptions(document), true;
+        case cmdOutputSize: return AskOutputSize(document), true;
+        case cmdSaveImage: return SaveViewAsImage(document), true;
+        default: return false;
+    }
+}
+
+void DrawFinalImage(TUIDoc& document) {
+    if (gShadowPass) return document.currentCamera->RenderView();
+
+    CTavexStatusBar status(document.Window());
+    AtEnd giveBack([&] {
+        for (light* source : document.lights) source->FreeDepthMap();
+    });
+    gRenderIncomplete = gSceneRenderer->castShadows && !MakeDepthMaps(document, status);
+    if (gRenderIncomplete) return;
+
+    gImageMaps.LoadSceneImages(&document, gSceneRenderer->useTexture, gSceneRenderer->useBump);
+    status.SetText(GetIndexedString(kProgressTexts, kRenderingText));
+    if (document.BeginViewDrawing() != 0) return;
+    document.currentCamera->RenderView();
+    document.EndViewDrawing();
+}
+
+void ConnectRendering() {
+    ConnectStatusBar();
+    gServices.openRenderWindow = OpenRenderWindow;
+    gServices.showDrawingBuffer = ShowFinishedRows;
+}

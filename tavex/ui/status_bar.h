@@ -1,0 +1,40 @@
+// A small window over the document that tells how far a long computation is, and ends it when the user wishes.
+// While it stands, clicks and keys reach nothing else.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "classlib/bureaucrat.h"
+
+class CProgressPane;
+class CStaticText;
+class CWindow;
+
+class CTavexStatusBar : public CBureaucrat {
+  public:
+    // At the lower end of a window, or of the screen. It appears only when the computation takes its time.
+    explicit CTavexStatusBar(CWindow* over);
+    ~CTavexStatusBar() override;
+
+    void SetText(const std::string& text);
+    void SetProgress(float share);  // 0 to 1
+    bool UserCancelled();           // by the button or a key; stays so
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+
+  private:
+    void Update();
+    void HandleClicks();
+
+    std::unique_ptr<CWindow> window;
+    CStaticText* text = nullptr;
+    CProgressPane* progress = nullptr;
+    int64_t started = 0, lastLook = 0;
+    bool cancelled = false;
+};
+
+extern CTavexStatusBar* gStatusBar;  // the one that stands, or null
+
+// What the engine tells while it works goes to the bar that stands.
+void ConnectStatusBar();
