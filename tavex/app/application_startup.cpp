@@ -2,6 +2,7 @@
 #include "macshim/session.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/document_rendering.h"
 #include "tavex/app/event_dispatcher.h"
 #include "tavex/app/script_menu.h"
 #include "tavex/app/tui_app.h"
@@ -37,6 +38,7 @@ void TUIApp::Init() {
     InstallAnimController();
     StartImageEngine();
     gSceneRenderer = new CSceneRenderer;
+    ConnectRendering();
     gModes = new CModes;
     gModes->Init(this);
 }

@@ -29,6 +29,20 @@ Boolean PressByKey(DialogPtr dialog, EventRecord* event, int16_t* item) {
     return true;
 }
 
+Boolean AnswerSaveByKey(DialogPtr, EventRecord* event, int16_t* item) {
+    const auto answer = [&](SaveAnswer by) { return *item = int16_t(by), true; };
+    if (event->what != keyDown && event->what != autoKey) return false;
+    switch (toupper(event->message & 0xFF)) {
+        case 13:
+        case 3:
+        case 'S': return answer(SaveAnswer::Save);
+        case 'D': return answer(SaveAnswer::DontSave);
+        case 27: return answer(SaveAnswer::Cancel);
+        case '.': return event->modifiers & cmdKey && answer(SaveAnswer::Cancel);
+    }
+    return false;
+}
+
 // The engine counts its kinds of alerts from the question.
 AlertSign SignOf(int32_t kind) {
     return kind == 1 ? AlertSign::Caution : kind == 2 ? AlertSign::Note : AlertSign::Question;
@@ -67,6 +81,15 @@ int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
     SetPort(port);
     ForceNextPrepare();
     return item;
+}
+
+SaveAnswer AskToSave(int16_t alertId, const std::string& name) {
+    ParamText(ToolboxText(name), nullptr, nullptr, nullptr);
+    gDecorator->PositionDialog('ALRT', alertId);
+    InitCursor();
+    const int16_t answer = CautionAlert(alertId, AnswerSaveByKey);
+    ForceNextPrepare();
+    return SaveAnswer(answer);
 }
 
 int16_t NoteAlertCentered(int16_t id) {

@@ -10,6 +10,9 @@ enum class AlertSign { Question, Caution, Note, Stop };
 // The number of the button that was pressed. Return and Enter press the first one, Escape the second. The text replaces
 // ^0 of the alert's own.
 int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text = {});
+// "Save changes?" with its keys: Return, S; D; Escape.
+enum class SaveAnswer : int16_t { Save = 1, DontSave, Cancel };
+SaveAnswer AskToSave(int16_t alertId, const std::string& name);
 int16_t NoteAlertCentered(int16_t id);
 int16_t StopAlertCentered(int16_t id);
 

@@ -20,25 +20,7 @@ ObjectRef<actor> gLastBodyPart;
 bool gRedrawPending = false;
 bool gLightRedrawPending = false;
 
-namespace {
-
-constexpr int16_t kSaveAlert = 10;
-enum SaveAnswer : int16_t { kSaveIt = 1, kDontSave, kCancelClosing };
-
-Boolean AnswerByKey(DialogPtr, EventRecord* event, int16_t* item) {
-    if (event->what != keyDown && event->what != autoKey) return false;
-    switch (toupper(event->message & 0xFF)) {
-        case 13:
-        case 3:
-        case 'S': *item = kSaveIt; return true;
-        case 'D': *item = kDontSave; return true;
-        case 27: *item = kCancelClosing; return true;
-        case '.': *item = kCancelClosing; return event->modifiers & cmdKey;
-    }
-    return false;
-}
-
-}  // namespace
+static constexpr int16_t kSaveAlert = 10;
 
 TUIDoc::TUIDoc(CGWorldBuffer* viewBuffer) : TUIDocListener(this), CUniverse(viewBuffer, this) {
     next = &gTavex->listener;
@@ -93,13 +75,8 @@ void TUIDoc::UpdateWindowTitle() {
 bool TUIDoc::AskSaveChanges() {
     if (!dirty) return true;
     if (Window()) Window()->Select();
-    ParamText(ToolboxText(FileName()), nullptr, nullptr, nullptr);
-    gDecorator->PositionDialog('ALRT', kSaveAlert);
-    InitCursor();
-    const int16_t answer = CautionAlert(kSaveAlert, AnswerByKey);
-    ForceNextPrepare();
-    if (answer == kSaveIt) return Save();
-    return answer == kDontSave;
+    const SaveAnswer answer = AskToSave(kSaveAlert, FileName());
+    return answer == SaveAnswer::Save ? Save() : answer == SaveAnswer::DontSave;
 }
 
 bool TUIDoc::Close(bool quitting) {

@@ -1,5 +1,6 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document_rendering.h"
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
@@ -76,6 +77,8 @@ void TUIDoc::Redraw() {
     if (gBatchUpdate || !mainView || !currentCamera || !rootActor) return;
     gRedrawPending = false;
     gDrawingInterrupted = false;
+    if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
+    renderShown = false;
     if (BeginViewDrawing() != 0) return;
 
     gLockMarkers.clear();

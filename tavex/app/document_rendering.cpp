@@ -29,7 +29,7 @@
 namespace {
 
 constexpr int16_t kProgressTexts = 1035, kRenderingText = 8, kShadowsText = 9;
-constexpr int16_t kNames = 1030, kRenderName = 3, kNotWrittenAlert = 156;
+constexpr int16_t kNotWrittenAlert = 156;
 
 // Commands that render with settings of their own.
 constexpr struct {
@@ -89,7 +89,7 @@ void RenderWithPreset(TUIDoc& document, bool antialiasing, bool maps) {
 void SaveViewAsImage(TUIDoc& document) {
     CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(document.drawingBuffer));
     request.vitals.dotsPerInch = newWinDPI;
-    std::string name = GetIndexedString(kNames, kRenderName);
+    std::string name = SetPathExtension(document.FileName(), "");
     if (request.Save(name) > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
 }
 

@@ -193,9 +193,8 @@ int16_t TUIRenderWindow::SetPrintRange(int16_t& first, int16_t& last) {
 bool TUIRenderWindow::AskSaveChanges() {
     if (!dirty) return true;
     Window()->Select();
-    enum { kSaveIt = 1, kDontSave, kCancel };
-    const int16_t answer = ShowAlert(kSaveAlert, AlertSign::Caution, Title());
-    return answer == kSaveIt ? SaveAs() : answer == kDontSave;
+    const SaveAnswer answer = AskToSave(kSaveAlert, Title());
+    return answer == SaveAnswer::Save ? SaveAs() : answer == SaveAnswer::DontSave;
 }
 
 bool TUIRenderWindow::Close(bool quitting) {

@@ -98,6 +98,12 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void DrawActorHighlight();
     CConstrainedWindow* DocumentWindow() const;
 
+    // ---- Printing, a frame on each page: document_printing
+
+    std::unique_ptr<CPrinter> MakePrinter() override;
+    int16_t SetPrintRange(int16_t& first, int16_t& last) override;
+    void PrintPage(int16_t page) override;
+
     // ---- Commands and menus: document_view_commands, document_editing_commands, document_menus
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
