@@ -14,6 +14,7 @@
 #include "macshim/quickdraw/records.h"
 #include "macshim/quickdraw/rectangles.h"
 #include "macshim/quickdraw/regions.h"
+#include "macshim/quickdraw/wing_pixmaps.h"
 #include "macshim/toolbox_globals.h"
 
 namespace {
@@ -118,6 +119,13 @@ int32_t SeedOf(CTabHandle table) {
     return HasRecord(table) ? (*table)->ctSeed : 0;
 }
 
+void TakePortColours(PixelTransfer& transfer) {
+    transfer.background = DrawnBackground();
+    if (IsColorPort(current.port) && HasRecord(current.port->grafVars)) {
+        transfer.opColor = (*current.port->grafVars)->rgbOpColor;
+    }
+}
+
 void TransferByPipeline(const PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to,
                         int mode, RgnHandle mask) {
     PixelTransfer transfer;
@@ -126,10 +134,7 @@ void TransferByPipeline(const PixelOperand& source, const PixelOperand& destinat
     transfer.from = PlaceOf(source, from), transfer.to = PlaceOf(destination, to);
     transfer.destinationTable = destination.map->pmTable;
     transfer.sameValues = source.pixels.depth == 1 || SeedOf(source.map->pmTable) == SeedOf(destination.map->pmTable);
-    transfer.background = DrawnBackground();
-    if (IsColorPort(current.port) && HasRecord(current.port->grafVars)) {
-        transfer.opColor = (*current.port->grafVars)->rgbOpColor;
-    }
+    TakePortColours(transfer);
 
     std::optional<CopyOfDevice> in, out;
     host::POINT maskShift = {-destination.map->bounds.left, -destination.map->bounds.top};
@@ -160,9 +165,20 @@ void ColourBits(PixelOperand& source) {
     source.pixels.colours = {PixelOf(DrawnBackground()), PixelOf(DrawnForeground())};
 }
 
+// A plain copy of a WinG bitmap to the screen, when a program has asked for that road.
+bool CopyByWinG(const PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to, int mode,
+                RgnHandle mask) {
+    if (!(source.map->pmExtFlags & pmWinGBacked) || !destination.device || !TakeNextWriteIsToScreen()) return false;
+    if (mode != srcCopy || mask || Width(from) != Width(to) || Height(from) != Height(to)) return false;
+    const host::RECT place = PlaceOf(destination, to);
+    return WinGBlit(destination.device, place.left, place.top, place.right - place.left, place.bottom - place.top,
+                    source.map->pmDeviceDC, from.left - source.map->bounds.left, from.top - source.map->bounds.top);
+}
+
 void Transfer(PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to, int mode,
               RgnHandle mask) {
     if (EmptyRect(&from) || EmptyRect(&to) || !source.CanBeRead() || !destination.CanBeRead()) return;
+    if (CopyByWinG(source, destination, from, to, mode, mask)) return;
     if (destination.pixels.depth != 1 || destination.device) ColourBits(source);
     if (HostCanTransfer(destination, mode)) {
         TransferByHost(source, destination, from, to, mode, mask);
@@ -212,4 +228,29 @@ void MSH_DSNotSimple(const PixMap* source, const PixMap* destination, const Rect
                      CTabHandle, CTabHandle, RgnHandle mask) {
     PixelOperand in(*source);
     Transfer(in, PixelOperand(*destination), *from, *to, mode, mask);
+}
+
+void MixBrushIntoPort(host::HRGN area, host::HBRUSH brush, int mode) {
+    host::RECT box, visible;
+    host::GetRgnBox(area, &box);
+    host::GetClipBox(current.dc, &visible);
+    box = {std::max(box.left, visible.left), std::max(box.top, visible.top), std::min(box.right, visible.right),
+           std::min(box.bottom, visible.bottom)};
+    if (box.left >= box.right || box.top >= box.bottom) return;
+
+    CopyOfDevice painted(current.dc, box), result(current.dc, box);
+    if (!painted.bitmap || !result.bitmap) return;
+    const host::RECT all = Moved(box, -box.left, -box.top);
+    host::SetBrushOrgEx(painted.dc, -box.left, -box.top);
+    host::SetTextColor(painted.dc, host::GetTextColor(current.dc));
+    host::SetBkColor(painted.dc, host::GetBkColor(current.dc));
+    host::FillRect(painted.dc, &all, brush);
+
+    PixelTransfer transfer{.source = painted.pixels, .destination = result.pixels, .from = all, .to = all};
+    transfer.mode = mode;
+    TakePortColours(transfer);
+    host::OffsetRgn(area, -box.left, -box.top);
+    transfer.mask = area;
+    RunPixelPipeline(transfer);
+    result.WriteBack();
 }

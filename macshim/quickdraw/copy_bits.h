@@ -15,3 +15,6 @@ void MSH_CopyBitsMacToDIB(const PixMap* source, const PixMap* destination, const
 int32_t MSH_DSSimple(const PixMap* source, const Rect* from, const Rect* to, CTabHandle sourceTable);  // to the port
 void MSH_DSNotSimple(const PixMap* source, const PixMap* destination, const Rect* from, const Rect* to, int16_t mode,
                      CTabHandle sourceTable, CTabHandle destinationTable, RgnHandle mask);
+
+// Combines what a brush paints with the pixels of the current port by any mode, inside a region of its context.
+void MixBrushIntoPort(host::HRGN area, host::HBRUSH brush, int mode);

@@ -10,16 +10,26 @@
 #include "macshim/session.h"
 #include "macshim/toolbox_globals.h"
 #include "macshim/utilities/text_conversion.h"
+#include "platform/locale.h"
 #include "platform/paths.h"
+#include "platform/printers.h"
 #include "platform/streams.h"
 
 namespace {
+
+// A size that a face was made for.
+struct FaceSize {
+    int pixels = 0;             // of the em
+    int height = 0, width = 0;  // of its characters
+};
 
 // A face of the host and the Macintosh numbers that select it, the primary one first.
 struct FontNode {
     std::array<int16_t, 8> numbers;
     std::string name, face;
     uint8_t pitchAndFamily = 0, charSet = 0;
+    host::DWORD type = 0;
+    std::vector<FaceSize> sizes;  // none: any
 
     FontNode() { numbers.fill(-1); }
 };
@@ -28,6 +38,7 @@ struct FontTables {
     std::vector<FontMapEntry> map;
     std::vector<FontNode> faces;  // by name
     int16_t nextNumber = 128;
+    host::PrinterName printer;  // whose faces are among them
 } tables;
 
 bool SameName(const std::string& a, const std::string& b) {
@@ -74,23 +85,47 @@ void AssignNumber(const FontMapEntry& entry) {
     }
 }
 
-int CollectFace(const host::ENUMLOGFONTA* font, const host::TEXTMETRICA*, host::DWORD, intptr_t) {
-    const std::string name = font->elfFullName;
-    const auto place = std::lower_bound(
-        tables.faces.begin(), tables.faces.end(), name,
-        [](const FontNode& node, auto& name) { return strcasecmp(node.name.c_str(), name.c_str()) < 0; });
-    if (place != tables.faces.end() && SameName(place->name, name)) return 1;
-    FontNode node;
-    node.name = name, node.face = font->elfLogFont.lfFaceName;
-    node.pitchAndFamily = font->elfLogFont.lfPitchAndFamily, node.charSet = font->elfLogFont.lfCharSet;
-    tables.faces.insert(place, std::move(node));
+int CollectFace(const host::ENUMLOGFONTA* font, const host::TEXTMETRICA*, host::DWORD type, intptr_t) {
+    const std::string name = type & host::TRUETYPE_FONTTYPE ? font->elfFullName : font->elfLogFont.lfFaceName;
+    auto place = std::lower_bound(tables.faces.begin(), tables.faces.end(), name, [](const FontNode& node, auto& name) {
+        return strcasecmp(node.name.c_str(), name.c_str()) < 0;
+    });
+    if (place == tables.faces.end() || !SameName(place->name, name)) {
+        place = tables.faces.insert(place, FontNode());
+        place->name = name, place->face = font->elfLogFont.lfFaceName;
+    }
+    // Screen and printer may know the same face: outlines are better than pictures of letters.
+    if (place->type >= type) return 1;
+    place->type = type;
+    place->pitchAndFamily = font->elfLogFont.lfPitchAndFamily, place->charSet = font->elfLogFont.lfCharSet;
     return 1;
+}
+
+int CollectSize(const host::ENUMLOGFONTA* font, const host::TEXTMETRICA* metrics, host::DWORD, intptr_t node) {
+    reinterpret_cast<FontNode*>(node)->sizes.push_back(
+        {metrics->tmHeight - metrics->tmInternalLeading, font->elfLogFont.lfHeight, font->elfLogFont.lfWidth});
+    return 1;
+}
+
+void CollectFaces(host::HDC dc) {
+    host::EnumFontFamiliesA(dc, nullptr, CollectFace, 0);
+    for (FontNode& node : tables.faces) {
+        if (!(node.type & host::TRUETYPE_FONTTYPE) && node.sizes.empty()) {
+            host::EnumFontFamiliesA(dc, node.face.c_str(), CollectSize, reinterpret_cast<intptr_t>(&node));
+        }
+    }
 }
 
 void BuildFontList() {
     tables.faces.clear();
     tables.nextNumber = 128;
-    host::EnumFontFamiliesA(current.dc, nullptr, CollectFace, 0);
+    CollectFaces(current.dc);
+    tables.printer = host::DefaultPrinter();
+    if (tables.printer.hasOwnFonts) {
+        const host::HDC printer = host::CreatePrinterDC({1, 1}, {0, 0, 1, 1});
+        CollectFaces(printer);
+        host::DeleteDC(printer);
+    }
     for (const FontMapEntry& entry : tables.map) {
         AssignNumber(entry);
         if (entry.number >= tables.nextNumber) tables.nextNumber = int16_t(entry.number + 1);
@@ -153,6 +188,10 @@ host::HFONT MakePortFont(const GrafPort& port) {
     if (const FontNode* node = FaceOfNumber(port.txFont)) {
         font.lfPitchAndFamily = node->pitchAndFamily, font.lfCharSet = node->charSet;
         std::strncpy(font.lfFaceName, node->face.c_str(), host::LF_FACESIZE - 1);
+        // Letters made for just this size are taken as they are.
+        for (const FaceSize& size : node->sizes) {
+            if (size.pixels == height) font.lfHeight = size.height, font.lfWidth = size.width;
+        }
     }
     return host::CreateFontIndirectA(&font);
 }
@@ -176,18 +215,31 @@ void FreeFontMap() {
 
 int32_t MSH_UpdateFontList(int32_t force) {
     LoadFontMap();
-    if (force) BuildFontList();
+    const host::PrinterName printer = host::DefaultPrinter();
+    if (force || printer.device != tables.printer.device || printer.driver != tables.printer.driver) BuildFontList();
     return 0;
 }
 
-// Every face of the host is an outline font.
 int16_t CountFontsOfKind(int32_t trueType) {
     MSH_UpdateFontList(0);
-    return trueType ? static_cast<int16_t>(tables.faces.size()) : int16_t{0};
+    return int16_t(std::count_if(tables.faces.begin(), tables.faces.end(), [&](const FontNode& node) {
+        return (node.type & host::TRUETYPE_FONTTYPE ? 1 : 0) == (trueType != 0);
+    }));
 }
 
 int16_t MSH_GetIntlSystemFont() {
-    return 0;  // only where the system writes Japanese
+    if (!host::IsDoubleByteText()) return 0;
+    // The Gothic faces of Japanese systems, in their own encoding.
+    constexpr const char* kGothic[] = {"\x82\x6C\x82\x72 \x83\x53\x83\x56\x83\x62\x83\x4E",
+                                       "\x95\x57\x8F\x80\x83\x53\x83\x56\x83\x62\x83\x4E",
+                                       "\x83\x53\x83\x56\x83\x62\x83\x4E"};
+    LoadFontMap();
+    for (const char* name : kGothic) {
+        for (const FontNode& node : tables.faces) {
+            if (SameName(node.name, name)) return node.numbers[0];
+        }
+    }
+    return 0;
 }
 
 void InitFonts() {

@@ -2,11 +2,14 @@
 
 #include "macshim/quickdraw/colour_records.h"
 #include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/palettes.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/ports.h"
 #include "macshim/quickdraw/records.h"
 #include "macshim/quickdraw/rectangles.h"
+#include "macshim/quickdraw/wing_pixmaps.h"
+#include "macshim/session.h"
 
 namespace {
 
@@ -21,27 +24,45 @@ bool IsWorld(CGrafPtr port) {
     return port && port->portVersion == kWorldVersion;
 }
 
-}  // namespace
+// Only where a program asks for folded worlds in their own depth.
+bool WantsWinG() {
+    return HasOption(kOptionFoldedWorlds) && librarySettings[kSettingDIBOrientation];
+}
 
-OSErr NewGWorld(GWorldPtr* result, int16_t, const Rect* bounds, CTabHandle colours, GDHandle device, GWorldFlags) {
-    constexpr OSErr kFailed = -1;
-    *result = nullptr;
-    const int width = Width(*bounds), height = Height(*bounds);
+bool MakeSection(PixMap& pixels, int width, int height) {
     host::BITMAPINFO info{};
     info.bmiHeader = {.biWidth = width, .biHeight = height, .biBitCount = 32};
     void* bits = nullptr;
-    const host::HBITMAP bitmap = host::CreateDIBSection(nullptr, &info, host::DIB_RGB_COLORS, &bits);
-    if (!bitmap) return kFailed;
+    pixels.pmBitmap = host::CreateDIBSection(nullptr, &info, host::DIB_RGB_COLORS, &bits);
+    if (!pixels.pmBitmap) return false;
+    SetPixelFormat(pixels, 32);
+    pixels.pmDIBBits = static_cast<uint8_t*>(bits);
+    pixels.pmMemoryDC = host::CreateCompatibleDC(nullptr);
+    pixels.pmSavedObject = host::SelectObject(pixels.pmMemoryDC, host::HGDIOBJ(pixels.pmBitmap));
+    pixels.pmExtFlags = pmBitmapSelected;
+    return true;
+}
+
+}  // namespace
+
+OSErr NewGWorld(GWorldPtr* result, int16_t pixelDepth, const Rect* bounds, CTabHandle colours, GDHandle device,
+                GWorldFlags) {
+    constexpr OSErr kFailed = -1;
+    *result = nullptr;
+    const int width = Width(*bounds), height = Height(*bounds);
+    PixMap made;  // what the host knows of the pixels
+    SetPixelFormat(made, HasOption(kOptionFoldedWorlds) && pixelDepth == 8 ? 8 : 32);
+    if (!(WantsWinG() && MakeWinGPixMap(made, int16_t(width), int16_t(height))) && !MakeSection(made, width, height)) {
+        return kFailed;
+    }
 
     const GrafPtr before = current.port;
     auto* world = new World;
     world->device = device;
-    const host::HDC dc = host::CreateCompatibleDC(nullptr);
-    const host::HGDIOBJ displaced = host::SelectObject(dc, host::HGDIOBJ(bitmap));
-    SetNextPortWindow(dc);
+    SetNextPortWindow(made.pmMemoryDC);
     OpenCPort(world);
     if (!LastPortOpened()) {
-        host::DeleteDC(dc), host::DeleteObject(bitmap);
+        host::DeleteDC(made.pmMemoryDC), host::DeleteObject(made.pmBitmap), DisposeHandle(made.pmDIBHeader);
         delete world;
         return kFailed;
     }
@@ -53,12 +74,14 @@ OSErr NewGWorld(GWorldPtr* result, int16_t, const Rect* bounds, CTabHandle colou
     }
 
     PixMap& pixels = **world->portPixMap;
-    SetPixelFormat(pixels, 32);
+    SetPixelFormat(pixels, made.pixelSize);
     pixels.bounds = *bounds;
-    pixels.baseAddr = static_cast<Ptr>(bits);
-    pixels.rowBytes = int16_t(width * 4 | 0x8000);
-    pixels.pmBitmap = bitmap, pixels.pmMemoryDC = dc, pixels.pmSavedObject = displaced;
-    pixels.pmExtFlags = pmBitmapSelected;
+    pixels.baseAddr = reinterpret_cast<Ptr>(made.pmDIBBits);
+    pixels.rowBytes = int16_t(((width * made.pixelSize / 8 + 3) & ~3) | 0x8000);
+    pixels.pmBitmap = made.pmBitmap, pixels.pmSavedObject = made.pmSavedObject;
+    pixels.pmMemoryDC = made.pmMemoryDC, pixels.pmDeviceDC = made.pmDeviceDC;
+    pixels.pmDIBHeader = made.pmDIBHeader, pixels.pmDIBBits = made.pmDIBHeader ? made.pmDIBBits : nullptr;
+    pixels.pmExtFlags = made.pmExtFlags;
     world->portVersion = kWorldVersion;
     if (colours) {
         SetPalette(world, NewPalette(int16_t((*colours)->ctSize + 1), colours, pmTolerant, 500), true);
@@ -74,7 +97,7 @@ void DisposeGWorld(GWorldPtr port) {
     // The port's context goes with its record; the bitmap with its last user.
     PixMap& pixels = **world->portPixMap;
     host::DeleteObject(std::exchange(pixels.pmBitmap, nullptr));
-    pixels.pmMemoryDC = nullptr, pixels.pmSavedObject = nullptr;
+    pixels.pmMemoryDC = pixels.pmDeviceDC = nullptr, pixels.pmSavedObject = nullptr;
     DisposePalette(GetPalette(world));
     CloseCPort(world);
     delete world;

@@ -83,3 +83,28 @@ TEST_F(PaletteScreens, TakeOnTheColoursOfTheActivePalette) {
     SetPalette(&ScreenPort, nullptr, false);
     DisposePalette(palette);
 }
+
+TEST_F(PaletteScreens, BorrowTheColoursOfTheSystemForFullPalettes) {
+    Switch(8);
+    const host::COLORREF selection = host::GetSysColor(host::COLOR_HIGHLIGHT);
+    const PaletteHandle few = NewPalette(16, nullptr, pmTolerant, 0), all = NewPalette(256, nullptr, pmTolerant, 0);
+    SetPort(&ScreenPort);
+    const auto activate = [](PaletteHandle palette) {
+        SetPalette(&ScreenPort, palette, true);
+        ActivatePalette(&ScreenPort);
+    };
+    activate(few);
+    EXPECT_EQ(host::GetSysColor(host::COLOR_HIGHLIGHT), selection);
+    activate(all);
+    EXPECT_EQ(host::GetSysColor(host::COLOR_HIGHLIGHT), host::RGB(0, 0, 0));
+    EXPECT_EQ(host::GetSysColor(host::COLOR_BTNFACE), host::RGB(255, 255, 255));
+
+    ShareScreenColours(false);
+    EXPECT_EQ(host::GetSysColor(host::COLOR_HIGHLIGHT), selection) << "while another program is in front";
+    ShareScreenColours(true);
+    EXPECT_EQ(host::GetSysColor(host::COLOR_HIGHLIGHT), host::RGB(0, 0, 0));
+    activate(few);
+    EXPECT_EQ(host::GetSysColor(host::COLOR_HIGHLIGHT), selection);
+    SetPalette(&ScreenPort, nullptr, false);
+    DisposePalette(few), DisposePalette(all);
+}

@@ -83,11 +83,53 @@ void TellHost(PaletteHandle palette) {
     hostPalettes[size_t(record.pmSlot) - 1] = host::CreatePalette(&list.head);
 }
 
+// While a palette of the program takes all colours of the screen, those of the system are black or white: the two that
+// every palette has.
+class SystemColours {
+  public:
+    void Take() {
+        if (taken) return;
+        taken = true;
+        for (int i = 0; i < kCount; ++i) saved[i] = host::GetSysColor(i);
+        Set([](int i) { return kIsWhite[i] ? host::RGB(255, 255, 255) : host::RGB(0, 0, 0); });
+    }
+    void GiveBack() {
+        if (taken) Set([this](int i) { return saved[i]; });
+        taken = false;
+    }
+
+  private:
+    static constexpr int kCount = 21;
+    static constexpr bool kIsWhite[kCount] = {
+        true,  true,  false,
+        true,  true,  // scroll bar, desktop, active and inactive title bar, menu
+        true,  false, false,
+        false, true,  // window, its frame, texts of menus, windows and title bars
+        false, true,  true,
+        false, true,  // active and inactive border, work space, selection and its text
+        true,  true,  false,
+        false, false,  // button and its shadow, grey text, texts of buttons and inactive title bars
+        true,          // light edge of buttons
+    };
+
+    template <typename Colour>
+    static void Set(Colour&& colour) {
+        int indices[kCount];
+        host::COLORREF colours[kCount];
+        for (int i = 0; i < kCount; ++i) indices[i] = i, colours[i] = colour(i);
+        host::SetSysColors(kCount, indices, colours);
+    }
+
+    bool taken = false;
+    host::COLORREF saved[kCount] = {};
+} systemColours;
+
 // Gives the screen the active palette's colours. True: some changed.
 bool Realize(host::HDC dc) {
     const host::HPALETTE palette = HostPaletteOf(activePalette);
     if (!palette || !dc) return false;
     const bool takesAll = (*activePalette)->pmEntries > 236;
+    takesAll ? systemColours.Take() : systemColours.GiveBack();
     host::SetSystemPaletteUse(dc, takesAll ? host::SYSPAL_NOSTATIC : host::SYSPAL_STATIC);
     host::SelectPalette(dc, palette, false);
     return host::RealizePalette(dc) > 0;
@@ -276,6 +318,12 @@ int32_t MSH_GetWindowsPalette(GrafPtr window, host::HPALETTE* palette) {
 }
 int32_t MSH_QueryNewPalette(host::HWND window) {
     return Realize(window);
+}
+void ShareScreenColours(bool programIsActive) {
+    if (!display.paletteSize) return;
+    if (programIsActive) return void(Realize(current.dc));
+    host::SetSystemPaletteUse(current.dc, host::SYSPAL_STATIC);
+    systemColours.GiveBack();
 }
 void MSH_PaletteChanged(host::HWND window, host::HWND changer) {
     if (window != changer) Realize(window);

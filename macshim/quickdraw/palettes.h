@@ -33,3 +33,5 @@ void MSH_EndPaletteAnimation();
 int32_t MSH_GetWindowsPalette(GrafPtr window, host::HPALETTE* palette);
 int32_t MSH_QueryNewPalette(host::HWND window);  // whether colours changed
 void MSH_PaletteChanged(host::HWND window, host::HWND changer);
+// The program comes to the front or leaves it: others get the system's colours back.
+void ShareScreenColours(bool programIsActive);

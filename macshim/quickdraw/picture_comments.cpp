@@ -1,9 +1,12 @@
 #include "macshim/quickdraw/picture_comments.h"
 
+#include "macshim/decimal_arithmetic.h"
 #include "macshim/quickdraw/lines.h"
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/picture_recording.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/records.h"
+#include "platform/printers.h"
 
 namespace {
 
@@ -11,6 +14,9 @@ enum CommentKind : int16_t {
     kTextBegin = 150,
     kTextCenter = 154,
     kSetLineWidth = 182,
+    kPostScriptBegin = 190,
+    kPostScriptEnd = 191,
+    kPostScriptHandle = 192,
     kRotateBegin = 200,
     kRotateEnd = 201,
     kRotateCenter = 202,
@@ -38,10 +44,84 @@ Value NumberAt(Handle data, int place) {
     return value;
 }
 
+// ---- Printers that understand PostScript ---------------------------------------------------------------------------
+
+void SendToPrinter(std::string_view code) {
+    if (!printingState.takesPostScript) return;
+    const auto length = uint16_t(std::min<size_t>(code.size(), UINT16_MAX));
+    std::string block(reinterpret_cast<const char*>(&length), sizeof length);
+    block.append(code.substr(0, length));
+    host::Escape(current.dc, host::PASSTHROUGH, int(block.size()), block.data(), nullptr);
+}
+
+std::string NumberText(double number) {
+    constexpr decform kSixDigits = {FLOATDECIMAL, 6};
+    uint8_t text[256];
+    num2str(&kSixDigits, number, text);
+    return {reinterpret_cast<const char*>(text + 1), text[0]};
+}
+
+// A state of its own for the code of a document, with a transfer function that also works on negatives, and the font
+// and scale of the drawing around it.
+void BeginPostScript() {
+    SendToPrinter("\r\ngsave 30 dict begin\r\n");
+    SendToPrinter("/_curtrans systemdict /currenttransfer get def\r\n");
+    SendToPrinter("/_settrans systemdict /settransfer get def\r\n");
+    SendToPrinter("/catprocs{/proc2 exch cvlit def/proc1 exch cvlit def\r\n");
+    SendToPrinter(" /newproc proc1 length proc2 length add array def\r\n");
+    SendToPrinter(" newproc 0 proc1 putinterval newproc proc1\r\n");
+    SendToPrinter(" length proc2 putinterval newproc cvx} def\r\n");
+    SendToPrinter("/Negative 0 _curtrans exec 1 _curtrans exec gt def\r\n");
+    SendToPrinter("Negative {/settransfer {{1 exch sub} catprocs _settrans} bind def} if\r\n");
+
+    const double scale = printingState.scalePercent * 0.01;
+    const double dots = host::GetDeviceCaps(current.dc, host::LOGPIXELSX) / (scale * 72);
+    const std::string across = NumberText(dots), down = NumberText(-1.1 * dots);
+    SendToPrinter("currentfont [" + across + " 0 0 " + across + " 0 (M) stringwidth pop " + down +
+                  " mul] makefont setfont\r\n");
+    if (printingState.scalePercent != 100) {
+        SendToPrinter(NumberText(scale) + " " + NumberText(scale) + " scale\r\n");
+    }
+}
+
+// How the mapping's flips say what the printer was told: it mirrors by itself, and by which angle the page turns.
+enum PrinterTurn : uint16_t {
+    kMirrorsItself = 0x0800,
+    kThreeQuarterTurn = 0x1000,
+    kHalfTurn = 0x2000,
+    kQuarterTurn = 0x4000,
+    kOtherTurn = 0x8000,
+};
+
+void TellPrinterToTurn(PortMapping& mapping) {
+    if (!printingState.takesPostScript) return;
+    if (mapping.flips & 3) {
+        const Point device = MapPointToDevice(printingState.rotationCentre);
+        host::POINT centre = {device.h, device.v};
+        host::LPtoDP(current.dc, &centre, 1);
+        char code[128];
+        std::snprintf(code, sizeof code, "\r\ngsave\r\n%d %d translate %d %d scale %d %d translate\r\n", centre.x,
+                      centre.y, mapping.flips & 1 ? -1 : 1, mapping.flips & 2 ? -1 : 1, -centre.x, -centre.y);
+        SendToPrinter(code);
+        mapping.flips = kMirrorsItself;
+    }
+    mapping.flips |= mapping.rotation == 90    ? kQuarterTurn
+                     : mapping.rotation == 180 ? kHalfTurn
+                     : mapping.rotation == 270 ? kThreeQuarterTurn
+                                               : kOtherTurn;
+}
+
 // What a printer does with a comment.
 void Print(int16_t kind, Handle data) {
     PortRecord& record = *current.record;
+    const bool isPostScript = kind >= kPostScriptBegin && kind <= kPostScriptHandle;
+    if (isPostScript && !HasOption(kOptionPostScriptComments)) return;
     switch (kind) {
+        case kPostScriptBegin: return BeginPostScript();
+        case kPostScriptEnd: return SendToPrinter("\r\nend grestore\r\n");
+        case kPostScriptHandle:
+            if (data && *data) SendToPrinter({*data, size_t(GetHandleSize(data))});
+            return;
         case kSetLineWidth: {
             const int numerator = NumberAt<int16_t>(data, 0), denominator = NumberAt<int16_t>(data, 2);
             if (!denominator) return;
@@ -55,10 +135,12 @@ void Print(int16_t kind, Handle data) {
                                              int16_t(printingState.rotationCentre.h - mapping.sourceOrigin.h)};
             record.mapping.flips = NumberAt<uint16_t>(data, 0);
             record.mapping.rotation = NumberAt<int16_t>(data, 2);
+            TellPrinterToTurn(record.mapping);
             record.textDirty = true;
             return;
         }
         case kRotateEnd:
+            if (record.mapping.flips & kMirrorsItself) SendToPrinter("\r\ngrestore\r\n");
             record.mapping.rotationCentre = {};
             record.mapping.flips = 0, record.mapping.rotation = 0;
             record.textDirty = true;

@@ -1,7 +1,9 @@
 #include "macshim/quickdraw/shapes.h"
 
+#include "macshim/quickdraw/copy_bits.h"
 #include "macshim/quickdraw/highlighting.h"
 #include "macshim/quickdraw/lines.h"
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/picture_recording.h"
 #include "macshim/quickdraw/port_records.h"
@@ -29,8 +31,14 @@ host::HBRUSH Prepare(GrafVerb verb) {
     return verb == kInvert ? nullptr : RealizeBrush(PatternForVerb(verb));
 }
 
+// Modes that the host has no operation for are drawn pixel by pixel when a program wants them exact.
+bool MixesPixels(GrafVerb verb) {
+    return (verb == kFrame || verb == kPaint) && current.port->pnMode > notPatBic && HasOption(kOptionFoldedWorlds);
+}
+
 void Fill(GrafVerb verb, const HostRegion& area) {
     const host::HBRUSH brush = Prepare(verb);
+    if (MixesPixels(verb)) return MixBrushIntoPort(area.get(), brush, current.port->pnMode);
     if (verb == kInvert) {
         host::InvertRgn(current.dc, area.get());
     } else {
@@ -50,6 +58,7 @@ Point FramePen() {
 void FillRectangle(GrafVerb verb, const Rect& local) {
     const host::RECT r = MapRectToDevice(ToRECT(local));
     if (IsHighlighting(verb) && HiliteRect(r)) return;
+    if (MixesPixels(verb)) return Fill(verb, HostRegion(host::CreateRectRgnIndirect(&r)));
     Prepare(verb);
     FillDeviceRect(r);
 }
@@ -59,6 +68,10 @@ void FrameRectangle(const Rect& local) {
     const host::RECT r = MapRectToDevice(ToRECT(local));
     const Point pen = FramePen();
     if (!pen.h || !pen.v) return;
+    if (MixesPixels(kFrame)) {
+        const HostRegion hole(host::CreateRectRgn(r.left + pen.h, r.top + pen.v, r.right - pen.h, r.bottom - pen.v));
+        return Fill(kFrame, Minus(HostRegion(host::CreateRectRgnIndirect(&r)), hole));
+    }
     Prepare(kFrame);
     const host::RECT strips[] = {{r.left, r.top, r.right, std::min(r.top + pen.v, r.bottom)},
                                  {r.left, r.top + pen.v, std::min(r.left + pen.h, r.right), r.bottom - pen.v},
@@ -267,7 +280,9 @@ void WithPixelPattern(PixPatHandle pattern, Draw&& draw) {
 
 void FillDeviceRect(const host::RECT& r) {
     SelectGdiObject(current.dc, host::GetStockObject(host::NULL_PEN));
-    host::Rectangle(current.dc, r.left, r.top, r.right + 1, r.bottom + 1);
+    const int dot = current.dc == printingState.dc ? printingState.drawingDot : 0;
+    host::Rectangle(current.dc, r.left, r.top, std::max(r.right, r.left + dot) + 1,
+                    std::max(r.bottom, r.top + dot) + 1);
 }
 
 // ---- The published calls -------------------------------------------------------------------------------------------

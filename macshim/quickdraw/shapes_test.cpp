@@ -1,3 +1,4 @@
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/testing/world.h"
 
 struct Shapes : QuickDrawTest {};
@@ -45,4 +46,60 @@ TEST_F(Shapes, LookRightInEveryVerbAndPen) {
         KillPoly(star);
     }
     world.Save("quickdraw_shapes", 3);
+}
+
+TEST_F(Shapes, MixPixelsWhereAProgramWantsModesExact) {
+    const auto middle = [](bool exact, int16_t mode) {
+        SetLibraryOptions(kOptionFoldedWorlds, uint32_t(exact) * kOptionFoldedWorlds);
+        TestWorld world(20, 20);
+        const RGBColor blue = {0, 0, 0xFFFF}, half = {0x8000, 0x8000, 0x8000};
+        RGBForeColor(&blue), OpColor(&half), PenMode(mode);
+        const Rect r = {5, 5, 15, 15};
+        PaintOval(&r);
+        EXPECT_EQ(world.At(5, 5), 0xFFFFFFu) << "outside the oval";
+        const uint32_t inOval = world.At(10, 10);
+        const Rect corner = {16, 16, 20, 20};
+        PaintRect(&corner);
+        EXPECT_EQ(world.At(18, 18), inOval);
+        return inOval;
+    };
+    EXPECT_EQ(middle(false, blend), 0x0000FFu);
+    const uint32_t mixed = middle(true, blend);
+    EXPECT_NEAR(int(mixed >> 16), 0x7F, 1);
+    EXPECT_EQ(mixed & 0xFF, 0xFFu);
+    EXPECT_EQ(middle(true, adMin), 0x0000FFu);
+    SetLibraryOptions(kOptionFoldedWorlds, 0);
+}
+
+TEST_F(Shapes, ScrollWithinTheirRectangle) {
+    TestWorld world(20, 20);
+    const Rect mark = {4, 4, 8, 8}, area = {0, 0, 10, 10};
+    PaintRect(&mark);
+    const RgnHandle uncovered = NewRgn();
+    ScrollRect(&area, 4, -2, uncovered);
+    EXPECT_EQ(world.Count(0x000000), 2 * 4) << "the rest went over the edge";
+    EXPECT_EQ(world.At(8, 2), 0x000000u);
+    EXPECT_EQ(world.At(9, 5), 0x000000u);
+    EXPECT_EQ(world.At(10, 2), 0xFFFFFFu);
+    EXPECT_TRUE(PtInRgn({5, 3}, uncovered) && PtInRgn({9, 9}, uncovered));
+    EXPECT_FALSE(PtInRgn({5, 5}, uncovered));
+    DisposeRgn(uncovered);
+}
+
+TEST_F(Shapes, IconsAreDrawnWhole) {
+    TestWorld world(64, 64);
+    const Handle icon = NewHandleClear(128);
+    std::memset(*icon, 0xFF, 4);  // its top row
+    const Rect twice = {0, 0, 64, 64};
+    PlotIcon(&twice, icon);
+    EXPECT_EQ(world.Count(0x000000), 2 * 64);
+    EXPECT_EQ(world.At(63, 1), 0x000000u);
+
+    const Handle cut = NewHandleClear(64);
+    PlotIcon(&twice, cut);
+    EXPECT_EQ(world.Count(0x000000), 2 * 64) << "a damaged icon draws nothing";
+    DisposeHandle(icon), DisposeHandle(cut);
+    const Rect empty = {};
+    EXPECT_EQ(PlotIconID(&empty, 0, 0, 128), -1);
+    EXPECT_EQ(PlotIconID(&twice, 0, 0, 128), -1000) << "there is no such icon";
 }

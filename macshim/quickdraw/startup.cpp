@@ -4,11 +4,13 @@
 #include "macshim/quickdraw/fonts.h"
 #include "macshim/quickdraw/operands.h"
 #include "macshim/quickdraw/options.h"
+#include "macshim/quickdraw/palettes.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/pixel_pipeline.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/ports.h"
 #include "macshim/quickdraw/regions.h"
+#include "macshim/quickdraw/wing_pixmaps.h"
 #include "macshim/session.h"
 #include "macshim/toolbox_globals.h"
 #include "platform/ui.h"
@@ -99,9 +101,11 @@ void InitGraf(GrafPtr* thePortVariable) {
 
 void QuickDrawShutdown() {
     if (!display.started) return;
+    ShareScreenColours(false);
     CloseCPort(&ScreenPort);
     current = {};
     FreePixelPipelineBuffers();
+    UnloadWinG();
     FreeFonts();
     FreeBlackAndWhiteTable();
     DisposeGDevice(GetMainDevice());

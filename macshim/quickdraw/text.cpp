@@ -49,7 +49,7 @@ Run MeasureRun(const void* text, int count) {
     for (int i = 0; i < count; ++i) {
         const uint8_t character = characters[i];
         if (character == '\r' || character == '\n') continue;
-        run.text += char(AnsiFromMac(character));
+        run.text += textConversion.masked ? '*' : char(AnsiFromMac(character));
         run.spaces += character == ' ';
         if (!current.record->deviceIndependentText) continue;
         const Fixed width = extended.widths[character] + (character == ' ' ? port.spExtra : 0);

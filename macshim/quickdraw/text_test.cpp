@@ -1,5 +1,8 @@
 #include "macshim/quickdraw/font_map.h"
+#include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/testing/world.h"
+#include "macshim/utilities/text_conversion.h"
+#include "platform/standins/printer.h"
 
 namespace {
 
@@ -77,4 +80,50 @@ TEST_F(QuickDrawText, FontMapsAreReadUpToTheFirstBrokenLine) {
     EXPECT_EQ(entries[2], (FontMapEntry{INT16_MIN, "Odd", {"A"}, host::FF_MODERN}));
     EXPECT_EQ(ParseFontMap(WriteFontMap(DefaultFontMap())), DefaultFontMap());
     EXPECT_EQ(DefaultFontMap().size(), 31u);
+}
+
+TEST_F(QuickDrawText, FacesOfFixedSizesAreTakenInTheirOwn) {
+    host::AddRasterFace("Old Screen", {12, 16});
+    MSH_UpdateFontList(true);
+    EXPECT_EQ(CountFontsOfKind(false), 1);
+    int16_t number = 0;
+    GetFNum("\012Old Screen"_p, &number);
+    ASSERT_NE(number, 0);
+
+    TestWorld world(50, 30);
+    TextFont(number);
+    const auto heightAt = [](int16_t size) {
+        TextSize(size);
+        RealizePortFont();
+        host::LOGFONTA font;
+        host::GetObject(RecordOf(*toolboxGlobals.thePort)->font, sizeof font, &font);
+        return font.lfHeight;
+    };
+    EXPECT_EQ(heightAt(16), 18) << "the line of that size";
+    EXPECT_EQ(heightAt(14), -14);
+    host::RemoveRasterFaces();
+}
+
+TEST_F(QuickDrawText, FacesOfTheDefaultPrinterAreListed) {
+    host::AddRasterFace("Printed", {10}, true);
+    const auto numberOf = [](ConstStringPtr name) {
+        MSH_UpdateFontList(false);
+        int16_t number = 0;
+        GetFNum(name, &number);
+        return number;
+    };
+    EXPECT_EQ(numberOf("\007Printed"_p), 0);
+    host::PlugStandInPrinter();
+    EXPECT_NE(numberOf("\007Printed"_p), 0);
+    host::UnplugStandInPrinter();
+    EXPECT_EQ(numberOf("\007Printed"_p), 0);
+    host::RemoveRasterFaces();
+}
+
+TEST_F(QuickDrawText, HiddenTextShowsStars) {
+    TestWorld world(100, 20);
+    const int16_t stars = StringWidth("\003***"_p);
+    textConversion.masked = true;
+    EXPECT_EQ(StringWidth("\003iWi"_p), stars);
+    textConversion.masked = false;
 }

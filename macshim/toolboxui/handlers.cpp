@@ -187,6 +187,7 @@ host::LRESULT MSH_SysCommand(host::HWND window, int32_t isFrame, host::HWND, hos
 // ---- The program as a whole ---------------------------------------------------------------------------------------
 
 void MSH_ActivateApp(bool active) {
+    ShareScreenColours(active);
     if (sessionIsEnding || host::IsHostLoopRunning() || !session.clipboardCallback) return;
     // Two more operations of the same callback: the program goes to the background, and comes back.
     constexpr ClipboardOperation kSuspend{3}, kResume{4};

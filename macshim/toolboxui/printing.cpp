@@ -1,7 +1,9 @@
 // The Printing Manager. The one printer writes PDF files, 300 dots an inch.
+#include "macshim/quickdraw/options.h"
 #include "macshim/toolboxui/internal.h"
 #include "macshim/utilities/system.h"
 #include "platform/paths.h"
+#include "platform/printers.h"
 
 namespace {
 
@@ -38,6 +40,24 @@ int PaperOf(const TPrint& record) {
         if (kPapers[i].width == width && kPapers[i].height == height) return int(i);
     }
     return -1;
+}
+
+// What the printer can do besides drawing. The one that writes PDF files answers nothing.
+void AskDriver(PrintingState& state) {
+    const int passThrough = host::PASSTHROUGH;
+    char technology[32] = {};
+    host::POINT scaling;
+    host::Escape(state.dc, host::GETTECHNOLOGY, 0, nullptr, technology);
+    host::Escape(state.dc, host::GETSCALINGFACTOR, 0, nullptr, &scaling);
+    state.takesPostScript =
+        host::Escape(state.dc, host::QUERYESCSUPPORT, sizeof passThrough, &passThrough, nullptr) > 0 ||
+        std::strcmp(technology, "PostScript") == 0;
+    state.drawingDot = 1 << std::clamp(scaling.x, 0, 8);
+}
+
+void ShowOnly(GrafPtr port, const Rect& part) {
+    RectRgn(port->visRgn, &part);
+    MSH_ClipRgnChange(port);
 }
 
 }  // namespace
@@ -143,6 +163,7 @@ TPPrPort PrOpenDoc(THPrint record, TPPrPort port, Ptr) {
     printingState = {.dc = dc,
                      .page = print.prInfo.rPage,
                      .printable = {0, 0, Width(print.prInfo.rPage), Height(print.prInfo.rPage)}};
+    AskDriver(printingState);
     OpenPortForHDC(job.port, dc);
     RecordOf(job.port)->prints = true;
     job.port->portRect = print.prInfo.rPage;
@@ -163,6 +184,25 @@ void PrOpenPage(TPPrPort port, const Rect*) {
 void PrClosePage(TPPrPort port) {
     if (!port || port != job.port || !std::exchange(job.pageOpen, false)) return;
     if (!host::EndPage(printingState.dc) && !lastError) PrSetError(kWriteError);
+}
+
+Boolean MSH_PrOpenPageBand(TPPrPort port, Rect* band) {
+    if (!port || port != job.port) return false;
+    const bool isFirst = !job.pageOpen;
+    if (isFirst) PrOpenPage(port, nullptr);
+    if (!job.pageOpen || lastError) return false;
+
+    host::RECT dots;
+    const bool inBands =
+        HasOption(kOptionBandedPrinting) && host::Escape(printingState.dc, host::NEXTBAND, 0, nullptr, &dots) > 0;
+    if (inBands ? dots.left < dots.right && dots.top < dots.bottom : isFirst) {
+        *band = inBands ? ToRect(MapRectToLocal(dots)) : port->portRect;
+        ShowOnly(port, *band);
+        return true;
+    }
+    ShowOnly(port, port->portRect);
+    PrClosePage(port);
+    return false;
 }
 
 void PrCloseDoc(TPPrPort port) {

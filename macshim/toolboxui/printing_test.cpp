@@ -1,6 +1,9 @@
 #include <filesystem>
 
+#include "macshim/quickdraw/options.h"
+#include "macshim/quickdraw/port_records.h"
 #include "macshim/toolboxui/testing/program.h"
+#include "platform/standins/printer.h"
 #include "platform/testing/temporary_folder.h"
 
 TEST_F(ProgramTest, PagesArePrintedToAFile) {
@@ -46,4 +49,98 @@ TEST_F(ProgramTest, PagesArePrintedToAFile) {
     PrSetError(noErr);
     DisposeHandle(reinterpret_cast<Handle>(record));
     host::SetCurrentDirectoryA("C:\\");
+}
+
+namespace {
+
+// A page that is open on a printer of another kind.
+struct OtherPrinters : ProgramTest {
+    void Open() {
+        host::SetCurrentDirectoryA(folder.Windows().c_str());
+        record = reinterpret_cast<THPrint>(NewHandleClear(120));
+        PrintDefault(record);
+        port = PrOpenDoc(record, nullptr, nullptr);
+        ASSERT_NE(port, nullptr);
+    }
+    ~OtherPrinters() override {
+        PrCloseDoc(port);
+        DisposeHandle(reinterpret_cast<Handle>(record));
+        SetLibraryOptions(kOptionPostScriptComments | kOptionBandedPrinting, 0);
+        host::UnplugStandInPrinter();
+        host::SetCurrentDirectoryA("C:\\");
+    }
+
+    std::string Comment(int16_t kind, std::string_view data = {}) {
+        printer.received.clear();
+        Handle handle = nullptr;
+        PtrToHand(data.data(), &handle, Size(data.size()));
+        PicComment(kind, int16_t(data.size()), handle);
+        DisposeHandle(handle);
+        return printer.received;
+    }
+
+    const host::TemporaryFolder folder;
+    host::StandInPrinter& printer = host::PlugStandInPrinter();
+    THPrint record = nullptr;
+    TPPrPort port = nullptr;
+};
+using testing::HasSubstr;
+using namespace std::string_view_literals;
+
+}  // namespace
+
+TEST_F(OtherPrinters, GetThePostScriptOfPictures) {
+    Open();
+    PrOpenPage(port, nullptr);
+    EXPECT_EQ(Comment(190), "") << "not unless the program wants it";
+    SetLibraryOptions(kOptionPostScriptComments, kOptionPostScriptComments);
+    EXPECT_THAT(Comment(190), HasSubstr("gsave 30 dict begin\r\n/_curtrans systemdict"));
+    EXPECT_THAT(printer.received, HasSubstr("currentfont [4.16667"));
+    EXPECT_EQ(Comment(192, "0 0 moveto"), "0 0 moveto");
+    EXPECT_EQ(Comment(191), "\r\nend grestore\r\n");
+
+    const uint16_t& flips = RecordOf(port)->mapping.flips;
+    EXPECT_EQ(Comment(200, "\0\0\0\0"sv), "");
+    EXPECT_EQ(flips, 0x8000);
+    EXPECT_THAT(Comment(200, "\1\0\x5A\0"sv), HasSubstr("translate -1 1 scale"));
+    EXPECT_EQ(flips, 0x4800);
+    EXPECT_THAT(Comment(201), HasSubstr("grestore"));
+    EXPECT_EQ(flips, 0);
+}
+
+TEST_F(OtherPrinters, WithoutPostScriptGetNone) {
+    printer.takesPostScript = false;
+    Open();
+    PrOpenPage(port, nullptr);
+    SetLibraryOptions(kOptionPostScriptComments, kOptionPostScriptComments);
+    EXPECT_EQ(Comment(190) + Comment(192, "showpage") + Comment(200, "\1\0\0\0"sv), "");
+    EXPECT_EQ(RecordOf(port)->mapping.flips, 1) << "the library mirrors by itself";
+}
+
+TEST_F(OtherPrinters, TakePagesInBandsAndOvalsOfAnyKind) {
+    printer.bands = {{0, 0, 2000, 100}, {0, 100, 2000, 200}};
+    printer.scaling = 2;
+    Open();
+    const auto drawInBands = [this] {
+        std::vector<Rect> bands;
+        for (Rect band; MSH_PrOpenPageBand(port, &band);) {
+            bands.push_back(band);
+            const Rect oval = {50, 50, 150, 150}, dot = {10, 300, 11, 301};
+            PaintOval(&oval), PaintRect(&dot);
+        }
+        return bands;
+    };
+    const auto isBlack = [](int x, int y) { return host::GetPixel(printingState.dc, x, y) == 0; };
+    std::vector<Rect> bands = drawInBands();
+    ASSERT_EQ(bands.size(), 1u) << "whole, unless the program wants bands";
+    EXPECT_EQ(Width(bands[0]), Width(port->portRect));
+
+    SetLibraryOptions(kOptionBandedPrinting, kOptionBandedPrinting);
+    bands = drawInBands();
+    ASSERT_EQ(bands.size(), 2u);
+    EXPECT_EQ(bands[1].top, 100);
+    EXPECT_TRUE(isBlack(100, 60) && isBlack(100, 140)) << "each half in its band";
+    EXPECT_FALSE(isBlack(52, 52));
+    EXPECT_TRUE(isBlack(303, 13) && !isBlack(304, 13)) << "the smallest square of this printer";
+    EXPECT_EQ(PrError(), noErr);
 }

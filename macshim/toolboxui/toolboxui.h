@@ -536,6 +536,9 @@ TPPrPort PrOpenDoc(THPrint record, TPPrPort port, Ptr buffer);
 void PrCloseDoc(TPPrPort port);
 void PrOpenPage(TPPrPort port, const Rect* frame);
 void PrClosePage(TPPrPort port);
+// For printers that take a page in parts: opens the next part, only there drawing shows. False: the page is finished.
+//     for (Rect band; MSH_PrOpenPageBand(port, &band);) DrawPage();
+Boolean MSH_PrOpenPageBand(TPPrPort port, Rect* band);
 void PrPicFile(THPrint record, TPPrPort port, Ptr ioBuffer, Ptr deviceBuffer, void* status);
 int16_t PrError();
 void PrSetError(int16_t error);

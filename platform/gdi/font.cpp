@@ -8,6 +8,7 @@
 #include <set>
 #include <tuple>
 
+#include "platform/gdi/context.h"
 #include "platform/gdi/objects.h"
 #include FT_FREETYPE_H
 #include FT_GLYPH_H
@@ -352,7 +353,31 @@ std::vector<std::string> Families() {
 
 }  // namespace
 
-int EnumFontFamiliesA(HDC, const char* face, FONTENUMPROCA procedure, intptr_t param) {
+std::vector<DeviceFace> deviceFaces;
+
+namespace {
+
+// Once for each family, or once for each size of one.
+int EnumDeviceFaces(bool ofPrinter, const char* wanted, FONTENUMPROCA procedure, intptr_t param) {
+    for (const DeviceFace& face : deviceFaces) {
+        if (face.isPrinters != ofPrinter || (wanted && strcasecmp(wanted, face.name.c_str()) != 0)) continue;
+        for (size_t i = 0; i < (wanted ? face.sizes.size() : 1); ++i) {
+            const int em = face.sizes[i], leading = em / 6;
+            const TEXTMETRICA metrics = {.tmHeight = em + leading, .tmAscent = em, .tmInternalLeading = leading};
+            ENUMLOGFONTA record{{.lfHeight = metrics.tmHeight, .lfWidth = em / 2}};
+            record.elfLogFont.lfPitchAndFamily = BYTE(int(VARIABLE_PITCH) | FF_SWISS);
+            std::strncpy(record.elfLogFont.lfFaceName, face.name.c_str(), LF_FACESIZE - 1);
+            std::strncpy(record.elfFullName, face.name.c_str(), sizeof record.elfFullName - 1);
+            if (!procedure(&record, &metrics, face.type, param)) return 0;
+        }
+    }
+    return 1;
+}
+
+}  // namespace
+
+int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA procedure, intptr_t param) {
+    if (!deviceFaces.empty() && !EnumDeviceFaces(dc && dc->printer, face, procedure, param)) return 0;
     struct Style {
         const char* name;
         LONG weight;

@@ -3,10 +3,12 @@
 
 #include <array>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/gdi/area.h"
+#include "platform/printers.h"
 
 namespace host {
 
@@ -42,5 +44,14 @@ struct Font : ObjectOf<ObjectKind::Font> {
   private:
     std::shared_ptr<GlyphSet> glyphs;
 };
+
+// A face of fixed sizes, or one that only the printer has. No machine of today has such; tests plug them in.
+struct DeviceFace {
+    std::string name;
+    DWORD type = RASTER_FONTTYPE;
+    std::vector<int> sizes;  // in pixels of the em
+    bool isPrinters = false;
+};
+extern std::vector<DeviceFace> deviceFaces;
 
 }  // namespace host

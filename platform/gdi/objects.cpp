@@ -232,23 +232,38 @@ DWORD SetBitmapBits(HBITMAP handle, DWORD size, const void* rows) {
 
 // ---- Colours -------------------------------------------------------------------------------------------------------
 
-COLORREF GetSysColor(int index) {
-    switch (index) {
-        case COLOR_WINDOW:  // white, although the program is dark: a port's background until it is told otherwise
-        case COLOR_HIGHLIGHTTEXT: return RGB(0xFF, 0xFF, 0xFF);
-        case COLOR_BTNFACE: return RGB(0x33, 0x33, 0x33);
-        case COLOR_BTNTEXT:
-        case COLOR_WINDOWTEXT: return RGB(0xE2, 0xE2, 0xE2);
-        case COLOR_HIGHLIGHT: return RGB(0x1F, 0x7A, 0x87);
-        case COLOR_ACTIVECAPTION: return RGB(0x4A, 0x4A, 0x4A);
-        case COLOR_INACTIVECAPTION: return RGB(0x3D, 0x3D, 0x3D);
-        case COLOR_APPWORKSPACE: return RGB(0x22, 0x22, 0x22);
-        default: return RGB(0, 0, 0);
-    }
+namespace {
+
+constexpr int kSystemColours = 21;
+
+// Windows are white, although the program is dark: a port's background until it is told otherwise.
+constinit std::array<COLORREF, kSystemColours> systemColours = [] {
+    std::array<COLORREF, kSystemColours> colours{};
+    colours[COLOR_WINDOW] = colours[COLOR_HIGHLIGHTTEXT] = RGB(0xFF, 0xFF, 0xFF);
+    colours[COLOR_BTNFACE] = RGB(0x33, 0x33, 0x33);
+    colours[COLOR_BTNTEXT] = colours[COLOR_WINDOWTEXT] = RGB(0xE2, 0xE2, 0xE2);
+    colours[COLOR_HIGHLIGHT] = RGB(0x1F, 0x7A, 0x87);
+    colours[COLOR_ACTIVECAPTION] = RGB(0x4A, 0x4A, 0x4A);
+    colours[COLOR_INACTIVECAPTION] = RGB(0x3D, 0x3D, 0x3D);
+    colours[COLOR_APPWORKSPACE] = RGB(0x22, 0x22, 0x22);
+    return colours;
+}();
+
+bool IsSystemColour(int index) {
+    return index >= 0 && index < kSystemColours;
 }
 
-BOOL SetSysColors(int, const int*, const COLORREF*) {
-    return 0;
+}  // namespace
+
+COLORREF GetSysColor(int index) {
+    return IsSystemColour(index) ? systemColours[size_t(index)] : 0;
+}
+
+BOOL SetSysColors(int count, const int* indices, const COLORREF* colours) {
+    for (int i = 0; i < count; ++i) {
+        if (IsSystemColour(indices[i])) systemColours[size_t(indices[i])] = colours[i];
+    }
+    return 1;
 }
 COLORREF GetNearestColor(HDC, COLORREF colour) {
     return ColourOf(PixelOf(colour));

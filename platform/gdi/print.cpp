@@ -132,4 +132,24 @@ void AbortDoc(HDC dc) {
     if (dc && dc->printer) dc->printer->Abort();
 }
 
+// ---- Drivers -------------------------------------------------------------------------------------------------------
+
+namespace {
+PrinterName defaultPrinter;
+EscapeProcedure pluggedDriver = nullptr;
+}  // namespace
+
+PrinterName DefaultPrinter() {
+    return defaultPrinter;
+}
+
+int Escape(HDC dc, PrinterEscape escape, int size, const void* in, void* out) {
+    return dc && dc->printer && pluggedDriver ? pluggedDriver(escape, size, in, out) : 0;
+}
+
+void PlugPrinter(const PrinterName& name, EscapeProcedure driver) {
+    defaultPrinter = driver ? name : PrinterName();
+    pluggedDriver = driver;
+}
+
 }  // namespace host

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/gdi/objects.h"
+#include "platform/printers.h"
 
 typedef struct _cairo_surface cairo_surface_t;
 
@@ -32,5 +33,9 @@ class Printer {
     cairo_surface_t* file = nullptr;
     std::string path, temporaryPath;
 };
+
+// Another default printer, whose driver answers escapes. Only tests plug one in.
+using EscapeProcedure = int (*)(PrinterEscape escape, int size, const void* in, void* out);
+void PlugPrinter(const PrinterName& name, EscapeProcedure driver);  // null: the one that writes PDF files
 
 }  // namespace host
