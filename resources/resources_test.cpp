@@ -4,9 +4,12 @@
 #include "classlib/pictures.h"
 #include "classlib/view_loader.h"
 #include "classlib/window.h"
+#include "macshim/resources/resfile_format.h"
 #include "macshim/toolboxui/testing/program.h"
 #include "platform/paths.h"
 #include "platform/testing/picture.h"
+#include "platform/testing/temporary_folder.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 namespace {
 
@@ -67,6 +70,127 @@ struct Outline : CPane {
         FrameRect(&frame);
     }
 };
+
+// "1-3 8" holds 1, 2, 3 and 8; a number may be negative.
+std::vector<int> Numbers(std::istream& words) {
+    std::vector<int> numbers;
+    for (std::string word; words >> word;) {
+        const size_t dash = word.find('-', 1);
+        const int first = std::stoi(word), last = dash == std::string::npos ? first : std::stoi(word.substr(dash + 1));
+        for (int i = first; i <= last; ++i) numbers.push_back(i);
+    }
+    return numbers;
+}
+
+std::string Item(int list, int item) {
+    return GetIndexedString(int16_t(list), int16_t(item));
+}
+
+// The kinds of the arguments that a format takes: "sd" for "%s %d".
+std::string Arguments(const std::string& format) {
+    std::string kinds;
+    for (size_t at = format.find('%'); at != std::string::npos; at = format.find('%', at + 2)) kinds += format[at + 1];
+    return kinds;
+}
+
+struct View {
+    int number = 0;
+    size_t panes = 0;
+};
+std::optional<View> FindView(const std::string& name) {
+    const Handle data = Get1NamedResource('CVue', PString(name));
+    if (!data) return {};
+    const std::string source(*data, size_t(GetHandleSize(data)));
+    return View{std::stoi(source.substr(2)), size_t(std::count(source.begin(), source.end(), '\n')) - 1};
+}
+
+// What the code relies on: numbers, items, arguments of formats.
+TEST_F(Resources, HoldWhatTheProgramAsksFor) {
+    static const std::map<std::string, ResType> kTypes = {
+        {"menu", 'MENU'},   {"menubar", 'MBAR'}, {"window", 'WIND'}, {"geometry", 'ACTR'}, {"smallicons", 'SICN'},
+        {"string", 'STR '}, {"dialog", 'DLOG'},  {"cursor", 'CURS'}, {"picture", 'PICT'}};
+    std::ifstream needs(SOURCE_FOLDER "/need/tavex.need");
+    ASSERT_TRUE(needs);
+    for (std::string line; std::getline(needs, line);) {
+        std::istringstream words(line);
+        std::string kind;
+        if (!(words >> kind) || kind == "//") continue;
+        if (const auto type = kTypes.find(kind); type != kTypes.end()) {
+            for (const int id : Numbers(words))
+                EXPECT_TRUE(Get1Resource(type->second, int16_t(id))) << kind << " " << id;
+        } else if (kind == "strings") {
+            const std::vector<int> numbers = Numbers(words);
+            for (size_t i = 1; i < numbers.size(); ++i)
+                EXPECT_NE(Item(numbers[0], numbers[i]), "") << "list " << numbers[0] << " item " << numbers[i];
+        } else if (kind == "format") {
+            int list = 0, item = 0;
+            std::string kinds;
+            words >> list >> item >> kinds;
+            EXPECT_EQ(Arguments(Item(list, item)), kinds) << "list " << list << " item " << item;
+        } else if (kind == "alert") {
+            int id = 0, buttons = 0;
+            words >> id >> buttons;
+            const Handle alert = Get1Resource('ALRT', int16_t(id));
+            ASSERT_TRUE(alert) << line;
+            int16_t items = 0;
+            memcpy(&items, *alert + 8, 2);
+            const Handle list = Get1Resource('DITL', items);
+            ASSERT_TRUE(list) << line;
+            int16_t last = 0;
+            memcpy(&last, *list, 2);
+            EXPECT_EQ(last, buttons) << line << ": buttons, then the text";
+        } else if (kind == "view") {
+            std::string name;
+            int number = 0;
+            size_t panes = 0;
+            words >> name >> number >> panes;
+            const std::optional<View> view = FindView(name);
+            ASSERT_TRUE(view) << line;
+            EXPECT_EQ(view->number, number) << line;
+            EXPECT_EQ(view->panes, panes) << line;
+        } else {
+            ADD_FAILURE() << "unknown need: " << line;
+        }
+    }
+    for (const int item : {43, 44, 65, 66}) EXPECT_EQ(Item(1032, item), Item(2032, item)) << "both lists are read";
+}
+
+// Changing everything to what it is and saving must leave every resource as it was.
+TEST_F(Resources, SurviveBeingSaved) {
+    const auto resourcesOf = [](const std::string& path) {
+        std::ifstream in(path, std::ios::binary);
+        const std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(in), {}};
+        const auto header = resfile::ReadHeader(std::span(bytes).first(256), bytes.size());
+        const auto map = resfile::ReadMap(std::span(bytes).subspan(header->mapOffset, header->mapLength));
+        std::map<std::pair<uint32_t, int>, std::vector<uint8_t>> all;
+        for (const resfile::Resource& each : map->resources) {
+            const uint8_t* at = &bytes[resfile::kDataOffset + each.offset];
+            const size_t length = size_t(at[0]) << 24 | size_t(at[1]) << 16 | size_t(at[2]) << 8 | at[3];
+            all[{each.type, each.id}] = {at + 4, at + 4 + length};
+        }
+        return all;
+    };
+    const host::TemporaryFolder folder;
+    const std::string copy = folder.Host("copy.rsr");
+    std::filesystem::copy_file(DIST_FOLDER "/TAVEX.RSR", copy);
+    const int16_t opened = OpenResFile(PString(folder.Windows("copy.rsr")));
+    ASSERT_GT(opened, 0);
+    for (int16_t t = 1; t <= Count1Types(); ++t) {
+        ResType type = 0;
+        Get1IndType(&type, t);
+        // Loading marks alerts and menus, and geometry has a reader of its own.
+        if (type == 'ALRT' || type == 'MENU' || type == 'ACTR') continue;
+        for (int16_t i = 1; i <= Count1Resources(type); ++i) ChangedResource(Get1IndResource(type, i));
+    }
+    CloseResFile(opened);
+    const auto before = resourcesOf(DIST_FOLDER "/TAVEX.RSR"), after = resourcesOf(copy);
+    EXPECT_EQ(before.size(), after.size());
+    for (const auto& [key, data] : before) {
+        const auto found = after.find(key);
+        ASSERT_NE(found, after.end()) << key.second;
+        EXPECT_TRUE(found->second == data) << std::hex << key.first << std::dec << " " << key.second;
+    }
+}
 
 std::vector<std::string> Fields(const std::string& line) {
     std::vector<std::string> fields;
