@@ -38,8 +38,8 @@ std::array<float, 4> BendAngles(const JointRow& joint, const Vec& direction, int
 
 class FigureMaker {
   public:
-    FigureMaker(const BodyTable& table, const BodyMesh& bodyMesh)
-        : body(table), mesh(bodyMesh), proportions(table), scale(table["scale"]) {}
+    FigureMaker(const BodyTable& table, const BodyModel& bodyModel)
+        : body(table), model(bodyModel), mesh(bodyModel.mesh), proportions(table), scale(table["scale"]) {}
 
     FigureDescription Make(const std::string& geometryFile) {
         figure.geometryFile = geometryFile;
@@ -115,6 +115,8 @@ class FigureMaker {
                 part.otherChannels += WriteChannelText({dial, dial, dial, 0, -50, 90, 1, false});
         }
 
+        if (joint.name == "head") part.shapeChannels = Faces();
+
         const auto found = std::find(mesh.parts.begin(), mesh.parts.end(), part.name);
         if (found == mesh.parts.end()) throw std::runtime_error("the mesh has no part " + part.name);
         Vec low = {1e9, 1e9, 1e9}, high = -low;
@@ -133,6 +135,36 @@ class FigureMaker {
         part.centre = ToFloat((low + high) * 0.5);
         part.end = part.joint + directions.back() * reach;
         figure.parts.push_back(std::move(part));
+    }
+
+    // The dials of the face. Their points are counted as in the mesh of the head alone.
+    std::string Faces() const {
+        const int head = int(std::find(mesh.parts.begin(), mesh.parts.end(), "head") - mesh.parts.begin());
+        std::vector<int> numbers(mesh.points.size(), -1);
+        for (const BodyMesh::Face& face : mesh.faces)
+            for (const BodyMesh::Corner& corner : face.corners)
+                if (face.part == head) numbers[size_t(corner.point)] = 0;
+        int count = 0;
+        for (int& number : numbers)
+            if (number == 0) number = count++;
+
+        std::string text;
+        for (const FaceMorph& morph : model.morphs) {
+            std::string deltas;
+            int moved = 0;
+            for (const auto& [point, move] : morph.deltas) {
+                if (numbers[size_t(point)] < 0) continue;
+                const Vec d = move * scale;
+                deltas += Format("\t\t\t\td %d %.7g %.7g %.7g \n", numbers[size_t(point)], d.x, d.y, d.z);
+                ++moved;
+            }
+            std::string channel = WriteChannelText({"targetGeom", morph.name, morph.name, 0, 0, 1, 0.02f, false});
+            channel.resize(channel.rfind("\t\t\t}"));
+            text += channel +
+                    Format("\t\t\tindexes %d\n\t\t\tnumbDeltas %d\n\t\t\tdeltas \n\t\t\t\t{ \n", moved, count) +
+                    deltas + "\t\t\t\t} \n\t\t\t}\n";
+        }
+        return text;
     }
 
     // A part ends where the part begins that goes on in its direction; the last ones end with their skin.
@@ -166,6 +198,7 @@ class FigureMaker {
     }
 
     const BodyTable& body;
+    const BodyModel& model;
     const BodyMesh& mesh;
     Proportions proportions;
     double scale;
@@ -176,6 +209,6 @@ class FigureMaker {
 
 }  // namespace
 
-std::string WriteFigureFile(const BodyTable& body, const BodyMesh& mesh, const std::string& geometryFile) {
-    return WriteFigureText(FigureMaker(body, mesh).Make(geometryFile));
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile) {
+    return WriteFigureText(FigureMaker(body, model).Make(geometryFile));
 }

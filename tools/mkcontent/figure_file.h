@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "tools/mkcontent/body_mesh.h"
+#include "tools/mkcontent/body_model.h"
 #include "tools/mkcontent/body_table.h"
 
-std::string WriteFigureFile(const BodyTable& body, const BodyMesh& mesh, const std::string& geometryFile);
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile);

@@ -9,13 +9,21 @@
 #include <stdexcept>
 
 #include "tools/mkcontent/figure_file.h"
-#include "tools/mkcontent/packed_mesh.h"
 #include "tools/mkcontent/prop_shapes.h"
 #include "tools/mkcontent/scene_text.h"
 
 namespace {
 
 namespace fs = std::filesystem;
+
+struct FigureRow {
+    const char *name, *geometry;
+    std::vector<std::string> variants;
+};
+const FigureRow kFigures[] = {
+    {"Standard Figure", "standard", {}},
+    {"Woman", "woman", {"woman"}},
+};
 
 // Lines end as in all text files of the program.
 void Write(const fs::path& path, const std::string& text) {
@@ -43,11 +51,14 @@ void Make(const fs::path& tables, const fs::path& program) {
     for (const char* name : {"maleCommon.include", "figureCommon.include", "defaultMaterial"})
         Write(runtime / "figures" / name, "{\n}\n");
 
-    const BodyTable body(tables / "figure/figure.par", {});
-    const BodyMesh mesh = ReadPackedObj(tables / "figure/man.obj.gz", body["scale"]);
-    Write(geometries / "standard/standard.obj", WriteObj(mesh, body["scale"]));
-    Write(library / "figure/People/Standard Figure.cr2",
-          WriteFigureFile(body, mesh, ":Runtime:Geometries:standard:standard.obj"));
+    for (const FigureRow& row : kFigures) {
+        const BodyTable body(tables / "figure.par", row.variants);
+        const BodyModel model = MakeBody(body);
+        const std::string geometry = std::string("standard/") + row.geometry + ".obj";
+        Write(geometries / geometry, WriteObj(model.mesh, body["scale"]));
+        Write(library / "figure/People" / (std::string(row.name) + ".cr2"),
+              WriteFigureFile(body, model, std::string(":Runtime:Geometries:standard:") + row.geometry + ".obj"));
+    }
 }
 
 }  // namespace

@@ -1,0 +1,340 @@
+// What lies on the skin: hair, clothes and nails are the same net, lifted.
+#include <functional>
+#include <set>
+
+#include "tools/mkcontent/body_net.h"
+
+namespace {
+
+using Hold = NetPoint::Hold;
+
+// Where a material lies: above 0 inside, in centimetres from its border.
+using Region = std::function<double(const Vec& p)>;
+
+struct Layer {
+    std::string material;
+    Region region;
+    std::function<double(const Vec& p)> thickness;
+    double softness = 0.6;  // how fast the border rises
+    int smoothing = 0;      // rounds in which cloth spans hollows
+    bool spansRings = true;
+    std::function<bool(const std::string& part)> isOn;
+};
+
+class Dressing {
+  public:
+    explicit Dressing(BodyNet& bodyNet) : net(bodyNet), body(net.body), field(net.field), s(net.size) {}
+
+    void Run() {
+        MakeNails();
+        LayHair();
+        LayTrousers();
+        if (body.Has("shirt")) LayShirt();
+    }
+
+  private:
+    static bool IsInMiddle(const NetPoint& point) { return point.isInMiddle || (point.i == 0 && !point.isInserted); }
+
+    Vec NormalAt(const NetPoint& point) const {
+        Vec normal = Normalized(field.Gradient(point.p, point.ignored));
+        if (IsInMiddle(point)) normal = Normalized(Vec{0, normal.y, normal.z});
+        return normal;
+    }
+
+    void Lay(const Layer& layer) {
+        const int material = net.MaterialNumber(layer.material);
+        std::vector<size_t> faces;
+        for (size_t i = 0; i < net.faces.size(); ++i) {
+            const NetFace& face = net.faces[i];
+            if (face.isRemoved || !layer.isOn(net.parts[size_t(face.part)])) continue;
+            bool isFree = true;
+            for (int corner = 0; corner < face.Corners(); ++corner)
+                isFree = isFree && !net.points[size_t(face.points[size_t(corner)])].isTooth;
+            if (isFree) faces.push_back(i);
+        }
+        std::vector<double> inside(net.points.size());
+        for (size_t i = 0; i < inside.size(); ++i) inside[i] = layer.region(net.points[i].p);
+        const std::vector<bool> isBorder = DrawBorder(layer, faces, inside);
+        Assign(faces, inside, isBorder, material, layer.spansRings);
+        Lift(layer, faces, inside, material);
+    }
+
+    // Moves the nearer end of each edge that the border crosses onto the border.
+    std::vector<bool> DrawBorder(const Layer& layer, const std::vector<size_t>& faces, std::vector<double>& inside) {
+        std::vector<bool> isBorder(net.points.size());
+        const auto mayMove = [&](int number) {
+            const NetPoint& point = net.points[size_t(number)];
+            return point.hold != Hold::Fixed && !isBorder[size_t(number)];
+        };
+        for (int round = 0; round < 10; ++round) {
+            bool isDone = true;
+            for (size_t number : faces) {
+                const NetFace& face = net.faces[number];
+                for (int corner = 0; corner < face.Corners(); ++corner) {
+                    int a = face.points[size_t(corner)], b = face.points[size_t((corner + 1) % face.Corners())];
+                    if (isBorder[size_t(a)] || isBorder[size_t(b)] || inside[size_t(a)] * inside[size_t(b)] >= 0)
+                        continue;
+                    if (std::abs(inside[size_t(a)]) > std::abs(inside[size_t(b)])) std::swap(a, b);
+                    if (!mayMove(a)) std::swap(a, b);
+                    if (!mayMove(a)) continue;
+                    NetPoint& point = net.points[size_t(a)];
+                    const Vec other = net.points[size_t(b)].p, start = point.p;
+                    double near = 0, far = 1;
+                    for (int step = 0; step < 16; ++step) {
+                        const double middle = (near + far) / 2;
+                        const bool isSame = layer.region(Mix(start, other, middle)) * inside[size_t(a)] > 0;
+                        (isSame ? near : far) = middle;
+                    }
+                    point.p = field.OnSkin(Mix(start, other, near), 2, point.ignored);
+                    if (IsInMiddle(point)) point.p.x = 0;
+                    inside[size_t(a)] = 0;
+                    isBorder[size_t(a)] = true;
+                    isDone = false;
+                }
+            }
+            if (isDone) break;
+        }
+        return isBorder;
+    }
+
+    void Assign(const std::vector<size_t>& faces, const std::vector<double>& inside, const std::vector<bool>& isBorder,
+                int material, bool spansRings) {
+        for (size_t number : faces) {
+            const NetFace face = net.faces[number];
+            const auto at = [&](int corner) { return size_t(face.points[size_t(corner % face.Corners())]); };
+            double sum = 0;
+            bool isOnRing = false, hasOutside = false, hasInside = false;
+            for (int corner = 0; corner < face.Corners(); ++corner) {
+                sum += inside[at(corner)];
+                isOnRing = isOnRing || net.points[at(corner)].isInserted;
+                hasInside = hasInside || inside[at(corner)] > 0;
+                hasOutside = hasOutside || inside[at(corner)] < 0;
+            }
+            if (isOnRing && !spansRings) continue;
+            if (face.Corners() == 4 && hasInside && hasOutside) {  // the border runs across
+                for (int corner : {0, 1}) {
+                    if (!isBorder[at(corner)] || !isBorder[at(corner + 2)]) continue;
+                    const auto triangle = [&](int tip) {
+                        NetFace half = face;
+                        half.points = {int(at(tip + 3)), int(at(tip)), int(at(tip + 1)), -1};
+                        if (inside[at(tip)] > 0) half.material = material;
+                        return half;
+                    };
+                    net.faces[number] = triangle(corner + 1);
+                    net.faces.push_back(triangle(corner + 3));
+                    break;
+                }
+                if (net.faces[number].Corners() == 3) continue;
+            }
+            if (sum > 0) net.faces[number].material = material;
+        }
+    }
+
+    void Lift(const Layer& layer, const std::vector<size_t>& faces, const std::vector<double>& inside, int material) {
+        std::vector<std::set<int>> neighbours(net.points.size());
+        std::vector<bool> isCovered(net.points.size());
+        std::vector<bool> isBare(net.points.size());
+        for (const NetFace& face : net.faces) {
+            if (face.isRemoved) continue;
+            const bool isOn = face.material == material && layer.isOn(net.parts[size_t(face.part)]);
+            for (int corner = 0; corner < face.Corners(); ++corner) {
+                const int a = face.points[size_t(corner)], b = face.points[size_t((corner + 1) % face.Corners())];
+                (isOn ? isCovered : isBare)[size_t(a)] = true;
+                if (!isOn) continue;
+                neighbours[size_t(a)].insert(b);
+                neighbours[size_t(b)].insert(a);
+            }
+        }
+        std::vector<Vec> lowest(net.points.size()), normals(net.points.size());
+        std::vector<size_t> inner;
+        for (size_t i = 0; i < net.points.size(); ++i) {
+            NetPoint& point = net.points[i];
+            if (!isCovered[i] || (point.isInserted && !layer.spansRings)) continue;
+            if (!layer.spansRings && point.hold == Hold::Fixed) continue;  // the eyebrows lie flat
+            normals[i] = NormalAt(point);
+            const double share =
+                isBare[i] ? 0.12 : 0.12 + 0.88 * (1 - std::exp(-std::max(inside[i], 0.0) / layer.softness));
+            lowest[i] = point.p = point.p + normals[i] * (layer.thickness(point.p) * share);
+            if (!isBare[i]) inner.push_back(i);
+        }
+        for (int round = 0; round < layer.smoothing; ++round) {
+            std::vector<Vec> next;
+            for (size_t i : inner) {
+                const NetPoint& point = net.points[i];
+                Vec sum;
+                double count = 0;
+                for (int neighbour : neighbours[i]) {
+                    const Vec& p = net.points[size_t(neighbour)].p;
+                    sum += p;
+                    ++count;
+                    if (!IsInMiddle(point) || p.x == 0) continue;
+                    sum += Mirrored(p);
+                    ++count;
+                }
+                Vec place = sum / count;
+                const double depth = Dot(place - lowest[i], normals[i]);
+                if (depth < 0) place -= normals[i] * depth;
+                next.push_back(place);
+            }
+            for (size_t n = 0; n < inner.size(); ++n) net.points[inner[n]].p = next[n];
+        }
+    }
+
+    // ---- Layers ----
+
+    double Hairline(const Vec& p) const {
+        const std::vector<double>& line = body.List("hairline");
+        const auto at = [&](double angle) {
+            angle = std::min(std::abs(angle), 360 - std::abs(angle));
+            size_t i = 0;
+            while (i + 4 < line.size() && line[i + 2] < angle) i += 2;
+            const double share = std::clamp((angle - line[i]) / (line[i + 2] - line[i]), 0.0, 1.0);
+            return Mix(line[i + 1], line[i + 3], share);
+        };
+        const double angle = Degrees(std::atan2(p.x, p.z - body["head.zc"]));
+        double sum = 0;
+        for (int step = -2; step <= 2; ++step) sum += at(angle + 2.5 * step);
+        return sum / 5;
+    }
+
+    void LayHair() {
+        Layer hair = {"hair", [this](const Vec& p) { return p.y - Hairline(p); }, {}, body["hair.soft"], 0, false, {}};
+        hair.thickness = [this](const Vec& p) {
+            const double around = std::atan2(p.x, p.y - 171 + 0.15 * (p.z + 9));
+            const double wave = body["hair.wave"] * std::cos(body["hair.waves"] * around + 0.16 * (p.z - 9));
+            return body["hair.thick"] * (0.55 + (body["hair.top"] + wave) * Smooth(170, 181, p.y));
+        };
+        hair.isOn = [](const std::string& part) { return part == "head"; };
+        Lay(hair);
+    }
+
+    void LayTrousers() {
+        const std::vector<double>& list = body.List("pants");
+        const double bottom = list.at(0), top = list.at(1), dip = list.at(2), rise = list.at(3);
+        const auto region = [=](const Vec& p) {
+            return std::min(top - dip * std::clamp((p.z + 2) / 10, 0.0, 1.0) - p.y,
+                            p.y - bottom - rise * std::clamp((std::abs(p.x) - 4) / 12, -0.3, 1.0));
+        };
+        const auto isOn = [](const std::string& part) {
+            return part == "hip" || part == "abdomen" || part == "lThigh" || part == "lShin";
+        };
+        Lay({"pants", region, [&](const Vec&) { return list[4]; }, 0.6, int(list.at(5)), true, isOn});
+    }
+
+    void LayShirt() {
+        const std::vector<double>& list = body.List("shirt");
+        const double bottom = list.at(0), armX = list.at(2), armY = list.at(3), slope = list.at(4), neck = list.at(5),
+                     neckY = list.at(6), depth = list.at(7);
+        const auto region = [=](const Vec& p) {
+            const double x = std::abs(p.x), sleeve = armX + (armY - p.y) * slope - x;
+            if (x > 22) return sleeve;
+            const double collar = p.y > neckY ? x - neck : neck * (std::hypot(x / neck, (p.y - neckY) / depth) - 1);
+            return std::min({p.y - bottom, sleeve, collar});
+        };
+        const auto isOn = [](const std::string& part) {
+            return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
+                   part == "hip";
+        };
+        Lay({"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), true, isOn});
+    }
+
+    // ---- Nails ----
+
+    // A plate on the end of a finger or toe: rows of points from the root to the tip.
+    void MakeNail(const std::vector<std::vector<int>>& rows) {
+        const size_t length = rows.size(), width = rows[0].size();
+        std::vector<std::vector<int>> plate = rows;
+        for (size_t row = 0; row < length; ++row) {
+            for (size_t column = 0; column < width; ++column) {
+                const NetPoint old = net.points[size_t(rows[row][column])];
+                NetPoint copy = old;
+                copy.isInserted = true;
+                const bool isRootOrTip = row == 0 || row + 1 == length;
+                const auto towards = [&](size_t r, size_t c, double share) {
+                    copy.p += (net.points[size_t(rows[r][c])].p - old.p) * share;
+                };
+                if (isRootOrTip) towards(row == 0 ? 1 : length - 2, column, 0.1);
+                if (column == 0 || column + 1 == width) towards(row, column == 0 ? 1 : width - 2, 0.1);
+                copy.p += NormalAt(old) * (body["nails"] * (row == 0 ? 0.2 : 1));
+                plate[row][column] = net.AddPoint(copy);
+            }
+        }
+        const auto indexOf = [&](int point) {
+            for (size_t row = 0; row < length; ++row)
+                for (size_t column = 0; column < width; ++column)
+                    if (rows[row][column] == point) return plate[row][column];
+            return -1;
+        };
+        const size_t count = net.faces.size();
+        for (size_t number = 0; number < count; ++number) {
+            NetFace face = net.faces[number];
+            if (face.isRemoved || face.Corners() != 4) continue;
+            std::array<int, 4> lifted;
+            for (size_t i = 0; i < 4; ++i) lifted[i] = indexOf(face.points[i]);
+            if (std::find(lifted.begin(), lifted.end(), -1) != lifted.end()) continue;
+            net.faces[number].points = lifted;
+            net.faces[number].isNail = true;
+            // The rim stands where no other face of the plate goes on.
+            for (size_t i = 0; i < 4; ++i) {
+                const int a = face.points[i], b = face.points[(i + 1) % 4];
+                if (IsRim(rows, a, b))
+                    net.faces.push_back({{a, b, lifted[(i + 1) % 4], lifted[i]}, face.part, face.material});
+            }
+        }
+    }
+
+    static bool IsRim(const std::vector<std::vector<int>>& rows, int a, int b) {
+        const auto both = [&](auto isOnSide) { return isOnSide(a) && isOnSide(b); };
+        const auto isIn = [](const std::vector<int>& row) {
+            return [&](int point) { return std::find(row.begin(), row.end(), point) != row.end(); };
+        };
+        const auto isInColumn = [&](bool last) {
+            return [&rows, last](int point) {
+                return std::any_of(rows.begin(), rows.end(),
+                                   [&](auto& row) { return point == (last ? row.back() : row.front()); });
+            };
+        };
+        return both(isIn(rows.front())) || both(isIn(rows.back())) || both(isInColumn(false)) || both(isInColumn(true));
+    }
+
+    void MakeNails() {
+        constexpr int kLength = 3;  // rings from the root to the tip
+        for (int finger = 0; finger < 4; ++finger) {
+            std::vector<std::vector<int>> rows;
+            for (int ring = s.fingerRings - kLength + 1; ring <= s.fingerRings; ++ring) {
+                const int i = s.fingerColumn + ring, top = s.shoulderRow, k = 4 * finger;
+                rows.push_back({net.PointAt(i, top - 1, k), net.PointAt(i, top, k), net.PointAt(i, top, k + 1),
+                                net.PointAt(i, top, k + 2), net.PointAt(i, top, k + 3),
+                                net.PointAt(i, top - 1, k + 3)});
+            }
+            MakeNail(rows);
+        }
+        std::vector<std::vector<int>> thumb;
+        for (int ring = s.thumbRings - kLength + 1; ring <= s.thumbRings; ++ring) {
+            auto& row = thumb.emplace_back();
+            for (int i = s.thumbFrom; i <= s.thumbTo; ++i) row.push_back(net.PointAt(i, s.shoulderRow, s.depth + ring));
+        }
+        MakeNail(thumb);
+        for (size_t toe = 0; toe < s.toeColumns.size(); toe += 2) {
+            std::vector<std::vector<int>> rows;
+            for (int ring = s.toeRings - kLength + 1; ring <= s.toeRings; ++ring) {
+                auto& row = rows.emplace_back();
+                for (int column = 0; column <= int(s.toeColumns[toe + 1]); ++column)
+                    row.push_back(
+                        net.PointAt(s.legColumn + int(s.toeColumns[toe]) + column, s.footRows, s.toeFront + ring));
+            }
+            MakeNail(rows);
+        }
+    }
+
+    BodyNet& net;
+    const BodyTable& body;
+    const BodyField& field;
+    const NetSizes& s;
+};
+
+}  // namespace
+
+void Dress(BodyNet& net) {
+    Dressing(net).Run();
+}
