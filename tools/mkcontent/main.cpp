@@ -25,15 +25,23 @@ const FigureRow kFigures[] = {
     {"Woman", "woman", {"woman"}},
 };
 
-// Lines end as in all text files of the program.
+std::string ReadWhole(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Lines end as in all text files of the program. What has not changed is left alone: the program keeps meshes in its
+// own form beside their files, and makes them anew when they are gone.
 void Write(const fs::path& path, const std::string& text) {
-    fs::create_directories(path.parent_path());
     std::string lines;
     lines.reserve(text.size() + text.size() / 16);
     for (char c : text) {
         if (c == '\n') lines += '\r';
         lines += c;
     }
+    if (fs::exists(path) && ReadWhole(path) == lines) return;
+    fs::create_directories(path.parent_path());
+    if (path.extension() == ".obj") fs::remove(fs::path(path).replace_extension(".rsr"));
     std::ofstream file(path, std::ios::binary);
     file << lines;
     if (!file.flush()) throw std::runtime_error("cannot write " + path.string());
