@@ -77,6 +77,7 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     if (kind.type == kCameraType) {
         const int convention = gSceneFileVersion < 3.8f ? 1 : 2;
         static_cast<camera*>(object)->Init(convention, convention);
+        KeepLensLimits(*object->FindChannelById(kFocalId));
     } else if (kind.type != kBodyPartType) {
         object->Reset();
     }
@@ -243,13 +244,6 @@ void ReadNamedPoint(SceneReader& in, actor& object, bool isEnd) {
     const auto vertex = in.vertices.find(std::string(in.Word()));
     if (vertex == in.vertices.end()) return;
     isEnd ? object.SetEndPoint(vertex->second) : object.SetOriginPoint(vertex->second, true);
-}
-
-// Old files give every part colours that its figure has by now.
-template <int count>
-void IgnoreNumbers(SceneReader& in, actor&) {
-    float ignored = 0;
-    for (int i = 0; i < count; ++i) in.Read(ignored);
 }
 
 // ---- Geometry ----
@@ -478,7 +472,7 @@ constexpr Keyword<actor> kActorKeywords[] = {
 
     {"numControlPts", Only<curveProp,
                            [](SceneReader& in, curveProp& object) {
-                               in.RestOfLine();
+                               Ignore<1>(in, object);
                                object.ClearCurve();
                            }>},
     {"pt", Only<curveProp, ReadControlPoint>},
@@ -495,16 +489,17 @@ constexpr Keyword<actor> kActorKeywords[] = {
     {"endFalloffCurve", Only<CZoneProp, [](SceneReader&, CZoneProp& object) { object.falloffCurve.Solve(); }>},
     {"zoneGroups", Only<CZoneProp, ReadZoneGroups>},
 
-    {"color", IgnoreNumbers<3>},
-    {"KaColor", IgnoreNumbers<4>},
-    {"KdColor", IgnoreNumbers<4>},
-    {"KsColor", IgnoreNumbers<4>},
-    {"TextureColor", IgnoreNumbers<4>},
-    {"NsExponent", IgnoreNumbers<1>},
-    {"bumpStrength", IgnoreNumbers<1>},
-    {"textureIndex", IgnoreNumbers<1>},
-    {"bumpIndex", IgnoreNumbers<1>},
-    {"ksIgnoreTexture", IgnoreNumbers<1>},
+    // Old files give every part colours that its figure has by now.
+    {"color", Ignore<3>},
+    {"KaColor", Ignore<4>},
+    {"KdColor", Ignore<4>},
+    {"KsColor", Ignore<4>},
+    {"TextureColor", Ignore<4>},
+    {"NsExponent", Ignore<1>},
+    {"bumpStrength", Ignore<1>},
+    {"textureIndex", Ignore<1>},
+    {"bumpIndex", Ignore<1>},
+    {"ksIgnoreTexture", Ignore<1>},
 };
 
 }  // namespace

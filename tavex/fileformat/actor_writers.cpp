@@ -185,7 +185,6 @@ void prop::Write(SceneWriter& out) {
 
 void curveProp::Write(SceneWriter& out) {
     WriteBlock(*this, out, [&] {
-        if (!ControlPointCount()) return;
         out("\tnumControlPts\t\t", ControlPointCount(), "\n");
         for (int i = 0; i < ControlPointCount(); ++i) {
             Vector3 point;

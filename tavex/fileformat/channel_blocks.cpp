@@ -179,13 +179,6 @@ void ReadFlag(SceneReader& in, CChannel& channel) {
     if (in.Read(on)) channel.flags = on ? channel.flags | flag : channel.flags & ~flag;
 }
 
-// The lens has no negative length, whatever the file says.
-void KeepLensLimits(CChannel& channel) {
-    if (!channel.IsKindOf(kFocalChannel)) return;
-    channel.flags |= kForceLimits;
-    channel.SetMin(0);
-}
-
 constexpr Keyword<CChannel> kCommonKeywords[] = {
     {"hidden", ReadFlag<kChannelHidden>},
     {"forceLimits", ReadFlag<kForceLimits>},
@@ -289,6 +282,12 @@ void ConvertRotations(actor& owner, ReadRotations& read) {
 }
 
 }  // namespace
+
+void KeepLensLimits(CChannel& channel) {
+    if (!channel.IsKindOf(kFocalChannel)) return;
+    channel.flags |= kForceLimits;
+    channel.SetMin(0);
+}
 
 void ReadChannelsBlock(SceneReader& in, actor& owner) {
     if (!in.EnterBlock()) return;

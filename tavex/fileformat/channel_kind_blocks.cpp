@@ -222,7 +222,7 @@ constexpr Keyword<CChannel> kKeywords[] = {
     {"addZone", Only<deformerPropChan, ReadZone>},
     {"pointAtTarget", Only<pointAtParm, ReadPointAtTarget>},
 
-    {"indexes", Only<targetGeom, [](SceneReader& in, targetGeom&) { in.RestOfLine(); }>},
+    {"indexes", Ignore<1>},
     {"numbDeltas", Only<targetGeom, ReadVertexCount>},
     {"deltas", Only<targetGeom, ReadDeltas>},
     {"sourceGeom", Only<targetGeom, ReadOwnerShape<ReadInlineGeometry>>},

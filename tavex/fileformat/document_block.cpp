@@ -156,7 +156,7 @@ constexpr Keyword<DocBlock> kKeywords[] = {
 
     {"displayMode", ReadStyle},
     {"dimensions", ReadDimensions},
-    {"screenPlace", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
+    {"screenPlace", Ignore<2>},
     {"paperTexture",
      [](SceneReader& in, DocBlock& block) {
          int32_t index = 0;

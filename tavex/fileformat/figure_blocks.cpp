@@ -167,8 +167,8 @@ constexpr Keyword<figure> kFigureKeywords[] = {
          uint32_t& flags = object.baseMaterial.flags;
          flags = on ? flags | kKsIgnoreTexture : flags & ~uint32_t(kKsIgnoreTexture);
      }},
-    {"leftHandType", [](SceneReader& in, figure&) { in.RestOfLine(); }},
-    {"rightHandType", [](SceneReader& in, figure&) { in.RestOfLine(); }},
+    {"leftHandType", Ignore<1>},
+    {"rightHandType", Ignore<1>},
 };
 
 void MeasureBounds(figure& object) {

@@ -184,7 +184,14 @@ void Store(SceneReader& in, ObjectOf<member>& object) {
 template <typename Kind, void (*read)(SceneReader& in, Kind& object), typename Object>
 void Only(SceneReader& in, Object& object) {
     if (auto* kind = dynamic_cast<Kind*>(&object)) return read(in, *kind);
-    in.RestOfLine();
+    for (float number = 0; in.Read(number);) {
+    }
+}
+// For keywords that mean nothing any more.
+template <int count, typename Object>
+void Ignore(SceneReader& in, Object&) {
+    float number = 0;
+    for (int i = 0; i < count; ++i) in.Read(number);
 }
 // The same for a call: {"on", Pass<float, &CChannel::SetMin>}.
 template <typename Value, auto setter, typename Object>

@@ -46,7 +46,7 @@ void StoreMovie(SceneReader& in, CAnimController& controller) {
 
 constexpr Keyword<CAnimController> kFrameCountKeyword[] = {{"numFrames", ReadFrameCount}};
 constexpr Keyword<CAnimController> kMovieKeywords[] = {
-    {"endFrame", [](SceneReader& in, CAnimController&) { in.RestOfLine(); }},
+    {"endFrame", Ignore<1>},
     {"loopStart", Pass<int32_t, &CAnimController::SetLoopStart>},
     {"loopEnd", Pass<int32_t, &CAnimController::SetLoopEnd>},
     {"currentFrame",

@@ -156,13 +156,23 @@ void PlaceOrDiscardActors(SceneReader& in, bool keepsAny) {
             const bool isKept =
                 object == scene.rootActor || object->typeCode != kBodyPartType || object->children.GetCount() > 0;
             if (keepsAny && isKept) {
-                if (!object->parent && scene.rootActor && object != scene.rootActor) object->SetParent(scene.rootActor);
                 PlaceInScene(in, *object);
             } else {
                 delete object;
             }
         }
     }
+}
+
+// Files by hand may leave out what everything hangs on. (SetParent would take the joints of props for old ones.)
+void HangUnderRoot(CUniverse& scene) {
+    actor* root = scene.rootActor;
+    if (!root) return;
+    scene.ForEachActor([&](actor* object) {
+        if (object->parent || object == root) return;
+        object->parent = root;
+        root->children.Append(object);
+    });
 }
 
 void DropKeysBeyondEnd(CUniverse& scene) {
@@ -198,7 +208,9 @@ int CUniverse::Read(SceneReader& in) {
         return kNoMemory;
     }
 
+    if (!rootActor) rootActor = LookupReadActor(in, "UNIVERSE");
     PlaceOrDiscardActors(in, true);
+    HangUnderRoot(*this);
     if (!SceneIO(kMergeIO)) DropKeysBeyondEnd(*this);
     for (const auto& task : in.afterwards) task();
     for (figure* object : figures) NumberActors(*object);

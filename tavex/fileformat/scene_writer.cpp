@@ -82,8 +82,9 @@ std::string WithDiskLineEnds(std::string_view text) {
     result.reserve(text.size() + size_t(std::ranges::count(text, '\n')));
     for (size_t at = 0; at < text.size();) {
         const size_t end = std::min(text.find('\n', at), text.size());
+        const bool hasReturn = end > at && text[end - 1] == '\r';
         result += text.substr(at, end - at);
-        if (end < text.size()) result += "\r\n";
+        if (end < text.size()) result += hasReturn ? "\n" : "\r\n";
         at = end + 1;
     }
     return result;
@@ -91,17 +92,21 @@ std::string WithDiskLineEnds(std::string_view text) {
 
 }  // namespace
 
-bool SceneWriter::Save(const std::string& path, bool appended) const {
-    const std::string folder = host::FullPath(path).substr(0, host::FullPath(path).find_last_of('\\') + 1);
-    const uint32_t attributes = host::GetFileAttributesA(path.c_str());
+bool ReplaceTextFile(const std::string& path, std::string_view text) {
+    const std::string fullPath = host::FullPath(path);
+    const std::string folder = fullPath.substr(0, fullPath.find_last_of('\\') + 1);
+    const uint32_t attributes = host::GetFileAttributesA(fullPath.c_str());
     const bool isProtected = attributes != host::INVALID_FILE_ATTRIBUTES &&
                              attributes & (host::FILE_ATTRIBUTE_READONLY | host::FILE_ATTRIBUTE_DIRECTORY);
     char fresh[host::MAX_PATH];
-    if (!isProtected && host::GetTempFileNameA(folder.c_str(), "tvx", 0, fresh)) {
-        const std::string before = appended ? ReadWhole(path) : std::string();
-        if (WriteWhole(fresh, before + WithDiskLineEnds(text)) && host::ReplaceFile(fresh, path.c_str())) return true;
-        host::DeleteFileA(fresh);
-    }
+    if (isProtected || !host::GetTempFileNameA(folder.c_str(), "tvx", 0, fresh)) return false;
+    if (WriteWhole(fresh, WithDiskLineEnds(text)) && host::ReplaceFile(fresh, fullPath.c_str())) return true;
+    host::DeleteFileA(fresh);
+    return false;
+}
+
+bool SceneWriter::Save(const std::string& path, bool appended) const {
+    if (ReplaceTextFile(path, appended ? ReadWhole(path) + text : text)) return true;
     constexpr int kNotWritten = 156;
     CallAlertHook(2, kNotWritten, 0, 0);
     return false;

@@ -13,6 +13,9 @@
 
 #include "tavex/base/math_types.h"
 
+// Puts a text onto disk, with CR LF at its line ends, in place of the old file. False leaves that one as it was.
+bool ReplaceTextFile(const std::string& path, std::string_view text);
+
 // A number with six digits behind the point.
 struct SixPlaces {
     double value = 0;

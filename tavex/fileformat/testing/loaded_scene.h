@@ -17,7 +17,7 @@ class LoadedScene : private AlertHook {
           kept(gCurrentScene, &scene),
           keptVersion(gSceneFileVersion, 2.0f),
           previousHook(SetAlertHook(this)) {}
-    explicit LoadedScene(const std::string& text, uint32_t mode = 32) : LoadedScene() { Read(text, mode); }
+    explicit LoadedScene(const std::string& text, uint32_t mode = 32) : LoadedScene() { status = Read(text, mode); }
     ~LoadedScene() { SetAlertHook(previousHook ? previousHook : &silent); }
 
     int Read(const std::string& text, uint32_t mode = 32) {
@@ -41,6 +41,7 @@ class LoadedScene : private AlertHook {
     const std::string& Complaints() const { return complaints; }
 
     CUniverse scene;
+    int status = 0;
     int answer = 0;  // to questions
 
   private:
