@@ -28,6 +28,10 @@ void ResetRotateAxes() {
     gRotateAxes = {};
 }
 
+void ShowToolCursor(int16_t id) {
+    if (Cursor** cursor = GetCursor(id)) SetCursor(*cursor);
+}
+
 namespace {
 
 // The view's camera, what lies under the mouse at one depth, and the way towards the viewer.

@@ -164,6 +164,10 @@ void actor::SetQuaternionRotation(bool on) {
     }
 }
 
+void figure::SetQuaternionRotation(bool on) {
+    for (actor* part : actors) part->SetQuaternionRotation(on);
+}
+
 void actor::PrepareQuaternionTracks() {
     if (!(flags & kActorQuaternions) || FrameCount() <= 1) return;
     for (CChannel* channel : channels) channel->track->TrimToFrameCount(FrameCount());
