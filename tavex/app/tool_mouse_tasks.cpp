@@ -93,6 +93,7 @@ class ToolTask : public CMouseTask {
         target->RefreshAfterPose();
         for (figure* object : target->scene->figures) object->SolveChains();
         target->scene->Notify(cmdRedraw);
+        if (gModes) gModes->RefreshDialValues();
     }
 
     void EndTracking(Point, Point, Point) override {
@@ -385,7 +386,6 @@ class Parameter : public ToolTask {
         } else {
             channel->SetValue(startValue + float(current.h - start.h) * scale);
         }
-        gModes->RefreshDialValues();
     }
     // A morph can only be judged on the real shape.
     bool DrawsFast() const override {

@@ -3,11 +3,12 @@
 #include "classlib/application.h"
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/pascal_strings.h"
 #include "tavex/app/tool_mouse_tasks.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
-#include "tavex/base/dual_strings.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
@@ -83,8 +84,16 @@ void CModes::Init(CDirectorOwner* newSupervisor) {
     for (int i = 0; i < kDialsOnPage; ++i) {
         if (auto* dial = window->Find<CDialPane>(kFirstDial + i)) dial->position = i + 1;
         if (auto* label = window->Find<CParmLabel>(kFirstName + i)) label->position = i + 1;
-        if (auto* value = window->Find<CParmValue>(kFirstValue + i)) value->position = i + 1;
+        if (auto* value = window->Find<CParmValue>(kFirstValue + i)) {
+            value->position = i + 1;
+            value->SetAlignment(teFlushRight);
+        }
     }
+    // At the right edge of the screen, where the document leaves it room.
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    constexpr int32_t kTop = 52;
+    window->Move(screen.right - window->GetFrame().Width(), kTop);
+    window->Show();
     PressButton(kLightButtons[0].item);
     SetMode(kActorMode);
     SetTool(kRotateTool, true);
@@ -248,7 +257,7 @@ void CModes::ShowPage() {
     if (!window) return;
     for (int position = 1; position <= kDialsOnPage; ++position) {
         if (auto* label = window->Find<CParmLabel>(kFirstName + position - 1))
-            label->SetText(CDualString(DialName(position).c_str()).PString());
+            label->SetText(ToolboxText(DialName(position)));
         if (CView* dial = window->FindItem(kFirstDial + position - 1)) dial->Refresh();
     }
     const auto show = [this](int32_t item, bool on) {
@@ -269,9 +278,8 @@ void CModes::RefreshDialValues() {
         const std::string text = channel ? FormatChannelValue(*channel, DialValue(position)) : std::string();
         Str255 before;
         value->GetText(before);
-        const CDualString now(text.c_str());
-        if (std::string_view(reinterpret_cast<char*>(before) + 1, before[0]) == now.View()) continue;
-        value->SetText(now.PString());
+        if (WindowsText(before) == text) continue;
+        value->SetText(ToolboxText(text));
         if (CView* dial = window->FindItem(kFirstDial + position - 1)) dial->Refresh();
     }
     window->Update();
