@@ -2,25 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "macshim/files/paths_and_volumes.h"
-#include "platform/files.h"
-#include "tavex/base/folder_scanning.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
+#include "tavex/fileformat/testing/shipped_folder.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/props/camera.h"
 
 namespace {
-
-// The finished program folder, beside the tests.
-FolderPlace ShippedFolder() {
-    const std::string program = host::ProgramPath();
-    const std::string folder = program.substr(0, program.find_last_of('\\') + 1) + "dist\\";
-    FolderPlace place;
-    int16_t workingDirectory = 0;
-    if (host::FileExists((folder + "Runtime\\scripts\\newScene").c_str()))
-        place.directory = MSH_DirIDFromPath(folder.c_str(), &place.volume, &workingDirectory);
-    return place;
-}
 
 TEST(ShippedScenes, DefaultSceneAndFigureLoadWithoutAWord) {
     const FolderPlace folder = ShippedFolder();

@@ -105,6 +105,10 @@ std::string WriteDefaultScene(const SceneTable& scene) {
     for (const LightRow& light : scene.lights) text += "light " + light.name + "\n\t{\n\t}\n";
     for (const CameraRow& camera : scene.cameras) text += WriteCamera(camera);
     for (const LightRow& light : scene.lights) text += WriteShadowCamera(light) + WriteLight(light);
+    text +=
+        "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n\tcustomMaterial 1\n"
+        "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.52 0.52 0.53 1\n\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n"
+        "\t\t}\n\t}\n";
 
     text += "doc\n\t{\n\taddActor GROUND\n\taddActor UNIVERSE\n\trootActor UNIVERSE\n";
     for (const CameraRow& camera : scene.cameras) text += "\taddCamera " + camera.name + "\n";
@@ -113,5 +117,5 @@ std::string WriteDefaultScene(const SceneTable& scene) {
     for (const CameraRow& camera : scene.cameras)
         if (!camera.role.empty()) text += "\t" + camera.role + " " + camera.name + "\n";
     return text + "\tuseCamera " + scene.cameras.at(0).name +
-           "\n\tdisplayMode TEXTURESHADED\n\tgroundDisplay 1\n\tgroundShadows 1\n\t}\n}\n";
+           "\n\tbgColor 0.37 0.37 0.38\n\tdisplayMode TEXTURESHADED\n\tgroundDisplay 1\n\tgroundShadows 1\n\t}\n}\n";
 }

@@ -300,21 +300,31 @@ void CFocalChannel::KeyAtCurrentFrame() {
         if (CChannel* dolly = owner->FindChannelByName(name)) dolly->KeyAtCurrentFrame();
 }
 
+// A box of the world along the axes of the light that carries the camera.
+static BoundingBox SeenByLight(const camera& view, const BoundingBox& box) {
+    Matrix4 toWorld = view.parent->worldMatrix, toLight;
+    toWorld[12] = toWorld[13] = toWorld[14] = 0;
+    MatrixInvert(toWorld, toLight);
+    Vector3 corners[8];
+    BoundsCorners(corners, box);
+    MatrixTransformPoints(corners, corners, 8, toLight);
+    BoundingBox seen;
+    InitBounds(&seen);
+    ExtendBounds(corners, 8, &seen);
+    return seen;
+}
+
 void CCameraFramingChannel::Apply(float weight) {
     camera* view = CameraOf(*this);
     if (view && typeCode == kCamAutoFocalChannel) {
         ApplyFocal(view);
     } else if (view && scene && view->IsInfiniteLightCamera() && !scene->shadowBounds.IsEmpty()) {
-        Vector3 corners[8];
-        BoundsCorners(corners, scene->shadowBounds);
-        MatrixTransformPoints(corners, corners, 8, view->ComputeViewMatrix());
-        BoundingBox picture;
-        InitBounds(&picture);
-        ExtendBounds(corners, 8, &picture);
+        const BoundingBox picture = SeenByLight(*view, scene->shadowBounds);
         const Vector3 centre = (picture.minimum + picture.maximum) * 0.5f, size = picture.maximum - picture.minimum;
 
         if (typeCode == kCamAutoScaleChannel) {
-            const float factor = std::max(size.x, size.y);
+            constexpr float kMargin = 1.04f;  // for the soft edges of shadows
+            const float factor = std::max(size.x, size.y) / view->aperture * kMargin;
             SetValue(factor);
             for (int column = 0; column < 3; ++column) ScaleColumn(view->localMatrix, column, factor);
         } else {

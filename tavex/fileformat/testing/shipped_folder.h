@@ -1,0 +1,17 @@
+// The finished program folder beside the tests, as far as it has been built.
+#pragma once
+
+#include "macshim/files/paths_and_volumes.h"
+#include "platform/files.h"
+#include "tavex/base/folder_scanning.h"
+
+// Its directory is 0 while it is not there.
+inline FolderPlace ShippedFolder() {
+    const std::string program = host::ProgramPath();
+    const std::string folder = program.substr(0, program.find_last_of('\\') + 1) + "dist\\";
+    FolderPlace place;
+    int16_t workingDirectory = 0;
+    if (host::FileExists((folder + "Runtime\\scripts\\newScene").c_str()))
+        place.directory = MSH_DirIDFromPath(folder.c_str(), &place.volume, &workingDirectory);
+    return place;
+}
