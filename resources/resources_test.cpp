@@ -54,6 +54,30 @@ TEST_F(Resources, PicturesDrawWithTheirAlpha) {
     const auto* top = static_cast<const uint32_t*>(pixels.topRow);
     host::testing::SavePicture("interface_pictures", top, kWidth, kHeight, pixels.rowBytes / 4);
 
+    // The small ones as buttons show them: at rest, pressed, chosen.
+    ClipRect(&sheet);
+    PaintRect(&sheet);
+    h = v = 4;
+    for (int16_t i = 1; i <= Count1Resources('PICT'); ++i) {
+        int16_t id = 0;
+        ResType type = 0;
+        Str255 name;
+        GetResInfo(Get1IndResource('PICT', i), &id, &type, name);
+        const InterfacePicture picture = LoadInterfacePicture(id);
+        if (std::max(picture.width, picture.height) > 30) continue;
+        for (const PictureGround ground : {PictureGround::None, PictureGround::Pressed, PictureGround::Chosen}) {
+            const Rect button{ToShort(v), ToShort(h), ToShort(v + 30), ToShort(h + 30)};
+            ClipRect(&button);
+            RGBBackColor(&panel);
+            DrawPictureGround(button, ground);
+            DrawInterfacePicture(picture, h + (30 - picture.width) / 2, v + (30 - picture.height) / 2);
+            h += 32;
+        }
+        h += 10;
+        if (h + 100 > kWidth) h = 4, v += 34;
+    }
+    host::testing::SavePicture("interface_states", top, kWidth, kHeight, pixels.rowBytes / 4);
+
     const InterfacePicture move = LoadInterfacePicture(156);
     EXPECT_EQ(move.pixels[0], 0u) << "nothing in the corner";
     const uint32_t cross = move.pixels[12 * 24 + 12];
