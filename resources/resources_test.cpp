@@ -87,6 +87,35 @@ TEST_F(Resources, PicturesDrawWithTheirAlpha) {
     DisposeGWorld(world);
 }
 
+// A mistake in a source is told with its file and line, and nothing is written.
+TEST(ResourceCompiler, TellsWhereASourceIsWrong) {
+    const struct {
+        const char *source, *problem;
+    } cases[] = {
+        {"menu 1 \"A\" {\n\"x\" cmd 5\n\"y\" cmd 5\n}", "bad.txt:3: command 5 stands at x already"},
+        {"string 1 \"a\"\nstring 1 \"b\"", "bad.txt:2: the resource 1 is there already"},
+        {"string 1 \"\u4e2d\"", "lacks a character"},
+        {"string 1 \"a", "bad.txt:1: a text without its closing quote"},
+        {"strings 5 {\n1 \"a\"", "a block is not closed"},
+        {"alert 5 300x100 {\ntext \"a\"\n}", "an alert without a button"},
+        {"view A 1 window CWindow float 10x10 auto {\n2 CPane 0,0 1x1\n}", "bad.txt:2: items have to stand in order"},
+        {"view A 1 window CWindow float 10x10 auto {\n1 CPane colour 1 0,0 1x1\n}", "unknown property colour"},
+        {"cursor 5 1,1 {\n#\n}", "it has to have 16 rows"},
+        {"picture 5 art/none.svg", "none.svg"},
+        {"same 5 1 from 6", "list 6 lacks item 1"},
+    };
+    const host::TemporaryFolder folder;
+    const std::string output = folder.Host("out.rsr"), problems = folder.Host("problems");
+    for (const auto& each : cases) {
+        folder.Write("bad.txt", each.source);
+        const std::string command = REZC " build " + folder.Host() + " -o " + output + " 2> " + problems;
+        EXPECT_NE(std::system(command.c_str()), 0) << each.source;
+        std::ifstream in(problems);
+        EXPECT_THAT((std::string{std::istreambuf_iterator<char>(in), {}}), testing::HasSubstr(each.problem));
+        EXPECT_FALSE(std::filesystem::exists(output));
+    }
+}
+
 // Stands for panes that belong to the program.
 struct Outline : CPane {
     void Draw(const Rect&) override {

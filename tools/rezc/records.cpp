@@ -18,21 +18,6 @@ std::string CheckedText(const std::string& text, const Line& line) {
     return text;
 }
 
-std::string Escaped(const std::string& text) {
-    std::string out;
-    for (char c : text) {
-        if (c == '\t')
-            out += "\\t";
-        else if (c == '\r' || c == '\n')
-            out += "\\n";
-        else if (c == '\\')
-            out += "\\\\";
-        else
-            out += c;
-    }
-    return out;
-}
-
 }  // namespace
 
 void ResourceSet::Add(uint32_t type, int id, const Line& from, std::vector<uint8_t> data, const std::string& name) {
@@ -300,65 +285,6 @@ void ResourceSet::Compile(const Line& record) {
     const auto compiler = kCompilers.find(record.Plain(0));
     if (compiler == kCompilers.end()) record.Fail("unknown record " + record.Plain(0));
     compiler->second(*this, record);
-}
-
-// view SetName 224 window CDialog dialog 320x120 auto { 1 CButton "OK" cmd 100 236,86 70x20 }
-void ResourceSet::CompileView(const Line& line) {
-    const std::string& name = line.Plain(1);
-    const int number = line.Number(2);
-    const std::string windowClass = line.TextAfter("window");
-    const size_t kind = line.Find(windowClass);
-    if (!kind) line.Fail("the class of the window is missing");
-    const auto [width, height] = line.Pair(kind + 1, 'x');
-    const std::string place = line.Count() > kind + 2 ? line.Plain(kind + 2) : "auto";
-
-    const auto properties = [](const Line& of, size_t from, std::string& out) {
-        for (size_t i = from; i + 1 < of.Count(); i += 2)
-            out += "\t" + of.Plain(i) + "=" + Escaped(of.words[i + 1].text);
-    };
-    std::string text = "1\t" + std::to_string(number) + "\t" + line.Plain(kind) + "\t" + windowClass + "\t" +
-                       std::to_string(width) + "\t" + std::to_string(height) + "\t" + place;
-    properties(line, kind + 3, text);
-    text += "\n";
-
-    int expected = 1;
-    for (const Line& pane : line.block) {
-        const int item = pane.Number(0);
-        if (item != expected++) pane.Fail("items have to stand in order");
-        size_t at = 2;
-        std::string caption;
-        if (at < pane.Count() && pane.words[at].quoted) caption = "\ttext=" + Escaped(pane.Text(at++));
-        int enclosure = 0, h = 0, v = 2, flags = 3;
-        int id = number * 256 + item;
-        std::string rest;
-        for (; at + 2 < pane.Count(); at += 2) {
-            const std::string& key = pane.Plain(at);
-            if (key == "hidden" || key == "inactive") {
-                flags &= key == "hidden" ? ~1 : ~2;
-                --at;
-            } else if (key == "in") {
-                enclosure = number * 256 + pane.Number(at + 1);
-            } else if (key == "id") {
-                id = pane.Number(at + 1);
-            } else if (key == "h") {
-                h = pane.Number(at + 1);
-            } else if (key == "v") {
-                v = pane.Number(at + 1);
-            } else if (key.find(',') != std::string::npos) {
-                break;
-            } else {
-                rest += "\t" + key + "=" + Escaped(pane.words[at + 1].text);
-            }
-        }
-        const auto [left, top] = pane.Pair(at, ',');
-        const auto [w, height2] = pane.Pair(at + 1, 'x');
-        for (int value : {id, 0}) {
-            if (value) text += std::to_string(value) + "\t" + pane.Plain(1);
-        }
-        for (int value : {enclosure, left, top, w, height2, h, v, flags}) text += "\t" + std::to_string(value);
-        text += caption + rest + "\n";
-    }
-    Add('CVue', nextViewId++, line, std::vector<uint8_t>(text.begin(), text.end()), name);
 }
 
 std::vector<uint8_t> ResourceSet::File() const {
