@@ -70,7 +70,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdArrowCursor: return InitCursor();
         case cmdEditingTools:
             if (!gModes || !gModes->Window()) return;
-            return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : gModes->Window()->Show();
+            return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
         default: return CApplication::DoCommand(command, extra);
     }
 }

@@ -80,14 +80,24 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     made.release();
     doc->UpdateWindowTitle();
     if (!doc->currentCamera) doc->currentCamera = doc->mainCamera;
-    doc->SelectActor(doc->FindActor("chest"), false);
-    doc->SyncToCurrentActor();
-    doc->RebuildFigurePopup();
+}
+
+// At the right edge of the screen, beside the document.
+void TUIApp::ShowEditingTools() {
+    CWindow* palette = gModes ? gModes->Window() : nullptr;
+    if (!palette || palette->IsVisible()) return;
+    constexpr int kGap = 4, kTitle = 20;
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    gModes->OpenAt({int16_t(std::max<int>(screen.top, GetMBarHeight()) + kTitle),
+                    int16_t(screen.right - palette->GetFrame().right - kGap)});
 }
 
 void TUIApp::ShowDocument() {
     document->RestoreSceneGlobals();
     document->UpdateAndSolve();
+    document->RebuildFigurePopup();
+    document->SyncToCurrentActor();
+    ShowEditingTools();
     document->Window()->Show();
     document->Window()->Select();
     document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
@@ -99,6 +109,7 @@ void TUIApp::ShowDocument() {
 void TUIApp::CreateDocument() {
     if (!CloseDocument()) return;
     if (!OpenPreferredScene(2)) NewDocument(true);
+    document->SelectActor(document->FindActor("chest"), false);
     ShowDocument();
 }
 

@@ -29,7 +29,7 @@ struct ViewSize {
     int32_t width, height;
 };
 ViewSize RoomForView(int left, int top) {
-    constexpr int32_t kPalette = 190, kLeast = 200;
+    constexpr int32_t kPalette = 202, kLeast = 200;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     return {std::max<int32_t>(screen.right - left - kPalette, kLeast),
             std::max<int32_t>(screen.bottom - top - kBarHeight - 3, kLeast)};

@@ -67,6 +67,7 @@ class TUIApp : public CApplication {
   private:
     void NewDocument(bool withDefaultFigure);
     void ShowDocument();
+    void ShowEditingTools();
     void OpenScene(const FSSpec& spec, OSType type);
     bool MakeViewBuffer();
 
