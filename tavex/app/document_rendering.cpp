@@ -1,5 +1,6 @@
 #include "tavex/app/document_rendering.h"
 
+#include "classlib/application.h"
 #include "classlib/failure.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
@@ -65,6 +66,7 @@ bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar& status) {
 
 void Render(TUIDoc& document) {
     if (!document.currentCamera || !gSceneRenderer) return;
+    gApplication->UpdateWindows();  // what a menu or dialog has covered
     {
         const Restoring rendered(gCustomRendered, true);
         const Restoring sceneRendered(document.display.customRendered, true);

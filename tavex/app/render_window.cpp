@@ -93,10 +93,9 @@ void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
 
     const CWindow* scene = gTavex->document ? gTavex->document->Window() : nullptr;
     const LongRect room = scene ? scene->GetFrame() : ToLong((*GetGrayRgn())->rgnBBox);
-    const int32_t width = std::min(imageWidth + kScrollBarWidth - 1, room.right),
-                  height = std::min(imageHeight + kScrollBarWidth - 1, room.bottom);
-    Window()->SetSizeLimits(
-        {100, 100, ToShort(imageWidth + kScrollBarWidth - 1), ToShort(imageHeight + kScrollBarWidth - 1)});
+    const int32_t fullWidth = imageWidth + kScrollBarWidth, fullHeight = imageHeight + kScrollBarWidth;
+    const int32_t width = std::min(fullWidth, room.right), height = std::min(fullHeight, room.bottom);
+    Window()->SetSizeLimits({100, 100, ToShort(fullHeight), ToShort(fullWidth)});
     Window()->ChangeSize(width, height);
 
     const LongRect inside = Window()->GetFrame();
@@ -110,7 +109,7 @@ void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
     gDecorator->PlaceNewWindow(Window());
     Window()->Show();
     Window()->Select();
-    Window()->Update();
+    Window()->DrawAll(Window()->GetFrame());
     pixelView->BecomeGopher(true);
 }
 

@@ -4,7 +4,6 @@
 #include "classlib/text.h"
 #include "classlib/window.h"
 #include "macshim/toolbox.h"
-#include "platform/clock.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/scene/services.h"
@@ -15,7 +14,7 @@ CTavexStatusBar* gStatusBar = nullptr;
 namespace {
 
 constexpr int16_t kWidth = 320, kHeight = 76, kMargin = 12, kBarHeight = 10, kButtonWidth = 84, kButtonHeight = 24;
-constexpr int64_t kMillisecondsBetweenLooks = 50, kMillisecondsBeforeShown = 300;
+constexpr std::chrono::milliseconds kBetweenLooks{50}, kBeforeShown{300};
 
 RGBColor ColourOf(int systemColour) {
     const host::COLORREF colour = host::GetSysColor(systemColour);
@@ -63,7 +62,6 @@ CTavexStatusBar::CTavexStatusBar(CWindow* over) {
     auto* button = window->Add<CButton>(this, kButtonWidth, kButtonHeight, kWidth - kMargin - kButtonWidth, 38,
                                         sizFIXEDLEFT, sizFIXEDTOP);
     button->Create(ToolboxText("Cancel"), cmdCancel);
-    started = host::GetTickCount();
     gStatusBar = this;
 }
 
@@ -83,18 +81,20 @@ void CTavexStatusBar::SetText(const std::string& newText) {
 void CTavexStatusBar::SetProgress(float share) {
     const PortKeeper port;
     progress->share = std::clamp(share, 0.0f, 1.0f);
-    progress->Refresh();
     Update();
 }
 
 void CTavexStatusBar::Update() {
-    if (!window->IsVisible() && host::GetTickCount() - started > kMillisecondsBeforeShown) window->Show();
-    if (window->IsVisible()) window->Update();
+    if (!window->IsVisible() && Clock::now() - started > kBeforeShown) {
+        window->Show();
+        BringToFront(window->MacWindow());
+    }
+    if (window->IsVisible()) window->DrawAll(window->GetFrame());
 }
 
 bool CTavexStatusBar::UserCancelled() {
-    const int64_t now = host::GetTickCount();
-    if (cancelled || now - lastLook < kMillisecondsBetweenLooks) return cancelled;
+    const Clock::time_point now = Clock::now();
+    if (cancelled || now - lastLook < kBetweenLooks) return cancelled;
     lastLook = now;
     const PortKeeper port;
     if (window->IsVisible()) HandleClicks();

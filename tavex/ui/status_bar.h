@@ -2,6 +2,7 @@
 // While it stands, clicks and keys reach nothing else.
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <string>
 
@@ -30,7 +31,9 @@ class CTavexStatusBar : public CBureaucrat {
     std::unique_ptr<CWindow> window;
     CStaticText* text = nullptr;
     CProgressPane* progress = nullptr;
-    int64_t started = 0, lastLook = 0;
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point started = Clock::now();
+    Clock::time_point lastLook;
     bool cancelled = false;
 };
 
