@@ -39,7 +39,7 @@ RGBColor gForegroundColor = {16000, 16000, 16000};
 RGBColor gBackgroundColor = {49000, 49000, 49000};
 RGBColor gShadowColor = {32000, 32000, 32000};
 bool gBoxesAlways = false;
-bool gFastTracking = true;
+bool gFastTracking = false;
 bool gDepthCue = false;
 bool gGroundShadows = true;
 
