@@ -148,8 +148,9 @@ void TUIPane::AdjustCursor(Point where, Region**) {
 
     const bool keepsActor = IsKeyHeld(kKeyShift) && gCurrentTool != kScaleTool;
     if (document->viewRenderBusy || document->renderShown || gCurrentTool == kColourTool ||
-        gCurrentTool == kGroupTool || gCurrentMode != kActorMode || keepsActor)
+        gCurrentTool == kGroupTool || gCurrentMode != kActorMode || keepsActor || where == hoverPlace)
         return;
+    hoverPlace = where;
     ShowHover(PickActor(where, false));
 }
 

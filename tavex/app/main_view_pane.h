@@ -38,6 +38,7 @@ class TUIPane : public CPanorama {
     void DragWithTool(Point where, bool changeMode);
     void ShowHover(actor* object);
 
+    Point hoverPlace;
     bool highlightRedraw = false;
     bool hasPicture = false;  // the document's drawing buffer holds a picture of the scene
 };

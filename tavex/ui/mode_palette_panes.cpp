@@ -52,7 +52,8 @@ void RegisterModePaletteClasses() {
 
 std::string FormatChannelValue(const CChannel& channel, float value) {
     const auto with = [&](int16_t decimals, float factor, const char* unit) {
-        return FormatLocalNumber(value * factor, decimals) + unit;
+        const float shown = value * factor, rounded = std::abs(shown) * std::pow(10.0f, float(decimals));
+        return FormatLocalNumber(rounded < 0.5f ? 0 : shown, decimals) + unit;  // never -0.0
     };
     switch (channel.channelId) {
         case kRotateXId:
