@@ -89,11 +89,6 @@ void CModes::Init(CDirectorOwner* newSupervisor) {
             value->SetAlignment(teFlushRight);
         }
     }
-    // At the right edge of the screen, where the document leaves it room.
-    const Rect screen = (*GetGrayRgn())->rgnBBox;
-    constexpr int32_t kTop = 52;
-    window->Move(screen.right - window->GetFrame().Width(), kTop);
-    window->Show();
     PressButton(kLightButtons[0].item);
     SetMode(kActorMode);
     SetTool(kRotateTool, true);
