@@ -1,5 +1,6 @@
 #include "classlib/failure.h"
 #include "classlib/files.h"
+#include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolbox.h"
 #include "platform/programs.h"
 #include "tavex/app/centred_alerts.h"
@@ -11,6 +12,7 @@
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/keyword_reader.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
@@ -19,12 +21,22 @@
 
 namespace {
 
+constexpr int16_t kPlainAlert = 6;
 constexpr int kNewScene = 41;  // in the list of files that belong to the program
 
 // Files are read into a document that nobody sees yet.
 class Opening {
     Restoring<bool> opening{gOpeningDocument, true};
 };
+
+// Looked at before the open document is closed for it. The reader says itself what it can't open.
+bool CanBeRead(const std::string& path) {
+    SceneReader in(nullptr);
+    if (!in.OpenFile(path)) return false;
+    if (in.StartsWithBlock()) return true;
+    ShowAlert(kPlainAlert, AlertSign::Caution, "\"" + std::string(NameIn(path)) + "\" is not a scene.");
+    return false;
+}
 
 }  // namespace
 
@@ -133,9 +145,11 @@ void TUIApp::OpenDocument(SFReply& reply) {
     const std::string path = PathOfReply(reply);
     FSSpec spec;
     if (path.empty() || !SpecOfPath(path, &spec)) Failure(fnfErr, 0);
+    const bool isScene = IsSceneType(reply.fType) || IsSceneFileName(reply.fName);
+    if (isScene && !CanBeRead(path)) return;
     if (!CloseDocument()) return;
 
-    if (IsSceneType(reply.fType) || IsSceneFileName(reply.fName)) {
+    if (isScene) {
         OpenScene(spec, reply.fType);
     } else {
         NewDocument(true);
@@ -184,6 +198,7 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
     if (gModes) {
         gModes->ReattachDirector(this);
         gModes->LoadParameterDials(nullptr, nullptr);
+        gModes->Close(false);  // hides it
     }
 }
 
