@@ -6,25 +6,32 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/system.h"
 #include "tavex/app/pascal_strings.h"
+#include "tavex/app/tui_app.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 
 namespace {
 
 constexpr int16_t kPlainText = 6, kOneButton = 135;
 
-Boolean PressByKey(DialogPtr dialog, EventRecord* event, int16_t* item) {
-    if (event->what != keyDown) return false;
-    const int key = event->message & 0xFF;
-    const int16_t wanted = key == 13 || key == 3 ? 1 : key == 27 ? 2 : 0;
-    if (!wanted) return false;
-
+bool IsButton(DialogPtr dialog, int16_t item) {
     int16_t type = 0;
     Handle control = nullptr;
     Rect box;
-    GetDialogItem(dialog, wanted, &type, &control, &box);
-    if ((type & ~itemDisable) != ctrlItem + btnCtrl) return false;
+    GetDialogItem(dialog, item, &type, &control, &box);
+    return (type & ~itemDisable) == ctrlItem + btnCtrl;
+}
+
+// Escape refuses, or closes a message that has nothing to refuse.
+Boolean PressByKey(DialogPtr dialog, EventRecord* event, int16_t* item) {
+    if (event->what != keyDown) return false;
+    const int key = event->message & 0xFF;
+    if (key != 13 && key != 3 && key != 27) return false;
+    const int16_t wanted = key == 27 && CountDITL(dialog) > 1 && IsButton(dialog, 2) ? 2 : 1;
+    if (!IsButton(dialog, wanted)) return false;
     *item = wanted;
     return true;
 }
@@ -70,6 +77,9 @@ int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
     GrafPtr port;
     GetPort(&port);
     InitCursor();
+    // What has just been opened shows its contents behind the alert; in the middle of drawing it has to wait.
+    const bool isDrawing = gTavex && gTavex->viewBuffer && gTavex->viewBuffer->IsDrawing();
+    if (gApplication && !isDrawing && !gBatchUpdate) gApplication->UpdateWindows();
     if (gDecorator) gDecorator->PositionDialog('ALRT', id);
     int16_t item = 2;
     switch (sign) {

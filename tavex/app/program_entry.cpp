@@ -84,7 +84,7 @@ bool RegisterWindowClasses() {
         const WNDCLASSA description{.style = each.style,
                                     .lpfnWndProc = each.procedure,
                                     .cbWndExtra = each.style ? 32 : 0,
-                                    .hbrBackground = reinterpret_cast<HBRUSH>(uintptr_t{COLOR_WINDOW + 1}),
+                                    .hbrBackground = reinterpret_cast<HBRUSH>(uintptr_t{COLOR_BTNFACE + 1}),
                                     .lpszClassName = each.name};
         if (!RegisterClassA(&description)) return false;
     }
