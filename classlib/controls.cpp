@@ -3,6 +3,7 @@
 #include "classlib/view_loader.h"
 #include "classlib/window.h"
 #include "macshim/toolbox.h"
+#include "macshim/toolboxui/appearance.h"
 
 namespace {
 
@@ -221,9 +222,9 @@ void CPictureButton::GroupChanged(CView*) {
 void CPictureButton::Draw(const Rect&) {
     const bool staysOn = kind != kPush;
     const Rect frame = ToRect(GetFrame());
-    DrawPictureGround(frame, highlighted        ? PictureGround::Pressed
-                             : staysOn && value ? PictureGround::Chosen
-                                                : PictureGround::None);
+    DrawButtonGround(&frame, highlighted        ? ButtonGround::Pressed
+                             : staysOn && value ? ButtonGround::Chosen
+                                                : ButtonGround::None);
     const bool swapped = highlighted && !staysOn && pictures[1];
     const InterfacePicture picture = LoadInterfacePicture(pictures[(value != 0) != swapped]);
     DrawInterfacePicture(picture, (frame.left + frame.right - picture.width) / 2,

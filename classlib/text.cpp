@@ -4,10 +4,8 @@
 
 #include "classlib/application.h"
 #include "classlib/view_loader.h"
-#include "macshim/quickdraw/colour_state.h"
-#include "macshim/quickdraw/port_records.h"
 #include "macshim/toolbox.h"
-#include "platform/ui/theme.h"
+#include "macshim/toolboxui/appearance.h"
 
 namespace {
 
@@ -98,7 +96,7 @@ Rect CEditText::TextArea() const {
 }
 
 RGBColor CEditText::GroundColor() const {
-    return ColorOf(host::look::kSunken);
+    return GetLookColor(LookColor::Field);
 }
 
 bool CEditText::Editor() {
@@ -148,8 +146,8 @@ void CEditText::SelectAll() {
 
 void CEditText::Draw(const Rect& area) {
     if (!Editor()) return CStaticText::Draw(area);
-    const host::RECT place = MapRectToDevice(ToRECT(ToRect(GetFrame())));
-    host::look::DrawFieldFrame(MSH_GetCurrentDC(), place, {.disabled = !editable, .focused = gGopher == this});
+    const Rect frame = ToRect(GetFrame());
+    DrawFieldBox(&frame, editable, gGopher == this);
     UseFont();
     TEUpdate(&area, editor);
 }

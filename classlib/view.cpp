@@ -3,9 +3,8 @@
 #include "classlib/failure.h"
 #include "classlib/view_loader.h"
 #include "classlib/window.h"
-#include "macshim/quickdraw/colour_state.h"
 #include "macshim/toolbox.h"
-#include "platform/ui/theme.h"
+#include "macshim/toolboxui/appearance.h"
 
 namespace {
 
@@ -121,14 +120,14 @@ void CView::Prepare() {
     SetOrigin(ToShort(origin.h), ToShort(origin.v));
     const Rect clip = ToRect(VisibleFrame());
     ClipRect(&clip);
-    const RGBColor ground = GroundColor(), text = ColorOf(host::look::kText);
+    const RGBColor ground = GroundColor(), text = GetLookColor(LookColor::Text);
     RGBBackColor(&ground);
     RGBForeColor(&text);
     gPrepared = this;
 }
 
 RGBColor CView::GroundColor() const {
-    return ColorOf(host::look::kPanel);
+    return GetLookColor(LookColor::Panel);
 }
 
 void CView::DrawAll(const LongRect& windowArea) {
@@ -186,10 +185,10 @@ CView* CView::ViewAt(LongPt windowPoint, bool forClick) {
 
 void CPaneBorder::Draw(const Rect& frame) const {
     PenNormal();
-    const RGBColor lineColor = ColorOf(host::look::kPanelLine);
+    const RGBColor lineColor = GetLookColor(LookColor::Line);
     RGBForeColor(&lineColor);
     const AtEnd restore([] {
-        const RGBColor text = ColorOf(host::look::kText);
+        const RGBColor text = GetLookColor(LookColor::Text);
         RGBForeColor(&text);
     });
     const int16_t right = frame.right - 1, bottom = frame.bottom - 1;

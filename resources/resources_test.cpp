@@ -5,6 +5,7 @@
 #include "classlib/view_loader.h"
 #include "classlib/window.h"
 #include "macshim/resources/resfile_format.h"
+#include "macshim/toolboxui/appearance.h"
 #include "macshim/toolboxui/testing/program.h"
 #include "platform/paths.h"
 #include "platform/testing/picture.h"
@@ -65,11 +66,11 @@ TEST_F(Resources, PicturesDrawWithTheirAlpha) {
         GetResInfo(Get1IndResource('PICT', i), &id, &type, name);
         const InterfacePicture picture = LoadInterfacePicture(id);
         if (std::max(picture.width, picture.height) > 30) continue;
-        for (const PictureGround ground : {PictureGround::None, PictureGround::Pressed, PictureGround::Chosen}) {
+        for (const ButtonGround ground : {ButtonGround::None, ButtonGround::Pressed, ButtonGround::Chosen}) {
             const Rect button{ToShort(v), ToShort(h), ToShort(v + 30), ToShort(h + 30)};
             ClipRect(&button);
             RGBBackColor(&panel);
-            DrawPictureGround(button, ground);
+            DrawButtonGround(&button, ground);
             DrawInterfacePicture(picture, h + (30 - picture.width) / 2, v + (30 - picture.height) / 2);
             h += 32;
         }

@@ -1,0 +1,47 @@
+#include "macshim/toolboxui/appearance.h"
+
+#include <cairo.h>
+
+#include "macshim/quickdraw/colour_state.h"
+#include "macshim/toolboxui/internal.h"
+#include "platform/ui/theme.h"
+
+RGBColor GetLookColor(LookColor which) {
+    switch (which) {
+        case LookColor::Panel: return ColorOf(host::look::kPanel);
+        case LookColor::Field: return ColorOf(host::look::kSunken);
+        case LookColor::Line: return ColorOf(host::look::kPanelLine);
+        case LookColor::Text: break;
+    }
+    return ColorOf(host::look::kText);
+}
+
+void DrawFieldBox(const Rect* frame, Boolean active, Boolean focused) {
+    host::look::DrawFieldFrame(PortContext(), OnDevice(*frame), {.disabled = !active, .focused = bool(focused)});
+}
+
+void DrawButtonGround(const Rect* frame, ButtonGround ground) {
+    EraseRect(frame);
+    if (ground == ButtonGround::None) return;
+    host::look::FillRounded(PortContext(), OnDevice(*frame), host::look::kButtonCorner,
+                            ground == ButtonGround::Chosen ? host::look::kAccentFill : host::look::kPressed);
+}
+
+void DrawTranslucentPixels(const uint32_t* pixels, int width, int height, int h, int v) {
+    const auto multiplied = [](uint32_t pixel) {
+        const uint32_t alpha = pixel >> 24;
+        const auto component = [&](int shift) { return ((pixel >> shift & 255) * alpha + 127) / 255 << shift; };
+        return alpha << 24 | component(16) | component(8) | component(0);
+    };
+    std::vector<uint32_t> rows(size_t(width) * size_t(height));
+    std::transform(pixels, pixels + rows.size(), rows.begin(), multiplied);
+    const Rect place{int16_t(v), int16_t(h), int16_t(v + height), int16_t(h + width)};
+    host::look::DrawSmooth(PortContext(), OnDevice(place), [&](cairo_t* drawing) {
+        cairo_surface_t* image = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(rows.data()),
+                                                                     CAIRO_FORMAT_ARGB32, width, height, width * 4);
+        cairo_set_source_surface(drawing, image, 0, 0);
+        cairo_paint(drawing);
+        cairo_set_source_rgb(drawing, 0, 0, 0);  // lets go of the image before its rows are gone
+        cairo_surface_destroy(image);
+    });
+}
