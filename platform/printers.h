@@ -8,11 +8,12 @@
 namespace host {
 
 // The printer that documents go to when nobody chooses one.
-struct PrinterName {
+struct PrinterKind {
     std::string driver = "PDF", device = "PDF file";
     bool hasOwnFonts = false;  // besides those of the screen
+    int colours = 1 << 24;
 };
-PrinterName DefaultPrinter();
+PrinterKind DefaultPrinter();
 
 // Questions to a printer's driver and commands for it. 0: it does not know them, like the one that writes PDF files.
 enum PrinterEscape {

@@ -38,7 +38,7 @@ struct FontTables {
     std::vector<FontMapEntry> map;
     std::vector<FontNode> faces;  // by name
     int16_t nextNumber = 128;
-    host::PrinterName printer;  // whose faces are among them
+    host::PrinterKind printer;  // whose faces are among them
 } tables;
 
 bool SameName(const std::string& a, const std::string& b) {
@@ -215,7 +215,7 @@ void FreeFontMap() {
 
 int32_t MSH_UpdateFontList(int32_t force) {
     LoadFontMap();
-    const host::PrinterName printer = host::DefaultPrinter();
+    const host::PrinterKind printer = host::DefaultPrinter();
     if (force || printer.device != tables.printer.device || printer.driver != tables.printer.driver) BuildFontList();
     return 0;
 }

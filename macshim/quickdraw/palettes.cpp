@@ -91,7 +91,7 @@ class SystemColours {
         if (taken) return;
         taken = true;
         for (int i = 0; i < kCount; ++i) saved[i] = host::GetSysColor(i);
-        Set([](int i) { return kIsWhite[i] ? host::RGB(255, 255, 255) : host::RGB(0, 0, 0); });
+        Set([](int i) { return IsBlack(i) ? host::RGB(0, 0, 0) : host::RGB(255, 255, 255); });
     }
     void GiveBack() {
         if (taken) Set([this](int i) { return saved[i]; });
@@ -100,17 +100,11 @@ class SystemColours {
 
   private:
     static constexpr int kCount = 21;
-    static constexpr bool kIsWhite[kCount] = {
-        true,  true,  false,
-        true,  true,  // scroll bar, desktop, active and inactive title bar, menu
-        true,  false, false,
-        false, true,  // window, its frame, texts of menus, windows and title bars
-        false, true,  true,
-        false, true,  // active and inactive border, work space, selection and its text
-        true,  true,  false,
-        false, false,  // button and its shadow, grey text, texts of buttons and inactive title bars
-        true,          // light edge of buttons
-    };
+    // Title bars, frames, selections and texts, by the system's numbers.
+    static constexpr bool IsBlack(int i) {
+        constexpr int kBlack[] = {2, 6, 7, 8, 10, 13, 17, 18, 19};
+        return std::find(std::begin(kBlack), std::end(kBlack), i) != std::end(kBlack);
+    }
 
     template <typename Colour>
     static void Set(Colour&& colour) {

@@ -88,6 +88,38 @@ host::HBRUSH ColourBrush(PixPat& pattern) {
     return pattern.patBrush;
 }
 
+// ---- Printers with one ink -----------------------------------------------------------------------------------------
+
+// Greys from black to white as dots, a byte for each of eight rows, the top one highest; 1 is black.
+constexpr uint64_t kGreys[] = {
+    0xFFFFFFFFFFFFFFFF, 0xFFFFFF77FFFFFF77, 0xFFDDFF77FFDDFF77, 0xFFDDFF55FFDDFF55, 0xFF55FF55FF55FF55,
+    0xFF55BB55FF55BB55, 0xEE55BB55EE55BB55, 0xEE55AA55EE55AA55, 0xAA55AA55AA55AA55, 0xAA55AA51AA55AA15,
+    0xAA55AA11AA55AA11, 0xAA54AA11AA45AA11, 0xAA44AA11AA44AA11, 0xAA40AA11AA04AA11, 0xAA00AA11AA00AA11,
+    0xAA00AA10AA00AA01, 0xAA00AA00AA00AA00, 0xAA00A200AA002A00, 0xAA002200AA002200, 0xA80022008A002200,
+    0x8800220088002200, 0x8800200088000200, 0x8800000088000000, 0x8000000008000000, 0x0000000000000000};
+
+uint64_t GreyOf(const RGBColor& colour) {
+    const int brightness = 30 * (colour.red >> 8) + 59 * (colour.green >> 8) + 11 * (colour.blue >> 8);
+    return kGreys[host::MulDiv(brightness, std::size(kGreys) - 1, 25500)];
+}
+
+// Both colours of the pattern become greys.
+host::HBRUSH OneInkBrush(PatternSelector selector) {
+    const PixPat* pixels = PixelPattern(selector);
+    const bool isOneColour = pixels && pixels->patType == kOneColour;
+    const uint64_t ink = GreyOf(isOneColour ? pixels->patForeColor : DrawnForeground());
+    const uint64_t paper = GreyOf(DrawnBackground());
+    uint64_t bits;
+    std::memcpy(&bits, TwoColourPattern(selector).pat, sizeof bits);
+    bits = __builtin_bswap64(bits);
+    bits = __builtin_bswap64((paper & ~bits) | (ink & bits));
+    Pattern mixed;
+    std::memcpy(mixed.pat, &bits, sizeof bits);
+    host::SetTextColor(current.dc, host::RGB(0, 0, 0));
+    host::SetBkColor(current.dc, host::RGB(255, 255, 255));
+    return TwoColourBrush(mixed);
+}
+
 }  // namespace
 
 host::HBITMAP PatternBitmap(const Pattern& pattern) {
@@ -109,10 +141,14 @@ host::HBRUSH RealizeBrush(PatternSelector selector) {
     const Ink ink = InkOfPattern(selector);
     PixPat* pixels = PixelPattern(selector);
     host::HBRUSH brush = nullptr;
-    if (pixels && pixels->patType == kFullColour) brush = ColourBrush(*pixels);
-    if (!brush) brush = ink.solid ? SolidBrush(ink.colour) : TwoColourBrush(TwoColourPattern(selector));
-    host::SetTextColor(current.dc, RGBToColorRef(DrawnForeground()));
-    host::SetBkColor(current.dc, RGBToColorRef(DrawnBackground()));
+    if (printingState.hasOneInk && current.dc == printingState.dc) {
+        brush = OneInkBrush(selector);
+    } else {
+        if (pixels && pixels->patType == kFullColour) brush = ColourBrush(*pixels);
+        if (!brush) brush = ink.solid ? SolidBrush(ink.colour) : TwoColourBrush(TwoColourPattern(selector));
+        host::SetTextColor(current.dc, RGBToColorRef(DrawnForeground()));
+        host::SetBkColor(current.dc, RGBToColorRef(DrawnBackground()));
+    }
     if (current.record->brushAlignment) {
         host::SetBrushOrgEx(current.dc, current.record->brushOrigin.h, current.record->brushOrigin.v);
     }

@@ -84,6 +84,7 @@ PixMapHandle MSH_NewDIBPixMap(const void* packedDIB) {
     if (!packedDIB) return nullptr;
     const auto* info = static_cast<const host::BITMAPINFO*>(packedDIB);
     const host::BITMAPINFOHEADER& header = info->bmiHeader;
+    if (header.biCompression != host::BI_RGB) return nullptr;
     // What the host cannot make a context of, it cannot read either.
     const host::HDC probe = host::CreateDCA("DIB", nullptr, nullptr, packedDIB);
     if (!probe) return nullptr;

@@ -100,6 +100,7 @@ struct PrintingState {
     host::RECT printable;  // in dots
     int32_t scalePercent = 100;
     bool takesPostScript = false;
+    bool hasOneInk = false;  // colours come out as dots of black
     int drawingDot = 0;    // the side of the smallest square that drawings can fill; 0: any
     Point rotationCentre;  // set by picture comments
 };

@@ -52,6 +52,7 @@ void AskDriver(PrintingState& state) {
     state.takesPostScript =
         host::Escape(state.dc, host::QUERYESCSUPPORT, sizeof passThrough, &passThrough, nullptr) > 0 ||
         std::strcmp(technology, "PostScript") == 0;
+    state.hasOneInk = !state.takesPostScript && host::GetDeviceCaps(state.dc, host::NUMCOLORS) <= 2;
     state.drawingDot = 1 << std::clamp(scaling.x, 0, 8);
 }
 

@@ -144,3 +144,27 @@ TEST_F(OtherPrinters, TakePagesInBandsAndOvalsOfAnyKind) {
     EXPECT_TRUE(isBlack(303, 13) && !isBlack(304, 13)) << "the smallest square of this printer";
     EXPECT_EQ(PrError(), noErr);
 }
+
+TEST_F(OtherPrinters, WithOneInkMixColoursFromDots) {
+    printer.takesPostScript = false;
+    host::PlugStandInPrinter(2).takesPostScript = false;
+    Open();
+    PrOpenPage(port, nullptr);
+    const auto blackShare = [](uint16_t red, uint16_t green, uint16_t blue) {
+        const RGBColor colour = {red, green, blue};
+        RGBForeColor(&colour);
+        const Rect tile = {16, 16, 24, 24};
+        PaintRect(&tile);
+        int black = 0;
+        for (int i = 0; i < 64; ++i) {
+            const host::COLORREF pixel = host::GetPixel(printingState.dc, 16 + i % 8, 16 + i / 8);
+            EXPECT_TRUE(pixel == 0 || pixel == host::RGB(255, 255, 255));
+            black += pixel == 0;
+        }
+        return black;
+    };
+    EXPECT_EQ(blackShare(0, 0, 0), 64);
+    EXPECT_EQ(blackShare(0x8000, 0x8000, 0x8000), 24);
+    EXPECT_EQ(blackShare(0xFFFF, 0xFFFF, 0xFFFF), 0);
+    EXPECT_GT(blackShare(0, 0, 0xFFFF), blackShare(0, 0xFFFF, 0)) << "blue is darker than green";
+}

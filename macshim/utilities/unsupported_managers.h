@@ -66,6 +66,9 @@ inline constexpr UnsupportedCall<noErr> NBPSetEntity{" NBPSetEntity"}, NBPSetNTE
 inline constexpr SilentCall<noErr> HMGetHelpMenuHandle, HMShowBalloon, HMRemoveBalloon, HMGetIndHelpMsg;
 inline constexpr SilentCall<noErr> HMGetBalloons, HMIsBalloon;
 
+// Font Manager
+inline constexpr SilentCall<noErr> FMSwapFont, FTChoose;
+
 // Component Manager
 inline constexpr UnsupportedCall<noErr> CloseComponent{" CloseComponent"};
 

@@ -109,7 +109,7 @@ COLORREF GetPixel(HDC dc, int x, int y) {
     if (!canvas->area->Contains(x, y)) return CLR_INVALID;
     uint32_t pixel;
     ReadPixels(canvas->surface, x, y, 1, &pixel);
-    return ColourOf(pixel);
+    return ColourOf(pixel & TheScreen().keptBits);
 }
 
 }  // namespace host

@@ -72,6 +72,7 @@ struct ScreenPicture {
     WindowPlaceFinder findPlace = nullptr;
 
     int depth = 32;                     // what programs are told; the picture has 32 bits in any case
+    uint32_t keptBits = 0xFFFFFF;       // of a colour that they read back
     std::vector<PALETTEENTRY> palette;  // only when they are told that there is one
     bool keepsStaticColours = true;
 };

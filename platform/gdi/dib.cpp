@@ -1,3 +1,5 @@
+#include <bit>
+
 #include "platform/gdi/transfer.h"
 
 namespace host {
@@ -55,6 +57,21 @@ void FillColourTable(int depth, RGBQUAD* table) {
     for (int i = 216; i < 256; ++i) table[i] = entry((i - 215) * 6, (i - 215) * 6, (i - 215) * 6);
 }
 
+constexpr DWORD kBitFields = 3;
+
+// The masks of red, green and blue behind a header; none when they are no layout of 16 bits.
+std::vector<uint32_t> ReadMasks(const uint8_t* place) {
+    std::vector<uint32_t> masks(3);
+    std::memcpy(masks.data(), place, 12);
+    uint32_t used = 0;
+    for (const uint32_t mask : masks) {
+        const uint32_t bits = mask ? mask >> std::countr_zero(mask) : 0;
+        if (!bits || (bits & (bits + 1)) || bits > 255 || mask > 0xFFFF || (used & mask)) return {};
+        used |= mask;
+    }
+    return masks;
+}
+
 }  // namespace
 
 bool DescribeDIB(const BITMAPINFO* info, DIBDescription& dib) {
@@ -64,14 +81,20 @@ bool DescribeDIB(const BITMAPINFO* info, DIBDescription& dib) {
     const int depth = header.biBitCount;
     const bool known = depth == 1 || depth == 4 || depth == 8 || depth == 16 || depth == 24 || depth == 32;
     constexpr LONG kLongest = 1 << 20;
-    if (header.biSize < sizeof header || header.biSize > 1024 || !known || header.biCompression != BI_RGB ||
-        header.biWidth <= 0 || header.biWidth > kLongest || header.biHeight == 0 || header.biHeight > kLongest ||
-        header.biHeight < -kLongest) {
+    const bool hasMasks = depth == 16 && header.biCompression == kBitFields;
+    if (header.biSize < sizeof header || header.biSize > 1024 || !known ||
+        (header.biCompression != BI_RGB && !hasMasks) || header.biWidth <= 0 || header.biWidth > kLongest ||
+        header.biHeight == 0 || header.biHeight > kLongest || header.biHeight < -kLongest) {
         return false;
     }
     dib.width = header.biWidth, dib.height = std::abs(header.biHeight);
     dib.depth = depth, dib.bottomUp = header.biHeight > 0;
 
+    if (hasMasks) {
+        dib.colours = ReadMasks(reinterpret_cast<const uint8_t*>(info) + sizeof header);
+        dib.headerBytes = header.biSize + (header.biSize == sizeof header ? 12 : 0);
+        return !dib.colours.empty();
+    }
     const DWORD most = depth <= 8 ? 1u << depth : 0;
     if (depth <= 8 && header.biClrUsed > most) return false;
     const DWORD listed = header.biClrUsed ? std::min(header.biClrUsed, 256u) : most;
@@ -90,7 +113,7 @@ HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, HANDLE,
     if (!DescribeDIB(info, dib)) return nullptr;
     Bitmap* bitmap = MakeBitmap(dib.width, dib.height, dib.depth, 32, dib.bottomUp);
     if (!bitmap) return nullptr;
-    if (dib.depth <= 8) {
+    if (!dib.colours.empty()) {
         bitmap->colours = std::move(dib.colours);
         bitmap->surface.colours = bitmap->colours;
     }

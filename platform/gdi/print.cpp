@@ -95,7 +95,7 @@ int Printer::Capability(int index) const {
         case VERTRES: return height;
         case LOGPIXELSX:
         case LOGPIXELSY: return kDotsPerInch;
-        case NUMCOLORS: return 1 << 24;
+        case NUMCOLORS: return DefaultPrinter().colours;
         default: return GetDeviceCaps(nullptr, index);
     }
 }
@@ -135,11 +135,11 @@ void AbortDoc(HDC dc) {
 // ---- Drivers -------------------------------------------------------------------------------------------------------
 
 namespace {
-PrinterName defaultPrinter;
+PrinterKind defaultPrinter;
 EscapeProcedure pluggedDriver = nullptr;
 }  // namespace
 
-PrinterName DefaultPrinter() {
+PrinterKind DefaultPrinter() {
     return defaultPrinter;
 }
 
@@ -147,8 +147,8 @@ int Escape(HDC dc, PrinterEscape escape, int size, const void* in, void* out) {
     return dc && dc->printer && pluggedDriver ? pluggedDriver(escape, size, in, out) : 0;
 }
 
-void PlugPrinter(const PrinterName& name, EscapeProcedure driver) {
-    defaultPrinter = driver ? name : PrinterName();
+void PlugPrinter(const PrinterKind& printer, EscapeProcedure driver) {
+    defaultPrinter = driver ? printer : PrinterKind();
     pluggedDriver = driver;
 }
 

@@ -36,6 +36,6 @@ class Printer {
 
 // Another default printer, whose driver answers escapes. Only tests plug one in.
 using EscapeProcedure = int (*)(PrinterEscape escape, int size, const void* in, void* out);
-void PlugPrinter(const PrinterName& name, EscapeProcedure driver);  // null: the one that writes PDF files
+void PlugPrinter(const PrinterKind& printer, EscapeProcedure driver);  // null: the one that writes PDF files
 
 }  // namespace host

@@ -2,6 +2,8 @@
 
 #include <pixman.h>
 
+#include <bit>
+
 namespace host {
 namespace {
 
@@ -44,14 +46,32 @@ void WriteIndexed(const Surface& surface, uint8_t* row, int x, int count, const 
     }
 }
 
-uint16_t To555(uint32_t colour) {
-    return uint16_t((colour >> 9 & 0x7C00) | (colour >> 6 & 0x3E0) | (colour >> 3 & 0x1F));
-}
+// Where the three components stand in a pixel of 16 bits.
+class Layout16 {
+  public:
+    explicit Layout16(std::span<const uint32_t> masks) {
+        if (masks.size() != 3) return;
+        for (size_t i = 0; i < 3; ++i) parts[i] = {std::countr_zero(masks[i]), std::popcount(masks[i])};
+    }
+    uint16_t Pixel(uint32_t colour) const {
+        uint32_t pixel = 0;
+        for (int i = 0; i < 3; ++i) pixel |= (colour >> (16 - 8 * i) & 255) >> (8 - parts[i].bits) << parts[i].shift;
+        return uint16_t(pixel);
+    }
+    uint32_t Colour(uint32_t pixel) const {
+        uint32_t colour = 0;
+        for (const Part& part : parts) {
+            const uint32_t top = (pixel >> part.shift << (8 - part.bits)) & 255;
+            colour = colour << 8 | top | top >> part.bits;
+        }
+        return colour;
+    }
 
-uint32_t From555(uint32_t pixel) {
-    const uint32_t red = pixel >> 10 & 31, green = pixel >> 5 & 31, blue = pixel & 31;
-    return (red << 3 | red >> 2) << 16 | (green << 3 | green >> 2) << 8 | (blue << 3 | blue >> 2);
-}
+  private:
+    struct Part {
+        int shift, bits;
+    } parts[3] = {{10, 5}, {5, 5}, {0, 5}};
+};
 
 }  // namespace
 
@@ -86,12 +106,14 @@ void ReadPixels(const Surface& surface, int x, int y, int count, uint32_t* pixel
             row += ptrdiff_t(x) * 3;
             for (int i = 0; i < count; ++i, row += 3) pixels[i] = row[0] | row[1] << 8 | row[2] << 16;
             break;
-        case 16:
+        case 16: {
+            const Layout16 layout(surface.colours);
             for (int i = 0; i < count; ++i) {
                 const uint8_t* pixel = row + ptrdiff_t(x + i) * 2;
-                pixels[i] = From555(pixel[0] | pixel[1] << 8);
+                pixels[i] = layout.Colour(pixel[0] | pixel[1] << 8);
             }
             break;
+        }
         case 8: ReadIndexed<8>(surface, row, x, count, pixels); break;
         case 4: ReadIndexed<4>(surface, row, x, count, pixels); break;
         case 2: ReadIndexed<2>(surface, row, x, count, pixels); break;
@@ -109,12 +131,14 @@ void WritePixels(const Surface& surface, int x, int y, int count, const uint32_t
                 row[0] = uint8_t(pixels[i]), row[1] = uint8_t(pixels[i] >> 8), row[2] = uint8_t(pixels[i] >> 16);
             }
             break;
-        case 16:
+        case 16: {
+            const Layout16 layout(surface.colours);
             for (int i = 0; i < count; ++i) {
-                const uint16_t pixel = To555(pixels[i]);
+                const uint16_t pixel = layout.Pixel(pixels[i]);
                 std::memcpy(row + ptrdiff_t(x + i) * 2, &pixel, 2);
             }
             break;
+        }
         case 8: WriteIndexed<8>(surface, row, x, count, pixels); break;
         case 4: WriteIndexed<4>(surface, row, x, count, pixels); break;
         case 2: WriteIndexed<2>(surface, row, x, count, pixels); break;

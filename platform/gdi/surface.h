@@ -12,8 +12,9 @@ struct Surface {
     uint8_t* top = nullptr;  // the top row
     ptrdiff_t rowBytes = 0;  // to the row below it; negative when the bottom row comes first in memory
     int width = 0, height = 0;
-    int depth = 32;                     // 1, 2, 4, 8, 16 (5-5-5), 24, 32; the leftmost pixel is in the high bits
-    std::span<const uint32_t> colours;  // what the pixels of depth 1 to 8 stand for
+    int depth = 32;                     // 1, 2, 4, 8, 16, 24, 32; the leftmost pixel is in the high bits
+    std::span<const uint32_t> colours;  // what the pixels of depth 1 to 8 stand for; of depth 16 the masks of red,
+                                        // green and blue, none: 5 bits each
 
     template <typename Pixel = uint32_t>
     Pixel* Row(int y) const {

@@ -57,8 +57,11 @@ class Surface final : public DirectDrawSurface {
         }
         return true;
     }
-    HDC GetDC() override { return nullptr; }
-    void ReleaseDC(HDC) override {}
+    HDC GetDC() override {
+        if (IsLost() || gCard->refuseLocks) return nullptr;
+        return CreatePixelDC({memory.data(), Pitch(), width, height, int(gCard->bitCount)});
+    }
+    void ReleaseDC(HDC dc) override { DeleteDC(dc); }
     bool ClipToWindow(HWND) override { return true; }
     void Release() override {
         --gCard->surfaces;

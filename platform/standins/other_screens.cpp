@@ -14,9 +14,10 @@ constexpr PALETTEENTRY kLastColours[10] = {{255, 251, 240}, {160, 160, 164}, {12
 
 }  // namespace
 
-void SetScreenDepth(int bits) {
+void SetScreenDepth(int bits, int greenBits) {
     ScreenPicture& screen = TheScreen();
     screen.depth = bits, screen.keepsStaticColours = true;
+    screen.keptBits = bits != 16 ? 0xFFFFFF : greenBits == 6 ? 0xF8FCF8 : 0xF8F8F8;
     screen.palette.assign(bits == 8 ? 256 : 0, {});
     if (bits != 8) return;
     std::copy(std::begin(kFirstColours), std::end(kFirstColours), screen.palette.begin());

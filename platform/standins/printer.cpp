@@ -43,9 +43,9 @@ int Answer(PrinterEscape escape, int size, const void* in, void* out) {
 
 }  // namespace
 
-StandInPrinter& PlugStandInPrinter() {
+StandInPrinter& PlugStandInPrinter(int colours) {
     printer = {};
-    PlugPrinter({"STANDIN", "Stand-in on LPT1:", true}, Answer);
+    PlugPrinter({"STANDIN", "Stand-in on LPT1:", true, colours}, Answer);
     return printer;
 }
 

@@ -16,7 +16,7 @@ struct StandInPrinter {
     size_t nextBand = 0;
     std::string received;  // what was passed through
 };
-StandInPrinter& PlugStandInPrinter();
+StandInPrinter& PlugStandInPrinter(int colours = 1 << 24);
 void UnplugStandInPrinter();
 
 // Faces of fixed sizes, of the screen or of the printer only.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/standins/other_screens.h"
 #include "platform/testing/picture.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/interface_resources.h"
@@ -63,6 +64,26 @@ TEST(CoreImage, OnlyDibSectionsAreDrawnInto) {
     EXPECT_FALSE(section.SetDrawMode(VLDrawMode::DrawDib)) << "no such library here";
     EXPECT_FALSE(TVLImage(0, 4, 32, true, Plain).IsValid());
     EXPECT_FALSE(TVLImage(100000, 100000, 32, true, Plain).IsValid());
+}
+
+TEST(CoreImage, TakesTheLayoutOfA16BitScreen) {
+    for (const int greenBits : {5, 6}) {
+        host::SetScreenDepth(16, greenBits);
+        VLSetPixelFormat16(5, greenBits, 5);
+        TVLImage image(8, 8, 0, false, VLImageMemory::DibSection);
+        ASSERT_TRUE(image.IsValid());
+        EXPECT_EQ(image.PixelMap().depth, 16);
+        EXPECT_EQ(image.PixelMap().pixelFormat, greenBits == 6 ? kPixelFormat565 : kPixelFormat555);
+        EXPECT_EQ(TVLImage(8, 8, 16, false, VLImageMemory::Plain).PixelMap().pixelFormat, kPixelFormatNone)
+            << "when the program names the depth, the screen is not asked";
+
+        *image.PixelMap().At<uint16_t>(3, 2) = gPixelLayout16.greenMask;
+        host::testing::TestCanvas canvas(8, 8);
+        EXPECT_TRUE(image.Draw(canvas.dc, {0, 0, 8, 8}));
+        EXPECT_EQ(canvas.At(3, 2), 0x00FF00u);
+    }
+    host::SetScreenDepth(32);
+    VLSetPixelFormat16(5, 5, 5);
 }
 
 TEST(CoreImage, PicturesBecomeImages) {

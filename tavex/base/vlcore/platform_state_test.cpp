@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/modules.h"
+#include "platform/standins/draw_dib.h"
 #include "platform/testing/picture.h"
 #include "platform/ui.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
@@ -40,19 +40,7 @@ TEST(PlatformState, LastsFromTheFirstOpenToTheLastClose) {
 }
 
 TEST(PlatformState, ImagesAreDrawnByDrawDibWhereItIs) {
-    static int drawn = 0, closed = 0;
-    const auto open = +[]() -> void* { return &drawn; };
-    const auto close = +[](void*) -> host::BOOL { return ++closed; };
-    const auto draw =
-        +[](void*, host::HDC dc, int x, int y, int width, int height, const host::BITMAPINFOHEADER* header, void* bits,
-            int fromX, int fromY, int fromWidth, int fromHeight, host::UINT) -> host::BOOL {
-        ++drawn;
-        return host::StretchDIBits(dc, x, y, width, height, fromX, fromY, fromWidth, fromHeight, bits,
-                                   reinterpret_cast<const host::BITMAPINFO*>(header), 0, host::SRCCOPY);
-    };
-    host::PlugModule("MSVFW32.DLL", {{"DrawDibOpen", 0, reinterpret_cast<void*>(open)},
-                                     {"DrawDibClose", 0, reinterpret_cast<void*>(close)},
-                                     {"DrawDibDraw", 0, reinterpret_cast<void*>(draw)}});
+    const host::DrawDibCounts& counts = host::PlugDrawDib();
     VLCoreOpen(nullptr, true);
     {
         TVLImage image(4, 4, 32, false, VLImageMemory::DibSection), upright(4, 4, 32, true, VLImageMemory::Plain);
@@ -60,12 +48,12 @@ TEST(PlatformState, ImagesAreDrawnByDrawDibWhereItIs) {
         ASSERT_TRUE(image.SetDrawMode(VLDrawMode::DrawDib));
         host::testing::TestCanvas canvas(8, 8);
         EXPECT_TRUE(image.Draw(canvas.dc, {2, 2, 6, 6}));
-        EXPECT_EQ(drawn, 1);
+        EXPECT_EQ(counts.drawn, 1);
         EXPECT_EQ(canvas.Count(0), 16);
     }
     VLCoreClose();
-    EXPECT_EQ(closed, 1);
-    host::UnplugModule("MSVFW32.DLL");
+    EXPECT_EQ(counts.closed, 1);
+    host::UnplugDrawDib();
 }
 
 }  // namespace

@@ -1,7 +1,9 @@
 #include "tavex/render/context/window_target.h"
 
 #include "platform/standins/direct_draw.h"
+#include "platform/standins/draw_dib.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/base/vlcore/platform_state.h"
 #include "tavex/render/context/render_context.h"
 
 TEST(WindowTarget, ShowsItsImageOnADeviceContext) {
@@ -71,4 +73,51 @@ TEST(WindowTarget, KnowsTheLayoutsOf16BitCards) {
         EXPECT_EQ(surfaces->Lock(pixels), c.format != kPixelFormatNone);
         EXPECT_EQ(pixels.pixelFormat, c.format);
     }
+}
+
+TEST(WindowTarget, ShowsSurfacesOnADeviceContext) {
+    DirectDrawStandIn card(32);
+    TVLRenderContext context;
+    ASSERT_TRUE(context.CreateWindowTarget(40, 30, 32, nullptr, true));
+    context.SetBackgroundColor({0, 0, 1});
+    context.ClearRect(nullptr);
+    TVLImage screen(60, 50, 32, true, VLImageMemory::DibSection);
+    const auto present = [&] {
+        const bool shown = context.PresentToDC(screen.GetDC());
+        screen.ReleaseDC();
+        return shown;
+    };
+    EXPECT_TRUE(present());
+    EXPECT_EQ(*screen.PixelMap().At<uint32_t>(39, 29) & 0xFFFFFF, 0x0000FFu);
+    EXPECT_EQ(*screen.PixelMap().At<uint32_t>(40, 29) & 0xFFFFFF, 0u);
+
+    card.refuseLocks = true;
+    EXPECT_FALSE(present()) << "the card has let the picture down";
+    EXPECT_FALSE(context.HasDirectDraw());
+    EXPECT_TRUE(present()) << "an image goes on";
+}
+
+TEST(WindowTarget, ShowsItsImageByDrawDibWhereItIs) {
+    TVLRenderContext context;
+    ASSERT_TRUE(context.CreateWindowTarget(40, 30, 32, nullptr, false));
+    EXPECT_FALSE(context.SetDrawDib(true) && context.UsesDrawDib()) << "there is none";
+
+    const host::DrawDibCounts& counts = host::PlugDrawDib();
+    VLCoreOpen(nullptr, true);
+    context.SetDrawDib(true);
+    EXPECT_TRUE(context.UsesDrawDib());
+    context.SetBackgroundColor({1, 0, 0});
+    context.ClearRect(nullptr);
+    const TVLRect top = {0, 0, 40, 10};
+    context.SetBackgroundColor({0, 1, 0});
+    context.ClearRect(&top);
+    context.SetClipRect(0, 5, 40, 15);
+    TVLImage screen(40, 30, 32, true, VLImageMemory::DibSection);
+    EXPECT_TRUE(context.PresentToDC(screen.GetDC()));
+    screen.ReleaseDC();
+    EXPECT_EQ(counts.drawn, 1);
+    EXPECT_EQ(*screen.PixelMap().At<uint32_t>(20, 9) & 0xFFFFFF, 0x00FF00u) << "the part above";
+    EXPECT_EQ(*screen.PixelMap().At<uint32_t>(20, 10) & 0xFFFFFF, 0xFF0000u);
+    VLCoreClose();
+    host::UnplugDrawDib();
 }

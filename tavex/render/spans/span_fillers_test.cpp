@@ -347,3 +347,49 @@ TEST(PickDrawer, RecordsWhatLiesUnderTheMouse) {
         EXPECT_NEAR(drawer.hitList[0].depth / double(1 << 27), c.depth, 0.01) << c.what;
     }
 }
+
+// A wall across flat ground: it hides what lies behind its foot, and the ground before it stays.
+TEST(SpanFillers, LandscapesRiseOutOfTheirTexture) {
+    constexpr int kSide = 16;
+    std::vector<uint32_t> texels(kSide * kSide, 0x208020);
+    std::vector<uint8_t> heights(kSide * kSide, 0);
+    for (int x = 0; x < kSide; ++x) {
+        for (const int y : {9, 10, 11}) texels[y * kSide + x] = 0xC0C0C0, heights[y * kSide + x] = 12;
+    }
+    const TVLPixelMap texture(
+        {.base = texels.data(), .rowBytes = kSide * 4, .width = kSide, .height = kSide, .depth = 32});
+    const TVLPixelMap heightMap(
+        {.base = heights.data(), .rowBytes = kSide, .width = kSide, .height = kSide, .depth = 8});
+
+    for (const bool perspective : {false, true}) {
+        Canvas canvas(32);
+        std::fill(canvas.pixels.begin(), canvas.pixels.end(), uint8_t(0));
+        TVLDecalSpanDrawer drawer;
+        canvas.AttachTo(drawer);
+        drawer.perspective = perspective;
+        drawer.SetTexture(&texture);
+        // A texel for each pixel, half way to the eye.
+        const Vector3 corners[] = {{16, 16, 0.5f}, {32, 16, 0.5f}, {32, 32, 0.5f}, {16, 32, 0.5f}};
+        const TVLTexCoord texCoords[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+        constexpr int kSquare[] = {0, 1, 2, 3};
+        drawer.FillDecalPolygon(corners, texCoords, kSquare, nullptr, 4);
+        std::fill(canvas.pixels.begin(), canvas.pixels.end(), uint8_t(0));
+
+        const auto draw = [&] {
+            drawer.edgeX[0] = int64_t{16} << TVLSpanDrawer::kEdgeBits, drawer.edgeStep[0] = 0;
+            drawer.edgeX[1] = int64_t{32} << TVLSpanDrawer::kEdgeBits, drawer.edgeStep[1] = 0;
+            return drawer.FillHeightSpans(1, 0, 16, 32);
+        };
+        EXPECT_EQ(draw(), 32);
+        EXPECT_EQ(canvas.Pixel(24, 24), 0u) << "without heights";
+        drawer.StartLandscape(&heightMap);
+        EXPECT_EQ(draw(), 32);
+        const auto green = [&](int y) { return (canvas.Pixel(24, y) >> 16 & 0xFF) < 0x30; };
+        EXPECT_TRUE(green(31) && green(28)) << "before the wall";
+        EXPECT_FALSE(green(27)) << "its foot";
+        EXPECT_FALSE(green(20)) << "six rows up";
+        EXPECT_TRUE(green(16)) << "the ground behind it";
+        EXPECT_EQ(canvas.Pixel(15, 24), 0u);
+        EXPECT_EQ(canvas.Pixel(32, 24), 0u);
+    }
+}

@@ -1,6 +1,8 @@
 // Span drawers of polygons whose colours change between the corners, and of textured polygons.
 #pragma once
 
+#include <vector>
+
 #include "tavex/render/spans/span_drawer.h"
 #include "tavex/render/tex_coord.h"
 
@@ -65,4 +67,18 @@ class TVLDecalSpanDrawer : public TVLLitTextureSpanDrawer {
                           const int* texIndices, int count);
     void FillDecalFan(const Vector3* points, const TVLTexCoord* texCoords, const int* indices, const int* texIndices,
                       int count);
+
+    // A landscape: each texel is a column that rises from its pixel by its height (a byte in a map with the texture's
+    // sides) times the depth. Begins one; the map stays the caller's.
+    void StartLandscape(const TVLPixelMap* heights);
+    // Draws the rows of a band from the nearest, lowest one up; nearer columns hide those behind. Works like a span
+    // filler, but the edges come with their x at endRow and leave with that at firstRow.
+    int FillHeightSpans(int edgeA, int edgeB, int firstRow, int endRow);
+
+  private:
+    template <bool perspective>
+    void FillHeightRow(int row, int x, int end);
+
+    TVLPixelMap heightMap;
+    std::vector<int32_t> horizon;  // the highest row drawn so far, for each column
 };
