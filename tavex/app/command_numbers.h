@@ -52,12 +52,17 @@ enum TavexCommand : int32_t {
     cmdBackCamera = 1482,
     cmdSelectCamera = 1059,
     cmdFlyAround = 1399,
+    cmdCameraZoomed = 1025,
+    cmdCameraTurned = 1026,
 
     // How the view shows the scene.
     cmdRedraw = 1032,          // nothing needs to be evaluated
     cmdEvaluateRedraw = 1072,  // everything does
     cmdSceneChanged = 1094,    // there is something to save
+    cmdDragEndPoint = 1070,
+    cmdEndPointDragged = 1071,
     cmdWireframe = 1097,
+    cmdWireframeButton = 1030,
     cmdOutline = 1040,
     cmdSilhouette = 1041,
     cmdHiddenLine = 1045,
@@ -99,6 +104,7 @@ enum TavexCommand : int32_t {
     cmdHideDeformers = 1471,
     cmdCurrentDeformer = 1472,
     cmdCopyPicture = 1093,
+    cmdCopyPictureWithAlpha = 1486,
 
     // Choosing and restoring.
     cmdActorChosen = 1035,  // in the window's pop-up
@@ -184,11 +190,41 @@ enum TavexCommand : int32_t {
     cmdSaveImage = 1192,
     cmdAddScene = 1131,
     cmdBackgroundPicture = 1115,
+    cmdPlayAnimation = 1164,
+    cmdStopAnimation = 1165,
+    cmdStopAtStart = 1385,
+    cmdStepForward = 1166,
+    cmdStepBackward = 1167,
+    cmdToNextKey = 1168,
+    cmdToPreviousKey = 1169,
+    cmdToFirstFrame = 1170,
+    cmdToLastFrame = 1171,
+    cmdToNextFigureKey = 1289,
+    cmdToPreviousFigureKey = 1290,
+    cmdLoopFromHere = 1172,
+    cmdLoopToHere = 1173,
+    cmdDropLastFrame = 1187,
+    cmdSkipFrames = 1415,
     cmdFrameCountChanged = 1177,
     cmdObjectMoved = 1287,    // a camera, light or prop
     cmdBodyPartMoved = 1288,  // any other actor
     cmdLoopInterpolation = 1395,
     cmdQuaternionInterpolation = 1405,
+
+    // Items that open a menu.
+    cmdImportMenu = 1258,
+    cmdExportMenu = 1161,
+    cmdRestoreMenu = 1369,
+    cmdFromKeysMenu = 1282,
+    cmdHeightMenu = 1147,
+    cmdSymmetryMenu = 1073,
+    cmdChainMenu = 1303,
+    cmdCameraMenu = 1457,
+    cmdDocumentStyleMenu = 1439,
+    cmdFigureStyleMenu = 1440,
+    cmdActorStyleMenu = 1441,
+    cmdDeformerMenu = 1469,
+    cmdPaperMenu = 1443,
 
     // The application.
     cmdBeginCameraDrag = 1090,

@@ -1,168 +1,294 @@
-// Commands of the time line, of objects and deformers, and the choices that hold for the whole scene.
+// Commands of the time line, and those that add, change and delete single objects.
 
-#include "classlib/application.h"
-#include "macshim/quickdraw/quickdraw.h"
-#include "tavex/app/command_numbers.h"
-#include "tavex/app/tui_app.h"
-#include "tavex/app/tui_doc.h"
-#include "tavex/base/dual_strings.h"
+#include "tavex/app/document_commands.h"
+#include "tavex/app/ui_anim_controller.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/anim_controller.h"
-#include "tavex/scene/globals.h"
+#include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/scene_editing.h"
 
 namespace {
 
-enum FrameCommand : int32_t {
-    kStepForward = 1166,
-    kStepBackward = 1167,
-    kNextKey = 1168,
-    kPreviousKey = 1169,
-    kFirstFrame = 1170,
-    kLastFrame = 1171,
-    kRangeStart = 1172,
-    kRangeEnd = 1173,
-    kNextKeyOfFigure = 1289,
-    kPreviousKeyOfFigure = 1290,
-};
+using enum DocumentCommand::Needs;
 
-// True when the command was one that goes to another frame.
-bool GoToFrame(CAnimController& time, int32_t command) {
-    const Restoring quiet(gBatchUpdate, true);
-    const int frame = int(time.CurrentFrame());
-    switch (command) {
-        case kStepForward: time.GoToFrame(frame >= time.LastFrame() ? 0 : frame + 1); return true;
-        case kStepBackward: time.GoToFrame(frame <= 0 ? time.LastFrame() : frame - 1); return true;
-        case kNextKey:
-        case kNextKeyOfFigure: time.GoToNextKey(command == kNextKeyOfFigure); return true;
-        case kPreviousKey:
-        case kPreviousKeyOfFigure: time.GoToPreviousKey(command == kPreviousKeyOfFigure); return true;
-        case kFirstFrame: time.GoToFrame(0); return true;
-        case kLastFrame: time.GoToFrame(time.LastFrame()); return true;
-        default: return false;
+// ---- Time ----
+
+CAnimController& TimeOf(TUIDoc& document) {
+    return *document.animController;
+}
+
+// Goes to another frame and draws once.
+template <typename Move>
+void MoveInTime(TUIDoc& document, Move move) {
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        move(TimeOf(document));
     }
+    FinishChange(document);
 }
 
-bool AskForColour(RGBColor& colour) {
-    constexpr int16_t kPrompt = 20;
-    const CDualString prompt(GetIndexedString(1031, kPrompt).c_str());
-    RGBColor chosen = colour;
-    if (!GetColor({}, prompt.PString(), &colour, &chosen)) return false;
-    colour = chosen;
-    return true;
+void GoToFrame(TUIDoc& document, const DocumentCommand& command) {
+    MoveInTime(document, [&](CAnimController& time) {
+        const int frame = int(time.CurrentFrame()), last = time.LastFrame();
+        switch (command.number) {
+            case cmdStepForward: return time.GoToFrame(frame >= last ? 0 : frame + 1);
+            case cmdStepBackward: return time.GoToFrame(frame <= 0 ? last : frame - 1);
+            case cmdToFirstFrame: return time.GoToFrame(0);
+            case cmdToLastFrame: return time.GoToFrame(last);
+        }
+    });
 }
+
+enum KeysOf : int32_t { kOfActor, kOfFigure };
+
+void GoToNextKey(TUIDoc& document, const DocumentCommand& command) {
+    MoveInTime(document, [&](CAnimController& time) { time.GoToNextKey(command.value == kOfFigure); });
+}
+
+void GoToPreviousKey(TUIDoc& document, const DocumentCommand& command) {
+    MoveInTime(document, [&](CAnimController& time) { time.GoToPreviousKey(command.value == kOfFigure); });
+}
+
+// The current frame stays inside the animation.
+void DropLastFrame(TUIDoc& document, const DocumentCommand&) {
+    document.ForgetUndo();
+    MoveInTime(document, [](CAnimController& time) {
+        if (int(time.CurrentFrame()) >= time.LastFrame()) time.GoToFrame(time.LastFrame() - 1);
+        time.SetFrameCount(time.FrameCount() - 1, false, true);
+    });
+}
+
+void Play(TUIDoc& document, const DocumentCommand&) {
+    document.ForgetUndo();
+    if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get())) time->Play();
+}
+
+void Stop(TUIDoc& document, const DocumentCommand& command) {
+    document.ForgetUndo();
+    if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get()))
+        time->Stop(command.number == cmdStopAtStart);
+}
+
+void TakeNewLength(TUIDoc& document, const DocumentCommand&) {
+    document.ForEachActor([](actor* object) { object->ForEachChannel32(); });
+    FinishChange(document);
+}
+
+void RefreshTracks(TUIDoc& document, const DocumentCommand& command) {
+    if (command.number == cmdBodyPartMoved) TimeOf(document).RefreshFigureTracks();
+    TimeOf(document).RefreshActorTracks();
+}
+
+void ToggleLoopInterpolation(TUIDoc& document, const DocumentCommand&) {
+    gLoopInterpolation = document.loopInterpolation = !document.loopInterpolation;
+    TimeOf(document).InvalidateAllSplines();
+    FinishChange(document);
+}
+
+void ToggleQuaternions(TUIDoc& document, const DocumentCommand&) {
+    gQuatInterpolation = !gQuatInterpolation;
+    document.ForEachActor([](actor* object) { object->SetQuaternionRotation(gQuatInterpolation); });
+    TimeOf(document).InvalidateAllSplines();
+    FinishChange(document);
+}
+
+void ToggleFrameSkipping(TUIDoc& document, const DocumentCommand&) {
+    if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get()))
+        time->followsClock = !time->followsClock;
+}
+
+bool SkipsFrames(const TUIDoc& document, const DocumentCommand&) {
+    const auto* time = dynamic_cast<const TUIAnimController*>(document.animController.get());
+    return time && time->followsClock;
+}
+
+// ---- Choosing ----
+
+void SelectCamera(TUIDoc& document, const DocumentCommand&) {
+    if (document.currentCamera)
+        document.SelectActor(document.currentCamera, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
+}
+
+void SelectLastBodyPart(TUIDoc& document, const DocumentCommand&) {
+    const figure* person = document.currentFigure;
+    if (!gLastBodyPart && person)
+        gLastBodyPart = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
+    if (gLastBodyPart) document.SelectActor(gLastBodyPart, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
+}
+
+void SelectLight(TUIDoc& document, const DocumentCommand& command) {
+    if (actor* chosen = document.FindActor("LIGHT" + std::to_string(command.value))) document.SelectActor(chosen, true);
+}
+
+// ---- Making objects ----
+
+void AddProp(TUIDoc& document, const DocumentCommand& command) {
+    if (document.AddBuiltinProp(command.number)) FinishChange(document);
+}
+
+// What was made is chosen, so that it can be placed at once.
+void ShowNewObject(TUIDoc& document, actor* made) {
+    document.ForgetUndo();
+    document.RebuildActorMenu();
+    if (made) document.SelectActor(made, true);
+    document.SyncToCurrentActor();
+    FinishChange(document);
+}
+
+void AddDeformer(TUIDoc& document, const DocumentCommand& command) {
+    actor* target = gCurrentActor;
+    if (!target) target = document.FindActor("head");
+    if (!target) target = document.rootActor;
+    const bool isMagnet = command.number == cmdCreateMagnet;
+    document.AddDeformer(target, isMagnet ? "Mag" : "Wave", isMagnet ? kMagnetPropType : kWavePropType,
+                         kSphereZonePropType);
+    ShowNewObject(document, nullptr);
+}
+
+bool CanBeDeformed(const TUIDoc&, const DocumentCommand&) {
+    return !gCurrentActor || gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType);
+}
+
+void AddCurve(TUIDoc& document, const DocumentCommand&) {
+    if (actor* made = document.CreateCurveProp()) ShowNewObject(document, made);
+}
+
+void AddSpotLight(TUIDoc& document, const DocumentCommand&) {
+    document.BuildDefaultLights();
+    ShowNewObject(document, document.lights.GetAt(document.lights.GetCount()));
+}
+
+void AddScene(TUIDoc& document, const DocumentCommand&) {
+    constexpr int32_t kMemoryNeeded = 2000000;
+    if (!CheckFreeMemory(kMemoryNeeded)) return;
+    const Restoring adding(gImportingScene, true);
+    if (!document.AskOpenFile()) return;
+    document.ForgetUndo();
+    FinishChange(document);
+}
+
+// The figures that stand in the list of files, each with its command.
+void AddFigure(TUIDoc& document, const DocumentCommand& command) {
+    constexpr int16_t kFiles = 2072;
+    if (!CheckFreeMemory(BuiltInFigureMemory(command.number))) return;
+    document.ForgetUndo();
+    document.DoCommand(cmdWatchCursor);
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const Restoring<uint32_t> mode(gSceneIOFlags, 32);
+        document.ReadFile(GetIndexedString(kFiles, int16_t(command.value)).c_str(), false);
+    }
+    document.RebuildFigurePopup();
+    document.SelectActorFromPopup(false);
+    document.DoCommand(cmdArrowCursor);
+    FinishChange(document);
+}
+
+// ---- The current object ----
+
+bool CanDelete(const TUIDoc& document, const DocumentCommand&) {
+    const actor* object = gCurrentActor;
+    if (object->IsKindOf(kCameraType)) return object != static_cast<actor*>(document.mainCamera);
+    return object->IsKindOf(kLightType) || object->IsKindOf(kBasePropType) ||
+           (object->IsKindOf(kAnyProp) && !object->HasBaseName("GROUND"));
+}
+
+bool IsProp(const TUIDoc&, const DocumentCommand&) {
+    return gCurrentActor->IsKindOf(kAnyProp);
+}
+
+void ToggleOrigin(TUIDoc& document, const DocumentCommand&) {
+    gCurrentActor->SetDisplayOrigin(!gCurrentActor->showOrigin, true);
+    document.DoCommand(cmdShowParameters);
+    document.DoCommand(cmdRedraw);
+    document.DoCommand(cmdSceneChanged);
+}
+
+void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
+    gCurrentActor->SetLocked(!gCurrentActor->IsLocked());
+    document.DoCommand(cmdSceneChanged);
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdStepForward, Still, GoToFrame},
+    {cmdStepBackward, Still, GoToFrame},
+    {cmdToFirstFrame, Still, GoToFrame},
+    {cmdToLastFrame, Still, GoToFrame},
+    {cmdToNextKey, Still, GoToNextKey, kOfActor},
+    {cmdToNextFigureKey, Still, GoToNextKey, kOfFigure},
+    {cmdToPreviousKey, Still, GoToPreviousKey, kOfActor},
+    {cmdToPreviousFigureKey, Still, GoToPreviousKey, kOfFigure},
+    {cmdLoopFromHere, Nothing,
+     [](TUIDoc& document, auto&) { TimeOf(document).SetLoopStart(int(TimeOf(document).CurrentFrame())); }},
+    {cmdLoopToHere, Nothing,
+     [](TUIDoc& document, auto&) { TimeOf(document).SetLoopEnd(int(TimeOf(document).CurrentFrame())); }},
+    {cmdDropLastFrame, Still, DropLastFrame, 0, nullptr,
+     [](const TUIDoc& document, auto&) { return document.animController->FrameCount() > 1; }},
+    {cmdPlayAnimation, Still, Play},
+    {cmdStopAnimation, Nothing, Stop},
+    {cmdStopAtStart, Nothing, Stop},
+    {cmdFrameCountChanged, Nothing, TakeNewLength},
+    {cmdObjectMoved, Nothing, RefreshTracks},
+    {cmdBodyPartMoved, Nothing, RefreshTracks},
+    {cmdLoopInterpolation, Still, ToggleLoopInterpolation, 0,
+     [](const TUIDoc& document, auto&) { return document.loopInterpolation; }},
+    {cmdQuaternionInterpolation, Still, ToggleQuaternions, 0, [](const TUIDoc&, auto&) { return gQuatInterpolation; }},
+    {cmdSkipFrames, Still, ToggleFrameSkipping, 0, SkipsFrames},
+
+    {cmdActorChosen, Nothing, [](TUIDoc& document, auto&) { document.SelectActorFromPopup(true); }},
+    {cmdSelectCamera, Nothing, SelectCamera},
+    {cmdLastBodyPart, Nothing, SelectLastBodyPart},
+    {cmdLight1, Nothing, SelectLight, 1},
+    {cmdLight2, Nothing, SelectLight, 2},
+    {cmdLight3, Nothing, SelectLight, 3},
+
+    {cmdCreateBall, Still, AddProp},
+    {cmdCreateBox, Still, AddProp},
+    {cmdCreateCane, Still, AddProp},
+    {cmdCreateCone, Still, AddProp},
+    {cmdCreateCylinder, Still, AddProp},
+    {cmdCreateSquare, Still, AddProp},
+    {cmdCreateStairs, Still, AddProp},
+    {cmdCreateTorus, Still, AddProp},
+    {cmdCreateMagnet, Still, AddDeformer, 0, nullptr, CanBeDeformed},
+    {cmdCreateWave, Still, AddDeformer, 0, nullptr, CanBeDeformed},
+    {cmdCreateCurve, Still, AddCurve},
+    {cmdCreateSpotLight, Still, AddSpotLight},
+    {cmdAddScene, Still, AddScene},
+    {1120, Still, AddFigure, 18},
+    {1121, Still, AddFigure, 25},
+    {1122, Still, AddFigure, 26},
+    {1123, Still, AddFigure, 27},
+    {1124, Still, AddFigure, 34},
+    {1125, Still, AddFigure, 35},
+    {1128, Still, AddFigure, 40},
+    {1218, Still, AddFigure, 42},
+    {1329, Still, AddFigure, 19},
+    {1330, Still, AddFigure, 20},
+    {1331, Still, AddFigure, 21},
+    {1332, Still, AddFigure, 22},
+    {1333, Still, AddFigure, 23},
+    {1334, Still, AddFigure, 24},
+    {1335, Still, AddFigure, 28},
+    {1336, Still, AddFigure, 29},
+    {1337, Still, AddFigure, 30},
+    {1338, Still, AddFigure, 31},
+    {1339, Still, AddFigure, 32},
+    {1340, Still, AddFigure, 33},
+    {1341, Still, AddFigure, 36},
+    {1342, Still, AddFigure, 37},
+    {1343, Still, AddFigure, 38},
+    {1344, Still, AddFigure, 39},
+
+    {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
+     CanDelete},
+    {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
+     IsProp},
+    {cmdLockActor, Still | Actor, ToggleActorLock, 0, [](const TUIDoc&, auto&) { return gCurrentActor->IsLocked(); }},
+};
 
 }  // namespace
 
-void TUIDoc::AddDeformerToCurrent(std::string_view word, ObjectTypeCode kind) {
-    actor* target = gCurrentActor;
-    if (!target || target->IsKindOf(kCameraType) || target->IsKindOf(kLightType)) target = FindActor("head");
-    if (!target) target = rootActor;
-    ForgetUndo();
-    AddDeformer(target, word, kind, kSphereZonePropType);
-    RebuildActorMenu();
-    SyncToCurrentActor();
-    DoCommand(cmdEvaluateRedraw);
-}
-
-void TUIDoc::DoMoreCommands(int32_t command, intptr_t extra) {
-    if (GoToFrame(*animController, command)) return DoCommand(cmdEvaluateRedraw);
-    if (command >= cmdNoPaper && command <= cmdLastPaper && (command == cmdNoPaper || command >= cmdFirstPaper)) {
-        SetPaperTexture(command == cmdNoPaper ? -1 : command - cmdFirstPaper);
-        DoCommand(cmdSceneChanged);
-        return DoCommand(cmdRedraw);
-    }
-    if (const int chain = -command - kChainMenu * 65536; chain >= 1 && chain <= 0xFFFF) {
-        if (!currentFigure || !currentFigure->ChainAt(chain - 1)) return;
-        BeginUndoStep();
-        currentFigure->BakeChainRange(chain - 1, -1, -1);
-        return FinishChange();
-    }
-
-    switch (command) {
-        // ---- Time line
-        case kRangeStart: animController->SetLoopStart(int(animController->CurrentFrame())); return;
-        case kRangeEnd: animController->SetLoopEnd(int(animController->CurrentFrame())); return;
-        case cmdFrameCountChanged:
-            ForEachActor([](actor* object) { object->ForEachChannel32(); });
-            DoCommand(cmdSceneChanged);
-            return DoCommand(cmdEvaluateRedraw);
-        case cmdObjectMoved: animController->RefreshActorTracks(); return;
-        case cmdBodyPartMoved:
-            animController->RefreshFigureTracks();
-            animController->RefreshActorTracks();
-            return;
-        case cmdLoopInterpolation:
-            gLoopInterpolation = loopInterpolation = !loopInterpolation;
-            animController->InvalidateAllSplines();
-            DoCommand(cmdSceneChanged);
-            return DoCommand(cmdEvaluateRedraw);
-        case cmdQuaternionInterpolation:
-            gQuatInterpolation = !gQuatInterpolation;
-            for (figure* object : figures) object->SetQuaternionRotation(gQuatInterpolation);
-            for (actor* object : actors) object->SetQuaternionRotation(gQuatInterpolation);
-            animController->InvalidateAllSplines();
-            DoCommand(cmdSceneChanged);
-            return DoCommand(cmdEvaluateRedraw);
-
-        // ---- Choices for the scene
-        case cmdBendBodies:
-            gBendBodies = !gBendBodies;
-            InvalidateAllForDisplay();
-            return DoCommand(cmdEvaluateRedraw);
-        case cmdGroundShadows: gGroundShadows = !gGroundShadows; return DoCommand(cmdEvaluateRedraw);
-        case cmdDrawNames: display.cameraLabels = !display.cameraLabels; return DoCommand(cmdRedraw);
-        case cmdAutoBalance: gDoBalance = !gDoBalance; return;
-        case cmdHandLock: handLockOn = !handLockOn; return;
-        case cmdGenitalia:
-            disableGenitals = !disableGenitals;
-            SetGenitalsOn(!disableGenitals);
-            DoCommand(cmdSceneChanged);
-            return;
-        case cmdBackgroundColour:
-        case cmdForegroundColour:
-            if (!AskForColour(command == cmdBackgroundColour ? gBackgroundColor : gForegroundColor)) return;
-            DoCommand(cmdSceneChanged);
-            return DoCommand(cmdEvaluateRedraw);
-
-        // ---- Objects
-        case cmdDeleteObject: return DeleteCurrentActor(true);
-        case cmdShowOrigin:
-            if (!gCurrentActor) return;
-            gCurrentActor->SetDisplayOrigin(!gCurrentActor->showOrigin, true);
-            DoCommand(cmdShowParameters);
-            DoCommand(cmdSceneChanged);
-            return DoCommand(cmdRedraw);
-        case cmdLockActor:
-            if (gCurrentActor) gCurrentActor->SetLocked(!gCurrentActor->IsLocked());
-            return DoCommand(cmdSceneChanged);
-        case cmdLockFigure:
-            if (currentFigure) currentFigure->SetLocked(!currentFigure->IsLocked());
-            return DoCommand(cmdSceneChanged);
-        case cmdCreateMagnet: return AddDeformerToCurrent("Mag", kMagnetPropType);
-        case cmdCreateWave: return AddDeformerToCurrent("Wave", kWavePropType);
-        case cmdCreateCurve:
-            if (actor* made = CreateCurveProp()) {
-                ForgetUndo();
-                RebuildActorMenu();
-                SelectActor(made, true);
-                DoCommand(cmdSceneChanged);
-                DoCommand(cmdEvaluateRedraw);
-            }
-            return;
-        case cmdCreateSpotLight:
-            ForgetUndo();
-            BuildDefaultLights();
-            RebuildActorMenu();
-            SelectActor(lights.GetAt(lights.GetCount()), true);
-            SyncToCurrentActor();
-            DoCommand(cmdSceneChanged);
-            return DoCommand(cmdEvaluateRedraw);
-        case cmdShowDeformers: ShowDeformers(DeformerDisplay::Shown); return DoCommand(cmdEvaluateRedraw);
-        case cmdHideDeformers: ShowDeformers(DeformerDisplay::Hidden); return DoCommand(cmdEvaluateRedraw);
-        case cmdCurrentDeformer: ShowDeformers(DeformerDisplay::CurrentOnly); return DoCommand(cmdEvaluateRedraw);
-        default: CDocument::DoCommand(command, extra);
-    }
-}
+constinit const std::span<const DocumentCommand> kEditingCommands = kCommands;

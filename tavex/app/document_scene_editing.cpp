@@ -7,7 +7,6 @@
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
-#include "tavex/app/view_settings.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -188,9 +187,7 @@ void TUIDoc::ExchangeChannelStates() {
     const int heightBefore = object ? object->CanonTypeCommand() : 0;
     ForEachActor([](actor* part) { part->ApplyChannelsAtFrame(); });
     if (object && heightBefore != rememberedCanonCommand) {
-        // The channels have their old values already: only the figure's own note of its height goes along.
-        const auto* height = std::ranges::find(kHeightCommands, rememberedCanonCommand, &HeightCommand::command);
-        if (height != std::end(kHeightCommands)) currentFigure->canonType = height->heads;
+        currentFigure->NoteCanonType(rememberedCanonCommand);
         rememberedCanonCommand = heightBefore;
     }
     InvalidateAllSplines();

@@ -1,7 +1,7 @@
 // Poses one side of a figure like the other. Mirrored at the middle of the body, turns about y and z and moves along x
 // change their sign.
 
-#include "tavex/app/tui_doc.h"
+#include "tavex/app/document_commands.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
@@ -44,6 +44,12 @@ void CopySide(CUniverse& scene, std::span<const char* const> parts, const char* 
     UpdateBody(scene);
 }
 
+// Claws and the fingers of animals change sides in size only.
+bool IsExchanged(int id, std::string_view part) {
+    const bool isTurn = id >= kRotateXId && id <= kRotateZId;
+    return IsMirrored(id, part) && !(isTurn && (part.starts_with("Claw") || part.starts_with("Finger")));
+}
+
 void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
     const Restoring raw(scene.rawValues, true);
     for (const std::string part : parts) {
@@ -51,7 +57,7 @@ void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
         if (!left || !right) continue;
         for (const auto& [id, factor] : kMirroredChannels) {
             CChannel *ofLeft = left->FindChannelById(id), *ofRight = right->FindChannelById(id);
-            if (!ofLeft || !ofRight || !IsMirrored(id, part)) continue;
+            if (!ofLeft || !ofRight || !IsExchanged(id, part)) continue;
             const float value = ofLeft->GetValue();
             ofLeft->SetValue(ofRight->GetValue() * factor);
             ofRight->SetValue(value * factor);
@@ -60,71 +66,81 @@ void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
     UpdateBody(scene);
 }
 
+}  // namespace
+
 // IK on one side and off on the other would pull the copied pose apart.
-bool HaveSameIK(const CUniverse& scene, const char* left, const char* right) {
-    const auto state = [&](const char* name) {
-        const actor* part = scene.FindActor(name);
+bool TUIDoc::CheckSymmetryPair(std::string_view first, std::string_view second) {
+    constexpr int16_t kTexts = 1031, kDifferentIK = 25;
+    const auto state = [this](std::string_view name) {
+        const actor* part = FindActor(name);
         const inkyChain* chain = !part ? nullptr : part->goalOfChain ? part->goalOfChain : part->linkOfChain;
         return !part ? 0 : !chain ? 1 : chain->IsOn() ? 3 : 2;
     };
-    if (state(left) == state(right)) return true;
-    ShowWarningText(GetIndexedString(1031, 25));
+    if (state(first) == state(second)) return true;
+    ShowWarningText(GetIndexedString(kTexts, kDifferentIK));
     return false;
 }
-bool CanMirrorArms(const CUniverse& scene) {
-    return HaveSameIK(scene, "lHand", "rHand");
-}
-bool CanMirrorLegs(const CUniverse& scene) {
-    return HaveSameIK(scene, "lFoot", "rFoot");
-}
 
-}  // namespace
-
-void TUIDoc::MirrorRightArmToLeft(bool mirrorJoints) {
-    if (CanMirrorArms(*this)) CopySide(*this, kArmParts, "r", "l", mirrorJoints);
+bool TUIDoc::MirrorRightArmToLeft(bool mirrorJoints) {
+    if (!CheckSymmetryPair("rHand", "lHand")) return false;
+    CopySide(*this, kArmParts, "r", "l", mirrorJoints);
+    return true;
 }
 
-void TUIDoc::MirrorLeftArmToRight(bool mirrorJoints) {
-    if (CanMirrorArms(*this)) CopySide(*this, kArmParts, "l", "r", mirrorJoints);
+bool TUIDoc::MirrorLeftArmToRight(bool mirrorJoints) {
+    if (!CheckSymmetryPair("rHand", "lHand")) return false;
+    CopySide(*this, kArmParts, "l", "r", mirrorJoints);
+    return true;
 }
 
-void TUIDoc::MirrorRightLegToLeft(bool mirrorJoints) {
-    if (CanMirrorLegs(*this)) CopySide(*this, kLegParts, "r", "l", mirrorJoints);
+bool TUIDoc::MirrorRightLegToLeft(bool mirrorJoints) {
+    if (!CheckSymmetryPair("lFoot", "rFoot")) return false;
+    CopySide(*this, kLegParts, "r", "l", mirrorJoints);
+    return true;
 }
 
-void TUIDoc::MirrorLeftLegToRight(bool mirrorJoints) {
-    if (CanMirrorLegs(*this)) CopySide(*this, kLegParts, "l", "r", mirrorJoints);
+bool TUIDoc::MirrorLeftLegToRight(bool mirrorJoints) {
+    if (!CheckSymmetryPair("lFoot", "rFoot")) return false;
+    CopySide(*this, kLegParts, "l", "r", mirrorJoints);
+    return true;
 }
 
-void TUIDoc::MirrorLeftToRight(bool mirrorJoints) {
-    if (!CanMirrorArms(*this) || !CanMirrorLegs(*this)) return;
+bool TUIDoc::MirrorLeftToRight(bool mirrorJoints) {
+    if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
     CopySide(*this, kArmParts, "l", "r", mirrorJoints);
     CopySide(*this, kLegParts, "l", "r", mirrorJoints);
+    return true;
 }
 
-void TUIDoc::MirrorRightToLeft(bool mirrorJoints) {
-    if (!CanMirrorArms(*this) || !CanMirrorLegs(*this)) return;
+bool TUIDoc::MirrorRightToLeft(bool mirrorJoints) {
+    if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
     CopySide(*this, kArmParts, "r", "l", mirrorJoints);
     CopySide(*this, kLegParts, "r", "l", mirrorJoints);
+    return true;
 }
 
-void TUIDoc::SwapArms() {
-    if (CanMirrorArms(*this)) ExchangeSides(*this, kArmParts);
+bool TUIDoc::SwapArms() {
+    if (!CheckSymmetryPair("rHand", "lHand")) return false;
+    ExchangeSides(*this, kArmParts);
+    return true;
 }
 
-void TUIDoc::SwapLegs() {
-    if (CanMirrorLegs(*this)) ExchangeSides(*this, kLegParts);
+bool TUIDoc::SwapLegs() {
+    if (!CheckSymmetryPair("lFoot", "rFoot")) return false;
+    ExchangeSides(*this, kLegParts);
+    return true;
 }
 
-void TUIDoc::SwapSides() {
-    if (!CanMirrorArms(*this) || !CanMirrorLegs(*this)) return;
-    for (const char* part : {"hip", "abdomen", "chest", "neck", "head"})
-        for (int id : {kRotateYId, kRotateZId}) NegateChannel(part, "", id);
+bool TUIDoc::SwapSides() {
+    if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
     ExchangeSides(*this, kArmParts);
     ExchangeSides(*this, kLegParts);
+    for (const char* part : {"hip", "abdomen", "chest", "neck", "head"})
+        for (int id : {kRotateYId, kRotateZId}) NegateChannel(part, "", id);
+    return true;
 }
 
-void TUIDoc::StraightenTorso() {
+bool TUIDoc::StraightenTorso() {
     for (const char* name : {"abdomen", "chest", "neck", "head"}) {
         actor* part = FindActor(name);
         if (!part) continue;
@@ -132,26 +148,50 @@ void TUIDoc::StraightenTorso() {
             if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
     }
     UpdateBody(*this);
+    return true;
 }
 
 // ---- As commands
 
-void TUIDoc::ChangeSymmetry(void (TUIDoc::*change)()) {
-    if (!currentFigure) return;
-    BeginUndoStep();
-    (this->*change)();
-    currentFigure->KeyAllAtCurrentFrame();
-    FigureRotationTrack(currentFigure);
-    FinishChange();
+namespace {
+
+using enum DocumentCommand::Needs;
+
+// True: the change was made. Its keys are set at the current frame.
+template <typename Change>
+void ChangeSides(TUIDoc& document, Change change) {
+    ChangePose(document, [&] {
+        if (!change()) return;
+        document.currentFigure->KeyAllAtCurrentFrame();
+        FigureRotationTrack(document.currentFigure);
+    });
 }
 
-void TUIDoc::MirrorPose(void (TUIDoc::*mirror)(bool)) {
-    if (!currentFigure) return;
-    constexpr int32_t kPoseOnly = 1;
-    const bool mirrorJoints = CallAlertHook(0, 171, 3014, 5) != kPoseOnly;
-    BeginUndoStep();
-    (this->*mirror)(mirrorJoints);
-    currentFigure->KeyAllAtCurrentFrame();
-    FigureRotationTrack(currentFigure);
-    FinishChange();
+template <bool (TUIDoc::*change)()>
+void Exchange(TUIDoc& document, const DocumentCommand&) {
+    ChangeSides(document, [&] { return (document.*change)(); });
 }
+
+template <bool (TUIDoc::*mirror)(bool)>
+void Mirror(TUIDoc& document, const DocumentCommand&) {
+    constexpr int32_t kPoseOnly = 1, kAlert = 171, kTexts = 3014, kQuestion = 5;
+    const bool mirrorJoints = CallAlertHook(0, kAlert, kTexts, kQuestion) != kPoseOnly;
+    ChangeSides(document, [&] { return (document.*mirror)(mirrorJoints); });
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdLeftToRight, Still | Figure, Mirror<&TUIDoc::MirrorLeftToRight>},
+    {cmdRightToLeft, Still | Figure, Mirror<&TUIDoc::MirrorRightToLeft>},
+    {cmdRightArmToLeft, Still | Figure, Mirror<&TUIDoc::MirrorRightArmToLeft>},
+    {cmdRightLegToLeft, Still | Figure, Mirror<&TUIDoc::MirrorRightLegToLeft>},
+    {cmdLeftArmToRight, Still | Figure, Mirror<&TUIDoc::MirrorLeftArmToRight>},
+    {cmdLeftLegToRight, Still | Figure, Mirror<&TUIDoc::MirrorLeftLegToRight>},
+    {cmdSwapArms, Still | Figure, Exchange<&TUIDoc::SwapArms>},
+    {cmdSwapLegs, Still | Figure, Exchange<&TUIDoc::SwapLegs>},
+    {cmdSwapSides, Still | Figure, Exchange<&TUIDoc::SwapSides>},
+    {cmdStraightenTorso, Still | Figure, Exchange<&TUIDoc::StraightenTorso>},
+};
+
+}  // namespace
+
+constinit const std::span<const DocumentCommand> kSymmetryCommands = kCommands;

@@ -1,68 +1,18 @@
-// Commands that change the view: cameras, styles, guides, rendering; and those that restore poses.
+// Commands that change how the scene is shown: cameras, styles, drawing aids, what lies behind it.
 
-#include "classlib/application.h"
-#include "macshim/toolbox.h"
-#include "macshim/toolboxui/toolboxui.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "tavex/app/document_commands.h"
 #include "tavex/app/main_view_pane.h"
-#include "tavex/app/tui_app.h"
-#include "tavex/app/tui_doc.h"
-#include "tavex/app/view_settings.h"
+#include "tavex/base/dual_strings.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
-#include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/mode_palette.h"
 
-namespace {
-
-struct CameraView {
-    int32_t command;
-    ObjectRef<camera> CUniverse::*slot;
-    const char* name;      // where the scene has no slot for it, or the slot is empty
-    const char* bodyPart;  // that it stays with
-    Vector3 offset = {};
-};
-constexpr CameraView kCameraViews[] = {
-    {cmdMainCamera, &CUniverse::mainCamera, "MAIN_CAMERA", nullptr},
-    {cmdFrontCamera, &CUniverse::frontCamera, "FRONT_CAMERA", nullptr},
-    {cmdTopCamera, &CUniverse::topCamera, "TOP_CAMERA", nullptr},
-    {cmdRightCamera, &CUniverse::rightCamera, "SIDE_CAMERA", nullptr},
-    {cmdLeftCamera, &CUniverse::leftCamera, "LEFT_CAMERA", nullptr},
-    {cmdDollyCamera, &CUniverse::dollyCamera, "DOLLY_CAMERA", nullptr},
-    {cmdPosingCamera, &CUniverse::posingCamera, "POSING_CAMERA", "hip", {0, -0.088f, 0}},
-    {cmdLeftHandCamera, &CUniverse::lHandCamera, "LHAND_CAMERA", "lHand", {0.018f, -0.006f, 0}},
-    {cmdRightHandCamera, &CUniverse::rHandCamera, "RHAND_CAMERA", "rHand", {-0.018f, -0.006f, 0}},
-    {cmdFaceCamera, &CUniverse::faceCamera, "FACE_CAMERA", "head", {0, 0.028f, 0}},
-    {cmdAuxCamera, &CUniverse::auxCamera, "AUX_CAMERA", nullptr},
-    {cmdBackCamera, nullptr, "BACK_CAMERA", nullptr},
-    {cmdBottomCamera, nullptr, "BOTTOM_CAMERA", nullptr},
-};
-
-camera* FindCamera(const CUniverse& scene, const CameraView& view) {
-    if (view.slot && scene.*view.slot) return scene.*view.slot;
-    actor* found = scene.FindActor(view.name);
-    return found && found->IsKindOf(kCameraType) ? static_cast<camera*>(found) : nullptr;
-}
-
-void FollowBodyPart(CUniverse& scene, camera& follower, const CameraView& view) {
-    actor* part = scene.currentFigure ? scene.currentFigure->PartNamed(view.bodyPart) : nullptr;
-    follower.SetParent(part);
-    follower.target = part;
-    if (!part) return;
-    constexpr const char* kOffsets[] = {"xOffset", "yOffset", "zOffset"};
-    for (int axis = 0; axis < 3; ++axis) {
-        if (CChannel* channel = follower.FindChannelByName(kOffsets[axis])) channel->SetForGood(view.offset[axis]);
-    }
-}
-
-bool IsProp(const actor* object) {
-    return object && object->IsKindOf(kAnyProp);
-}
-
-}  // namespace
+// ---- Cameras ----
 
 // Through which camera the view looks. In camera mode it is also what the tools move.
 void TUIDoc::ShowCamera(camera* chosen) {
@@ -77,318 +27,418 @@ void TUIDoc::ShowCamera(camera* chosen) {
     DoCommand(cmdEvaluateRedraw);
 }
 
-void TUIDoc::SetDisplayStyle(int style) {
-    gCustomRendered = display.customRendered = false;
-    displayStyle = style;
-    InvalidateAllForDisplay();
-    UpdateAll(true, false, false);
-    DoCommand(cmdRedraw);
+namespace {
+
+using enum DocumentCommand::Needs;
+
+struct CameraView {
+    int32_t command;
+    ObjectRef<camera> CUniverse::*slot;
+    const char* name;                // where the scene has no slot for it, or the slot is empty
+    const char* bodyPart = nullptr;  // that it stays with
+    Vector3 offset = {};             // from there
+};
+constexpr CameraView kCameraViews[] = {
+    {cmdMainCamera, &CUniverse::mainCamera, "MAIN_CAMERA"},
+    {cmdAuxCamera, &CUniverse::auxCamera, "AUX_CAMERA"},
+    {cmdLeftCamera, &CUniverse::leftCamera, "LEFT_CAMERA"},
+    {cmdRightCamera, &CUniverse::rightCamera, "SIDE_CAMERA"},
+    {cmdFrontCamera, &CUniverse::frontCamera, "FRONT_CAMERA"},
+    {cmdBackCamera, nullptr, "BACK_CAMERA"},
+    {cmdTopCamera, &CUniverse::topCamera, "TOP_CAMERA"},
+    {cmdBottomCamera, nullptr, "BOTTOM_CAMERA"},
+    {cmdDollyCamera, &CUniverse::dollyCamera, "DOLLY_CAMERA"},
+    {cmdPosingCamera, &CUniverse::posingCamera, "POSING_CAMERA", "hip", {0, -0.088f, 0}},
+    {cmdFaceCamera, &CUniverse::faceCamera, "FACE_CAMERA", "head", {0, 0.028f, 0}},
+    {cmdLeftHandCamera, &CUniverse::lHandCamera, "LHAND_CAMERA", "lHand", {0.018f, -0.006f, 0}},
+    {cmdRightHandCamera, &CUniverse::rHandCamera, "RHAND_CAMERA", "rHand", {-0.018f, -0.006f, 0}},
+};
+
+camera* CameraOf(const TUIDoc& scene, const CameraView& view) {
+    if (view.slot && scene.*view.slot) return scene.*view.slot;
+    actor* found = scene.FindActor(view.name);
+    return found && found->IsKindOf(kCameraType) ? static_cast<camera*>(found) : nullptr;
 }
 
-void TUIDoc::SetTracking(bool fast, bool boxes) {
-    gFastTracking = display.fastTracking = fast;
-    gBoxesAlways = display.boxesAlways = boxes;
-    DoCommand(cmdEvaluateRedraw);
+const CameraView& ViewOf(const DocumentCommand& command) {
+    return *std::ranges::find(kCameraViews, command.number, &CameraView::command);
 }
 
-void TUIDoc::FinishChange() {
-    DoCommand(cmdEvaluateRedraw);
-    DoCommand(cmdSceneChanged);
-    if (gModes) gModes->RefreshDialValues();
+void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
+    actor* part = scene.currentFigure ? scene.currentFigure->PartNamed(view.bodyPart) : nullptr;
+    follower.SetParent(part);
+    follower.target = part;
+    if (!part) return;
+    constexpr const char* kOffsets[] = {"xOffset", "yOffset", "zOffset"};
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* channel = follower.FindChannelByName(kOffsets[axis])) channel->SetForGood(view.offset[axis]);
 }
 
-// One step of undo around a change of many actors, with one redraw at its end.
-template <typename Change>
-void TUIDoc::ChangePose(Change change) {
-    BeginUndoStep();
-    {
-        const Restoring quiet(gBatchUpdate, true);
-        change();
-    }
-    FinishChange();
+void LookThrough(TUIDoc& document, const DocumentCommand& command) {
+    const CameraView& view = ViewOf(command);
+    camera* chosen = CameraOf(document, view);
+    if (chosen && view.bodyPart) FollowBodyPart(document, *chosen, view);
+    document.ShowCamera(chosen);
 }
 
-void TUIDoc::ShowLightIndicators(bool on) {
-    display.lightDisplay = on;
-    for (light* object : lights) {
-        object->SetVisible(on || object == gCurrentActor);
+bool LooksThrough(const TUIDoc& document, const DocumentCommand& command) {
+    return document.currentCamera && document.CurrentCameraCommand() == command.number;
+}
+
+bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
+    return CameraOf(document, ViewOf(command));
+}
+
+void FlyAround(TUIDoc& document, const DocumentCommand&) {
+    const ObjectRef<camera> before = document.currentCamera;
+    document.OrbitCamera();
+    document.ShowCamera(before);
+}
+
+// The scene's listeners hear of it, and the document is one of them: it comes back here once.
+void TellListeners(TUIDoc& document, const DocumentCommand& command) {
+    static bool isTelling = false;
+    if (isTelling) return;
+    const Restoring telling(isTelling, true);
+    document.BeginUndoStep();
+    if (document.currentCamera) document.Notify(command.number);
+    document.DoCommand(cmdSceneChanged);
+}
+
+// ---- Styles: of the document, the current figure, the current actor ----
+
+void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
+    gCustomRendered = document.display.customRendered = false;
+    document.displayStyle = command.value;
+    document.InvalidateAllForDisplay();
+    document.UpdateAll(true, false, false);
+    document.DoCommand(cmdRedraw);
+}
+
+void SetFigureStyle(TUIDoc& document, const DocumentCommand& command) {
+    document.currentFigure->displayMode = command.value;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+void SetActorStyle(TUIDoc& document, const DocumentCommand& command) {
+    gCurrentActor->displayMode = command.value;
+    gCurrentActor->SetChangedForDisplay(true);
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+// What something looks like, or that it looks like its parent.
+bool IsStyle(int32_t own, int32_t effective, int32_t style) {
+    return !gCustomRendered && (own == kUseParent ? own : effective) == style;
+}
+
+bool HasDocumentStyle(const TUIDoc& document, const DocumentCommand& command) {
+    return IsStyle(document.displayStyle, document.displayStyle, command.value);
+}
+
+bool HasFigureStyle(const TUIDoc& document, const DocumentCommand& command) {
+    const figure& object = *document.currentFigure;
+    return IsStyle(object.displayMode, object.EffectiveDisplayMode(), command.value);
+}
+
+bool HasActorStyle(const TUIDoc&, const DocumentCommand& command) {
+    return IsStyle(gCurrentActor->displayMode, gCurrentActor->DisplayMode(), command.value);
+}
+
+// ---- What is on or off ----
+
+template <bool SceneDisplaySettings::*setting>
+void ToggleGuide(TUIDoc& document, const DocumentCommand&) {
+    document.display.*setting = !(document.display.*setting);
+    document.DoCommand(cmdRedraw);
+}
+
+template <bool SceneDisplaySettings::*setting>
+bool Shows(const TUIDoc& document, const DocumentCommand&) {
+    return document.display.*setting;
+}
+
+template <bool& setting>
+void ToggleDrawing(TUIDoc& document, const DocumentCommand&) {
+    setting = !setting;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+template <bool& setting>
+bool IsOn(const TUIDoc&, const DocumentCommand&) {
+    return setting;
+}
+
+void ToggleDepthCue(TUIDoc& document, const DocumentCommand& command) {
+    ToggleDrawing<gDepthCue>(document, command);
+    document.display.depthCue = gDepthCue;
+}
+
+void ToggleGround(TUIDoc& document, const DocumentCommand&) {
+    bool& shown = document.display.groundDisplay;
+    shown = !shown;
+    if (actor* ground = document.FindActor("GROUND")) ground->SetVisible(shown);
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
+    bool& shown = document.display.lightDisplay;
+    shown = !shown;
+    for (light* object : document.lights) {
+        object->SetVisible(shown || object == gCurrentActor);
         object->SetChangedForDisplay(true);
     }
-    DoCommand(cmdRedraw);
+    document.DoCommand(cmdRedraw);
 }
 
-void TUIDoc::HideCurrentFigure() {
-    if (!currentFigure) return;
-    currentFigure->SetDisplayOn(false);
-    figure* next = figures.Find([](const figure* object) { return object->displayOn; });
-    SetCurrentFigure(next);
-    RebuildFigurePopup();
-    SelectActor(next ? next->defaultPick.Get() : static_cast<actor*>(mainCamera), false);
-    SyncToCurrentActor();
-    DoCommand(cmdRedraw);
+// What the view draws while something moves.
+enum Tracking : int32_t { kFullTracking, kFastTracking, kBoxTracking };
+
+void SetTracking(TUIDoc& document, const DocumentCommand& command) {
+    gFastTracking = document.display.fastTracking = command.value == kFastTracking;
+    gBoxesAlways = document.display.boxesAlways = command.value == kBoxTracking;
+    document.DoCommand(cmdEvaluateRedraw);
 }
 
-// The final image appears in the view and stays until the next change.
-void TUIDoc::RenderImage() {
-    if (!gSceneRenderer || !currentCamera) return;
-    gSceneRenderer->scene = this;
-    SetWatchCursor();
-    {
-        const Restoring custom(gCustomRendered, true);
-        const Restoring shown(display.customRendered, true);
-        InvalidateAllForDisplay();
-        UpdateAll(true, true, true);
-        if (gSceneRenderer->castShadows)
-            for (light* object : lights) object->RenderDepthMap();
-        InvalidateAllForDisplay();
-        Redraw();
-    }
-    for (light* object : lights) object->FreeDepthMap();
-    InvalidateAllForDisplay();
-    renderShown = !gRenderIncomplete;
-    if (gRenderIncomplete) DoCommand(cmdEvaluateRedraw);
-    DoCommand(cmdArrowCursor);
+bool HasTracking(const TUIDoc& document, const DocumentCommand& command) {
+    const SceneDisplaySettings& display = document.display;
+    return command.value == (display.boxesAlways ? kBoxTracking : display.fastTracking ? kFastTracking : kFullTracking);
 }
 
-void TUIDoc::RenderWith(int32_t command, bool antialiasing, bool maps) {
-    if (!gSceneRenderer) return;
-    lastRenderCommand = command;
-    const Restoring smooth(gSceneRenderer->antialiasing, antialiasing);
-    const Restoring texture(gSceneRenderer->useTexture, maps);
-    const Restoring bump(gSceneRenderer->useBump, maps);
-    RenderImage();
+void SetDeformerDisplay(TUIDoc& document, const DocumentCommand& command) {
+    document.ShowDeformers(DeformerDisplay(command.value));
+    document.DoCommand(cmdRedraw);
 }
 
-void TUIDoc::DoCommand(int32_t command, intptr_t extra) {
-    for (const CameraView& view : kCameraViews) {
-        if (view.command != command) continue;
-        camera* chosen = FindCamera(*this, view);
-        if (chosen && view.bodyPart) FollowBodyPart(*this, *chosen, view);
-        return ShowCamera(chosen);
-    }
-    for (const StyleCommands& style : kStyleCommands) {
-        if (style.document && command == style.document) return SetDisplayStyle(style.style);
-        if (command == style.ofActor && gCurrentActor) gCurrentActor->displayMode = style.style;
-        if (command == style.ofFigure && currentFigure) currentFigure->displayMode = style.style;
-        if (command != style.ofActor && command != style.ofFigure) continue;
-        InvalidateAllForDisplay();
-        DoCommand(cmdSceneChanged);
-        return DoCommand(cmdEvaluateRedraw);
-    }
-    for (const GuideCommand& guide : kGuideCommands) {
-        if (command != guide.command) continue;
-        bool& on = display.*guide.setting;
-        on = !on;
-        return DoCommand(cmdRedraw);
-    }
-    if (std::ranges::count(kHeightCommands, command, &HeightCommand::command)) {
-        if (currentFigure) ChangePose([&] { currentFigure->ApplyCanonType(command); });
-        return;
-    }
-
-    switch (command) {
-        // ---- Drawing
-        case cmdRedraw: Redraw(); return;
-        case cmdEvaluateRedraw:
-            if (gBatchUpdate || !currentCamera || !rootActor) return;
-            UpdateAll(true, true, true);
-            Redraw();
-            return;
-        case cmdSceneChanged: dirty = true; return;
-        case 1070: {  // the end of a body part was dragged
-            const Restoring hold(gHoldJointPoints, true);
-            SolveDragChain();
-            return;
-        }
-        case 1071:
-            DoCommand(cmdSceneChanged);
-            DoCommand(cmdEvaluateRedraw);
-            return;
-        case cmdFastTracking: return SetTracking(true, false);
-        case cmdBoxTracking: return SetTracking(false, true);
-        case cmdFullTracking: return SetTracking(false, false);
-        case cmdDepthCue:
-            gDepthCue = display.depthCue = !display.depthCue;
-            InvalidateAllForDisplay();
-            DoCommand(cmdEvaluateRedraw);
-            return;
-        case cmdGroundDisplay:
-            display.groundDisplay = !display.groundDisplay;
-            if (actor* ground = FindActor("GROUND")) ground->SetVisible(display.groundDisplay);
-            DoCommand(cmdEvaluateRedraw);
-            return;
-        case cmdLightIndicators: return ShowLightIndicators(!display.lightDisplay);
-        case cmdGreenOnBlack:
-        case cmdBlueOnWhite: {
-            const bool onBlack = command == cmdGreenOnBlack;
-            gForegroundColor = onBlack ? RGBColor{0, 0xFFFF, 0} : RGBColor{0, 0, 0xFFFF};
-            gBackgroundColor = onBlack ? RGBColor{} : RGBColor{0xFFFF, 0xFFFF, 0xFFFF};
-            DoCommand(cmdSceneChanged);
-            DoCommand(cmdRedraw);
-            return;
-        }
-
-        // ---- Background
-        case cmdShowBackground:
-            display.bgPicOn = !display.bgPicOn;
-            if (display.bgPicOn) animController->backgroundMovie.shown = false;
-            DoCommand(cmdRedraw);
-            return;
-        case cmdBackgroundFromView:
-            BackgroundFromView();
-            display.bgPicOn = backgroundBuffer != nullptr;
-            DoCommand(cmdSceneChanged);
-            DoCommand(cmdRedraw);
-            return;
-        case cmdClearBackground:
-            DisposeBackground();
-            display.bgPicOn = false;
-            DoCommand(cmdSceneChanged);
-            DoCommand(cmdRedraw);
-            return;
-        case cmdBackgroundPicture:
-            if (ChooseBackgroundImage() != 0) return;
-            display.bgPicOn = true;
-            DoCommand(cmdSceneChanged);
-            DoCommand(cmdEvaluateRedraw);
-            return;
-        case cmdShowFootage:
-            if (animController->backgroundMovie.file.empty()) return;
-            animController->backgroundMovie.shown = !animController->backgroundMovie.shown;
-            if (animController->backgroundMovie.shown) display.bgPicOn = false;
-            DoCommand(cmdRedraw);
-            return;
-        case cmdClearFootage:
-            animController->backgroundMovie = {};
-            DoCommand(cmdSceneChanged);
-            DoCommand(cmdRedraw);
-            return;
-        case 1486:
-        case cmdCopyPicture: return CopyViewToClipboard();
-
-        // ---- Choosing
-        case cmdActorChosen: return SelectActorFromPopup(true);
-        case cmdSelectCamera:
-            if (currentCamera) SelectActor(currentCamera, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
-            return;
-        case cmdLastBodyPart:
-            if (!gLastBodyPart && currentFigure)
-                gLastBodyPart =
-                    currentFigure->defaultPick ? currentFigure->defaultPick.Get() : currentFigure->PartNamed("chest");
-            if (gLastBodyPart) SelectActor(gLastBodyPart, true);
-            return;
-        case cmdLight1:
-        case cmdLight2:
-        case cmdLight3:
-            if (actor* chosen = FindActor("LIGHT" + std::to_string(command - cmdLight1 + 1))) SelectActor(chosen, true);
-            return;
-
-        // ---- Restoring
-        case cmdRestoreActor:
-            if (actor* object = gCurrentActor) {
-                ChangePose([&] {
-                    ActorReapplyAndRefresh(object);
-                    object->RotationTrack();
-                });
-            }
-            return;
-        case cmdRestoreCamera:
-            if (currentCamera) ChangePose([&] { ActorReapplyAndRefresh(currentCamera); });
-            return;
-        case cmdRestoreLights:
-            ChangePose([&] {
-                actors.ForEach(LightReapplyAndUpdate);
-                actors.ForEach(LightRotationTrack);
-            });
-            return;
-        case cmdRestoreFigure:
-            if (!currentFigure) return;
-            ChangePose([&] {
-                FigureResetOrigin(currentFigure);
-                FigureRotationTrack(currentFigure);
-            });
-            return;
-        case cmdRestoreFigures:
-        case cmdRestoreAll:
-            ChangePose([&] {
-                figures.ForEach(FigureResetOrigin);
-                figures.ForEach(FigureRotationTrack);
-                if (command == cmdRestoreAll) actors.ForEach(ActorReapplyAndRefresh);
-            });
-            return;
-        case cmdActorFromKeys:
-            if (gCurrentActor) gCurrentActor->RefreshChannels();
-            return DoCommand(cmdSceneChanged);
-        case cmdFigureFromKeys:
-            if (currentFigure) currentFigure->RefreshFromKeys();
-            return DoCommand(cmdSceneChanged);
-        case cmdCameraFromKeys:
-            if (currentCamera) currentCamera->RefreshChannels();
-            return DoCommand(cmdSceneChanged);
-        case cmdLightsFromKeys: actors.ForEach(LightRefreshChannels); return DoCommand(cmdSceneChanged);
-        case cmdAllFromKeys:
-            figures.ForEach(FigureRefreshFromKeys);
-            for (actor* object : actors) object->RefreshChannels();
-            return DoCommand(cmdSceneChanged);
-
-        // ---- Figures
-        case cmdUseLimits:
-            SetUseLimits(!gUseLimits);
-            if (gUseLimits) DoCommand(cmdEvaluateRedraw);
-            return;
-        case cmdDropToFloor:
-            ChangePose([&] {
-                if (IsProp(gCurrentActor) && !gCurrentActor->figure) {
-                    gCurrentActor->DropToFloor(0);
-                    gCurrentActor->KeyThroughController();
-                } else if (currentFigure) {
-                    currentFigure->DropToFloor(0);
-                    FigureRotationTrack(currentFigure);
-                }
-            });
-            return;
-        case cmdHideFigure: return HideCurrentFigure();
-        case cmdShowFigures:
-            for (figure* object : figures) object->SetDisplayOn(true);
-            if (!currentFigure) SetCurrentFigure(figures.GetFirst());
-            RebuildFigurePopup();
-            DoCommand(cmdRedraw);
-            return;
-        case cmdDeleteFigure: return DeleteCurrentFigure(false);
-        case cmdLeftToRight: return MirrorPose(&TUIDoc::MirrorLeftToRight);
-        case cmdRightToLeft: return MirrorPose(&TUIDoc::MirrorRightToLeft);
-        case cmdRightArmToLeft: return MirrorPose(&TUIDoc::MirrorRightArmToLeft);
-        case cmdRightLegToLeft: return MirrorPose(&TUIDoc::MirrorRightLegToLeft);
-        case cmdLeftArmToRight: return MirrorPose(&TUIDoc::MirrorLeftArmToRight);
-        case cmdLeftLegToRight: return MirrorPose(&TUIDoc::MirrorLeftLegToRight);
-        case cmdStraightenTorso: return ChangeSymmetry(&TUIDoc::StraightenTorso);
-        case cmdSwapArms: return ChangeSymmetry(&TUIDoc::SwapArms);
-        case cmdSwapLegs: return ChangeSymmetry(&TUIDoc::SwapLegs);
-        case cmdSwapSides: return ChangeSymmetry(&TUIDoc::SwapSides);
-
-        // ---- Objects
-        case cmdCreateBall:
-        case cmdCreateCone:
-        case cmdCreateBox:
-        case cmdCreateCane:
-        case cmdCreateTorus:
-        case cmdCreateCylinder:
-        case cmdCreateSquare:
-        case cmdCreateStairs:
-            if (AddBuiltinProp(command)) DoCommand(cmdSceneChanged);
-            return;
-
-        // ---- Images
-        case cmdRender: return RenderImage();
-        case cmdRenderBest: return RenderWith(command, true, true);
-        case cmdRenderTextured: return RenderWith(command, false, true);
-        case cmdRenderAntialiased: return RenderWith(command, true, false);
-        case cmdRenderPlain: return RenderWith(command, false, false);
-        case cmdFlyAround: {
-            const int32_t before = CurrentCameraCommand();
-            OrbitCamera();
-            return DoCommand(before);
-        }
-        default: DoMoreCommands(command, extra);
-    }
+bool HasDeformerDisplay(const TUIDoc& document, const DocumentCommand& command) {
+    return document.deformerDisplay == DeformerDisplay(command.value);
 }
+
+// ---- Colours and paper ----
+
+constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF}, kGreen = {0, 0xFFFF, 0}, kBlue = {0, 0, 0xFFFF};
+
+void SetColourScheme(TUIDoc& document, const DocumentCommand& command) {
+    const bool onBlack = command.number == cmdGreenOnBlack;
+    gForegroundColor = onBlack ? kGreen : kBlue;
+    gBackgroundColor = onBlack ? kBlack : kWhite;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdRedraw);
+}
+
+bool HasColourScheme(const TUIDoc&, const DocumentCommand& command) {
+    const bool onBlack = command.number == cmdGreenOnBlack;
+    return gForegroundColor == (onBlack ? kGreen : kBlue) && gBackgroundColor == (onBlack ? kBlack : kWhite);
+}
+
+template <RGBColor& colour>
+void ChooseColour(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kTexts = 1031, kPrompt = 20;
+    const CDualString prompt(GetIndexedString(kTexts, kPrompt).c_str());
+    RGBColor chosen = colour;
+    if (!GetColor({}, prompt.PString(), &colour, &chosen)) return;
+    colour = chosen;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+void SetPaper(TUIDoc& document, const DocumentCommand& command) {
+    document.SetPaperTexture(command.value);
+    document.DoCommand(cmdRedraw);
+}
+
+bool HasPaper(const TUIDoc& document, const DocumentCommand& command) {
+    return document.paperTexture == command.value;
+}
+
+// ---- The picture or movie behind the scene ----
+
+void ShowBackground(TUIDoc& document, bool on) {
+    document.display.bgPicOn = on;
+    if (on) document.animController->backgroundMovie.shown = false;
+    document.DoCommand(cmdRedraw);
+}
+
+void TakeBackgroundFromView(TUIDoc& document, const DocumentCommand&) {
+    if (std::exchange(document.animController->backgroundMovie.shown, false)) document.DoCommand(cmdEvaluateRedraw);
+    document.BackgroundFromView();
+    document.DoCommand(cmdSceneChanged);
+    ShowBackground(document, document.backgroundBuffer != nullptr);
+}
+
+void ClearBackground(TUIDoc& document, const DocumentCommand&) {
+    document.DisposeBackground();
+    document.backgroundFile.clear();
+    document.DoCommand(cmdSceneChanged);
+    ShowBackground(document, false);
+}
+
+void ChooseBackground(TUIDoc& document, const DocumentCommand&) {
+    if (document.ChooseBackgroundImage() != 0) return;
+    if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
+    document.DoCommand(cmdSceneChanged);
+    ShowBackground(document, true);
+}
+
+bool HasBackground(const TUIDoc& document, const DocumentCommand&) {
+    return document.backgroundBuffer != nullptr;
+}
+
+void ToggleFootage(TUIDoc& document, const DocumentCommand&) {
+    BackgroundMovie& footage = document.animController->backgroundMovie;
+    if (footage.file.empty()) return;
+    footage.shown = !footage.shown;
+    if (footage.shown) document.display.bgPicOn = false;
+    document.DoCommand(cmdRedraw);
+}
+
+void ClearFootage(TUIDoc& document, const DocumentCommand&) {
+    document.animController->backgroundMovie = {};
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdRedraw);
+}
+
+bool HasFootage(const TUIDoc& document, const DocumentCommand&) {
+    return !document.animController->backgroundMovie.file.empty();
+}
+
+bool ShowsFootage(const TUIDoc& document, const DocumentCommand&) {
+    return document.animController->backgroundMovie.shown;
+}
+
+// ---- Drawing ----
+
+void EvaluateAndDraw(TUIDoc& document, const DocumentCommand&) {
+    if (gBatchUpdate || !document.currentCamera || !document.rootActor) return;
+    document.UpdateAll(true, true, true);
+    document.Redraw();
+}
+
+// The end of a body part is being dragged: the parts above it follow.
+void PullDragChain(TUIDoc& document, const DocumentCommand&) {
+    const Restoring hold(gHoldJointPoints, true);
+    document.SolveDragChain();
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdEvaluateRedraw, Nothing, EvaluateAndDraw},
+    {cmdRedraw, Nothing, [](TUIDoc& document, auto&) { document.Redraw(); }},
+    {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = true; }},
+    {cmdDragEndPoint, Nothing, PullDragChain},
+    {cmdEndPointDragged, Nothing, [](TUIDoc& document, auto&) { FinishChange(document); }},
+    {cmdCopyPicture, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},
+    {cmdCopyPictureWithAlpha, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},
+
+    {cmdMainCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdAuxCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdLeftCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdRightCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdFrontCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdBackCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdTopCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdBottomCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdDollyCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdPosingCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdFaceCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdLeftHandCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdRightHandCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdFlyAround, Still, FlyAround},
+    {cmdCameraZoomed, Nothing, TellListeners},
+    {cmdCameraTurned, Nothing, TellListeners},
+
+    {cmdWireframe, Nothing, SetDocumentStyle, kWireframe, HasDocumentStyle},
+    {cmdWireframeButton, Nothing, SetDocumentStyle, kWireframe},
+    {cmdOutline, Nothing, SetDocumentStyle, kEdgesOnly, HasDocumentStyle},
+    {cmdSilhouette, Nothing, SetDocumentStyle, kSilhouette, HasDocumentStyle},
+    {cmdHiddenLine, Nothing, SetDocumentStyle, kHiddenLine, HasDocumentStyle},
+    {cmdSmoothShaded, Nothing, SetDocumentStyle, kShaded, HasDocumentStyle},
+    {cmdShadedOutline, Nothing, SetDocumentStyle, kShadedOutline, HasDocumentStyle},
+    {cmdSketchShaded, Nothing, SetDocumentStyle, kSketchShaded, HasDocumentStyle},
+    {cmdFlatShaded, Nothing, SetDocumentStyle, kFlatShaded, HasDocumentStyle},
+    {cmdTextureShaded, Nothing, SetDocumentStyle, kTextureShaded, HasDocumentStyle},
+    {cmdSmoothLined, Nothing, SetDocumentStyle, kSmoothLined, HasDocumentStyle},
+    {cmdFlatLined, Nothing, SetDocumentStyle, kFlatLined, HasDocumentStyle},
+    {cmdCartoon, Nothing, SetDocumentStyle, kCartoonNoLine, HasDocumentStyle},
+
+    {1430, Figure, SetFigureStyle, kWireframe, HasFigureStyle},
+    {1431, Figure, SetFigureStyle, kEdgesOnly, HasFigureStyle},
+    {1432, Figure, SetFigureStyle, kSilhouette, HasFigureStyle},
+    {1433, Figure, SetFigureStyle, kHiddenLine, HasFigureStyle},
+    {1434, Figure, SetFigureStyle, kShaded, HasFigureStyle},
+    {1435, Figure, SetFigureStyle, kShadedOutline, HasFigureStyle},
+    {1436, Figure, SetFigureStyle, kSketchShaded, HasFigureStyle},
+    {1437, Figure, SetFigureStyle, kFlatShaded, HasFigureStyle},
+    {1410, Figure, SetFigureStyle, kTextureShaded, HasFigureStyle},
+    {1497, Figure, SetFigureStyle, kSmoothLined, HasFigureStyle},
+    {1496, Figure, SetFigureStyle, kFlatLined, HasFigureStyle},
+    {1498, Figure, SetFigureStyle, kCartoonNoLine, HasFigureStyle},
+    {1438, Figure, SetFigureStyle, kUseParent, HasFigureStyle},
+
+    {1421, Actor, SetActorStyle, kWireframe, HasActorStyle},
+    {1422, Actor, SetActorStyle, kEdgesOnly, HasActorStyle},
+    {1423, Actor, SetActorStyle, kSilhouette, HasActorStyle},
+    {1424, Actor, SetActorStyle, kHiddenLine, HasActorStyle},
+    {1425, Actor, SetActorStyle, kShaded, HasActorStyle},
+    {1426, Actor, SetActorStyle, kShadedOutline, HasActorStyle},
+    {1427, Actor, SetActorStyle, kSketchShaded, HasActorStyle},
+    {1428, Actor, SetActorStyle, kFlatShaded, HasActorStyle},
+    {1409, Actor, SetActorStyle, kTextureShaded, HasActorStyle},
+    {1494, Actor, SetActorStyle, kSmoothLined, HasActorStyle},
+    {1493, Actor, SetActorStyle, kFlatLined, HasActorStyle},
+    {1495, Actor, SetActorStyle, kCartoonNoLine, HasActorStyle},
+    {1429, Actor, SetActorStyle, kUseParent, HasActorStyle},
+
+    {cmdFullTracking, Nothing, SetTracking, kFullTracking, HasTracking},
+    {cmdFastTracking, Nothing, SetTracking, kFastTracking, HasTracking},
+    {cmdBoxTracking, Nothing, SetTracking, kBoxTracking, HasTracking},
+    {cmdShowDeformers, Nothing, SetDeformerDisplay, int32_t(DeformerDisplay::Shown), HasDeformerDisplay},
+    {cmdHideDeformers, Nothing, SetDeformerDisplay, int32_t(DeformerDisplay::Hidden), HasDeformerDisplay},
+    {cmdCurrentDeformer, Nothing, SetDeformerDisplay, int32_t(DeformerDisplay::CurrentOnly), HasDeformerDisplay},
+
+    {cmdGroundDisplay, Nothing, ToggleGround, 0, Shows<&SceneDisplaySettings::groundDisplay>},
+    {cmdFigureBoxGuide, Nothing, ToggleGuide<&SceneDisplaySettings::canonGuide>, 0,
+     Shows<&SceneDisplaySettings::canonGuide>},
+    {cmdHeadGuides, Nothing, ToggleGuide<&SceneDisplaySettings::headGuides>, 0,
+     Shows<&SceneDisplaySettings::headGuides>},
+    {cmdHipShoulderGuides, Nothing, ToggleGuide<&SceneDisplaySettings::hipShoulder>, 0,
+     Shows<&SceneDisplaySettings::hipShoulder>},
+    {cmdVanishingLines, Nothing, ToggleGuide<&SceneDisplaySettings::vanishingLines>, 0,
+     Shows<&SceneDisplaySettings::vanishingLines>},
+    {cmdHorizon, Nothing, ToggleGuide<&SceneDisplaySettings::horizon>, 0, Shows<&SceneDisplaySettings::horizon>},
+    {cmdDrawNames, Nothing, ToggleGuide<&SceneDisplaySettings::cameraLabels>, 0,
+     Shows<&SceneDisplaySettings::cameraLabels>},
+    {cmdLightIndicators, Nothing, ToggleLightIndicators, 0, Shows<&SceneDisplaySettings::lightDisplay>},
+    {cmdDepthCue, Nothing, ToggleDepthCue, 0, IsOn<gDepthCue>},
+    {cmdGroundShadows, Nothing, ToggleDrawing<gGroundShadows>, 0, IsOn<gGroundShadows>},
+    {cmdBendBodies, Nothing, ToggleDrawing<gBendBodies>, 0, IsOn<gBendBodies>},
+
+    {cmdGreenOnBlack, Nothing, SetColourScheme, 0, HasColourScheme},
+    {cmdBlueOnWhite, Nothing, SetColourScheme, 0, HasColourScheme},
+    {cmdForegroundColour, Nothing, ChooseColour<gForegroundColor>},
+    {cmdBackgroundColour, Nothing, ChooseColour<gBackgroundColor>},
+    {cmdNoPaper, Nothing, SetPaper, -1, HasPaper},
+    {1444, Nothing, SetPaper, 0, HasPaper},
+    {1445, Nothing, SetPaper, 1, HasPaper},
+    {1446, Nothing, SetPaper, 2, HasPaper},
+    {1447, Nothing, SetPaper, 3, HasPaper},
+    {1448, Nothing, SetPaper, 4, HasPaper},
+    {1449, Nothing, SetPaper, 5, HasPaper},
+    {1450, Nothing, SetPaper, 6, HasPaper},
+    {1451, Nothing, SetPaper, 7, HasPaper},
+    {1452, Nothing, SetPaper, 8, HasPaper},
+    {1453, Nothing, SetPaper, 9, HasPaper},
+
+    {cmdShowBackground, Nothing, [](TUIDoc& document, auto&) { ShowBackground(document, !document.display.bgPicOn); },
+     0, Shows<&SceneDisplaySettings::bgPicOn>, HasBackground},
+    {cmdBackgroundFromView, Still, TakeBackgroundFromView},
+    {cmdClearBackground, Nothing, ClearBackground, 0, nullptr, HasBackground},
+    {cmdBackgroundPicture, Still, ChooseBackground},
+    {cmdShowFootage, Nothing, ToggleFootage, 0, ShowsFootage, HasFootage},
+    {cmdClearFootage, Nothing, ClearFootage, 0, nullptr, HasFootage},
+};
+
+}  // namespace
+
+constinit const std::span<const DocumentCommand> kViewCommands = kCommands;

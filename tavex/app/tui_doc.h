@@ -104,14 +104,12 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     int16_t SetPrintRange(int16_t& first, int16_t& last) override;
     void PrintPage(int16_t page) override;
 
-    // ---- Commands and menus: document_view_commands, document_editing_commands, document_menus
+    // ---- Commands and menus: document_commands and the tables beside it, document_menus
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoMoreCommands(int32_t command, intptr_t extra = 0);
     void ShowCamera(camera* chosen);
-    void SetDisplayStyle(int style);
-    void SetTracking(bool fast, bool boxes);  // what the view draws while something moves
-    void RenderImage();                       // into the view
+    void SwitchChain(int index);  // of the current figure, from 0
     void UpdateMenus() override;
     void RebuildChainMenu(figure* object);
 
@@ -124,18 +122,19 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void BackgroundFromView();
     void CopyViewToClipboard();
 
-    // ---- Symmetry: document_symmetry
+    // ---- Symmetry: document_symmetry. False: the two sides don't match, and nothing was changed.
 
-    void MirrorRightArmToLeft(bool mirrorJoints);
-    void MirrorLeftArmToRight(bool mirrorJoints);
-    void MirrorRightLegToLeft(bool mirrorJoints);
-    void MirrorLeftLegToRight(bool mirrorJoints);
-    void MirrorLeftToRight(bool mirrorJoints);
-    void MirrorRightToLeft(bool mirrorJoints);
-    void SwapArms();
-    void SwapLegs();
-    void SwapSides();
-    void StraightenTorso();
+    bool CheckSymmetryPair(std::string_view first, std::string_view second);
+    bool MirrorRightArmToLeft(bool mirrorJoints);
+    bool MirrorLeftArmToRight(bool mirrorJoints);
+    bool MirrorRightLegToLeft(bool mirrorJoints);
+    bool MirrorLeftLegToRight(bool mirrorJoints);
+    bool MirrorLeftToRight(bool mirrorJoints);
+    bool MirrorRightToLeft(bool mirrorJoints);
+    bool SwapArms();
+    bool SwapLegs();
+    bool SwapSides();
+    bool StraightenTorso();
 
     // ---- Picking: document_picking
 
@@ -154,6 +153,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     actor* AddBuiltinProp(int kind);
     void OrbitCamera();
     void ExchangeChannelStates();  // undo and redo of what RememberState has kept
+    void ForgetUndo();             // after what can't be taken back
 
     TUIPane* mainView = nullptr;
     TUIActorPopupPane* actorPopup = nullptr;
@@ -164,18 +164,6 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     int32_t lastRenderCommand = 0;
     bool viewRenderBusy = false;  // a sketch is being drawn into the view
     bool renderShown = false;     // the view shows a finished image
-
-  private:
-    template <typename Change>
-    void ChangePose(Change change);
-    void FinishChange();
-    void ForgetUndo();
-    void AddDeformerToCurrent(std::string_view word, ObjectTypeCode kind);
-    void ShowLightIndicators(bool on);
-    void HideCurrentFigure();
-    void RenderWith(int32_t command, bool antialiasing, bool maps);
-    void MirrorPose(void (TUIDoc::*mirror)(bool));
-    void ChangeSymmetry(void (TUIDoc::*change)());
 };
 
 // The undo of the next change; belongs to the application as soon as it was handed to NotifyTask.

@@ -99,6 +99,7 @@ class figure : public CSceneElement {
     // Proportions: height in heads, chosen by command number. Missing parts are passed over.
     int CanonTypeCommand() const;
     void ApplyCanonType(int command);
+    void NoteCanonType(int command);  // when the channels have the proportions already
 
     // Guides: what the scene's settings show, drawn with the view's matrix.
     void BuildCanonBox();

@@ -173,6 +173,14 @@ int figure::CanonTypeCommand() const {
     return 1156;
 }
 
+void figure::NoteCanonType(int command) {
+    for (const Canon& canon : kCanons) {
+        if (canon.command == command) canonType = canon.heads;
+    }
+    BuildCanonScale();
+    BuildCanonBox();
+}
+
 void figure::ApplyCanonType(int command) {
     static constexpr Canon kUnchanged = {};
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),

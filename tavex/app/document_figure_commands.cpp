@@ -1,0 +1,216 @@
+// Commands for whole figures, and those that put poses back as they were.
+
+#include "tavex/app/document_commands.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/scene_editing.h"
+
+namespace {
+
+using enum DocumentCommand::Needs;
+
+// ---- Restoring ----
+
+void RestoreActor(actor* object) {
+    ActorReapplyAndRefresh(object);
+    object->RotationTrack();
+}
+
+void RestoreFigure(figure* object) {
+    FigureResetOrigin(object);
+    FigureRotationTrack(object);
+}
+
+void RestoreCurrentActor(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [] { RestoreActor(gCurrentActor); });
+}
+
+void RestoreCurrentFigure(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] { RestoreFigure(document.currentFigure); });
+}
+
+void RestoreCamera(TUIDoc& document, const DocumentCommand&) {
+    if (document.currentCamera) ChangePose(document, [&] { RestoreActor(document.currentCamera); });
+}
+
+void RestoreLights(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] {
+        document.actors.ForEach(LightReapplyAndUpdate);
+        document.actors.ForEach(LightRotationTrack);
+    });
+}
+
+void RestoreFigures(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] { document.figures.ForEach(RestoreFigure); });
+}
+
+void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] {
+        document.figures.ForEach(RestoreFigure);
+        document.actors.ForEach(RestoreActor);
+    });
+}
+
+// ---- Values from the keys at the current frame ----
+
+void RefreshActor(TUIDoc& document, const DocumentCommand&) {
+    gCurrentActor->RefreshChannels();
+    FinishChange(document);
+}
+
+void RefreshFigure(TUIDoc& document, const DocumentCommand&) {
+    document.currentFigure->RefreshFromKeys();
+    FinishChange(document);
+}
+
+void RefreshCamera(TUIDoc& document, const DocumentCommand&) {
+    if (document.currentCamera) document.currentCamera->RefreshChannels();
+    FinishChange(document);
+}
+
+void RefreshLights(TUIDoc& document, const DocumentCommand&) {
+    document.actors.ForEach(LightRefreshChannels);
+    FinishChange(document);
+}
+
+void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
+    document.actors.ForEach([](actor* object) { object->RefreshChannels(); });
+    document.figures.ForEach(FigureRefreshFromKeys);
+    FinishChange(document);
+}
+
+// ---- Pose and build ----
+
+void SetHeight(TUIDoc& document, const DocumentCommand& command) {
+    ChangePose(document, [&] { document.currentFigure->ApplyCanonType(command.number); });
+}
+
+bool HasHeight(const TUIDoc& document, const DocumentCommand& command) {
+    return document.currentFigure->CanonTypeCommand() == command.number;
+}
+
+// A prop of its own stands on the floor by itself, anything else with its figure.
+bool IsLooseProp(const actor* object) {
+    return object && object->IsKindOf(kAnyProp) && !object->figure;
+}
+
+void DropToFloor(TUIDoc& document, const DocumentCommand&) {
+    actor* const object = gCurrentActor;
+    if (!IsLooseProp(object) && !document.currentFigure) return;
+    ChangePose(document, [&] {
+        if (IsLooseProp(object)) {
+            object->DropToFloor(0);
+            object->KeyThroughController();
+        } else {
+            document.currentFigure->DropToFloor(0);
+            FigureRotationTrack(document.currentFigure);
+        }
+    });
+}
+
+bool CanDropToFloor(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure || IsLooseProp(gCurrentActor);
+}
+
+void ToggleLimits(TUIDoc& document, const DocumentCommand&) {
+    document.SetUseLimits(!gUseLimits);
+    if (gUseLimits) document.DoCommand(cmdEvaluateRedraw);
+}
+
+void ToggleGenitalia(TUIDoc& document, const DocumentCommand&) {
+    document.disableGenitals = !document.disableGenitals;
+    document.SetGenitalsOn(!document.disableGenitals);
+    FinishChange(document);
+}
+
+bool HasGenitalia(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure && document.currentFigure->PartNamed("genital");
+}
+
+void ToggleFigureLock(TUIDoc& document, const DocumentCommand&) {
+    document.currentFigure->SetLocked(!document.currentFigure->IsLocked());
+    document.DoCommand(cmdSceneChanged);
+}
+
+// ---- Which figures there are to see ----
+
+int CountShownFigures(const TUIDoc& document) {
+    int count = 0;
+    document.ForEachShownFigure([&](figure*) { ++count; });
+    return count;
+}
+
+void HideFigure(TUIDoc& document, const DocumentCommand&) {
+    document.currentFigure->SetDisplayOn(false);
+    figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
+    document.SetCurrentFigure(next);
+    document.RebuildFigurePopup();
+    document.SelectActor(next ? next->defaultPick.Get() : static_cast<actor*>(document.mainCamera), false);
+    document.SyncToCurrentActor();
+    document.DoCommand(cmdRedraw);
+}
+
+void ShowFigures(TUIDoc& document, const DocumentCommand&) {
+    document.figures.ForEach([](figure* object) { object->SetDisplayOn(true); });
+    if (!document.currentFigure) document.SetCurrentFigure(document.figures.GetFirst());
+    document.RebuildFigurePopup();
+    document.DoCommand(cmdRedraw);
+}
+
+bool CanHideFigure(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure->displayOn && CountShownFigures(document) > 1;
+}
+
+bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {
+    return CountShownFigures(document) < document.figures.GetCount();
+}
+
+void DeleteFigure(TUIDoc& document, const DocumentCommand&) {
+    gImageMaps.ReleaseImages();
+    document.DeleteCurrentFigure(false);
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdRestoreActor, Still | Actor, RestoreCurrentActor},
+    {cmdRestoreFigure, Still | Figure, RestoreCurrentFigure},
+    {cmdRestoreLights, Still, RestoreLights},
+    {cmdRestoreCamera, Still, RestoreCamera},
+    {cmdRestoreFigures, Still, RestoreFigures},
+    {cmdRestoreAll, Still, RestoreEverything},
+    {cmdActorFromKeys, Still | Actor, RefreshActor},
+    {cmdFigureFromKeys, Still | Figure, RefreshFigure},
+    {cmdCameraFromKeys, Still, RefreshCamera},
+    {cmdLightsFromKeys, Still, RefreshLights},
+    {cmdAllFromKeys, Still, RefreshEverything},
+
+    {1152, Still | Figure, SetHeight, 0, HasHeight},
+    {1153, Still | Figure, SetHeight, 0, HasHeight},
+    {1154, Still | Figure, SetHeight, 0, HasHeight},
+    {1155, Still | Figure, SetHeight, 0, HasHeight},
+    {1148, Still | Figure, SetHeight, 0, HasHeight},
+    {1149, Still | Figure, SetHeight, 0, HasHeight},
+    {1150, Still | Figure, SetHeight, 0, HasHeight},
+    {1156, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdDropToFloor, Still, DropToFloor, 0, nullptr, CanDropToFloor},
+
+    {cmdUseLimits, Still, ToggleLimits, 0, [](const TUIDoc&, auto&) { return gUseLimits; }},
+    {cmdAutoBalance, Still, [](TUIDoc&, auto&) { gDoBalance = !gDoBalance; }, 0,
+     [](const TUIDoc&, auto&) { return gDoBalance; }},
+    {cmdHandLock, Still | Figure, [](TUIDoc& document, auto&) { document.handLockOn = !document.handLockOn; }, 0,
+     [](const TUIDoc& document, auto&) { return document.handLockOn; }},
+    {cmdLockFigure, Still | Figure, ToggleFigureLock, 0,
+     [](const TUIDoc& document, auto&) { return document.currentFigure->IsLocked(); }},
+    {cmdGenitalia, Still, ToggleGenitalia, 0, [](const TUIDoc& document, auto&) { return !document.disableGenitals; },
+     HasGenitalia},
+
+    {cmdHideFigure, Still | Figure, HideFigure, 0, nullptr, CanHideFigure},
+    {cmdShowFigures, Still, ShowFigures, 0, nullptr, AreFiguresHidden},
+    {cmdDeleteFigure, Still | Figure, DeleteFigure},
+};
+
+}  // namespace
+
+constinit const std::span<const DocumentCommand> kFigureCommands = kCommands;
