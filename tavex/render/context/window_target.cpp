@@ -165,13 +165,19 @@ void TVLRenderContext::ReleaseDC() {
     targetDC = nullptr;
 }
 
+// DrawDib does not know all layouts of 16-bit pixels.
+static bool ShowImage(TVLImage& image, host::HDC dc, const TVLRect& dest, const TVLRect& source) {
+    if (image.PixelMap().depth == 16) image.SetDrawMode(VLDrawMode::Stretch);
+    return image.DrawPart(dc, dest, source);
+}
+
 bool TVLRenderContext::PresentToDC(host::HDC dc) {
     if (!windowImage && !surfaces) return false;
     TVLRect dest = clipRect;
     dest.Offset(targetOrigin.x, targetOrigin.y);
     if (clipRect.IsEmpty()) return true;
     if (lockCount > 0) return false;
-    if (windowImage) return windowImage->DrawPart(dc, dest, clipRect);
+    if (windowImage) return ShowImage(*windowImage, dc, dest, clipRect);
 
     if (surfaces->IsLost()) return false;
     if (host::HDC source = GetDC()) {
@@ -197,7 +203,7 @@ bool TVLRenderContext::PresentToWindow(host::HWND window, bool centre) {
 
     if (windowImage) {
         const host::HDC dc = host::GetDC(window);
-        windowImage->DrawPart(dc, dest, clipRect);
+        ShowImage(*windowImage, dc, dest, clipRect);
         host::ReleaseDC(window, dc);
         return true;
     }

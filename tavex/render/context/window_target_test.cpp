@@ -2,6 +2,7 @@
 
 #include "platform/standins/direct_draw.h"
 #include "platform/standins/draw_dib.h"
+#include "platform/standins/other_screens.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/platform_state.h"
 #include "tavex/render/context/render_context.h"
@@ -120,4 +121,25 @@ TEST(WindowTarget, ShowsItsImageByDrawDibWhereItIs) {
     EXPECT_EQ(*screen.PixelMap().At<uint32_t>(20, 10) & 0xFFFFFF, 0xFF0000u);
     VLCoreClose();
     host::UnplugDrawDib();
+}
+
+TEST(WindowTarget, HasThePixelsOfA16BitScreen) {
+    for (const int greenBits : {5, 6}) {
+        host::SetScreenDepth(16, greenBits);
+        TVLRenderContext context;
+        ASSERT_TRUE(context.CreateWindowTarget(40, 30, 16, nullptr, false));
+        EXPECT_EQ(context.Target()->depth, 16);
+        EXPECT_EQ(context.Target()->pixelFormat, greenBits == 6 ? kPixelFormat565 : kPixelFormat555);
+        context.SetBackgroundColor({1, 0.5f, 0});
+        context.ClearRect(nullptr);
+        TVLImage screen(40, 30, 32, true, VLImageMemory::DibSection);
+        EXPECT_TRUE(context.PresentToDC(screen.GetDC()));
+        screen.ReleaseDC();
+        const uint32_t shown = *screen.PixelMap().At<uint32_t>(39, 29);
+        EXPECT_EQ(shown >> 16 & 0xFF, 0xFFu);
+        EXPECT_NEAR(int(shown >> 8 & 0xFF), 0x80, 8);
+        EXPECT_EQ(shown & 0xFF, 0u);
+    }
+    host::SetScreenDepth(32);
+    VLSetPixelFormat16(5, 5, 5);
 }
