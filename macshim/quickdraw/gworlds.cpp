@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/colour_records.h"
 #include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/operands.h"
 #include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/palettes.h"
 #include "macshim/quickdraw/port_records.h"
@@ -24,18 +25,31 @@ bool IsWorld(CGrafPtr port) {
     return port && port->portVersion == kWorldVersion;
 }
 
-// Only where a program asks for folded worlds in their own depth.
-bool WantsWinG() {
-    return HasOption(kOptionFoldedWorlds) && librarySettings[kSettingDIBOrientation];
-}
+// Worlds have 32-bit pixels, unless a program wants them folded: then they have the depth and colours it asks for, or
+// 256 colours. The table is a copy; none for pixels that are colours themselves.
+struct WorldFormat {
+    WorldFormat(int asked, CTabHandle colours) {
+        if (!HasOption(kOptionFoldedWorlds)) return;
+        keepsDepth = librarySettings[kSettingDIBOrientation];
+        depth = !keepsDepth || asked == 8 ? 8 : asked == 1 ? 1 : 32;
+        if (depth <= 8) table = keepsDepth && HasRecord(colours) ? CopyColorTable(colours) : GetCTable(int16_t(depth));
+    }
 
-bool MakeSection(PixMap& pixels, int width, int height) {
-    host::BITMAPINFO info{};
-    info.bmiHeader = {.biWidth = width, .biHeight = height, .biBitCount = 32};
+    int depth = 32;
+    bool keepsDepth = false;
+    CTabHandle table = nullptr;
+};
+
+bool MakeSection(PixMap& pixels, int width, int height, const WorldFormat& format) {
+    const std::vector<uint32_t> colours = ColoursOf(format.table, format.depth);
+    std::vector<uint8_t> packed(sizeof(host::BITMAPINFOHEADER) + std::max<size_t>(colours.size(), 1) * 4);
+    const host::BITMAPINFOHEADER header{.biWidth = width, .biHeight = height, .biBitCount = host::WORD(format.depth)};
+    std::memcpy(packed.data(), &header, sizeof header);
+    std::copy_n(reinterpret_cast<const uint8_t*>(colours.data()), colours.size() * 4, packed.data() + sizeof header);
     void* bits = nullptr;
-    pixels.pmBitmap = host::CreateDIBSection(nullptr, &info, host::DIB_RGB_COLORS, &bits);
+    pixels.pmBitmap = host::CreateDIBSection(nullptr, reinterpret_cast<const host::BITMAPINFO*>(packed.data()),
+                                             host::DIB_RGB_COLORS, &bits);
     if (!pixels.pmBitmap) return false;
-    SetPixelFormat(pixels, 32);
     pixels.pmDIBBits = static_cast<uint8_t*>(bits);
     pixels.pmMemoryDC = host::CreateCompatibleDC(nullptr);
     pixels.pmSavedObject = host::SelectObject(pixels.pmMemoryDC, host::HGDIOBJ(pixels.pmBitmap));
@@ -51,8 +65,11 @@ OSErr NewGWorld(GWorldPtr* result, int16_t pixelDepth, const Rect* bounds, CTabH
     *result = nullptr;
     const int width = Width(*bounds), height = Height(*bounds);
     PixMap made;  // what the host knows of the pixels
-    SetPixelFormat(made, HasOption(kOptionFoldedWorlds) && pixelDepth == 8 ? 8 : 32);
-    if (!(WantsWinG() && MakeWinGPixMap(made, int16_t(width), int16_t(height))) && !MakeSection(made, width, height)) {
+    const WorldFormat format(pixelDepth, colours);
+    SetPixelFormat(made, format.depth);
+    const bool byWinG = format.keepsDepth && MakeWinGPixMap(made, int16_t(width), int16_t(height));
+    if (!byWinG && !MakeSection(made, width, height, format)) {
+        DisposeCTable(format.table);
         return kFailed;
     }
 
@@ -63,6 +80,7 @@ OSErr NewGWorld(GWorldPtr* result, int16_t pixelDepth, const Rect* bounds, CTabH
     OpenCPort(world);
     if (!LastPortOpened()) {
         host::DeleteDC(made.pmMemoryDC), host::DeleteObject(made.pmBitmap), DisposeHandle(made.pmDIBHeader);
+        DisposeCTable(format.table);
         delete world;
         return kFailed;
     }
@@ -77,7 +95,9 @@ OSErr NewGWorld(GWorldPtr* result, int16_t pixelDepth, const Rect* bounds, CTabH
     SetPixelFormat(pixels, made.pixelSize);
     pixels.bounds = *bounds;
     pixels.baseAddr = reinterpret_cast<Ptr>(made.pmDIBBits);
-    pixels.rowBytes = int16_t(((width * made.pixelSize / 8 + 3) & ~3) | 0x8000);
+    pixels.rowBytes = int16_t((width * made.pixelSize + 31) / 32 * 4 | 0x8000);
+    if (format.table) DisposeCTable(std::exchange(pixels.pmTable, format.table));
+    if (byWinG && pixels.pmTable) (*pixels.pmTable)->ctSeed = GetCTSeed();  // the bitmap has colours of its own
     pixels.pmBitmap = made.pmBitmap, pixels.pmSavedObject = made.pmSavedObject;
     pixels.pmMemoryDC = made.pmMemoryDC, pixels.pmDeviceDC = made.pmDeviceDC;
     pixels.pmDIBHeader = made.pmDIBHeader, pixels.pmDIBBits = made.pmDIBHeader ? made.pmDIBBits : nullptr;

@@ -50,8 +50,9 @@ TEST_F(Shapes, LookRightInEveryVerbAndPen) {
 
 TEST_F(Shapes, MixPixelsWhereAProgramWantsModesExact) {
     const auto middle = [](bool exact, int16_t mode) {
-        SetLibraryOptions(kOptionFoldedWorlds, uint32_t(exact) * kOptionFoldedWorlds);
+        SetLibraryOptions(kOptionFoldedWorlds, 0);  // a world of 32 bits
         TestWorld world(20, 20);
+        SetLibraryOptions(kOptionFoldedWorlds, uint32_t(exact) * kOptionFoldedWorlds);
         const RGBColor blue = {0, 0, 0xFFFF}, half = {0x8000, 0x8000, 0x8000};
         RGBForeColor(&blue), OpColor(&half), PenMode(mode);
         const Rect r = {5, 5, 15, 15};

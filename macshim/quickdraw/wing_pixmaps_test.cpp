@@ -73,3 +73,41 @@ TEST_F(WinGPixMaps, GiveWayToOthersWithoutTheLibrary) {
     EXPECT_EQ(ShowRed(), 0xFF0000u);
     EXPECT_FALSE(flags & pmWinGBacked);
 }
+
+TEST_F(WinGPixMaps, AndOtherFoldedWorldsHaveTheDepthThatIsAskedFor) {
+    host::SetHostVersion(kOldestSystem);  // without the library
+    const CTabHandle colours = GetCTable(8);
+    const RGBColor orange = {0xFFFF, 0x8080, 0};
+    (*colours)->ctTable[7].rgb = orange;
+    const Rect r = {0, 0, 20, 30}, part = {5, 5, 10, 10};
+    const struct {
+        int asked;
+        intptr_t keepsDepth;
+        int depth;
+    } cases[] = {{1, 1, 1}, {8, 1, 8}, {32, 1, 32}, {32, 0, 8}};
+    for (const auto& c : cases) {
+        librarySettings[kSettingDIBOrientation] = c.keepsDepth;
+        GWorldPtr world = nullptr;
+        ASSERT_EQ(NewGWorld(&world, int16_t(c.asked), &r, c.asked == 8 ? colours : nullptr, nullptr, 0), noErr);
+        SetGWorld(world, nullptr);
+        EraseRect(&r);
+        RGBForeColor(&orange);
+        PaintRect(&part);
+        const host::PixelBlock pixels = GetWorldPixels(world);
+        EXPECT_EQ(pixels.depth, c.depth);
+        if (c.asked == 8) {
+            const auto* row = static_cast<const uint8_t*>(pixels.topRow) + 5 * pixels.rowBytes;
+            EXPECT_EQ(row[5], 7) << "its place in the world's colours";
+            EXPECT_EQ(row[4], 0) << "white";
+        }
+        SetPort(&ScreenPort);
+        CopyBits(*world->portPixMap, &ScreenPort.portBits, &r, &r, srcCopy, nullptr);
+        const host::ScreenPixels screen = host::GetScreenPixels();
+        EXPECT_EQ(screen.pixels[0] & 0xFFFFFF, 0xFFFFFFu);
+        if (c.depth > 1) {
+            EXPECT_NEAR(int(screen.pixels[5 * screen.rowPixels + 5] >> 8 & 0xFF), 0x80, 0x1A);
+        }
+        DisposeGWorld(world);
+    }
+    DisposeCTable(colours);
+}
