@@ -9,6 +9,7 @@
 #include <stdexcept>
 
 #include "tools/mkcontent/figure_file.h"
+#include "tools/mkcontent/library_items.h"
 #include "tools/mkcontent/prop_shapes.h"
 #include "tools/mkcontent/scene_text.h"
 
@@ -59,6 +60,8 @@ void Make(const fs::path& tables, const fs::path& program) {
     for (const char* name : {"maleCommon.include", "figureCommon.include", "defaultMaterial"})
         Write(runtime / "figures" / name, "{\n}\n");
 
+    for (const LibraryItem& item : MakeLibrary(tables / "library.par", BodyTable(tables / "figure.par", {})))
+        Write(library / item.path, item.text);
     for (const FigureRow& row : kFigures) {
         const BodyTable body(tables / "figure.par", row.variants);
         const BodyModel model = MakeBody(body);

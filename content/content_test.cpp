@@ -1,0 +1,196 @@
+// All that comes with the program loads without a warning and does what its name says. The pictures in build/pictures
+// are for people: the figures from all sides, every pose, hand, face, light and camera.
+#include <gtest/gtest.h>
+#include <png.h>
+
+#include <filesystem>
+#include <set>
+
+#include "macshim/files/paths_and_volumes.h"
+#include "platform/files.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/testing/loaded_scene.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+constexpr uint32_t kPoseMode = 0x425;  // an entry changes what stands in the scene
+
+fs::path ProgramFolder() {
+    return fs::path("build") / "dist";
+}
+
+// The finished program folder is the program's own for the time of the test.
+class Content : public testing::Test {
+  protected:
+    void SetUp() override {
+        const std::string program = host::ProgramPath();
+        const std::string folder = program.substr(0, program.find_last_of('\\') + 1) + "dist\\";
+        int16_t workingDirectory = 0;
+        place.directory = MSH_DirIDFromPath(folder.c_str(), &place.volume, &workingDirectory);
+        ASSERT_NE(place.directory, 0) << "build the target dist_content first";
+        kept.emplace(gProgramFolder, place);
+    }
+    FolderPlace place;
+    std::optional<Restoring<FolderPlace>> kept;
+};
+
+struct Shot {
+    Shot(int width, int height) : width(width), height(height), pixels(size_t(width * height)) {}
+
+    void Insert(const Shot& part, int x, int y) {
+        for (int row = 0; row < part.height; ++row)
+            std::copy_n(&part.pixels[size_t(row * part.width)], part.width, &pixels[size_t((y + row) * width + x)]);
+    }
+    void Save(const std::string& name) const {
+        fs::create_directories("build/pictures");
+        std::vector<uint8_t> bytes;
+        for (const uint32_t pixel : pixels)
+            bytes.insert(bytes.end(), {uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)});
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        image.width = unsigned(width);
+        image.height = unsigned(height);
+        image.format = PNG_FORMAT_RGB;
+        png_image_write_to_file(&image, ("build/pictures/" + name + ".png").c_str(), 0, bytes.data(), 0, nullptr);
+    }
+
+    int width, height;
+    std::vector<uint32_t> pixels;
+};
+
+// A figure in front of the default cameras and lights.
+struct Studio : LoadedScene {
+    explicit Studio(const std::string& figureName = "Standard Figure") {
+        ReadFile(":Runtime:scripts:camerasAndLights");
+        ReadFile(":Runtime:libraries:figure:People:" + figureName + ".cr2");
+        scene.SetCurrentFigure(scene.figures.GetFirst());
+    }
+
+    void Apply(const std::string& entry) {
+        for (actor* part : scene.currentFigure->actors) part->KeyChannelsAtCurrentFrame(false);
+        std::string path = ":Runtime:libraries:" + entry;
+        std::replace(path.begin(), path.end(), '/', ':');
+        ReadFile(path, kPoseMode);
+        scene.UpdateAll(true, false, true);
+    }
+
+    void Aim(float focal, float pitch, float yaw, const Vector3& target) {
+        camera* view = scene.mainCamera;
+        const std::pair<int, float> settings[] = {{kFocalId, focal},         {kRotateXId, pitch},
+                                                  {kRotateYId, yaw},         {kTranslateXId, target.x},
+                                                  {kTranslateYId, target.y}, {kTranslateZId, target.z}};
+        for (const auto& [id, value] : settings) view->SetForGood(id, value);
+        view->UpdateTransforms();
+    }
+
+    Shot Draw(int width, int height) {
+        CGWorldBuffer buffer;
+        buffer.Create(width, height, CGWorldBuffer::kWithRenderContext);
+        buffer.SetOrigin(0, 0);
+        scene.viewRect = {0, 0, height, width};
+        buffer.BeginDrawing();
+        gCurrentRenderContext->SetClip(nullptr);
+        gCurrentRenderContext->SetBackgroundColor({0.55f, 0.57f, 0.60f});
+        gCurrentRenderContext->Clear(nullptr);
+        scene.UpdateAndSolve();
+        scene.currentCamera->RenderView();
+        Shot picture(width, height);
+        const TVLPixelMap& pixels = *buffer.LockPixelMap();
+        for (int y = 0; y < height; ++y)
+            std::copy_n(reinterpret_cast<const uint32_t*>(pixels.Row(y)), width, &picture.pixels[size_t(y * width)]);
+        buffer.EndDrawing();
+        return picture;
+    }
+};
+
+class Sheet {
+  public:
+    Sheet(int count, int columns, int width, int height)
+        : columns(columns),
+          width(width),
+          height(height),
+          whole(columns * width, (count + columns - 1) / columns * height) {}
+    void Add(const Shot& picture) {
+        whole.Insert(picture, next % columns * width, next / columns * height);
+        ++next;
+    }
+    void Save(const char* name) const { whole.Save(name); }
+
+  private:
+    int columns, width, height, next = 0;
+    Shot whole;
+};
+
+std::vector<std::string> Entries(const std::string& folder) {
+    std::set<std::string> names;
+    for (const auto& entry : fs::directory_iterator(ProgramFolder() / "Runtime/libraries" / folder))
+        if (entry.path().extension() != ".rsr") names.insert(folder + "/" + entry.path().filename().string());
+    return {names.begin(), names.end()};
+}
+
+TEST_F(Content, FiguresStandFromAllSides) {
+    const std::vector<std::string> figures = Entries("figure/People");
+    Sheet sheet(int(figures.size()) * 4, 4, 300, 420);
+    for (const std::string& path : figures) {
+        Studio studio(fs::path(path).stem().string());
+        EXPECT_EQ(studio.Complaints(), "") << path;
+        studio.Apply("pose/Standing/Relaxed.tv2");
+        EXPECT_EQ(studio.Complaints(), "") << path;
+        for (float yaw : {0.0f, 45.0f, 90.0f, 180.0f}) {
+            studio.Aim(30, -4, yaw, {0, 0.35f, 0});
+            sheet.Add(studio.Draw(300, 420));
+        }
+    }
+    sheet.Save("content_figures");
+}
+
+// Every entry of a folder, each applied to a fresh figure.
+void ShowEntries(const std::string& folder, const char* name, int width, int height,
+                 const std::function<void(Studio&)>& aim) {
+    const std::vector<std::string> entries = Entries(folder);
+    EXPECT_GE(entries.size(), 8u) << folder;
+    Sheet sheet(int(entries.size()), 4, width, height);
+    Studio plain;
+    const std::string before = plain.Text();
+    for (const std::string& entry : entries) {
+        Studio studio;
+        studio.Apply(entry);
+        EXPECT_EQ(studio.Complaints(), "") << entry;
+        aim(studio);
+        sheet.Add(studio.Draw(width, height));
+    }
+    sheet.Save(name);
+}
+
+TEST_F(Content, Poses) {
+    ShowEntries("pose/Standing", "content_poses", 380, 420, [](Studio& studio) {
+        studio.Aim(28, -6, 30, {0, 0.36f, 0});
+    });
+}
+TEST_F(Content, Hands) {
+    ShowEntries("hand/Basic Hands", "content_hands", 320, 260, [](Studio& studio) {
+        studio.Aim(190, -35, -25, {-0.31f, 0.555f, 0});
+    });
+}
+TEST_F(Content, Faces) {
+    ShowEntries("face/Expressions", "content_faces", 300, 340, [](Studio& studio) {
+        studio.Aim(130, 0, 20, {0, 0.645f, 0});
+    });
+}
+TEST_F(Content, Lights) {
+    ShowEntries("light/Basic Lights", "content_lights", 300, 340, [](Studio& studio) {
+        studio.Aim(60, -4, 25, {0, 0.58f, 0});
+    });
+}
+TEST_F(Content, Cameras) {
+    ShowEntries("camera/Basic Cameras", "content_cameras", 380, 300, [](Studio&) {});
+}
+
+}  // namespace
