@@ -136,6 +136,7 @@ void CGWorldBuffer::MakeCurrent() {
 void CGWorldBuffer::AttachContext() {
     renderContext->AttachTarget(&pixelView);
     renderContext->SyncTarget();
+    if (!renderContext->ZView()) renderContext->CreateZBuffer();  // without memory, what is drawn last shows
 }
 
 void CGWorldBuffer::BeginDrawing() {
