@@ -81,11 +81,11 @@ struct Studio : LoadedScene {
         scene.UpdateAll(true, false, true);
     }
 
-    void Aim(float focal, float pitch, float yaw, const Vector3& target) {
+    void Aim(float width, float pitch, float yaw, const Vector3& target) {
         camera* view = scene.mainCamera;
-        const std::pair<int, float> settings[] = {{kFocalId, focal},         {kRotateXId, pitch},
-                                                  {kRotateYId, yaw},         {kTranslateXId, target.x},
-                                                  {kTranslateYId, target.y}, {kTranslateZId, target.z}};
+        const std::pair<int, float> settings[] = {
+            {kFocalId, 50.8f},         {kScaleId, 2 * width / 1.1f}, {kRotateXId, pitch},      {kRotateYId, yaw},
+            {kTranslateXId, target.x}, {kTranslateYId, target.y},    {kTranslateZId, target.z}};
         for (const auto& [id, value] : settings) view->SetForGood(id, value);
         view->UpdateTransforms();
     }
@@ -99,7 +99,9 @@ struct Studio : LoadedScene {
         gCurrentRenderContext->SetClip(nullptr);
         gCurrentRenderContext->SetBackgroundColor({0.55f, 0.57f, 0.60f});
         gCurrentRenderContext->Clear(nullptr);
+        gCurrentRenderContext->lights.clear();
         scene.UpdateAndSolve();
+        for (light* lamp : scene.lights) lamp->AddToRenderContext();
         scene.currentCamera->RenderView();
         Shot picture(width, height);
         const TVLPixelMap& pixels = *buffer.LockPixelMap();
@@ -144,7 +146,7 @@ TEST_F(Content, FiguresStandFromAllSides) {
         studio.Apply("pose/Standing/Relaxed.tv2");
         EXPECT_EQ(studio.Complaints(), "") << path;
         for (float yaw : {0.0f, 45.0f, 90.0f, 180.0f}) {
-            studio.Aim(30, -4, yaw, {0, 0.35f, 0});
+            studio.Aim(0.55f, -4, yaw, {0, 0.35f, 0});
             sheet.Add(studio.Draw(300, 420));
         }
     }
@@ -171,22 +173,22 @@ void ShowEntries(const std::string& folder, const char* name, int width, int hei
 
 TEST_F(Content, Poses) {
     ShowEntries("pose/Standing", "content_poses", 380, 420, [](Studio& studio) {
-        studio.Aim(28, -6, 30, {0, 0.36f, 0});
+        studio.Aim(0.78f, -6, 30, {0, 0.36f, 0});
     });
 }
 TEST_F(Content, Hands) {
     ShowEntries("hand/Basic Hands", "content_hands", 320, 260, [](Studio& studio) {
-        studio.Aim(190, -35, -25, {-0.31f, 0.555f, 0});
+        studio.Aim(0.16f, -40, -25, {-0.31f, 0.555f, 0.005f});
     });
 }
 TEST_F(Content, Faces) {
     ShowEntries("face/Expressions", "content_faces", 300, 340, [](Studio& studio) {
-        studio.Aim(130, 0, 20, {0, 0.645f, 0});
+        studio.Aim(0.13f, 0, 20, {0, 0.645f, 0.01f});
     });
 }
 TEST_F(Content, Lights) {
     ShowEntries("light/Basic Lights", "content_lights", 300, 340, [](Studio& studio) {
-        studio.Aim(60, -4, 25, {0, 0.58f, 0});
+        studio.Aim(0.36f, -4, 25, {0, 0.56f, 0});
     });
 }
 TEST_F(Content, Cameras) {

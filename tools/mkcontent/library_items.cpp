@@ -51,7 +51,7 @@ class Library {
             SplitName(line, keyword, words);
             if (keyword == "hand") return AddHand(Numbers(words, 0, 17));
             if (keyword == "face") return AddFace(words);
-            AddView(Numbers(words, 0, 7));
+            AddView(Numbers(words, 0, 8));
         } else if (keyword == "light" && isLights) {
             const std::vector<double> n = Numbers(words, 2, 7);
             lights.push_back({words[1], n[0], n[1], {n[2], n[3], n[4]}, n[5], n[6]});
@@ -192,11 +192,13 @@ class Library {
     }
 
     void AddView(const std::vector<double>& n) {
-        const std::string text = kStart + "camera MAIN_CAMERA\n\t{\n\tchannels\n\t\t{\n" + Key("focal", "focal", n[0]) +
-                                 Key("rotateY", "yaw", n[2]) + Key("rotateX", "pitch", n[1]) +
-                                 Key("rotateZ", "roll", n[3]) + Key("translateX", "dollyX", n[4]) +
-                                 Key("translateY", "dollyY", n[5]) + Key("translateZ", "dollyZ", n[6]) +
-                                 "\t\t}\n\t}\ndoc\n\t{\n\tuseCamera MAIN_CAMERA\n\t}\n}\n";
+        const std::pair<const char*, const char*> dials[] = {
+            {"focal", "focal"},  {"scale", "scale"},       {"rotateX", "pitch"},     {"rotateY", "yaw"},
+            {"rotateZ", "roll"}, {"translateX", "dollyX"}, {"translateY", "dollyY"}, {"translateZ", "dollyZ"}};
+        std::string text = kStart + "camera MAIN_CAMERA\n\t{\n\tchannels\n\t\t{\n";
+        for (size_t i = 0; i < n.size(); ++i)
+            text += Key(dials[i].first, dials[i].second, i == 1 ? CameraScale(n[0], n[1]) : n[i]);
+        text += "\t\t}\n\t}\ndoc\n\t{\n\tuseCamera MAIN_CAMERA\n\t}\n}\n";
         items.push_back({"camera/" + name + ".cm2", text});
     }
 

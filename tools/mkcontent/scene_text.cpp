@@ -16,10 +16,9 @@ std::string Dial(const char* type, const char* name, double value, double tracki
     return WriteChannelText({type, name, name, float(value), -kFar, kFar, float(trackingScale), isHidden});
 }
 
-std::string ScaleDials() {
-    std::string text;
-    for (const auto& [type, name] :
-         {std::pair{"scale", "scale"}, {"scaleX", "xScale"}, {"scaleY", "yScale"}, {"scaleZ", "zScale"}})
+std::string ScaleDials(double scale) {
+    std::string text = WriteChannelText({"scale", "scale", "scale", float(scale), 0.001f, kFar, 0.004f, false});
+    for (const auto& [type, name] : {std::pair{"scaleX", "xScale"}, {"scaleY", "yScale"}, {"scaleZ", "zScale"}})
         text += WriteChannelText({type, name, name, 1, 0.001f, kFar, 0.004f, false});
     return text;
 }
@@ -49,12 +48,13 @@ SceneTable ReadSceneTable(const std::string& path) {
         const std::vector<std::string> words = Words(line);
         if (words.empty()) continue;
         if (words[0] == "camera") {
-            const std::vector<double> n = Numbers(words, 3, 7);
+            const std::vector<double> n = Numbers(words, 3, 8);
             scene.cameras.push_back({words[1],
                                      words[2] == "-" ? "" : words[2],
                                      n[0],
-                                     {n[1], n[2], n[3]},
-                                     {n[4], n[5], n[6]},
+                                     n[1],
+                                     {n[2], n[3], n[4]},
+                                     {n[5], n[6], n[7]},
                                      words.back() == "offsets"});
         } else if (words[0] == "light") {
             const std::vector<double> n = Numbers(words, 2, 7);
@@ -64,6 +64,12 @@ SceneTable ReadSceneTable(const std::string& path) {
         }
     }
     return scene;
+}
+
+// The eye stands 1.1 times the scale before the place it turns about. Longer lenses stand farther away.
+double CameraScale(double focal, double width) {
+    constexpr double kEyeDistance = 1.1, kMillimetresPerInch = 25.4;
+    return focal > 0 ? focal / kMillimetresPerInch * width / kEyeDistance : width;
 }
 
 std::string WriteCamera(const CameraRow& camera) {
@@ -76,7 +82,7 @@ std::string WriteCamera(const CameraRow& camera) {
             text += Dial(type, name, 0, 0.004, true);
     }
     text += WriteChannelText({"focal", "focal", "focal", float(camera.focal), 0, kFar, 0.1f, false});
-    text += ScaleDials();
+    text += ScaleDials(CameraScale(camera.focal, camera.width));
     text += Dial("rotateY", "yaw", camera.turn[1], 1) + Dial("rotateX", "pitch", camera.turn[0], 1) +
             Dial("rotateZ", "roll", camera.turn[2], 1);
     text += Dial("translateX", "dollyX", camera.place[0]) + Dial("translateY", "dollyY", camera.place[1]) +

@@ -6,8 +6,8 @@
 #include <vector>
 
 struct CameraRow {
-    std::string name, role;  // the role is a keyword of the document block, or empty
-    double focal = 25.4;
+    std::string name, role;                       // the role is a keyword of the document block, or empty
+    double focal = 25.4, width = 1.1;             // of what is seen where it turns about
     std::array<double, 3> turn = {}, place = {};  // pitch, yaw, roll; x, y, z
     bool hasOffsets = false;                      // it can follow a part of a figure
 };
@@ -24,6 +24,7 @@ struct SceneTable {
 };
 SceneTable ReadSceneTable(const std::string& path);
 
+double CameraScale(double focal, double width);
 std::string WriteCamera(const CameraRow& camera);
 std::string WriteLight(const LightRow& light);
 std::string WriteDefaultScene(const SceneTable& scene);
