@@ -309,7 +309,8 @@ int SceneReader::Line() {
 
 void SceneReader::Note(std::string_view what) {
     if (notes.size() >= kMostNotes) return;
-    notes.push_back(sources.back().name + ", line " + std::to_string(Line()) + ": " + std::string(what));
+    std::string note = sources.back().name + ", line " + std::to_string(Line()) + ": " + std::string(what);
+    if (notes.empty() || notes.back() != note) notes.push_back(std::move(note));
 }
 
 void SceneReader::Warn(const std::string& text) {

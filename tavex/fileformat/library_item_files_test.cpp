@@ -1,0 +1,137 @@
+// Poses, hands, faces and cameras leave one scene and come into another.
+
+#include <gtest/gtest.h>
+
+#include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/testing/loaded_scene.h"
+#include "tavex/fileformat/testing/program_folder.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/testing/small_figure.h"
+
+namespace {
+
+class LibraryItems : public testing::Test {
+  protected:
+    CChannel* Turn(std::string_view part, int axis) { return small.Part(part)->FindChannelById(kRotateXId + axis); }
+
+    TestProgramFolder folder;
+    SmallFigure small;
+};
+
+TEST_F(LibraryItems, APoseComesBackAndLeavesShapeAlone) {
+    small.Turn("lForeArm", 1, 30);
+    small.Turn("chest", 0, -12.5f);
+    small.Part("lForeArm")->FindChannelById(kScaleId)->SetValue(2);
+    ASSERT_TRUE(small.body->WritePoseFile("waving", nullptr));
+    EXPECT_EQ(folder.Read("waving.tv2").find("propagatingScale"), std::string::npos);
+    EXPECT_EQ(folder.Read("waving.tv2").find("actor BODY"), std::string::npos);
+    EXPECT_NE(folder.Read("waving.tv2").find("\r\n"), std::string::npos);
+
+    small.Turn("lForeArm", 1, 0);
+    small.Turn("chest", 0, 0);
+    small.scene.animController->SetCurrentFrame(10, false, false);
+    ASSERT_TRUE(small.body->ReadPoseFile("waving", nullptr));
+    EXPECT_EQ(Turn("lForeArm", 1)->GetValue(), 30);
+    EXPECT_EQ(Turn("chest", 0)->GetValue(), -12.5f);
+    EXPECT_EQ(small.Part("lForeArm")->FindChannelById(kScaleId)->GetValue(), 2);
+    EXPECT_EQ(Turn("lForeArm", 1)->track->ValueAt(0), 0) << "the pose begins at the current frame";
+    EXPECT_EQ(gSceneIOFlags, uint32_t(kNormalIO));
+}
+
+TEST_F(LibraryItems, AMotionKeepsItsKeys) {
+    CChannel* bend = Turn("head", 0);
+    for (const int frame : {0, 7, 20}) bend->SetValueAtFrame(float(frame), frame);
+    ASSERT_TRUE(small.body->WritePoseFile("nod", nullptr, {.allFrames = true}));
+    bend->track->DeleteKeysInRange(1, 29);
+    bend->SetValueAtFrame(50, 12);
+    ASSERT_TRUE(small.body->ReadPoseFile("nod", nullptr));
+    ASSERT_EQ(bend->track->KeyCount(), 3);
+    EXPECT_EQ(bend->track->KeyAt(1)->frame, 7);
+    EXPECT_EQ(bend->track->KeyAt(2)->value, 20);
+}
+
+TEST_F(LibraryItems, APoseFitsAFigureThatTurnsInAnotherOrder) {
+    const float angles[] = {20, 30, 40};
+    for (int axis = 0; axis < 3; ++axis) small.Turn("head", axis, angles[axis]);
+    const Matrix4 before = small.Part("head")->worldMatrix;
+    ASSERT_TRUE(small.body->WritePoseFile("look", nullptr));
+    for (int axis = 0; axis < 3; ++axis) small.Turn("head", axis, 0);
+    small.Part("head")->SetRotationOrder({2, 0, 1});
+    ASSERT_TRUE(small.body->ReadPoseFile("look", nullptr));
+    small.scene.UpdateAll(true, false, false);
+    for (int i = 0; i < 16; ++i) EXPECT_NEAR(small.Part("head")->worldMatrix[i], before[i], 1e-4f) << i;
+}
+
+TEST_F(LibraryItems, AHandFitsEitherSide) {
+    for (int axis = 0; axis < 3; ++axis) small.Turn("lHand", axis, float(10 * axis + 10));
+    ASSERT_TRUE(small.body->WriteHandFile("point", nullptr, true));
+    EXPECT_NE(folder.Read("point.hd2").find("actor rHand"), std::string::npos);
+    ASSERT_TRUE(small.body->ReadHandFile("point", nullptr, false));
+    EXPECT_EQ(Turn("rHand", 0)->GetValue(), 10);
+    EXPECT_EQ(Turn("rHand", 1)->GetValue(), -20);
+    EXPECT_EQ(Turn("rHand", 2)->GetValue(), -30);
+    small.Turn("lHand", 1, 0);
+    ASSERT_TRUE(small.body->ReadHandFile("point", nullptr, true));
+    EXPECT_EQ(Turn("lHand", 1)->GetValue(), 20);
+}
+
+TEST_F(LibraryItems, AFaceHoldsItsMorphsOnly) {
+    actor* head = small.Part("head");
+    GeomMeshPtr shape(CopyGeomMesh(head->geometry));
+    shape->verts[3].x += 1;
+    ASSERT_TRUE(head->AddMorphTarget(shape.get(), "Smile"));
+    head->FindChannelByName("Smile")->SetValue(0.75f);
+    small.Turn("head", 0, 15);
+    ASSERT_TRUE(small.body->WriteFaceFile("happy", nullptr, head, false));
+    head->FindChannelByName("Smile")->SetValue(0);
+    small.Turn("head", 0, 0);
+    ASSERT_TRUE(small.body->ReadFaceFile("happy", nullptr));
+    EXPECT_EQ(head->FindChannelByName("Smile")->GetValue(), 0.75f);
+    EXPECT_EQ(Turn("head", 0)->GetValue(), 0);
+}
+
+TEST_F(LibraryItems, ScalesStayWhileAFigureIsReplaced) {
+    CChannel* scale = small.Part("lShin")->FindChannelById(kScaleYId);
+    scale->SetValue(1.5f);
+    small.Turn("lShin", 0, 15);
+    ASSERT_TRUE(small.body->WriteScaleFile("_TAVEX_SCALE_TMP_", nullptr, false, 0, true));
+    scale->SetValue(1);
+    small.Turn("lShin", 0, 0);
+    ASSERT_TRUE(small.body->ReadScaleFile("_TAVEX_SCALE_TMP_", nullptr));
+    EXPECT_EQ(scale->GetValue(), 1.5f);
+    EXPECT_EQ(Turn("lShin", 0)->GetValue(), 0);
+}
+
+TEST_F(LibraryItems, AFigureComesIntoAnotherScene) {
+    small.Turn("head", 0, 15);
+    ASSERT_TRUE(small.body->WriteFigureFile("Person.cr2", nullptr));
+    LoadedScene other("{ actor UNIVERSE\n{ } doc { addActor UNIVERSE\nrootActor UNIVERSE\n} }");
+    for (int count : {1, 2}) {
+        EXPECT_EQ(other.ReadFile(":Person.cr2"), 0);
+        ASSERT_EQ(other.scene.figures.GetCount(), count);
+        const actor* head = other.scene.FindActor("head");
+        EXPECT_EQ(head->internalName, "head:" + std::to_string(count));
+        EXPECT_EQ(head->figure, other.scene.currentFigure);
+    }
+    EXPECT_EQ(other.scene.CountAllActors(), 1 + 2 * int(std::size(kSmallFigureParts)));
+    EXPECT_EQ(other.Complaints(), "");
+}
+
+TEST_F(LibraryItems, CamerasReturnToTheirPlaces) {
+    auto* view = NewObject<camera>(kCameraType, &small.scene);
+    view->Init(2, 2);
+    view->SetInternalName("MAIN_CAMERA");
+    view->CreateTransformChannels();
+    small.scene.AddActor(view, true);
+    small.scene.currentCamera = view;
+    CChannel* pan = view->FindChannelById(kTranslateXId);
+    pan->SetValue(0.25f);
+    ASSERT_TRUE(WriteCameraFile(small.scene, "view.cm2"));
+    pan->SetValue(0);
+    ASSERT_TRUE(ReadCameraFile(small.scene, "view.cm2"));
+    EXPECT_EQ(pan->GetValue(), 0.25f);
+    EXPECT_EQ(small.scene.currentCamera, view);
+    EXPECT_EQ(small.scene.actors.GetCount(), 2);
+}
+
+}  // namespace
