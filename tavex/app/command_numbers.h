@@ -188,6 +188,9 @@ enum TavexCommand : int32_t {
     cmdOutputSize = 1204,
     cmdMatchBackground = 1256,
     cmdSaveImage = 1192,
+    cmdMakeMovie = 1312,
+    cmdPlayMovie = 1407,
+    cmdMovieRenderOptions = 586,  // the button in the settings of a movie
     cmdAddScene = 1131,
     cmdBackgroundPicture = 1115,
     cmdPlayAnimation = 1164,

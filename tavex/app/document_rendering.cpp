@@ -5,6 +5,7 @@
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/main_view_pane.h"
+#include "tavex/app/movie_making.h"
 #include "tavex/app/render_window.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
@@ -46,18 +47,18 @@ constexpr struct {
 // The rows that were finished last go to the window at once.
 void ShowFinishedRows(int32_t top, int32_t bottom) {
     TUIDoc* document = gTavex->document;
-    if (!document || !document->mainView) return;
+    if (!document || !document->mainView || document->pictureSize.width) return;
     const PortKeeper port;
     document->mainView->Prepare();
     const Rect rows{int16_t(top), 0, int16_t(bottom), int16_t(document->mainView->Width())};
     document->drawingBuffer->CopyToPort(rows, rows);
 }
 
-bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar& status) {
+bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar* status) {
     const std::string text = GetIndexedString(kProgressTexts, kShadowsText);
     for (light* source : document.lights) {
         if (!source->CastsShadow()) continue;
-        status.SetText(text + source->displayName);
+        if (status) status->SetText(text + source->displayName);
         source->RenderDepthMap();
         if (UserCancelled()) return false;
     }
@@ -162,6 +163,8 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         case cmdRenderOptions: return AskRenderOptions(document), true;
         case cmdLastRender: document.lastRenderCommand = command; return AskRenderOptions(document), true;
         case cmdOutputSize: return AskOutputSize(document), true;
+        case cmdMakeMovie: return AskAndMakeMovie(document), true;
+        case cmdPlayMovie: return PlayMovieFile(), true;
         case cmdSaveImage: return SaveViewAsImage(document), true;
         default: return false;
     }
@@ -170,15 +173,17 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
 void DrawFinalImage(TUIDoc& document) {
     if (gShadowPass) return document.currentCamera->RenderView();
 
-    CTavexStatusBar status(document.Window());
+    // Whoever makes many images shows a status of his own.
+    std::unique_ptr<CTavexStatusBar> status;
+    if (!gStatusBar) status = std::make_unique<CTavexStatusBar>(document.Window());
     AtEnd giveBack([&] {
         for (light* source : document.lights) source->FreeDepthMap();
     });
-    gRenderIncomplete = gSceneRenderer->castShadows && !MakeDepthMaps(document, status);
+    gRenderIncomplete = gSceneRenderer->castShadows && !MakeDepthMaps(document, status.get());
     if (gRenderIncomplete) return;
 
     gImageMaps.LoadSceneImages(&document, gSceneRenderer->useTexture, gSceneRenderer->useBump);
-    status.SetText(GetIndexedString(kProgressTexts, kRenderingText));
+    if (status) status->SetText(GetIndexedString(kProgressTexts, kRenderingText));
     if (document.BeginViewDrawing() != 0) return;
     document.currentCamera->RenderView();
     document.EndViewDrawing();

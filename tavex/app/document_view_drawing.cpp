@@ -30,6 +30,16 @@ bool RendersElsewhere() {
     return gCustomRendered && gSceneRenderer && gSceneRenderer->toNewWindow;
 }
 
+// Whoever wants a picture in place of the view has begun a buffer of its own for it.
+bool MakesPicture(const TUIDoc& document) {
+    return document.pictureSize.width > 0;
+}
+
+Rect TargetBounds(const TUIDoc& document) {
+    if (!MakesPicture(document)) return document.drawingBuffer->GetBounds();
+    return {0, 0, int16_t(document.pictureSize.height), int16_t(document.pictureSize.width)};
+}
+
 void TilePaper(const TVLImage& paper, const RGBColor& colour) {
     const TVLPixelMap& target = *gCurrentRenderContext->Target();
     const TVLPixelMap& source = paper.PixelMap();
@@ -53,11 +63,13 @@ void TilePaper(const TVLImage& paper, const RGBColor& colour) {
 int TUIDoc::BeginViewDrawing() {
     if (!mainView) return -1;
     const int width = mainView->Width(), height = mainView->Height();
-    if (drawingBuffer->Width() != width || drawingBuffer->Height() != height) {
-        if (!drawingBuffer->Resize(width, height)) return -1;
-        drawingBuffer->SetOrigin(0, 0);
+    if (!MakesPicture(*this)) {
+        if (drawingBuffer->Width() != width || drawingBuffer->Height() != height) {
+            if (!drawingBuffer->Resize(width, height)) return -1;
+            drawingBuffer->SetOrigin(0, 0);
+        }
+        drawingBuffer->BeginDrawing();
     }
-    drawingBuffer->BeginDrawing();
     PenNormal();
     RGBForeColor(&gForegroundColor);
     RGBBackColor(gCustomRendered && gSceneRenderer && gSceneRenderer->renderOver == RenderOver::Black
@@ -65,7 +77,7 @@ int TUIDoc::BeginViewDrawing() {
                      : &gBackgroundColor);
     if (RendersElsewhere()) return 0;
 
-    const Rect frame = drawingBuffer->GetBounds();
+    const Rect frame = TargetBounds(*this);
     ClipRect(&frame);
     if (TVLRenderContext* context = gCurrentRenderContext) {
         const Vector3 colour = ColourFloats(gBackgroundColor);
@@ -81,7 +93,7 @@ int TUIDoc::BeginViewDrawing() {
 
 void TUIDoc::DrawBackgroundLayers() {
     if (drawingState != 1 || RendersElsewhere()) return;
-    const Rect frame = drawingBuffer->GetBounds();
+    const Rect frame = TargetBounds(*this);
     const bool overPicture = gCustomRendered && gSceneRenderer && gSceneRenderer->renderOver == RenderOver::Picture;
     const bool showsMovie = animController->backgroundMovie.shown;
     const bool showsPicture = backgroundBuffer && !showsMovie && (gCustomRendered ? overPicture : display.bgPicOn);
@@ -101,6 +113,7 @@ void TUIDoc::DrawBackgroundLayers() {
 }
 
 void TUIDoc::EndViewDrawing() {
+    if (MakesPicture(*this)) return;
     if (mainView->IsHighlightRedraw()) mainView->DrawHover();
     drawingBuffer->EndDrawing();
     if (viewRenderBusy || gShadowPass || drawingState != 1) return;

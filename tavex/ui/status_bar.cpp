@@ -80,7 +80,7 @@ void CTavexStatusBar::SetText(const std::string& newText) {
 
 void CTavexStatusBar::SetProgress(float share) {
     const PortKeeper port;
-    progress->share = std::clamp(share, 0.0f, 1.0f);
+    progress->share = partStart + partSize * std::clamp(share, 0.0f, 1.0f);
     Update();
 }
 

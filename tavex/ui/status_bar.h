@@ -20,7 +20,9 @@ class CTavexStatusBar : public CBureaucrat {
 
     void SetText(const std::string& text);
     void SetProgress(float share);  // 0 to 1
-    bool UserCancelled();           // by the button or a key; stays so
+    // Progress from now on counts for this part of the whole.
+    void SetPart(float first, float last) { partStart = first, partSize = last - first; }
+    bool UserCancelled();  // by the button or a key; stays so
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
 
@@ -34,6 +36,7 @@ class CTavexStatusBar : public CBureaucrat {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point started = Clock::now();
     Clock::time_point lastLook;
+    float partStart = 0, partSize = 1;
     bool cancelled = false;
 };
 
