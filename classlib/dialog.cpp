@@ -106,6 +106,7 @@ void CDialogDirector::BeginModal() {
     dismissedBy = 0;
     window->Show();
     window->Select();
+    if (firstReceiver) firstReceiver->BecomeGopher(true);
     if (auto* text = dynamic_cast<CEditText*>(firstReceiver)) text->SelectAll();
 }
 

@@ -14,6 +14,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/mode_palette.h"
+#include "tavex/ui/parameter_value_dialog.h"
 
 namespace {
 
@@ -50,15 +51,19 @@ void RegisterModePaletteClasses() {
     AttachFactory<CLiteColorPane>("CLiteColorPane");
 }
 
-std::string FormatChannelValue(const CChannel& channel, float value) {
-    const auto with = [&](int16_t decimals, float factor, const char* unit) {
-        const float shown = value * factor, rounded = std::abs(shown) * std::pow(10.0f, float(decimals));
-        return FormatLocalNumber(rounded < 0.5f ? 0 : shown, decimals) + unit;  // never -0.0
-    };
+namespace {
+
+struct ChannelUnit {
+    int16_t decimals;
+    float factor;
+    const char* name;
+};
+
+ChannelUnit UnitOf(const CChannel& channel) {
     switch (channel.channelId) {
         case kRotateXId:
         case kRotateYId:
-        case kRotateZId: return with(1, 1, "\xB0");
+        case kRotateZId: return {1, 1, "\xB0"};
         case kScaleXId:
         case kScaleYId:
         case kScaleZId:
@@ -66,15 +71,49 @@ std::string FormatChannelValue(const CChannel& channel, float value) {
         case kTaperXId:
         case kTaperYId:
         case kTaperZId:
-        case kKdIntensityId: return with(0, 100, " %");
-        case kFocalId: return with(0, 1, " mm");
+        case kKdIntensityId: return {0, 100, " %"};
+        case kFocalId: return {0, 1, " mm"};
         case kDepthMapSizeId:
         case kGeomChanId:
         case kHandGraspId:
         case kThumbGraspId:
-        case kHandSpreadId: return with(0, 1, "");
-        default: return with(3, 1, "");
+        case kHandSpreadId: return {0, 1, ""};
+        default: return {3, 1, ""};
     }
+}
+
+// In the unit in which the palette shows the value.
+void AskForSettings(int position) {
+    CChannel* channel = gModes->DialChannel(position);
+    TUIDoc* document = gTavex ? gTavex->document : nullptr;
+    if (!channel || !channel->owner || !document) return;
+    const float unit = UnitOf(*channel).factor;
+    const ParameterSettings present = {gModes->DialValue(position) * unit, channel->min * unit, channel->max * unit,
+                                       channel->GetTrackingScale() * unit, channel->displayName};
+    TUIParmValueDLOGDirector dialog;
+    dialog.Init(document, present);
+    if (dialog.RunModal() != cmdOK) return;
+
+    const ParameterSettings& wanted = dialog.Values();
+    document->BeginUndoStep();
+    channel->SetMin(wanted.minimum / unit);
+    channel->SetMax(wanted.maximum / unit);
+    channel->SetTrackingScale(wanted.sensitivity / unit);
+    if (!wanted.name.empty()) channel->SetDisplayName(std::string_view(wanted.name).substr(0, 31));
+    channel->SetValue(wanted.value / unit);
+    channel->owner->RefreshAfterPose();
+    document->DoCommand(cmdSceneChanged);
+    document->DoCommand(cmdEvaluateRedraw);
+    document->DoCommand(cmdShowParameters);
+}
+
+}  // namespace
+
+std::string FormatChannelValue(const CChannel& channel, float value) {
+    const ChannelUnit unit = UnitOf(channel);
+    const float shown = value * unit.factor;
+    const bool isZero = std::abs(shown) * std::pow(10.0f, float(unit.decimals)) < 0.5f;  // never -0.0
+    return FormatLocalNumber(isZero ? 0 : shown, unit.decimals) + unit.name;
 }
 
 void CDialPane::Draw(const Rect&) {
@@ -100,6 +139,7 @@ void CDialPane::Draw(const Rect&) {
 }
 
 void CDialPane::DoClick(Point where, int16_t, uint32_t) {
+    if (gClicks > 1) return AskForSettings(position);
     TurnDial(*this, position, where);
 }
 
@@ -109,6 +149,10 @@ void CDialPane::AdjustCursor(Point, Region**) {
 
 void CParmLabel::DoClick(Point where, int16_t, uint32_t) {
     TurnDial(*this, position, where);
+}
+
+void CParmValue::DoClick(Point, int16_t, uint32_t) {
+    AskForSettings(position);
 }
 
 light* CLiteColorPane::Light() const {

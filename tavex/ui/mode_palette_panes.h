@@ -33,6 +33,9 @@ class CParmLabel : public CStaticText {
 
 class CParmValue : public CStaticText {
   public:
+    CParmValue() { wantsClicks = true; }
+    void DoClick(Point where, int16_t modifiers, uint32_t when) override;  // asks for the value
+
     int position = 0;
 };
 

@@ -1,0 +1,25 @@
+// Asks for the settings of one parameter: its value, its limits, its name, and how fast its dial turns.
+#pragma once
+
+#include <string>
+
+#include "classlib/dialog.h"
+
+struct ParameterSettings {
+    float value = 0, minimum = 0, maximum = 0;
+    float sensitivity = 1;  // change of the value for each pixel of a drag
+    std::string name;
+};
+
+class TUIParmValueDLOGDirector : public CDLOGDirector {
+  public:
+    void Init(CDirectorOwner* supervisor, const ParameterSettings& settings);
+    const ParameterSettings& Values() const { return settings; }  // after cmdOK
+    bool Validate() override;
+
+  private:
+    CEditText* Field(int32_t item) const;
+    bool Refuse(int16_t message, CEditText* field);
+
+    ParameterSettings settings;
+};
