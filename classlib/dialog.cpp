@@ -49,7 +49,6 @@ void CDialogDirector::BuildFrom(std::string_view view) {
     auto* dialog = dynamic_cast<CDialog*>(Window());
     if (!dialog) return;
     if (CButton* button = dialog->DefaultButton()) button->SetDefault(true);
-    firstReceiver = dialog->NextText(nullptr);
 }
 
 void CDLOGDirector::Build(int16_t number) {
@@ -105,6 +104,9 @@ void CDialogDirector::BeginModal() {
     gopherBefore = gGopher;
     dismissedBy = 0;
     window->Show();
+    // Only what can be seen takes the keyboard.
+    auto* dialog = dynamic_cast<CDialog*>(Window());
+    if (dialog && !firstReceiver) firstReceiver = dialog->NextText(nullptr);
     window->Select();
     if (firstReceiver) firstReceiver->BecomeGopher(true);
     if (auto* text = dynamic_cast<CEditText*>(firstReceiver)) text->SelectAll();
