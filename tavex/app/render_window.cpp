@@ -93,7 +93,7 @@ void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
 
     const CWindow* scene = gTavex->document ? gTavex->document->Window() : nullptr;
     const LongRect room = scene ? scene->GetFrame() : ToLong((*GetGrayRgn())->rgnBBox);
-    const int32_t fullWidth = imageWidth + kScrollBarWidth, fullHeight = imageHeight + kScrollBarWidth;
+    const int32_t fullWidth = imageWidth + kScrollBarWidth - 1, fullHeight = imageHeight + kScrollBarWidth - 1;
     const int32_t width = std::min(fullWidth, room.right), height = std::min(fullHeight, room.bottom);
     Window()->SetSizeLimits({100, 100, ToShort(fullHeight), ToShort(fullWidth)});
     Window()->ChangeSize(width, height);
