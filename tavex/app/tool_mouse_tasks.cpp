@@ -72,7 +72,8 @@ class ToolTask : public CMouseTask {
     void BeginTracking(Point start) override {
         moved = false;
         target = gCurrentActor;
-        if (!target || !target->scene || !Begin(start)) {
+        isDragging = target && target->scene && Begin(start);
+        if (!isDragging) {
             target = nullptr;
             return;
         }
@@ -97,9 +98,10 @@ class ToolTask : public CMouseTask {
     }
 
     void EndTracking(Point, Point, Point) override {
-        if (!target) return;
+        if (!isDragging) return;
+        isDragging = false;
         gAnimationPlaying = wasDragging;
-        if (moved) Finish();
+        if (target && moved) Finish();
         target = nullptr;
     }
 
@@ -122,7 +124,8 @@ class ToolTask : public CMouseTask {
     bool moved = false;
 
   private:
-    bool wasDragging = false;
+    bool isDragging = false;
+    bool wasDragging = false;  // some other drag, or an animation plays
 };
 
 // Adds to a channel, if there is one.
@@ -380,6 +383,7 @@ class Parameter : public ToolTask {
         return true;
     }
     void Drag(Point current, Point previous, Point start) override {
+        if (!channel) return;  // some go when they have done their work
         const float scale = channel->GetTrackingScale();
         if (target->IsKindOf(kMatSphereType)) {
             Add(channel, float(current.h - previous.h) * scale);
