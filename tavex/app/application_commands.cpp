@@ -5,6 +5,7 @@
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/app/ui_anim_controller.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -53,6 +54,13 @@ bool DoAnimationKey(int key, bool shift) {
 
 void TUIApp::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
+        case cmdQuit:
+            if (gModes && gModes->Window()) {
+                const Rect place = gModes->Window()->GetBounds();
+                gPreferences.modePaletteLoc = {place.top, place.left};
+            }
+            WritePreferences(gPreferences);
+            return CApplication::DoCommand(command, extra);
         case cmdNew: return CreateDocument();
         case cmdOpen: {
             SFReply reply;

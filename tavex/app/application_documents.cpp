@@ -13,6 +13,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/keyword_reader.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
@@ -80,6 +81,8 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     TUIDoc* doc = made.get();
     const Restoring quiet(gBatchUpdate, true);
     gCurrentScene = doc;
+    gBackgroundColor = gPreferences.backgroundColor;
+    gForegroundColor = gPreferences.foregroundColor;
     doc->Init(this, true);
     SetCurrentDocument(doc);
     try {
@@ -94,14 +97,9 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     if (!doc->currentCamera) doc->currentCamera = doc->mainCamera;
 }
 
-// At the right edge of the screen, beside the document.
 void TUIApp::ShowEditingTools() {
     CWindow* palette = gModes ? gModes->Window() : nullptr;
-    if (!palette || palette->IsVisible()) return;
-    constexpr int kGap = 4, kTitle = 20;
-    const Rect screen = (*GetGrayRgn())->rgnBBox;
-    gModes->OpenAt({int16_t(std::max<int>(screen.top, GetMBarHeight()) + kTitle),
-                    int16_t(screen.right - palette->GetFrame().right - kGap)});
+    if (palette && !palette->IsVisible()) gModes->OpenAt(gPreferences.modePaletteLoc);
 }
 
 void TUIApp::ShowDocument() {
@@ -120,7 +118,7 @@ void TUIApp::ShowDocument() {
 
 void TUIApp::CreateDocument() {
     if (!CloseDocument()) return;
-    if (!OpenPreferredScene(2)) NewDocument(true);
+    if (!gPreferences.launchPreferred || !OpenPreferredScene(2)) NewDocument(true);
     document->SelectActor(document->FindActor("chest"), false);
     ShowDocument();
 }

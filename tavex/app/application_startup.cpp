@@ -1,5 +1,5 @@
-#include "macshim/resources/resource_manager.h"
 #include "macshim/session.h"
+#include "macshim/toolbox.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/document_rendering.h"
@@ -11,12 +11,31 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/display_names.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/mode_palette.h"
 
 TUIApp* gTavex = nullptr;
+
+namespace {
+
+// Without a file of preferences the tools stand at the right edge of the screen, beside the document.
+void LoadPreferences() {
+    constexpr int kPaletteWidth = 188, kGap = 4, kTitle = 20;
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    gPreferences.modePaletteLoc = {int16_t(std::max<int>(screen.top, GetMBarHeight()) + kTitle),
+                                   int16_t(screen.right - kPaletteWidth - kGap)};
+    gPreferences.useVelmUI = false;
+    gPreferences.boundingBoxes = false;  // whole meshes are fast enough to be dragged
+    ReadPreferences(gPreferences);
+    gFastTracking = gPreferences.boundingBoxes;
+    gBendBodies = gPreferences.bendBodyParts;
+    gQuatInterpolation = gPreferences.quaternionOn;
+}
+
+}  // namespace
 
 TUIApp::TUIApp() {
     gTavex = this;
@@ -34,6 +53,7 @@ void TUIApp::Init() {
     ConnectEngineAlerts();
     CFolderContext();  // finds the program's folder
     LoadDisplayNames();
+    LoadPreferences();
 
     InstallAnimController();
     StartImageEngine();
