@@ -81,6 +81,13 @@ struct Studio : LoadedScene {
         scene.UpdateAll(true, false, true);
     }
 
+    void Read(const std::string& entry) {
+        std::string path = ":Runtime:libraries:" + entry;
+        std::replace(path.begin(), path.end(), '/', ':');
+        ReadFile(path);
+        scene.UpdateAll(true, false, true);
+    }
+
     void Aim(float width, float pitch, float yaw, const Vector3& target) {
         camera* view = scene.mainCamera;
         const std::pair<int, float> settings[] = {
@@ -191,6 +198,48 @@ TEST_F(Content, Lights) {
         studio.Aim(0.36f, -4, 25, {0, 0.56f, 0});
     });
 }
+TEST_F(Content, PropsAndHair) {
+    const std::vector<std::string> props = Entries("prop/Basic Props"), heads = Entries("hair/Basic Hair");
+    Sheet sheet(int(props.size() + heads.size() * 4), 4, 300, 300);
+    for (const std::string& entry : props) {
+        LoadedScene loaded;
+        Studio studio;
+        studio.scene.currentFigure->SetDisplayOn(false);
+        studio.Read(entry);
+        EXPECT_EQ(studio.Complaints(), "") << entry;
+        studio.Aim(entry.ends_with("Stairs.pp2") || entry.ends_with("Cane.pp2") ? 1 : 0.25f, -20, 30, {0, 0.07f, 0});
+        sheet.Add(studio.Draw(300, 300));
+    }
+    for (const std::string& entry : heads) {
+        Studio studio;
+        studio.Read(entry);
+        EXPECT_EQ(studio.Complaints(), "") << entry;
+        for (float yaw : {0.0f, 40.0f, 90.0f, 180.0f}) {
+            studio.Aim(0.2f, 0, yaw, {0, 0.63f, 0});
+            sheet.Add(studio.Draw(300, 300));
+        }
+    }
+    sheet.Save("content_props");
+}
+
+// The cycle starts where it ends, and its feet stand on the ground half of the time.
+TEST_F(Content, Walks) {
+    const std::vector<std::string> walks = Entries("pose/Walk Designer");
+    Sheet sheet(int(walks.size()) * 8, 8, 200, 300);
+    for (const std::string& entry : walks) {
+        Studio studio;
+        studio.scene.animController->SetFrameCount(30, false, false);
+        studio.Apply(entry);
+        EXPECT_EQ(studio.Complaints(), "") << entry;
+        for (int step = 0; step < 8; ++step) {
+            studio.scene.animController->SetCurrentFrame(float(step * 29) / 8, false, false);
+            studio.Aim(0.55f, -4, 70, {0, 0.35f, 0});
+            sheet.Add(studio.Draw(200, 300));
+        }
+    }
+    sheet.Save("content_walks");
+}
+
 TEST_F(Content, Cameras) {
     ShowEntries("camera/Basic Cameras", "content_cameras", 380, 300, [](Studio&) {});
 }

@@ -10,8 +10,10 @@
 
 #include "tools/mkcontent/figure_file.h"
 #include "tools/mkcontent/library_items.h"
-#include "tools/mkcontent/prop_shapes.h"
+#include "tools/mkcontent/motion_items.h"
+#include "tools/mkcontent/prop_items.h"
 #include "tools/mkcontent/scene_text.h"
+#include "tools/mkcontent/sketch_presets.h"
 
 namespace {
 
@@ -60,8 +62,14 @@ void Make(const fs::path& tables, const fs::path& program) {
     for (const char* name : {"maleCommon.include", "figureCommon.include", "defaultMaterial"})
         Write(runtime / "figures" / name, "{\n}\n");
 
-    for (const LibraryItem& item : MakeLibrary(tables / "library.par", BodyTable(tables / "figure.par", {})))
-        Write(library / item.path, item.text);
+    const BodyTable man(tables / "figure.par", {});
+    for (const LibraryItem& item : MakeLibrary(tables / "library.par", man)) Write(library / item.path, item.text);
+    for (const LibraryItem& item : MakePropItems()) Write(library / item.path, item.text);
+    for (const PropShape& shape : MakeHairShapes(man)) Write(geometries / shape.path, shape.obj);
+    for (const LibraryItem& item : MakeWalks(tables / "walks.par", man)) Write(runtime / item.path, item.text);
+    for (const LibraryItem& item : MakeSketchPresets(tables / "sketches.par")) Write(runtime / item.path, item.text);
+    for (const char* folder : {"links", "textures", "plugins", "Geometries/converted"})
+        fs::create_directories(runtime / folder);
     for (const FigureRow& row : kFigures) {
         const BodyTable body(tables / "figure.par", row.variants);
         const BodyModel model = MakeBody(body);

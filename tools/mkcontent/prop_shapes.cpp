@@ -6,17 +6,22 @@
 
 namespace {
 
+using Outline = std::vector<std::array<double, 2>>;  // distance from the axis, height
+using Outlines = std::vector<Outline>;
+
 // A mesh of surfaces that are grids of quads in their texture's directions u and v. Units: a person is 0.7 high.
 class Shape {
   public:
-    explicit Shape(const char* name) {
+    explicit Shape(const char* name, const char* material = "Preview") {
         mesh.PartNumber(name);
-        mesh.MaterialNumber("Preview");
+        mesh.MaterialNumber(material);
     }
 
-    // Corners at the same place become one, so that poles get triangles and closed surfaces no seam.
+    // Corners at the same place become one, so that poles get triangles and closed surfaces no seam. Surfaces don't
+    // share theirs: the edge between two stays sharp.
     Shape& Surface(int across, int up, const std::function<Vec(double u, double v)>& place) {
         std::vector<BodyMesh::Corner> corners;
+        firstPoint = mesh.points.size();
         for (int j = 0; j <= up; ++j) {
             for (int i = 0; i <= across; ++i) {
                 const double u = double(i) / across, v = double(j) / up;
@@ -34,8 +39,12 @@ class Shape {
         return *this;
     }
 
-    // Turns an outline (distance from the axis, height) around the y axis.
-    Shape& Turned(const std::vector<std::array<double, 2>>& outline, int sides) {
+    // Turns outlines around the y axis. Between two of them runs a sharp edge.
+    Shape& Turned(const Outlines& outlines, int sides) {
+        for (const auto& outline : outlines) Turned(outline, sides);
+        return *this;
+    }
+    Shape& Turned(const Outline& outline, int sides) {
         const int rows = int(outline.size()) - 1;
         return Surface(sides, rows, [&](double u, double v) {
             const auto [radius, y] = outline[size_t(std::lround(v * rows))];
@@ -80,7 +89,7 @@ class Shape {
 
   private:
     int PointAt(const Vec& point) {
-        for (size_t i = 0; i < mesh.points.size(); ++i)
+        for (size_t i = firstPoint; i < mesh.points.size(); ++i)
             if (Length(mesh.points[i] - point) < 1e-7) return int(i);
         mesh.points.push_back(point);
         return int(mesh.points.size()) - 1;
@@ -93,10 +102,11 @@ class Shape {
     }
 
     BodyMesh mesh;
+    size_t firstPoint = 0;  // of the surface that is being made
 };
 
-std::vector<std::array<double, 2>> HalfCircle(double radius, int steps) {
-    std::vector<std::array<double, 2>> outline;
+Outline HalfCircle(double radius, int steps) {
+    Outline outline;
     for (int i = 0; i <= steps; ++i) {
         const double angle = std::numbers::pi * i / steps;
         outline.push_back({i == 0 || i == steps ? 0 : radius * std::sin(angle), radius - radius * std::cos(angle)});
@@ -153,10 +163,9 @@ Shape Wave() {
 
 // A lamp that shines along +z, with its mount.
 Shape SpotLamp() {
-    Shape shape("spotLite");
-    const std::vector<std::array<double, 2>> outline = {
-        {0, -0.035},   {0.012, -0.035}, {0.016, -0.03}, {0.016, -0.008}, {0.028, 0.02},
-        {0.030, 0.02}, {0.030, 0.023},  {0.026, 0.023}, {0.013, -0.004}, {0, -0.006}};
+    Shape shape("spotLite", "lampBase");
+    const Outline outline = {{0, -0.035},   {0.012, -0.035}, {0.016, -0.03}, {0.016, -0.008}, {0.028, 0.02},
+                             {0.030, 0.02}, {0.030, 0.023},  {0.026, 0.023}, {0.013, -0.004}, {0, -0.006}};
     const int rows = int(outline.size()) - 1;
     return shape.Surface(20, rows, [&](double u, double v) {
         const auto [radius, z] = outline[size_t(std::lround(v * rows))];
@@ -165,9 +174,9 @@ Shape SpotLamp() {
     });
 }
 
-Shape Plane(const char* name, double size, int cells) {
+Shape Plane(const char* name, double size, int cells, double height = 0) {
     return Shape(name).Surface(cells, cells, [=](double u, double v) {
-        return Vec{(u - 0.5) * size, 0, (0.5 - v) * size};
+        return Vec{(u - 0.5) * size, height, (0.5 - v) * size};
     });
 }
 
@@ -178,13 +187,20 @@ std::vector<PropShape> MakePropShapes() {
         {"props/ball.obj", Shape("ball").Turned(HalfCircle(0.05, 16), 32).Obj()},
         {"props/box.obj", Shape("box").Box({-0.05, 0, -0.05}, {0.05, 0.1, 0.05}).Obj()},
         {"props/cane.obj", Cane().Obj()},
-        {"props/cone.obj", Shape("cone").Turned({{0, 0}, {0.05, 0}, {0.025, 0.05}, {0, 0.1}}, 32).Obj()},
-        {"props/cylTex.obj", Shape("cylinder").Turned({{0, 0}, {0.05, 0}, {0.05, 0.1}, {0, 0.1}}, 32).Obj()},
-        {"props/square.obj", Plane("square", 0.1, 1).Obj()},
+        {"props/cone.obj",
+         Shape("cone").Turned(Outlines{{{0, 0}, {0.05, 0}}, {{0.05, 0}, {0.025, 0.05}, {0, 0.1}}}, 32).Obj()},
+        {"props/cylTex.obj",
+         Shape("cylinder")
+             .Turned(Outlines{{{0, 0}, {0.05, 0}}, {{0.05, 0}, {0.05, 0.1}}, {{0.05, 0.1}, {0, 0.1}}}, 32)
+             .Obj()},
+        {"props/square.obj", Plane("square", 0.1, 1, 0.001).Obj()},
         {"props/stairs.obj", Stairs().Obj()},
         {"props/torusThin.obj", Torus().Obj()},
         {"props/ground.obj", Plane("ground", 4, 20).Obj()},
-        {"deform/base.obj", Shape("base").Turned({{0, 0}, {0.3, 0}, {0.3, 0.02}, {0, 0.02}}, 32).Obj()},
+        {"deform/base.obj",
+         Shape("base")
+             .Turned(Outlines{{{0, 0}, {0.3, 0}}, {{0.3, 0}, {0.3, 0.02}}, {{0.3, 0.02}, {0, 0.02}}}, 32)
+             .Obj()},
         {"deform/magnet.obj", Magnet().Obj()},
         {"deform/wave2Sided.obj", Wave().Obj()},
         {"lights/spotLite.obj", SpotLamp().Obj()},

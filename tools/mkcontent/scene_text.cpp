@@ -123,5 +123,6 @@ std::string WriteDefaultScene(const SceneTable& scene) {
     for (const CameraRow& camera : scene.cameras)
         if (!camera.role.empty()) text += "\t" + camera.role + " " + camera.name + "\n";
     return text + "\tuseCamera " + scene.cameras.at(0).name +
-           "\n\tbgColor 0.37 0.37 0.38\n\tdisplayMode TEXTURESHADED\n\tgroundDisplay 1\n\tgroundShadows 1\n\t}\n}\n";
+           "\n\tbgColor 0.37 0.37 0.38\n\tshadowColor 0.27 0.27 0.28\n\tdisplayMode TEXTURESHADED\n\tgroundDisplay "
+           "1\n\tgroundShadows 1\n\t}\n}\n";
 }

@@ -1,0 +1,160 @@
+#include "tools/mkcontent/prop_items.h"
+
+#include "tavex/interchange/figure_text.h"
+#include "tools/mkcontent/body_field.h"
+#include "tools/mkcontent/body_mesh.h"
+#include "tools/mkcontent/text.h"
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+
+std::string WriteProp(const char* name, const char* geometry, const char* material, const Vec& colour,
+                      const char* parent) {
+    std::string text = Format("{\nversion\n\t{\n\tnumber 4\n\t}\nprop %s\n\t{\n\tstorageOffset 0 0 0\n", name);
+    text += Format(
+        "\tobjFileGeom 0 0 :Runtime:Geometries:%s\n\tname %s\n\ton\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n",
+        geometry, name);
+    text += Format("\t%s\n\tchannels\n\t\t{\n", parent);
+    const struct {
+        const char *type, *name;
+        float value, minimum, step;
+    } dials[] = {{"propagatingScale", "scale", 1, 0.001f, 0.004f},
+                 {"propagatingScaleX", "xScale", 1, 0.001f, 0.004f},
+                 {"propagatingScaleY", "yScale", 1, 0.001f, 0.004f},
+                 {"propagatingScaleZ", "zScale", 1, 0.001f, 0.004f},
+                 {"rotateY", "yrot", 0, -100000, 1},
+                 {"rotateX", "xrot", 0, -100000, 1},
+                 {"rotateZ", "zrot", 0, -100000, 1},
+                 {"translateX", "xtran", 0, -100000, 0.002f},
+                 {"translateY", "ytran", 0, -100000, 0.002f},
+                 {"translateZ", "ztran", 0, -100000, 0.002f}};
+    for (const auto& dial : dials)
+        text += WriteChannelText({dial.type, dial.name, dial.name, dial.value, dial.minimum, 100000, dial.step, false});
+    text += "\t\t}\n\tendPoint 0 0.1 0\n\torigin 0 0 0\n\tcustomMaterial 1\n";
+    for (const char* kind : {"material", "presetMaterial"})
+        text +=
+            Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1\n\t\tKsColor 0.15 0.15 0.15 1\n\t\tNsExponent 25\n\t\t}\n",
+                   kind, material, colour.x, colour.y, colour.z);
+    return text + Format("\t}\ndoc\n\t{\n\taddActor %s\n\t}\n}\n", name);
+}
+
+// A head of hair: strands run from the crown over the skull to the hairline and, when they are long, hang down.
+class HairShape {
+  public:
+    HairShape(const BodyTable& body, bool isLong) : field(body), line(body.List("hairline")), isLong(isLong) {}
+
+    std::string Obj(double scale) {
+        constexpr int kAround = 96, kAlong = 28;
+        BodyMesh mesh;
+        const int part = mesh.PartNumber("hair"), material = mesh.MaterialNumber("hair");
+        std::vector<int> grid;
+        for (bool isInner : {false, true}) {
+            const int first = int(mesh.points.size());
+            for (int j = 0; j <= kAlong; ++j) {
+                for (int i = 0; i < kAround; ++i) {
+                    const double azimuth = 2 * kPi * i / kAround - kPi;
+                    mesh.points.push_back(Place(azimuth, double(j) / kAlong, isInner));
+                }
+            }
+            for (int j = 0; j < kAlong; ++j) {
+                for (int i = 0; i < kAround; ++i) {
+                    const int next = (i + 1) % kAround;
+                    std::array<int, 4> at = {j * kAround + i, (j + 1) * kAround + i, (j + 1) * kAround + next,
+                                             j * kAround + next};
+                    if (isInner) std::reverse(at.begin(), at.end());
+                    BodyMesh::Face face = {{}, part, material};
+                    for (int corner : at) face.corners.push_back({first + corner, -1});
+                    mesh.faces.push_back(face);
+                }
+            }
+        }
+        const int inner = (kAlong + 1) * kAround, last = kAlong * kAround;
+        for (int i = 0; i < kAround; ++i) {  // the tips
+            const int next = (i + 1) % kAround;
+            BodyMesh::Face face = {{}, part, material};
+            for (int corner : {last + i, inner + last + i, inner + last + next, last + next})
+                face.corners.push_back({corner, -1});
+            mesh.faces.push_back(face);
+        }
+        return WriteObj(mesh, scale);
+    }
+
+  private:
+    double Hairline(double azimuth) const {
+        const double angle = std::abs(Degrees(azimuth));
+        size_t i = 0;
+        while (i + 4 < line.size() && line[i + 2] < angle) i += 2;
+        return Mix(line[i + 1], line[i + 3], std::clamp((angle - line[i]) / (line[i + 2] - line[i]), 0.0, 1.0));
+    }
+
+    // On the skull: 1 at the crown, 0 at the height of the eyes' upper rim, negative below.
+    Vec OnSkull(double azimuth, double rise) const {
+        const Vec across = {std::sin(azimuth), 0, std::cos(azimuth)};
+        const Vec centre = {0, 174 + std::min(rise, 0.0) * 10, 1};
+        const double elevation = std::max(rise, 0.0) * kPi / 2;
+        return field.Cast(centre, across * std::cos(elevation) + Vec{0, std::sin(elevation), 0});
+    }
+
+    Vec Place(double azimuth, double along, bool isInner) const {
+        if (azimuth < 0) return Mirrored(Place(-azimuth, along, isInner));  // the field describes the left half
+        double low = -1, high = 1;
+        const double side = std::abs(Degrees(azimuth));
+        const double hang = isLong ? Smooth(48, 75, side) : 0;  // which strands go on below
+        const double hairline = std::max(Hairline(azimuth), Mix(0.0, 171.5, hang)) - 0.3;
+        for (int step = 0; step < 18; ++step) {
+            const double middle = (low + high) / 2;
+            (OnSkull(azimuth, middle).y > hairline ? high : low) = middle;
+        }
+        const double onHead = hang > 0 ? 0.62 : 1, t = std::min(along / onHead, 1.0);
+        const Vec skin = OnSkull(azimuth, Mix(1.0, low, t));
+        const Vec outwards = Normalized(skin - Vec{0, 171, 0.5});
+
+        const double waves = 0.16 * std::cos(34 * azimuth + 3 * std::sin(2 * azimuth) + 4 * along);
+        const double body = isLong ? 1.5 : 1.25, top = isLong ? 1.15 : 1.55;
+        double thickness =
+            (body + top * Smooth(172, 182, skin.y) + waves) * (hang > 0 ? 1 : 1 - 0.86 * Smooth(0.72, 1, t));
+        if (isInner) thickness = std::max(thickness - 0.45, 0.04);
+        Vec place = skin + outwards * thickness;
+        if (along <= onHead || hang == 0) return place;
+
+        // Hangs from the widest place of the head and closes in towards the shoulders.
+        const double fall = (along - onHead) / (1 - onHead);
+        const Vec across = {std::sin(azimuth), 0, std::cos(azimuth)};
+        const double length = Mix(2.0, 23.0, hang);
+        place.y -= length * fall;
+        place += across * (0.9 * std::sin(fall * kPi) - 0.9 * fall + 0.25 * std::sin(fall * 9 + 3 * azimuth) * fall);
+        return place;
+    }
+
+    BodyField field;
+    const std::vector<double>& line;
+    bool isLong;
+};
+
+}  // namespace
+
+std::vector<LibraryItem> MakePropItems() {
+    const struct {
+        const char *name, *file;
+        Vec colour;
+    } props[] = {
+        {"Ball", "props:ball.obj", {0.75, 0.22, 0.18}},      {"Box", "props:box.obj", {0.66, 0.54, 0.38}},
+        {"Cane", "props:cane.obj", {0.36, 0.22, 0.13}},      {"Cone", "props:cone.obj", {0.85, 0.45, 0.12}},
+        {"Cylinder", "props:cylTex.obj", {0.35, 0.5, 0.62}}, {"Square", "props:square.obj", {0.8, 0.8, 0.78}},
+        {"Stairs", "props:stairs.obj", {0.62, 0.6, 0.56}},   {"Torus", "props:torusThin.obj", {0.8, 0.62, 0.2}}};
+    std::vector<LibraryItem> items;
+    for (const auto& [name, file, colour] : props)
+        items.push_back(
+            {Format("prop/Basic Props/%s.pp2", name), WriteProp(name, file, "Preview", colour, "parent UNIVERSE")});
+    items.push_back({"hair/Basic Hair/Short.hr2",
+                     WriteProp("hair", "hair:short.obj", "hair", {0.42, 0.27, 0.15}, "smartparent head")});
+    items.push_back({"hair/Basic Hair/Long.hr2",
+                     WriteProp("hair", "hair:long.obj", "hair", {0.55, 0.33, 0.16}, "smartparent head")});
+    return items;
+}
+
+std::vector<PropShape> MakeHairShapes(const BodyTable& body) {
+    return {{"hair/short.obj", HairShape(body, false).Obj(body["scale"])},
+            {"hair/long.obj", HairShape(body, true).Obj(body["scale"])}};
+}

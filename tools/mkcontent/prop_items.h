@@ -1,0 +1,8 @@
+// Props and hair of the library.
+#pragma once
+
+#include "tools/mkcontent/library_items.h"
+#include "tools/mkcontent/prop_shapes.h"
+
+std::vector<LibraryItem> MakePropItems();  // paths below the folder of libraries
+std::vector<PropShape> MakeHairShapes(const BodyTable& body);
