@@ -184,13 +184,17 @@ class FigureMaker {
         part.twistEnd = part.end[axis];
     }
 
+    // A little light comes from everywhere: what no lamp reaches is not black.
     std::string Materials() const {
+        constexpr double kAmbient = 0.09;
         std::string text;
         for (const char* keyword : {"material", "presetMaterial"}) {
             for (const MaterialRow& material : body.materials) {
                 text += Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1 \n\t\tKsColor %g %g %g 1 \n", keyword,
                                material.name.c_str(), material.colour.x, material.colour.y, material.colour.z,
                                material.shine, material.shine, material.shine);
+                text += Format("\t\tKaColor %g %g %g 1 \n", material.colour.x * kAmbient, material.colour.y * kAmbient,
+                               material.colour.z * kAmbient);
                 text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n\t\t}\n", material.hardness);
             }
         }
