@@ -8,6 +8,7 @@
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
@@ -79,6 +80,7 @@ void TUIDoc::Redraw() {
     gDrawingInterrupted = false;
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
     renderShown = false;
+    gImageMaps.LoadSceneImages(this, true, false);
     if (BeginViewDrawing() != 0) return;
 
     gLockMarkers.clear();

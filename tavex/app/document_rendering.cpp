@@ -85,7 +85,6 @@ void RenderWithPreset(TUIDoc& document, bool antialiasing, bool maps) {
     const Restoring smooth(gSceneRenderer->antialiasing, antialiasing);
     const Restoring textures(gSceneRenderer->useTexture, maps);
     const Restoring bumps(gSceneRenderer->useBump, maps);
-    const Restoring materials(gUsePresetMaterials, maps);
     Render(document);
 }
 
