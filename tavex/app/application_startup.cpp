@@ -4,6 +4,7 @@
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/document_rendering.h"
 #include "tavex/app/event_dispatcher.h"
+#include "tavex/app/picture_source.h"
 #include "tavex/app/script_menu.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/ui_anim_controller.h"
@@ -57,6 +58,7 @@ void TUIApp::Init() {
 
     InstallAnimController();
     StartImageEngine();
+    ConnectPictureSource();
     gSceneRenderer = new CSceneRenderer;
     ConnectRendering();
     gModes = new CModes;

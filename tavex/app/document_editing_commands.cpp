@@ -8,6 +8,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/name_prompts.h"
 
 namespace {
 
@@ -211,6 +212,22 @@ void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdSceneChanged);
 }
 
+// The shape that deformers and morphs give the object now gets a dial of its own.
+void CreateMorph(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
+    std::string name = GetIndexedString(kTexts, kProposed);
+    if (!AskForName(&document, GetIndexedString(kTexts, kPrompt), name)) return;
+    document.ForgetUndo();
+    gCurrentActor->CreateMorphFromDeformers(name.c_str());
+    document.DoCommand(cmdShowParameters);
+    document.DoCommand(cmdSceneChanged);
+}
+
+bool IsDeformed(const TUIDoc&, const DocumentCommand&) {
+    return gCurrentActor->FindChannelOfKind(kDeformerPropChannel) ||
+           gCurrentActor->FindChannelOfKind(kTargetGeomChannel);
+}
+
 constexpr DocumentCommand kCommands[] = {
     {cmdStepForward, Still, GoToFrame},
     {cmdStepBackward, Still, GoToFrame},
@@ -284,6 +301,7 @@ constexpr DocumentCommand kCommands[] = {
 
     {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
      CanDelete},
+    {cmdCreateMorph, Still | Actor, CreateMorph, 0, nullptr, IsDeformed},
     {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
      IsProp},
     {cmdLockActor, Still | Actor, ToggleActorLock, 0, [](const TUIDoc&, auto&) { return gCurrentActor->IsLocked(); }},

@@ -1,12 +1,15 @@
 // Commands for whole figures, and those that put poses back as they were.
 
 #include "tavex/app/document_commands.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/chooser_dialogs.h"
+#include "tavex/ui/name_prompts.h"
 
 namespace {
 
@@ -135,6 +138,26 @@ void ToggleFigureLock(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdSceneChanged);
 }
 
+// The parts of clothes take the pose of the body.
+void Conform(TUIDoc& document, const DocumentCommand&) {
+    CChooseFigure dialog;
+    dialog.Init(&document, document);
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    document.currentFigure->ConformTo(dialog.ChosenFigure());
+    FinishChange(document);
+}
+
+void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
+    std::string name = GetIndexedString(kTexts, kProposed);
+    if (!AskForName(&document, GetIndexedString(kTexts, kPrompt), name)) return;
+    document.ForgetUndo();
+    document.CreateMorphDial(name);
+    document.DoCommand(cmdShowParameters);
+    document.DoCommand(cmdSceneChanged);
+}
+
 // ---- Which figures there are to see ----
 
 int CountShownFigures(const TUIDoc& document) {
@@ -206,6 +229,9 @@ constexpr DocumentCommand kCommands[] = {
     {cmdGenitalia, Still, ToggleGenitalia, 0, [](const TUIDoc& document, auto&) { return !document.disableGenitals; },
      HasGenitalia},
 
+    {cmdConformTo, Still | Figure, Conform, 0, nullptr,
+     [](const TUIDoc& document, auto&) { return document.figures.GetCount() > 1; }},
+    {cmdFullBodyMorph, Still | Figure, CreateFullBodyMorph},
     {cmdHideFigure, Still | Figure, HideFigure, 0, nullptr, CanHideFigure},
     {cmdShowFigures, Still, ShowFigures, 0, nullptr, AreFiguresHidden},
     {cmdDeleteFigure, Still | Figure, DeleteFigure},

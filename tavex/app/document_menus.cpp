@@ -2,7 +2,7 @@
 
 #include "classlib/application.h"
 #include "tavex/app/document_commands.h"
-#include "tavex/base/dual_strings.h"
+#include "tavex/app/pascal_strings.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/ik_chains.h"
 
@@ -70,7 +70,7 @@ void TUIDoc::RebuildChainMenu(figure* object) {
     int16_t count = 0;
     if (object) {
         for (const auto& chain : object->chains) {
-            gBartender->AppendItem(kChainMenu, CDualString(chain->displayName.c_str()).PString(), -1);
+            gBartender->AppendItem(kChainMenu, ToolboxText(chain->displayName), -1);
             const int32_t command = MenuItemCommand(kChainMenu, ++count);
             Enable(command, !animController->IsPlaying());
             gBartender->Check(command, chain->IsOn());

@@ -3,7 +3,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/app/document_commands.h"
 #include "tavex/app/main_view_pane.h"
-#include "tavex/base/dual_strings.h"
+#include "tavex/app/pascal_strings.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
@@ -235,9 +235,8 @@ bool HasColourScheme(const TUIDoc&, const DocumentCommand& command) {
 template <RGBColor& colour>
 void ChooseColour(TUIDoc& document, const DocumentCommand&) {
     constexpr int16_t kTexts = 1031, kPrompt = 20;
-    const CDualString prompt(GetIndexedString(kTexts, kPrompt).c_str());
     RGBColor chosen = colour;
-    if (!GetColor({}, prompt.PString(), &colour, &chosen)) return;
+    if (!GetColor({}, ToolboxText(GetIndexedString(kTexts, kPrompt)), &colour, &chosen)) return;
     colour = chosen;
     document.InvalidateAllForDisplay();
     document.DoCommand(cmdSceneChanged);

@@ -1,0 +1,84 @@
+// The whole program with a new document, inside a test: commands are given to it, and the scene is looked at.
+#pragma once
+
+#include "classlib/application.h"
+#include "macshim/toolboxui/testing/program.h"
+#include "platform/paths.h"
+#include "tavex/app/command_numbers.h"
+#include "tavex/app/program_entry.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/app/tui_doc.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/fileformat/testing/shipped_folder.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/services.h"
+
+// One program for all tests, as its menus and resources can be read once.
+struct ProgramEnvironment : testing::Environment {
+    // False while the program's folder has not been built.
+    bool Start() {
+        if (application) return true;
+        StartProgram();
+        const FolderPlace folder = ShippedFolder();
+        if (folder.directory == 0) return false;
+        InitMenus();
+        InitDialogs(nullptr);
+        static const ResType geometry[] = {'ACTR', 0};
+        session.ownResourceTypes = geometry;
+        session.swapCallback = reinterpret_cast<ProcPtr>(SwapOwnResource);
+        const std::string program = host::ProgramPath();
+        OpenResFile(PString(program.substr(0, program.find_last_of('\\') + 1) + "dist\\TAVEX.RSR"));
+        SetResLoad(true);
+        gProgramFolder = folder;
+        application = std::make_unique<TUIApp>();
+        application->Init();
+        return true;
+    }
+    void TearDown() override { application.reset(); }
+
+    std::unique_ptr<TUIApp> application;
+};
+inline auto* const programEnvironment =
+    static_cast<ProgramEnvironment*>(testing::AddGlobalTestEnvironment(new ProgramEnvironment));
+
+// Each test gets a document of its own.
+struct OpenProgram : testing::Test, AlertHook {
+    void SetUp() override {
+        if (!programEnvironment->Start()) GTEST_SKIP() << "build the target dist first";
+        SetAlertHook(this);
+        gServices.showAlert = [this](const std::string&, int32_t) { return ++questions, answer; };
+        gTavex->CreateDocument();
+        document = gTavex->document;
+        ASSERT_TRUE(document);
+        ASSERT_TRUE(document->currentFigure);
+    }
+    void TearDown() override {
+        if (!document) return;
+        document->skipSavePrompt = true;
+        gTavex->CloseDocument();
+    }
+
+    void Do(int32_t command) { document->DoCommand(command); }
+    bool IsOffered(int32_t command) {
+        gBartender->UpdateAllMenus();
+        return gBartender->IsEnabled(command);
+    }
+
+    actor* Part(std::string_view name) const { return document->currentFigure->PartNamed(name); }
+    float Value(std::string_view part, int channelId) const {
+        return Part(part)->FindChannelById(channelId)->GetValue();
+    }
+    void SetValue(std::string_view part, int channelId, float value) {
+        Part(part)->FindChannelById(channelId)->SetValue(value);
+        document->UpdateActor(Part(part));
+    }
+
+    // What the user answers to every question.
+    int32_t ShowAlert(int32_t, int32_t, int32_t, int32_t) override { return ++questions, answer; }
+    int32_t ShowWarningText(const std::string&) override { return ++questions, 0; }
+
+    TUIDoc* document = nullptr;
+    int32_t answer = 1, questions = 0;
+};

@@ -1,0 +1,47 @@
+#include "tavex/ui/name_prompts.h"
+
+#include "classlib/text.h"
+#include "tavex/app/pascal_strings.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+
+namespace {
+
+constexpr int32_t kView = 224 * 256;
+enum Item : int32_t { kPrompt = kView + 3, kName, kChooseButton };
+constexpr size_t kLongestName = 31;
+
+}  // namespace
+
+void CSetName::Init(CDirectorOwner* chief, const std::string& prompt, const std::string& proposed) {
+    CDirector::Init(chief);
+    BuildFrom("SetName");
+    Window()->Find<CStaticText>(kPrompt)->SetText(ToolboxText(prompt));
+    Window()->FindItem(kChooseButton)->Hide();
+    field = Window()->Find<CDialogText>(kName);
+    field->SetText(ToolboxText(proposed));
+    field->SetRequired(true);
+}
+
+std::string CSetName::Name() const {
+    Str255 text;
+    field->GetText(text);
+    return WindowsText(text);
+}
+
+// Names in scene files have room for no more.
+void CSetName::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    if (reason != kTextChanged || Name().size() <= kLongestName)
+        return CDialogDirector::ProviderChanged(provider, reason, info);
+    constexpr int16_t kTexts = 1031, kTooLong = 23;
+    ShowWarningText(GetIndexedString(kTexts, kTooLong));
+    field->SetText(ToolboxText(Name().substr(0, kLongestName)));
+}
+
+bool AskForName(CDirectorOwner* supervisor, const std::string& prompt, std::string& name) {
+    CSetName dialog;
+    dialog.Init(supervisor, prompt, name);
+    if (dialog.RunModal() != cmdOK) return false;
+    name = dialog.Name();
+    return true;
+}
