@@ -52,12 +52,14 @@ void ReadCameraBlock(SceneReader& in, camera& object) {
 }
 
 void ReadLightBlock(SceneReader& in, light& object) {
-    if (gImportingScene) {
-        in.SkipBlock();
-    } else {
-        ReadBlock(in, object, kLightKeywords, ReadActorKeyword);
-    }
-    object.SetLightType(object.lightType);
+    if (gImportingScene) return in.SkipBlock();
+    ReadBlock(in, object, kLightKeywords, ReadActorKeyword);
+    in.afterwards.push_back([lamp = ObjectRef<light>(&object)] {
+        // The shadow camera of a spot light needs a channel that a file by hand may lack.
+        camera* view = lamp ? lamp->depthCamera.Get() : nullptr;
+        if (view && lamp->lightType == kSpotLight && !view->FindChannelById(kCamAutoFocalId))
+            lamp->SetLightType(kSpotLight);
+    });
 }
 
 void camera::Write(SceneWriter& out) {

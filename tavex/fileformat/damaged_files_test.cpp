@@ -7,27 +7,10 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
+#include "tavex/fileformat/testing/rich_scene.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/deform/magnet.h"
-#include "tavex/scene/testing/small_figure.h"
 
 namespace {
-
-std::string TextOf(CUniverse& scene) {
-    SceneWriter out;
-    scene.Write(out);
-    return out.Text();
-}
-
-// Two figures, one of them with a magnet and a chain, and a prop.
-std::string RichScene() {
-    SmallFigure small;
-    small.AddFigure();
-    small.scene.AddDeformer(small.Part("chest"), "Magnet", kMagnetPropType, kSphereZonePropType);
-    small.body->AddToChain(small.body->ChainAt(small.body->NewInkyChain()), small.Part("lThigh"), false);
-    small.NewActor("box", small.root, kPropType);
-    return TextOf(small.scene);
-}
 
 TEST(DamagedFiles, NeverBringTheProgramDown) {
     const std::string whole = RichScene();

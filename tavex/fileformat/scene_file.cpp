@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr float kFileVersion = 4;
+constexpr float kFileVersion = 4, kVersionOfOldScenes = 2;
 constexpr int16_t kResourceMissingMessage = 37, kNewerFileMessage = 41, kLongerAnimationMessage = 64;
 constexpr int16_t kDefaultSceneItem = 44;
 
@@ -196,6 +196,7 @@ int CUniverse::Read(SceneReader& in) {
     const Restoring batch(gBatchUpdate, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
     const bool isScene = in.StartsWithBlock();
+    if (!SceneIO(kMergeIO)) gSceneFileVersion = kVersionOfOldScenes;  // which don't tell it
     try {
         ReadBlock(in, *this, kSceneKeywords, ReadActorOfScene);
         if (isScene && SceneIO(kSecondBlockIO) && in.StartsWithBlock())

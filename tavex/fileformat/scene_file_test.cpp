@@ -2,27 +2,64 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "tavex/fileformat/testing/loaded_scene.h"
-#include "tavex/scene/testing/small_figure.h"
+#include "tavex/fileformat/testing/program_folder.h"
+#include "tavex/fileformat/testing/rich_scene.h"
 
 namespace {
 
-std::string TextOf(CUniverse& scene) {
-    SceneWriter out;
-    scene.Write(out);
-    return out.Text();
+int DifferentLines(const std::string& a, const std::string& b) {
+    std::istringstream first(a), second(b);
+    int count = 0;
+    for (std::string lineA, lineB; std::getline(first, lineA);) count += !std::getline(second, lineB) || lineA != lineB;
+    return count;
 }
 
-TEST(SceneFile, FigureGoesRoundWithoutLoss) {
-    std::string first;
-    {
-        SmallFigure small;
-        small.Turn("lForeArm", 1, 30);
-        first = TextOf(small.scene);
-    }
+TEST(SceneFile, GoesRoundWithoutLoss) {
+    const std::string first = RichScene();
     LoadedScene once(first);
     EXPECT_EQ(once.Complaints(), "");
-    EXPECT_EQ(FirstDifference(first, once.Text()), "");
+    const std::string second = once.Text();
+    // The limits of lenses, the focal length of the shadow camera and the step of the morph dial are made anew.
+    EXPECT_LE(DifferentLines(first, second), 7) << FirstDifference(first, second);
+    EXPECT_EQ(std::ranges::count(first, '\n'), std::ranges::count(second, '\n'));
+
+    LoadedScene twice(second);
+    const std::string difference = FirstDifference(second, twice.Text());
+    EXPECT_TRUE(difference.empty()) << difference;
+}
+
+TEST(SceneFile, CanHoldThePresentPoseOnly) {
+    const TestProgramFolder folder;
+    SmallFigure small;
+    CChannel* bend = small.Part("head")->FindChannelById(kRotateXId);
+    for (const int frame : {0, 10, 20}) bend->SetValueAtFrame(float(frame), frame);
+    small.scene.animController->SetCurrentFrame(10, false, false);
+    ASSERT_TRUE(small.scene.WriteFile(":still.tv3", true));
+    EXPECT_EQ(gSceneIOFlags, uint32_t(kNormalIO));
+
+    LoadedScene loaded;
+    EXPECT_EQ(loaded.ReadFile(":still.tv3"), 0);
+    const CKeyTrack& track = *loaded.scene.FindActor("head")->FindChannelById(kRotateXId)->track;
+    EXPECT_EQ(track.KeyCount(), 1);
+    EXPECT_EQ(track.ValueAt(0), 10);
+}
+
+TEST(SceneFile, IsImportedIntoAnother) {
+    const std::string text = RichScene();
+    LoadedScene loaded(text);
+    loaded.scene.displayStyle = kShaded;
+    const int actors = loaded.scene.CountAllActors(), lights = loaded.scene.lights.GetCount();
+    const Restoring importing(gImportingScene, true);
+    EXPECT_EQ(loaded.Read(text), 0);
+    EXPECT_EQ(loaded.scene.figures.GetCount(), 4);
+    EXPECT_EQ(loaded.scene.displayStyle, kShaded);
+    EXPECT_EQ(loaded.scene.lights.GetCount(), lights);
+    // UNIVERSE, the lamp and the cameras are there already; the second box gets a name of its own.
+    EXPECT_EQ(loaded.scene.CountAllActors(), 2 * actors - 4);
+    EXPECT_TRUE(loaded.scene.FindActor("box 1"));
 }
 
 }  // namespace
