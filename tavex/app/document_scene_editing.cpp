@@ -19,6 +19,7 @@
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/mode_palette.h"
 
@@ -259,4 +260,41 @@ void TUIDoc::OrbitCamera() {
     mainCamera->ApplyChannelsAtFrame();
     mainCamera->UpdateTransforms();
     ForgetUndo();
+}
+
+// ---- Quick slots
+
+namespace {
+
+QuickSlot KindOfSlot() {
+    return gCurrentActor && gCurrentActor->IsKindOf(kCameraType) ? QuickSlot::Cameras : QuickSlot::Pose;
+}
+
+bool NeedsActor() {
+    if (!gCurrentActor) SysBeep(3);
+    return gCurrentActor;
+}
+
+}  // namespace
+
+bool TUIDoc::SaveQuickSlot(int slot) {
+    const Restoring quiet(gBatchUpdate, true);
+    return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
+}
+
+bool TUIDoc::LoadQuickSlot(int slot) {
+    if (!NeedsActor()) return false;
+    BeginUndoStep();
+    if (!CUniverse::LoadQuickSlot(slot, KindOfSlot())) return false;
+    DoCommand(cmdSceneChanged);
+    DoCommand(cmdEvaluateRedraw);
+    return true;
+}
+
+bool TUIDoc::DeleteQuickSlot(int slot) {
+    return NeedsActor() && ::DeleteQuickSlot(slot, KindOfSlot());
+}
+
+bool TUIDoc::QuickSlotExists(int slot) const {
+    return gCurrentActor && ::QuickSlotExists(slot, KindOfSlot());
 }

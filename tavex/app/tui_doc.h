@@ -153,6 +153,11 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     actor* AddBuiltinProp(int kind);
     void OrbitCamera();
     void ExchangeChannelStates();  // undo and redo of what RememberState has kept
+    // Numbered files beside the program: of the cameras while one is the current actor, else of the pose.
+    bool SaveQuickSlot(int slot);
+    bool LoadQuickSlot(int slot);
+    bool DeleteQuickSlot(int slot);
+    bool QuickSlotExists(int slot) const;
     void ForgetUndo();             // after what can't be taken back
 
     TUIPane* mainView = nullptr;
