@@ -1,4 +1,6 @@
 #include "macshim/quickdraw/quickdraw.h"
+#include "tavex/app/document_rendering.h"
+#include "tavex/app/main_view_pane.h"
 #include "tavex/app/printing.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/offscreen_image.h"
@@ -18,24 +20,28 @@ int16_t TUIDoc::SetPrintRange(int16_t& first, int16_t& last) {
     return CDocument::SetPrintRange(first, last);
 }
 
+// The view fills the page as far as its proportions allow. What the view shows of a finished image is printed as it is.
 void TUIDoc::PrintPage(int16_t page) {
-    if (!renderShown) {
-        const PortKeeper paper;
-        const Restoring toScreen(gPrinting, false);
-        const Restoring notToWindow(viewRenderBusy, true);
-        animController->SetCurrentFrame(float(page - 1), false, false);
-        UpdateAll(true, true, true);
-        Redraw();
-    }
     GrafPtr port;
     GetPort(&port);
     const Rect& paper = port->portRect;
     const double width = paper.right - paper.left, height = paper.bottom - paper.top;
-    const double scale = std::min(width / drawingBuffer->Width(), height / drawingBuffer->Height());
-    const auto place = [](double start, double room, double size) { return int16_t(start + (room - size) / 2); };
-    const int16_t left = place(paper.left, width, drawingBuffer->Width() * scale);
-    const int16_t top = place(paper.top, height, drawingBuffer->Height() * scale);
-    drawingBuffer->SetTransferMode(0);
-    drawingBuffer->CopyToPort(drawingBuffer->GetBounds(), {top, left, int16_t(top + drawingBuffer->Height() * scale),
-                                                           int16_t(left + drawingBuffer->Width() * scale)});
+    const double scale = std::min(width / mainView->Width(), height / mainView->Height());
+    const double across = mainView->Width() * scale, down = mainView->Height() * scale;
+
+    constexpr double kLargestSide = 4000;  // of what the Toolbox copies at once
+    const double fine = std::min(1.0, kLargestSide / std::max(across, down));
+    CGWorldBuffer picture;
+    CGWorldBuffer* source = drawingBuffer;
+    std::optional<PortKeeper> toPaper(std::in_place);
+    if (!renderShown && picture.Create(int(across * fine), int(down * fine), CGWorldBuffer::kWithRenderContext)) {
+        const Restoring forScreen(gPrinting, false);
+        animController->SetCurrentFrame(float(page - 1), false, false);
+        DrawPicture(*this, picture, false);
+        source = &picture;
+    }
+    toPaper.reset();
+    const int16_t left = int16_t(paper.left + (width - across) / 2), top = int16_t(paper.top + (height - down) / 2);
+    source->SetTransferMode(0);
+    source->CopyToPort(source->GetBounds(), {top, left, int16_t(top + down), int16_t(left + across)});
 }

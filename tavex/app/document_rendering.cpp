@@ -188,6 +188,19 @@ void DrawFinalImage(TUIDoc& document) {
     document.EndViewDrawing();
 }
 
+void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, bool fullRender) {
+    const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), true});
+    const Restoring output(gOffscreenOutput, true);
+    const Restoring movie(gMakingMovie, true);
+    const Restoring rendered(gCustomRendered, fullRender);
+    const Restoring toBuffer(gSceneRenderer->toNewWindow, false);
+    buffer.BeginDrawing();
+    document.UpdateAll(true, true, true);
+    document.InvalidateAllForDisplay();
+    document.Redraw();
+    buffer.EndDrawing();
+}
+
 void ConnectRendering() {
     ConnectStatusBar();
     gServices.openRenderWindow = OpenRenderWindow;

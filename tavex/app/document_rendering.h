@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+class CGWorldBuffer;
 class TUIDoc;
 
 // False for any other command.
@@ -10,6 +11,9 @@ bool DoRenderCommand(TUIDoc& document, int32_t command);
 
 // In place of the ordinary redraw while gCustomRendered is set: images, shadows, then the image itself.
 void DrawFinalImage(TUIDoc& document);
+
+// The scene as it stands, as large as the buffer, which needs a render context: a frame of a movie, a page.
+void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, bool fullRender);
 
 // Fills what the engine needs for final images in gServices. At the start of the program.
 void ConnectRendering();

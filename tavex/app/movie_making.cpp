@@ -7,6 +7,7 @@
 #include "platform/ui.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/document_rendering.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
@@ -27,20 +28,6 @@ constexpr int kFullRender = 1;  // of the render styles
 
 // Takes the frames of a movie one after the other; the number is that of the animation.
 using FrameTaker = std::function<bool(CGWorldBuffer& frame, int number)>;
-
-// The document as it stands, as large as the buffer.
-void DrawFrame(TUIDoc& document, CGWorldBuffer& buffer, bool fullRender) {
-    const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), true});
-    const Restoring output(gOffscreenOutput, true);
-    const Restoring movie(gMakingMovie, true);
-    const Restoring rendered(gCustomRendered, fullRender);
-    const Restoring toFrame(gSceneRenderer->toNewWindow, false);
-    buffer.BeginDrawing();
-    document.UpdateAll(true, true, true);
-    document.InvalidateAllForDisplay();
-    document.Redraw();
-    buffer.EndDrawing();
-}
 
 // False when the user has cancelled or a frame was not taken; the animation stands where it stood before.
 bool MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) {
@@ -67,7 +54,7 @@ bool MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) 
         status.SetPart((frame - float(first)) / count, (frame - float(first) + float(step)) / count);
         status.SetProgress(0);
         controller.SetCurrentFrame(frame, false, true);
-        DrawFrame(document, buffer, movie.renderStyle == kFullRender);
+        DrawPicture(document, buffer, movie.renderStyle == kFullRender);
         if (std::exchange(gRenderIncomplete, false) || status.UserCancelled() || !take(buffer, int(frame)))
             return false;
     }
