@@ -52,6 +52,20 @@ TEST_F(CopyBitsTest, KeepsColoursThroughEveryDepth) {
     }
 }
 
+// Their rows are longer than a record can say.
+TEST_F(CopyBitsTest, CopiesFromVeryWideWorlds) {
+    for (const int width : {4095, 4096, 9000}) {
+        TestWorld wide(width, 4);
+        Paint(kGreen, {0, int16_t(width / 2), 4, int16_t(width)});
+        TestWorld narrow(40, 4);
+        SetPort(narrow.port);
+        const Rect all = {0, 0, 4, int16_t(width)}, target = {0, 0, 4, 40};
+        CopyBits(*GetGWorldPixMap(wide.port), narrow.Bits(), &all, &target, srcCopy, nullptr);
+        EXPECT_EQ(narrow.At(10, 2), kWhite) << width;
+        EXPECT_EQ(narrow.At(30, 2), kGreen) << width;
+    }
+}
+
 TEST_F(CopyBitsTest, TransferModesCombineBlackAndWhiteAsPublished) {
     // What becomes of (source, destination) = (white, white), (white, black), (black, white), (black, black); 1 =
     // black.

@@ -95,7 +95,7 @@ OSErr NewGWorld(GWorldPtr* result, int16_t pixelDepth, const Rect* bounds, CTabH
     SetPixelFormat(pixels, made.pixelSize);
     pixels.bounds = *bounds;
     pixels.baseAddr = reinterpret_cast<Ptr>(made.pmDIBBits);
-    pixels.rowBytes = int16_t((width * made.pixelSize + 31) / 32 * 4 | 0x8000);
+    pixels.rowBytes = int16_t(((width * made.pixelSize + 31) / 32 * 4 & kRowBytesMask) | 0x8000);
     if (format.table) DisposeCTable(std::exchange(pixels.pmTable, format.table));
     if (byWinG && pixels.pmTable) (*pixels.pmTable)->ctSeed = GetCTSeed();  // the bitmap has colours of its own
     pixels.pmBitmap = made.pmBitmap, pixels.pmSavedObject = made.pmSavedObject;
