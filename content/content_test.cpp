@@ -11,9 +11,11 @@
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
+#include "tavex/interchange/image_engine.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 
@@ -36,7 +38,10 @@ class Content : public testing::Test {
         place.directory = MSH_DirIDFromPath(folder.c_str(), &place.volume, &workingDirectory);
         ASSERT_NE(place.directory, 0) << "build the target dist_content first";
         kept.emplace(gProgramFolder, place);
+        StartImageEngine();
+        AddFavoriteFolder(folder + "Runtime\\textures");
     }
+    void TearDown() override { ShutDownImageEngine(); }
     FolderPlace place;
     std::optional<Restoring<FolderPlace>> kept;
 };
@@ -109,6 +114,7 @@ struct Studio : LoadedScene {
         gCurrentRenderContext->lights.clear();
         scene.UpdateAndSolve();
         for (light* lamp : scene.lights) lamp->AddToRenderContext();
+        gImageMaps.LoadSceneImages(&scene, true, false);
         scene.currentCamera->RenderView();
         Shot picture(width, height);
         const TVLPixelMap& pixels = *buffer.LockPixelMap();

@@ -41,7 +41,7 @@ class FigureMaker {
     FigureMaker(const BodyTable& table, const BodyModel& bodyModel)
         : body(table), model(bodyModel), mesh(bodyModel.mesh), proportions(table), scale(table["scale"]) {}
 
-    FigureDescription Make(const std::string& geometryFile) {
+    FigureDescription Make(const std::string& geometryFile, const std::string& textureFile) {
         figure.geometryFile = geometryFile;
         for (const JointRow& joint : body.joints)
             if (!joint.isPaired) AddPart(joint, "", false);
@@ -55,7 +55,7 @@ class FigureMaker {
             for (const char* link : chain.links) added.links.push_back(PartNumber(link));
             added.goal = PartNumber(chain.goal);
         }
-        figure.materials = Materials();
+        figure.materials = Materials(textureFile);
         return figure;
     }
 
@@ -185,7 +185,7 @@ class FigureMaker {
     }
 
     // A little light comes from everywhere: what no lamp reaches is not black.
-    std::string Materials() const {
+    std::string Materials(const std::string& textureFile) const {
         constexpr double kAmbient = 0.09;
         std::string text;
         for (const char* keyword : {"material", "presetMaterial"}) {
@@ -195,7 +195,10 @@ class FigureMaker {
                                material.shine, material.shine, material.shine);
                 text += Format("\t\tKaColor %g %g %g 1 \n", material.colour.x * kAmbient, material.colour.y * kAmbient,
                                material.colour.z * kAmbient);
-                text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n\t\t}\n", material.hardness);
+                text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n", material.hardness);
+                const bool isPainted = material.name == "skin" || material.name == "hair" || material.name == "lips";
+                if (isPainted) text += Format("\t\ttextureMap \"%s\"\n\t\t\t\t0 0 \n", textureFile.c_str());
+                text += "\t\t}\n";
             }
         }
         return text;
@@ -213,6 +216,7 @@ class FigureMaker {
 
 }  // namespace
 
-std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile) {
-    return WriteFigureText(FigureMaker(body, model).Make(geometryFile));
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
+                            const std::string& textureFile) {
+    return WriteFigureText(FigureMaker(body, model).Make(geometryFile, textureFile));
 }

@@ -6,4 +6,5 @@
 #include "tools/mkcontent/body_model.h"
 #include "tools/mkcontent/body_table.h"
 
-std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile);
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
+                            const std::string& textureFile);

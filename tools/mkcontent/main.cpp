@@ -14,6 +14,7 @@
 #include "tools/mkcontent/prop_items.h"
 #include "tools/mkcontent/scene_text.h"
 #include "tools/mkcontent/sketch_presets.h"
+#include "tools/mkcontent/skin_texture.h"
 
 namespace {
 
@@ -76,7 +77,9 @@ void Make(const fs::path& tables, const fs::path& program) {
         const std::string geometry = std::string("standard/") + row.geometry + ".obj";
         Write(geometries / geometry, WriteObj(model.mesh, body["scale"]));
         Write(library / "figure/People" / (std::string(row.name) + ".cr2"),
-              WriteFigureFile(body, model, std::string(":Runtime:Geometries:standard:") + row.geometry + ".obj"));
+              WriteFigureFile(body, model, std::string(":Runtime:Geometries:standard:") + row.geometry + ".obj",
+                              std::string(":Runtime:textures:") + row.geometry + "Skin.png"));
+        SaveSkinTexture((runtime / "textures" / (std::string(row.geometry) + "Skin.png")).string(), body, model);
     }
 }
 
