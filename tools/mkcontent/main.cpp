@@ -21,12 +21,13 @@ namespace {
 namespace fs = std::filesystem;
 
 struct FigureRow {
-    const char *name, *geometry;
-    std::vector<std::string> variants;
+    const char *name, *geometry, *skin;
+    std::vector<std::string> variants;  // sets of the figure's table
 };
 const FigureRow kFigures[] = {
-    {"Standard Figure", "standard", {}},
-    {"Woman", "woman", {"woman"}},
+    {"Standard Figure", "standard", "standard", {}}, {"Woman", "woman", "woman", {"woman"}},
+    {"Tall Figure", "tall", "standard", {"tall"}},   {"Small Figure", "small", "standard", {"small"}},
+    {"Slim Figure", "slim", "standard", {"slim"}},   {"Heavy Figure", "heavy", "standard", {"heavy"}},
 };
 
 std::string ReadWhole(const fs::path& path) {
@@ -78,8 +79,10 @@ void Make(const fs::path& tables, const fs::path& program) {
         Write(geometries / geometry, WriteObj(model.mesh, body["scale"]));
         Write(library / "figure/People" / (std::string(row.name) + ".cr2"),
               WriteFigureFile(body, model, std::string(":Runtime:Geometries:standard:") + row.geometry + ".obj",
-                              std::string(":Runtime:textures:") + row.geometry + "Skin.png"));
-        SaveSkinTexture((runtime / "textures" / (std::string(row.geometry) + "Skin.png")).string(), body, model);
+                              std::string(":Runtime:textures:") + row.skin + "Skin.png"));
+        const bool hasOwnSkin = std::string_view(row.skin) == row.geometry;
+        if (hasOwnSkin)
+            SaveSkinTexture((runtime / "textures" / (std::string(row.skin) + "Skin.png")).string(), body, model);
     }
 }
 

@@ -33,8 +33,8 @@ class Painter {
         const auto add = [&](Vec place, double radius, double strength) {
             blushes.push_back({place, radius, strength});
         };
-        add({4.9, 169.6, 8.5}, 3.0, 0.55);  // cheek
-        add({0, 169.4, 13}, 1.9, 0.6);      // tip of the nose
+        add({4.4, 170.2, 9.6}, 2.7, 0.4);  // cheek
+        add({0, 169.4, 13}, 1.9, 0.6);     // tip of the nose
         add({0, 163, 11}, 2.2, 0.2);
         add({8, 171.5, 0}, 3.6, 0.7);  // ear
         add({9.7, 50.5, 6}, 4.2, 0.45);
