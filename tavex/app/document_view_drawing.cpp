@@ -40,21 +40,35 @@ Rect TargetBounds(const TUIDoc& document) {
     return {0, 0, int16_t(document.pictureSize.height), int16_t(document.pictureSize.width)};
 }
 
-void TilePaper(const TVLImage& paper, const RGBColor& colour) {
-    const TVLPixelMap& target = *gCurrentRenderContext->Target();
-    const TVLPixelMap& source = paper.PixelMap();
-    if (target.depth != 32 || source.depth != 32) return;
-    const uint32_t tint[3] = {uint32_t(colour.red >> 8), uint32_t(colour.green >> 8), uint32_t(colour.blue >> 8)};
-    const auto tinted = [&](uint32_t pixel, int shift) {
-        return (pixel >> shift & 0xFF) * tint[2 - shift / 8] / 255 << shift;
+// The paper in the colour of the background, made again only when one of them changes.
+const std::vector<uint32_t>& TintedPaper(const TVLPixelMap& paper, int32_t index, const RGBColor& colour) {
+    static std::vector<uint32_t> pixels;
+    static int32_t madeOf = -1;
+    static RGBColor madeIn;
+    if (madeOf == index && madeIn == colour) return pixels;
+    madeOf = index;
+    madeIn = colour;
+    pixels.clear();
+    const auto tinted = [](uint32_t pixel, int shift, uint16_t tint) {
+        return (pixel >> shift & 0xFF) * (tint >> 8) / 255 << shift;
     };
-    for (int y = 0; y < target.height; ++y) {
-        auto* row = reinterpret_cast<uint32_t*>(target.Row(y));
-        const auto* from = reinterpret_cast<const uint32_t*>(source.Row(y % source.height));
-        for (int x = 0; x < target.width; ++x) {
-            const uint32_t pixel = from[x % source.width];
-            row[x] = 0xFF000000 | tinted(pixel, 16) | tinted(pixel, 8) | tinted(pixel, 0);
+    for (int y = 0; y < paper.height; ++y) {
+        for (int x = 0; x < paper.width; ++x) {
+            const uint32_t pixel = *paper.At<uint32_t>(x, y);
+            pixels.push_back(0xFF000000 | tinted(pixel, 16, colour.red) | tinted(pixel, 8, colour.green) |
+                             tinted(pixel, 0, colour.blue));
         }
+    }
+    return pixels;
+}
+
+void TilePaper(const TVLPixelMap& target, const TVLPixelMap& paper, int32_t index) {
+    if (target.depth != 32 || paper.depth != 32) return;
+    const std::vector<uint32_t>& tile = TintedPaper(paper, index, gBackgroundColor);
+    for (int y = 0; y < target.height; ++y) {
+        const uint32_t* row = &tile[size_t(y % paper.height) * paper.width];
+        for (int x = 0; x < target.width; x += paper.width)
+            std::copy_n(row, std::min(paper.width, target.width - x), target.At<uint32_t>(x, y));
     }
 }
 
@@ -101,7 +115,7 @@ void TUIDoc::DrawBackgroundLayers() {
     constexpr int kFirstDrawnPaper = 5;  // those before it are strokes of the sketch renderer
     if (paperTexture >= kFirstDrawnPaper && paperImage && !showsMovie && !showsPicture && !gCustomRendered &&
         gCurrentRenderContext)
-        TilePaper(*paperImage, gBackgroundColor);
+        TilePaper(*gCurrentRenderContext->Target(), paperImage->PixelMap(), paperTexture);
 
     if (showsMovie && gServices.drawBackgroundMovie && (!gCustomRendered || overPicture)) {
         gServices.drawBackgroundMovie(frame.right, frame.bottom);
