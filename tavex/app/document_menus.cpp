@@ -26,7 +26,10 @@ constexpr struct {
     {cmdRenderTextured, DocumentCommand::Still},
     {cmdRenderAntialiased, DocumentCommand::Still},
     {cmdRenderPlain, DocumentCommand::Still},
+    {cmdAntialiasView, DocumentCommand::Still},
     {cmdOutputSize, DocumentCommand::Still},
+    {cmdMakeMovie, DocumentCommand::Still},
+    {cmdPlayMovie, DocumentCommand::Still},
     {cmdSaveImage, DocumentCommand::Still},
 
     {cmdImportMenu, DocumentCommand::Still},

@@ -1,5 +1,7 @@
 #include "tavex/app/document_rendering.h"
 
+#include <array>
+
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "tavex/app/centred_alerts.h"
@@ -13,6 +15,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
+#include "tavex/render/context/render_context.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/actor/actor.h"
@@ -86,6 +89,48 @@ void RenderWithPreset(TUIDoc& document, bool antialiasing, bool maps) {
     const Restoring textures(gSceneRenderer->useTexture, maps);
     const Restoring bumps(gSceneRenderer->useBump, maps);
     Render(document);
+}
+
+// Red, green and blue of a picture, summed up from several.
+using PixelSums = std::vector<std::array<uint16_t, 3>>;
+
+template <typename Use>
+void ForEachPixel(const CGWorldBuffer& buffer, PixelSums& sums, Use use) {
+    const TVLPixelMap& map = *buffer.LockPixelMap();
+    auto* sum = sums.data();
+    for (int y = 0; y < map.height; ++y)
+        for (uint32_t& pixel : std::span(map.At<uint32_t>(0, y), size_t(map.width))) use(pixel, *sum++);
+}
+
+// The view in its own style with smooth edges: the mean of several pictures, each moved by a part of a pixel.
+void AntialiasView(TUIDoc& document) {
+    constexpr int kLevel = 3;
+    CGWorldBuffer& buffer = *document.drawingBuffer;
+    TVLRenderContext* context = buffer.RenderContext();
+    if (!document.currentCamera || !context || !buffer.LockPixelMap()) return;
+
+    SetWatchCursor();
+    PixelSums sums(size_t(buffer.Width()) * buffer.Height());
+    {
+        const Restoring busy(document.viewRenderBusy, true);
+        const Restoring withoutMarks(gOffscreenOutput, true);
+        AtEnd straight([&] { context->SetViewOffset({}); });
+        for (int pass = 0; pass < kLevel * kLevel; ++pass) {
+            const auto place = [](int step) { return (float(step) + 0.5f) / kLevel - 0.5f; };
+            context->SetViewOffset({place(pass % kLevel), place(pass / kLevel), 0});
+            document.InvalidateAllForDisplay();
+            document.Redraw();
+            ForEachPixel(buffer, sums, [](uint32_t pixel, auto& sum) {
+                for (int i = 0; i < 3; ++i) sum[size_t(i)] += uint16_t(pixel >> 8 * i & 255);
+            });
+        }
+    }
+    ForEachPixel(buffer, sums, [](uint32_t& pixel, const auto& sum) {
+        const auto mean = [&](int i) { return uint32_t(sum[size_t(i)] / (kLevel * kLevel)) << 8 * i; };
+        pixel = (pixel & 0xFF000000) | mean(2) | mean(1) | mean(0);
+    });
+    document.renderShown = true;
+    document.mainView->Refresh();
 }
 
 void SaveViewAsImage(TUIDoc& document) {
@@ -164,6 +209,7 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         case cmdOutputSize: return AskOutputSize(document), true;
         case cmdMakeMovie: return AskAndMakeMovie(document), true;
         case cmdPlayMovie: return PlayMovieFile(), true;
+        case cmdAntialiasView: return AntialiasView(document), true;
         case cmdSaveImage: return SaveViewAsImage(document), true;
         default: return false;
     }
