@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "tavex/fileformat/camera_light_blocks.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/shipped_folder.h"
 #include "tavex/scene/actor/actor.h"
@@ -9,30 +12,65 @@
 
 namespace {
 
-TEST(ShippedScenes, DefaultSceneAndFigureLoadWithoutAWord) {
-    const FolderPlace folder = ShippedFolder();
-    if (folder.directory == 0) GTEST_SKIP() << "build the target dist first";
-    const Restoring place(gProgramFolder, folder);
+class ShippedScenes : public testing::Test {
+  protected:
+    ShippedScenes() : place(gProgramFolder, ShippedFolder()) {}
+    void SetUp() override {
+        if (gProgramFolder.directory == 0) GTEST_SKIP() << "build the target dist first";
+        EXPECT_EQ(loaded.ReadFile(":Runtime:scripts:camerasAndLights"), 0);
+        EXPECT_EQ(loaded.ReadFile(":Runtime:scripts:newScene"), 0);
+        EXPECT_EQ(loaded.Complaints(), "");
+        ASSERT_TRUE(loaded.scene.currentFigure);
+    }
 
+    Restoring<FolderPlace> place;
     LoadedScene loaded;
-    EXPECT_EQ(loaded.ReadFile(":Runtime:scripts:camerasAndLights"), 0);
-    EXPECT_TRUE(loaded.scene.rootActor);
-    EXPECT_TRUE(loaded.scene.currentCamera);
-    EXPECT_EQ(loaded.scene.lights.GetCount(), 3);
-    EXPECT_EQ(loaded.ReadFile(":Runtime:scripts:newScene"), 0);
-    EXPECT_EQ(loaded.Complaints(), "");
+};
 
-    const figure* person = loaded.scene.currentFigure;
-    ASSERT_TRUE(person);
-    EXPECT_GT(person->actors.GetCount(), 40);
-    const actor* chest = loaded.scene.FindActor("chest");
+TEST_F(ShippedScenes, DefaultSceneAndFigureGoRound) {
+    CUniverse& scene = loaded.scene;
+    EXPECT_TRUE(scene.rootActor);
+    EXPECT_TRUE(scene.currentCamera);
+    EXPECT_EQ(scene.lights.GetCount(), 3);
+    EXPECT_GT(scene.currentFigure->actors.GetCount(), 40);
+    EXPECT_NEAR(scene.currentFigure->boundsMax.y - scene.currentFigure->boundsMin.y, 0.7f, 0.1f);
+    const actor* chest = scene.FindActor("chest");
     ASSERT_TRUE(chest && chest->geometry);
-    EXPECT_NEAR(person->boundsMax.y - person->boundsMin.y, 0.7f, 0.1f);
 
     LoadedScene again(loaded.Text());
-    LoadedScene onceMore(again.Text());
     EXPECT_EQ(again.Complaints(), "");
-    EXPECT_EQ(FirstDifference(again.Text(), onceMore.Text()), "");
+    LoadedScene onceMore(again.Text());
+    const std::string difference = FirstDifference(again.Text(), onceMore.Text());
+    EXPECT_TRUE(difference.empty()) << difference;
+}
+
+TEST_F(ShippedScenes, EveryLibraryItemIsUnderstood) {
+    const std::filesystem::path libraries = host::HostPath(ProgramFilePath(":Runtime:libraries"));
+    loaded.scene.animController->SetFrameCount(60, false, false);  // walks ask for more than one frame
+    int count = 0;
+    for (const auto& item : std::filesystem::recursive_directory_iterator(libraries)) {
+        const std::string kind = item.path().extension(), path = host::WindowsPath(item.path().string());
+        figure* person = loaded.scene.currentFigure;
+        const std::string before = loaded.Complaints();
+        if (kind == ".tv2") {
+            person->ReadPoseFile(path.c_str(), nullptr, {.pathAsGiven = true, .warn = true});
+        } else if (kind == ".fc2") {
+            person->ReadFaceFile(path.c_str(), nullptr);
+        } else if (kind == ".hd2") {
+            person->ReadHandFile(path.c_str(), nullptr, true);
+        } else if (kind == ".cm2") {
+            ReadCameraFile(loaded.scene, path);
+        } else if (kind == ".lt2") {
+            ReadLightFile(loaded.scene, path);
+        } else if (kind == ".pp2" || kind == ".hr2" || kind == ".cr2") {
+            EXPECT_EQ(loaded.ReadFile(path), 0);
+        } else {
+            continue;
+        }
+        ++count;
+        EXPECT_EQ(loaded.Complaints().substr(before.size()), "") << path;
+    }
+    EXPECT_GT(count, 0);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
 
 class LoadedScene : private AlertHook {
@@ -16,7 +17,8 @@ class LoadedScene : private AlertHook {
         : scene(nullptr, nullptr),
           kept(gCurrentScene, &scene),
           keptVersion(gSceneFileVersion, 2.0f),
-          previousHook(SetAlertHook(this)) {}
+          previousHook(SetAlertHook(this)),
+          keptStatus(gServices.showStatus, [this](const std::string& text) { complaints += text + "\n"; }) {}
     explicit LoadedScene(const std::string& text, uint32_t mode = 32) : LoadedScene() { status = Read(text, mode); }
     ~LoadedScene() { SetAlertHook(previousHook ? previousHook : &silent); }
 
@@ -47,9 +49,7 @@ class LoadedScene : private AlertHook {
   private:
     int Read(SceneReader& in, uint32_t mode) {
         const Restoring flags(gSceneIOFlags, mode);
-        const int status = scene.Read(in);
-        for (const std::string& note : in.notes) complaints += note + "\n";
-        return status;
+        return scene.Read(in);
     }
     int32_t ShowAlert(int32_t, int32_t alertId, int32_t, int32_t item) override {
         complaints += "alert " + std::to_string(alertId) + " " + std::to_string(item) + "\n";
@@ -69,6 +69,7 @@ class LoadedScene : private AlertHook {
     Restoring<CUniverse*> kept;
     Restoring<float> keptVersion;
     AlertHook* previousHook;
+    Restoring<std::function<void(const std::string&)>> keptStatus;
     std::string complaints;
 };
 
