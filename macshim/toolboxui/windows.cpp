@@ -608,7 +608,7 @@ RgnHandle GetGrayRgn() {
         host::RECT client{0, 0, host::GetSystemMetrics(host::SM_CXSCREEN), host::GetSystemMetrics(host::SM_CYSCREEN)};
         host::GetClientRect(session.frameWindow, &client);
         region = NewRgn();
-        SetRectRgnLong(region, 0, 0, client.right, client.bottom);
+        SetRectRgnLong(region, 0, 0, client.right, client.bottom + GetMBarHeight());  // the screen, menu bar included
     }
     return region;
 }

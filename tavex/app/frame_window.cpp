@@ -117,12 +117,12 @@ LRESULT WindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam, bool
                       : DefWindowProc(window, message, wParam, lParam);
 }
 
-// Whole client area: what windows may be moved about in.
+// What windows may be moved about in: global coordinates begin above the menu bar.
 void FrameResized(HWND window, int width, int height) {
     if (window != session.frameWindow || !session.clientWindow) return;
     SetWindowPos(session.clientWindow, nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     if (IsIconic(window) || !session.started) return;
-    if (RgnHandle desktop = GetGrayRgn()) SetRectRgn(desktop, 0, 0, int16_t(width), int16_t(height));
+    if (RgnHandle desktop = GetGrayRgn()) SetRectRgn(desktop, 0, 0, int16_t(width), int16_t(height + GetMBarHeight()));
 }
 
 void EndLibrarySession(HWND window) {

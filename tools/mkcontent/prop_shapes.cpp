@@ -180,6 +180,17 @@ Shape Plane(const char* name, double size, int cells, double height = 0) {
     });
 }
 
+// The floor of new scenes: thin lines from border to border show how far away things are.
+std::string Ground() {
+    constexpr int kCells = 20, kRow = kCells + 1;
+    std::string text = Plane("ground", 4, kCells).Obj() + "usemtl Grid\n";
+    for (int i = 0; i <= kCells; ++i) {
+        text += "l " + std::to_string(i + 1) + " " + std::to_string(kCells * kRow + i + 1) + "\n";
+        text += "l " + std::to_string(i * kRow + 1) + " " + std::to_string(i * kRow + kRow) + "\n";
+    }
+    return text;
+}
+
 }  // namespace
 
 std::vector<PropShape> MakePropShapes() {
@@ -196,7 +207,7 @@ std::vector<PropShape> MakePropShapes() {
         {"props/square.obj", Plane("square", 0.1, 1, 0.001).Obj()},
         {"props/stairs.obj", Stairs().Obj()},
         {"props/torusThin.obj", Torus().Obj()},
-        {"props/ground.obj", Plane("ground", 4, 20).Obj()},
+        {"props/ground.obj", Ground()},
         {"deform/base.obj",
          Shape("base")
              .Turned(Outlines{{{0, 0}, {0.3, 0}}, {{0.3, 0}, {0.3, 0.02}}, {{0.3, 0.02}, {0, 0.02}}}, 32)

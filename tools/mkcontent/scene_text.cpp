@@ -72,8 +72,20 @@ double CameraScale(double focal, double width) {
     return focal > 0 ? focal / kMillimetresPerInch * width / kEyeDistance : width;
 }
 
+// "LHAND_CAMERA" is shown as "Left Hand Camera".
+std::string ShownCameraName(const std::string& name) {
+    std::string text = name;
+    for (const auto& [start, side] : {std::pair{"LHAND", "LEFT HAND"}, {"RHAND", "RIGHT HAND"}})
+        if (text.starts_with(start)) text.replace(0, 5, side);
+    for (size_t i = 1; i < text.size(); ++i) {
+        if (text[i] == '_') text[i] = ' ';
+        if (text[i - 1] != ' ') text[i] = char(std::tolower(text[i]));
+    }
+    return text;
+}
+
 std::string WriteCamera(const CameraRow& camera) {
-    std::string text = "camera " + camera.name + "\n\t{\n\tname " + camera.name + "\n\t" +
+    std::string text = "camera " + camera.name + "\n\t{\n\tname " + ShownCameraName(camera.name) + "\n\t" +
                        (camera.role == "mainCamera" ? "on" : "off") +
                        "\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n\tparent UNIVERSE\n\tchannels\n\t\t{\n";
     if (camera.hasOffsets) {
@@ -113,7 +125,8 @@ std::string WriteDefaultScene(const SceneTable& scene) {
     for (const LightRow& light : scene.lights) text += WriteShadowCamera(light) + WriteLight(light);
     text +=
         "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n\tcustomMaterial 1\n"
-        "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.52 0.52 0.53 1\n\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n"
+        "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.39 0.395 0.4 1\n\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n"
+        "\t\t}\n\tmaterial Grid\n\t\t{\n\t\tKdColor 0 0 0 1\n\t\tKaColor 0.5 0.5 0.51 1\n\t\tKsColor 0 0 0 1\n"
         "\t\t}\n\t}\n";
 
     text += "doc\n\t{\n\taddActor GROUND\n\taddActor UNIVERSE\n\trootActor UNIVERSE\n";

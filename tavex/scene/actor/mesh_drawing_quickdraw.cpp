@@ -69,7 +69,8 @@ void actor::HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display) {
 
 namespace {
 
-constexpr Vector3 kOverlayColour = {255 / 256.0f, 0, 0}, kGhostColour = {0.9f, 0.9f, 0.9f};
+// The selection has the accent of the interface: red, green and blue mean axes.
+constexpr Vector3 kOverlayColour = {0.31f, 0.765f, 0.816f}, kGhostColour = {0.9f, 0.9f, 0.9f};
 constexpr Vector3 kOriginMarkerColour = {0.9f, 0, 0}, kEndMarkerColour = {0, 0.9f, 0};
 constexpr int16_t kSrcXor = 2;
 
@@ -100,6 +101,7 @@ class EdgePen {
     EdgePen(const actor& object, bool inverts) {
         if (gCurrentRenderContext && !VLIsControlDown()) {
             lines = gCurrentRenderContext->LineRenderer();
+            lines->SetOpacity(256);
             gCurrentRenderContext->SetZEnabled(false);
             return;
         }
@@ -130,12 +132,24 @@ class EdgePen {
     }
 
     void DrawLine(Point from, Point to) {
-        if (lines) return lines->DrawSmoothLine(from.h, from.v, to.h, to.v);
+        if (lines) {
+            lines->DrawSmoothLine(from.h, from.v, to.h, to.v);
+            if (isBold) DrawBeside(from, to);
+            return;
+        }
         MoveTo(from.h, from.v);
         LineTo(to.h, to.v);
     }
 
+    bool isBold = false;  // two pixels wide
+
   private:
+    void DrawBeside(Point from, Point to) {
+        const bool isFlat = std::abs(to.h - from.h) > std::abs(to.v - from.v);
+        const int right = !isFlat, down = isFlat;
+        lines->DrawSmoothLine(from.h + right, from.v + down, to.h + right, to.v + down);
+    }
+
     TVLLineRenderer* lines = nullptr;
 };
 
@@ -150,6 +164,7 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     const bool isMarker = mesh == markerGeometry.get();
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
     EdgePen pen(*this, isMarker || (isOverlay && !gPrinting && !gOffscreenOutput));
+    pen.isBold = isOverlay && !isMarker;
     if (isMarker)
         pen.SetColour(display == endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour);
     else
