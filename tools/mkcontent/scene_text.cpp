@@ -125,8 +125,8 @@ std::string WriteDefaultScene(const SceneTable& scene) {
     for (const LightRow& light : scene.lights) text += WriteShadowCamera(light) + WriteLight(light);
     text +=
         "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n\tcustomMaterial 1\n"
-        "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.39 0.395 0.4 1\n\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n"
-        "\t\t}\n\tmaterial Grid\n\t\t{\n\t\tKdColor 0 0 0 1\n\t\tKaColor 0.5 0.5 0.51 1\n\t\tKsColor 0 0 0 1\n"
+        "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.46 0.465 0.47 1\n\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n"
+        "\t\t}\n\tmaterial Grid\n\t\t{\n\t\tKdColor 0 0 0 1\n\t\tKaColor 0.46 0.46 0.47 1\n\t\tKsColor 0 0 0 1\n"
         "\t\t}\n\t}\n";
 
     text += "doc\n\t{\n\taddActor GROUND\n\taddActor UNIVERSE\n\trootActor UNIVERSE\n";
