@@ -4,6 +4,7 @@
 
 #include "tavex/interchange/figure_text.h"
 #include "tools/mkcontent/proportions.h"
+#include "tools/mkcontent/skeleton.h"
 #include "tools/mkcontent/text.h"
 
 namespace {
@@ -219,4 +220,25 @@ class FigureMaker {
 std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
                             const std::string& textureFile) {
     return WriteFigureText(FigureMaker(body, model).Make(geometryFile, textureFile));
+}
+
+std::string WriteStandardHierarchy(const BodyTable& body) {
+    const Skeleton skeleton(body);
+    std::string text = "{\nfigure\n\t{\n\tname Standard Figure\n\troot BODY\n";
+    for (const std::string& part : skeleton.Parts()) {
+        const std::string parent = skeleton.ParentOf(part);
+        text += Format("\taddChild %s\n\t\t\t%s\n", part.c_str(), parent.empty() ? "BODY" : parent.c_str());
+    }
+    return text + "\t}\n}\n";
+}
+
+std::string WriteStandardOrders(const BodyTable& body) {
+    const Skeleton skeleton(body);
+    std::string text = "# depth, part, order of its rotations\n";
+    for (const std::string& part : skeleton.Parts()) {
+        int depth = 1;
+        for (std::string above = skeleton.ParentOf(part); !above.empty(); above = skeleton.ParentOf(above)) ++depth;
+        text += Format("%d %s %s\n", depth, part.c_str(), skeleton.Joint(part).order.c_str());
+    }
+    return text;
 }

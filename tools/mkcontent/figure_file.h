@@ -8,3 +8,8 @@
 
 std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
                             const std::string& textureFile);
+
+// The same parts as the patterns for figures that users make from their own meshes: who hangs on whom, and in which
+// order each part turns.
+std::string WriteStandardHierarchy(const BodyTable& body);
+std::string WriteStandardOrders(const BodyTable& body);

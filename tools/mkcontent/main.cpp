@@ -65,6 +65,8 @@ void Make(const fs::path& tables, const fs::path& program) {
         Write(runtime / "figures" / name, "{\n}\n");
 
     const BodyTable man(tables / "figure.par", {});
+    Write(runtime / "scripts/StdHierarchy.txt", WriteStandardHierarchy(man));
+    Write(runtime / "scripts/StdGimbals.txt", WriteStandardOrders(man));
     for (const LibraryItem& item : MakeLibrary(tables / "library.par", man)) Write(library / item.path, item.text);
     for (const LibraryItem& item : MakePropItems()) Write(library / item.path, item.text);
     for (const PropShape& shape : MakeHairShapes(man)) Write(geometries / shape.path, shape.obj);
