@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -23,7 +24,7 @@ struct Printing : ::testing::Test {
     }
     std::string Target() const { return WindowsPath((folder / "page.pdf").string()); }
 
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "printing_test";
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("printing_test" + std::to_string(getpid()));
     HDC dc = CreatePrinterDC({600, 900}, {50, 60, 550, 840});
 };
 
