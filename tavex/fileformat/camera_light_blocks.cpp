@@ -49,6 +49,12 @@ void ReadCameraBlock(SceneReader& in, camera& object) {
     object.keyConvention = gSceneFileVersion < 3.8f ? 1 : 2;
     if (gImportingScene) return in.SkipBlock();
     ReadBlock(in, object, kCameraKeywords, ReadActorKeyword);
+    in.afterwards.push_back([eye = ObjectRef<camera>(&object)] {
+        // It follows a part of a figure.
+        if (!eye || !eye->parent || !eye->parent->figure) return;
+        eye->target = eye->parent;
+        eye->UpdateTransforms();
+    });
 }
 
 void ReadLightBlock(SceneReader& in, light& object) {
