@@ -135,6 +135,9 @@ void Draw1Control(ControlHandle control) {
     const host::HDC dc = PortContext();
     const host::RECT place = OnDevice(record.contrlRect);
     const std::string title = WindowsText(TextIn(record.contrlTitle));
+    // Scripts press buttons by their titles. Dialogs note all their items themselves.
+    if (!title.empty() && record.contrlOwner->windowKind != dialogKind)
+        host::HostNoteText(MSH_GethWnd(record.contrlOwner), title, place);
     const host::look::ControlState state{.pressed = record.contrlHilite && record.contrlHilite != kDisabled,
                                          .on = record.contrlValue != 0,
                                          .disabled = record.contrlHilite == kDisabled};

@@ -545,6 +545,9 @@ void BeginUpdate(WindowPtr window) {
     ++UpdateNestingDepth;
     SectRgn(window->visRgn, window->updateRgn, window->visRgn);
     SetEmptyRgn(window->updateRgn);
+    // All controls are about to say their titles anew.
+    if (window->windowKind != dialogKind && (*window->visRgn)->rgnBBox == window->portRect)
+        host::HostForgetTexts(MSH_GethWnd(window));
     MSH_ClipRgnChange(window);
 }
 

@@ -509,7 +509,12 @@ std::vector<HostWindow> HostWindows() {
 }
 
 void HostNoteText(HWND window, std::string_view text, const RECT& rect) {
-    if (WindowNode* node = FindNode(window)) node->notedTexts.emplace_back(text, rect);
+    WindowNode* node = FindNode(window);
+    if (!node) return;
+    const auto isThere = [&](const auto& noted) {
+        return noted.first == text && noted.second.left == rect.left && noted.second.top == rect.top;
+    };
+    if (std::ranges::none_of(node->notedTexts, isThere)) node->notedTexts.emplace_back(text, rect);
 }
 
 void HostForgetTexts(HWND window) {

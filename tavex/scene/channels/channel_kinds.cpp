@@ -277,7 +277,9 @@ void CFocalChannel::SetValue(float value) {
     CChannel::SetValue(value);
 }
 
+// The camera stays in its place also where the scale moves it along.
 void CFocalChannel::MoveDollies(float factor) {
+    if (ScaleChannel()->typeCode != kPropagatingScaleChannel) return;
     for (const char* name : kDollyChannels)
         if (CChannel* dolly = owner->FindChannelByName(name)) dolly->SetValue(dolly->GetValue() * factor);
 }

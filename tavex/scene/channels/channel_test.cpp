@@ -217,18 +217,22 @@ TEST_F(Channels, SetLightsAndCameras) {
     EXPECT_EQ(lamp->colourRed, 0);
     EXPECT_NEAR(lamp->cosFalloffEnd, 0.866025f, 1e-5f);
 
-    // A longer lens brings the scene nearer: the scale follows, and the camera's place in the picture stays.
-    auto* view = static_cast<camera*>(test.NewActor("view", test.root, kCameraType));
-    CChannel* scale = Add(view, kScaleChannel, kScaleId, "scale", 1);
-    CChannel* dolly = Add(view, kTranslateXChannel, kTranslateXId, "dollyX", 4);
-    CChannel* focal = Add(view, kFocalChannel, kFocalId, "focal", 25.4f);
-    scale->SetValue(1);
-    dolly->SetValue(4);
-    focal->SetValue(50.8f);
-    EXPECT_NEAR(scale->GetValue(), 2, 1e-5f);
-    EXPECT_NEAR(dolly->GetValue(), 2, 1e-5f);
-    view->UpdateLocalMatrix();
-    EXPECT_NEAR(view->focal, 2, 1e-5f);
+    // A longer lens stands farther away, by the scale. The place that the camera turns about stays where it is, also
+    // when the scale carries it along.
+    for (const ObjectTypeCode kind : {kScaleChannel, kPropagatingScaleChannel}) {
+        auto* view = static_cast<camera*>(test.NewActor("view", test.root, kCameraType));
+        CChannel* dolly = Add(view, kTranslateXChannel, kTranslateXId, "dollyX", 4);
+        CChannel* scale = Add(view, kind, kScaleId, "scale", 1);
+        Add(view, kFocalChannel, kFocalId, "focal", 25.4f);
+        scale->SetValue(1);
+        dolly->SetValue(4);
+        view->FindChannelById(kFocalId)->SetValue(50.8f);
+        EXPECT_NEAR(scale->GetValue(), 2, 1e-5f);
+        view->UpdateLocalMatrix();
+        EXPECT_NEAR(view->localMatrix.Translation().x, 4, 1e-5f);
+        EXPECT_NEAR(view->focal, 2, 1e-5f);
+    }
+    CChannel* focal = test.Part("view")->FindChannelById(kFocalId);
     focal->SetValue(5000);
     EXPECT_EQ(focal->GetValue(), 1000);
 }
