@@ -98,9 +98,14 @@ void CButton::SetDefault(bool on) {
 }
 
 void CButton::Draw(const Rect& area) {
-    if (isDefault) {
+    if (isDefault) {  // the ring lies outside the pane
         const Rect frame = ToRect(GetFrame());
-        MakeDialogDefaultButton(Window()->MacWindow(), &frame);
+        Rect around = frame;
+        InsetRect(&around, -3, -3);
+        ClipRect(&around);
+        DrawDefaultOutline(&frame);
+        ForceNextPrepare();
+        Prepare();
     }
     CControl::Draw(area);
 }

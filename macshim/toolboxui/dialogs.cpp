@@ -238,9 +238,7 @@ void DrawItem(Dialog& dialog, size_t index) {
 void OutlineDefault(const Dialog& dialog) {
     const Item* item = FindItem(dialog.window, dialog.defaultItem);
     if (!item || item->Kind() != ctrlItem || item->hidden) return;
-    Rect ring = item->box;
-    InsetRect(&ring, -3, -3);
-    host::look::FrameRounded(PortContext(), OnDevice(ring), host::look::kButtonCorner + 3, host::look::kAccentLine, 2);
+    DrawDefaultOutline(&item->box);
 }
 
 void NoteTexts(const Dialog& dialog) {
@@ -657,6 +655,12 @@ OSErr SetDialogDefaultItem(DialogPtr window, int16_t item) {
 }
 
 // Programs outline their default button by a rounded frame: it lies around the button, neither inside the other.
+void DrawDefaultOutline(const Rect* button) {
+    Rect ring = *button;
+    InsetRect(&ring, -3, -3);
+    host::look::FrameRounded(PortContext(), OnDevice(ring), host::look::kButtonCorner + 3, host::look::kAccentLine, 2);
+}
+
 Boolean MakeDialogDefaultButton(GrafPtr port, const Rect* rect) {
     Dialog* dialog = FindDialog(port);
     for (size_t i = 0; dialog && i < dialog->items.size(); ++i) {

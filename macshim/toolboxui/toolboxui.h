@@ -463,6 +463,7 @@ struct ItemTemplate {
 std::vector<ItemTemplate> ParseItemList(int16_t id);  // of a 'DITL'; empty when it is missing or damaged
 
 Boolean MakeDialogDefaultButton(GrafPtr port, const Rect* rect);
+void DrawDefaultOutline(const Rect* button);  // three pixels around it, in the current port
 
 // ---- Files --------------------------------------------------------------------------------------------------------
 
