@@ -9,6 +9,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/mode_palette.h"
 
 namespace {
@@ -119,6 +120,7 @@ void TUIApp::Idle() {
         animation.ClearFrameChanged();
         ShowParameters();
     }
+    if (document->hierarchyWindow) document->hierarchyWindow->RebuildIfStale();
     document->ProcessInvalidActors();
     document->ClearChangeFlags();
 }

@@ -8,6 +8,8 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/chooser_dialogs.h"
+#include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/name_prompts.h"
 
 namespace {
@@ -212,6 +214,51 @@ void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdSceneChanged);
 }
 
+void ChangeParent(TUIDoc& document, const DocumentCommand&) {
+    actor* const child = gCurrentActor;
+    CChooseParent dialog;
+    dialog.Init(&document, document, child);
+    if (dialog.RunModal() == cmdCancel) return;
+    actor* const parent = dialog.Chosen();
+    document.ForgetUndo();
+    child->SetParent(parent ? parent : document.rootActor.Get(), true, parent && dialog.BendsWithParent(), true);
+    document.RebuildActorMenu();
+    FinishChange(document);
+}
+
+bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
+    return gCurrentActor->IsFreeMoving() && !gCurrentActor->HasBaseName("GROUND") &&
+           gCurrentActor != document.rootActor.Get();
+}
+
+void PointAt(TUIDoc& document, const DocumentCommand&) {
+    actor* const pointer = gCurrentActor;
+    CChooseActor dialog;
+    dialog.Init(&document, document, pointer);
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    pointer->SetPointAtTarget(dialog.ChosenActor());
+    document.DoCommand(cmdShowParameters);
+    FinishChange(document);
+}
+
+void ToggleHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
+    if (!document.hierarchyWindow) {
+        auto made = std::make_unique<CHierarchyWindow>();
+        made->Init(&document);
+        document.hierarchyWindow = made.release();  // the document deletes its directors
+    }
+    CWindow& window = *document.hierarchyWindow->Window();
+    if (window.IsVisible()) return window.Hide();
+    document.hierarchyWindow->Rebuild();
+    document.hierarchyWindow->SelectObject(gCurrentActor);
+    window.Show();
+}
+
+bool ShowsHierarchy(const TUIDoc& document, const DocumentCommand&) {
+    return document.hierarchyWindow && document.hierarchyWindow->Window()->IsVisible();
+}
+
 // The shape that deformers and morphs give the object now gets a dial of its own.
 void CreateMorph(TUIDoc& document, const DocumentCommand&) {
     constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
@@ -301,6 +348,9 @@ constexpr DocumentCommand kCommands[] = {
 
     {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
      CanDelete},
+    {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
+    {cmdPointAt, Still | Actor, PointAt},
+    {cmdHierarchyEditor, Still, ToggleHierarchyWindow, 0, ShowsHierarchy},
     {cmdCreateMorph, Still | Actor, CreateMorph, 0, nullptr, IsDeformed},
     {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
      IsProp},

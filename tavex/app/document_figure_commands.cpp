@@ -148,6 +148,20 @@ void Conform(TUIDoc& document, const DocumentCommand&) {
     FinishChange(document);
 }
 
+void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
+    CFigParentDlog dialog;
+    dialog.Init(&document, document);
+    if (dialog.RunModal() == cmdCancel) return;
+    const actor* parent = dialog.Chosen();
+    if (!parent) return;
+    document.ForgetUndo();
+    if (parent->figure)
+        document.ParentCurrentFigure(parent->figure->displayName, parent->displayName);
+    else
+        document.ParentCurrentFigure(parent->displayName, "");
+    FinishChange(document);
+}
+
 void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {
     constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
     std::string name = GetIndexedString(kTexts, kProposed);
@@ -231,6 +245,7 @@ constexpr DocumentCommand kCommands[] = {
 
     {cmdConformTo, Still | Figure, Conform, 0, nullptr,
      [](const TUIDoc& document, auto&) { return document.figures.GetCount() > 1; }},
+    {cmdFigureParent, Still | Figure, SetFigureParent},
     {cmdFullBodyMorph, Still | Figure, CreateFullBodyMorph},
     {cmdHideFigure, Still | Figure, HideFigure, 0, nullptr, CanHideFigure},
     {cmdShowFigures, Still, ShowFigures, 0, nullptr, AreFiguresHidden},

@@ -14,6 +14,7 @@
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/hierarchy_window.h"
 
 CTask* gPendingUndoTask = nullptr;
 ObjectRef<actor> gLastBodyPart;
@@ -27,6 +28,7 @@ TUIDoc::TUIDoc(CGWorldBuffer* viewBuffer) : TUIDocListener(this), CUniverse(view
 }
 
 TUIDoc::~TUIDoc() {
+    delete std::exchange(hierarchyWindow, nullptr);  // before the scene that it shows
     StopListening();
     if (Window()) Window()->Hide();
     if (gTavex && gTavex->document == this) gTavex->SetCurrentDocument(nullptr);

@@ -31,6 +31,8 @@ constexpr struct {
     {cmdMakeMovie, DocumentCommand::Still},
     {cmdPlayMovie, DocumentCommand::Still},
     {cmdSaveImage, DocumentCommand::Still},
+    {cmdMakeMovie, DocumentCommand::Still},
+    {cmdPlayMovie, DocumentCommand::Still},
 
     {cmdImportMenu, DocumentCommand::Still},
     {cmdExportMenu, DocumentCommand::Still},
@@ -60,9 +62,10 @@ void TUIDoc::UpdateMenus() {
         Enable(command, DocumentCommand{.number = command, .needs = needs}.HasWhatItNeeds(*this));
     for (const auto& commands : {kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands}) {
         for (const DocumentCommand& command : commands) {
-            const bool hasAll = command.HasWhatItNeeds(*this);
-            Enable(command.number, hasAll && (!command.isOffered || command.isOffered(*this, command)));
-            if (command.isChecked) gBartender->Check(command.number, hasAll && command.isChecked(*this, command));
+            const bool isOffered =
+                command.HasWhatItNeeds(*this) && (!command.isOffered || command.isOffered(*this, command));
+            Enable(command.number, isOffered);
+            if (command.isChecked) gBartender->Check(command.number, isOffered && command.isChecked(*this, command));
         }
     }
     RebuildChainMenu(currentFigure);

@@ -12,6 +12,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/actor_popups.h"
 #include "tavex/ui/document_window.h"
+#include "tavex/ui/hierarchy_window.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ void TUIDoc::AddActorMenuEntry(std::string_view name, actor* object) {
 }
 
 void TUIDoc::RebuildActorMenu() {
+    if (hierarchyWindow) hierarchyWindow->SceneHasChanged();
     if (!actorPopup || gBatchUpdate) return;
     actorPopup->ClearItems();
     const auto list = [this](actor* object) {
@@ -124,6 +126,7 @@ void TUIDoc::SelectActor(actor* object, bool redraw) {
 
     object->CurrentChannel();
     if (actorPopup) actorPopup->SelectObject(object);
+    if (hierarchyWindow) hierarchyWindow->SelectObject(object);
     gTavex->DoCommand(cmdShowParameters);
     if (redraw) gRedrawPending = true;
 }

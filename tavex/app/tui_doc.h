@@ -22,6 +22,7 @@ class TUIFigurePopupPane;
 class TUIPane;
 class camera;
 class CConstrainedWindow;
+class CHierarchyWindow;
 
 // Runs the scene's notifications as commands of the document, then tells the application.
 class TUIDocListener : public CSceneListener {
@@ -163,6 +164,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     TUIPane* mainView = nullptr;
     TUIActorPopupPane* actorPopup = nullptr;
     TUIFigurePopupPane* figurePopup = nullptr;
+    CHierarchyWindow* hierarchyWindow = nullptr;  // made when it is first wanted
     bool jointEditClick = false;    // a click in the view goes to the joint editor
     bool skipSavePrompt = false;    // the document is closed to be read again
     bool viewFollowsWindow = true;  // the scene's view is what the window shows

@@ -1,11 +1,13 @@
 #include "tavex/ui/chooser_dialogs.h"
 
+#include "classlib/controls.h"
 #include "classlib/popup.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/ui/hierarchy_view.h"
 
 namespace {
 
@@ -48,4 +50,84 @@ void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
 figure* CChooseFigure::ChosenFigure() const {
     const int index = popup->Menu()->CurrentItem() - kFirstFigure;
     return index >= 0 && index < int(offered.size()) ? offered[index].Get() : nullptr;
+}
+
+// ---- Lists of actors ----
+
+namespace {
+
+constexpr uint32_t kObjects = kAcceptFigureRoots | kAcceptAllLevels | kAcceptRootChildren | kAcceptFreeActors |
+                              kAcceptHidden | kAcceptBodyParts | kAcceptProps;
+
+// The kinds of actors that the word names, if the dialog can use them.
+template <typename Test>
+class ChooserFilter : public CActorFilter {
+  public:
+    ChooserFilter(uint32_t word, Test test) : CActorFilter(word), test(test) {}
+    bool AcceptsActor(const actor* object) const override { return test(object) && CActorFilter::AcceptsActor(object); }
+
+  private:
+    Test test;
+};
+
+bool IsSelfOrAncestor(const actor* object, const actor* ancestor) {
+    for (; object; object = object->parent)
+        if (object == ancestor) return true;
+    return false;
+}
+
+}  // namespace
+
+void CActorListDialog::Show(CDirectorOwner* chief, std::string_view view, int32_t listItem, CActorFilter& filter,
+                            CUniverse& scene) {
+    CDirector::Init(chief);
+    RegisterHierarchyClasses();
+    BuildFrom(view);
+    list = Window()->Find<CHierarchyView>(listItem);
+    list->AddScrollBar();
+    list->AddDependent(this);
+    tree = filter.BuildTree(&scene);
+    list->BuildRows(tree.get(), kRowsStartOpen | kRowsSelect | kDoubleClickOpens);
+}
+
+actor* CActorListDialog::Chosen() const {
+    return list->SelectedActor();
+}
+
+void CActorListDialog::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    if (provider == list && reason == kRowOpened) return DoCommand(cmdOK);
+    CDialogDirector::ProviderChanged(provider, reason, info);
+}
+
+void CChooseActor::Init(CDirectorOwner* chief, CUniverse& scene, const actor* excluded) {
+    constexpr int32_t kList = 368 * 256 + 4;
+    ChooserFilter filter(kObjects | kAcceptLights | kAcceptCameras, [excluded](const actor* object) {
+        return object != excluded && !object->IsKindOf(kAnyCurveProp);
+    });
+    Show(chief, "ChooseActor", kList, filter, scene);
+}
+
+void CChooseActor::DoCommand(int32_t command, intptr_t extra) {
+    constexpr int32_t kNoActor = 688;
+    isNone = command == kNoActor;
+    CActorListDialog::DoCommand(isNone ? int32_t(cmdOK) : command, extra);
+}
+
+void CChooseParent::Init(CDirectorOwner* chief, CUniverse& scene, const actor* child) {
+    constexpr int32_t kList = 80 * 256 + 7;
+    ChooserFilter filter(kObjects | kAcceptLights | kAcceptCameras | kAcceptDeformers,
+                         [child](const actor* object) { return !IsSelfOrAncestor(object, child); });
+    Show(chief, "ChooseParent", kList, filter, scene);
+}
+
+bool CChooseParent::BendsWithParent() const {
+    constexpr int32_t kBends = 80 * 256 + 6;
+    return Window()->Find<CCheckBox>(kBends)->GetValue() != 0;
+}
+
+void CFigParentDlog::Init(CDirectorOwner* chief, CUniverse& scene) {
+    constexpr int32_t kList = 296 * 256 + 4;
+    ChooserFilter filter(kObjects | kAcceptLights | kAcceptCameras | kAcceptDeformers,
+                         [&scene](const actor* object) { return !HangsOnFigure(object, scene.currentFigure); });
+    Show(chief, "FigParentDlog", kList, filter, scene);
 }

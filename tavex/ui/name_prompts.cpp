@@ -16,7 +16,7 @@ constexpr size_t kLongestName = 31;
 void CSetName::Init(CDirectorOwner* chief, const std::string& prompt, const std::string& proposed) {
     CDirector::Init(chief);
     BuildFrom("SetName");
-    Window()->Find<CStaticText>(kPrompt)->SetText(ToolboxText(prompt));
+    if (!prompt.empty()) Window()->Find<CStaticText>(kPrompt)->SetText(ToolboxText(prompt));
     Window()->FindItem(kChooseButton)->Hide();
     field = Window()->Find<CDialogText>(kName);
     field->SetText(ToolboxText(proposed));

@@ -7,6 +7,7 @@
 
 class CDialogText;
 
+// Without a prompt it asks for the "Name:".
 class CSetName : public CDialogDirector {
   public:
     void Init(CDirectorOwner* supervisor, const std::string& prompt, const std::string& proposed);

@@ -1,0 +1,93 @@
+// The scene as an indented list: figures with their parts and IK chains, props, lights, cameras, parameters. The
+// hierarchy window edits the scene in it; dialogs let one row be chosen.
+//
+// It draws its rows itself, so that a scene with thousands of parameters scrolls as lightly as a small one.
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "classlib/panorama.h"
+#include "tavex/scene/universe/hierarchy_tree.h"
+
+enum HierarchyOption : uint32_t {
+    kRowsSwitch = 0x1,  // on and off, for operations on many objects
+    kRowsHide = 0x2,
+    kRowsStartOpen = 0x10,
+    kRowsStartOn = 0x20,
+    kRowsDrag = 0x100,  // onto another parent, into another order, into an IK chain
+    kRowsSelect = 0x200,
+    kNamesEdit = 0x400,
+    kBackspaceDeletes = 0x800,
+    kDoubleClickOpens = 0x1000,
+    kSelectionIsCurrent = 0x2000,  // in the scene
+};
+
+// What dependents hear. The rows may be built again at once.
+constexpr int32_t kRowSelected = 1000;    // info: bool*, whether there is one
+constexpr int32_t kRowOpened = 1001;      // by a double click
+constexpr int32_t kSceneEdited = 1002;    // the scene has other names, parents, orders or chains than the rows
+constexpr int32_t kDeleteCurrent = 1003;  // the delete key, on an object that is now the current one
+
+struct CHierarchyRow {
+    CHierarchyNode* node = nullptr;  // of the actor for the folder of its parameters
+    int32_t depth = 0;
+    int16_t icon = 0;
+    bool isParameterFolder = false;
+    bool hasBelow = false, isOpen = true;
+};
+
+class CHierarchyView : public CPanorama {
+  public:
+    enum class Drop { None, Move, Reorder, ReorderParameter, JoinChain };
+    enum class DropPlace { Above, Onto, Below };
+
+    CHierarchyView() { wantsClicks = canBeGopher = true; }
+
+    void AddScrollBar();  // moves into a scroll pane at its place
+
+    // The tree stays the caller's and has to live as long as the rows.
+    void BuildRows(CHierarchyNode* root, uint32_t options);
+    void SelectObject(const CSceneElement* object);
+    const CHierarchyRow* SelectedRow() const;
+    actor* SelectedActor() const;
+
+    const std::vector<CHierarchyRow>& Rows() const { return rows; }
+    std::string RowName(const CHierarchyRow& row) const;
+    void ToggleOpen(int row);
+    void ToggleHidden(int row, bool withBelow);
+    void ToggleOn(int row, bool withBelow);
+    Drop DropTest(int dragged, int target, DropPlace place) const;
+    void DropOn(int dragged, int target, DropPlace place);
+
+    void Draw(const Rect& area) override;
+    void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+
+  private:
+    friend class RowDragTask;
+    struct Places {
+        int arrow, onOff, eye, icon, name;  // -1: not there
+    };
+    Places PlacesOf(const CHierarchyRow& row) const;
+    void DrawRow(const CHierarchyRow& row, int top, bool isSelected);
+    void LayOut();
+    void ScrollToSelected();
+    int RowAt(Point where) const;  // -1: none
+    void MakeCurrent(const CHierarchyRow& row);
+    void Rename(const CHierarchyRow& row);
+    void DeleteSelected();
+    template <typename Change>
+    void ForRowAndBelow(int row, bool withBelow, Change change);
+
+    std::vector<CHierarchyRow> rows;
+    std::vector<int> shown;        // rows that no closed one hides, from the top
+    std::set<std::string> closed;  // internal names; they stay closed when the rows are built again
+    uint32_t options = 0;
+    int selected = -1;
+    int dropTarget = -1;  // while a row is dragged
+    DropPlace dropPlace = DropPlace::Onto;
+};
+
+void RegisterHierarchyClasses();
