@@ -44,6 +44,8 @@ bool IsReadable(const std::string& path, OSType type) {
 
 bool TUIDoc::Save() {
     if (!file) return SaveAs();
+    const bool showedImage = renderShown;  // it would be gone with the next change
+    if (showedImage) DoCommand(cmdSaveImage);
     SetWatchCursor();
     const std::string path = SetPathExtension(PathOfSpec(file->Spec()), "tv3");
     const bool isWritten = !path.empty() && WriteFile(path.c_str(), false);
@@ -55,6 +57,7 @@ bool TUIDoc::Save() {
     UpdateWindowTitle();
     dirty = false;
     host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
+    if (showedImage) DoCommand(cmdRedraw);
     return true;
 }
 
