@@ -46,7 +46,13 @@ class RenderWindowReceiver : public ImageReceiver {
         StopAlertCentered(kNoRoomAlert);
         return false;
     }
-    void StoreRow(int row, std::span<const uint32_t> pixels) override { window->StoreRow(row, pixels); }
+    void StoreRow(int row, std::span<const uint32_t> pixels) override {
+        if (gSceneRenderer->renderOver != RenderOver::Picture) return window->StoreRow(row, pixels);
+        // A picture behind the scene belongs to the image: nothing shows through.
+        opaque.resize(pixels.size());
+        std::ranges::transform(pixels, opaque.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+        window->StoreRow(row, opaque);
+    }
     void End(bool complete) override {
         const PortKeeper port;
         complete ? window->EndRender() : Discard();
@@ -60,6 +66,7 @@ class RenderWindowReceiver : public ImageReceiver {
     }
 
     TUIRenderWindow* window = nullptr;  // belongs to the application
+    std::vector<uint32_t> opaque;
 };
 
 }  // namespace
