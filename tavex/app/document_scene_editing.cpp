@@ -8,6 +8,7 @@
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/channels/channel.h"
@@ -218,22 +219,26 @@ void TUIDoc::OrbitCamera() {
     };
     for (int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId}) set(id, 1);
     set(kFocalId, 25.4f);
-    set(kRotateZId, 0);
 
-    float size = 0;
-    for (int axis = 0; axis < 3; ++axis)
-        size = std::max({size, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
+    // All of it stays in the picture from every side, with room around it.
     const Vector3 middle = {0, (box.minimum.y + box.maximum.y) / 2, 0};
+    float reach = 0;
+    for (int axis : {0, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
+    const float aspect = mainCamera->aspectFactor;
+    const float width = std::max(2 * reach, (box.maximum.y - box.minimum.y) * aspect);
     const double halfView = mainCamera->FieldOfView() * kPi / 360;
-    float distance = float(1.44 * size / (2 * std::tan(halfView))), turn = 0, height = 30;
+    float distance = float(1.2 * width / (2 * std::tan(halfView))) + reach, turn = 0, height = 30;
 
-    constexpr float kDegreesPerStep = 2, kEyeDistance = 1.1f;  // of the eye from the camera's own place
+    constexpr float kDegreesPerTick = 1.5f, kEyeDistance = 1.1f;  // of the eye from the camera's own place
     Point before;
     GetMouse(&before);
     EventRecord event;
     constexpr int16_t kInputEvents = 62;
     const Restoring fast(gAnimationPlaying, true);
+    uint32_t lastTick = TickCount();
     while (!EventAvail(mDownMask | keyDownMask, &event)) {
+        WaitNextEvent(0, &event, 1, nullptr);
+        const uint32_t ticks = TickCount() - std::exchange(lastTick, TickCount());
         Point now;
         GetMouse(&now);
         const float across = float(now.h - before.h), down = float(now.v - before.v);
@@ -244,10 +249,14 @@ void TUIDoc::OrbitCamera() {
             turn += across / 2;
             height = std::clamp(height + down / 2, -89.0f, 89.0f);
         }
-        if (!IsKeyHeld(kKeySpace)) turn -= kDegreesPerStep;
+        if (!IsKeyHeld(kKeySpace)) turn -= kDegreesPerTick * float(ticks);
 
-        set(kRotateXId, -height);
-        set(kRotateYId, -turn);
+        // Upright, whatever the order of the camera's own rotations.
+        Matrix4 rotation;
+        MatrixFromAngles(DegreesToRadians(-height), DegreesToRadians(-turn), 0, {0, 1, 2}, rotation);
+        Vector3 angles;
+        MatrixToAngles(rotation, angles, mainCamera->RotationOrder().order, mainCamera->rotationAngles);
+        for (int axis = 0; axis < 3; ++axis) set(kRotateXId + axis, angles[axis]);
         mainCamera->UpdateTransforms();
         const Vector3 away = MatrixTransformDirection({0, 0, 1}, mainCamera->WorldMatrix());
         const Vector3 place = middle + away * (distance - kEyeDistance);
