@@ -28,6 +28,7 @@ constexpr struct {
     {cmdRenderPlain, DocumentCommand::Still},
     {cmdAntialiasView, DocumentCommand::Still},
     {cmdOutputSize, DocumentCommand::Still},
+    {cmdAddFootage, DocumentCommand::Still},
     {cmdMakeMovie, DocumentCommand::Still},
     {cmdPlayMovie, DocumentCommand::Still},
     {cmdSaveImage, DocumentCommand::Still},

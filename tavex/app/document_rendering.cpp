@@ -4,6 +4,7 @@
 
 #include "classlib/application.h"
 #include "classlib/failure.h"
+#include "tavex/app/background_footage.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/main_view_pane.h"
@@ -207,6 +208,7 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         case cmdRenderOptions: return AskRenderOptions(document), true;
         case cmdLastRender: document.lastRenderCommand = command; return AskRenderOptions(document), true;
         case cmdOutputSize: return AskOutputSize(document), true;
+        case cmdAddFootage: return ChooseFootage(document), true;
         case cmdMakeMovie: return AskAndMakeMovie(document), true;
         case cmdPlayMovie: return PlayMovieFile(), true;
         case cmdAntialiasView: return AntialiasView(document), true;
@@ -251,4 +253,5 @@ void ConnectRendering() {
     ConnectStatusBar();
     gServices.openRenderWindow = OpenRenderWindow;
     gServices.showDrawingBuffer = ShowFinishedRows;
+    gServices.drawBackgroundMovie = DrawFootage;
 }
