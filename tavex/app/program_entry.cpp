@@ -2,6 +2,7 @@
 
 #include "macshim/memory/byte_order.h"
 #include "macshim/resources/resource_startup.h"
+#include "macshim/scrap.h"
 #include "macshim/session.h"
 #include "platform/modules.h"
 #include "platform/paths.h"
@@ -158,7 +159,9 @@ bool CreateFrameWindows(const std::string& commandLine, const std::string& start
     start.clipboardCallback = ClipboardBridge;
     start.swapCallback = reinterpret_cast<ProcPtr>(SwapOwnResource);
     start.ownResourceTypes = ownTypes;
-    start.commandLine = commandLine.c_str();
+    std::string arguments = commandLine;
+    SplitCommandLine(arguments.data());
+    start.commandLine = arguments.c_str();
     start.startDirectory = startDirectory.c_str();
     start.frameClass = kFrameClass;
     start.documentClass = kWindowClass;
