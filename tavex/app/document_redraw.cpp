@@ -36,6 +36,11 @@ ViewSize RoomForView(int left, int top) {
             std::max<int32_t>(screen.bottom - top - kBarHeight - 3, kLeast)};
 }
 
+// Cameras frame by the width: in a wider view the figure would lose its head and feet.
+ViewSize SizeOfFirstView(const ViewSize& room) {
+    return {std::min(room.width, room.height * 4 / 3), room.height};
+}
+
 }  // namespace
 
 CConstrainedWindow* TUIDoc::DocumentWindow() const {
@@ -50,12 +55,13 @@ void TUIDoc::BuildWindow() {
     SetWindow(std::move(made));
 
     const ViewSize room = RoomForView(windowLeft, windowTop);
-    const ViewSize size = IsFirstPlace(*this) ? room
-                                              : ViewSize{std::min(viewRect.Width(), room.width),
-                                                         std::min(viewRect.Height(), room.height)};
+    const bool isFirst = IsFirstPlace(*this);
+    const ViewSize size =
+        isFirst ? SizeOfFirstView(room)
+                : ViewSize{std::min(viewRect.Width(), room.width), std::min(viewRect.Height(), room.height)};
     frame->SetSizeLimits({100, 320, 32000, 32000});
     frame->CWindow::ChangeSize(size.width, size.height + kBarHeight);
-    frame->Move(windowLeft, windowTop);
+    frame->Move(windowLeft + (isFirst ? (room.width - size.width) / 2 : 0), windowTop);
     frame->SetBarHeight(kBarHeight);
 
     mainView = frame->Add<TUIPane>(this, size.width, size.height, 0, 0, sizELASTIC, sizELASTIC);
