@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "macshim/memory/memory_manager.h"
-#include "macshim/quickdraw/testing/world.h"
 #include "macshim/resources/resource_manager.h"
+#include "macshim/toolboxui/testing/program.h"
 #include "platform/files.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/fileformat/testing/program_folder.h"
@@ -12,7 +12,7 @@
 namespace {
 
 // The program's texts name the folder and the file.
-class Preferences : public QuickDrawTest {
+class Preferences : public ProgramTest {
   protected:
     Preferences() {
         constexpr int kFile = 6, kFolder = 67;
