@@ -208,6 +208,10 @@ enum TavexCommand : int32_t {
     cmdLoopToHere = 1173,
     cmdDropLastFrame = 1187,
     cmdSkipFrames = 1415,
+    cmdAnimationSetup = 1306,
+    cmdInterpolation = 1310,
+    cmdRetime = 1380,
+    cmdResampleKeys = 1404,
     cmdFrameCountChanged = 1177,
     cmdObjectMoved = 1287,    // a camera, light or prop
     cmdBodyPartMoved = 1288,  // any other actor

@@ -8,6 +8,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/animation_dialogs.h"
 #include "tavex/ui/chooser_dialogs.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/name_prompts.h"
@@ -105,6 +106,28 @@ void ToggleFrameSkipping(TUIDoc& document, const DocumentCommand&) {
 bool SkipsFrames(const TUIDoc& document, const DocumentCommand&) {
     const auto* time = dynamic_cast<const TUIAnimController*>(document.animController.get());
     return time && time->followsClock;
+}
+
+void SetUpAnimation(TUIDoc& document, const DocumentCommand&) {
+    CAnimSetup dialog;
+    dialog.Init(&document);
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    FinishChange(document);
+}
+
+// The dialogs that change keys in a range of frames.
+template <typename Dialog>
+void EditKeys(TUIDoc& document, const DocumentCommand&) {
+    Dialog dialog;
+    dialog.Init(&document, TimeOf(document));
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    FinishChange(document);
+}
+
+bool IsAnimated(const TUIDoc& document, const DocumentCommand&) {
+    return document.animController->FrameCount() > 1;
 }
 
 // ---- Choosing ----
@@ -288,8 +311,11 @@ constexpr DocumentCommand kCommands[] = {
      [](TUIDoc& document, auto&) { TimeOf(document).SetLoopStart(int(TimeOf(document).CurrentFrame())); }},
     {cmdLoopToHere, Nothing,
      [](TUIDoc& document, auto&) { TimeOf(document).SetLoopEnd(int(TimeOf(document).CurrentFrame())); }},
-    {cmdDropLastFrame, Still, DropLastFrame, 0, nullptr,
-     [](const TUIDoc& document, auto&) { return document.animController->FrameCount() > 1; }},
+    {cmdDropLastFrame, Still, DropLastFrame, 0, nullptr, IsAnimated},
+    {cmdAnimationSetup, Still, SetUpAnimation},
+    {cmdInterpolation, Still, EditKeys<CInterpParms>, 0, nullptr, IsAnimated},
+    {cmdRetime, Still, EditKeys<CRetimeDlog>, 0, nullptr, IsAnimated},
+    {cmdResampleKeys, Still, EditKeys<CResampleKeysDlog>, 0, nullptr, IsAnimated},
     {cmdPlayAnimation, Still, Play},
     {cmdStopAnimation, Nothing, Stop},
     {cmdStopAtStart, Nothing, Stop},

@@ -1,0 +1,65 @@
+// Dialogs of the Animation menu: its length and size, and its keys.
+#pragma once
+
+#include "classlib/dialog.h"
+
+class CAnimController;
+class TUIDoc;
+
+// Name, picture size, rate and length; the length as a number of frames and as a time.
+class CAnimSetup : public CDialogDirector {
+  public:
+    void Init(TUIDoc* document);
+    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+
+  protected:
+    void FinishValues(int32_t command) override;
+
+  private:
+    void ShowTime();
+    void TakeTime();
+
+    TUIDoc* document = nullptr;
+    int32_t shownHeight = 0;  // of the movie, in the proportions of the view
+    bool busy = false;
+};
+
+// How the values between keys are found, in a range of frames.
+class CInterpParms : public CDialogDirector {
+  public:
+    void Init(CDirectorOwner* supervisor, CAnimController& time);
+
+  protected:
+    void FinishValues(int32_t command) override;
+
+  private:
+    CAnimController* time = nullptr;
+};
+
+// The keys of one range of frames move to another.
+class CRetimeDlog : public CDialogDirector {
+  public:
+    void Init(CDirectorOwner* supervisor, CAnimController& time);
+    bool Validate() override;
+
+  protected:
+    void FinishValues(int32_t command) override;
+
+  private:
+    CAnimController* time = nullptr;
+};
+
+// Fewer keys: those that the motion needs, or one every few frames.
+class CResampleKeysDlog : public CDialogDirector {
+  public:
+    void Init(CDirectorOwner* supervisor, CAnimController& time);
+    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+
+  protected:
+    void FinishValues(int32_t command) override;
+
+  private:
+    void ShowStep();
+
+    CAnimController* time = nullptr;
+};
