@@ -72,6 +72,7 @@ bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar* status) {
 void Render(TUIDoc& document) {
     if (!document.currentCamera || !gSceneRenderer) return;
     gApplication->UpdateWindows();  // what a menu or dialog has covered
+    SetWatchCursor();
     {
         const Restoring rendered(gCustomRendered, true);
         const Restoring sceneRendered(document.display.customRendered, true);
@@ -111,7 +112,7 @@ void AntialiasView(TUIDoc& document) {
     if (!document.currentCamera || !context || !buffer.LockPixelMap()) return;
 
     SetWatchCursor();
-    PixelSums sums(size_t(buffer.Width()) * buffer.Height());
+    PixelSums sums;
     {
         const Restoring busy(document.viewRenderBusy, true);
         const Restoring withoutMarks(gOffscreenOutput, true);
@@ -121,6 +122,7 @@ void AntialiasView(TUIDoc& document) {
             context->SetViewOffset({place(pass % kLevel), place(pass / kLevel), 0});
             document.InvalidateAllForDisplay();
             document.Redraw();
+            sums.resize(size_t(buffer.Width()) * buffer.Height());
             ForEachPixel(buffer, sums, [](uint32_t pixel, auto& sum) {
                 for (int i = 0; i < 3; ++i) sum[size_t(i)] += uint16_t(pixel >> 8 * i & 255);
             });

@@ -83,10 +83,3 @@ std::string MakeRelativeToProgramFolder(std::string_view path) {
     if (!StartsWithNoCase(path, program)) return std::string(path);
     return std::string(path.substr(program.size()));
 }
-
-std::string FolderFilePath(std::string_view fileName, int32_t directory, int16_t volume) {
-    char folder[kPathSize] = {};
-    const uint8_t noName[1] = {0};
-    MSH_HFSpec(directory, volume, noName, folder);
-    return WithBackslash(folder) + std::string(fileName);
-}

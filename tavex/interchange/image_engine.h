@@ -21,4 +21,3 @@ std::string ProgramFolderPath();  // with a backslash at its end
 // The full path of an image, the extension in small letters. False, and the path is left, when it would be too long.
 bool ResolveProgramPath(std::string& path);
 std::string MakeRelativeToProgramFolder(std::string_view path);
-std::string FolderFilePath(std::string_view fileName, int32_t directory, int16_t volume);

@@ -16,9 +16,6 @@ namespace {
 constexpr int16_t kMissingImageTexts = 132, kWhereIsText = 2, kAskAgainText = 3;
 constexpr int16_t kQuestionAlert = 138;
 
-constexpr OSType kSaveTypes[] = {'JPEG', 'BMPf', 'TIFF'};
-constexpr int kOtherType = 5;
-
 std::string WithName(const std::string& format, std::string_view path) {
     const size_t place = format.find("%s");
     if (place == format.npos) return format;
@@ -104,7 +101,7 @@ ImageResult CImageFileRequest::AskOpenFile(std::string& chosen) {
     return ReadInfo(chosen);
 }
 
-ImageResult CImageFileRequest::Load(bool flipRows) {
+ImageResult CImageFileRequest::Load() {
     if (!adapter || path.empty()) return kImageCancelled;
     const std::vector<uint8_t> file = ReadWholeFile(path);
     const ImageFormat* format = ImageFormatOfFile(file);
@@ -124,27 +121,12 @@ ImageResult CImageFileRequest::Load(bool flipRows) {
         const std::span row(&pixels[size_t(y) * vitals.width], size_t(vitals.width));
         if (adapter->invertAlpha)
             for (uint32_t& pixel : row) pixel ^= 0xFF000000;
-        adapter->WriteRow(flipRows ? vitals.height - 1 - y : y, row);
+        adapter->WriteRow(y, row);
     }
     return kImageDone;
 }
 
 // ---- Writing -------------------------------------------------------------------------------------------------------
-
-bool CImageFileRequest::SetSaveType(int index) {
-    if (index < 0 || index >= int(std::size(kSaveTypes))) return false;
-    saveType = kSaveTypes[index];
-    return true;
-}
-
-int CImageFileRequest::TypeIndex() const {
-    const auto found = std::ranges::find(kSaveTypes, vitals.fileType);
-    return found == std::end(kSaveTypes) ? kOtherType : int(found - kSaveTypes);
-}
-
-std::string CImageFileRequest::FileName() const {
-    return std::string(NameIn(path));
-}
 
 ImageResult CImageFileRequest::AskSaveFile(std::string& name) {
     host::FileDialog dialog{.title = message, .name = name, .filters = Filters(false)};

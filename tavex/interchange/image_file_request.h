@@ -33,25 +33,20 @@ class CImageFileRequest {
     ImageResult LocateAndReadInfo(std::string& wanted);
     ImageResult AskOpenFile(std::string& chosen);
     // Of the file described last.
-    ImageResult Load(bool flipRows = false);
+    ImageResult Load();
 
     // ---- Writing ----
 
-    // 0 JPEG, 1 BMP, 2 TIFF, 5 none of them. Without a type the name's extension decides.
-    bool SetSaveType(int index);
     ImageResult AskSaveFile(std::string& name);
     ImageResult SaveTo(const std::string& wanted);
     ImageResult Save(std::string& name);  // asks for the file
-
-    std::string FileName() const;
-    int TypeIndex() const;  // as SetSaveType counts
 
     std::unique_ptr<CPixelAdapter> adapter;
     std::string path;
     ImageVitals vitals;      // of the file; its resolution is also written
     bool withAlpha = false;  // written to formats that know it
-    OSType saveType = 0;
-    std::string message;  // asks for a missing file
+    OSType saveType = 0;     // 0: the name's extension decides
+    std::string message;     // title of the file dialogs
 };
 
 // Off after the user has refused to look for a missing image.

@@ -142,8 +142,6 @@ TEST(ImageFiles, RequestsSaveAndLoadBuffersAndFindWhatWasMoved) {
     EXPECT_EQ(reader.vitals.width, 20);
     ASSERT_EQ(reader.Load(), kImageDone);
     EXPECT_EQ(*again.LockPixelMap()->At<uint32_t>(3, 2), 0x00123456u);
-    ASSERT_EQ(reader.Load(true), kImageDone);
-    EXPECT_EQ(*again.LockPixelMap()->At<uint32_t>(3, 7), 0x00123456u);
 
     const std::string broken = TestPath("broken.png");
     std::ofstream(host::HostPath(broken)) << "no picture";

@@ -24,7 +24,6 @@ class CPixelAdapter {
     virtual void WriteRow(int32_t row, std::span<const uint32_t> pixels) {}
 
     bool invertAlpha = true;
-    bool flipRows = false;  // the file's top row comes last
 };
 
 class COffscreenImageAdapter : public CPixelAdapter {
@@ -40,11 +39,9 @@ class COffscreenImageAdapter : public CPixelAdapter {
     CGWorldBuffer* buffer;
 };
 
-// An image of the core library. It makes one of the size of the file, or writes one that is given.
+// A new image of the core library, as large as the file says.
 class CImageAdapter : public CPixelAdapter {
   public:
-    CImageAdapter() = default;
-    explicit CImageAdapter(const TVLPixelMap& source) : map(source) {}
     int32_t Width() const override { return map.width; }
     int32_t Height() const override { return map.height; }
     bool SetSize(int32_t width, int32_t height) override;
