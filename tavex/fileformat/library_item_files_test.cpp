@@ -102,6 +102,25 @@ TEST_F(LibraryItems, ScalesStayWhileAFigureIsReplaced) {
     EXPECT_EQ(Turn("lShin", 0)->GetValue(), 0);
 }
 
+TEST_F(LibraryItems, ChainsThatAreOnHaveABlockOfTheirOwn) {
+    inkyChain* leg = small.body->ChainAt(small.body->NewInkyChain());
+    for (const char* part : {"lThigh", "lShin"}) small.body->AddToChain(leg, small.Part(part), false);
+    leg->SetOn(true);
+    small.Turn("lThigh", 0, 20);
+    small.Turn("head", 0, 20);
+    ASSERT_TRUE(small.body->WritePoseFile("step", nullptr));
+    small.Turn("lThigh", 0, 40);
+    small.Turn("head", 0, 40);
+    ASSERT_TRUE(small.body->WritePoseFile("step", nullptr, {.extraBits = kSecondBlockIO}));
+
+    ASSERT_TRUE(small.body->ReadPoseFile("step", nullptr));
+    EXPECT_EQ(Turn("lThigh", 0)->GetValue(), 20);
+    EXPECT_EQ(Turn("head", 0)->GetValue(), 20);
+    ASSERT_TRUE(small.body->ReadPoseFile("step", nullptr, {.extraBits = kSecondBlockIO}));
+    EXPECT_EQ(Turn("lThigh", 0)->GetValue(), 40);
+    EXPECT_EQ(Turn("head", 0)->GetValue(), 20);
+}
+
 TEST_F(LibraryItems, AFigureComesIntoAnotherScene) {
     small.Turn("head", 0, 15);
     ASSERT_TRUE(small.body->WriteFigureFile("Person.cr2", nullptr));

@@ -37,11 +37,17 @@ TEST_F(ShippedScenes, DefaultSceneAndFigureGoRound) {
     const actor* chest = scene.FindActor("chest");
     ASSERT_TRUE(chest && chest->geometry);
 
-    LoadedScene again(loaded.Text());
-    EXPECT_EQ(again.Complaints(), "");
-    LoadedScene onceMore(again.Text());
-    const std::string difference = FirstDifference(again.Text(), onceMore.Text());
-    EXPECT_TRUE(difference.empty()) << difference;
+    // As the program opens files: into a scene that has the default cameras and lights.
+    std::string text = loaded.Text();
+    for (const bool isStable : {false, true}) {
+        LoadedScene opened;
+        EXPECT_EQ(opened.ReadFile(":Runtime:scripts:camerasAndLights"), 0);
+        EXPECT_EQ(opened.Read(text), 0);
+        EXPECT_EQ(opened.Complaints(), "");
+        const std::string difference = FirstDifference(text, opened.Text());
+        EXPECT_TRUE(difference.empty() || !isStable) << difference;
+        text = opened.Text();
+    }
 }
 
 TEST_F(ShippedScenes, EveryLibraryItemIsUnderstood) {
