@@ -11,7 +11,9 @@
 #include "tavex/ui/animation_dialogs.h"
 #include "tavex/ui/chooser_dialogs.h"
 #include "tavex/ui/hierarchy_window.h"
+#include "tavex/ui/mode_palette.h"
 #include "tavex/ui/name_prompts.h"
+#include "tavex/ui/object_properties.h"
 
 namespace {
 
@@ -237,6 +239,37 @@ void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdSceneChanged);
 }
 
+// Of the whole figure while that is what the tools work on.
+void AskForProperties(TUIDoc& document, const DocumentCommand&) {
+    const auto run = [&document](CNamedObjectDialog& dialog) {
+        if (dialog.RunModal() == cmdCancel) return;
+        document.ForgetUndo();
+        document.RebuildFigurePopup();
+        FinishChange(document);
+    };
+    if (gCurrentMode == kBodyMode && document.currentFigure) {
+        CFigureOptions dialog;
+        dialog.Init(&document, *document.currentFigure);
+        return run(dialog);
+    }
+    CObjectOptions dialog;
+    dialog.Init(&document, *gCurrentActor);
+    run(dialog);
+}
+
+void LoadMorph(TUIDoc& document, const DocumentCommand&) {
+    CAddTargetDlog dialog;
+    dialog.Init(&document);
+    if (dialog.RunModal() != cmdOK) return;
+    document.ForgetUndo();
+    document.DoCommand(cmdShowParameters);
+    FinishChange(document);
+}
+
+bool CanBeMorphed(const TUIDoc&, const DocumentCommand&) {
+    return gCurrentActor->geometry && (gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType));
+}
+
 void ChangeParent(TUIDoc& document, const DocumentCommand&) {
     actor* const child = gCurrentActor;
     CChooseParent dialog;
@@ -374,6 +407,8 @@ constexpr DocumentCommand kCommands[] = {
 
     {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
      CanDelete},
+    {cmdProperties, Still | Actor, AskForProperties},
+    {cmdLoadMorph, Still | Actor, LoadMorph, 0, nullptr, CanBeMorphed},
     {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
     {cmdPointAt, Still | Actor, PointAt},
     {cmdHierarchyEditor, Still, ToggleHierarchyWindow, 0, ShowsHierarchy},
