@@ -2,6 +2,7 @@
 #include "tavex/app/document_commands.h"
 
 #include "tavex/app/testing/open_program.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
@@ -132,6 +133,20 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     Do(cmdSwapArms);
     EXPECT_EQ(questions, 1) << "the user is told";
     EXPECT_EQ(Value("lShldr", kRotateXId), before);
+}
+
+TEST_F(DocumentCommands, FeetStayOnTheGroundWhileTheirChainsAreOn) {
+    const actor *shin = Part("lShin"), *foot = Part("lFoot");
+    ASSERT_TRUE(foot->goalOfChain);
+    const auto& chains = document->currentFigure->chains;
+    const auto chain = std::ranges::find(chains, foot->goalOfChain.Get(), [](const auto& each) { return each.get(); });
+    Do(MenuItemCommand(kChainMenu, int16_t(chain - chains.begin() + 1)));
+    const Vector3 before = MatrixTransformPoint(foot->origin, foot->displayMatrix);
+    SetValue("hip", kTranslateYId, -0.05f);
+    Do(cmdEvaluateRedraw);
+    const Vector3 ankle = MatrixTransformPoint(shin->endPoint, shin->displayMatrix);
+    EXPECT_LT(Length(MatrixTransformPoint(foot->origin, foot->displayMatrix) - before), 1e-3f);
+    EXPECT_LT(Length(ankle - before), 1e-3f) << "the leg bends";
 }
 
 TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {

@@ -8,6 +8,7 @@
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -84,6 +85,7 @@ void TUIDoc::Redraw() {
     if (gBatchUpdate || !mainView || !currentCamera || !rootActor) return;
     gRedrawPending = false;
     gDrawingInterrupted = false;
+    for (figure* object : figures) object->SolveChains();
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
     renderShown = false;
     gImageMaps.LoadSceneImages(this, true, false);

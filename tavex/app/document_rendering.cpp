@@ -245,7 +245,7 @@ void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, bool fullRender) {
     const Restoring rendered(gCustomRendered, fullRender);
     const Restoring toBuffer(gSceneRenderer->toNewWindow, false);
     buffer.BeginDrawing();
-    document.UpdateAll(true, true, true);
+    document.UpdateAndSolve();
     document.InvalidateAllForDisplay();
     document.Redraw();
     buffer.EndDrawing();
