@@ -83,6 +83,7 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     }
     object->SetInternalName(name);
     object->SetDisplayName(name);
+    in.newActors.insert(object);
     return object;
 }
 

@@ -167,8 +167,8 @@ CChannel* FindForPose(const ChannelType& type, actor& owner) {
     return isNewDeformer || type.type == kTargetGeomChannel ? nullptr : owner.FindChannelById(type.id);
 }
 
-bool MayMakeChannel(const ChannelType& type, const actor& owner) {
-    if (!SceneIO(kPoseIO) || !SceneIO(kMergeIO)) return true;
+bool MayMakeChannel(const SceneReader& in, const ChannelType& type, const actor& owner) {
+    if (!SceneIO(kPoseIO) || !SceneIO(kMergeIO) || in.newActors.contains(&owner)) return true;
     if (SceneIO(kMakeDeformersIO) && type.type == kDeformerPropChannel) return true;
     return SceneIO(kMakePropsIO | kMakeDeformersIO) && owner.IsKindOf(kAnyProp);
 }
@@ -231,7 +231,7 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
     const bool isPose = SceneIO(kPoseIO) && SceneIO(kMergeIO);
     if (!channel && isPose) channel = FindForPose(type, owner);
     const bool isNew = !channel;
-    if (isNew && !MayMakeChannel(type, owner)) {
+    if (isNew && !MayMakeChannel(in, type, owner)) {
         if (name != "hipGeom") gChannelWarning = true;
         return in.SkipBlock();
     }

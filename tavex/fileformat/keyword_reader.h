@@ -12,6 +12,7 @@
 #include <string_view>
 #include <type_traits>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "tavex/base/math_types.h"
@@ -77,6 +78,7 @@ class SceneReader {
     std::array<std::unordered_map<std::string, NamedActor>, kActorKinds> actors;
     std::unordered_map<std::string, Vector3> vertices;
     std::unordered_map<std::string, Matrix4> matrices;
+    std::unordered_set<const actor*> newActors;  // made by this read: they take every channel of the file
     int SourceNumber() const { return sources.back().number; }
     const std::string& FileName() const { return sources.front().name; }
 

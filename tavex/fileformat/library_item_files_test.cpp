@@ -6,6 +6,7 @@
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/program_folder.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {
@@ -133,6 +134,19 @@ TEST_F(LibraryItems, AFigureComesIntoAnotherScene) {
         EXPECT_EQ(head->figure, other.scene.currentFigure);
     }
     EXPECT_EQ(other.scene.CountAllActors(), 1 + 2 * int(std::size(kSmallFigureParts)));
+    EXPECT_EQ(other.Complaints(), "");
+}
+
+TEST_F(LibraryItems, LightsComeIntoASceneThatHasNone) {
+    small.scene.BuildDefaultLights();
+    light* lamp = small.scene.lights.GetFirst();
+    lamp->FindChannelById(kKdRedId)->SetValue(0.125f);
+    ASSERT_TRUE(WriteLightFile(small.scene, "evening.lt2"));
+    LoadedScene other("{\nactor UNIVERSE\n{ } }");
+    other.scene.animController->SetFrameCount(30, false, false);
+    ASSERT_TRUE(ReadLightFile(other.scene, "evening.lt2"));
+    ASSERT_EQ(other.scene.lights.GetCount(), 1);
+    EXPECT_EQ(other.scene.lights.GetFirst()->FindChannelById(kKdRedId)->GetValue(), 0.125f);
     EXPECT_EQ(other.Complaints(), "");
 }
 
