@@ -11,6 +11,7 @@
 #include "tavex/ui/animation_dialogs.h"
 #include "tavex/ui/chooser_dialogs.h"
 #include "tavex/ui/hierarchy_window.h"
+#include "tavex/ui/key_clipboard.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/name_prompts.h"
 #include "tavex/ui/object_properties.h"
@@ -407,6 +408,9 @@ constexpr DocumentCommand kCommands[] = {
 
     {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
      CanDelete},
+    {cmdCopy, Still | Actor, [](TUIDoc& document, auto&) { document.CopyCurrentValues(); }},
+    {cmdPaste, Still | Actor, [](TUIDoc& document, auto&) { document.PasteCurrentValues(); }, 0, nullptr,
+     [](const TUIDoc&, auto&) { return CKeyClipboard::HasText(); }},
     {cmdProperties, Still | Actor, AskForProperties},
     {cmdLoadMorph, Still | Actor, LoadMorph, 0, nullptr, CanBeMorphed},
     {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},

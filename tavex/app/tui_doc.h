@@ -114,6 +114,11 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void UpdateMenus() override;
     void RebuildChainMenu(figure* object);
 
+    // ---- All parameters of the current actor, through the clipboard: tavex/ui/key_clipboard
+
+    void CopyCurrentValues() const;
+    void PasteCurrentValues();
+
     // ---- Drawing of the view: document_view_drawing
 
     int BeginViewDrawing();  // 0, or why nothing can be drawn

@@ -1,0 +1,36 @@
+// Keys and values on their way through the clipboard, as text that other programs understand: a line for each, with the
+// actor, the frame from the start of what was copied, the parameter, the interpolation and the value, between tabs.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "tavex/base/pointer_list.h"
+
+class CChannel;
+class CStringScanner;
+class actor;
+class figure;
+
+class CKeyClipboard {
+  public:
+    // Of the system. Without a text there nothing is read.
+    static bool PutText(const std::string& text);
+    static bool HasText();
+    static bool GetText(CStringScanner& text);
+
+    // Add the keys in the range of frames to the text. Hidden channels stay out.
+    void CopyChannelKeys(const CChannel* channel, int firstFrame, int lastFrame, std::string& text);
+    void CopyActorKeys(const actor* object, int firstFrame, int lastFrame, std::string& text);
+    void CopyFigureKeys(const figure* object, int firstFrame, int lastFrame, std::string& text);
+
+    // Up to the end of the text, or to the first line that is none.
+    void PasteIntoChannel(CChannel* channel, CStringScanner& text) const;
+    void PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const;
+    void PasteIntoFigure(const figure* object, CStringScanner& text) const;  // from the start of the text
+
+    int32_t copyStartFrame = 0;   // frames in the text count from here
+    int32_t pasteStartFrame = 0;  // where they begin again
+};
+
+extern CKeyClipboard gKeyClipboard;
