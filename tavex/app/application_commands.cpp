@@ -85,6 +85,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
 }
 
 void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    if (gDesktop->FrontWindowIsModal()) return;  // a key that the dialog has no use for
     if (IsPlaying()) return static_cast<TUIAnimController*>(gCurrentAnimController)->Stop(false);
     if (!document || !gModes || DoAnimationKey(keyCode, event && event->modifiers & shiftKey)) return;
     if (keyCode == kKeyDelete || keyCode == kKeyBackspace) return document->DoCommand(cmdDeleteObject);

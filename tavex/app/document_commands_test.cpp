@@ -216,6 +216,17 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
     EXPECT_FALSE(IsOffered(cmdCreateMagnet));
 }
 
+TEST_F(DocumentCommands, NothingChangesBehindADialog) {
+    actor* box = AddBox();
+    const int before = document->CountAllActors();
+    host::HostScript("wait\nkey delete\nkey ctrl+d\nkey escape\n");
+    Do(cmdChangeParent);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+    EXPECT_EQ(document->CountAllActors(), before);
+    EXPECT_EQ(gCurrentActor, box);
+    EXPECT_EQ(box->parent, document->rootActor);
+}
+
 TEST_F(DocumentCommands, TimeRunsRoundAndPlayingLocksTheMenus) {
     CAnimController& time = *document->animController;
     const struct {

@@ -154,7 +154,7 @@ void SelectLight(TUIDoc& document, const DocumentCommand& command) {
 // ---- Making objects ----
 
 void AddProp(TUIDoc& document, const DocumentCommand& command) {
-    if (document.AddBuiltinProp(command.number)) FinishChange(document);
+    if (document.AddBuiltinProp(command.number)) document.DoCommand(cmdSceneChanged);
 }
 
 // What was made is chosen, so that it can be placed at once.
@@ -166,18 +166,18 @@ void ShowNewObject(TUIDoc& document, actor* made) {
     FinishChange(document);
 }
 
+bool CanBeDeformed(const TUIDoc&, const DocumentCommand&) {
+    return !gCurrentActor || gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType);
+}
+
 void AddDeformer(TUIDoc& document, const DocumentCommand& command) {
-    actor* target = gCurrentActor;
+    actor* target = CanBeDeformed(document, command) ? gCurrentActor.Get() : nullptr;
     if (!target) target = document.FindActor("head");
     if (!target) target = document.rootActor;
     const bool isMagnet = command.number == cmdCreateMagnet;
     document.AddDeformer(target, isMagnet ? "Mag" : "Wave", isMagnet ? kMagnetPropType : kWavePropType,
                          kSphereZonePropType);
     ShowNewObject(document, nullptr);
-}
-
-bool CanBeDeformed(const TUIDoc&, const DocumentCommand&) {
-    return !gCurrentActor || gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType);
 }
 
 void AddCurve(TUIDoc& document, const DocumentCommand&) {

@@ -32,8 +32,6 @@ constexpr struct {
     {cmdMakeMovie, DocumentCommand::Still},
     {cmdPlayMovie, DocumentCommand::Still},
     {cmdSaveImage, DocumentCommand::Still},
-    {cmdMakeMovie, DocumentCommand::Still},
-    {cmdPlayMovie, DocumentCommand::Still},
 
     {cmdImportMenu, DocumentCommand::Still},
     {cmdExportMenu, DocumentCommand::Still},
@@ -52,6 +50,7 @@ constexpr struct {
 }  // namespace
 
 void TUIDoc::UpdateMenus() {
+    if (gDesktop->FrontWindowIsModal()) return;  // nothing may change behind a dialog
     CDocument::UpdateMenus();
     const bool isPlaying = animController->IsPlaying();
     for (int32_t command : {cmdNew, cmdOpen, cmdClose, cmdQuit})
