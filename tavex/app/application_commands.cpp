@@ -2,6 +2,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/startup_screen.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/app/ui_anim_controller.h"
@@ -62,6 +63,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
             }
             WritePreferences(gPreferences);
             return CApplication::DoCommand(command, extra);
+        case cmdAbout: return ShowAboutScreen();
         case cmdNew: return CreateDocument();
         case cmdOpen: {
             SFReply reply;
