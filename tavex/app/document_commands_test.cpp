@@ -135,6 +135,11 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     EXPECT_EQ(Value("lShldr", kRotateXId), before);
 }
 
+TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {
+    EXPECT_TRUE(document->currentFigure->ReadPoseFile("Waving", "Standing"));
+    EXPECT_GT(std::abs(Value("rForeArm", kRotateYId)), 60);
+}
+
 TEST_F(DocumentCommands, FeetStayOnTheGroundWhileTheirChainsAreOn) {
     const actor *shin = Part("lShin"), *foot = Part("lFoot");
     ASSERT_TRUE(foot->goalOfChain);
