@@ -3,6 +3,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/startup_screen.h"
+#include "tavex/app/tool_mouse_tasks.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/app/ui_anim_controller.h"
@@ -24,16 +25,30 @@ void ShowParameters() {
     if (gModes) gModes->LoadParameterDials(shown ? shown->ChannelList() : nullptr, shown);
 }
 
-// The tool of a key, as the mode palette counts them.
-int ToolOfKey(int key) {
+// Letters choose tools, some of which belong to one mode; digits choose the mode.
+void ChooseByKey(int key) {
     static constexpr struct {
         char key;
-        int tool;
-    } kTools[] = {{'T', 1}, {'R', 2}, {'S', 3}, {'W', 15}, {'Z', 16}, {'C', 18}};
+        Tool tool;
+        int32_t onlyIn = 0;
+    } kTools[] = {
+        {'T', kTranslateTool},
+        {'R', kRotateTool},
+        {'S', kScaleTool},
+        {'W', kTwistTool},
+        {'Z', kTranslateInOutTool},
+        {'C', kColourTool},
+        {'L', kLockTool, kActorMode},
+        {'P', kTaperTool, kActorMode},
+        {'F', kFocalTool, kCameraMode},
+    };
+    static constexpr EditingMode kModes[] = {kActorMode, kBodyMode, kCameraMode, kLightMode};
+
+    if (key >= '1' && key <= '4') return gModes->SetMode(kModes[key - '1']);
     for (const auto& each : kTools) {
-        if (toupper(key) == each.key) return each.tool;
+        if (toupper(key) == each.key && (!each.onlyIn || each.onlyIn == gCurrentMode))
+            return gModes->SetTool(each.tool, true);
     }
-    return 0;
 }
 
 // The keys of the time line. False: not one of them.
@@ -90,8 +105,9 @@ void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* ev
     if (gDesktop->FrontWindowIsModal()) return;  // a key that the dialog has no use for
     if (IsPlaying()) return static_cast<TUIAnimController*>(gCurrentAnimController)->Stop(false);
     if (!document || !gModes || DoAnimationKey(keyCode, event && event->modifiers & shiftKey)) return;
-    if (keyCode == kKeyDelete || keyCode == kKeyBackspace) return document->DoCommand(cmdDeleteObject);
-    if (const int tool = ToolOfKey(character)) gModes->SetTool(tool, true);
+    if (keyCode != kKeyDelete && keyCode != kKeyBackspace) return ChooseByKey(character);
+    gBartender->UpdateAllMenus();  // which know what can be deleted
+    if (gBartender->IsEnabled(cmdDeleteObject)) document->DoCommand(cmdDeleteObject);
 }
 
 void TUIApp::UpdateMenus() {
