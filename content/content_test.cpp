@@ -172,12 +172,12 @@ void ShowEntries(const std::string& folder, const char* name, int width, int hei
     const std::vector<std::string> entries = Entries(folder);
     EXPECT_GE(entries.size(), 8u) << folder;
     Sheet sheet(int(entries.size()), 4, width, height);
-    Studio plain;
-    const std::string before = plain.Text();
+    std::set<std::string> scenes;
     for (const std::string& entry : entries) {
         Studio studio;
         studio.Apply(entry);
         EXPECT_EQ(studio.Complaints(), "") << entry;
+        EXPECT_TRUE(scenes.insert(studio.Text()).second) << entry << " is like another entry";
         aim(studio);
         sheet.Add(studio.Draw(width, height));
     }
@@ -186,6 +186,9 @@ void ShowEntries(const std::string& folder, const char* name, int width, int hei
 
 TEST_F(Content, Poses) {
     ShowEntries("pose/Standing", "content_poses", 380, 420, [](Studio& studio) {
+        BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
+        for (actor* part : studio.scene.currentFigure->actors) part->ExtendBounds(&box);
+        EXPECT_NEAR(box.minimum.y, 0, 0.006f) << "the figure stands on the ground";
         studio.Aim(0.78f, -6, 30, {0, 0.36f, 0});
     });
 }
@@ -208,7 +211,6 @@ TEST_F(Content, PropsAndHair) {
     const std::vector<std::string> props = Entries("prop/Basic Props"), heads = Entries("hair/Basic Hair");
     Sheet sheet(int(props.size() + heads.size() * 4), 4, 300, 300);
     for (const std::string& entry : props) {
-        LoadedScene loaded;
         Studio studio;
         studio.scene.currentFigure->SetDisplayOn(false);
         studio.Read(entry);

@@ -52,7 +52,7 @@ class Finishing {
             const NetPoint& point = net.points[i];
             const bool isInMiddle = point.isInMiddle || (point.i == 0 && !point.isInserted);
             Vec place = point.p;
-            if (isInMiddle) place.x = 0;
+            place.x = isInMiddle ? 0 : std::max(place.x, 0.02);  // thighs in cloth touch, but don't cross
             left[i] = right[i] = AddPoint(place);
             if (!isInMiddle) right[i] = AddPoint(Mirrored(place));
         }

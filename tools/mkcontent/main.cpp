@@ -1,6 +1,7 @@
 // Makes the files that the program reads at run time: scenes, figures, props and the library.
 //
 //     mkcontent <folder of tables> <program folder>
+//     mkcontent --look <picture.png> <folder of tables> [set...]     shows a figure while its table is being changed
 //
 // The same tables always give the same bytes.
 #include <cstdio>
@@ -15,6 +16,7 @@
 #include "tools/mkcontent/scene_text.h"
 #include "tools/mkcontent/sketch_presets.h"
 #include "tools/mkcontent/skin_texture.h"
+#include "tools/mkcontent/viewer.h"
 
 namespace {
 
@@ -25,9 +27,14 @@ struct FigureRow {
     std::vector<std::string> variants;  // sets of the figure's table
 };
 const FigureRow kFigures[] = {
-    {"Standard Figure", "standard", "standard", {}}, {"Woman", "woman", "woman", {"woman"}},
-    {"Tall Figure", "tall", "standard", {"tall"}},   {"Small Figure", "small", "standard", {"small"}},
-    {"Slim Figure", "slim", "standard", {"slim"}},   {"Heavy Figure", "heavy", "standard", {"heavy"}},
+    {"Standard Figure", "standard", "standard", {}},
+    {"Woman", "woman", "woman", {"woman"}},
+    {"Casual Man", "casualMan", "standard", {"casual"}},
+    {"Casual Woman", "casualWoman", "woman", {"woman", "casualwoman"}},
+    {"Tall Figure", "tall", "standard", {"tall"}},
+    {"Small Figure", "small", "standard", {"small"}},
+    {"Slim Figure", "slim", "standard", {"slim"}},
+    {"Heavy Figure", "heavy", "standard", {"heavy"}},
 };
 
 std::string ReadWhole(const fs::path& path) {
@@ -88,15 +95,41 @@ void Make(const fs::path& tables, const fs::path& program) {
     }
 }
 
+void Look(const std::string& picture, const fs::path& tables, const std::vector<std::string>& variants) {
+    const BodyTable body(tables / "figure.par", variants);
+    const BodyModel model = MakeBody(body);
+    double height = 0, reach = 0;
+    for (const Vec& point : model.mesh.points) {
+        height = std::max(height, point.y);
+        reach = std::max(reach, point.x);
+    }
+    const View views[] = {{},
+                          {{0, 92, 0}, 196, 50, 0},
+                          {{0, 92, 0}, 196, 180, 0},
+                          {{0, height - 14, 4}, 32, 0, 0},
+                          {{0, height - 14, 4}, 32, -45, 0, true},
+                          {{reach - 8, height - 37, 1}, 24, 0, 90, true},
+                          {{11, 3, 9}, 30, 40, 20, true}};
+    SavePicture(picture, model.mesh, body.materials, {std::begin(views), std::end(views)}, 360, 640);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count != 3) {
-        std::fprintf(stderr, "usage: mkcontent <folder of tables> <program folder>\n");
+    const std::vector<std::string> words(arguments + 1, arguments + count);
+    const bool looks = words.size() >= 3 && words[0] == "--look";
+    if (!looks && words.size() != 2) {
+        std::fprintf(stderr,
+                     "usage: mkcontent <folder of tables> <program folder>\n"
+                     "       mkcontent --look <picture.png> <folder of tables> [set...]\n");
         return 2;
     }
     try {
-        Make(arguments[1], arguments[2]);
+        if (looks) {
+            Look(words[1], words[2], {words.begin() + 3, words.end()});
+        } else {
+            Make(words[0], words[1]);
+        }
     } catch (const std::exception& problem) {
         std::fprintf(stderr, "mkcontent: %s\n", problem.what());
         return 1;

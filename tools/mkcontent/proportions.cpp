@@ -36,7 +36,9 @@ Vec Proportions::operator()(const Vec& point) const {
 
     const Vec trunk = {x * width(y), height(y), z * depth(y)};
     const double axis = legAxis(std::min(y, 87.0)), girth = legGirth(y);
-    const Vec leg = {axis * stance(y) + (x - axis) * girth, height(y), z * girth};
+    constexpr double kCrotch = 3;  // nearer to the middle plane nothing may cross it
+    const double across = axis * stance(y) + (std::max(x, kCrotch) - axis) * girth;
+    const Vec leg = {across * std::min(x / kCrotch, 1.0), height(y), z * girth};
     const Vec body = Mix(leg, trunk, Smooth(78, 94, y));
 
     const double g = armGirth(x);

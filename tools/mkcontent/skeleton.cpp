@@ -54,8 +54,9 @@ double Skeleton::LowestPoint(const Pose& pose) const {
     static const struct {
         const char* part;
         Vec place;
-    } kSoles[] = {{"Shin", {9.8, 48, 5.8}}, {"Foot", {10, 0, -4.5}}, {"Foot", {7.6, 0, 14.8}},
-                  {"Foot", {14, 0, 12.4}},  {"Toe", {7.8, 0, 21.8}}, {"Toe", {15.1, 0, 17.2}}};
+    } kSoles[] = {{"Shin", {9.8, 48, 5.8}},  {"Foot", {10, 0, -4.5}},  {"Foot", {7.6, 0, 14.8}},
+                  {"Foot", {14, 0, 12.4}},   {"Toe", {7.8, 0, 21.8}},  {"Toe", {15.1, 0, 17.2}},
+                  {"Toe", {7.8, 2.6, 21.4}}, {"Foot", {10.3, 6.2, 10}}};
     double lowest = 1e9;
     for (const auto& [part, place] : kSoles) {
         lowest = std::min({lowest, Placed(place, "l" + std::string(part), pose).y,

@@ -1,0 +1,115 @@
+// The figure that the tables make: a closed, even skin whose parts hang together, alike on both sides.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <map>
+#include <set>
+
+#include "tools/mkcontent/body_field.h"
+#include "tools/mkcontent/body_model.h"
+#include "tools/mkcontent/skeleton.h"
+
+namespace {
+
+const char kTable[] = "content/figure.par";
+
+TEST(Body, FieldHasTheShapeOfTheTable) {
+    const BodyField field(BodyTable(kTable, {}));
+    const struct {
+        const char* what;
+        Vec place;
+        double distance;
+    } cases[] = {{"before the belly", {0, 112, 15}, 6.000},    {"before the chest", {8, 140, 16}, 6.506},
+                 {"beside the hip", {20, 100, 0}, 3.422},      {"before the thigh", {9.5, 70, 12}, 3.508},
+                 {"above the upper arm", {30, 154, 0}, 1.359}, {"on the back of the hand", {76, 150, 0}, 0.157},
+                 {"before the throat", {0, 158, 9}, 2.770},    {"before the eye", {3.2, 172.4, 12}, 1.966},
+                 {"beside the mouth", {5, 166, 11}, 1.689},    {"at the tip of the nose", {0, 169.5, 15}, 1.352},
+                 {"behind the buttock", {7, 92, -16}, 5.677}};
+    for (const auto& c : cases) EXPECT_NEAR(field(c.place), c.distance, 0.002) << c.what;
+}
+
+TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
+    for (const std::vector<std::string>& variants : {std::vector<std::string>{}, {"woman", "casualwoman"}, {"heavy"}}) {
+        SCOPED_TRACE(variants.empty() ? "man" : variants[0]);
+        const BodyTable table(kTable, variants);
+        const BodyModel model = MakeBody(table);
+        const BodyMesh& mesh = model.mesh;
+        EXPECT_EQ(mesh.parts.size(), 51u);
+        EXPECT_EQ(mesh.faces.size(), model.isNail.size());
+
+        const BodyField field(table);
+        std::map<std::pair<int, int>, int> edges;
+        std::set<std::array<long, 3>> places;
+        int folded = 0;
+        for (const BodyMesh::Face& face : mesh.faces) {
+            const size_t count = face.corners.size();
+            const std::string& part = mesh.parts[size_t(face.part)];
+            Vec normal, middle;
+            for (size_t i = 0; i < count; ++i) {
+                const int a = face.corners[i].point, b = face.corners[(i + 1) % count].point;
+                ++edges[{std::min(a, b), std::max(a, b)}];
+                normal += Cross(model.plainPoints[size_t(a)], model.plainPoints[size_t(b)]);
+                middle += model.plainPoints[size_t(a)] / double(count);
+            }
+            if (part != "head" && middle.x > 0 && Dot(Normalized(normal), Normalized(field.Gradient(middle))) < 0.1)
+                ++folded;
+        }
+        EXPECT_LT(folded, 60) << "they lie between fingers and toes";
+
+        int open = 0;
+        for (const auto& [edge, uses] : edges) {
+            EXPECT_LE(uses, 2);
+            const Vec& p = model.plainPoints[size_t(edge.first)];
+            const bool mayBeOpen = p.y > 160 && p.z > 5;  // in the sockets of the eyes, and behind the teeth
+            open += uses == 1 && !mayBeOpen;
+        }
+        EXPECT_EQ(open, 0);
+
+        const auto rounded = [](const Vec& p) {
+            return std::array{std::lround(p.x * 1e5), std::lround(p.y * 1e5), std::lround(p.z * 1e5)};
+        };
+        for (const Vec& p : mesh.points) places.insert(rounded(p));
+        for (const Vec& p : mesh.points)
+            EXPECT_TRUE(places.contains(rounded(Mirrored(p)))) << p.x << " " << p.y << " " << p.z;
+    }
+}
+
+TEST(Body, PartsShareTheirRingsAndFacesMoveOnlyTheHead) {
+    const BodyTable table(kTable, {});
+    const BodyModel model = MakeBody(table);
+    std::map<std::string, std::set<int>> points;
+    for (const BodyMesh::Face& face : model.mesh.faces)
+        for (const BodyMesh::Corner& corner : face.corners)
+            points[model.mesh.parts[size_t(face.part)]].insert(corner.point);
+
+    const Skeleton skeleton(table);
+    for (const std::string& part : skeleton.Parts()) {
+        const std::string parent = skeleton.ParentOf(part);
+        if (parent.empty()) continue;
+        const auto shared =
+            std::count_if(points[part].begin(), points[part].end(), [&](int p) { return points[parent].contains(p); });
+        EXPECT_GE(shared, 10) << part << " on " << parent;
+    }
+    EXPECT_EQ(model.morphs.size(), 7u);
+    for (const FaceMorph& morph : model.morphs) {
+        EXPECT_GT(morph.deltas.size(), 10u) << morph.name;
+        for (const auto& [point, move] : morph.deltas) EXPECT_TRUE(points["head"].contains(point)) << morph.name;
+    }
+}
+
+TEST(Body, TablesWithMistakesNameTheLine) {
+    const std::string path = testing::TempDir() + "wrong.par";
+    for (const auto& [text, problem] : {std::pair{"val a 1\nlist b 1 two\n", ":2: no number: two"},
+                                        {"s 1 2 3\n", ":1: a station without a loft"},
+                                        {"blob x\n", ":1: unknown keyword blob"}}) {
+        std::ofstream(path) << text;
+        try {
+            BodyTable(path, {});
+            ADD_FAILURE() << text;
+        } catch (const std::runtime_error& error) {
+            EXPECT_EQ(error.what(), path + problem);
+        }
+    }
+}
+
+}  // namespace
