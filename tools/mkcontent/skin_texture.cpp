@@ -50,6 +50,7 @@ class Painter {
     void Run() {
         for (size_t i = 0; i < model.mesh.faces.size(); ++i) {
             const BodyMesh::Face& face = model.mesh.faces[i];
+            if (IsHidden(face)) continue;
             for (size_t corner = 1; corner + 1 < face.corners.size(); ++corner)
                 PaintTriangle(face, model.isNail[i], {face.corners[0], face.corners[corner], face.corners[corner + 1]});
         }
@@ -73,6 +74,14 @@ class Painter {
         Vec place;
         double radius, strength;
     };
+
+    // Eyes and the inside of the mouth lie behind the skin, at the same place of the sheet.
+    bool IsHidden(const BodyMesh::Face& face) const {
+        const std::string& material = model.mesh.materials[size_t(face.material)];
+        const Vec& p = model.plainPoints[size_t(face.corners[0].point)];
+        const bool isInMouth = material == "hair" && p.y < 169 && p.z > 4;
+        return isInMouth || material == "eyeBall" || material == "iris" || material == "pupil";
+    }
 
     void PaintTriangle(const BodyMesh::Face& face, bool isNail, const std::array<BodyMesh::Corner, 3>& corners) {
         std::array<Vec, 3> p, place;
@@ -110,7 +119,7 @@ class Painter {
         if (material == "hair") {  // strands follow the head from the crown down
             const double around = std::atan2(std::abs(p.x), p.z - 1 + 0.25 * (p.y - 172)) * 9;
             const double strand = 0.6 * Noise({around * 7, p.y * 0.16, 3}) + 0.4 * Noise({around * 17, p.y * 0.3, 9});
-            const double tone = std::clamp(0.80 + 0.24 * strand + 0.05 * Noise({around, p.y * 0.4, 0}), 0.4, 1.0);
+            const double tone = std::clamp(0.88 + 0.2 * strand, 0.5, 1.0);
             return {tone, tone, tone};
         }
         p.x = std::abs(p.x);
