@@ -56,7 +56,7 @@ class Dressing {
         for (size_t i = 0; i < inside.size(); ++i) inside[i] = layer.region(net.points[i].p);
         const std::vector<bool> isBorder = DrawBorder(layer, faces, inside);
         Assign(faces, inside, isBorder, material, layer.spansRings);
-        Lift(layer, faces, inside, material);
+        Lift(layer, inside, material);
     }
 
     // Moves the nearer end of each edge that the border crosses onto the border.
@@ -130,7 +130,7 @@ class Dressing {
         }
     }
 
-    void Lift(const Layer& layer, const std::vector<size_t>& faces, const std::vector<double>& inside, int material) {
+    void Lift(const Layer& layer, const std::vector<double>& inside, int material) {
         std::vector<std::set<int>> neighbours(net.points.size());
         std::vector<bool> isCovered(net.points.size());
         std::vector<bool> isBare(net.points.size());

@@ -2,23 +2,11 @@
 
 #include "tools/mkcontent/text.h"
 
-namespace {
-
-int NumberOf(std::vector<std::string>& names, const std::string& name) {
+int NumberOfName(std::vector<std::string>& names, const std::string& name) {
     const auto found = std::find(names.begin(), names.end(), name);
     if (found != names.end()) return int(found - names.begin());
     names.push_back(name);
     return int(names.size()) - 1;
-}
-
-}  // namespace
-
-int BodyMesh::PartNumber(const std::string& name) {
-    return NumberOf(parts, name);
-}
-
-int BodyMesh::MaterialNumber(const std::string& name) {
-    return NumberOf(materials, name);
 }
 
 std::string WriteObj(const BodyMesh& mesh, double scale) {

@@ -6,6 +6,9 @@
 
 #include "tools/mkcontent/vectors.h"
 
+// The place of a name in a list; a new one is added.
+int NumberOfName(std::vector<std::string>& names, const std::string& name);
+
 struct BodyMesh {
     struct Corner {
         int point = 0, texture = -1;
@@ -20,8 +23,8 @@ struct BodyMesh {
     std::vector<std::array<double, 2>> textures;
     std::vector<Face> faces;
 
-    int PartNumber(const std::string& name);  // new names are added
-    int MaterialNumber(const std::string& name);
+    int PartNumber(const std::string& name) { return NumberOfName(parts, name); }
+    int MaterialNumber(const std::string& name) { return NumberOfName(materials, name); }
 };
 
 // Faces stand by part, in the order of the part names.

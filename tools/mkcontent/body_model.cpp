@@ -222,8 +222,7 @@ class Finishing {
             if (isPaired) name = name.substr(1);
             const TextureRow row = RowFor(name);
             const Vec along = Normalized(row.to - row.from),
-                      middle = Normalized(row.middle - along * Dot(row.middle, along)),
-                      side = Cross(along, middle) * (isPaired ? 1.0 : 1.0);
+                      middle = Normalized(row.middle - along * Dot(row.middle, along)), side = Cross(along, middle);
             struct Unrolled {
                 double turn, height;
             };

@@ -100,25 +100,6 @@ int BodyNet::AddPoint(const NetPoint& point) {
     return int(points.size()) - 1;
 }
 
-namespace {
-
-int NumberOf(std::vector<std::string>& names, const std::string& name) {
-    const auto found = std::find(names.begin(), names.end(), name);
-    if (found != names.end()) return int(found - names.begin());
-    names.push_back(name);
-    return int(names.size()) - 1;
-}
-
-}  // namespace
-
-int BodyNet::PartNumber(const std::string& name) {
-    return NumberOf(parts, name);
-}
-
-int BodyNet::MaterialNumber(const std::string& name) {
-    return NumberOf(materials, name);
-}
-
 bool BodyNet::IsFilled(int i, int j, int k) const {
     if (i < 0) i = -1 - i;  // the right half
     if (j < 0 || k < 0 || j >= size.topRow) return false;

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "tools/mkcontent/body_field.h"
+#include "tools/mkcontent/body_mesh.h"
 #include "tools/mkcontent/body_table.h"
 
 // Cell numbers: i to the side, j up, k to the front.
@@ -47,8 +48,8 @@ struct BodyNet {
     BodyNet(const BodyTable& table);
 
     int PointAt(int i, int j, int k) const;  // -1 when it is not on the surface
-    int PartNumber(const std::string& name);
-    int MaterialNumber(const std::string& name);
+    int PartNumber(const std::string& name) { return NumberOfName(parts, name); }
+    int MaterialNumber(const std::string& name) { return NumberOfName(materials, name); }
     int AddPoint(const NetPoint& point);
 
     const BodyTable& body;

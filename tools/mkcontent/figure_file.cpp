@@ -112,8 +112,9 @@ class FigureMaker {
         }
         hasTwist.push_back(joint.twist.has_value());
         if (joint.name == "Hand") {
-            for (const char* dial : {"handGrasp", "thumbGrasp", "handSpread"})
-                part.otherChannels += WriteChannelText({dial, dial, dial, 0, -50, 90, 1, false});
+            for (const auto& [dial, shown] :
+                 {std::pair{"handGrasp", "Grasp"}, {"thumbGrasp", "Thumb Grasp"}, {"handSpread", "Spread"}})
+                part.otherChannels += WriteChannelText({dial, dial, shown, 0, -50, 90, 1, false});
         }
 
         if (joint.name == "head") part.shapeChannels = Faces();

@@ -48,7 +48,7 @@ class Library {
             (keyword == "pose" ? isPose : isLights) = true;
         } else if (keyword == "hand" || keyword == "face" || keyword == "view") {
             Finish();
-            SplitName(line, keyword, words);
+            SplitName(words);
             if (keyword == "hand") return AddHand(Numbers(words, 0, 17));
             if (keyword == "face") return AddFace(words);
             AddView(Numbers(words, 0, 8));
@@ -82,7 +82,7 @@ class Library {
     }
 
     // A name may hold blanks; it ends where numbers or settings begin.
-    void SplitName(const std::string& line, const std::string& keyword, std::vector<std::string>& words) {
+    void SplitName(std::vector<std::string>& words) {
         size_t first = 1;
         name.clear();
         for (; first < words.size(); ++first) {

@@ -101,7 +101,7 @@ class Walker {
         frame.pose["head"] = {-walk.lean * 0.7, -walk.hipTurn * side, 0};
         for (const char* arm : {"l", "r"}) {
             const double mirror = arm[0] == 'l' ? 1 : -1, swing = side * mirror;  // against the leg of its side
-            frame.pose[arm + std::string("Shldr")] = {10 * 1.0, mirror * (walk.armSwing * swing - 4), mirror * -76};
+            frame.pose[arm + std::string("Shldr")] = {10, mirror * (walk.armSwing * swing - 4), mirror * -76};
             frame.pose[arm + std::string("ForeArm")] = {0, mirror * -(walk.elbow - 0.3 * walk.armSwing * swing), 0};
             for (const char* finger : {"Index", "Mid", "Ring", "Pinky"})
                 for (const char* joint : {"1", "2", "3"})
