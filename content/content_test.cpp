@@ -230,6 +230,20 @@ TEST_F(Content, PropsAndHair) {
     sheet.Save("content_props");
 }
 
+TEST_F(Content, SketchPresets) {
+    std::set<float> densities;
+    for (const auto& entry : fs::directory_iterator(ProgramFolder() / "Runtime/sketch")) {
+        Studio studio;
+        studio.ReadFile(":Runtime:sketch:" + entry.path().filename().string());
+        EXPECT_EQ(studio.Complaints(), "") << entry.path();
+        const IllustrationParms& style = studio.scene.illustrationParms;
+        densities.insert(style.foreground.density + style.edge.density);
+        const bool isDefault = entry.path().stem() == "SketchDefault";
+        EXPECT_EQ(style.edge.density == IllustrationParms().edge.density, isDefault) << entry.path();
+    }
+    EXPECT_GE(densities.size(), 5u);
+}
+
 // The cycle starts where it ends, and its feet stand on the ground half of the time.
 TEST_F(Content, Walks) {
     const std::vector<std::string> walks = Entries("pose/Walk Designer");
