@@ -221,6 +221,27 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
     EXPECT_FALSE(IsOffered(cmdCreateMagnet));
 }
 
+TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
+    document->SelectActor(Part("lHand"), false);
+    EXPECT_FALSE(IsOffered(cmdReplacePart)) << "without a prop";
+    Do(cmdCreateBall);
+    actor* ball = gCurrentActor;
+    ASSERT_TRUE(ball->IsKindOf(kAnyProp));
+    ball->SetForGood(kTranslateXId, 0.3f);
+    document->UpdateActor(ball);
+    const Vector3 place = MatrixTransformPoint(ball->geometry->verts[0], ball->displayMatrix);
+
+    actor* hand = Part("lHand");
+    document->SelectActor(hand, false);
+    EXPECT_TRUE(IsOffered(cmdReplacePart));
+    ASSERT_TRUE(document->ReplacePartWith(*ball));
+    EXPECT_EQ(hand->geometry->numbVerts, ball->geometry->numbVerts);
+    EXPECT_NE(hand->geometry, ball->geometry);
+    const Vector3 now = MatrixTransformPoint(hand->geometry->verts[0], hand->displayMatrix);
+    EXPECT_LT(Length(now - place), 1e-4f);
+    Do(cmdEvaluateRedraw);
+}
+
 TEST_F(DocumentCommands, NothingChangesBehindADialog) {
     actor* box = AddBox();
     const int before = document->CountAllActors();

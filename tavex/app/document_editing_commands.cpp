@@ -271,6 +271,11 @@ bool CanBeMorphed(const TUIDoc&, const DocumentCommand&) {
     return gCurrentActor->geometry && (gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType));
 }
 
+bool CanBeReplaced(const TUIDoc& document, const DocumentCommand&) {
+    return gCurrentActor->geometry && gCurrentActor->IsKindOf(kBodyPartType) && !gCurrentActor->HasBaseName("BODY") &&
+           document.actors.Find(IsReplacement);
+}
+
 void ChangeParent(TUIDoc& document, const DocumentCommand&) {
     actor* const child = gCurrentActor;
     CChooseParent dialog;
@@ -413,6 +418,7 @@ constexpr DocumentCommand kCommands[] = {
      [](const TUIDoc&, auto&) { return CKeyClipboard::HasText(); }},
     {cmdProperties, Still | Actor, AskForProperties},
     {cmdLoadMorph, Still | Actor, LoadMorph, 0, nullptr, CanBeMorphed},
+    {cmdReplacePart, Still | Actor, [](TUIDoc& document, auto&) { document.ReplacePart(); }, 0, nullptr, CanBeReplaced},
     {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
     {cmdPointAt, Still | Actor, PointAt},
     {cmdHierarchyEditor, Still, ToggleHierarchyWindow, 0, ShowsHierarchy},

@@ -114,6 +114,11 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void UpdateMenus() override;
     void RebuildChainMenu(figure* object);
 
+    // ---- A prop in place of the current body part: document_replace_part
+
+    void ReplacePart();  // asks for it, and deletes it afterwards
+    bool ReplacePartWith(actor& prop);
+
     // ---- All parameters of the current actor, through the clipboard: tavex/ui/key_clipboard
 
     void CopyCurrentValues() const;

@@ -6,7 +6,9 @@
 #include "tavex/app/pascal_strings.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/ui/actor_popups.h"
 #include "tavex/ui/hierarchy_view.h"
 
 namespace {
@@ -50,6 +52,29 @@ void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
 figure* CChooseFigure::ChosenFigure() const {
     const int index = popup->Menu()->CurrentItem() - kFirstFigure;
     return index >= 0 && index < int(offered.size()) ? offered[index].Get() : nullptr;
+}
+
+// ---- Props ----
+
+bool IsReplacement(const actor* object) {
+    return object->IsKindOf(kAnyProp) && object->geometry && object != gCurrentActor && !object->HasBaseName("GROUND");
+}
+
+void CReplacePart::Init(CDirectorOwner* chief, const CUniverse& scene) {
+    constexpr int32_t kPropPopup = 120 * 256 + 5;
+    CDirector::Init(chief);
+    AttachFactory<TUIActorPopupPane>("TUIActorPopupPane");
+    BuildFrom("ReplacePart");
+    popup = Window()->Find<TUIActorPopupPane>(kPropPopup);
+    popup->ClearItems();
+    popup->AddItem(GetIndexedString(kTexts, kNone), nullptr);
+    for (actor* object : scene.actors)
+        if (IsReplacement(object)) popup->AddItem(object->displayName, object);
+    popup->SetValue(1);
+}
+
+actor* CReplacePart::ChosenProp() const {
+    return static_cast<actor*>(popup->ChosenObject());
 }
 
 // ---- Lists of actors ----

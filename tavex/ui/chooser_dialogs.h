@@ -8,6 +8,7 @@
 class CHierarchyView;
 class CPopupPane;
 class CUniverse;
+class TUIActorPopupPane;
 class actor;
 class figure;
 
@@ -21,6 +22,17 @@ class CChooseFigure : public CDialogDirector {
     CPopupPane* popup = nullptr;
     std::vector<ObjectRef<figure>> offered;
 };
+
+// The prop whose geometry the current body part takes.
+class CReplacePart : public CDialogDirector {
+  public:
+    void Init(CDirectorOwner* supervisor, const CUniverse& scene);
+    actor* ChosenProp() const;  // null for none
+
+  private:
+    TUIActorPopupPane* popup = nullptr;
+};
+bool IsReplacement(const actor* object);  // one of the props that can be chosen
 
 // The dialogs with a list of the scene's actors. A double click chooses.
 class CActorListDialog : public CDialogDirector {
