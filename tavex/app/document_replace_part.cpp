@@ -12,6 +12,7 @@ namespace {
 
 void TellThatPropGoes() {
     constexpr int16_t kNotice = 147, kOK = 1;
+    gApplication->UpdateWindows();  // what the dialog before this one has left
     gDecorator->PositionDialog('DLOG', kNotice);
     DialogPtr notice = GetNewDialog(kNotice, nullptr, reinterpret_cast<WindowPtr>(-1));
     if (!notice) return;
