@@ -104,6 +104,15 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
     }
 }
 
+TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
+    const auto lowest = [&] { return Part("lFoot")->WorldBounds().minimum.y; };
+    const float ground = lowest();
+    for (int32_t height : {1152, 1155, 1156, 1149}) {
+        Do(height);
+        EXPECT_NEAR(lowest(), ground, 0.01f) << height;
+    }
+}
+
 TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     figure& person = *document->currentFigure;
     if (person.chains.empty()) {

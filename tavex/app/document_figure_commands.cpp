@@ -87,8 +87,23 @@ void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
 
 // ---- Pose and build ----
 
+float LowestPoint(const figure& object) {
+    float lowest = std::numeric_limits<float>::max();
+    for (actor* part : object.actors)
+        if (part->geometry) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+    return lowest;
+}
+
+// The feet stay where they are.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
-    ChangePose(document, [&] { document.currentFigure->ApplyCanonType(command.number); });
+    ChangePose(document, [&] {
+        figure& person = *document.currentFigure;
+        const float ground = LowestPoint(person);
+        person.ApplyCanonType(command.number);
+        document.UpdateFigure(&person);
+        person.DropToFloor(ground);
+        FigureRotationTrack(&person);
+    });
 }
 
 bool HasHeight(const TUIDoc& document, const DocumentCommand& command) {
