@@ -1,6 +1,8 @@
 // The whole program with a new document, inside a test: commands are given to it, and the scene is looked at.
 #pragma once
 
+#include <filesystem>
+
 #include "classlib/application.h"
 #include "macshim/toolboxui/testing/program.h"
 #include "platform/paths.h"
@@ -9,6 +11,7 @@
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/fileformat/testing/shipped_folder.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -32,13 +35,19 @@ struct ProgramEnvironment : testing::Environment {
         OpenResFile(PString(program.substr(0, program.find_last_of('\\') + 1) + "dist\\TAVEX.RSR"));
         SetResLoad(true);
         gProgramFolder = folder;
+        preferences = host::HostPath(ProgramFilePath(":Preferences"));
+        if (std::filesystem::exists(preferences)) preferences.clear();
         application = std::make_unique<TUIApp>();
         application->Init();
         return true;
     }
-    void TearDown() override { application.reset(); }
+    void TearDown() override {
+        application.reset();
+        if (!preferences.empty()) std::filesystem::remove_all(preferences);
+    }
 
     std::unique_ptr<TUIApp> application;
+    std::filesystem::path preferences;  // made by the tests: the user's first start is still to come
 };
 inline auto* const programEnvironment =
     static_cast<ProgramEnvironment*>(testing::AddGlobalTestEnvironment(new ProgramEnvironment));
