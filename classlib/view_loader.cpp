@@ -132,7 +132,7 @@ std::string_view ViewItem::GetText(std::string_view key) const {
 void ViewItem::GetText(std::string_view key, Str255 out) const {
     const std::string_view text = GetText(key);
     out[0] = static_cast<uint8_t>(std::min<size_t>(text.size(), 255));
-    memcpy(out + 1, text.data(), out[0]);
+    std::copy_n(text.begin(), out[0], out + 1);
 }
 
 int32_t ViewItem::GetNumber(std::string_view key, int32_t otherwise) const {

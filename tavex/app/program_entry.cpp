@@ -30,7 +30,6 @@ enum ProgramText : host::UINT {
     kOtherStartError = 2056,
     kFrameTitle = 2176,
     kHelpFileName,
-    kNoWarningText = 3400,
     kGuideFileName = 3501,
     kUseGuide,
     kFirstFileType = 4000,
@@ -228,12 +227,6 @@ void SwapOwnResource(int32_t fromFile, int32_t index, int32_t size, void* bytes)
 
 std::string ProgramString(host::UINT id) {
     return host::LoadModuleString(nullptr, id);
-}
-
-void ShowStringWarning(host::UINT id) {
-    std::string text = ProgramString(id);
-    if (text.empty()) text = ProgramString(kNoWarningText);
-    host::MessageBoxA(session.frameWindow, text.c_str(), nullptr, host::MB_ICONWARNING);
 }
 
 int WinMain(const std::string& commandLine) {

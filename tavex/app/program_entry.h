@@ -19,4 +19,3 @@ void SwapOwnResource(int32_t fromFile, int32_t index, int32_t size, void* data);
 extern std::string gHelpFile, gGuideFile;
 
 std::string ProgramString(host::UINT id);
-void ShowStringWarning(host::UINT id);
