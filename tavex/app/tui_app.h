@@ -72,7 +72,6 @@ class TUIApp : public CApplication {
     bool MakeViewBuffer();
 
     std::vector<CDirector*> renderWindows;  // they belong to themselves
-    bool firstDocument = true;
 };
 
 extern TUIApp* gTavex;
