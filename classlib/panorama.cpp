@@ -91,6 +91,10 @@ void CScrollBar::DoClick(Point where, int16_t, uint32_t) {
         scrollPane->ScrollBy(vertical, (GetControlValue(control) - before) * scale);
 }
 
+CScrollPane::~CScrollPane() {
+    if (panorama) panorama->scrollPane = nullptr;
+}
+
 void CScrollPane::Init(CView* enclosing, CBureaucrat* chief, int32_t w, int32_t h, int32_t hPlace, int32_t vPlace,
                        int16_t hSize, int16_t vSize, bool hasHorizontal, bool hasVertical, bool hasSizeBox) {
     Init(enclosing, chief, w, h, hPlace, vPlace, hSize, vSize);

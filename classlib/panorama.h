@@ -49,6 +49,7 @@ constexpr int32_t kScrollBarWidth = 16;
 
 class CScrollPane : public CPane {
   public:
+    ~CScrollPane() override;
     using CPane::Init;
     void Init(CView* enclosure, CBureaucrat* supervisor, int32_t width, int32_t height, int32_t hPlace, int32_t vPlace,
               int16_t hSizing, int16_t vSizing, bool hasHorizontal, bool hasVertical, bool hasSizeBox);

@@ -20,7 +20,7 @@ bool IsTextKey(int16_t character, const EventRecord* event) {
 
 void SetPString(Str255 out, std::string_view text) {
     out[0] = static_cast<uint8_t>(std::min<size_t>(text.size(), 255));
-    memcpy(out + 1, text.data(), out[0]);
+    text.copy(reinterpret_cast<char*>(out + 1), out[0]);
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ namespace fs = std::filesystem;
 constexpr uint32_t kPoseMode = 0x425;  // an entry changes what stands in the scene
 
 fs::path ProgramFolder() {
-    return fs::path("build") / "dist";
+    return fs::read_symlink("/proc/self/exe").parent_path() / "dist";
 }
 
 // The finished program folder is the program's own for the time of the test.

@@ -21,7 +21,7 @@ struct Entry {
     HGLOBAL block;
 };
 
-std::vector<Entry> entries;
+std::vector<Entry>& entries = *new std::vector<Entry>;  // up to the end of the process
 bool isOpen = false, changed = false;
 void (*changedHook)() = nullptr;
 std::string textOnHost;  // what this program or another last put there, in the host's form

@@ -36,7 +36,8 @@ struct MasterBlock {
 constexpr size_t kMostRecordsTogether = 4093;
 constexpr int16_t kUsualMasters = 64;
 
-std::vector<MasterBlock> masterBlocks;  // by address
+// By address. It outlives everything that holds a handle, up to the end of the process.
+std::vector<MasterBlock>& masterBlocks = *new std::vector<MasterBlock>;
 std::vector<MasterRecord*> freeRecords;
 size_t recordCount = 0;
 Zone zone = {.moreMast = kUsualMasters};
