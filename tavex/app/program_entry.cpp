@@ -239,7 +239,9 @@ int WinMain(const std::string& commandLine) {
     int result = 1;
     if (CreateFrameWindows(commandLine, startDirectory)) result = ProgramMain();
 
+    const auto accelerators = static_cast<host::HACCEL>(session.accelerators);
     if (host::IsWindow(session.frameWindow)) host::DestroyWindow(session.frameWindow);
+    host::DestroyAcceleratorTable(accelerators);
     host::StopListening();
     return result;
 }
