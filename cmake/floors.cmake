@@ -61,8 +61,6 @@ function(add_test_programs floor)
             target_link_libraries(${program} PRIVATE standins)
         endif()
         target_precompile_headers(${program} REUSE_FROM test_headers)
-        # As long as classes are half built: what is missing is a warning, and a crash only where it is called.
-        target_link_options(${program} PRIVATE -Wl,--warn-unresolved-symbols -Wl,--allow-shlib-undefined)
         gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
             PROPERTIES ENVIRONMENT "HOST_BACKEND=memory;SDL_AUDIODRIVER=dummy;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0" TIMEOUT 120)
     endforeach()
