@@ -13,6 +13,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/mode_palette.h"
+#include "tavex/ui/preferences_dialog.h"
 
 namespace {
 
@@ -67,6 +68,12 @@ bool DoAnimationKey(int key, bool shift) {
     return false;
 }
 
+void EditPreferences() {
+    CTavex3Prefs dialog;
+    dialog.Init(gTavex);
+    if (dialog.RunModal() == cmdOK) WritePreferences(gPreferences);
+}
+
 }  // namespace
 
 void TUIApp::DoCommand(int32_t command, intptr_t extra) {
@@ -79,6 +86,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
             WritePreferences(gPreferences);
             return CApplication::DoCommand(command, extra);
         case cmdAbout: return ShowAboutScreen();
+        case cmdPreferences: return EditPreferences();
         case cmdNew: return CreateDocument();
         case cmdOpen: {
             SFReply reply;
@@ -115,6 +123,7 @@ void TUIApp::UpdateMenus() {
     if (gDesktop->FrontWindowIsModal()) return;
     gBartender->Enable(cmdNew);
     gBartender->Enable(cmdEditingTools);
+    gBartender->Enable(cmdPreferences);
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
     gBartender->Check(cmdEditingTools, gModes && gModes->Window() && gModes->Window()->IsVisible());

@@ -2,6 +2,7 @@
 #include "classlib/files.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolbox.h"
+#include "platform/files.h"
 #include "platform/programs.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
@@ -118,7 +119,7 @@ void TUIApp::ShowDocument() {
 
 void TUIApp::CreateDocument() {
     if (!CloseDocument()) return;
-    if (!gPreferences.launchPreferred || !OpenPreferredScene(2)) NewDocument(true);
+    if (!gPreferences.launchPreferred || !OpenPreferredScene(kPreferredScene)) NewDocument(true);
     document->SelectActor(document->FindActor("chest"), false);
     ShowDocument();
 }
@@ -167,15 +168,9 @@ void TUIApp::RevertDocument() {
 
 // Made by the preferences dialog; the new document is untitled.
 bool TUIApp::OpenPreferredScene(int kind) {
-    constexpr int16_t kFiles = 1032, kStartup = 65, kPreferred = 66;
-    if (kind != 1 && kind != 2) return false;
-    const std::string name = MacPathToWindows(GetIndexedString(kFiles, kind == 1 ? kStartup : kPreferred));
+    const std::string path = PresetScenePath(kind);
     FSSpec spec;
-    FInfo info;
-    if (name.empty() ||
-        FSMakeFSSpec(gProgramFolder.volume, gProgramFolder.directory, ToolboxText(name), &spec) != noErr ||
-        FSpGetFInfo(&spec, &info) != noErr)
-        return false;
+    if (path.empty() || !host::FileExists(path.c_str()) || !SpecOfPath(path, &spec)) return false;
     OpenScene(spec, 'TV3F');
     document->file.reset();
     document->UpdateWindowTitle();

@@ -30,7 +30,9 @@ void LoadPreferences() {
                                    int16_t(screen.right - kPaletteWidth - kGap)};
     gPreferences.useVelmUI = false;
     gPreferences.boundingBoxes = false;  // whole meshes are fast enough to be dragged
+    const Point beside = gPreferences.modePaletteLoc;
     ReadPreferences(gPreferences);
+    if (!gPreferences.uiPrevious) gPreferences.modePaletteLoc = beside;
     gFastTracking = gPreferences.boundingBoxes;
     gBendBodies = gPreferences.bendBodyParts;
     gQuatInterpolation = gPreferences.quaternionOn;

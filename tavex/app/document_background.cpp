@@ -3,8 +3,10 @@
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/main_view_pane.h"
+#include "tavex/app/pascal_strings.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/globals.h"
@@ -22,6 +24,45 @@ constexpr int32_t kLeastSide = 6;
 
 float AspectOf(const Rect& rect) {
     return float(rect.right - rect.left) / float(std::max(rect.bottom - rect.top, 1));
+}
+
+// The image takes the size of the picture.
+void TakeBackground(TUIDoc& document, std::unique_ptr<CGWorldBuffer> picture) {
+    picture->SetOrigin(0, 0);
+    gImageWidth = picture->Width();
+    gImageHeight = picture->Height();
+    gOutputAspect = float(gImageWidth) / float(gImageHeight);
+    document.backgroundBuffer = std::move(picture);
+}
+
+void FitToView(TUIDoc& document) {
+    if (!document.mainView) return;
+    const Rect view = ToRect(document.mainView->GetFrame());
+    gProductionFrame = FitProductionFrame(view);
+    ComputeRenderSize(view);
+    document.mainView->Refresh();
+}
+
+bool TakePicture(TUIDoc& document, PicHandle drawn) {
+    if (!drawn || GetHandleSize(Handle(drawn)) < kPictureHeaderBytes) return false;
+    const Rect frame = (*drawn)->picFrame;
+    const Rect whole = {0, 0, int16_t(frame.bottom - frame.top), int16_t(frame.right - frame.left)};
+    auto picture = std::make_unique<CGWorldBuffer>();
+    if (whole.right < kLeastSide || whole.bottom < kLeastSide ||
+        !picture->Create(whole.right, whole.bottom, CGWorldBuffer::kScreenDepth))
+        return false;
+    picture->SetOrigin(0, 0);
+    picture->BeginDrawing();
+    PenNormal();
+    RGBBackColor(&gBackgroundColor);
+    EraseRect(&whole);
+    ForeColor(blackColor);
+    BackColor(whiteColor);
+    DrawPicture(drawn, &whole);
+    picture->EndDrawing();
+    TakeBackground(document, std::move(picture));
+    FitToView(document);
+    return true;
 }
 
 }  // namespace
@@ -75,12 +116,7 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
         if (result == kImageNoMemory) ShowAlert(kNoMemoryAlert, AlertSign::Stop);
         return -1;
     }
-    picture->SetOrigin(0, 0);
-    backgroundBuffer = std::move(picture);
-
-    gOutputAspect = float(width) / float(height);
-    gImageWidth = width;
-    gImageHeight = height;
+    TakeBackground(*this, std::move(picture));
     CConstrainedWindow* window = DocumentWindow();
     if (window && std::abs(gOutputAspect - window->Aspect()) > 0.01f && !gOpeningDocument &&
         ShowAlert(kResizeAlert, AlertSign::Caution) == 1) {
@@ -88,11 +124,25 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
         SetAspect(width, height);
         window->SetConstrainProportions(true);
     }
-    if (mainView) {
-        const Rect view = ToRect(mainView->GetFrame());
-        gProductionFrame = FitProductionFrame(view);
-        ComputeRenderSize(view);
-        mainView->Refresh();
-    }
+    FitToView(*this);
     return 0;
+}
+
+// Scenes of earlier versions have the picture behind them in a resource file of their name.
+bool TUIDoc::LoadCompanionPicture(const std::string& scenePath) {
+    constexpr int16_t kPicture = 128;
+    constexpr int8_t kReadOnly = 1;
+    FSSpec spec;
+    if (!SpecOfPath(SetPathExtension(scenePath, "rsr"), &spec)) return false;
+    const int16_t before = CurResFile();
+    const int16_t companion = HOpenResFile(spec.vRefNum, spec.parID, spec.name, kReadOnly);
+    if (companion == -1) {
+        UseResFile(before);
+        return false;
+    }
+    const bool isShown = TakePicture(*this, reinterpret_cast<PicHandle>(Get1Resource('PICT', kPicture)));
+    // One that also holds meshes may have been opened for them.
+    if (Count1Resources('ACTR') == 0 && companion != before) CloseResFile(companion);
+    UseResFile(before);
+    return isShown;
 }

@@ -7,11 +7,14 @@
 #include "platform/programs.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/file_chooser.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
+#include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 
@@ -104,13 +107,9 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
 }
 
 bool TUIDoc::AskOpenFile() {
-    static const OSType types[] = {kSceneFile, 'tvr2', '.tav', 'pp2T'};
-    SFReply reply;
-    MSH_SF_String(std::size(types), -1, types);
-    SFGetFile({}, nullptr, nullptr, std::size(types), types, nullptr, &reply);
-    ForceNextPrepare();
+    CFileChooser chooser({kSceneFile, 'tvr2', '.tav', 'pp2T'});
     FSSpec spec;
-    return reply.good && SpecOfPath(PathOfReply(reply), &spec) && OpenFile(spec, reply.fType);
+    return chooser.AskOpenFile() && SpecOfPath(chooser.ChosenPath(), &spec) && OpenFile(spec, chooser.ChosenType());
 }
 
 bool TUIDoc::ReadSceneFile(const std::string& path) {
@@ -129,9 +128,27 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     if (gImportingScene && animController->FrameCount() < framesBefore)
         animController->SetFrameCount(framesBefore, false, false);
     RestoreSceneGlobals();
+    if (status == 0 && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
     RebuildFigurePopup();
     animController->SetCurrentFrame(animController->CurrentFrame(), false, true);
     return status == 0;
+}
+
+std::string PresetScenePath(int kind) {
+    constexpr int16_t kFiles = 1032, kStartupItem = 65;
+    if (kind != kStartupScene && kind != kPreferredScene) return {};
+    const std::string name = GetIndexedString(kFiles, int16_t(kStartupItem + kind - kStartupScene));
+    return name.empty() ? name : ProgramFilePath(SetPathExtension(name, "tv3"));
+}
+
+bool TUIDoc::SaveToPresetPath(int kind) {
+    const std::string path = PresetScenePath(kind);
+    if (path.empty()) return false;
+    SetWatchCursor();
+    const Restoring<uint32_t> mode(gSceneIOFlags, 33);
+    const bool isWritten = WriteFile(path.c_str(), true);
+    InitCursor();
+    return isWritten;
 }
 
 void AskExportFileName(TUIDoc* document, SFReply& reply, std::string_view extension, OSType type, int16_t promptId) {

@@ -66,8 +66,10 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool OpenFile(const FSSpec& spec, OSType type);  // false: nothing was read
     bool AskOpenFile();
     bool ReadSceneFile(const std::string& path);
+    bool SaveToPresetPath(int kind);                   // a scene to begin with; the document's file stays the same
     int ChooseBackgroundImage();                       // 0 when one was chosen and shown
     int LoadBackgroundImage(const std::string& path);  // 0 when it is shown
+    bool LoadCompanionPicture(const std::string& scenePath);
 
     // ---- What the scene tells its window: document_scene_callbacks
 
@@ -169,15 +171,15 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool LoadQuickSlot(int slot);
     bool DeleteQuickSlot(int slot);
     bool QuickSlotExists(int slot) const;
-    void ForgetUndo();             // after what can't be taken back
+    void ForgetUndo();  // after what can't be taken back
 
     TUIPane* mainView = nullptr;
     TUIActorPopupPane* actorPopup = nullptr;
     TUIFigurePopupPane* figurePopup = nullptr;
     CHierarchyWindow* hierarchyWindow = nullptr;  // made when it is first wanted
-    bool jointEditClick = false;    // a click in the view goes to the joint editor
-    bool skipSavePrompt = false;    // the document is closed to be read again
-    bool viewFollowsWindow = true;  // the scene's view is what the window shows
+    bool jointEditClick = false;                  // a click in the view goes to the joint editor
+    bool skipSavePrompt = false;                  // the document is closed to be read again
+    bool viewFollowsWindow = true;                // the scene's view is what the window shows
     int32_t lastRenderCommand = 0;
     bool viewRenderBusy = false;  // a sketch is being drawn into the view
     bool renderShown = false;     // the view shows a finished image
@@ -196,6 +198,10 @@ extern int32_t gImageWidth, gImageHeight;
 extern int32_t gRenderWidth, gRenderHeight;  // of the whole view at the scale of the image
 Rect FitProductionFrame(const Rect& view);
 void ComputeRenderSize(const Rect& view);
+
+// Scenes beside the program with which it can begin. Empty for other kinds.
+constexpr int kStartupScene = 1, kPreferredScene = 2;
+std::string PresetScenePath(int kind);
 
 // The save dialog of every export. The reply's name is the full path.
 void AskExportFileName(TUIDoc* document, SFReply& reply, std::string_view extension, OSType type, int16_t promptId = 0);

@@ -5,6 +5,7 @@
 #include "classlib/text.h"
 #include "macshim/toolbox.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/file_chooser.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -233,13 +234,9 @@ void CAddTargetDlog::Init(CDirectorOwner* chief) {
 
 void CAddTargetDlog::DoCommand(int32_t command, intptr_t extra) {
     if (command != kBrowse) return CNamedObjectDialog::DoCommand(command, extra);
-    static const OSType kGeometry[] = {'OBJ '};
-    SFReply reply;
-    MSH_SF_String(1, -1, kGeometry);
-    SFGetFile({}, nullptr, nullptr, 1, kGeometry, nullptr, &reply);
-    ForceNextPrepare();
-    if (!reply.good) return;
-    path = PathOfReply(reply);
+    CFileChooser chooser({'OBJ '});
+    if (!chooser.AskOpenFile()) return;
+    path = chooser.ChosenPath();
     Window()->Find<CStaticText>(kFileName)->SetText(ToolboxText(path.substr(path.find_last_of('\\') + 1)));
 }
 

@@ -1,0 +1,19 @@
+// Asks for a file to read, of the types that its folder context has.
+#pragma once
+
+#include "tavex/base/folder_scanning.h"
+
+class CFileChooser : public CFolderContext {
+  public:
+    using CFolderContext::CFolderContext;
+
+    bool AskOpenFile();  // false: cancelled, and the file chosen before stays
+
+    const std::string& ChosenPath() const { return path; }
+    OSType ChosenType() const { return type; }
+    FolderPlace GetChosenFolder() const;
+
+  private:
+    std::string path;
+    OSType type = 0;
+};

@@ -1,0 +1,119 @@
+// With what a scene begins: the user's own scene, and the picture behind it.
+#include <fstream>
+
+#include "tavex/app/directory_stack.h"
+#include "tavex/app/file_chooser.h"
+#include "tavex/app/pascal_strings.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/scene/globals.h"
+
+namespace {
+
+struct SceneBeginnings : OpenProgram {
+    SceneBeginnings() {
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder);
+    }
+    ~SceneBeginnings() override { std::filesystem::remove_all(folder); }
+    std::string Windows(const char* name) const { return host::WindowsPath((folder / name).string()); }
+
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tavex_scene_beginnings";
+};
+
+}  // namespace
+
+TEST_F(SceneBeginnings, ANewSceneBeginsWithTheUsersOwn) {
+    const Restoring before(gPreferences, gPreferences);
+    const std::filesystem::path preset = host::HostPath(PresetScenePath(kPreferredScene));
+    ASSERT_FALSE(std::filesystem::exists(preset));
+    EXPECT_FALSE(document->SaveToPresetPath(3));
+    SetValue("lShldr", kRotateZId, 40);
+    ASSERT_TRUE(document->SaveToPresetPath(kPreferredScene));
+    EXPECT_FALSE(document->file) << "it is no file of the document";
+
+    for (const bool own : {true, false}) {
+        gPreferences.launchPreferred = own;
+        document->skipSavePrompt = true;
+        gTavex->CreateDocument();
+        document = gTavex->document;
+        EXPECT_NEAR(Value("lShldr", kRotateZId), own ? 40 : 0, 1e-3f);
+        EXPECT_FALSE(document->file);
+    }
+    std::filesystem::remove(preset);
+}
+
+TEST_F(SceneBeginnings, APictureBesideTheSceneStandsBehindIt) {
+    const std::string scene = Windows("old.tv3");
+    ASSERT_TRUE(document->WriteFile(scene.c_str()));
+    const int16_t before = CurResFile();
+    CreateResFile(ToolboxText(Windows("old.rsr")));
+    const int16_t file = OpenResFile(ToolboxText(Windows("old.rsr")));
+    ASSERT_NE(file, -1);
+    {
+        CGWorldBuffer canvas;
+        ASSERT_TRUE(canvas.Create(80, 40, CGWorldBuffer::kScreenDepth));
+        canvas.BeginDrawing();
+        const Rect frame = {0, 0, 40, 80}, right = {0, 40, 40, 80};
+        const PicHandle picture = OpenPicture(&frame);
+        ForeColor(redColor);
+        PaintRect(&right);
+        ClosePicture();
+        ForeColor(blackColor);
+        canvas.EndDrawing();
+        AddResource(Handle(picture), 'PICT', 128, nullptr);
+    }
+    CloseResFile(file);
+    UseResFile(before);
+
+    ASSERT_TRUE(document->ReadSceneFile(scene));
+    EXPECT_EQ(CurResFile(), before);
+    const CGWorldBuffer* picture = document->backgroundBuffer.get();
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->Width(), 80);
+    EXPECT_EQ(gImageHeight, 40);
+    uint16_t red = 0, green = 0, blue = 0;
+    ASSERT_TRUE(picture->GetPixel(60, 20, red, green, blue));
+    EXPECT_GT(red, green + 100);
+    ASSERT_TRUE(picture->GetPixel(20, 20, red, green, blue));
+    EXPECT_EQ(red, green);
+}
+
+TEST_F(SceneBeginnings, AChosenFileIsRememberedWithItsFolder) {
+    std::ofstream(folder / "box.obj") << "v 0 0 0\n";
+    CFileChooser chooser({'OBJ '});
+    host::HostScript("file \"" + (folder / "box.obj").string() + "\"\n");
+    ASSERT_TRUE(chooser.AskOpenFile());
+    EXPECT_EQ(host::HostPath(chooser.ChosenPath()), folder / "box.obj");
+    EXPECT_EQ(chooser.ChosenType(), 'OBJ ');
+    FSSpec spec;
+    ASSERT_TRUE(SpecOfPath(chooser.ChosenPath(), &spec));
+    EXPECT_EQ(chooser.GetChosenFolder(), (FolderPlace{spec.vRefNum, spec.parID}));
+
+    host::HostScript("key escape\n");
+    EXPECT_FALSE(chooser.AskOpenFile());
+    EXPECT_EQ(host::HostPath(chooser.ChosenPath()), folder / "box.obj");
+}
+
+TEST_F(SceneBeginnings, TheCurrentFolderComesBack) {
+    const auto current = [] {
+        char path[260] = "";
+        host::GetCurrentDirectoryA(sizeof path, path);
+        return std::string(path);
+    };
+    const std::string start = current();
+    CDirectoryStack stack;
+    stack.Pop();
+    EXPECT_EQ(current(), start);
+
+    stack.Push();
+    ASSERT_TRUE(EnterProgramFolder(":Runtime:libraries:"));
+    EXPECT_TRUE(current().ends_with("\\libraries")) << current();
+    stack.Push(Windows(""));
+    EXPECT_FALSE(EnterProgramFolder(":no such folder:"));
+    stack.Pop();
+    EXPECT_TRUE(current().find("tavex_scene_beginnings") != std::string::npos) << current();
+    stack.Pop();
+    EXPECT_EQ(current(), start);
+}
