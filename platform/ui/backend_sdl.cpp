@@ -104,6 +104,15 @@ int PositionOf(SDL_Scancode code) {
     }
 }
 
+// As large as the desktop has room for. Some window managers put the title bar above the centred picture, others move
+// the picture down by its height.
+SIZE FittingSize() {
+    constexpr int kTitleBars = 80;
+    SDL_Rect room{0, 0, 1280, 800 + kTitleBars};
+    SDL_GetDisplayUsableBounds(0, &room);
+    return {std::clamp(room.w, 800, 1280), std::clamp(room.h - kTitleBars, 600, 800)};
+}
+
 class SdlBackend : public Backend {
   public:
     ~SdlBackend() override {
@@ -277,7 +286,7 @@ class SdlBackend : public Backend {
 
     SDL_Window* window = nullptr;
     SDL_Cursor* pointer = nullptr;
-    SIZE size = WantedScreenSize({1280, 800});
+    SIZE size = WantedScreenSize(FittingSize());
     POINT last;
     HostInput lastKey;
     std::vector<std::string> dropped;

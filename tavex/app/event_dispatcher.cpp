@@ -1,5 +1,6 @@
 #include "tavex/app/event_dispatcher.h"
 
+#include "classlib/text.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/session.h"
 #include "macshim/toolboxui/toolboxui.h"
@@ -14,6 +15,8 @@
 namespace {
 
 constexpr int64_t kMemoryForMore = 307200;  // with so much free again, memory counts as there
+constexpr int kTurnsToSettle = 3;
+constexpr uint32_t kRestingSleep = 60;  // ticks; input ends it at once
 
 bool IsPlaying() {
     return gCurrentAnimController && gCurrentAnimController->IsPlaying();
@@ -39,10 +42,13 @@ bool CEventDispatcher::ProcessEvent() {
 
     EventRecord event;
     if (GetEvent(event)) {
+        idleTurns = 0;
         if (event.what == mouseDown && IsPlaying()) return StopPlaying(), true;
         DispatchEvent(event);
     } else if (!IsPlaying()) {
         Idle();
+        // Idle turns may leave work for the next ones. Once they have settled, only a blinking caret needs them soon.
+        if (++idleTurns > kTurnsToSettle && !dynamic_cast<CEditText*>(gGopher)) gSleepTime = kRestingSleep;
     }
     return true;
 }

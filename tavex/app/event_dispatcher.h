@@ -9,6 +9,9 @@ class CEventDispatcher : public CSwitchboard {
   public:
     bool ProcessEvent() override;
     void DoKeyEvent(const EventRecord& event) override;
+
+  private:
+    int idleTurns = 0;  // since the last event
 };
 
 class TUIDesktop : public CDesktop {
