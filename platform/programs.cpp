@@ -2,14 +2,17 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/epoll.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <filesystem>
+#include <thread>
 
 #include "platform/files.h"
 #include "platform/locale.h"
@@ -95,6 +98,26 @@ struct Listener {
     std::string path;
 };
 Listener listener;
+std::jthread watcher;  // while there is a listener
+std::atomic<void (*)()> wakeProgram = nullptr;
+
+// A watcher that still waits would hold up the end of the program.
+struct ListenerEnd {
+    ~ListenerEnd() { StopListening(); }
+} listenerEnd;
+
+void WatchForCopies(int socket) {
+    const int events = epoll_create1(EPOLL_CLOEXEC);
+    epoll_event wanted{EPOLLIN | EPOLLET, {}}, seen{};
+    epoll_ctl(events, EPOLL_CTL_ADD, socket, &wanted);
+    for (;;) {
+        const int count = epoll_wait(events, &seen, 1, -1);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0 || seen.events & EPOLLHUP) break;
+        if (const auto wake = wakeProgram.load()) wake();
+    }
+    close(events);
+}
 
 // A folder that only this user can use.
 std::string SocketPath(const char* windowClass) {
@@ -195,10 +218,16 @@ bool ListenForCopies(const char* windowClass) {
     unlink(path.c_str());  // left over from a copy that did not end by itself
     listener = {socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), path};
     if (bind(listener.socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
-        listen(listener.socket, 4) == 0)
+        listen(listener.socket, 4) == 0) {
+        watcher = std::jthread(WatchForCopies, listener.socket);
         return true;
+    }
     StopListening();
     return false;
+}
+
+void WakeForCopies(void (*wake)()) {
+    wakeProgram = wake;
 }
 
 bool TakeHandedPath(std::string* path) {
@@ -224,6 +253,8 @@ bool TakeHandedPath(std::string* path) {
 
 void StopListening() {
     if (listener.socket < 0) return;
+    shutdown(listener.socket, SHUT_RDWR);  // ends the watcher
+    watcher = {};
     close(listener.socket);
     unlink(listener.path.c_str());
     listener = {};

@@ -30,6 +30,8 @@ bool HandToRunningCopy(const char* windowClass, const std::string& path);
 bool ListenForCopies(const char* windowClass);
 // The next path a copy has handed over, made a full one in the copy that sent it.
 bool TakeHandedPath(std::string* path);
+// Called on a thread of its own whenever a copy connects, so that a sleeping program need not look for them.
+void WakeForCopies(void (*wake)());
 void StopListening();
 
 // For tests: programs are noted here instead of started.

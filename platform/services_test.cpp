@@ -151,9 +151,13 @@ TEST(Programs, ASecondCopyHandsItsFileToTheFirst) {
     setenv("XDG_RUNTIME_DIR", folder.Host().c_str(), 1);
     EXPECT_FALSE(HandToRunningCopy("WndClass", "x"));
     ASSERT_TRUE(ListenForCopies("WndClass"));
+    static std::binary_semaphore woken{0};
+    WakeForCopies([] { woken.release(); });
     std::string path = "?";
     EXPECT_FALSE(TakeHandedPath(&path));
     EXPECT_TRUE(HandToRunningCopy("WndClass", "\"C:\\a b.tvr\""));
+    EXPECT_TRUE(woken.try_acquire_for(std::chrono::seconds(10)));
+    WakeForCopies(nullptr);
     EXPECT_TRUE(HandToRunningCopy("WndClass", ""));
     EXPECT_TRUE(TakeHandedPath(&path));
     EXPECT_EQ(path, "C:\\a b.tvr");

@@ -206,13 +206,15 @@ void FlushEvents(int16_t mask, int16_t stopMask) {
 
 Boolean NextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion, WindowPtr updatesOf) {
     const uint32_t start = host::GetTickCount(), longest = std::min<uint64_t>(uint64_t(sleep) * 16, INT32_MAX);
+    // An eaten click, a moved mouse, a dropped file: the caller looks at where things stand now.
+    bool hasChanged = false;
     for (;;) {
         if (TakeQueued(mask, event, true)) return true;
-        // An eaten click, a moved mouse: the caller looks at where things stand now.
         host::MSG message;
         bool sawInput = false;
         while (!sawInput && host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE)) {
             sawInput = IsInput(message);
+            hasChanged = true;
             Deliver(message);
             if (TakeQueued(mask, event, true)) return true;
         }
@@ -224,7 +226,9 @@ Boolean NextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mo
             return true;
         }
         const uint32_t waited = host::GetTickCount() - start;
-        if (sawInput || waited >= longest || !host::WaitForMessage(longest - waited)) break;
+        if (hasChanged || waited >= longest) break;
+        hasChanged = host::WaitForMessage(longest - waited);
+        if (!hasChanged) break;
     }
     *event = {};
     Stamp(*event);

@@ -27,6 +27,7 @@ class MemoryBackend : public Backend {
 
     void Wait(DWORD milliseconds) override {
         if (!milliseconds) return;
+        milliseconds = std::min<DWORD>(milliseconds, 500);  // nothing wakes this screen
         if (WaitForScript()) return Sleep(milliseconds);
         EndAfterScript(milliseconds);
         Sleep(milliseconds);

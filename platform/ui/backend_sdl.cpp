@@ -7,6 +7,7 @@
 #include "platform/clipboard.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
+#include "platform/programs.h"
 #include "platform/ui/backend.h"
 
 namespace host {
@@ -304,6 +305,11 @@ std::unique_ptr<Backend> MakeSdlBackend() {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return nullptr;
     }
+    WakeForCopies([] {
+        SDL_Event nothing{};
+        nothing.type = SDL_USEREVENT;
+        SDL_PushEvent(&nothing);
+    });
     return std::make_unique<SdlBackend>();
 }
 

@@ -140,13 +140,12 @@ BOOL WaitForMessage(DWORD milliseconds) {
     const DWORD end = GetTickCount() + milliseconds;
     for (;;) {
         CollectInput();
+        TakeHandedFiles();
         if (IsMessageWaiting()) return true;
         PresentScreen(true);
         const DWORD now = GetTickCount();
         if (IsDue(end, now)) return false;
-        // Another copy of the program may hand over a file while this one sleeps.
-        TakeHandedFiles();
-        DWORD wait = std::min<DWORD>(end - now, 500);
+        DWORD wait = end - now;
         for (const Timer& timer : timers) wait = IsDue(timer.due, now) ? 0 : std::min(wait, timer.due - now);
         ScriptSeesSleep();
         HostBackend().Wait(wait);

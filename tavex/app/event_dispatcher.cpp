@@ -16,7 +16,7 @@ namespace {
 
 constexpr int64_t kMemoryForMore = 307200;  // with so much free again, memory counts as there
 constexpr int kTurnsToSettle = 3;
-constexpr uint32_t kRestingSleep = 60;  // ticks; input ends it at once
+constexpr uint32_t kRestingSleep = 60 * 60;  // ticks; whatever happens ends it at once
 
 bool IsPlaying() {
     return gCurrentAnimController && gCurrentAnimController->IsPlaying();
