@@ -1,3 +1,4 @@
+#include "platform/testing/temporary_folder.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/ui_anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -60,6 +61,39 @@ TEST_F(Document, PlaysToItsEndAndReturns) {
     EXPECT_FALSE(animation->IsPlaying());
     EXPECT_FALSE(gAnimationPlaying);
     EXPECT_EQ(animation->CurrentFrame(), 2);
+}
+
+TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
+    const host::TemporaryFolder folder;
+    // One second of silence: 8000 samples of 8 bits.
+    const auto number = [](uint32_t value, int bytes) { return std::string(reinterpret_cast<char*>(&value), bytes); };
+    folder.Write("one.wav", "RIFF" + number(8036, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) +
+                                number(8000, 4) + number(8000, 4) + number(1, 2) + number(8, 2) + "data" +
+                                number(8000, 4) + std::string(8000, '\x80'));
+    folder.Write("none.wav", "no sound");
+    const auto choose = [&](const char* name) {
+        host::HostScript("file \"" + folder.Host(name) + "\"\n");
+        Do(cmdAddSound);
+    };
+    auto* animation = dynamic_cast<TUIAnimController*>(document->animController.get());
+    EXPECT_FALSE(IsOffered(cmdMuteSound));
+    choose("one.wav");
+    EXPECT_EQ(animation->sound.endFrame, animation->framesPerSecond - 1);
+    choose("none.wav");
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(animation->sound.file, folder.Windows("one.wav"));
+
+    animation->SetFrameCount(4, false, false);
+    animation->loops = false;
+    animation->Play();
+    Do(cmdMuteSound);
+    ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
+    Do(cmdClearSound);
+    EXPECT_FALSE(IsOffered(cmdMuteSound));
+    ASSERT_TRUE(document->ReadSceneFile(folder.Windows("scene.tv3")));
+    EXPECT_EQ(animation->sound.file, folder.Windows("one.wav"));
+    EXPECT_TRUE(animation->sound.muted);
+    EXPECT_TRUE(IsOffered(cmdClearSound));
 }
 
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {

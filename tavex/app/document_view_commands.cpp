@@ -2,9 +2,13 @@
 
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/app/document_commands.h"
+#include "tavex/app/file_chooser.h"
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/pascal_strings.h"
+#include "tavex/app/ui_anim_controller.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
@@ -307,6 +311,39 @@ bool ShowsFootage(const TUIDoc& document, const DocumentCommand&) {
     return document.animController->backgroundMovie.shown;
 }
 
+// ---- The sound of the animation ----
+
+TUIAnimController& TimeLine(const TUIDoc& document) {
+    return static_cast<TUIAnimController&>(*document.animController);
+}
+
+void ChooseSound(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kMissingSound = 42;
+    CFileChooser chooser({'WAV '});
+    if (!chooser.AskOpenFile()) return;
+    if (!TimeLine(document).SetSoundClip(chooser.ChosenPath()))
+        return void(ShowWarningText(MessageText(kMissingSound, chooser.ChosenPath())));
+    document.DoCommand(cmdSceneChanged);
+}
+
+void ToggleMute(TUIDoc& document, const DocumentCommand&) {
+    TimeLine(document).MuteSound(!document.animController->sound.muted);
+    document.DoCommand(cmdSceneChanged);
+}
+
+void ClearSound(TUIDoc& document, const DocumentCommand&) {
+    TimeLine(document).RemoveSoundClip();
+    document.DoCommand(cmdSceneChanged);
+}
+
+bool HasSound(const TUIDoc& document, const DocumentCommand&) {
+    return !document.animController->sound.file.empty();
+}
+
+bool IsMuted(const TUIDoc& document, const DocumentCommand&) {
+    return document.animController->sound.muted;
+}
+
 // ---- Drawing ----
 
 void EvaluateAndDraw(TUIDoc& document, const DocumentCommand&) {
@@ -436,6 +473,9 @@ constexpr DocumentCommand kCommands[] = {
     {cmdBackgroundPicture, Still, ChooseBackground},
     {cmdShowFootage, Nothing, ToggleFootage, 0, ShowsFootage, HasFootage},
     {cmdClearFootage, Nothing, ClearFootage, 0, nullptr, HasFootage},
+    {cmdAddSound, Still, ChooseSound},
+    {cmdMuteSound, Nothing, ToggleMute, 0, IsMuted, HasSound},
+    {cmdClearSound, Still, ClearSound, 0, nullptr, HasSound},
 };
 
 }  // namespace

@@ -19,10 +19,11 @@ void TUIAnimController::Play() {
     playing = true;
     const double millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1);
     double due = host::timeGetTime();
-    bool hasEnded = false;
+    bool hasEnded = false, isSounding = false;
     while (playing) {
         SetCurrentFrame(float(frame), false, true);
         scene->Notify(notifyCode);
+        if (!isSounding) isSounding = StartSound(frame, last);
         due += millisecondsPerFrame;
         do PumpEvents(1);
         while (playing && due - host::timeGetTime() > 1);
@@ -33,11 +34,13 @@ void TUIAnimController::Play() {
         frame += 1 + skipped;
         if (frame <= last) continue;
         frame = first + (frame - last - 1) % (last - first + 1);
+        isSounding = false;
         if (!loops && playing) {
             playing = false;
             hasEnded = true;
         }
     }
+    if (clip) clip->Stop();
     if (hasEnded) SetCurrentFrame(startedAt, true, true);
     gAnimationPlaying = false;
     scene->Notify(kRedrawCode);
@@ -47,6 +50,42 @@ void TUIAnimController::Stop(bool returnToStart) {
     if (makingMovie || !playing) return;
     playing = false;
     if (returnToStart) GoToFrame(loopStart);
+}
+
+// ---- The sound that plays along ----
+
+bool TUIAnimController::SetSoundClip(const std::string& path) {
+    std::unique_ptr<CSoundClip> opened = CreateWaveClip(path);
+    if (!opened || opened->TotalSamples() == 0) return false;
+    opened->SetFramesPerSecond(framesPerSecond);
+    sound = {.file = path, .endFrame = opened->FrameCount() - 1};
+    clip = std::move(opened);
+    return true;
+}
+
+void TUIAnimController::RemoveSoundClip() {
+    clip.reset();
+    sound = {};
+}
+
+void TUIAnimController::MuteSound(bool muted) {
+    sound.muted = muted;
+    if (clip && muted) clip->Stop();
+}
+
+void TUIAnimController::OpenMedia() {
+    clip = CreateWaveClip(sound.file);
+}
+
+// Where every frame is shown, however long that takes, each one plays its own piece.
+bool TUIAnimController::StartSound(int frame, int last) {
+    if (!clip || sound.muted) return false;
+    clip->SetFramesPerSecond(framesPerSecond);
+    clip->start.SetFrameAndRate(sound.startFrame, framesPerSecond);
+    clip->end.SetFrameAndRate(sound.endFrame, framesPerSecond);
+    const int frames = followsClock ? std::min(last, int(sound.endFrame)) + 1 - frame : 1;
+    const bool isStarted = frames > 0 && clip->PlayAtFrame(frame, float(frames) / float(std::max(framesPerSecond, 1)));
+    return isStarted && followsClock;
 }
 
 void InstallAnimController() {

@@ -1,6 +1,7 @@
 // The time line of a document, which can also be played.
 #pragma once
 
+#include "tavex/base/sound_clips.h"
 #include "tavex/scene/anim_controller.h"
 
 class TUIAnimController : public CAnimController {
@@ -10,8 +11,18 @@ class TUIAnimController : public CAnimController {
     void Play();                    // until it has ended or somebody stops it
     void Stop(bool returnToStart);  // or stays at the frame that it has come to
 
+    bool SetSoundClip(const std::string& path);  // false: no sound in it, and the one before stays
+    void RemoveSoundClip();
+    void MuteSound(bool muted);
+    void OpenMedia() override;
+
     bool loops = true;
     bool followsClock = true;  // leaves out frames when drawing is slow
+
+  private:
+    bool StartSound(int frame, int last);  // true: it goes on by itself
+
+    std::unique_ptr<CSoundClip> clip;
 };
 
 void InstallAnimController();  // new scenes have this kind

@@ -15,6 +15,12 @@ bool SoundOutputAvailable() {
 
 // ---- Frames and samples --------------------------------------------------------------------------------------------
 
+void CSoundClip::SetFramesPerSecond(int32_t rate) {
+    framesPerSecond = std::max(rate, 1);
+    if (samplesPerSecond <= 0) return;
+    frameCount = static_cast<int32_t>(std::ceil(double(framesPerSecond) * totalSamples / samplesPerSecond));
+}
+
 void CSoundClip::SetFrameWindow(int32_t firstFrame, int32_t lastFrame) {
     const double samplesPerFrame = double(samplesPerSecond) / framesPerSecond;
     const auto sampleOf = [=](int32_t frame) { return static_cast<int32_t>((frame - 1) * samplesPerFrame) + 1; };
@@ -45,9 +51,7 @@ CWaveClip::CWaveClip(const std::string& path) : path(path), player(host::OpenWav
     bytesPerSample = format.bits / 8;
     channels = format.channels;
     samplesPerSecond = static_cast<float>(format.samplesPerSecond);
-    if (samplesPerSecond > 0) {
-        frameCount = static_cast<int32_t>(std::ceil(double(framesPerSecond) * totalSamples / samplesPerSecond));
-    }
+    SetFramesPerSecond(framesPerSecond);
 }
 
 CWaveClip::~CWaveClip() {

@@ -45,6 +45,7 @@ class CSoundClip : public SmallBlockObject {
     // Makes these frames of the clip, counted from 1, the range that Play plays.
     void SetFrameWindow(int32_t firstFrame, int32_t lastFrame);
 
+    void SetFramesPerSecond(int32_t rate);  // of the time line
     int32_t TotalSamples() const { return totalSamples; }
     int32_t FrameCount() const { return frameCount; }
     int32_t FramesPerSecond() const { return framesPerSecond; }
