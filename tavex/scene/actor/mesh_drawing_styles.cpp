@@ -157,6 +157,10 @@ class MeshPainter {
         context.SetDepthScale(focal == 0 ? 1.1f : 0.0025f);
         context.ResyncDrawers(false);  // outsides run counter-clockwise
         context.SetSpanOptions(context.SpanOptions() | 0x10);
+        // What was drawn before may have left thin or pale lines.
+        context.SetSmoothLines(true);
+        context.SetOpacity(1);
+        context.LineRenderer()->SetOpacity(256);
         SetUpPicking();
 
         context.depthCue = gDepthCue && !IsPicking();
