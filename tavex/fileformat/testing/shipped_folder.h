@@ -8,10 +8,13 @@
 // Its directory is 0 while it is not there.
 inline FolderPlace ShippedFolder() {
     const std::string program = host::ProgramPath();
-    const std::string folder = program.substr(0, program.find_last_of('\\') + 1) + "dist\\";
     FolderPlace place;
-    int16_t workingDirectory = 0;
-    if (host::FileExists((folder + "Runtime\\scripts\\newScene").c_str()))
+    for (const char* way : {"dist\\", "..\\dist\\"}) {  // the benchmarks stand in a folder of their own
+        const std::string folder = program.substr(0, program.find_last_of('\\') + 1) + way;
+        if (!host::FileExists((folder + "Runtime\\scripts\\newScene").c_str())) continue;
+        int16_t workingDirectory = 0;
         place.directory = MSH_DirIDFromPath(folder.c_str(), &place.volume, &workingDirectory);
+        break;
+    }
     return place;
 }

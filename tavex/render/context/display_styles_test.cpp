@@ -105,8 +105,8 @@ void DrawObject(RenderFixture& fixture, EdgedMesh& object, Look look, const Vect
 
 // All looks side by side, drawn by draw(fixture, look).
 template <typename Draw>
-Picture SheetOfLooks(int width, int height, int columns, Draw&& draw) {
-    Picture texture(128, 128), sheet(width * columns, height * ((kLookCount + columns - 1) / columns));
+TestPicture SheetOfLooks(int width, int height, int columns, Draw&& draw) {
+    TestPicture texture(128, 128), sheet(width * columns, height * ((kLookCount + columns - 1) / columns));
     for (int y = 0; y < 128; ++y) {
         for (int x = 0; x < 128; ++x) texture.At(x, y) = (x / 16 + y / 16) % 2 ? 0xE8D0A0 : 0x8090C0;
     }

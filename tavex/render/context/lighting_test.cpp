@@ -91,7 +91,7 @@ TEST(LightSet, DrawsALitBall) {
     set.sphereLights[0].SetColor(200, 100, 0);
     set.sphereLights[0].SetDirection({-0.6f, 0, 0});
     set.sphereLights[0].SetHighlight(50, 0.5f);
-    Picture picture(120, 100);
+    TestPicture picture(120, 100);
     set.diameter = 80;
     set.RenderSphere(picture.Map(), 60, 50);
     picture.Save("lit_ball");

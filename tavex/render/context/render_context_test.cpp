@@ -10,8 +10,8 @@
 namespace {
 
 // A checkered picture of 64 x 64.
-Picture Checkers() {
-    Picture texture(64, 64);
+TestPicture Checkers() {
+    TestPicture texture(64, 64);
     for (int y = 0; y < 64; ++y) {
         for (int x = 0; x < 64; ++x) texture.At(x, y) = (x / 8 + y / 8) % 2 ? 0xE0C080 : 0x4060A0;
     }
@@ -20,7 +20,7 @@ Picture Checkers() {
 
 constexpr Vector3 kRed{0.8f, 0.1f, 0.1f}, kGreen{0.2f, 0.7f, 0.3f};
 
-int CountPixels(const Picture& picture, uint32_t colour) {
+int CountPixels(const TestPicture& picture, uint32_t colour) {
     return int(std::count_if(picture.pixels.begin(), picture.pixels.end(),
                              [colour](uint32_t pixel) { return (pixel & 0xFFFFFF) == colour; }));
 }
@@ -30,9 +30,9 @@ int CountPixels(const Picture& picture, uint32_t colour) {
 // One picture for each display mode: a ball and a box that cut into each other.
 TEST(RenderContext, ShowsEveryDisplayMode) {
     const TestMesh ball = Sphere(40), box = Box(1.4f);
-    Picture texture = Checkers();
+    TestPicture texture = Checkers();
     const TVLPixelMap map = texture.Map();
-    Picture sheet(4 * 300, 3 * 240);
+    TestPicture sheet(4 * 300, 3 * 240);
     std::set<uint64_t> looks;
     for (int mode = 0; mode < kModeCount; ++mode) {
         RenderFixture fixture(300, 240);
@@ -89,7 +89,7 @@ TEST(RenderContext, FillsThePictureFromInsideAMesh) {
     for (const int mode : {kModeSmooth, kModeFlat, kModeRamp, kModeLitTexture, kModeEnvMap}) {
         for (int turn = 0; turn < 40; ++turn) {
             RenderFixture fixture(160, 120, 0.3f);
-            Picture texture = Checkers();
+            TestPicture texture = Checkers();
             const TVLPixelMap map = texture.Map();
             fixture.context.MakeEnvironmentMap();
             fixture.context.SetTexture(&map);

@@ -8,7 +8,7 @@ namespace {
 
 struct PictureReceiver : ImageReceiver {
     bool Begin(int width, int height) override {
-        picture = Picture(width, height);
+        picture = TestPicture(width, height);
         return !isFull;
     }
     void StoreRow(int row, std::span<const uint32_t> pixels) override {
@@ -17,7 +17,7 @@ struct PictureReceiver : ImageReceiver {
     }
     void End(bool isComplete) override { complete = isComplete; }
 
-    Picture picture{1, 1};
+    TestPicture picture{1, 1};
     int rows = 0;
     bool complete = false, isFull = false;
 };

@@ -25,7 +25,7 @@ struct LineFixture : testing::Test {
     }
     void Clear() { std::fill(picture.pixels.begin(), picture.pixels.end(), 0u); }
 
-    Picture picture;
+    TestPicture picture;
     TVLPixelMap map;
     std::vector<int32_t> depths;
     TVLEnvMapLineRenderer envMapLines;
@@ -123,7 +123,7 @@ TEST_F(LineFixture, ChangeTheirColourOrShowATexture) {
     EXPECT_NEAR(middle >> 16 & 255, 127, 4);
     EXPECT_NEAR(middle & 255, 127, 4);
 
-    Picture grey(256, 256), odd(48, 64);
+    TestPicture grey(256, 256), odd(48, 64);
     std::fill(grey.pixels.begin(), grey.pixels.end(), 0x808080u);
     const TVLPixelMap texture = grey.Map(), oddTexture = odd.Map();
     envMapLines.target = &map;

@@ -52,14 +52,14 @@ class ViewOfFigure {
     }
 
     StandardFigure test;
-    Picture picture;
+    TestPicture picture;
     TVLRenderContext context;
     Restoring<TVLRenderContext*> keptContext;
     camera* eye;
 };
 
 // How much of a picture is not background.
-double Covered(const Picture& picture) {
+double Covered(const TestPicture& picture) {
     const uint32_t background = picture.pixels[0];
     const auto isDrawn = [&](uint32_t pixel) { return pixel != background; };
     return double(std::ranges::count_if(picture.pixels, isDrawn)) / double(picture.pixels.size());
@@ -74,7 +74,7 @@ TEST(ActorDrawing, ShowsEveryStyle) {
     ViewOfFigure view(kWidth, kHeight);
     view.test.Turn("lShldr", 2, -50);
     view.test.Turn("rForeArm", 1, 70);
-    Picture sheet(kWidth * 6, kHeight * 2);
+    TestPicture sheet(kWidth * 6, kHeight * 2);
     for (int i = 0; i < int(std::size(kStyles)); ++i) {
         view.Draw(kStyles[i]);
         EXPECT_GT(Covered(view.picture), kStyles[i] == kEdgesOnly ? 0.03 : 0.1) << kStyles[i];
@@ -86,7 +86,7 @@ TEST(ActorDrawing, ShowsEveryStyle) {
 // Depth cue, boxes, markers, the overlay of the selected part, a highlighted group, parallel projection.
 TEST(ActorDrawing, ShowsWhatTheViewAdds) {
     constexpr int kWidth = 300, kHeight = 420;
-    Picture sheet(kWidth * 6, kHeight);
+    TestPicture sheet(kWidth * 6, kHeight);
     const auto show = [&](int column, auto prepare) {
         ViewOfFigure view(kWidth, kHeight);
         prepare(view);

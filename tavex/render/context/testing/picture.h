@@ -10,8 +10,8 @@
 
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 
-struct Picture {
-    Picture(int width, int height) : width(width), height(height), pixels(size_t(width) * height) {}
+struct TestPicture {
+    TestPicture(int width, int height) : width(width), height(height), pixels(size_t(width) * height) {}
 
     uint32_t& At(int x, int y) { return pixels[size_t(y) * width + x]; }
 
@@ -19,7 +19,7 @@ struct Picture {
         return TVLPixelMap({.base = pixels.data(), .rowBytes = width * 4, .width = width, .height = height});
     }
 
-    void Insert(const Picture& part, int x, int y) {
+    void Insert(const TestPicture& part, int x, int y) {
         for (int row = 0; row < part.height; ++row) {
             std::copy_n(&part.pixels[size_t(row) * part.width], part.width, &At(x, y + row));
         }

@@ -27,7 +27,7 @@ struct RenderFixture {
     void SetMesh(const TestMesh& mesh, float turnY = 0, float turnX = 0, const Vector3& place = {});
     void DrawMesh(const TestMesh& mesh, const Vector3& color);
 
-    Picture picture;
+    TestPicture picture;
     TVLRenderContext context;
     float distance;
 };
