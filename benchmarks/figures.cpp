@@ -2,7 +2,6 @@
 #include <benchmark/benchmark.h>
 
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

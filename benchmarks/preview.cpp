@@ -6,7 +6,7 @@
 static void DrawBall(benchmark::State& state, int columns, int mode) {
     RenderFixture fixture(1024, 768, 2.6f);
     const TestMesh ball = Sphere(columns);
-    Picture texture(256, 256);
+    TestPicture texture(256, 256);
     for (int i = 0; i < 256 * 256; ++i) texture.pixels[i] = uint32_t(i) * 0x010307u;
     const TVLPixelMap map = texture.Map();
     fixture.context.MakeEnvironmentMap();

@@ -5,7 +5,6 @@
 #include "tavex/scene/deform/morph_target.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 
