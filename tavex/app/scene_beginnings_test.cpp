@@ -12,14 +12,10 @@
 namespace {
 
 struct SceneBeginnings : OpenProgram {
-    SceneBeginnings() {
-        std::filesystem::remove_all(folder);
-        std::filesystem::create_directories(folder);
-    }
-    ~SceneBeginnings() override { std::filesystem::remove_all(folder); }
     std::string Windows(const char* name) const { return host::WindowsPath((folder / name).string()); }
 
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tavex_scene_beginnings";
+    const host::TemporaryFolder own;
+    const std::filesystem::path folder = own.Host();
 };
 
 }  // namespace
@@ -113,7 +109,7 @@ TEST_F(SceneBeginnings, TheCurrentFolderComesBack) {
     stack.Push(Windows(""));
     EXPECT_FALSE(EnterProgramFolder(":no such folder:"));
     stack.Pop();
-    EXPECT_TRUE(current().find("tavex_scene_beginnings") != std::string::npos) << current();
+    EXPECT_EQ(host::HostPath(current()), folder);
     stack.Pop();
     EXPECT_EQ(current(), start);
 }

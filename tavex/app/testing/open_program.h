@@ -6,6 +6,7 @@
 #include "classlib/application.h"
 #include "macshim/toolboxui/testing/program.h"
 #include "platform/paths.h"
+#include "platform/testing/temporary_folder.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/program_entry.h"
 #include "tavex/app/tui_app.h"
@@ -24,30 +25,34 @@ struct ProgramEnvironment : testing::Environment {
     bool Start() {
         if (application) return true;
         StartProgram();
-        const FolderPlace folder = ShippedFolder();
-        if (folder.directory == 0) return false;
+        if (ShippedFolder().directory == 0) return false;
         InitMenus();
         InitDialogs(nullptr);
         static const ResType geometry[] = {'ACTR', 0};
         session.ownResourceTypes = geometry;
         session.swapCallback = reinterpret_cast<ProcPtr>(SwapOwnResource);
         const std::string program = host::ProgramPath();
-        OpenResFile(PString(program.substr(0, program.find_last_of('\\') + 1) + "dist\\TAVEX.RSR"));
+        const std::string dist = program.substr(0, program.find_last_of('\\') + 1) + "dist\\";
+        OpenResFile(PString(dist + "TAVEX.RSR"));
         SetResLoad(true);
-        gProgramFolder = folder;
-        preferences = host::HostPath(ProgramFilePath(":Preferences"));
-        if (std::filesystem::exists(preferences)) preferences.clear();
+
+        // Preferences and quick slots go to a program folder of the test's own.
+        for (const auto& entry : std::filesystem::directory_iterator(host::HostPath(dist))) {
+            const std::string name = entry.path().filename();
+            if (name != "Preferences" && name != "QuickSave")
+                std::filesystem::create_symlink(std::filesystem::absolute(entry), ownFolder.Host(name));
+        }
+        int16_t workingDirectory = 0;
+        gProgramFolder.directory =
+            MSH_DirIDFromPath((ownFolder.Windows() + "\\").c_str(), &gProgramFolder.volume, &workingDirectory);
         application = std::make_unique<TUIApp>();
         application->Init();
         return true;
     }
-    void TearDown() override {
-        application.reset();
-        if (!preferences.empty()) std::filesystem::remove_all(preferences);
-    }
+    void TearDown() override { application.reset(); }
 
+    host::TemporaryFolder ownFolder;
     std::unique_ptr<TUIApp> application;
-    std::filesystem::path preferences;  // made by the tests: the user's first start is still to come
 };
 inline auto* const programEnvironment =
     static_cast<ProgramEnvironment*>(testing::AddGlobalTestEnvironment(new ProgramEnvironment));
