@@ -1,8 +1,12 @@
 // Final images of the standard figure and of simple things.
+#include "macshim/quickdraw/testing/world.h"
 #include "tavex/render/context/testing/picture.h"
+#include "tavex/render/image/quickdraw_preview.h"
 #include "tavex/render/image/testing/image_fixture.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/universe.h"
 
 namespace {
 
@@ -133,6 +137,44 @@ TEST_F(FinalImage, StopsWhenTheUserWantsIt) {
     full.isFull = true;
     EXPECT_FALSE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 100, .height = 200}, full));
     EXPECT_EQ(full.rows, 0);
+}
+
+// A red square in front of a large green one, with a floor that reaches behind the eye.
+TEST_F(QuickDrawTest, QuickPicturesDrawTheNearestPolygonLast) {
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 80);
+    std::vector<Subject> subjects;
+    subjects.emplace_back(Square(1, 1), MaterialRecord{.name = "skin", .KdColor = {1, 0, 0, 1}});
+    subjects.emplace_back(Square(3, 0), MaterialRecord{.name = "skin", .KdColor = {0, 1, 0, 1}});
+    subjects.emplace_back(MeshFromObj("v -9 -1 -9\nv 9 -1 -9\nv 9 -1 9\nv -9 -1 9\nusemtl skin\nf 4 3 2 1\n"),
+                          MaterialRecord{.name = "skin", .KdColor = {0, 0, 1, 1}});
+    std::vector<ImageMesh> meshes;
+    for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
+
+    CUniverse scene(nullptr, nullptr);
+    const Restoring fades(gDepthCue, false);
+    const Restoring ink(gForegroundColor, RGBColor{0, 0, 0});
+    const Restoring paper(gBackgroundColor, RGBColor{0xFFFF, 0xFFFF, 0});
+    const struct {
+        int style;
+        bool fades;
+        uint32_t near, rim, far;  // in the middle of the red one, at its left side, and beside it on the green one
+    } cases[] = {
+        {kSilhouette, false, 0, 0, 0},
+        {kHiddenLine, false, 0xFFFF00, 0, 0xFFFF00},
+        {kShaded, false, 0xFF0000, 0xFF0000, 0x00FF00},
+        {kShaded, true, 0xFF0000, 0xFF0000, 0xE6FF00},
+        {kShadedOutline, false, 0xFFFF00, 0xFF0000, 0xFFFF00},
+    };
+    for (const auto& c : cases) {
+        TestWorld world(80, 80);
+        gDepthCue = c.fades;
+        scene.displayStyle = c.style;
+        DrawBackToFront(meshes, scene);
+        EXPECT_EQ(world.At(40, 40), c.near) << c.style;
+        EXPECT_EQ(world.At(26, 40), c.rim) << c.style;
+        EXPECT_EQ(world.At(24, 40), c.far) << c.style;
+        EXPECT_EQ(world.At(2, 78), 0xFFFFFFu) << c.style;
+    }
 }
 
 TEST(SceneRenderer, ReadsTheSettingsOfOldScenes) {

@@ -25,8 +25,11 @@ class PolygonPreview {
                 const GeomElement& element = source.mesh->elems[i];
                 if (element.count < 2 || element.IsHidden() || (source.backFaceFlags && source.backFaceFlags[i]))
                     continue;
+                const std::span<const int32_t> corners = source.mesh->Corners(element);
+                if (!std::all_of(corners.begin(), corners.end(), [&](int32_t c) { return IsInFront(source, c); }))
+                    continue;  // nor does it count for the range that fades
                 SortedPolygon polygon{-1e5f, &source, i};
-                for (const int32_t corner : source.mesh->Corners(element)) {
+                for (const int32_t corner : corners) {
                     polygon.depth = std::max(polygon.depth, source.vertices[corner].z);
                 }
                 polygons.push_back(polygon);
@@ -38,23 +41,24 @@ class PolygonPreview {
 
     void Draw() {
         for (const SortedPolygon& polygon : polygons) {
-            if (PolyHandle outline = Outline(polygon)) {
-                Fill(polygon, outline);
-                KillPoly(outline);
-            }
+            PolyHandle outline = Outline(polygon);
+            if (!outline) continue;
+            Fill(polygon, outline);
+            KillPoly(outline);
         }
     }
 
   private:
-    // Null when a part of the polygon lies behind the eye.
-    static PolyHandle Outline(const SortedPolygon& polygon) {
+    static bool IsInFront(const ImageMesh& source, int32_t corner) {
         constexpr float kNearestW = -0.01f;
+        return source.vertexW[corner] < kNearestW || source.vertexW[corner] == 1;
+    }
+
+    // Null without memory.
+    static PolyHandle Outline(const SortedPolygon& polygon) {
         const ImageMesh& source = *polygon.source;
         const GeomElement& element = source.mesh->elems[polygon.element];
         const std::span<const int32_t> corners = source.mesh->Corners(element);
-        for (const int32_t corner : corners) {
-            if (source.vertexW[corner] >= kNearestW && source.vertexW[corner] != 1) return nullptr;
-        }
         const auto point = [&](int32_t corner) {
             const Vector3 place = source.vertices[corner] * (1 / source.vertexW[corner]);
             const auto inRange = [](float value) { return int16_t(std::clamp(value, -10000.0f, 20000.0f)); };
@@ -119,5 +123,8 @@ class PolygonPreview {
 void DrawBackToFront(std::span<const ImageMesh> meshes, const CUniverse& scene) {
     PenNormal();
     PolygonPreview(meshes, gCustomRendered ? int(kShaded) : scene.displayStyle).Draw();
+    constexpr RGBColor kBlack = {};
     PenNormal();
+    RGBForeColor(&kBlack);  // other colours would tint pictures copied into the port
+    RGBBackColor(&kWhite);
 }

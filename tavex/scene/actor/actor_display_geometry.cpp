@@ -96,7 +96,7 @@ MaterialRecord* prop::MaterialList() {
 bool actor::CanKeepDisplayGeometry() const {
     const int style = DisplayMode();
     return scene && !scene->rebuildAll && gAnimationPlaying && gCurrentActor && gCurrentActor->IsKindOf(kCameraType) &&
-           (gCustomRendered || !IsIn(kNeedsFacing, style)) &&
+           !gCustomRendered && !IsIn(kNeedsFacing, style) &&
            !(gCurrentAnimController && gCurrentAnimController->HasFrameChanged()) && !ToolChangesMeshes();
 }
 

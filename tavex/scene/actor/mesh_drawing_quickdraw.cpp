@@ -79,7 +79,8 @@ std::optional<Point> PixelOf(const GeomDisplayMesh& display, int vertex) {
     const Vector3& position = display.positions[vertex];
     const float w = display.vertexValues[vertex];
     if (w >= -0.00001f && w != 1) return std::nullopt;
-    return Point{int16_t(position.y / w), int16_t(position.x / w)};
+    const auto inRange = [](float value) { return int16_t(std::clamp(value, -10000.0f, 20000.0f)); };
+    return Point{inRange(position.y / w), inRange(position.x / w)};
 }
 
 // The actor's colour fades to that of the background from the nearest to the farthest point of the scene.
