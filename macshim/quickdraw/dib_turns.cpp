@@ -1,6 +1,7 @@
 #include "macshim/quickdraw/dib_turns.h"
 
 #include "macshim/quickdraw/rectangles.h"
+#include "macshim/toolbox_globals.h"
 
 namespace {
 
@@ -79,19 +80,27 @@ bool FlipBitmap(host::HBITMAP bitmap, bool horizontally) {
     return true;
 }
 
-bool SwapPixelValues(host::HBITMAP bitmap, uint32_t a, uint32_t b, const BitMap* mask) {
+bool SwapPixelValues(host::HBITMAP bitmap, const HighlightValues& values, const BitMap* mask) {
     host::PixelBlock block;
     if (!host::GetBitmapPixels(bitmap, &block)) return false;
-    // A 32-bit pixel's fourth byte is no colour and stays.
-    const uint32_t colourBits = block.depth == 32 ? 0xFFFFFF : ~0u;
+    // Bits of a pixel that are no colour stay.
+    const uint32_t colourBits = block.depth == 32 ? 0xFFFFFF : block.depth == 16 ? 0x7FFF : ~0u;
+    const uint32_t background = values.background & colourBits, highlight = values.highlight & colourBits;
+    const uint32_t text = values.text & colourBits;
+    const bool oneWay = !mask && (block.depth == 8 || block.depth == 16), marks = *toolboxGlobals.HiliteMode & 0x40;
+    const auto swapped = [&](uint32_t colour) {
+        if (colour == highlight) return background;
+        if (colour == background) return oneWay && !marks ? colour : highlight;
+        if (oneWay && colour == (marks ? 0 : text)) return marks ? text : 0;
+        return colour;
+    };
     const int width = mask ? std::min(block.width, Width(mask->bounds)) : block.width;
     const int height = mask ? std::min(block.height, Height(mask->bounds)) : block.height;
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
             if (mask && !(uint8_t(mask->baseAddr[y * RowBytesOf(*mask) + x / 8]) >> (7 - x % 8) & 1)) continue;
-            const uint32_t value = ValueAt(block, x, y), colour = value & colourBits;
-            if (colour == (a & colourBits)) SetValueAt(block, x, y, (value & ~colourBits) | (b & colourBits));
-            if (colour == (b & colourBits)) SetValueAt(block, x, y, (value & ~colourBits) | (a & colourBits));
+            const uint32_t value = ValueAt(block, x, y);
+            SetValueAt(block, x, y, (value & ~colourBits) | swapped(value & colourBits));
         }
     }
     return true;

@@ -24,7 +24,9 @@ bool SwapOnDevice(const host::RECT& r, const BitMap* mask) {
     const host::HDC copy = host::CreateCompatibleDC(current.dc);
     host::SelectObject(copy, bitmap);
     host::BitBlt(copy, 0, 0, width, height, current.dc, r.left, r.top, host::SRCCOPY);
-    const bool done = SwapPixelValues(bitmap, PixelOf(DrawnBackground()), PixelOf(HighlightColour()), mask);
+    const HighlightValues values = {PixelOf(DrawnBackground()), PixelOf(HighlightColour()),
+                                    PixelOf(ColorOf(host::GetSysColor(host::COLOR_HIGHLIGHTTEXT)))};
+    const bool done = SwapPixelValues(bitmap, values, mask);
     host::BitBlt(current.dc, r.left, r.top, width, height, copy, 0, 0, host::SRCCOPY);
     host::DeleteDC(copy), host::DeleteObject(bitmap);
     return done;

@@ -3,6 +3,9 @@
 
 #include "macshim/quickdraw/port_types.h"
 
+// The shape of a clip region that is no rectangle, as the host's region data, before the opcode with its box.
+constexpr int16_t kClipShapeComment = 31062;
+
 void PicComment(int16_t kind, int16_t size, Handle data);
 void StdComment(int16_t kind, int16_t size, Handle data);
 

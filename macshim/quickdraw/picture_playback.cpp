@@ -77,6 +77,9 @@ class Player {
                      Height(to) * Width(frame.from) == Width(to) * Height(frame.from);
     }
 
+    ~Player() { DisposeRgn(clipShape); }
+    Player(const Player&) = delete;
+
     void Run() {
         while (!reader.IsAtEnd()) {
             const int opcode = version == 1 ? reader.Byte() : reader.Word();
@@ -99,8 +102,9 @@ class Player {
     void SetClipBox(const Rect& box) {
         clipBox = box;
         const RgnHandle region = NewRgn();
-        const Rect mapped = frame.Map(box);
-        RectRgn(region, &mapped);
+        RectRgn(region, &box);
+        if (hasClipShape) SectRgn(region, clipShape, region);
+        MapRgn(region, &frame.from, &frame.to);
         SectRgn(region, state.Clip(), region);
         SetClip(region);
         DisposeRgn(region);
@@ -111,6 +115,8 @@ class Player {
     Frame frame;
     int version = 1;
     Rect clipBox = {-32767, -32767, 32767, 32767}, shape;
+    RgnHandle clipShape = NewRgn();
+    bool clipShapeFollows = false, hasClipShape = false;  // the shape belongs to the next box, to this one
     Point lineEnd, textPlace, ovalSize = {1, 1};
     FontNumbers fonts;
     bool scalesText = true;
@@ -165,6 +171,7 @@ void Player::PlayState(int opcode) {
             const int size = reader.Word();
             const Rect box = reader.ReadRect();
             reader.Skip(size_t(std::max(size - 10, 0)));
+            hasClipShape = std::exchange(clipShapeFollows, false) && (*clipShape)->rgnBBox == box;
             return SetClipBox(box);
         }
         case kBkPat: {
@@ -202,6 +209,7 @@ void Player::PlayState(int opcode) {
             const int16_t dh = reader.Short(), dv = reader.Short();
             OffsetRect(&frame.from, dh, dv);
             OffsetRect(&clipBox, dh, dv);
+            OffsetRgn(clipShape, dh, dv);
             return SetClipBox(clipBox);
         }
         case kFgColor: return ForeColor(reader.Long());
@@ -323,6 +331,11 @@ void Player::PlayComment(int opcode) {
     if (data) SwapCommentData(kind, data);
     PicComment(kind, int16_t(size), data);
     DisposeHandle(data);
+    if (kind != kClipShapeComment) return;
+    const auto* boxes = reinterpret_cast<const host::RGNDATA*>(bytes.data());
+    const host::HRGN region = host::ExtCreateRegion(nullptr, host::DWORD(size), boxes);
+    clipShapeFollows = region != nullptr;
+    if (region) SetHostRegion(clipShape, region);
 }
 
 // Opcodes that nothing is drawn for: how much data each one brings.

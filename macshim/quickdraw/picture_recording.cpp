@@ -4,6 +4,7 @@
 #include "macshim/quickdraw/fonts.h"
 #include "macshim/quickdraw/lines.h"
 #include "macshim/quickdraw/patterns.h"
+#include "macshim/quickdraw/picture_comments.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/records.h"
 #include "macshim/quickdraw/rectangles.h"
@@ -16,6 +17,7 @@ namespace {
 // What the picture knows already.
 struct Recording {
     Rect clip;
+    std::vector<uint8_t> clipShape;  // none: a rectangle
     Point origin, penSize = {1, 1}, ovalSize, lineEnd;
     int16_t penMode = patCopy;
     Pattern pen = kBlackPattern, background = kWhitePattern, fill = kBlackPattern;
@@ -47,6 +49,14 @@ bool Changes(Value& known, const Value& now) {
     if (known == now) return false;
     known = now;
     return true;
+}
+
+std::vector<uint8_t> ClipShape(RgnHandle clip) {
+    if (MSH_IsRectRgn(clip)) return {};
+    const HostRegion region(HostRegionOf(clip));
+    std::vector<uint8_t> data(host::GetRegionData(region.get(), 0, nullptr));
+    host::GetRegionData(region.get(), host::DWORD(data.size()), reinterpret_cast<host::RGNDATA*>(data.data()));
+    return data;
 }
 
 // The colour of a pattern that is one colour, else the eight bytes.
@@ -134,7 +144,15 @@ bool IsRecording() {
         OpcodeWriter(kOrigin) << int16_t(origin.h - known.origin.h) << int16_t(origin.v - known.origin.v);
         known.origin = origin;
     }
-    if (port->clipRgn && Changes(known.clip, (*port->clipRgn)->rgnBBox)) {
+    if (!port->clipRgn) return true;
+    const std::vector<uint8_t> shape = ClipShape(port->clipRgn);
+    if (Changes(known.clip, (*port->clipRgn)->rgnBBox) | Changes(known.clipShape, shape)) {
+        // A shape too rich for a comment leaves its box.
+        if (!shape.empty() && shape.size() <= UINT16_MAX) {
+            OpcodeWriter comment(kLongComment);
+            comment << kClipShapeComment << uint16_t(shape.size());
+            comment.Bytes(shape.data(), shape.size());
+        }
         OpcodeWriter(kClip) << int16_t(10) << known.clip;
     }
     return true;

@@ -68,6 +68,26 @@ TEST_F(Pictures, PlayBackWhatWasDrawn) {
     KillPicture(picture);
 }
 
+TEST_F(Pictures, KeepTheShapeOfTheClipRegion) {
+    const Rect frame = {0, 0, 40, 40}, twice = {0, 0, 80, 80}, left = {0, 0, 40, 10}, foot = {30, 0, 40, 40},
+               dot = {0, 30, 5, 35};
+    const RgnHandle corner = NewRgn(), other = NewRgn();
+    RectRgn(corner, &left), RectRgn(other, &foot), UnionRgn(corner, other, corner);
+    TestWorld recorder(40, 40);
+    const PicHandle picture = OpenPicture(&frame);
+    SetClip(corner), PaintRect(&frame);
+    ClipRect(&frame), PaintRect(&dot);  // the same box without the shape
+    ClosePicture();
+
+    TestWorld played(40, 40), large(80, 80);
+    SetPort(played.port), DrawPicture(picture, &frame);
+    EXPECT_EQ(played.Count(0), 400 + 300 + 25);
+    EXPECT_EQ(played.At(20, 20), 0xFFFFFFu);
+    SetPort(large.port), DrawPicture(picture, &twice);
+    EXPECT_EQ(large.Count(0), 4 * 725);
+    KillPicture(picture), DisposeRgn(corner), DisposeRgn(other);
+}
+
 TEST_F(Pictures, AreWrittenAsOthersReadThem) {
     TestWorld world(100, 100);
     const Rect frame = {0, 0, 100, 100}, r = {1, 2, 3, 4};

@@ -1,3 +1,4 @@
+#include "macshim/quickdraw/dib_turns.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/testing/world.h"
 #include "macshim/quickdraw/wide_outlines.h"
@@ -96,6 +97,32 @@ TEST_F(Ports, SelectionsChangeColoursBothWays) {
     }
     InvertRect(&all);
     EXPECT_EQ(world.At(2, 2), 0x00FFFFu) << "it lasts for one call";
+}
+
+TEST_F(Ports, SelectionsOfFewColoursAreMarkedAndUnmarked) {
+    const HighlightValues values = {5, 7, 9};
+    for (const int depth : {8, 16}) {
+        host::BITMAPINFO info{};
+        info.bmiHeader = {.biWidth = 4, .biHeight = -1, .biBitCount = host::WORD(depth)};
+        void* bits = nullptr;
+        const host::HBITMAP bitmap = host::CreateDIBSection(nullptr, &info, host::DIB_RGB_COLORS, &bits, nullptr, 0);
+        ASSERT_TRUE(bitmap);
+        const auto row = [&] {
+            std::vector<int> found;
+            for (int x = 0; x < 4; ++x) found.push_back(static_cast<uint8_t*>(bits)[x * depth / 8]);
+            return found;
+        };
+        for (int x = 0; x < 4; ++x) static_cast<uint8_t*>(bits)[x * depth / 8] = std::array<uint8_t, 4>{5, 0, 3, 5}[x];
+        *toolboxGlobals.HiliteMode |= 0x40;
+        SwapPixelValues(bitmap, values);
+        EXPECT_EQ(row(), (std::vector{7, 9, 3, 7})) << depth;
+        *toolboxGlobals.HiliteMode &= ~0x40;
+        for (int again = 0; again < 2; ++again) {
+            SwapPixelValues(bitmap, values);
+            EXPECT_EQ(row(), (std::vector{5, 0, 3, 5})) << depth;
+        }
+        host::DeleteObject(bitmap);
+    }
 }
 
 TEST_F(Ports, ProgramsOwnPixelsAreDrawnInto) {
