@@ -1,5 +1,6 @@
 // Final images of the standard figure and of simple things.
 #include "macshim/quickdraw/testing/world.h"
+#include "tavex/base/offscreen_image.h"
 #include "tavex/render/context/testing/picture.h"
 #include "tavex/render/image/quickdraw_preview.h"
 #include "tavex/render/image/testing/image_fixture.h"
@@ -175,6 +176,29 @@ TEST_F(QuickDrawTest, QuickPicturesDrawTheNearestPolygonLast) {
         EXPECT_EQ(world.At(24, 40), c.far) << c.style;
         EXPECT_EQ(world.At(2, 78), 0xFFFFFFu) << c.style;
     }
+}
+
+TEST_F(QuickDrawTest, QuickPicturesLeaveTheirOutlinesInTheLineMask) {
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 80);
+    Subject square(Square(1, 1), MaterialRecord{.name = "skin", .KdColor = {1, 0, 0, 1}});
+    const std::vector<ImageMesh> meshes = {square.Seen(eye)};
+    CGWorldBuffer buffer;
+    ASSERT_TRUE(buffer.Create(80, 80, CGWorldBuffer::kScreenDepth));
+    CUniverse scene(&buffer, nullptr);
+    scene.displayStyle = kShaded;
+    TestWorld world(80, 80);
+
+    DrawBackToFront(meshes, scene);
+    EXPECT_FALSE(buffer.HasLineMask()) << "nobody asked for it";
+    const CLineMask& mask = buffer.LineMask();
+    const Restoring offscreen(gUseOffscreen, false);
+    DrawBackToFront(meshes, scene);
+    EXPECT_EQ(mask.At(25, 40), 0) << "the view does not draw into its buffer";
+    gUseOffscreen = true;
+    DrawBackToFront(meshes, scene);
+    EXPECT_EQ(mask.At(25, 40), 255) << "left side";
+    EXPECT_EQ(mask.At(40, 40), 0) << "the surface itself";
+    EXPECT_EQ(mask.At(20, 40), 0) << "beside it";
 }
 
 TEST(SceneRenderer, ReadsTheSettingsOfOldScenes) {

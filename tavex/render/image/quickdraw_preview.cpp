@@ -1,6 +1,7 @@
 #include "tavex/render/image/quickdraw_preview.h"
 
 #include "macshim/quickdraw/quickdraw.h"
+#include "tavex/base/offscreen_image.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
@@ -19,7 +20,7 @@ constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
 
 class PolygonPreview {
   public:
-    PolygonPreview(std::span<const ImageMesh> meshes, int style) : style(style) {
+    PolygonPreview(std::span<const ImageMesh> meshes, int style, CLineMask* mask) : style(style), mask(mask) {
         for (const ImageMesh& source : meshes) {
             for (int i = 0; i < source.mesh->numbElems; ++i) {
                 const GeomElement& element = source.mesh->elems[i];
@@ -55,7 +56,7 @@ class PolygonPreview {
     }
 
     // Null without memory.
-    static PolyHandle Outline(const SortedPolygon& polygon) {
+    PolyHandle Outline(const SortedPolygon& polygon) const {
         const ImageMesh& source = *polygon.source;
         const GeomElement& element = source.mesh->elems[polygon.element];
         const std::span<const int32_t> corners = source.mesh->Corners(element);
@@ -66,9 +67,14 @@ class PolygonPreview {
         };
         PolyHandle outline = OpenPoly();
         const Point first = point(corners[0]);
+        const auto lineTo = [&](Point to) {
+            LineTo(to.h, to.v);
+            if (mask) mask->LineTo(to.h, to.v);
+        };
         MoveTo(first.h, first.v);
-        for (const int32_t corner : corners.subspan(1)) LineTo(point(corner).h, point(corner).v);
-        if (element.kind != kLineElement) LineTo(first.h, first.v);
+        if (mask) mask->MoveTo(first.h, first.v);
+        for (const int32_t corner : corners.subspan(1)) lineTo(point(corner));
+        if (element.kind != kLineElement) lineTo(first);
         ClosePoly();
         return outline;
     }
@@ -115,14 +121,18 @@ class PolygonPreview {
     }
 
     const int style;
+    CLineMask* const mask;  // gets the outlines too; may be null
     std::vector<SortedPolygon> polygons;
 };
 
 }  // namespace
 
 void DrawBackToFront(std::span<const ImageMesh> meshes, const CUniverse& scene) {
+    const bool hasMask = gUseOffscreen && scene.drawingBuffer && scene.drawingBuffer->HasLineMask();
     PenNormal();
-    PolygonPreview(meshes, gCustomRendered ? int(kShaded) : scene.displayStyle).Draw();
+    PolygonPreview(meshes, gCustomRendered ? int(kShaded) : scene.displayStyle,
+                   hasMask ? &scene.drawingBuffer->LineMask() : nullptr)
+        .Draw();
     constexpr RGBColor kBlack = {};
     PenNormal();
     RGBForeColor(&kBlack);  // other colours would tint pictures copied into the port

@@ -1,3 +1,4 @@
+#include "tavex/base/offscreen_image.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/context/testing/picture.h"
 #include "tavex/render/image/image_renderer.h"
@@ -124,6 +125,32 @@ TEST(ActorDrawing, ShowsWhatTheViewAdds) {
     }
     sheet.Insert(view.picture, 5 * kWidth, 0);
     sheet.Save("actor_view_aids");
+}
+
+TEST(ActorDrawing, LeavesTheLinesOfTheOverlayInTheLineMask) {
+    constexpr int kWidth = 150, kHeight = 210;
+    CGWorldBuffer buffer;
+    ASSERT_TRUE(buffer.Create(kWidth, kHeight, CGWorldBuffer::kScreenDepth));
+    const CLineMask& mask = buffer.LineMask();
+    ViewOfFigure view(kWidth, kHeight);
+    view.Draw(kShaded);
+    view.context.Clear(nullptr);
+    view.test.scene.drawingBuffer = &buffer;
+    const Restoring overlay(gOverlayDraw, true);
+    gCurrentActor = view.test.Part("chest");
+    gCurrentActor->SetChangedForDisplay(true);
+    EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
+
+    int masked = 0, seen = 0;  // seen: also drawn in the picture, one column to the right
+    for (int y = 0; y < kHeight; ++y) {
+        for (int x = 1; x < kWidth; ++x) {
+            if (!mask.At(x - 1, y)) continue;
+            ++masked;
+            seen += view.picture.At(x, y) != view.picture.pixels[0];
+        }
+    }
+    EXPECT_GT(masked, 50);
+    EXPECT_GT(seen, masked * 9 / 10);
 }
 
 TEST(ActorDrawing, TellsWhatLiesUnderTheMouse) {
