@@ -196,3 +196,33 @@ TEST(ActorDrawing, HandsMeshesToTheImageRenderer) {
     }
     EXPECT_GT(onSeam, 20);
 }
+
+// The shadow lies straight below: a box that stands on the ground covers its own, a raised one shows it.
+TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
+    ViewOfFigure view(300, 420);
+    CUniverse& scene = view.test.scene;
+    for (actor* part : scene.currentFigure->actors) part->SetVisible(false);
+    actor* box = NewObject<actor>(kPropType, &scene);
+    box->Reset();
+    scene.AddActor(box, false);
+    box->SetInternalName("box");
+    const auto shadowPixels = [&](float height) {
+        std::string text;
+        for (const float y : {height, height + 0.1f})
+            for (const auto& [x, z] : {std::pair{-0.05f, 0.05f}, {0.05f, 0.05f}, {0.05f, -0.05f}, {-0.05f, -0.05f}})
+                text += "v " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + "\n";
+        text += "f 4 3 2 1\nf 5 6 7 8\nf 1 2 6 5\nf 2 3 7 6\nf 3 4 8 7\nf 4 1 5 8\n";
+        box->SetGeometry(MeshFromObj(text).release());
+        scene.UpdateAll(true, true, true);
+        const Restoring shadows(gGroundShadows, false);
+        view.Draw(kShaded);
+        const std::vector<uint32_t> without = view.picture.pixels;
+        gGroundShadows = true;
+        view.Draw(kShaded);
+        int count = 0;
+        for (size_t i = 0; i < without.size(); ++i) count += without[i] != view.picture.pixels[i];
+        return count;
+    };
+    EXPECT_EQ(shadowPixels(0), 0);
+    EXPECT_GT(shadowPixels(0.1f), 300);
+}
