@@ -34,6 +34,11 @@ TEST_F(WholeScene, ADragShowsAQuickPicture) {
     const Restoring dragged(gAnimationPlaying, true);
     gCurrentActor = view.scene.currentCamera.Get();
     TestWorld world(640, 480);
+    const auto pixels = [&world] {  // row by row: they may lie upside down in memory
+        std::vector<uint32_t> all;
+        for (int y = 0; y < 480; ++y) all.insert(all.end(), world.Row(y), world.Row(y) + 640);
+        return all;
+    };
     const auto draw = [&](const char* name) {
         const Restoring finished(gCustomRendered, true);
         RGBBackColor(&gBackgroundColor);
@@ -41,7 +46,7 @@ TEST_F(WholeScene, ADragShowsAQuickPicture) {
         view.scene.UpdateAndSolve();
         view.scene.currentCamera->RenderView();
         world.Save(name);
-        return std::vector<uint32_t>(world.Row(0), world.Row(0) + 640 * 480);
+        return pixels();
     };
     const std::vector<uint32_t> before = draw("quick_picture");
     EXPECT_GT(std::count_if(before.begin(), before.end(), [&](uint32_t pixel) { return pixel != before[0]; }), 10000);
@@ -55,5 +60,5 @@ TEST_F(WholeScene, ADragShowsAQuickPicture) {
     gCurrentActor->SetChangedForDisplay(true);
     EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
     world.Save("quick_picture_selected");
-    EXPECT_FALSE(std::equal(after.begin(), after.end(), world.Row(0)));
+    EXPECT_NE(pixels(), after);
 }
