@@ -102,7 +102,9 @@ TEST_F(Ports, SelectionsChangeColoursBothWays) {
 TEST_F(Ports, SelectionsOfFewColoursAreMarkedAndUnmarked) {
     const HighlightValues values = {5, 7, 9};
     for (const int depth : {8, 16}) {
-        host::BITMAPINFO info{};
+        struct : host::BITMAPINFO {
+            host::RGBQUAD otherColours[255];
+        } info{};
         info.bmiHeader = {.biWidth = 4, .biHeight = -1, .biBitCount = host::WORD(depth)};
         void* bits = nullptr;
         const host::HBITMAP bitmap = host::CreateDIBSection(nullptr, &info, host::DIB_RGB_COLORS, &bits, nullptr, 0);
