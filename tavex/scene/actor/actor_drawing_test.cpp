@@ -5,7 +5,6 @@
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/deform/testing/standard_figure.h"
 #include "tavex/scene/props/camera.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

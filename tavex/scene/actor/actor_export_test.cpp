@@ -1,6 +1,5 @@
 #include "tavex/scene/export_receiver.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

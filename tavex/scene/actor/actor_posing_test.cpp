@@ -1,7 +1,6 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

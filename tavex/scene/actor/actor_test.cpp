@@ -4,7 +4,6 @@
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 TEST(ObjectFactory, MakesEveryKindFromItsCode) {
     SmallFigure test;

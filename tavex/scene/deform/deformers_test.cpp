@@ -8,7 +8,6 @@
 #include "tavex/scene/deform/wave.h"
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "tavex/scene/deform/morph_target.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/deform/testing/standard_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 using testing::ElementsAre;
 

@@ -2,7 +2,6 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "tavex/scene/universe/hierarchy_tree.h"
 
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

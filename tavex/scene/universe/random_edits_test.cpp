@@ -6,7 +6,6 @@
 #include "tavex/base/random_numbers.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/testing/stand_ins.h"
 #include "tavex/scene/universe/lookups.h"
 
 namespace {

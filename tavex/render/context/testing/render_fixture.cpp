@@ -1,12 +1,5 @@
 #include "tavex/render/context/testing/render_fixture.h"
 
-// As long as the host has no keyboard.
-namespace host {
-__attribute__((weak)) int16_t GetAsyncKeyState(int) {
-    return 0;
-}
-}  // namespace host
-
 TestMesh Sphere(int columns, float radius) {
     TestMesh mesh;
     const int rows = columns / 2;
