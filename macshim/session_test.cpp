@@ -1,5 +1,7 @@
 #include "macshim/session.h"
 
+#include <dlfcn.h>
+
 #include "macshim/memory/memory_limits.h"
 #include "macshim/memory/memory_manager.h"
 #include "macshim/resources/resource_manager.h"
@@ -189,6 +191,18 @@ TEST_F(Session, TheCommandLineNamesDocuments) {
     GetAppFiles(3, &file);
     EXPECT_EQ(TextOf(file.fName), "b.tvr");
     EXPECT_EQ(DirectoryPath(DirectoryOfVolume(file.vRefNum)), folder.Windows() + "\\");
+}
+
+// Libraries from elsewhere look calls up by these names.
+TEST(ExportedNames, AreFoundInTheLibrary) {
+    const auto inset = reinterpret_cast<void (*)(Rect*, int16_t, int16_t)>(dlsym(RTLD_DEFAULT, "InsetRec"));
+    ASSERT_TRUE(inset);
+    Rect r = {0, 0, 10, 10};
+    inset(&r, 1, 2);
+    EXPECT_EQ(r, (Rect{2, 1, 8, 9}));
+    for (const char* name : {"MoveT", "FrameRec", "FindWindo", "MoveWindo", "GetCurso"}) {
+        EXPECT_TRUE(dlsym(RTLD_DEFAULT, name)) << name;
+    }
 }
 
 }  // namespace

@@ -77,8 +77,7 @@ void TransferByHost(const PixelOperand& source, const PixelOperand& destination,
     const ClippedTo clip(out.dc, shape.get());
     const host::RECT f = PlaceOf(source, from), t = PlaceOf(destination, to);
     const int plain = mode & ~ditherCopy;
-    if (plain == srcOr) SelectGdiObject(out.dc, host::GetStockObject(host::BLACK_BRUSH));
-    const host::DWORD operation = plain == srcOr ? host::DWORD(host::SRCAND) : RopForMode(plain);
+    const host::DWORD operation = RopForMode(plain);
     if (const ScreenForm form = FormForScreen(source, f, t); form != ScreenForm::AsItIs && destination.device) {
         const bool scales = f.right - f.left != t.right - t.left || f.bottom - f.top != t.bottom - t.top;
         const ScreenImage image(source, f, t, form, (mode & ditherCopy) || (scales && source.kind == OperandKind::DIB));
@@ -127,7 +126,7 @@ void TakePortColours(PixelTransfer& transfer) {
 }
 
 void TransferByPipeline(const PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to,
-                        int mode, RgnHandle mask) {
+                        int mode, RgnHandle mask, const std::optional<RGBColor>& clear) {
     PixelTransfer transfer;
     transfer.mode = mode;
     transfer.source = source.pixels, transfer.destination = destination.pixels;
@@ -135,6 +134,7 @@ void TransferByPipeline(const PixelOperand& source, const PixelOperand& destinat
     transfer.destinationTable = destination.map->pmTable;
     transfer.sameValues = source.pixels.depth == 1 || SeedOf(source.map->pmTable) == SeedOf(destination.map->pmTable);
     TakePortColours(transfer);
+    if (clear) transfer.background = *clear;
 
     std::optional<CopyOfDevice> in, out;
     host::POINT maskShift = {-destination.map->bounds.left, -destination.map->bounds.top};
@@ -158,11 +158,26 @@ void TransferByPipeline(const PixelOperand& source, const PixelOperand& destinat
     if (out) out->WriteBack();
 }
 
-// One-bit images without colours of their own are drawn in those of the port.
-void ColourBits(PixelOperand& source) {
+// One-bit images without colours of their own are drawn in those of the port. Modes that leave one kind of pixels alone
+// draw the other; the answer is then the colour in the source that stands for "as it was".
+std::optional<RGBColor> ColourBits(PixelOperand& source, int& mode) {
     const bool isDefaultTable = source.map->pmTable == BlackAndWhiteTable();
-    if (source.device || source.pixels.depth != 1 || !isDefaultTable || !current.port) return;
-    source.pixels.colours = {PixelOf(DrawnBackground()), PixelOf(DrawnForeground())};
+    if (source.device || source.pixels.depth != 1 || !isDefaultTable || !current.port) return {};
+    const RGBColor ink = DrawnForeground(), paper = DrawnBackground(), black = {}, white = {0xFFFF, 0xFFFF, 0xFFFF};
+    if (ink == black && paper == white) return {};
+
+    std::vector<uint32_t>& colours = source.pixels.colours;  // of 0 and of 1 bits
+    const bool isSourceMode = mode >= 0 && mode < 16, inverted = isSourceMode && (mode & notSrcCopy);
+    if (!isSourceMode || (mode & 3) == srcCopy) {
+        colours = {PixelOf(inverted ? ink : paper), PixelOf(inverted ? paper : ink)};
+        if (inverted) mode = srcCopy;
+        return {};
+    }
+    if ((mode & 3) == srcXor) return {};
+    const RGBColor drawn = (mode & 3) == srcOr ? ink : paper, clear = drawn == white ? black : white;
+    colours = {PixelOf(inverted ? drawn : clear), PixelOf(inverted ? clear : drawn)};
+    mode = transparent;
+    return clear;
 }
 
 // A plain copy of a WinG bitmap to the screen, when a program has asked for that road.
@@ -179,11 +194,12 @@ void Transfer(PixelOperand& source, const PixelOperand& destination, const Rect&
               RgnHandle mask) {
     if (EmptyRect(&from) || EmptyRect(&to) || !source.CanBeRead() || !destination.CanBeRead()) return;
     if (CopyByWinG(source, destination, from, to, mode, mask)) return;
-    if (destination.pixels.depth != 1 || destination.device) ColourBits(source);
+    std::optional<RGBColor> clear;
+    if (destination.pixels.depth != 1 || destination.device) clear = ColourBits(source, mode);
     if (HostCanTransfer(destination, mode)) {
         TransferByHost(source, destination, from, to, mode, mask);
     } else {
-        TransferByPipeline(source, destination, from, to, mode, mask);
+        TransferByPipeline(source, destination, from, to, mode, mask, clear);
     }
 }
 

@@ -71,7 +71,7 @@ TEST_F(CopyBitsTest, TransferModesCombineBlackAndWhiteAsPublished) {
     // black.
     constexpr int kResults[8] = {0b0011, 0b0111, 0b0110, 0b0100, 0b1100, 0b1101, 0b1001, 0b0001};
     for (const int depth : {1, 8, 32}) {
-        for (int mode = 0; mode < 8; ++mode) {
+        for (int mode = 0; mode < 16; ++mode) {  // a copy has no pattern: the upper half does the same
             Image source(4, 1, depth), destination(4, 1, depth);
             TestWorld world(4, 1);
             const auto fill = [&](Image& image, std::array<bool, 4> black) {
@@ -80,13 +80,10 @@ TEST_F(CopyBitsTest, TransferModesCombineBlackAndWhiteAsPublished) {
                 CopyBits(world.Bits(), &image, &image.bounds, &image.bounds, srcCopy, nullptr);
             };
             fill(source, {false, false, true, true}), fill(destination, {false, true, false, true});
-            // Into memory the pixel pipeline works; 32-bit pixels go by the host's operations, whose table has modes 5
-            // and 7 the other way round.
-            if (depth == 32 && (mode == notSrcOr || mode == notSrcBic)) continue;
             CopyBits(&source, &destination, &source.bounds, &source.bounds, int16_t(mode), nullptr);
             CopyBits(&destination, world.Bits(), &source.bounds, &source.bounds, srcCopy, nullptr);
             for (int x = 0; x < 4; ++x) {
-                const bool black = kResults[mode] >> (3 - x) & 1;
+                const bool black = kResults[mode % 8] >> (3 - x) & 1;
                 EXPECT_EQ(world.At(x, 0), black ? kBlack : kWhite) << depth << " bits, mode " << mode << ", case " << x;
             }
         }
@@ -150,6 +147,32 @@ TEST_F(CopyBitsTest, BitsTakeThePortsColours) {
     CopyBits(&bits, world.Bits(), &bits.bounds, &bits.bounds, srcCopy, nullptr);
     EXPECT_EQ(world.At(0, 0), kRed);
     EXPECT_EQ(world.At(7, 0), kGreen);
+}
+
+// Black and white pixels of a one-bit image in each mode, over yellow: in the port's colours, on every road.
+TEST_F(CopyBitsTest, BitsInThePortsColoursCombineAlikeInEveryDepth) {
+    constexpr uint32_t kInk = 0xDD0806, kPaper = 0x0000D4, kYellow = 0xFCF305;  // in the colour table, too
+    struct {
+        int mode;
+        uint32_t black, white;
+    } cases[] = {{srcCopy, kInk, kPaper},   {notSrcCopy, kPaper, kInk}, {srcOr, kInk, kYellow},
+                 {srcBic, kPaper, kYellow}, {notSrcOr, kYellow, kInk},  {notSrcBic, kYellow, kPaper}};
+    uint8_t row[2] = {0xF0, 0};
+    const BitMap bits = {reinterpret_cast<Ptr>(row), 2, {0, 0, 1, 8}};
+    for (const int depth : {4, 32}) {
+        for (const auto& c : cases) {
+            Image image(8, 1, depth);
+            TestWorld world(8, 1);
+            Paint(kYellow, bits.bounds);
+            CopyBits(world.Bits(), &image, &bits.bounds, &bits.bounds, srcCopy, nullptr);
+            const RGBColor ink = ColorOf(host::RGB(0xDD, 0x08, 0x06)), paper = ColorOf(host::RGB(0, 0, 0xD4));
+            RGBForeColor(&ink), RGBBackColor(&paper);
+            CopyBits(&bits, &image, &bits.bounds, &bits.bounds, int16_t(c.mode), nullptr);
+            CopyBits(&image, world.Bits(), &bits.bounds, &bits.bounds, srcCopy, nullptr);
+            EXPECT_EQ(world.At(1, 0), c.black) << "mode " << c.mode << ", " << depth << " bits";
+            EXPECT_EQ(world.At(6, 0), c.white) << "mode " << c.mode << ", " << depth << " bits";
+        }
+    }
 }
 
 TEST_F(CopyBitsTest, DitheringKeepsTheBrightness) {

@@ -61,12 +61,12 @@ class ByteReader {
 }  // namespace
 
 host::DWORD RopForMode(int mode) {
-    static constexpr host::DWORD kByMode[16] = {host::SRCCOPY,    0xB8074A,       0x990066,        host::MERGEPAINT,
-                                                host::NOTSRCCOPY, host::SRCPAINT, host::SRCINVERT, host::NOTSRCERASE,
-                                                host::PATCOPY,    0xFA0089,       host::PATINVERT, 0x500325,
-                                                0x0F0001,         0xAF0229,       0xA50065,        0x0500A9};
+    // Black is 0 for the host. A copy has no pattern: the pattern modes do what their source modes do.
+    constexpr host::DWORD kNotSourceAnd = 0x220326, kNotSourceXor = 0x990066;
+    static constexpr host::DWORD kByMode[8] = {host::SRCCOPY,    host::SRCAND,  kNotSourceXor,   host::MERGEPAINT,
+                                               host::NOTSRCCOPY, kNotSourceAnd, host::SRCINVERT, host::SRCPAINT};
     if (mode == transparent || mode == adMin) return host::SRCAND;
-    return mode >= 32 && mode < 40 ? host::DWORD(host::SRCCOPY) : kByMode[mode & 15];
+    return mode >= 32 && mode < 40 ? host::DWORD(host::SRCCOPY) : kByMode[mode & 7];
 }
 
 // ---- The bracket ---------------------------------------------------------------------------------------------------
@@ -110,7 +110,6 @@ void MSH_EndOffScreen(int32_t show, int32_t excludeUpdateRgn, int16_t mode) {
     if (show) {
         RgnHandle visible = nullptr;
         if (excludeUpdateRgn) MSH_ExcludeUpdateRgn(current.port, true, &visible);
-        RealizeBrush(PatternSelector::Pen);
         const host::RECT& r = bracket.device;
         host::BitBlt(current.dc, r.left, r.top, r.right - r.left, r.bottom - r.top, dc, r.left, r.top,
                      RopForMode(mode));
