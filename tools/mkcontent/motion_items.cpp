@@ -11,101 +11,203 @@ namespace {
 constexpr int kFrames = 30;
 constexpr double kTurn = 2 * std::numbers::pi;
 
+// Lengths in centimetres of the figure's table, angles in degrees. The cycle runs from 0 to 1 and begins when the left
+// foot comes down.
 struct Walk {
     std::string name;
-    double step, lift, crouch, bounce, sway, armSwing, elbow, lean, hipTurn;
-};
+    std::map<std::string, double> settings;
+    std::vector<double> pitch;  // of a foot: phases and angles, toes down counting up
 
-// One frame: the turns of all parts, and how far hip and feet have moved from where they stand.
-struct WalkFrame {
-    Pose pose;
-    std::map<std::string, Vec> moves;
+    double operator[](const std::string& setting) const {
+        const auto found = settings.find(setting);
+        if (found == settings.end()) throw std::runtime_error(name + " has no " + setting);
+        return found->second;
+    }
 };
 
 class Walker {
   public:
     Walker(const BodyTable& body, const Walk& walk) : walk(walk), skeleton(body), scale(body["scale"]) {}
 
-    std::string Text() const {
-        std::vector<WalkFrame> frames;
-        for (int frame = 0; frame < kFrames; ++frame) frames.push_back(At(double(frame) / (kFrames - 1)));
+    std::string Text() {
+        std::vector<Frame> frames;
+        for (int frame = 0; frame < kFrames; ++frame) {
+            const bool isLast = frame == kFrames - 1;
+            frames.push_back(isLast ? frames[0] : At(double(frame) / (kFrames - 1), frames));
+        }
 
+        const double thigh = Length(skeleton.Joint("lShin").centre - skeleton.Joint("lThigh").centre);
         std::string text =
             Format("{\nversion\n\t{\n\tnumber 4\n\t}\nclearFigureKeys %d\nthighLength %g\n", kFrames, thigh * scale);
         for (const std::string& part : skeleton.Parts()) {
             text += Format("actor %s\n\t{\n\tchannels\n\t\t{\n", part.c_str());
-            for (char letter : skeleton.Joint(part).order) {
-                const size_t axis = size_t(letter - 'x');
-                text += Track(frames, 'r', letter, [&](const WalkFrame& f) {
-                    const auto found = f.pose.find(part);
-                    return found == f.pose.end() ? 0 : found->second[axis];
+            for (char letter : skeleton.Joint(part).order)
+                text += Track(frames, 'r', letter, [&](const Frame& frame) {
+                    const auto found = frame.pose.find(part);
+                    return found == frame.pose.end() ? 0 : found->second[size_t(letter - 'x')];
                 });
-            }
-            if (frames[0].moves.contains(part)) {
-                for (size_t axis = 0; axis < 3; ++axis)
-                    text += Track(frames, 't', "xyz"[axis], [&](const WalkFrame& f) { return f.moves.at(part)[axis]; });
-            }
+            for (size_t axis = 0; part == "hip" && axis < 3; ++axis)
+                text += Track(frames, 't', "xyz"[axis], [&](const Frame& frame) { return frame.hip[axis] * scale; });
             text += "\t\t}\n\t}\n";
         }
         return text + "figure \n\t{\n\t}\n}\n";
     }
 
   private:
+    struct Frame {
+        Pose pose;
+        Vec hip;  // how far it has moved
+    };
+
     template <typename Value>
-    static std::string Track(const std::vector<WalkFrame>& frames, char kind, char letter, const Value& value) {
+    static std::string Track(const std::vector<Frame>& frames, char kind, char letter, const Value& value) {
         const char* type = kind == 'r' ? "rotate" : "translate";
         std::string text = Format("\t\t%s%c %c%s\n\t\t\t{\n\t\t\tkeys\n\t\t\t\t{\n", type, letter - 32, letter,
                                   kind == 'r' ? "rot" : "tran");
         bool isStill = true;
-        for (const WalkFrame& frame : frames) isStill = isStill && value(frame) == value(frames[0]);
+        for (const Frame& frame : frames) isStill = isStill && value(frame) == value(frames[0]);
         for (size_t i = 0; i < (isStill ? 1 : frames.size()); ++i)
             text += Format("\t\t\t\tk %d %.5g\n", int(i), value(frames[i]));
         return text + "\t\t\t\t}\n\t\t\t}\n";
     }
 
-    // Half of the cycle the foot stands and the body moves on over it; then it swings to the front.
-    Vec FootMove(double phase) const {
+    // ---- Feet ----
+
+    struct FootPlace {
+        Vec ankle;  // against where it is at rest
+        double pitch = 0;
+    };
+
+    double Pitch(double phase) const {
+        const std::vector<double>& p = walk.pitch;
+        size_t i = 0;
+        while (i + 4 < p.size() && p[i + 2] < phase) i += 2;
+        return Mix(p[i + 1], p[i + 3], Smooth(p[i], p[i + 2], phase));
+    }
+
+    // A foot on the ground stays where it is while the body moves on, and rolls over its heel and its ball.
+    FootPlace Standing(double phase) const {
+        const double pitch = Pitch(phase), stride = walk["stride"];
+        const Vec pivot = {0, -8.5, pitch < 0 ? -4.2 : 15.8};  // from the ankle
+        Vec ankle = pivot - Turn({pitch, 0, 0}).Apply(pivot);
+        ankle.z += walk["ahead"] + stride * (walk["stance"] / 2 - phase);
+        return {ankle, pitch};
+    }
+
+    FootPlace FootAt(double phase) const {
         phase -= std::floor(phase);
-        if (phase < 0.5) return {0, 0, walk.step * (1 - 4 * phase)};
-        const double swing = (phase - 0.5) * 2, way = swing * swing * (3 - 2 * swing);
-        return {0, walk.lift * std::sin(std::numbers::pi * swing), walk.step * (2 * way - 1)};
+        const double stance = walk["stance"];
+        if (phase <= stance) return Standing(phase);
+
+        // Through the air, beginning and ending as fast as the ground.
+        constexpr double kStep = 0.001;
+        const double length = 1 - stance, t = (phase - stance) / length, t2 = t * t, t3 = t2 * t;
+        const Vec from = Standing(stance).ankle, to = Standing(0).ankle;
+        const Vec leaving = (from - Standing(stance - kStep).ankle) * (length / kStep);
+        const Vec landing = (Standing(kStep).ankle - to) * (length / kStep);
+        Vec ankle =
+            from * (2 * t3 - 3 * t2 + 1) + leaving * (t3 - 2 * t2 + t) + to * (3 * t2 - 2 * t3) + landing * (t3 - t2);
+        ankle.y += walk["lift"] * std::pow(std::sin(std::numbers::pi * t), 2);
+        return {ankle, Pitch(phase)};
     }
 
-    // Thigh and shin reach from the hip to the ankle, the knee in front.
-    void BendLeg(WalkFrame& frame, const std::string& side, const Vec& hipMove, double phase) const {
-        const Vec move = FootMove(phase);
-        frame.moves[side + "Foot"] = move;
-        const double down = thigh + shin - (move.y - hipMove.y) / scale, forward = (move.z - hipMove.z) / scale;
-        const double reach = std::min(std::hypot(down, forward), (thigh + shin) * 0.9995);
-        const double knee = std::acos((thigh * thigh + shin * shin - reach * reach) / (2 * thigh * shin));
-        const double hip = std::acos((thigh * thigh + reach * reach - shin * shin) / (2 * thigh * reach));
-        const double thighTurn = -Degrees(std::atan2(forward, down) + hip), shinTurn = 180 - Degrees(knee);
-        const double swing = phase - std::floor(phase) - 0.5;
-        const double pitch =
-            swing > 0 ? 30 * std::sin(kTurn * swing) * (1 - 1.4 * swing * 2) : 0;  // toes down, then up
-        frame.pose[side + "Thigh"] = {thighTurn, 0, 0};
-        frame.pose[side + "Shin"] = {shinTurn, 0, 0};
-        frame.pose[side + "Foot"] = {pitch - thighTurn - shinTurn - walk.lean * 0.3, 0, 0};
+    // Turns thigh, shin and foot until heel, ball and ankle lie where they should.
+    void PlaceFoot(Frame& frame, const std::string& side, double phase) const {
+        const FootPlace place = FootAt(phase);
+        const double mirror = side == "l" ? 1 : -1;
+        const Vec ankle = skeleton.Joint("lFoot").centre;
+        const Vec points[] = {{0, 0, 0}, {0, -5, 15}, {6, -5, 0}};
+        const Turn turn({place.pitch, 0, 0}), out({0, mirror * walk["toesOut"], 0});
+        const auto sided = [&](Vec v) { return Vec{v.x * mirror, v.y, v.z}; };
+
+        const std::string thigh = side + "Thigh", shin = side + "Shin", foot = side + "Foot";
+        std::array<double*, 6> angles = {&frame.pose[thigh].x, &frame.pose[thigh].z, &frame.pose[shin].x,
+                                         &frame.pose[foot].x,  &frame.pose[foot].y,  &frame.pose[foot].z};
+        frame.pose[thigh].y = -frame.pose["hip"].y + mirror * walk["toesOut"] / 2;
+        const auto misses = [&] {
+            std::array<double, 9> result;
+            for (size_t i = 0; i < 3; ++i) {
+                const Vec wish =
+                    sided({walk["track"], ankle.y, ankle.z}) + place.ankle + out.Apply(turn.Apply(sided(points[i])));
+                const Vec miss = skeleton.Placed(sided(ankle + points[i]), foot, frame.pose) + frame.hip - wish;
+                for (size_t axis = 0; axis < 3; ++axis) result[3 * i + axis] = miss[axis];
+            }
+            return result;
+        };
+        for (int round = 0; round < 12; ++round) {
+            constexpr double kSmall = 0.01, kDamping = 0.002;
+            const std::array<double, 9> now = misses();
+            std::array<std::array<double, 9>, 6> slopes;
+            for (size_t i = 0; i < 6; ++i) {
+                *angles[i] += kSmall;
+                slopes[i] = misses();
+                for (size_t k = 0; k < 9; ++k) slopes[i][k] = (slopes[i][k] - now[k]) / kSmall;
+                *angles[i] -= kSmall;
+            }
+            std::array<std::array<double, 7>, 6> rows{};
+            for (size_t i = 0; i < 6; ++i) {
+                for (size_t j = 0; j < 6; ++j)
+                    for (size_t k = 0; k < 9; ++k) rows[i][j] += slopes[i][k] * slopes[j][k];
+                for (size_t k = 0; k < 9; ++k) rows[i][6] -= slopes[i][k] * now[k];
+                rows[i][i] += kDamping;
+            }
+            Solve(rows);
+            for (size_t i = 0; i < 6; ++i) *angles[i] += std::clamp(rows[i][6], -15.0, 15.0);
+        }
+        // The toes stay flat on the ground, and straighten in the air.
+        const double late = phase - std::floor(phase) - walk["stance"];
+        frame.pose[side + "Toe"] = {-std::max(place.pitch, 0.0) * (1 - Smooth(0, 0.12, late)), 0, 0};
     }
 
-    WalkFrame At(double phase) const {
-        WalkFrame frame;
-        const double side = std::cos(kTurn * phase), beat = std::cos(2 * kTurn * phase);
-        const Vec hip = {-walk.sway * std::sin(kTurn * phase), -walk.crouch - walk.bounce * (1 + beat), 0};
-        frame.moves["hip"] = hip;
-        BendLeg(frame, "l", hip, phase);
-        BendLeg(frame, "r", hip, phase + 0.5);
-        frame.pose["hip"] = {walk.lean * 0.3, -walk.hipTurn * side, 0};
-        frame.pose["abdomen"] = {walk.lean * 0.3, walk.hipTurn * side, 0};
-        frame.pose["chest"] = {walk.lean * 0.4, walk.hipTurn * side, 0};
-        frame.pose["head"] = {-walk.lean * 0.7, -walk.hipTurn * side, 0};
+    // Gauss elimination of a positive definite system; the answers stand in the last column.
+    static void Solve(std::array<std::array<double, 7>, 6>& rows) {
+        for (size_t i = 0; i < 6; ++i) {
+            const double pivot = rows[i][i];
+            for (double& value : rows[i]) value /= pivot;
+            for (size_t j = 0; j < 6; ++j) {
+                if (j == i) continue;
+                const double factor = rows[j][i];
+                for (size_t k = 0; k < 7; ++k) rows[j][k] -= factor * rows[i][k];
+            }
+        }
+    }
+
+    // ---- The whole figure ----
+
+    Frame At(double phase, const std::vector<Frame>& before) const {
+        Frame frame;
+        const double side = std::cos(kTurn * phase), lean = walk["lean"], hipTurn = walk["hipTurn"];
+        const double over = std::sin(kTurn * (phase - 0.06)), beat = std::cos(2 * kTurn * (phase - walk["low"]));
+        frame.hip = {walk["sway"] * over, -walk["crouch"] - walk["bounce"] * beat, 0};
+        frame.pose["hip"] = {lean * 0.3, -hipTurn * side, walk["hipDrop"] * over};
+        for (const char* leg : {"l", "r"}) {
+            for (const char* part : {"Thigh", "Shin", "Foot"}) {
+                const std::string name = leg + std::string(part);
+                frame.pose[name] = !before.empty()  ? before.back().pose.at(name)
+                                   : name[1] == 'T' ? Vec{-25, 0, 0}
+                                   : name[1] == 'S' ? Vec{35, 0, 0}
+                                                    : Vec{};
+            }
+            PlaceFoot(frame, leg, phase + (leg[0] == 'l' ? 0 : 0.5));
+        }
+        const double turn = hipTurn + walk["chestTurn"];
+        frame.pose["abdomen"] = {lean * 0.35, turn * 0.5 * side, -walk["hipDrop"] * over * 0.6};
+        frame.pose["chest"] = {lean * 0.35, turn * 0.5 * side, -walk["hipDrop"] * over * 0.5};
+        frame.pose["neck"] = {-lean * 0.3, -walk["chestTurn"] * 0.5 * side, 0};
+        frame.pose["head"] = {-lean * 0.5 - 1.2 * beat, -walk["chestTurn"] * 0.5 * side, 0};
         for (const char* arm : {"l", "r"}) {
-            const double mirror = arm[0] == 'l' ? 1 : -1, swing = side * mirror;  // against the leg of its side
-            frame.pose[arm + std::string("Shldr")] = {10, mirror * (walk.armSwing * swing - 4), mirror * -76};
-            frame.pose[arm + std::string("ForeArm")] = {0, mirror * -(walk.elbow - 0.3 * walk.armSwing * swing), 0};
+            // Against the leg of its side. The elbow follows a little later.
+            const double mirror = arm[0] == 'l' ? 1 : -1;
+            const double swing = side * mirror, late = std::cos(kTurn * (phase - 0.05)) * mirror;
+            const std::string name = arm;
+            frame.pose[name + "Collar"] = {0, mirror * walk["armSwing"] * 0.12 * swing, 0};
+            frame.pose[name + "Shldr"] = {walk["armTwist"], mirror * (walk["armSwing"] * swing - walk["armAhead"]),
+                                          mirror * -walk["armDown"]};
+            frame.pose[name + "ForeArm"] = {0, mirror * -(walk["elbow"] - walk["elbowSwing"] * late), 0};
+            frame.pose[name + "Hand"] = {0, 0, mirror * -4};
             for (const char* finger : {"Index", "Mid", "Ring", "Pinky"})
                 for (const char* joint : {"1", "2", "3"})
-                    frame.pose[arm + std::string(finger) + joint] = {0, 0, mirror * -20};
+                    frame.pose[name + finger + joint] = {0, 0, mirror * -walk["fingers"]};
         }
         return frame;
     }
@@ -113,8 +215,6 @@ class Walker {
     Walk walk;
     Skeleton skeleton;
     double scale;
-    double thigh = skeleton.Joint("lThigh").centre.y - skeleton.Joint("lShin").centre.y;
-    double shin = skeleton.Joint("lShin").centre.y - skeleton.Joint("lFoot").centre.y;
 };
 
 std::string StyleText(const std::vector<double>& settings, const std::map<std::string, double>& levels) {
@@ -130,26 +230,29 @@ std::string StyleText(const std::vector<double>& settings, const std::map<std::s
 std::vector<LibraryItem> MakeWalks(const std::string& tablePath, const BodyTable& body) {
     std::ifstream file(tablePath);
     if (!file) throw std::runtime_error("cannot open " + tablePath);
+    std::vector<Walk> walks;
     std::vector<LibraryItem> items;
-    std::map<std::string, double> levels;  // all walks but the first, which the styles start from
     for (std::string line; std::getline(file, line);) {
         const std::vector<std::string> words = Words(line);
         if (words.empty()) continue;
         if (words[0] == "walk") {
-            const std::vector<double> n = Numbers(words, 2, 9);
-            const Walk walk = {words[1], n[0], n[1], n[2], n[3], n[4], n[5], n[6], n[7], n[8]};
-            if (!items.empty()) levels[walk.name] = 0;
-            items.push_back({"libraries/pose/Walk Designer/" + walk.name + ".tv2", Walker(body, walk).Text()});
+            walks.push_back({words[1], {}, {}});
         } else if (words[0] == "style") {
-            std::map<std::string, double> shares = levels;
+            std::map<std::string, double> shares;  // of all walks but the first, which the styles start from
+            for (size_t i = 1; i < walks.size(); ++i) shares[walks[i].name] = 0;
             for (size_t i = 8; i < words.size(); ++i) {
                 const size_t equals = words[i].find('=');
                 shares.at(words[i].substr(0, equals)) = std::stod(words[i].substr(equals + 1));
             }
             items.push_back({"walks/" + words[1] + ".twk", StyleText(Numbers(words, 2, 6), shares)});
+        } else if (words[0] == "pitch") {
+            walks.back().pitch = Numbers(words, 1);
         } else {
-            throw std::runtime_error(tablePath + ": unknown keyword " + words[0]);
+            for (size_t i = 0; i + 1 < words.size(); i += 2)
+                walks.back().settings[words[i]] = Numbers(words, i + 1, 1)[0];
         }
     }
+    for (const Walk& walk : walks)
+        items.push_back({"libraries/pose/Walk Designer/" + walk.name + ".tv2", Walker(body, walk).Text()});
     return items;
 }

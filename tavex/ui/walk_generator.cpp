@@ -1,0 +1,272 @@
+#include "tavex/ui/walk_generator.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "platform/clock.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/universe/hierarchy_tree.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr int kPreviewFrames = 30;
+constexpr int kLongestMotion = 1000;  // frames that a motion file may have
+constexpr double kTurn = 2 * std::numbers::pi;
+constexpr float kNothing = 0.00001f;
+
+PhaseCurve CaptureCurve(const CKeyTrack& track) {
+    PhaseCurve curve;
+    const std::span<const KeyRecord> keys = track.Keys();
+    const double first = keys.front().frame, length = std::max(keys.back().frame - first, 1.0);
+    for (const KeyRecord& key : keys) curve.points.push_back({(key.frame - first) / length, key.value});
+    return curve;
+}
+
+}  // namespace
+
+double EvalPhaseCurve(const PhaseCurve& curve, double phase) {
+    const auto& points = curve.points;
+    const int last = int(points.size()) - 1;
+    if (last < 0) return 0;
+    if (last == 0) return points[0].value;
+    if (last == 1) return points[0].value + phase * (points[1].value - points[0].value);
+
+    int i = 0;
+    while (i < last - 1 && points[i + 1].phase + 0.000001 < phase) ++i;
+    const double u = std::clamp((phase - points[i].phase) / (points[i + 1].phase - points[i].phase), 0.0, 1.0);
+    const double p1 = points[i].value, p2 = points[i + 1].value;
+    const double p0 = i > 0 ? points[i - 1].value : 2 * p1 - p2;
+    const double p3 = i + 2 <= last ? points[i + 2].value : 2 * p2 - p1;
+    const double u2 = u * u, u3 = u2 * u;
+    return 0.5 * (p1 * (3 * u3 - 5 * u2 + 2) + p2 * (u + 4 * u2 - 3 * u3) + p0 * (2 * u2 - u3 - u) + p3 * (u3 - u2));
+}
+
+// ---- The figure ----
+
+int CWalkGenerator::IndexOf(std::string_view part, int channelId) const {
+    const auto found = std::ranges::find_if(
+        driven, [&](const Driven& other) { return other.channelId == channelId && other.part == part; });
+    return found == driven.end() ? -1 : int(found - driven.begin());
+}
+
+void CWalkGenerator::AttachFigure(figure* newWalker) {
+    walker = newWalker;
+    for (Driven& value : driven) value.channel = nullptr;
+    if (!walker) return;
+
+    const auto drive = [&](actor* part, int firstId) {
+        const std::string name(BaseName(part->internalName));
+        for (int id = firstId; id < firstId + 3; ++id) {
+            CChannel* channel = part->FindChannelById(id);
+            if (!channel) continue;
+            const int index = IndexOf(name, id);
+            Driven& value = index < 0 ? driven.emplace_back(Driven{name, id}) : driven[size_t(index)];
+            value.channel = channel;
+        }
+    };
+    for (actor* part : walker->actors)
+        if (part != walker->root && part->typeCode == kBodyPartType) drive(part, kRotateXId);
+    for (const char* name : {"hip", "lFoot", "rFoot"})
+        if (actor* part = walker->PartNamed(name)) drive(part, kTranslateXId);
+
+    const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
+    for (size_t side = 0; side < 2; ++side) {
+        const char* name = side == 0 ? "lFoot" : "rFoot";
+        for (int axis = 0; axis < 3; ++axis) feet[side][size_t(axis)] = IndexOf(name, kTranslateXId + axis);
+        const actor* foot = walker->PartNamed(name);
+        inkyChain* leg = foot ? foot->goalOfChain : nullptr;
+        switchedOn[side] = leg && !leg->IsOn();
+        if (switchedOn[side]) walker->BakeChainFromOff(leg, false);
+    }
+    walker->UpdateInkyChannels();
+}
+
+// ---- Motion files ----
+
+bool CWalkGenerator::LoadMotion(const std::string& path, int level) {
+    if (!walker || !walker->root) return false;
+    CUniverse& scene = *walker->scene;
+    CAnimController& animation = *scene.animController;
+    const Restoring controller(gCurrentAnimController, &animation);
+    const Restoring batch(gBatchUpdate, true);
+    if (animation.FrameCount() < kLongestMotion) animation.SetFrameCount(kLongestMotion, false, false);
+    animation.SetCurrentFrame(0, false, false);
+    scene.SetCurrentFigure(walker);
+
+    // The file turns thighs and shins. Switching the chains on again gives the way of the feet.
+    walker->SetQuaternionRotation(false);
+    const auto clear = [&] {
+        for (const Driven& value : driven) {
+            if (!value.channel) continue;
+            value.channel->track->KeepFirstKey();
+            value.channel->SetValue(0);
+        }
+    };
+    clear();
+    walker->BakeAllChains(false);
+    clear();
+    int status = 0;
+    {
+        const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kPoseIO | kFrameRangeIO));
+        status = scene.ReadFile(path.c_str(), false);
+    }
+    walker->BakeAllChainsFromOff(false);
+    if (status != 0) return false;
+
+    for (Driven& value : driven) {
+        if (!value.channel) continue;
+        if (level >= 0 && int(value.levels.size()) <= level) value.levels.resize(size_t(level) + 1);
+        (level < 0 ? value.base : value.levels[size_t(level)]) = CaptureCurve(*value.channel->track);
+        value.channel->track->KeepFirstKey();
+    }
+    cycle = MeasureCycle();
+    return true;
+}
+
+bool CWalkGenerator::LoadBaseWalk(const char* path) {
+    return LoadMotion(path ? path : GetIndexedString(3011, 2), -1);
+}
+
+static std::string LevelPath(const std::string& name) {
+    std::string path = GetIndexedString(3011, 14);
+    if (const size_t place = path.find("%s"); place != std::string::npos) path.replace(place, 2, name);
+    return path;
+}
+
+bool CWalkGenerator::AddStyleLevel(const char* name, float weight) {
+    if (!LoadMotion(LevelPath(name), int(style.levels.size()))) return false;
+    style.levels.push_back({name, weight});
+    return true;
+}
+
+bool CWalkGenerator::ReloadStyleLevels() {
+    for (size_t level = 0; level < style.levels.size(); ++level)
+        if (!LoadMotion(LevelPath(style.levels[level].name), int(level))) return false;
+    return true;
+}
+
+// ---- The walk at a phase ----
+
+double CWalkGenerator::Mixed(const Driven& value, double phase) const {
+    const double base = EvalPhaseCurve(value.base, phase);
+    double mixed = base;
+    for (size_t level = 0; level < std::min(value.levels.size(), style.levels.size()); ++level) {
+        const float weight = style.levels[level].weight;
+        if (std::abs(weight) >= kNothing && !value.levels[level].points.empty())
+            mixed += (EvalPhaseCurve(value.levels[level], phase) - base) * weight;
+    }
+    return mixed;
+}
+
+CWalkGenerator::Values CWalkGenerator::ValuesAt(double phase) const {
+    Values values(driven.size());
+    for (size_t i = 0; i < driven.size(); ++i) values[i] = Mixed(driven[i], phase);
+    const auto change = [&](int index, auto&& newValue) {
+        if (index >= 0) values[size_t(index)] = newValue(values[size_t(index)]);
+    };
+
+    if (std::abs(style.headBounce) > kNothing) {
+        const double nod = std::sin(2 * kTurn * phase) * 60 * style.headBounce;
+        change(IndexOf("head", kRotateXId), [&](double) { return nod; });
+    }
+    for (size_t side = 0; side < 2; ++side) {
+        // Lifted by 0.25 at most; less than the walk itself lifts them, they drag over the ground.
+        const double height = cycle.footHeight[side];
+        change(feet[side][2], [&](double forward) { return forward * (1 + style.stride); });
+        change(feet[side][1], [&](double lift) {
+            if (lift <= 0 || height <= 0) return lift;
+            return lift + (style.legLift > 0 ? std::max(0.25 - height, 0.0) / height : 1) * lift * style.legLift;
+        });
+        const char* shoulder = side == 0 ? "lShldr" : "rShldr";
+        change(IndexOf(shoulder, kRotateYId), [&](double swing) { return swing * (1 + style.armSwing); });
+        change(IndexOf(shoulder, kRotateZId), [&](double lift) { return lift * (1 - style.armOut); });
+    }
+    if (std::abs(style.hipSwing) > kNothing) {
+        const double sway = std::sin(kTurn * phase) * 45 * style.hipSwing;
+        change(IndexOf("hip", kRotateZId), [&](double) { return sway; });
+        change(IndexOf("abdomen", kRotateZId), [&](double lean) { return lean - sway; });
+    }
+    return values;
+}
+
+double CWalkGenerator::AdvanceOfFeet(double left, double right) {
+    if (left < 0 && right < 0) return -std::max(left, right);
+    return -std::min({left, right, 0.0});
+}
+
+CWalkGenerator::Cycle CWalkGenerator::MeasureCycle() const {
+    constexpr double kInTheAir = 0.02;
+    Cycle result;
+    std::array<std::array<double, 2>, Cycle::kSamples> forward{};
+    int flying = 0;
+    for (int k = 0; k < Cycle::kSamples; ++k) {
+        const double phase = double(k) / (Cycle::kSamples - 1);
+        std::array<double, 2> height{};
+        for (size_t side = 0; side < 2; ++side) {
+            if (feet[side][1] < 0 || feet[side][2] < 0) continue;
+            height[side] = Mixed(driven[size_t(feet[side][1])], phase);
+            forward[size_t(k)][side] = Mixed(driven[size_t(feet[side][2])], phase) * (1 + style.stride);
+            result.footHeight[side] = std::max(result.footHeight[side], height[side]);
+        }
+        result.isFlying[size_t(k)] = std::min(height[0], height[1]) > kInTheAir;
+        flying += result.isFlying[size_t(k)];
+    }
+    result.isRun = flying > Cycle::kSamples / 10;
+    if (!result.isRun) result.isFlying = {};
+
+    // A foot on the ground that moves backwards carries the body forwards.
+    int carried = 0;
+    for (size_t k = 0; k + 1 < Cycle::kSamples; ++k) {
+        if (result.isFlying[k]) continue;
+        const double left = forward[k + 1][0] - forward[k][0], right = forward[k + 1][1] - forward[k][1];
+        const double advance = AdvanceOfFeet(left, right);
+        const bool isLeft = left < 0 && (right >= 0 || left >= right);
+        result.travel += advance;
+        result.step[isLeft ? 0 : 1] += advance;
+        ++carried;
+    }
+    // In the air it goes on as fast.
+    if (result.isRun && carried > 0) {
+        result.flightSpeed = result.travel / carried;
+        result.travel += flying * result.flightSpeed;
+        for (double& step : result.step) step += flying * result.flightSpeed / 2;
+    }
+    return result;
+}
+
+void CWalkGenerator::SetValues(const Values& values) {
+    for (size_t i = 0; i < driven.size(); ++i)
+        if (driven[i].channel && !driven[i].base.points.empty()) driven[i].channel->SetValue(float(values[i]));
+}
+
+// ---- Live preview ----
+
+void CWalkGenerator::StartPreviewClock() {
+    previewStart = host::timeGetTime() - uint32_t(previewFrame * 1000 / kPreviewFrames);
+}
+
+bool CWalkGenerator::StepPreview() {
+    if (!walker) return false;
+    if (previewFrame == 0) previewStart = host::timeGetTime();
+    if (int((host::timeGetTime() - previewStart) * kPreviewFrames / 1000) < previewFrame) return false;
+    PosePreview(double(previewFrame) / (kPreviewFrames - 1));
+    previewFrame = (previewFrame + 1) % kPreviewFrames;
+    return true;
+}
+
+void CWalkGenerator::PosePreview(double phase) {
+    if (!walker) return;
+    const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
+    if (phase == 0) cycle = MeasureCycle();
+    SetValues(ValuesAt(phase));
+    walker->scene->UpdateFigure(walker);
+    walker->SolveChains();
+}
