@@ -5,6 +5,7 @@
 #include "tavex/app/document_rendering.h"
 #include "tavex/app/event_dispatcher.h"
 #include "tavex/app/picture_source.h"
+#include "tavex/app/scene_object_hook.h"
 #include "tavex/app/script_menu.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/ui_anim_controller.h"
@@ -58,6 +59,7 @@ void TUIApp::Init() {
     LoadDisplayNames();
     LoadPreferences();
 
+    InstallObjectHook();
     InstallAnimController();
     StartImageEngine();
     ConnectPictureSource();

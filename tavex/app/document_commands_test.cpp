@@ -204,7 +204,7 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
     } cases[] = {{cmdCreateMagnet, kMagnetPropType},
                  {cmdCreateWave, kWavePropType},
                  {cmdCreateSpotLight, kLightType},
-                 {cmdCreateCurve, kCurvePropType}};
+                 {cmdCreateCurve, kAnyCurveProp}};
     for (const auto& [command, kind] : cases) {
         document->SelectActor(Part("chest"), false);
         const int before = document->CountAllActors();

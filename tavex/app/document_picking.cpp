@@ -5,6 +5,7 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/handle_channels.h"
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/material_undo.h"
 #include "tavex/app/tool_mouse_tasks.h"
@@ -47,7 +48,9 @@ bool IsInReach(const actor& object, Point p) {
     return p.h >= box[0] - kReach && p.h <= box[1] + kReach && p.v >= box[2] - kReach && p.v <= box[3] + kReach;
 }
 
-float SquaredDistance(const actor& object, Point p) {
+// A curve is where its line is, not where its middle is.
+float SquaredDistance(actor& object, Point p) {
+    if (auto* curve = dynamic_cast<TUICurveProp*>(&object)) return curve->CurveDistance(p);
     const float h = object.screenCentre.x - p.h, v = object.screenCentre.y - p.v;
     return h * h + v * v;
 }

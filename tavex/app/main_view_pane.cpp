@@ -5,6 +5,7 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/handle_channels.h"
 #include "tavex/app/tool_mouse_tasks.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
@@ -53,6 +54,10 @@ CMouseTask* TaskFor(const actor& object) {
     const bool isLimb = object.typeCode == kBodyPartType && object.figure && object.parent &&
                         !object.parent->HasBaseName("BODY") && !object.IsFreeMoving() && &object != object.figure->root;
     return moves && isLimb ? DynamicsTask() : gCurrentToolTask;
+}
+
+TUICurveProp* CurrentCurve() {
+    return dynamic_cast<TUICurveProp*>(gCurrentActor.Get());
 }
 
 int16_t CursorOfTool() {
@@ -139,6 +144,7 @@ void TUIPane::ShowHover(actor* object) {
 void TUIPane::AdjustCursor(Point where, Region**) {
     TUIDoc* document = Document();
     if (!document || document->animController->IsPlaying()) return;
+    if (const TUICurveProp* curve = CurrentCurve(); curve && curve->HandleCursor(where)) return;
     if (IsKeyHeld(kKeyOption)) {
         if (HasPerspective(*document)) ShowToolCursor(kOrbitCursor);
         return;
@@ -233,6 +239,7 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     gClickStartActor = gCurrentActor;
     BecomeGopher(true);
 
+    if (TUICurveProp* curve = CurrentCurve(); curve && curve->ClickHandles(this, where)) return;
     if (IsKeyHeld(kKeyOption)) {
         if (HasPerspective(*document)) TrackCurrentCamera(RotateTask(), where);
         return;

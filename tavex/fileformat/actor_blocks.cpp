@@ -47,7 +47,7 @@ int KindIndex(std::string_view keyword) {
 }  // namespace
 
 std::string_view KeywordOf(const actor& object) {
-    const auto kind = std::ranges::find(kKinds, object.typeCode, &ActorKind::type);
+    const auto kind = std::ranges::find(kKinds, ObjectTypeCode(PlainKind(object.typeCode)), &ActorKind::type);
     if (kind != std::end(kKinds)) return kind->keyword;
     return object.IsKindOf(kAnyProp) ? "prop" : "actor";
 }

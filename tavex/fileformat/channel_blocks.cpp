@@ -152,7 +152,7 @@ std::unique_ptr<CChannel> NewChannel(const ChannelType& type, std::string_view n
 // Channels of different kinds may bear the same name.
 CChannel* FindChannel(const ChannelType& type, std::string_view name, actor& owner) {
     const auto isSameKind = [&](const CChannel* channel) {
-        return channel->typeCode == type.type && channel->channelId == type.id;
+        return PlainKind(channel->typeCode) == type.type && channel->channelId == type.id;
     };
     CChannel* found = owner.channels.Find(
         [&](const CChannel* channel) { return isSameKind(channel) && StrEqualNoCase(channel->internalName, name); });
@@ -316,10 +316,11 @@ namespace {
 
 const ChannelType* TypeOf(const CChannel& channel) {
     const auto* type = std::ranges::find_if(kTypes, [&](const ChannelType& candidate) {
-        return candidate.type == channel.typeCode && candidate.id == channel.channelId;
+        return candidate.type == PlainKind(channel.typeCode) && candidate.id == channel.channelId;
     });
     if (type == std::end(kTypes)) return nullptr;
-    return channel.IsKindOf(kSmoothScaleChannel) ? type + static_cast<const CSmoothScaleChannel&>(channel).axis : type;
+    return channel.IsKindOf(kAnySmoothScaleChannel) ? type + static_cast<const CSmoothScaleChannel&>(channel).axis
+                                                    : type;
 }
 
 bool IsWritten(const CChannel& channel, Role role) {

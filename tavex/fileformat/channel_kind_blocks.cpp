@@ -319,8 +319,8 @@ void WriteKind(SceneWriter& out, const targetGeom& morph) {
 }  // namespace
 
 void WriteChannelKind(SceneWriter& out, CChannel& channel) {
-    if (channel.IsKindOf(kJointChannel)) WriteKind(out, static_cast<CJointChannel&>(channel));
-    if (channel.IsKindOf(kSmoothScaleChannel)) WriteKind(out, static_cast<CSmoothScaleChannel&>(channel));
+    if (channel.IsKindOf(kAnyJointChannel)) WriteKind(out, static_cast<CJointChannel&>(channel));
+    if (channel.IsKindOf(kAnySmoothScaleChannel)) WriteKind(out, static_cast<CSmoothScaleChannel&>(channel));
     if (channel.IsKindOf(kDeformerPropChannel)) WriteKind(out, static_cast<deformerPropChan&>(channel));
     if (channel.IsKindOf(kTargetGeomChannel)) WriteKind(out, static_cast<targetGeom&>(channel));
     if (channel.IsKindOf(kPointAtChannel))

@@ -106,12 +106,19 @@ constexpr Kinds kKinds[] = {
     {kValueOpDeltaAdd, kValueOpDeltaAdd, MakeActor<CValueOp>},
 };
 
-// Two branches stand for their plain kind.
-uint32_t PlainKind(uint32_t typeCode) {
-    return typeCode == kAnyProp ? uint32_t(kPropType) : typeCode == kAnyCurveProp ? uint32_t(kCurvePropType) : typeCode;
-}
-
 }  // namespace
+
+uint32_t PlainKind(uint32_t typeCode) {
+    switch (typeCode) {
+        case kAnyProp: return kPropType;
+        case kAnyCurveProp:
+        case kCurvePropWithHandles: return kCurvePropType;
+        case kSmoothScaleWithHandles: return kSmoothScaleChannel;
+        case kJointWithHandles: return kJointChannel;
+        case kJointPreviewWithHandles: return kJointPreviewChannel;
+        default: return typeCode;
+    }
+}
 
 CSceneElement* NewSceneObject(uint32_t typeCode, CUniverse* scene, CSceneListener* listener) {
     if (!scene) scene = gCurrentScene;

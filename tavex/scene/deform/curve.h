@@ -58,7 +58,9 @@ class curveProp : public prop {
     int Draw(const Matrix4& view) override;
     void Write(SceneWriter& out) override;  // tavex/fileformat
 
-  private:
+  protected:
     std::unique_ptr<CPathCurve> path;
+
+  private:
     std::unique_ptr<CPathCurve> worldPath;
 };

@@ -220,7 +220,7 @@ void CJointChannel::Bulge(Vector3* vertices, float degrees) const {
 
 void CJointChannel::CopyFrom(const CChannel* source) {
     CZoneChannel::CopyFrom(source);
-    if (!source->IsKindOf(kJointChannel)) return;
+    if (!source->IsKindOf(kAnyJointChannel)) return;
     const auto* joint = static_cast<const CJointChannel*>(source);
     angleA = joint->angleA;
     angleB = joint->angleB;
