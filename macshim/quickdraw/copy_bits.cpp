@@ -78,7 +78,8 @@ void TransferByHost(const PixelOperand& source, const PixelOperand& destination,
     const host::RECT f = PlaceOf(source, from), t = PlaceOf(destination, to);
     const int plain = mode & ~ditherCopy;
     const host::DWORD operation = RopForMode(plain);
-    if (const ScreenForm form = FormForScreen(source, f, t); form != ScreenForm::AsItIs && destination.device) {
+    if (const ScreenForm form = FormForDevice(destination.device, source, f, t);
+        form != ScreenForm::AsItIs && destination.device) {
         const bool scales = f.right - f.left != t.right - t.left || f.bottom - f.top != t.bottom - t.top;
         const ScreenImage image(source, f, t, form, (mode & ditherCopy) || (scales && source.kind == OperandKind::DIB));
         const host::HDC ready = host::CreatePixelDC(image.pixels);
@@ -194,6 +195,7 @@ void Transfer(PixelOperand& source, const PixelOperand& destination, const Rect&
               RgnHandle mask) {
     if (EmptyRect(&from) || EmptyRect(&to) || !source.CanBeRead() || !destination.CanBeRead()) return;
     if (CopyByWinG(source, destination, from, to, mode, mask)) return;
+    if (HasOneInk(destination.device)) mode = ModeForTwoColours(mode);
     std::optional<RGBColor> clear;
     if (destination.pixels.depth != 1 || destination.device) clear = ColourBits(source, mode);
     if (HostCanTransfer(destination, mode)) {

@@ -328,9 +328,41 @@ OSErr OutlineMetrics(int16_t count, const void* text, Point, Point, int16_t*, in
     return noErr;
 }
 
-const WidthTable& PortWidthTable() {
-    RealizePortFont();
-    const host::TEXTMETRICA& metrics = current.record->textMetrics;
+namespace {
+
+// Text whose widths do not depend on the screen is measured at the finer resolution of the printer.
+class MeasuringContext {
+  public:
+    MeasuringContext() : before(current.dc), mapping(current.record->mapping) {
+        PortRecord& record = *current.record;
+        if (record.deviceIndependentText && !record.measureOnDevice && !IsPrinter(current.dc)) {
+            printer = host::CreatePrinterDC({1, 1}, {0, 0, 1, 1});
+        }
+        if (printer) {
+            constexpr int16_t kPointsPerInch = 72;
+            record.mapping = {.sourceExtent = {kPointsPerInch, kPointsPerInch}, .scaled = true};
+            record.mapping.deviceExtent = {int16_t(host::GetDeviceCaps(printer, host::LOGPIXELSY)),
+                                           int16_t(host::GetDeviceCaps(printer, host::LOGPIXELSX))};
+            record.dc = current.dc = printer;
+            record.textDirty = true;
+        }
+        RealizePortFont();
+    }
+    ~MeasuringContext() {
+        if (!printer) return;
+        current.record->dc = current.dc = before;
+        current.record->mapping = mapping;
+        current.record->textDirty = true;
+        host::DeleteDC(printer);
+    }
+    MeasuringContext(const MeasuringContext&) = delete;
+
+  private:
+    host::HDC before, printer = nullptr;
+    PortMapping mapping;
+};
+
+void MeasureWidths() {
     const PortMapping& mapping = current.record->mapping;
     for (int character = 0; character < 256; ++character) {
         const char ansi = char(AnsiFromMac(uint8_t(character)));
@@ -339,12 +371,19 @@ const WidthTable& PortWidthTable() {
         const int64_t width = character == '\r' ? 0 : int64_t(size.cx) << 16;
         portWidths.widths[character] = Fixed(width * mapping.sourceExtent.h / mapping.deviceExtent.h);
     }
-    portWidths.pixelSize = int16_t(metrics.tmHeight - metrics.tmInternalLeading);
+}
+
+}  // namespace
+
+const WidthTable& PortWidthTable() {
+    const MeasuringContext context;
+    MeasureWidths();
     return portWidths;
 }
 
 void FontMetrics(FMetricRec* result) {
-    const WidthTable& table = PortWidthTable();
+    const MeasuringContext context;
+    MeasureWidths();
     const host::TEXTMETRICA& metrics = current.record->textMetrics;
     const bool independent = current.record->deviceIndependentText;
     const PortMapping& mapping = current.record->mapping;
@@ -354,7 +393,11 @@ void FontMetrics(FMetricRec* result) {
     const int ascent = metrics.tmAscent - metrics.tmInternalLeading + (independent ? metrics.tmExternalLeading : 0);
     const int leading = independent ? 0 : std::min(metrics.tmExternalLeading, metrics.tmInternalLeading);
     InitFonts();
-    std::memcpy(*widthTableHandle, table.widths, sizeof table.widths);
+    // The published record: widths, then the size asked for and used, and the scale of the output.
+    const int16_t size = int16_t(local(metrics.tmHeight - metrics.tmInternalLeading) >> 16), whole = 256;
+    std::memcpy(*widthTableHandle, portWidths.widths, sizeof portWidths.widths);
+    for (const int place : {1038, 1070}) std::memcpy(*widthTableHandle + place, &size, sizeof size);
+    for (const int place : {1062, 1064}) std::memcpy(*widthTableHandle + place, &whole, sizeof whole);
     if (result) {
         *result = {local(ascent), local(metrics.tmDescent), local(leading), local(metrics.tmMaxCharWidth),
                    widthTableHandle};

@@ -31,6 +31,5 @@ void FreeFonts();
 // The width of each character of the port's font, for text whose widths do not depend on the device.
 struct WidthTable {
     Fixed widths[256] = {};
-    int16_t pixelSize = 0;
 };
 const WidthTable& PortWidthTable();

@@ -1,6 +1,8 @@
 #include "macshim/quickdraw/palette_screens.h"
 
 #include "macshim/quickdraw/options.h"
+#include "macshim/quickdraw/patterns.h"
+#include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/startup.h"
 #include "macshim/session.h"
 
@@ -46,6 +48,7 @@ uint8_t Place(const Level& level, int pattern, bool dithers) {
 
 uint8_t ValueOf(uint32_t colour, int x, int y, ScreenForm form, bool dithers) {
     const size_t red = colour >> 16 & 255, green = colour >> 8 & 255, blue = colour & 255;
+    if (form == ScreenForm::Dots) return IsDot(ColourOfPixel(colour), x, y);
     if (form == ScreenForm::ManyGreys) return uint8_t(green >> 1);
     if (form == ScreenForm::SixteenGreys) return Place(kGrey[green], kGreyPattern[y & 1][x & 1], dithers);
     const int pattern = kCubePattern[y & 3][x & 3];
@@ -101,7 +104,8 @@ Colours Scaled(const PixelOperand& source, const host::RECT& from, int width, in
 
 }  // namespace
 
-ScreenForm FormForScreen(const PixelOperand& source, const host::RECT& from, const host::RECT& to) {
+ScreenForm FormForDevice(host::HDC device, const PixelOperand& source, const host::RECT& from, const host::RECT& to) {
+    if (IsPrinter(device)) return HasOneInk(device) ? ScreenForm::Dots : ScreenForm::AsItIs;
     const bool isOnScreen = source.kind == OperandKind::Device || source.kind == OperandKind::Bitmap;
     if (display.depth > 16 || isOnScreen || source.pixels.depth < 8) return ScreenForm::AsItIs;
     if (display.depth == 16) return ScreenForm::FiveBits;
@@ -126,6 +130,8 @@ std::vector<uint32_t> ColoursOfForm(ScreenForm form) {
         for (const int level : {76, 127, 178}) add(0, 0, level);
     } else if (form == ScreenForm::SixteenGreys) {
         for (int i = 0; i < 16; ++i) add(17 * i, 17 * i, 17 * i);
+    } else if (form == ScreenForm::Dots) {
+        add(255, 255, 255), add(0, 0, 0);
     } else if (form == ScreenForm::ManyGreys) {
         for (int i = 0; i < 127; ++i) add(2 * i, 2 * i, 2 * i);
         add(255, 255, 255);

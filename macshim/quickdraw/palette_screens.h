@@ -1,4 +1,5 @@
-// Screens of 4, 8 and 16 bits: images take on the colours that such a screen can show before they are sent to it.
+// Screens of 4, 8 and 16 bits and printers with one ink: images take on the colours that such a device can show before
+// they are sent to it.
 #pragma once
 
 #include "macshim/quickdraw/operands.h"
@@ -9,8 +10,9 @@ enum class ScreenForm {
     SixteenGreys,
     ManyGreys,  // 128; for images that shrink
     FiveBits,   // for each component
+    Dots,       // black on white, in the patterns of a printer's fills
 };
-ScreenForm FormForScreen(const PixelOperand& source, const host::RECT& from, const host::RECT& to);
+ScreenForm FormForDevice(host::HDC device, const PixelOperand& source, const host::RECT& from, const host::RECT& to);
 std::vector<uint32_t> ColoursOfForm(ScreenForm form);  // 0x00RRGGBB for each value; none for FiveBits
 
 // An image in one of these forms at the size of `to`, where it will stand on the screen: patterns of neighbouring

@@ -107,8 +107,8 @@ uint64_t GreyOf(const RGBColor& colour) {
 host::HBRUSH OneInkBrush(PatternSelector selector) {
     const PixPat* pixels = PixelPattern(selector);
     const bool isOneColour = pixels && pixels->patType == kOneColour;
-    const uint64_t ink = GreyOf(isOneColour ? pixels->patForeColor : DrawnForeground());
-    const uint64_t paper = GreyOf(DrawnBackground());
+    const uint64_t ink = GreyOf(isOneColour ? pixels->patForeColor : current.port->rgbFgColor);
+    const uint64_t paper = GreyOf(current.port->rgbBkColor);
     uint64_t bits;
     std::memcpy(&bits, TwoColourPattern(selector).pat, sizeof bits);
     bits = __builtin_bswap64(bits);
@@ -121,6 +121,10 @@ host::HBRUSH OneInkBrush(PatternSelector selector) {
 }
 
 }  // namespace
+
+bool IsDot(const RGBColor& colour, int x, int y) {
+    return GreyOf(colour) >> (63 - (y & 7) * 8 - (x & 7)) & 1;
+}
 
 host::HBITMAP PatternBitmap(const Pattern& pattern) {
     uint8_t rows[16] = {};  // 1 bits draw the background colour
@@ -141,7 +145,7 @@ host::HBRUSH RealizeBrush(PatternSelector selector) {
     const Ink ink = InkOfPattern(selector);
     PixPat* pixels = PixelPattern(selector);
     host::HBRUSH brush = nullptr;
-    if (printingState.hasOneInk && current.dc == printingState.dc) {
+    if (HasOneInk(current.dc)) {
         brush = OneInkBrush(selector);
     } else {
         if (pixels && pixels->patType == kFullColour) brush = ColourBrush(*pixels);

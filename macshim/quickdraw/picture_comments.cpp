@@ -190,5 +190,5 @@ void StdComment(int16_t kind, int16_t size, Handle data) {
     }
     if (kind == kTextRotation) textRotation = NumberAt<int16_t>(data, 0), current.record->textDirty = true;
     if (kind == kWideLines) SetWideLineOption(NumberAt<int16_t>(data, 0));
-    if (printingState.dc && current.dc == printingState.dc) Print(kind, data);
+    if (IsPrinter(current.dc)) Print(kind, data);
 }

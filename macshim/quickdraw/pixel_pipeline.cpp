@@ -268,6 +268,11 @@ CombineProc SelectPixelValueCombineProc(int mode) {
     return mode >= 0 && mode < 16 ? kSourceModes[mode & 7] : nullptr;
 }
 
+int ModeForTwoColours(int mode) {
+    static constexpr int kNearest[8] = {srcCopy, srcBic, srcXor, srcOr, srcOr, srcBic, srcXor, srcOr};
+    return mode >= blend && mode <= adMin ? kNearest[mode - blend] : mode;
+}
+
 void RunPixelPipeline(const PixelTransfer& transfer) {
     const host::PixelBlock &source = transfer.source, &destination = transfer.destination;
     const DepthProcs *in = ProcsFor(source.depth), *out = ProcsFor(destination.depth);
@@ -280,11 +285,7 @@ void RunPixelPipeline(const PixelTransfer& transfer) {
 
     const bool indexed = destination.depth <= 8, dithers = (transfer.mode & ditherCopy) && indexed;
     int mode = transfer.mode & ~ditherCopy;
-    if (destination.depth == 1 && mode >= blend && mode <= adMin) {
-        // Two colours have no arithmetic: the nearest source mode.
-        static constexpr int kOneBitModes[8] = {srcCopy, srcBic, srcXor, srcOr, srcOr, srcBic, srcXor, srcOr};
-        mode = kOneBitModes[mode - blend];
-    }
+    if (destination.depth == 1) mode = ModeForTwoColours(mode);
     const bool byValue = transfer.sameValues && source.depth == destination.depth && indexed && !dithers && mode < 16;
     const CombineProc combine = byValue ? SelectPixelValueCombineProc(mode) : SelectRGBCombineProc(mode);
     if (!combine) return;

@@ -19,6 +19,8 @@ struct PixelTransfer {
 void RunPixelPipeline(const PixelTransfer& transfer);
 void FreePixelPipelineBuffers();
 
+int ModeForTwoColours(int mode);  // black and white have no arithmetic: the nearest source mode
+
 // One row of combined colours or values: the destination's is changed in place.
 using CombineProc = void (*)(uint32_t* destination, const uint32_t* source, int count, const PixelTransfer& transfer);
 CombineProc SelectRGBCombineProc(int mode);         // null: no such mode

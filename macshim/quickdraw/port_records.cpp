@@ -95,6 +95,13 @@ Rect ToRect(const host::RECT& r) {
     return {Wrap(r.top), Wrap(r.left), Wrap(r.bottom), Wrap(r.right)};
 }
 
+bool IsPrinter(host::HDC dc) {
+    return dc && dc == printingState.dc;
+}
+bool HasOneInk(host::HDC dc) {
+    return printingState.hasOneInk && IsPrinter(dc);
+}
+
 // ---- Records -------------------------------------------------------------------------------------------------------
 
 PortRecord* RecordOf(const GrafPort* port) {
@@ -138,7 +145,7 @@ void FreeRecordOfDC(host::HDC dc) {
 void InitPortMapping(PortRecord& record) {
     record.mapping = {};
     if (record.port) record.mapping.sourceOrigin = {record.port->portRect.top, record.port->portRect.left};
-    if (printingState.dc && record.dc == printingState.dc) {
+    if (IsPrinter(record.dc)) {
         const Rect& page = printingState.page;
         const host::RECT& dots = printingState.printable;
         record.mapping.sourceOrigin = {page.top, page.left};
@@ -252,14 +259,15 @@ host::HPEN RealizePen() {
     PortRecord& record = *current.record;
     const Point size = DevicePenSize();
     const Ink ink = InkOfPattern(PatternSelector::Pen);
+    const RGBColor colour = HasOneInk(current.dc) ? MonoReduce(ink.colour) : ink.colour;
     const int width = record.hairline ? 1 : (size.h + size.v) >> 1;
     const int style = width == 0 && size == Point{} ? host::PS_NULL : ink.solid ? host::PS_SOLID : host::PS_DOT;
-    if (!record.pen || record.penStyle != style || record.penWidth != width || record.penColour != ink.colour) {
-        const host::HPEN pen = host::CreatePen(style, width, RGBToColorRef(ink.colour));
+    if (!record.pen || record.penStyle != style || record.penWidth != width || record.penColour != colour) {
+        const host::HPEN pen = host::CreatePen(style, width, RGBToColorRef(colour));
         SelectGdiObject(current.dc, pen);
         host::DeleteObject(record.pen);
         record.pen = pen;
-        record.penStyle = style, record.penWidth = width, record.penColour = ink.colour;
+        record.penStyle = style, record.penWidth = width, record.penColour = colour;
     } else {
         SelectGdiObject(current.dc, record.pen);
     }
@@ -288,6 +296,11 @@ Point DevicePenSize() {
             return Wrap(std::max<int64_t>(1, (int64_t(side) * current.record->lineWidth + 0x8000) >> 16));
         };
         size = {widened(size.v), widened(size.h)};
+    }
+    if (IsPrinter(current.dc) && printingState.drawingDot > 1) {
+        const int dot = printingState.drawingDot;
+        const auto inDots = [dot](int side) { return Wrap(side ? std::max(side / dot, 1) * dot : 0); };
+        size = {inDots(size.v), inDots(size.h)};
     }
     return size;
 }

@@ -101,10 +101,12 @@ struct PrintingState {
     int32_t scalePercent = 100;
     bool takesPostScript = false;
     bool hasOneInk = false;  // colours come out as dots of black
-    int drawingDot = 0;    // the side of the smallest square that drawings can fill; 0: any
-    Point rotationCentre;  // set by picture comments
+    int drawingDot = 1;      // drawings are made of squares with this side; text is finer
+    Point rotationCentre;    // set by picture comments
 };
 extern PrintingState printingState;
+bool IsPrinter(host::HDC dc);
+bool HasOneInk(host::HDC dc);
 
 int AllocPortRecord(GrafPtr port);  // the slot, also in patStretch; -1: all are taken
 void FreePortRecord(GrafPtr port);

@@ -65,6 +65,16 @@ host::HRGN RegionOfRects(const std::vector<host::RECT>& rects) {
     return host::ExtCreateRegion(nullptr, host::DWORD(data.size()), packed);
 }
 
+std::vector<host::RECT> RectsOfRegion(host::HRGN region) {
+    std::vector<uint8_t> data(host::GetRegionData(region, 0, nullptr));
+    auto* packed = new (data.data()) host::RGNDATA;
+    host::GetRegionData(region, host::DWORD(data.size()), packed);
+    std::vector<host::RECT> rects(packed->rdh.nCount);
+    std::memcpy(static_cast<void*>(rects.data()), data.data() + sizeof(host::RGNDATA),
+                rects.size() * sizeof(host::RECT));
+    return rects;
+}
+
 void InitRegions() {
     if (rectangleMarker) return;
     rectangleMarker = host::CreateRectRgn(0, 0, 0, 0);
@@ -376,6 +386,16 @@ int16_t MSH_SelectClipRgn(host::HDC dc, RgnHandle region) {
     return host::SelectClipRgn(dc, shape.get()) == host::NULLREGION ? int16_t(host::NULLREGION) : type;
 }
 
+// A printer clips drawings by the squares that they are made of: whole ones at the edges.
+static void WidenToDots(RgnHandle region, int dot) {
+    const auto down = [dot](int edge) { return edge - ((edge % dot) + dot) % dot; };
+    const HostRegion shape(HostRegionOf(region));
+    std::vector<host::RECT> rects = RectsOfRegion(shape.get());
+    for (host::RECT& r : rects) r = {down(r.left), down(r.top), down(r.right + dot - 1), down(r.bottom + dot - 1)};
+    SetHostRegion(region, RegionOfRects(rects));
+    MSH_IsRectRgn(region);
+}
+
 int32_t MSH_ClipRgnChange(GrafPtr port) {
     PortRecord* record = RecordOf(port);
     if (!record || !record->dc || !port->visRgn || !port->clipRgn) return 0;
@@ -383,6 +403,7 @@ int32_t MSH_ClipRgnChange(GrafPtr port) {
     SectRgn(port->visRgn, port->clipRgn, visible);
     MapRgnForPort(record, visible);
     OffsetRgn(visible, record->offscreenShift.h, record->offscreenShift.v);
+    if (IsPrinter(record->dc) && printingState.drawingDot > 1) WidenToDots(visible, printingState.drawingDot);
     const int16_t type = MSH_SelectClipRgn(record->dc, visible);
     record->clipEmpty = type == host::NULLREGION;
     DisposeRgn(visible);

@@ -54,6 +54,7 @@ using HostRegion =
     std::unique_ptr<std::remove_pointer_t<host::HRGN>, decltype([](host::HRGN region) { host::DeleteObject(region); })>;
 
 host::HRGN RegionOfRects(const std::vector<host::RECT>& rects);
+std::vector<host::RECT> RectsOfRegion(host::HRGN region);
 
 enum class RegionForm { Rectangle, Host, Mask };
 RegionForm FormOf(RgnHandle region);

@@ -120,13 +120,8 @@ HostRegion Sector(const HostRegion& shape, const host::RECT& r, int start, int s
         return sweep <= 180 ? afterStart && beforeEnd : afterStart || beforeEnd;
     };
 
-    std::vector<uint8_t> data(host::GetRegionData(shape.get(), 0, nullptr));
-    auto* whole = new (data.data()) host::RGNDATA;
-    host::GetRegionData(shape.get(), host::DWORD(data.size()), whole);
-    std::vector<host::RECT> boxes(whole->rdh.nCount), kept;
-    std::memcpy(static_cast<void*>(boxes.data()), static_cast<const void*>(whole + 1),
-                boxes.size() * sizeof(host::RECT));
-    for (const host::RECT& box : boxes) {
+    std::vector<host::RECT> kept;
+    for (const host::RECT& box : RectsOfRegion(shape.get())) {
         for (int y = box.top; y < box.bottom; ++y) {
             for (int x = box.left; x < box.right; ++x) {
                 if (!inside(x, y)) continue;
@@ -280,7 +275,7 @@ void WithPixelPattern(PixPatHandle pattern, Draw&& draw) {
 
 void FillDeviceRect(const host::RECT& r) {
     SelectGdiObject(current.dc, host::GetStockObject(host::NULL_PEN));
-    const int dot = current.dc == printingState.dc ? printingState.drawingDot : 0;
+    const int dot = IsPrinter(current.dc) ? printingState.drawingDot : 0;
     host::Rectangle(current.dc, r.left, r.top, std::max(r.right, r.left + dot) + 1,
                     std::max(r.bottom, r.top + dot) + 1);
 }

@@ -88,6 +88,7 @@ void PrepareTextColours() {
     if (current.port->txMode == grayishTextOr) {  // what cannot be chosen now
         const auto middle = [](int a, int b) { return uint16_t((a + b) / 2); };
         ink = {middle(ink.red, paper.red), middle(ink.green, paper.green), middle(ink.blue, paper.blue)};
+        if (current.record->depth == 1) ink = MonoReduce(ink);
     }
     host::SetTextColor(current.dc, RGBToColorRef(ink));
     host::SetBkColor(current.dc, RGBToColorRef(paper));
@@ -267,8 +268,8 @@ PortRecord* MSH_ExtDrawText(uint16_t mode, const Fixed* widths, int16_t* positio
         if (mode & kKeep) savedExtended = extended;
         const int kind = mode & 0x7FFF;
         extended = {kind != 0, kind == 2, widths, positions};
-        if (extended.on && !widths) extended.widths = PortWidthTable().widths;
     }
     record.deviceIndependentText = extended.on, record.measureOnDevice = extended.onDevice;
+    if (extended.on && !extended.widths) extended.widths = PortWidthTable().widths;
     return extended.on ? &record : nullptr;
 }

@@ -120,6 +120,21 @@ TEST_F(QuickDrawText, FacesOfTheDefaultPrinterAreListed) {
     host::RemoveRasterFaces();
 }
 
+// Widths for layouts that look alike everywhere: those of the printer, finer than the screen's pixels.
+TEST_F(QuickDrawText, WidthsThatDoNotDependOnTheDeviceHaveFractions) {
+    TestWorld world(100, 20);
+    TextSize(11);
+    const int16_t onScreen = StringWidth("\012illillilli"_p);
+    ASSERT_TRUE(MSH_ExtDrawText(1, nullptr, nullptr));
+    FMetricRec metrics;
+    FontMetrics(&metrics);
+    const auto* widths = reinterpret_cast<const Fixed*>(*metrics.wTabHandle);
+    EXPECT_NE(widths['i'] & 0xFFFF, 0);
+    EXPECT_NEAR(StringWidth("\012illillilli"_p), 10 * widths['l'] / 65536.0, 1);
+    MSH_ExtDrawText(0, nullptr, nullptr);
+    EXPECT_EQ(StringWidth("\012illillilli"_p), onScreen) << "the port is as it was";
+}
+
 TEST_F(QuickDrawText, HiddenTextShowsStars) {
     TestWorld world(100, 20);
     const int16_t stars = StringWidth("\003***"_p);

@@ -167,6 +167,7 @@ TPPrPort PrOpenDoc(THPrint record, TPPrPort port, Ptr) {
     AskDriver(printingState);
     OpenPortForHDC(job.port, dc);
     RecordOf(job.port)->prints = true;
+    if (printingState.hasOneInk) RecordOf(job.port)->depth = 1;
     job.port->portRect = print.prInfo.rPage;
     RectRgn(job.port->visRgn, &job.port->portRect);
     MSH_PortRectChange();

@@ -142,6 +142,14 @@ TEST_F(OtherPrinters, TakePagesInBandsAndOvalsOfAnyKind) {
     EXPECT_TRUE(isBlack(100, 60) && isBlack(100, 140)) << "each half in its band";
     EXPECT_FALSE(isBlack(52, 52));
     EXPECT_TRUE(isBlack(303, 13) && !isBlack(304, 13)) << "the smallest square of this printer";
+
+    // Pens and clip boxes are made of such squares, too.
+    PrOpenPage(port, nullptr);
+    const Rect frame = {400, 400, 440, 440}, clip = {501, 501, 517, 518}, beyond = {480, 480, 560, 560};
+    PenNormal(), FrameRect(&frame);
+    EXPECT_TRUE(isBlack(403, 420) && !isBlack(404, 420));
+    ClipRect(&clip), PaintRect(&beyond), ClipRect(&port->portRect);
+    EXPECT_TRUE(isBlack(500, 500) && isBlack(519, 519) && !isBlack(499, 510) && !isBlack(520, 510));
     EXPECT_EQ(PrError(), noErr);
 }
 
@@ -167,4 +175,29 @@ TEST_F(OtherPrinters, WithOneInkMixColoursFromDots) {
     EXPECT_EQ(blackShare(0x8000, 0x8000, 0x8000), 24);
     EXPECT_EQ(blackShare(0xFFFF, 0xFFFF, 0xFFFF), 0);
     EXPECT_GT(blackShare(0, 0, 0xFFFF), blackShare(0, 0xFFFF, 0)) << "blue is darker than green";
+
+    // Text, thin lines and images, too: nothing on the page has a colour.
+    const RGBColor red = {0xDDDD, 0, 0};
+    RGBForeColor(&red);
+    TextSize(40), MoveTo(100, 100), DrawText("Seven", 0, 5);
+    MoveTo(100, 120), LineTo(180, 160);
+    uint32_t ramp[16];
+    for (uint32_t i = 0; i < 16; ++i) ramp[i] = i * 0x110A05;
+    PixMap image;
+    SetPixelFormat(image, 32);
+    image.baseAddr = reinterpret_cast<Ptr>(ramp), image.rowBytes = int16_t(64 | 0x8000), image.bounds = {0, 0, 1, 16};
+    const Rect shown = {200, 100, 240, 260};
+    for (const int16_t mode : {srcCopy, blend}) {
+        CopyBits(&image, &port->portBits, &image.bounds, &shown, mode, nullptr);
+        int black[2] = {};
+        for (int y = 60; y < 240; ++y) {
+            for (int x = 100; x < 260; ++x) {
+                const host::COLORREF pixel = host::GetPixel(printingState.dc, x, y);
+                ASSERT_TRUE(pixel == 0 || pixel == host::RGB(255, 255, 255)) << x << ", " << y;
+                if (y >= 200) black[x >= 180] += pixel == 0;
+            }
+        }
+        EXPECT_GT(black[0], 2 * black[1]) << "the dark end has more dots";
+        EXPECT_GT(black[1], 200);
+    }
 }

@@ -106,7 +106,7 @@ HDC CreatePrinterDC(SIZE paper, RECT printable) {
     HDC dc = CreateCompatibleDC(nullptr);
     dc->printer = std::make_shared<Printer>(paper, printable);
     dc->state.bitmap = Use<Bitmap>(dc->printer->Page());
-    dc->state.smoothText = true;
+    dc->state.smoothText = DefaultPrinter().colours > 2;
     return dc;
 }
 
