@@ -6,6 +6,7 @@
 #include "macshim/quickdraw/lines.h"
 #include "macshim/quickdraw/offscreen_drawing.h"
 #include "macshim/quickdraw/operands.h"
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/palette_screens.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/picture_recording.h"
@@ -246,6 +247,10 @@ void MSH_DSNotSimple(const PixMap* source, const PixMap* destination, const Rect
                      CTabHandle, CTabHandle, RgnHandle mask) {
     PixelOperand in(*source);
     Transfer(in, PixelOperand(*destination), *from, *to, mode, mask);
+}
+
+bool IsMixingMode(int mode) {
+    return mode > notPatBic && HasOption(kOptionFoldedWorlds);
 }
 
 void MixBrushIntoPort(host::HRGN area, host::HBRUSH brush, int mode) {

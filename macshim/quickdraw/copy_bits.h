@@ -16,5 +16,7 @@ int32_t MSH_DSSimple(const PixMap* source, const Rect* from, const Rect* to, CTa
 void MSH_DSNotSimple(const PixMap* source, const PixMap* destination, const Rect* from, const Rect* to, int16_t mode,
                      CTabHandle sourceTable, CTabHandle destinationTable, RgnHandle mask);
 
+// Modes that the host has no operation for are drawn pixel by pixel when a program wants them exact.
+bool IsMixingMode(int mode);
 // Combines what a brush paints with the pixels of the current port by any mode, inside a region of its context.
 void MixBrushIntoPort(host::HRGN area, host::HBRUSH brush, int mode);

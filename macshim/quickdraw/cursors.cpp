@@ -3,6 +3,8 @@
 #include "macshim/memory/byte_order.h"
 #include "macshim/toolbox_globals.h"
 #include "macshim/utilities/trap_patches.h"
+#include "platform/locale.h"
+#include "platform/settings.h"
 #include "platform/ui.h"
 
 namespace {
@@ -29,14 +31,31 @@ bool IsInTable(host::HCURSOR cursor) {
     return std::find(std::begin(cursorTable), std::end(cursorTable), cursor) != std::end(cursorTable);
 }
 
+// Users who see badly ask for pointers of twice the size in the settings of their mouse.
+bool WantsLargePointers() {
+    const std::string folder = host::GetEnvironmentPath("MOUSE");
+    if (folder.empty()) return false;
+    char size[8];
+    host::GetPrivateProfileStringA("WindowsPointer", "PointerSize", "Small", size, sizeof size,
+                                   (folder + "\\MOUSE.INI").c_str());
+    return host::EqualIgnoringCase(size, "Large");
+}
+
 host::HCURSOR MakeCursor(const uint8_t* data, const uint8_t* mask, Point hotSpot) {
+    static const bool isLarge = WantsLargePointers();
+    const int scale = isLarge ? 2 : 1;
     uint8_t andRows[32 * 4], xorRows[32 * 4] = {};
     std::fill(std::begin(andRows), std::end(andRows), uint8_t(0xFF));
-    for (int i = 0; i < 32; ++i) {
-        const int place = i / 2 * 4 + i % 2;
-        andRows[place] = uint8_t(~mask[i]), xorRows[place] = data[i] ^ mask[i];
+    for (int y = 0; y < 16 * scale; ++y) {
+        for (int x = 0; x < 16 * scale; ++x) {
+            const int from = y / scale * 2 + x / scale / 8, bit = 0x80 >> (x / scale % 8), to = 0x80 >> x % 8;
+            const bool isBlack = data[from] & bit, isInside = mask[from] & bit;
+            if (isInside) andRows[y * 4 + x / 8] &= uint8_t(~to);
+            if (isBlack != isInside) xorRows[y * 4 + x / 8] |= uint8_t(to);
+        }
     }
-    return host::CreateCursor(nullptr, hotSpot.h & 0xFF, hotSpot.v & 0xFF, 32, 32, andRows, xorRows);
+    return host::CreateCursor(nullptr, (hotSpot.h & 0xFF) * scale, (hotSpot.v & 0xFF) * scale, 32, 32, andRows,
+                              xorRows);
 }
 
 void FreeSlot(int slot) {

@@ -4,6 +4,7 @@
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/records.h"
 #include "macshim/quickdraw/rectangles.h"
+#include "macshim/session.h"
 
 namespace {
 
@@ -16,20 +17,23 @@ const char* DIBOf(PicHandle picture) {
 PicHandle NewDIBPicture(const Rect& frame) {
     const int width = Width(frame), height = Height(frame);
     if (width <= 0 || height <= 0) return nullptr;
-    const int rowBytes = (3 * width + 3) & ~3;
+    const bool isGrey = HasFlag(kFlagGrey);
+    const int rowBytes = ((isGrey ? 1 : 3) * width + 3) & ~3, colours = isGrey ? 256 : 0;
     const host::BITMAPINFOHEADER header{.biWidth = width,
                                         .biHeight = height,
-                                        .biBitCount = 24,
+                                        .biBitCount = host::WORD(isGrey ? 8 : 24),
                                         .biSizeImage = host::DWORD(rowBytes * height),
                                         .biXPelsPerMeter = 2800,
                                         .biYPelsPerMeter = 2800};
-    const Size size = Size(kPictureHeaderBytes + sizeof header + header.biSizeImage);
+    const Size size = Size(kPictureHeaderBytes + int(sizeof header) + 4 * colours + rowBytes * height);
     const PicHandle picture = NewRecord<Picture>(size);
     if (!picture) return nullptr;
     **picture = {int16_t(size), {0, 0, int16_t(height), int16_t(width)}};
     Ptr dib = reinterpret_cast<Ptr>(*picture) + kPictureHeaderBytes;
     std::memcpy(dib, &header, sizeof header);
-    std::memset(dib + sizeof header, 0xFF, header.biSizeImage);
+    dib += sizeof header;
+    for (int i = 0; i < colours; ++i, dib += 4) std::memset(dib, i, 3);
+    std::memset(dib, 0xFF, header.biSizeImage);
     HSetCBit(AsHandle(picture));
     return picture;
 }

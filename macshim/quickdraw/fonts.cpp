@@ -2,6 +2,7 @@
 
 #include <strings.h>
 
+#include "macshim/files/open_files.h"
 #include "macshim/quickdraw/font_map.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/picture_comments.h"
@@ -51,8 +52,17 @@ std::string FontMapPath() {
     return std::string(parts.drive) + std::string(parts.folder) + "mshfont.map";
 }
 
-// A missing file is written, so that users can change it; an existing one is never touched.
+// The map may stand in the file that also holds the resources. Otherwise it has one of its own; when that is missing,
+// it is written, so that users can change it, and an existing one is never touched.
 std::vector<FontMapEntry> ReadFontMapFile() {
+    if (const auto shared = int16_t(librarySettings[kSettingSharedFile]); shared != -1) {
+        const auto start = int32_t(librarySettings[kSettingFontMapStart]);
+        std::string text(size_t(std::max<intptr_t>(librarySettings[kSettingFontMapEnd] - start, 0)), 0);
+        MSH_FHLSeek(shared, start, 0);
+        text.resize(size_t(std::max(MSH_FHRead(shared, text.data(), int32_t(text.size())), 0)));
+        const std::vector<FontMapEntry> entries = ParseFontMap(text);
+        return entries.empty() ? DefaultFontMap() : entries;
+    }
     const std::string path = FontMapPath();
     std::string text;
     if (FILE* file = host::OpenStream(path.c_str(), "rb")) {
@@ -179,12 +189,13 @@ host::HFONT MakePortFont(const GrafPort& port) {
     host::LOGFONTA font;
     int height = port.txSize;
     if (current.record->mapping.scaled) height = MapSizeToDevice({int16_t(height), 0}).v;
-    if (librarySettings[kSettingPointSizes]) height = height * host::GetDeviceCaps(current.dc, host::LOGPIXELSY) / 72;
+    if (librarySettings[kSettingPointSizes] && !IsPrinter(current.dc))
+        height = height * host::GetDeviceCaps(current.dc, host::LOGPIXELSY) / 72;
     font.lfHeight = -std::max(height, 1);
     font.lfWeight = port.txFace & bold ? host::FW_BOLD : host::FW_NORMAL;
     font.lfItalic = (port.txFace & italic) != 0, font.lfUnderline = (port.txFace & underline) != 0;
     font.lfStrikeOut = librarySettings[kSettingStrikeOut] && (port.txFace & extend);
-    font.lfEscapement = TextRotation() ? TextRotation() : -10 * current.record->mapping.rotation;
+    font.lfEscapement = TextRotation() - 10 * current.record->mapping.rotation;
     if (const FontNode* node = FaceOfNumber(port.txFont)) {
         font.lfPitchAndFamily = node->pitchAndFamily, font.lfCharSet = node->charSet;
         std::strncpy(font.lfFaceName, node->face.c_str(), host::LF_FACESIZE - 1);
@@ -193,6 +204,13 @@ host::HFONT MakePortFont(const GrafPort& port) {
             if (size.pixels == height) font.lfHeight = size.height, font.lfWidth = size.width;
         }
     }
+    const host::HFONT made = host::CreateFontIndirectA(&font);
+    if (current.record->textStretch == 1) return made;
+    host::TEXTMETRICA metrics;
+    host::SelectObject(current.dc, made);
+    host::GetTextMetricsA(current.dc, &metrics);
+    host::DeleteObject(made);
+    font.lfWidth = std::max(int(std::lround(metrics.tmAveCharWidth * current.record->textStretch)), 1);
     return host::CreateFontIndirectA(&font);
 }
 

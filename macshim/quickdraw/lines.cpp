@@ -1,5 +1,6 @@
 #include "macshim/quickdraw/lines.h"
 
+#include "macshim/quickdraw/copy_bits.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/picture_recording.h"
 #include "macshim/quickdraw/port_records.h"
@@ -49,8 +50,9 @@ void DrawSegment(Point from, Point to) {
     const bool diagonal = from.h != to.h && from.v != to.v, thick = pen.h > 1 || pen.v > 1;
     const bool hairline = current.record->hairline;
     host::SetROP2(current.dc, Rop2ForMode(current.port->pnMode));
-    if (!hairline && (diagonal || wideLineOption) && (thick || PenPatIsPatterned())) {
-        return FillSweptOutline({from, to}, pen);
+    const bool mixes = IsMixingMode(current.port->pnMode);
+    if (mixes || (!hairline && (diagonal || wideLineOption) && (thick || PenPatIsPatterned()))) {
+        return FillSweptOutline({from, to}, hairline ? Point{1, 1} : pen);
     }
     if (!diagonal) {
         RealizeBrush(PatternSelector::Pen);

@@ -84,6 +84,37 @@ TEST_F(PaletteScreens, TakeOnTheColoursOfTheActivePalette) {
     DisposePalette(palette);
 }
 
+TEST_F(PaletteScreens, BeginWithACubeOfColours) {
+    QuickDrawShutdown();
+    Switch(8);
+    InitGraf(nullptr);
+    host::PALETTEENTRY colours[256];
+    host::GetSystemPaletteEntries(nullptr, 0, 256, colours);
+    std::set<uint32_t> shown;
+    for (const auto& entry : colours) shown.insert(uint32_t(entry.peRed << 16 | entry.peGreen << 8 | entry.peBlue));
+    for (const uint32_t colour : {0x3366FFu, 0xCC9900u, 0x222222u}) EXPECT_TRUE(shown.contains(colour)) << colour;
+}
+
+TEST_F(PaletteScreens, HighlightAndBack) {
+    for (const int depth : {8, 16, 32}) {
+        Switch(depth);
+        SetPort(&ScreenPort);
+        const Rect all = {0, 0, 20, 20};
+        EraseRect(&all);
+        const RGBColor selection = {0x3333, 0x6666, 0xCCCC};
+        HiliteColor(&selection);
+        const auto invert = [&] {
+            *toolboxGlobals.HiliteMode &= 0x7F;
+            InvertRect(&all);
+            RGBColor colour;
+            GetCPixel(5, 5, &colour);
+            return colour;
+        };
+        EXPECT_NEAR(invert().blue >> 8, 0xCC, 7) << depth;
+        EXPECT_GT(invert().red, 0xF000) << depth;
+    }
+}
+
 TEST_F(PaletteScreens, BorrowTheColoursOfTheSystemForFullPalettes) {
     Switch(8);
     const host::COLORREF selection = host::GetSysColor(host::COLOR_HIGHLIGHT);

@@ -2,11 +2,14 @@
 
 #include "macshim/quickdraw/colour_records.h"
 #include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/palette_screens.h"
+#include "macshim/quickdraw/pixmap_forms.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/ports.h"
 #include "macshim/quickdraw/records.h"
 #include "macshim/quickdraw/startup.h"
 #include "macshim/resources/resource_manager.h"
+#include "macshim/session.h"
 
 namespace {
 
@@ -199,6 +202,22 @@ void SetPalette(GrafPtr window, PaletteHandle palette, Boolean update) {
         (*window->grafVars)->pmFgColor = palette;
         (*window->grafVars)->pmFlags = update ? 0xE000 : 0x8000;
     }
+}
+
+void MakeStandardPalette() {
+    if (!display.paletteSize) return;
+    constexpr int32_t kSeed = 119;
+    const CTabHandle colours =
+        ColorTableFromPixels(ColoursOfForm(HasFlag(kFlagGrey) ? ScreenForm::ManyGreys : ScreenForm::Cube), false);
+    if (!colours) return;
+    (*colours)->ctSeed = kSeed;
+    SetPalette(&ScreenPort, NewPalette(int16_t((*colours)->ctSize + 1), colours, pmTolerant, 0), false);
+    DisposeCTable(colours);
+    ActivatePalette(&ScreenPort);
+}
+
+void FreeStandardPalette() {
+    DisposePalette(std::exchange(defaultPalette, nullptr));
 }
 
 void ActivatePalette(GrafPtr window) {

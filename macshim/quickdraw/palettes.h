@@ -7,6 +7,8 @@
 PaletteHandle NewPalette(int16_t entries, CTabHandle colours, int16_t usage, int16_t tolerance);
 PaletteHandle GetNewPalette(int16_t id);
 void DisposePalette(PaletteHandle palette);  // not the default one
+void MakeStandardPalette();                  // a cube of colours, on screens that have a palette
+void FreeStandardPalette();
 PaletteHandle GetPalette(GrafPtr window);
 void SetPalette(GrafPtr window, PaletteHandle palette, Boolean update);  // null window: the default palette
 void ActivatePalette(GrafPtr window);

@@ -266,30 +266,3 @@ void AlignBrushOrigin() {
     current.record->brushOrigin = {int16_t(-corner.y & 7), int16_t(-corner.x & 7)};
     if (!record.brushAlignment) host::SetBrushOrgEx(current.dc, 0, 0);
 }
-
-bool IsLargeColorPattern(GrafVerb verb) {
-    const PixPat* pattern = PixelPattern(PatternForVerb(verb));
-    if (!pattern || pattern->patType != kFullColour || !HasRecord(pattern->patMap)) return false;
-    const Rect& bounds = (*pattern->patMap)->bounds;
-    return Width(bounds) > 8 || Height(bounds) > 8;
-}
-
-void FillLargePattern(PixPatHandle pattern, const BitMap* to, const Rect* r, int16_t mode, RgnHandle mask) {
-    if (!HasRecord(pattern) || !HasRecord((*pattern)->patMap) || !(*pattern)->patData || EmptyRect(r)) return;
-    // Tile by tile, each of them a plain copy, from the corner that all such fills share.
-    PixMap tile = **(*pattern)->patMap;
-    tile.baseAddr = *(*pattern)->patData;
-    const int width = Width(tile.bounds), height = Height(tile.bounds);
-    if (width <= 0 || height <= 0 || GetHandleSize((*pattern)->patData) < RowBytesOf(tile) * height) return;
-    const auto tileStart = [](int edge, int size) { return edge - ((edge % size) + size) % size; };
-    for (int top = tileStart(r->top, height); top < r->bottom; top += height) {
-        for (int left = tileStart(r->left, width); left < r->right; left += width) {
-            const Rect place = {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
-            Rect visible;
-            if (!SectRect(&place, r, &visible)) continue;
-            Rect from = visible;
-            OffsetRect(&from, int16_t(tile.bounds.left - left), int16_t(tile.bounds.top - top));
-            CopyBits(&tile, to, &from, &visible, mode, mask);
-        }
-    }
-}

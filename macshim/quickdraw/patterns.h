@@ -37,10 +37,6 @@ void MakeRGBPat(PixPatHandle pattern, const RGBColor* colour);
 void MSH_BrushAlign(int16_t on);  // nested; -1: off
 void AlignBrushOrigin();
 
-// Fills with a pattern of its own colours that is larger than a brush of eight pixels.
-void FillLargePattern(PixPatHandle pattern, const BitMap* to, const Rect* r, int16_t mode, RgnHandle mask);
-bool IsLargeColorPattern(GrafVerb verb);
-
 inline bool operator==(const Pattern& a, const Pattern& b) {
     return std::memcmp(a.pat, b.pat, 8) == 0;
 }

@@ -72,12 +72,18 @@ class Player {
         ReadHeader();
         PenNormal();
         TextFont(0), TextFace(0), TextMode(srcOr), TextSize(12), SpaceExtra(0);
-        // Text keeps its shape unless it is to be stretched with the picture.
-        scalesText = !librarySettings[kSettingPictureTextScaling] ||
-                     Height(to) * Width(frame.from) == Width(to) * Height(frame.from);
+        // Letters keep their proportions unless they are to be stretched with the picture.
+        if (librarySettings[kSettingPictureTextScaling] && !EmptyRect(&frame.from)) {
+            current.record->textStretch =
+                double(Width(to)) * Height(frame.from) / (double(Height(to)) * Width(frame.from));
+        }
     }
 
-    ~Player() { DisposeRgn(clipShape); }
+    ~Player() {
+        DisposeRgn(clipShape);
+        current.record->textStretch = textStretch;
+        current.record->textDirty = true;
+    }
     Player(const Player&) = delete;
 
     void Run() {
@@ -119,7 +125,7 @@ class Player {
     bool clipShapeFollows = false, hasClipShape = false;  // the shape belongs to the next box, to this one
     Point lineEnd, textPlace, ovalSize = {1, 1};
     FontNumbers fonts;
-    bool scalesText = true;
+    const double textStretch = current.record->textStretch;  // of a picture around this one
     struct {
         Point start, end;
         int width = 0;
@@ -192,8 +198,7 @@ void Player::PlayState(int opcode) {
         case kSpExtra: return SpaceExtra(reader.Long());
         case kPnMode: return PenMode(reader.Short());
         case kTxSize: {
-            const int size = reader.Short();
-            return TextSize(scalesText ? atLeastOne(frame.ScaleV(size)) : int16_t(size));
+            return TextSize(atLeastOne(frame.ScaleV(reader.Short())));
         }
         case kPnSize: {
             const Point size = reader.ReadPoint();
@@ -311,8 +316,8 @@ void Player::PlayText(int opcode) {
     if (!reader.Read(text, size_t(count))) return;
 
     // Text that went on where the text before had ended does so here, too, whatever the widths of this system's font.
-    const bool goesOn =
-        opcode == kDHText && dh > 0 && std::abs(dh - lastText.width) <= 20 && current.port->pnLoc == lastText.start;
+    const int gap = frame.ScaleH(dh) - lastText.width;
+    const bool goesOn = dh > 0 && dv == 0 && gap >= -20 && gap <= 2 && current.port->pnLoc == lastText.start;
     const Point start = goesOn ? lastText.end : frame.Map(textPlace);
     MoveTo(start.h, start.v);
     DrawText(text, 0, int16_t(count));

@@ -93,7 +93,7 @@ void RecordStateFor(GrafVerb verb) {
 }
 
 bool BeginShape(GrafVerb verb) {
-    if (!IsRecording() || current.port->rgnSave || current.port->polySave) return false;
+    if (!IsRecording() || current.port->rgnSave) return false;
     RecordStateFor(verb);
     return true;
 }

@@ -1,6 +1,7 @@
 #include "macshim/memory/memory_manager.h"
 #include "macshim/quickdraw/pack_bits.h"
 #include "macshim/quickdraw/testing/world.h"
+#include "macshim/session.h"
 
 namespace {
 
@@ -181,6 +182,64 @@ TEST_F(Pictures, OfVersionOneHaveShortOpcodes) {
     DrawPicture(picture, &to);
     EXPECT_EQ(world.Count(0), 5 * 6);
     EXPECT_EQ(world.At(3, 2), 0u);
+    KillPicture(picture);
+}
+
+// Recorded with a font of other widths: words that touched still touch, words with a gap keep it.
+TEST_F(Pictures, TextGoesOnWhereTheTextBeforeEnded) {
+    TestWorld world(200, 40);
+    TextSize(12);
+    const int16_t width = TextWidth("ab", 0, 2);
+    for (const int gap : {-3, 0, 8}) {
+        const Rect all = {0, 0, 40, 200};
+        EraseRect(&all);
+        const PicHandle picture = PictureOf({0,    0,
+                                             0,    0,
+                                             0,    0,
+                                             40,   0,
+                                             200,  0,  // header
+                                             0x11, 0x01,
+                                             0x0D, 0,
+                                             12,  // text size
+                                             0x28, 0,
+                                             20,   0,
+                                             10,   2,
+                                             'a',  'b',  // at (10, 20)
+                                             0x29, uint8_t(width + gap),
+                                             2,    'c',
+                                             'd',  0xFF});
+        DrawPicture(picture, &all);
+        KillPicture(picture);
+        TestWorld expected(200, 40);
+        TextSize(12), MoveTo(10, 20), DrawText("ab", 0, 2);
+        Move(int16_t(std::max(gap, 0)), 0), DrawText("cd", 0, 2);
+        int different = 0;
+        for (int y = 0; y < 40; ++y) {
+            for (int x = 0; x < 200; ++x) different += world.At(x, y) != expected.At(x, y);
+        }
+        EXPECT_EQ(different, 0) << gap;
+        SetPort(world.port);
+    }
+}
+
+TEST_F(Pictures, StretchTextWithThePictureWhenAsked) {
+    TestWorld world(400, 40);
+    const Rect frame = {0, 0, 40, 100}, wide = {0, 0, 40, 400};
+    const PicHandle picture = OpenPicture(&frame);
+    TextSize(20), MoveTo(2, 30), DrawText("HHHH", 0, 4);
+    ClosePicture();
+    const auto lastInk = [&](bool stretches) {
+        librarySettings[kSettingPictureTextScaling] = stretches;
+        EraseRect(&wide);
+        DrawPicture(picture, &wide);
+        for (int x = 399; x > 0; --x) {
+            if (world.At(x, 25) != 0xFFFFFF) return x;
+        }
+        return 0;
+    };
+    const int plain = lastInk(false), stretched = lastInk(true);
+    librarySettings[kSettingPictureTextScaling] = 0;
+    EXPECT_NEAR(stretched, 4 * (plain - 6), 30);
     KillPicture(picture);
 }
 

@@ -55,6 +55,7 @@ struct PortRecord {
     int16_t fontNumber = 0, fontSize = 0;  // what it was made for
     Style fontFace = 0;
     bool ownsFont = false, isTrueType = false;
+    double textStretch = 1;  // of letters across, while a picture of other proportions is played
     bool deviceIndependentText = false, measureOnDevice = false;
     host::TEXTMETRICA textMetrics;
 

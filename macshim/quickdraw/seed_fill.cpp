@@ -144,7 +144,12 @@ void CopyMask(const BitMap* source, const BitMap* mask, const BitMap* destinatio
                       .sameValues = from.pixels.depth == 1});
     const RgnHandle region = NewRgn();
     if (BitMapToRegion(region, &bits) == noErr) {
+        // Images of bits are black and white here, whatever the colours of the port.
+        GrafPort none, &port = current.port ? *current.port : none;
+        const RGBColor ink = std::exchange(port.rgbFgColor, {});
+        const RGBColor paper = std::exchange(port.rgbBkColor, {0xFFFF, 0xFFFF, 0xFFFF});
         CopyBits(source, destination, sourceRect, destinationRect, srcCopy, region);
+        port.rgbFgColor = ink, port.rgbBkColor = paper;
     }
     DisposeRgn(region);
 }

@@ -31,9 +31,8 @@ host::HBRUSH Prepare(GrafVerb verb) {
     return verb == kInvert ? nullptr : RealizeBrush(PatternForVerb(verb));
 }
 
-// Modes that the host has no operation for are drawn pixel by pixel when a program wants them exact.
 bool MixesPixels(GrafVerb verb) {
-    return (verb == kFrame || verb == kPaint) && current.port->pnMode > notPatBic && HasOption(kOptionFoldedWorlds);
+    return (verb == kFrame || verb == kPaint) && IsMixingMode(current.port->pnMode);
 }
 
 void Fill(GrafVerb verb, const HostRegion& area) {
@@ -77,8 +76,10 @@ void FrameRectangle(const Rect& local) {
                                  {r.left, r.top + pen.v, std::min(r.left + pen.h, r.right), r.bottom - pen.v},
                                  {r.left, std::max(r.bottom - pen.v, r.top + pen.v), r.right, r.bottom},
                                  {std::max(r.right - pen.h, r.left + pen.h), r.top + pen.v, r.right, r.bottom - pen.v}};
+    const bool highlights = !(*toolboxGlobals.HiliteMode & 0x80);
     for (const host::RECT& strip : strips) {
-        if (strip.left < strip.right && strip.top < strip.bottom) FillDeviceRect(strip);
+        if (strip.left >= strip.right || strip.top >= strip.bottom) continue;
+        if (!highlights || !HiliteRect(strip)) FillDeviceRect(strip);
     }
 }
 
@@ -151,6 +152,9 @@ void DrawRect(GrafVerb verb, const Rect& r) {
     if (verb == kFrame && port->rgnSave) {
         const host::RECT box = ToRECT(r);
         XorIntoRecordedRgn(host::CreateRectRgnIndirect(&box));
+    } else if (verb == kFrame && port->polySave) {
+        MoveTo(r.left, r.top), LineTo(r.right, r.top), LineTo(r.right, r.bottom);
+        LineTo(r.left, r.bottom), LineTo(r.left, r.top);
     }
     if (CanDraw()) verb == kFrame ? FrameRectangle(r) : FillRectangle(verb, r);
     picture::RecordRect(picture::kRect, verb, r);

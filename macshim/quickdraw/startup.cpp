@@ -92,6 +92,7 @@ void InitGraf(GrafPtr* thePortVariable) {
         SetNextPortWindow(screenDC);
         OpenCPort(&ScreenPort);
         current.record->dialogFont = true;
+        MakeStandardPalette();
         LoadFontMap();
         display.started = true;
     }
@@ -102,6 +103,7 @@ void InitGraf(GrafPtr* thePortVariable) {
 void QuickDrawShutdown() {
     if (!display.started) return;
     ShareScreenColours(false);
+    FreeStandardPalette();
     CloseCPort(&ScreenPort);
     current = {};
     FreePixelPipelineBuffers();

@@ -1,6 +1,7 @@
 #include "macshim/quickdraw/text.h"
 
 #include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/copy_bits.h"
 #include "macshim/quickdraw/fonts.h"
 #include "macshim/quickdraw/lines.h"
 #include "macshim/quickdraw/offscreen_drawing.h"
@@ -8,6 +9,7 @@
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/ports.h"
 #include "macshim/quickdraw/rectangles.h"
+#include "macshim/quickdraw/regions.h"
 #include "macshim/quickdraw/shapes.h"
 #include "macshim/session.h"
 #include "macshim/utilities/text_conversion.h"
@@ -103,9 +105,40 @@ void Output(const Run& run) {
                       run.advances.empty() ? nullptr : run.advances.data());
 }
 
+// The letters as a shape, combined with what is there.
+void MixRun(const Run& run, int mode) {
+    const host::TEXTMETRICA& metrics = current.record->textMetrics;
+    const Point pen = current.record->devicePen;
+    const int margin = metrics.tmHeight;  // slanted letters lean out of their box
+    const Rect box = {int16_t(pen.v - margin), int16_t(pen.h - margin), int16_t(pen.v + margin),
+                      int16_t(pen.h + run.width + margin)};
+    const int rowBytes = (Width(box) + 15) / 16 * 2;
+    std::vector<char> rows(size_t(rowBytes) * size_t(Height(box)));
+    const BitMap bits = {rows.data(), int16_t(rowBytes), box};
+    const host::HDC dc = host::CreatePixelDC({rows.data(), rowBytes, Width(box), Height(box), 1, {0xFFFFFF, 0x000000}});
+    host::SetWindowOrgEx(dc, box.left, box.top);
+    host::SetTextAlign(dc, host::TA_BASELINE);
+    host::SetBkMode(dc, host::TRANSPARENT);
+    host::SelectObject(dc, current.record->font);
+    host::ExtTextOutA(dc, pen.h, pen.v, 0, nullptr, run.text.data(), host::UINT(run.text.size()),
+                      run.advances.empty() ? nullptr : run.advances.data());
+    host::DeleteDC(dc);
+
+    const RgnHandle letters = NewRgn();
+    if (BitMapToRegion(letters, &bits) == noErr) {
+        const HostRegion area(HostRegionOf(letters));
+        const host::HBRUSH ink = host::CreateSolidBrush(RGBToColorRef(DrawnForeground()));
+        MixBrushIntoPort(area.get(), ink, mode);
+        host::DeleteObject(ink);
+    }
+    DisposeRgn(letters);
+}
+
 void DrawRun(const Run& run) {
     const int mode = current.port->txMode;
-    if (mode == srcOr || mode == patOr || mode == grayishTextOr) return Output(run);
+    const bool isInk = mode == srcOr || mode == patOr || mode == grayishTextOr || mode == transparent;
+    if (isInk || run.isCheckMark) return Output(run);
+    if (IsMixingMode(mode)) return MixRun(run, mode);
 
     const host::TEXTMETRICA& metrics = current.record->textMetrics;
     const Point pen = current.record->devicePen;

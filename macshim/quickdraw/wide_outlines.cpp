@@ -1,7 +1,9 @@
 #include "macshim/quickdraw/wide_outlines.h"
 
+#include "macshim/quickdraw/copy_bits.h"
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/regions.h"
 
 namespace {
 
@@ -60,7 +62,11 @@ std::vector<host::POINT> SweptOutline(const std::vector<Point>& path, Point pen)
 
 void FillSweptOutline(const std::vector<Point>& path, Point pen) {
     const std::vector<host::POINT> outline = SweptOutline(path, pen);
-    RealizeBrush(PatternSelector::Pen);
+    const host::HBRUSH brush = RealizeBrush(PatternSelector::Pen);
+    if (IsMixingMode(current.port->pnMode)) {
+        const HostRegion area(host::CreatePolygonRgn(outline.data(), int(outline.size()), host::WINDING));
+        return MixBrushIntoPort(area.get(), brush, current.port->pnMode);
+    }
     SelectGdiObject(current.dc, host::GetStockObject(host::NULL_PEN));
     const int fillMode = host::SetPolyFillMode(current.dc, host::WINDING);
     host::Polygon(current.dc, outline.data(), int(outline.size()));
