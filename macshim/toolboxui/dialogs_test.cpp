@@ -148,6 +148,7 @@ TEST_F(DialogTest, MenusAreReadShownAndChosen) {
     Run(R"(menu "File" "Import" "Sound..."
            wait
            menu "Edit" "Cut"
+           key a
            wait
            close
            close
@@ -156,10 +157,12 @@ TEST_F(DialogTest, MenusAreReadShownAndChosen) {
             WindowPtr window;
             if (event.what == mouseDown && FindWindow(event.where, &window) == inMenuBar)
                 choices.push_back(MenuSelect(event.where));
+            if (event.what == keyDown) choices.push_back(event.message & 0xFF);
+            for (int i = 0; i < 10; ++i) Button();  // finds keys, which come after the choice made before them
             // Texts with signs of their own come in by SetMenuItemText and show at the next opening.
             SetMenuItemText(edit, 1, PString("Undo a/b (left)"));
         });
-    EXPECT_THAT(choices, testing::ElementsAre(152 << 16 | 2, 3 << 16 | 3, 2 << 16 | 7, 2 << 16 | 7));
+    EXPECT_THAT(choices, testing::ElementsAre(152 << 16 | 2, 3 << 16 | 3, 'a', 2 << 16 | 7, 2 << 16 | 7));
 
     host::HostScript("wait dialog \"Undo\"\nexpect text \"Undo a/b (left)\"\npress \"Cut\"");
     EXPECT_EQ(PopUpMenuSelect(edit, 300, 300, 1), 3 << 16 | 3);

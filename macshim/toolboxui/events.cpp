@@ -111,11 +111,18 @@ bool IsInput(const host::MSG& message) {
 void CollectKeysAndButtons() {
     host::CollectInput();
     if (host::IsHostLoopRunning()) return;
+    host::MSG message;
+    // A menu choice only queues its event, and what is typed after it comes after it.
+    while (host::PeekMessage(&message, session.frameWindow, host::WM_COMMAND, host::WM_COMMAND, host::PM_ASIS) &&
+           message.wParam & 0xFF00) {
+        host::PeekMessage(&message, session.frameWindow, host::WM_COMMAND, host::WM_COMMAND,
+                          host::PM_REMOVE | host::PM_ASIS);
+        host::DispatchMessage(&message);
+    }
     constexpr struct {
         host::UINT first, last;
     } kRanges[] = {{host::WM_KEYFIRST, host::WM_KEYLAST}, {host::WM_LBUTTONDOWN, host::WM_MBUTTONDBLCLK}};
     for (const auto& range : kRanges) {
-        host::MSG message;
         while (host::PeekMessage(&message, nullptr, range.first, range.last, host::PM_ASIS) &&
                IsToolboxWindow(message.hwnd)) {
             if (!host::PeekMessage(&message, message.hwnd, range.first, range.last, host::PM_REMOVE | host::PM_ASIS))

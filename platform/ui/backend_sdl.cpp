@@ -5,10 +5,12 @@
 #include <cstring>
 
 #include "platform/clipboard.h"
+#include "platform/clock.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
 #include "platform/programs.h"
 #include "platform/ui/backend.h"
+#include "platform/ui/x_window.h"
 
 namespace host {
 
@@ -145,7 +147,11 @@ class SdlBackend : public Backend {
 
     SIZE Size() override { return size; }
     void SetTitle(const std::string& title) override { SDL_SetWindowTitle(window, Utf8FromWindows(title).c_str()); }
-    void Show(bool show) override { show ? SDL_ShowWindow(window) : SDL_HideWindow(window); }
+    void Show(bool show) override {
+        if (!show) return SDL_HideWindow(window);
+        askedToShow = GetTickCount();
+        if (!AskForShowing(window)) SDL_ShowWindow(window);
+    }
     void Minimise() override { SDL_MinimizeWindow(window); }
     void Restore() override { SDL_RestoreWindow(window); }
     void Raise() override {
@@ -155,6 +161,15 @@ class SdlBackend : public Backend {
     void MovePointer(POINT place) override { SDL_WarpMouseInWindow(window, place.x, place.y); }
 
     void Wait(DWORD milliseconds) override {
+        constexpr DWORD kPatience = 1000;
+        if (askedToShow) {
+            if (SDL_GetWindowFlags(window) & SDL_WINDOW_SHOWN) {
+                askedToShow.reset();
+            } else {
+                milliseconds = std::min(milliseconds, kPatience);
+                if (GetTickCount() - *askedToShow >= kPatience) Show(true);
+            }
+        }
         SDL_WaitEventTimeout(nullptr, int(std::min<DWORD>(milliseconds, 60'000)));
     }
 
@@ -291,6 +306,7 @@ class SdlBackend : public Backend {
     POINT last;
     HostInput lastKey;
     std::vector<std::string> dropped;
+    std::optional<DWORD> askedToShow;  // and the window is not there yet
 };
 
 }  // namespace

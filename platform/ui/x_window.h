@@ -1,0 +1,12 @@
+// What SDL leaves out on X. Apart, because the names of Xlib and of this program don't go together.
+#pragma once
+
+struct SDL_Window;
+
+namespace host {
+
+// Asks the window manager to show the window, and does not wait for it as SDL does: one that is just starting may lose
+// the request. False on other screens than X.
+bool AskForShowing(SDL_Window* window);
+
+}  // namespace host
