@@ -511,8 +511,15 @@ void UpdateDialog(DialogPtr dialog, RgnHandle) {
     DrawDialog(dialog);
 }
 
+// One that nobody has shown could never be answered.
+static WindowPtr ShownDialog() {
+    const WindowPtr newest = *toolboxGlobals.WindowList;
+    if (!FindDialog(FrontWindow()) && FindDialog(newest)) ShowWindow(newest);
+    return FrontWindow();
+}
+
 void ModalDialog(ModalFilterProc filter, int16_t* hit) {
-    const WindowPtr window = FrontWindow();
+    const WindowPtr window = ShownDialog();
     if (!FindDialog(window)) return;
     ++DialogNestingCount;
     struct Ended {

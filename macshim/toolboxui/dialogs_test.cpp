@@ -105,6 +105,7 @@ TEST_F(DialogTest, DialogsHaveTextsBoxesAndItemsOfTheirOwn) {
                         shot build/pictures/toolbox_dialog.png
                         text "Key Light"
                         press "Cast shadows")");
+    HideWindow(dialog);  // it comes back when it is to be answered
     int16_t hit = 0;
     while (hit != 4) ModalDialog(nullptr, &hit);  // every key in an editable text is a hit of its own
     EXPECT_EQ(drawn, 6);

@@ -33,7 +33,11 @@ void LoadPreferences() {
     gPreferences.boundingBoxes = false;  // whole meshes are fast enough to be dragged
     const Point beside = gPreferences.modePaletteLoc;
     ReadPreferences(gPreferences);
-    if (!gPreferences.uiPrevious) gPreferences.modePaletteLoc = beside;
+    // At the height where it stood by itself, or where places outside of the desktop go: nobody has put it there, and on
+    // a screen of another size it would cover the picture.
+    constexpr int16_t kBroughtBack = 35;
+    const int16_t height = gPreferences.modePaletteLoc.v;
+    if (!gPreferences.uiPrevious || height == beside.v || height == kBroughtBack) gPreferences.modePaletteLoc = beside;
     gFastTracking = gPreferences.boundingBoxes;
     gBendBodies = gPreferences.bendBodyParts;
     gQuatInterpolation = gPreferences.quaternionOn;

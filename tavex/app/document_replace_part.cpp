@@ -16,7 +16,6 @@ void TellThatPropGoes() {
     gDecorator->PositionDialog('DLOG', kNotice);
     DialogPtr notice = GetNewDialog(kNotice, nullptr, reinterpret_cast<WindowPtr>(-1));
     if (!notice) return;
-    ShowWindow(notice);
     int16_t item = 0;
     while (item != kOK) ModalDialog(nullptr, &item);
     DisposeDialog(notice);
