@@ -6,6 +6,7 @@
 #include "platform/programs.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/legacy_document_reader.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
@@ -35,6 +36,7 @@ class Opening {
 bool CanBeRead(const std::string& path) {
     SceneReader in(nullptr);
     if (!in.OpenFile(path)) return false;
+    if (IsLegacyScene(path)) return IsLegacySceneWhole(path);
     if (in.StartsWithBlock()) return true;
     ShowAlert(kPlainAlert, AlertSign::Caution, "\"" + std::string(NameIn(path)) + "\" is not a scene.");
     return false;

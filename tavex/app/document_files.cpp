@@ -8,6 +8,7 @@
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/file_chooser.h"
+#include "tavex/app/legacy_document_reader.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
@@ -118,20 +119,20 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
         EndCustomRendered();
         displayStyle = 6;
     }
-    int status = 0;
+    bool isRead = false;
     {
         const Restoring quiet(gBatchUpdate, true);
         const Restoring<uint32_t> mode(gSceneIOFlags, 32);
-        status = ReadFile(path.c_str(), false);
+        isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), false) == 0;
     }
     SetGenitalsOn(!disableGenitals);
     if (gImportingScene && animController->FrameCount() < framesBefore)
         animController->SetFrameCount(framesBefore, false, false);
     RestoreSceneGlobals();
-    if (status == 0 && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
+    if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
     RebuildFigurePopup();
     animController->SetCurrentFrame(animController->CurrentFrame(), false, true);
-    return status == 0;
+    return isRead;
 }
 
 std::string PresetScenePath(int kind) {

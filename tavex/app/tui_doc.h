@@ -66,6 +66,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool OpenFile(const FSSpec& spec, OSType type);  // false: nothing was read
     bool AskOpenFile();
     bool ReadSceneFile(const std::string& path);
+    bool ReadLegacyFile(const std::string& path);      // legacy_document_reader
     bool SaveToPresetPath(int kind);                   // a scene to begin with; the document's file stays the same
     int ChooseBackgroundImage();                       // 0 when one was chosen and shown
     int LoadBackgroundImage(const std::string& path);  // 0 when it is shown
