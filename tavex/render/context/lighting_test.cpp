@@ -83,6 +83,20 @@ TEST(Lighting, FadesIntoTheDistance) {
         ASSERT_TRUE(context.TransformMesh(view, {1, 1, 1}, {}));
         EXPECT_NEAR(vertex.Brightness(), expected, 0.002f) << distance;
     }
+
+    // In a haze blue fades before green, and green before red; the farthest mountains still show.
+    context.fogMode = TVLRenderContext::kHaze;
+    Vector3 before{0.8f, 0.8f, 0.8f};
+    for (const auto& [distance, red] :
+         {std::pair{2.0f, 0.8f}, {4, 0.2f + 0.6f * 0.9f}, {40, 0.2f + 0.6f * 0.45f / 1.4f}}) {
+        const float view[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 1, 0, 0, 0, distance};
+        ASSERT_TRUE(context.TransformMesh(view, {1, 1, 1}, {}));
+        const Vector3 seen = context.ShadeColor(0, kUp, {1, 1, 1});
+        EXPECT_NEAR(seen.x, red, 0.002f) << distance;
+        EXPECT_TRUE(distance == 2 ? seen.z == seen.x : seen.z < seen.y && seen.y < seen.x) << distance;
+        EXPECT_TRUE(seen.z <= before.z && seen.z > 0.2f) << distance;
+        before = seen;
+    }
 }
 
 TEST(LightSet, DrawsALitBall) {

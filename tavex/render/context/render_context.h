@@ -151,10 +151,18 @@ class TVLRenderContext {
     ColorCallback colorCallback = nullptr;
     IntensityCallback intensityCallback = nullptr;
 
-    // Colours fade to the fog colour from fogNear on; fogScale is 1 / the depth of the fog.
+    // Colours fade to the fog colour with the distance. An even fog begins at fogNear and is complete behind
+    // 1 / fogScale more. A haze begins at fogCurve, thickens ever more slowly, and takes the components of a colour one
+    // after the other: those with the largest gain (up to 1) first.
+    enum FogMode : int32_t { kHaze = 1, kEvenFog = 2 };
     bool depthCue = false;
+    int32_t fogMode = kEvenFog;
     Vector3 fogColor;
     float fogNear = 0.25f, fogScale = 1 / 63.0f;
+    float fogCurve = 2;
+    Vector3 fogGain{0, 0.5f, 255 / 256.0f};
+    // A colour as it looks at the distance of a vertex.
+    Vector3 Fogged(int vertex, const Vector3& color) const { return Fogged(vertex, color, fogColor); }
 
     // --- Textures, colour ramps and the environment map (textures_and_ramps.cpp) ---
     enum TextureKind { kSurfaceTexture = 0, kEnvironmentMap = 2 };
@@ -207,6 +215,7 @@ class TVLRenderContext {
 
     void SelectFillers();
     void UpdateAmbientTerm();
+    Vector3 Fogged(int vertex, const Vector3& color, const Vector3& fog) const;
 
     TVLPixelMap target, zView;
     int32_t* zBase = nullptr;  // the top row of the depth buffer

@@ -13,10 +13,6 @@ static Vector3 Clamp(const Vector3& v, float low, float high) {
     return {std::clamp(v.x, low, high), std::clamp(v.y, low, high), std::clamp(v.z, low, high)};
 }
 
-static Vector3 Mix(const Vector3& from, const Vector3& to, float amount) {
-    return from + (to - from) * amount;
-}
-
 // A cheap stand-in for a power: 0 at 0, 1 at 1, steeper for a larger exponent.
 static float Highlight(float reflection, float exponent) {
     return reflection > 0 ? reflection / (exponent - exponent * reflection + reflection) : 0;
@@ -146,10 +142,21 @@ Vector3 TVLRenderContext::ShadeColor(int vertex, const Vector3& normal, const Ve
         result += added;
     result = Clamp(result, kLowestColor, kHighestColor);
     if (!depthCue) return result;
+    return Fogged(vertex, result, onTexture ? Vector3{0.5f, 0.5f, 0.5f} + fogColor * 0.5f : fogColor);
+}
 
+Vector3 TVLRenderContext::Fogged(int vertex, const Vector3& color, const Vector3& fog) const {
     const float distance = mesh.eyePoints[vertex].z * depthScale;
-    const float fog = std::clamp((distance - fogNear) * fogScale, 0.0f, 1.0f);
-    return Mix(result, onTexture ? Vector3{0.5f, 0.5f, 0.5f} + fogColor * 0.5f : fogColor, fog);
+    if (fogMode == kEvenFog) return color + (fog - color) * std::clamp((distance - fogNear) * fogScale, 0.0f, 1.0f);
+    if (distance <= fogCurve) return color;
+
+    const float nearness = fogCurve / distance, clear = 9 * nearness / (1 + 8 * nearness);
+    Vector3 result = fog;
+    for (int i = 0; i < 3; ++i) {
+        const float loss = 1 / (0.5f - 0.4f * fogGain[i]) - 2;  // 0 without gain
+        result[i] += (color[i] - fog[i]) * clear / (1 + loss * (1 - clear));
+    }
+    return result;
 }
 
 float TVLRenderContext::VertexIntensity(const Vector3& normal) const {

@@ -200,7 +200,7 @@ class MeshPainter {
             context.LineRenderer()->SetOpacity(128);
             context.SetSmoothLines(true);
             for (const TVLEdgeTable::Edge& edge : PrepareEdges(0, ViewScale(), shadow))
-                DrawEdge(edge, context.depthCue ? Fogged(shadow, edge.vertex0) : shadow);
+                DrawEdge(edge, context.depthCue ? context.Fogged(edge.vertex0, shadow) : shadow);
             context.LineRenderer()->SetOpacity(256);
         }
         context.SetZEnabled(true);
@@ -438,12 +438,6 @@ class MeshPainter {
         display.edgeTable->DrawSegment(&from, &to, false);
     }
 
-    Vector3 Fogged(const Vector3& lineColour, int vertex) const {
-        const float distance = context.EyePoints()[vertex].z * context.DepthScale();
-        const float fog = std::clamp((distance - context.fogNear) * context.fogScale, 0.0f, 1.0f);
-        return lineColour + (context.fogColor - lineColour) * fog;
-    }
-
     Vector3 LineColour() const {
         if (isMarker) return &display == object.endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour;
         if (style == kSketchShaded) return kSketchLineColour;
@@ -472,7 +466,7 @@ class MeshPainter {
                 const bool isHighlighted = IsHighlighted(edge.face0) || (edge.face1 >= 0 && IsHighlighted(edge.face1));
                 shown = isHighlighted ? kHighlighted : kNotHighlighted;
             }
-            DrawEdge(edge, fades ? Fogged(shown, edge.vertex0) : shown);
+            DrawEdge(edge, fades ? context.Fogged(edge.vertex0, shown) : shown);
         }
     }
 
