@@ -58,6 +58,7 @@ int CWalkGenerator::IndexOf(std::string_view part, int channelId) const {
 }
 
 void CWalkGenerator::AttachFigure(figure* newWalker) {
+    if (walker != newWalker) switchedOn = {};
     walker = newWalker;
     for (Driven& value : driven) value.channel = nullptr;
     if (!walker) return;
@@ -77,14 +78,19 @@ void CWalkGenerator::AttachFigure(figure* newWalker) {
     for (const char* name : {"hip", "lFoot", "rFoot"})
         if (actor* part = walker->PartNamed(name)) drive(part, kTranslateXId);
 
+    for (size_t side = 0; side < 2; ++side)
+        for (int axis = 0; axis < 3; ++axis)
+            feet[side][size_t(axis)] = IndexOf(side == 0 ? "lFoot" : "rFoot", kTranslateXId + axis);
+    SwitchLegsOn();
+}
+
+void CWalkGenerator::SwitchLegsOn() {
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
     for (size_t side = 0; side < 2; ++side) {
-        const char* name = side == 0 ? "lFoot" : "rFoot";
-        for (int axis = 0; axis < 3; ++axis) feet[side][size_t(axis)] = IndexOf(name, kTranslateXId + axis);
-        const actor* foot = walker->PartNamed(name);
-        inkyChain* leg = foot ? foot->goalOfChain : nullptr;
-        switchedOn[side] = leg && !leg->IsOn();
-        if (switchedOn[side]) walker->BakeChainFromOff(leg, false);
+        const actor* foot = walker->PartNamed(side == 0 ? "lFoot" : "rFoot");
+        if (!foot || !foot->goalOfChain || foot->goalOfChain->IsOn()) continue;
+        walker->BakeChainFromOff(foot->goalOfChain, false);
+        switchedOn[side] = true;
     }
     walker->UpdateInkyChannels();
 }
@@ -127,7 +133,7 @@ bool CWalkGenerator::LoadMotion(const std::string& path, int level) {
         (level < 0 ? value.base : value.levels[size_t(level)]) = CaptureCurve(*value.channel->track);
         value.channel->track->KeepFirstKey();
     }
-    cycle = MeasureCycle();
+    MeasureLift();
     return true;
 }
 
@@ -179,7 +185,7 @@ CWalkGenerator::Values CWalkGenerator::ValuesAt(double phase) const {
     }
     for (size_t side = 0; side < 2; ++side) {
         // Lifted by 0.25 at most; less than the walk itself lifts them, they drag over the ground.
-        const double height = cycle.footHeight[side];
+        const double height = footLift[side];
         change(feet[side][2], [&](double forward) { return forward * (1 + style.stride); });
         change(feet[side][1], [&](double lift) {
             if (lift <= 0 || height <= 0) return lift;
@@ -197,49 +203,13 @@ CWalkGenerator::Values CWalkGenerator::ValuesAt(double phase) const {
     return values;
 }
 
-double CWalkGenerator::AdvanceOfFeet(double left, double right) {
-    if (left < 0 && right < 0) return -std::max(left, right);
-    return -std::min({left, right, 0.0});
-}
-
-CWalkGenerator::Cycle CWalkGenerator::MeasureCycle() const {
-    constexpr double kInTheAir = 0.02;
-    Cycle result;
-    std::array<std::array<double, 2>, Cycle::kSamples> forward{};
-    int flying = 0;
-    for (int k = 0; k < Cycle::kSamples; ++k) {
-        const double phase = double(k) / (Cycle::kSamples - 1);
-        std::array<double, 2> height{};
-        for (size_t side = 0; side < 2; ++side) {
-            if (feet[side][1] < 0 || feet[side][2] < 0) continue;
-            height[side] = Mixed(driven[size_t(feet[side][1])], phase);
-            forward[size_t(k)][side] = Mixed(driven[size_t(feet[side][2])], phase) * (1 + style.stride);
-            result.footHeight[side] = std::max(result.footHeight[side], height[side]);
-        }
-        result.isFlying[size_t(k)] = std::min(height[0], height[1]) > kInTheAir;
-        flying += result.isFlying[size_t(k)];
+void CWalkGenerator::MeasureLift() {
+    footLift = {};
+    for (size_t side = 0; side < 2; ++side) {
+        const int lift = feet[side][1];
+        for (int k = 0; lift >= 0 && k < kPreviewFrames; ++k)
+            footLift[side] = std::max(footLift[side], Mixed(driven[size_t(lift)], double(k) / kPreviewFrames));
     }
-    result.isRun = flying > Cycle::kSamples / 10;
-    if (!result.isRun) result.isFlying = {};
-
-    // A foot on the ground that moves backwards carries the body forwards.
-    int carried = 0;
-    for (size_t k = 0; k + 1 < Cycle::kSamples; ++k) {
-        if (result.isFlying[k]) continue;
-        const double left = forward[k + 1][0] - forward[k][0], right = forward[k + 1][1] - forward[k][1];
-        const double advance = AdvanceOfFeet(left, right);
-        const bool isLeft = left < 0 && (right >= 0 || left >= right);
-        result.travel += advance;
-        result.step[isLeft ? 0 : 1] += advance;
-        ++carried;
-    }
-    // In the air it goes on as fast.
-    if (result.isRun && carried > 0) {
-        result.flightSpeed = result.travel / carried;
-        result.travel += flying * result.flightSpeed;
-        for (double& step : result.step) step += flying * result.flightSpeed / 2;
-    }
-    return result;
 }
 
 void CWalkGenerator::SetValues(const Values& values) {
@@ -265,7 +235,7 @@ bool CWalkGenerator::StepPreview() {
 void CWalkGenerator::PosePreview(double phase) {
     if (!walker) return;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
-    if (phase == 0) cycle = MeasureCycle();
+    if (phase == 0) MeasureLift();
     SetValues(ValuesAt(phase));
     walker->scene->UpdateFigure(walker);
     walker->SolveChains();

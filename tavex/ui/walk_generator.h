@@ -85,33 +85,19 @@ class CWalkGenerator {
     };
     using Values = std::vector<double>;  // one for each driven channel
 
-    // How the feet carry the body over one cycle.
-    struct Cycle {
-        static constexpr int kSamples = 100;
-        bool isRun = false;                     // there are times without a foot on the ground
-        std::array<bool, kSamples> isFlying{};  // only of a run
-        double flightSpeed = 0;                 // way between two samples
-        double travel = 0;
-        std::array<double, 2> step{};        // left, right
-        std::array<double, 2> footHeight{};  // the greatest
-        bool IsFlyingAt(double phase) const { return isFlying[size_t(phase * (kSamples - 1) + 0.5)]; }
-    };
-
+    void SwitchLegsOn();
     bool LoadMotion(const std::string& path, int level);  // -1 = the base walk
     int IndexOf(std::string_view part, int channelId) const;
     double Mixed(const Driven& driven, double phase) const;
     Values ValuesAt(double phase) const;  // with the whole style
-    Cycle MeasureCycle() const;
-    // How far the body goes while the feet move forwards by so much against it. With both on the ground the slower one
-    // counts.
-    static double AdvanceOfFeet(double left, double right);
+    void MeasureLift();
     void SetValues(const Values& values);  // at the current frame
 
     ObjectRef<figure> walker;
     std::vector<Driven> driven;
     std::array<std::array<int, 3>, 2> feet{};  // the moves of the left and right foot among the driven; -1 = none
     std::array<bool, 2> switchedOn{};          // the chains of the legs, for the time of the walk
-    Cycle cycle;
+    std::array<double, 2> footLift{};          // how high the feet come over the cycle
     int previewFrame = 0;
     uint32_t previewStart = 0;  // milliseconds
 };

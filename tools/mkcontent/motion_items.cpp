@@ -32,8 +32,7 @@ class Walker {
     std::string Text() {
         std::vector<Frame> frames;
         for (int frame = 0; frame < kFrames; ++frame) {
-            const bool isLast = frame == kFrames - 1;
-            frames.push_back(isLast ? frames[0] : At(double(frame) / (kFrames - 1), frames));
+            frames.push_back(At(double(frame % (kFrames - 1)) / (kFrames - 1)));
         }
 
         const double thigh = Length(skeleton.Joint("lShin").centre - skeleton.Joint("lThigh").centre);
@@ -73,10 +72,8 @@ class Walker {
 
     // ---- Feet ----
 
-    struct FootPlace {
-        Vec ankle;  // against where it is at rest
-        double pitch = 0;
-    };
+    // From the ankle.
+    static constexpr Vec kHeel = {0, -8.5, -4.2}, kBall = {0, -8.5, 15.8};
 
     double Pitch(double phase) const {
         const std::vector<double>& p = walk.pitch;
@@ -85,56 +82,78 @@ class Walker {
         return Mix(p[i + 1], p[i + 3], Smooth(p[i], p[i + 2], phase));
     }
 
-    // A foot on the ground stays where it is while the body moves on, and rolls over its heel and its ball.
-    FootPlace Standing(double phase) const {
-        const double pitch = Pitch(phase), stride = walk["stride"];
-        const Vec pivot = {0, -8.5, pitch < 0 ? -4.2 : 15.8};  // from the ankle
-        Vec ankle = pivot - Turn({pitch, 0, 0}).Apply(pivot);
-        ankle.z += walk["ahead"] + stride * (walk["stance"] / 2 - phase);
-        return {ankle, pitch};
+    // The toes stay flat on the ground, and straighten in the air.
+    double ToeTurn(double phase) const {
+        return -std::max(Pitch(phase), 0.0) * (1 - Smooth(0.05, 0.2, phase - walk["stance"]));
     }
 
-    FootPlace FootAt(double phase) const {
-        phase -= std::floor(phase);
-        const double stance = walk["stance"];
-        if (phase <= stance) return Standing(phase);
+    // How far below the ankle the foot reaches: to its heel, its ball or the tip of the toes.
+    double Depth(double phase) const {
+        const Turn foot({Pitch(phase), 0, 0}), toes({Pitch(phase) + ToeTurn(phase), 0, 0});
+        const double ball = foot.Apply(kBall).y;
+        return -std::min({foot.Apply(kHeel).y, ball, ball + toes.Apply({0, 0, 6}).y});
+    }
 
-        // Through the air, beginning and ending as fast as the ground.
+    // On the ground the foot rolls over its heel and its ball, while the body moves on.
+    double StandingForward(double phase) const {
+        const Vec& pivot = Pitch(phase) < 0 ? kHeel : kBall;
+        return walk["ahead"] + walk["stride"] * (walk["stance"] / 2 - phase) + pivot.z -
+               Turn({Pitch(phase), 0, 0}).Apply(pivot).z;
+    }
+
+    // Where the ankle is against its place at rest.
+    Vec AnkleAt(double phase) const {
+        const double stance = walk["stance"], t = (phase - stance) / (1 - stance), t2 = t * t, t3 = t2 * t;
+        if (t <= 0) return {0, Depth(phase) + kBall.y, StandingForward(phase)};
+
+        // Through the air, beginning and ending as fast as on the ground.
         constexpr double kStep = 0.001;
-        const double length = 1 - stance, t = (phase - stance) / length, t2 = t * t, t3 = t2 * t;
-        const Vec from = Standing(stance).ankle, to = Standing(0).ankle;
-        const Vec leaving = (from - Standing(stance - kStep).ankle) * (length / kStep);
-        const Vec landing = (Standing(kStep).ankle - to) * (length / kStep);
-        Vec ankle =
+        const double from = StandingForward(stance), to = StandingForward(0);
+        const double leaving = (from - StandingForward(stance - kStep)) * (1 - stance) / kStep;
+        const double landing = (StandingForward(kStep) - to) * (1 - stance) / kStep;
+        const double forward =
             from * (2 * t3 - 3 * t2 + 1) + leaving * (t3 - 2 * t2 + t) + to * (3 * t2 - 2 * t3) + landing * (t3 - t2);
-        ankle.y += walk["lift"] * std::pow(std::sin(std::numbers::pi * t), 2);
-        return {ankle, Pitch(phase)};
+        const double clearance = walk["lift"] * 6.75 * t * (1 - t) * (1 - t);  // most of it early
+        return {0, Depth(phase) + kBall.y + clearance, forward};
     }
 
     // Turns thigh, shin and foot until heel, ball and ankle lie where they should.
     void PlaceFoot(Frame& frame, const std::string& side, double phase) const {
-        const FootPlace place = FootAt(phase);
+        phase -= std::floor(phase);
+        const Vec move = AnkleAt(phase);
         const double mirror = side == "l" ? 1 : -1;
         const Vec ankle = skeleton.Joint("lFoot").centre;
         const Vec points[] = {{0, 0, 0}, {0, -5, 15}, {6, -5, 0}};
-        const Turn turn({place.pitch, 0, 0}), out({0, mirror * walk["toesOut"], 0});
+        const Turn turn({Pitch(phase), 0, 0}), out({0, mirror * walk["toesOut"], 0});
         const auto sided = [&](Vec v) { return Vec{v.x * mirror, v.y, v.z}; };
 
         const std::string thigh = side + "Thigh", shin = side + "Shin", foot = side + "Foot";
         std::array<double*, 6> angles = {&frame.pose[thigh].x, &frame.pose[thigh].z, &frame.pose[shin].x,
                                          &frame.pose[foot].x,  &frame.pose[foot].y,  &frame.pose[foot].z};
+
+        // A first answer in the plane, the knee in front.
+        const double upper = Length(skeleton.Joint(thigh).centre - skeleton.Joint(shin).centre);
+        const double lower = Length(skeleton.Joint(shin).centre - ankle);
+        const double down = upper + lower + frame.hip.y - move.y, ahead = move.z - frame.hip.z;
+        const double reach = std::min(std::hypot(down, ahead), (upper + lower) * 0.999);
+        const auto corner = [](double a, double b, double opposite) {
+            return Degrees(std::acos((a * a + b * b - opposite * opposite) / (2 * a * b)));
+        };
+        frame.pose[thigh].x = -Degrees(std::atan2(ahead, down)) - corner(upper, reach, lower);
+        frame.pose[shin].x = 180 - corner(upper, lower, reach);
+        frame.pose[foot].x = Pitch(phase) - frame.pose[thigh].x - frame.pose[shin].x;
         frame.pose[thigh].y = -frame.pose["hip"].y + mirror * walk["toesOut"] / 2;
         const auto misses = [&] {
             std::array<double, 9> result;
             for (size_t i = 0; i < 3; ++i) {
                 const Vec wish =
-                    sided({walk["track"], ankle.y, ankle.z}) + place.ankle + out.Apply(turn.Apply(sided(points[i])));
+                    sided({walk["track"], ankle.y, ankle.z}) + move + out.Apply(turn.Apply(sided(points[i])));
                 const Vec miss = skeleton.Placed(sided(ankle + points[i]), foot, frame.pose) + frame.hip - wish;
                 for (size_t axis = 0; axis < 3; ++axis) result[3 * i + axis] = miss[axis];
             }
             return result;
         };
-        for (int round = 0; round < 12; ++round) {
+        for (int round = 0; round < 8; ++round) {
             constexpr double kSmall = 0.01, kDamping = 0.002;
             const std::array<double, 9> now = misses();
             std::array<std::array<double, 9>, 6> slopes;
@@ -153,10 +172,9 @@ class Walker {
             }
             Solve(rows);
             for (size_t i = 0; i < 6; ++i) *angles[i] += std::clamp(rows[i][6], -15.0, 15.0);
+            frame.pose[shin].x = std::max(frame.pose[shin].x, 3.0);  // knees don't bend backwards
         }
-        // The toes stay flat on the ground, and straighten in the air.
-        const double late = phase - std::floor(phase) - walk["stance"];
-        frame.pose[side + "Toe"] = {-std::max(place.pitch, 0.0) * (1 - Smooth(0, 0.12, late)), 0, 0};
+        frame.pose[side + "Toe"] = {ToeTurn(phase), 0, 0};
     }
 
     // Gauss elimination of a positive definite system; the answers stand in the last column.
@@ -174,27 +192,20 @@ class Walker {
 
     // ---- The whole figure ----
 
-    Frame At(double phase, const std::vector<Frame>& before) const {
+    Frame At(double phase) const {
         Frame frame;
         const double side = std::cos(kTurn * phase), lean = walk["lean"], hipTurn = walk["hipTurn"];
         const double over = std::sin(kTurn * (phase - 0.06)), beat = std::cos(2 * kTurn * (phase - walk["low"]));
         frame.hip = {walk["sway"] * over, -walk["crouch"] - walk["bounce"] * beat, 0};
         frame.pose["hip"] = {lean * 0.3, -hipTurn * side, walk["hipDrop"] * over};
-        for (const char* leg : {"l", "r"}) {
-            for (const char* part : {"Thigh", "Shin", "Foot"}) {
-                const std::string name = leg + std::string(part);
-                frame.pose[name] = !before.empty()  ? before.back().pose.at(name)
-                                   : name[1] == 'T' ? Vec{-25, 0, 0}
-                                   : name[1] == 'S' ? Vec{35, 0, 0}
-                                                    : Vec{};
-            }
-            PlaceFoot(frame, leg, phase + (leg[0] == 'l' ? 0 : 0.5));
-        }
+        PlaceFoot(frame, "l", phase);
+        PlaceFoot(frame, "r", phase + 0.5);
+
         const double turn = hipTurn + walk["chestTurn"];
         frame.pose["abdomen"] = {lean * 0.35, turn * 0.5 * side, -walk["hipDrop"] * over * 0.6};
         frame.pose["chest"] = {lean * 0.35, turn * 0.5 * side, -walk["hipDrop"] * over * 0.5};
-        frame.pose["neck"] = {-lean * 0.3, -walk["chestTurn"] * 0.5 * side, 0};
-        frame.pose["head"] = {-lean * 0.5 - 1.2 * beat, -walk["chestTurn"] * 0.5 * side, 0};
+        frame.pose["neck"] = {walk["headDown"] * 0.5 - lean * 0.3, -walk["chestTurn"] * 0.5 * side, 0};
+        frame.pose["head"] = {walk["headDown"] * 0.5 - lean * 0.5 - 1.2 * beat, -walk["chestTurn"] * 0.5 * side, 0};
         for (const char* arm : {"l", "r"}) {
             // Against the leg of its side. The elbow follows a little later.
             const double mirror = arm[0] == 'l' ? 1 : -1;
