@@ -257,15 +257,35 @@ TEST_F(Pictures, RowsUnpackToWhatWasPacked) {
 }
 
 TEST_F(Pictures, ForTheClipboardHoldABitmap) {
-    TestWorld world(12, 6);
-    const Rect left = {0, 0, 6, 5}, all = {0, 0, 6, 12};
-    PaintRect(&left);
-    const PicHandle picture = MSH_OpenScrapPict(&all);
-    CopyBits(world.Bits(), world.Bits(), &all, &all, srcCopy, nullptr);
+    for (const uint32_t grey : {0u, uint32_t(kFlagGrey)}) {
+        MSH_SetFlags(kFlagGrey, grey, 0, 0);
+        TestWorld world(12, 6);
+        const Rect left = {0, 0, 6, 5}, all = {0, 0, 6, 12};
+        PaintRect(&left);
+        const PicHandle picture = MSH_OpenScrapPict(&all);
+        EXPECT_EQ(BytesOf(picture).size(), grey ? 50 + 1024 + 6 * 12u : 50 + 6 * 36u);
+        CopyBits(world.Bits(), world.Bits(), &all, &all, srcCopy, nullptr);
+        ClosePicture();
+        TestWorld other(24, 12);
+        const Rect twice = {0, 0, 12, 24};
+        DrawPicture(picture, &twice);
+        EXPECT_EQ(other.Count(0), 120);
+        KillPicture(picture);
+    }
+    MSH_SetFlags(kFlagGrey, 0, 0, 0);
+}
+
+TEST_F(Pictures, HoldLongTextsWhole) {
+    const std::string text(400, 'i');
+    TestWorld world(3000, 20);
+    const Rect all = {0, 0, 20, 3000};
+    const PicHandle picture = OpenPicture(&all);
+    MoveTo(2, 15), DrawText(text.data(), 0, 400);
     ClosePicture();
-    TestWorld other(24, 12);
-    const Rect twice = {0, 0, 12, 24};
-    DrawPicture(picture, &twice);
-    EXPECT_EQ(other.Count(0), 120);
+    DrawPicture(picture, &all);
+    const int played = world.Count(0);
+    EraseRect(&all);
+    MoveTo(2, 15), DrawText(text.data(), 0, 400);
+    EXPECT_EQ(played, world.Count(0));
     KillPicture(picture);
 }

@@ -62,6 +62,10 @@ TEST_F(Shapes, MixPixelsWhereAProgramWantsModesExact) {
         const Rect corner = {16, 16, 20, 20};
         PaintRect(&corner);
         EXPECT_EQ(world.At(18, 18), inOval);
+        PenSize(3, 3), MoveTo(0, 16), LineTo(10, 16);
+        EXPECT_EQ(world.At(5, 17), inOval) << "lines, too";
+        TextMode(mode), TextSize(20), MoveTo(0, 4), DrawChar('H');
+        EXPECT_EQ(exact, world.Count(0x0000FF) == 0 || mode == adMin) << "and letters";
         return inOval;
     };
     EXPECT_EQ(middle(false, blend), 0x0000FFu);
@@ -70,6 +74,18 @@ TEST_F(Shapes, MixPixelsWhereAProgramWantsModesExact) {
     EXPECT_EQ(mixed & 0xFF, 0xFFu);
     EXPECT_EQ(middle(true, adMin), 0x0000FFu);
     SetLibraryOptions(kOptionFoldedWorlds, 0);
+}
+
+TEST_F(Shapes, FramesJoinThePolygonThatIsRecorded) {
+    TestWorld world(20, 20);
+    const Rect r = {2, 3, 12, 13};
+    const PolyHandle poly = OpenPoly();
+    FrameRect(&r);
+    ClosePoly();
+    EXPECT_EQ(world.Count(0), 0);
+    PaintPoly(poly);
+    EXPECT_EQ(world.Count(0), 100);
+    KillPoly(poly);
 }
 
 TEST_F(Shapes, ScrollWithinTheirRectangle) {

@@ -181,6 +181,11 @@ void DrawTextRun(int16_t count, const void* text, Point numer, Point denom) {
         return port->grafProcs->textProc(count, text, numer, denom);
     }
     if (count <= 0) return;
+    constexpr int16_t kMostInPictures = 255;
+    for (; port->picSave && count > kMostInPictures; count -= kMostInPictures) {
+        DrawTextRun(kMostInPictures, text, numer, denom);
+        text = static_cast<const char*>(text) + kMostInPictures;
+    }
     const int16_t size = port->txSize;
     const bool scales = numer != denom && denom.v != 0;
     if (scales) TextSize(int16_t(size * numer.v / denom.v));
