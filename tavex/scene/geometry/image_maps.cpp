@@ -16,7 +16,7 @@ CImageMapRegistry gImageMaps;
 namespace {
 
 constexpr int kMissingTextureMessage = 6, kMissingBumpMessage = 8;
-constexpr int32_t kLargestPreview = 256;
+constexpr int32_t kLargestPreview = 1024;
 
 std::unique_ptr<TVLImage> Resized(const TVLImage& source, int32_t width, int32_t height) {
     auto image = std::make_unique<TVLImage>(width, height, 32, true, VLImageMemory::Plain);

@@ -47,7 +47,7 @@ class CImageMapRegistry {
     void LoadSceneImages(CUniverse* scene, bool loadTextures, bool loadBumps);
     void ReleaseImages();
 
-    // A texture as the views show it: its sides are powers of two up to 256. Null while it is not loaded.
+    // A texture as the views show it: its sides are powers of two up to 1024. Null while it is not loaded.
     const TVLPixelMap* PreviewTexture(int index);
 
     // The colour at (u, v), each component 0 to 1. White and false while there is no image.
