@@ -2,6 +2,7 @@
 // deformed, placed and given normals.
 #include <benchmark/benchmark.h>
 
+#include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/deform/testing/standard_figure.h"
 
@@ -9,6 +10,8 @@ namespace {
 
 void PosePart(benchmark::State& state, const char* name) {
     StandardFigure test;
+    TVLRenderContext context;  // of a view: meshes are made ready for it
+    const Restoring view(gCurrentRenderContext, &context);
     test.scene.displayStyle = kShaded;
     for (actor* part : test.scene.currentFigure->actors) part->WeldTo(part->parent);
     CChannel* turn = test.Part(name)->FindChannelById(kRotateXId);

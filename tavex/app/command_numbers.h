@@ -163,6 +163,7 @@ enum TavexCommand : int32_t {
     cmdLockActor = 1491,
     cmdCreateMorph = 1483,
     cmdLoadMorph = 1485,
+    cmdProjectTexture = 1489,  // of the selected group
     cmdCreateMagnet = 1462,
     cmdCreateWave = 1468,
     cmdCreateSpotLight = 1479,

@@ -337,6 +337,20 @@ bool IsDeformed(const TUIDoc&, const DocumentCommand&) {
            gCurrentActor->FindChannelOfKind(kTargetGeomChannel);
 }
 
+// The polygons of the selected group get texture coordinates that fit the view.
+void ProjectTexture(TUIDoc& document, const DocumentCommand&) {
+    if (!document.currentCamera) return;
+    document.ForgetUndo();
+    if (gCurrentActor->ProjectTextureFromCamera(document.currentCamera, document.group.name) != 0) return;
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdRedraw);
+}
+
+bool ShowsGroup(const TUIDoc& document, const DocumentCommand& command) {
+    return document.group.picked && document.group.name[0] && document.group.owner == gCurrentActor &&
+           CanBeMorphed(document, command);
+}
+
 constexpr DocumentCommand kCommands[] = {
     {cmdStepForward, Still, GoToFrame},
     {cmdStepBackward, Still, GoToFrame},
@@ -418,6 +432,7 @@ constexpr DocumentCommand kCommands[] = {
      [](const TUIDoc&, auto&) { return CKeyClipboard::HasText(); }},
     {cmdProperties, Still | Actor, AskForProperties},
     {cmdLoadMorph, Still | Actor, LoadMorph, 0, nullptr, CanBeMorphed},
+    {cmdProjectTexture, Still | Actor, ProjectTexture, 0, nullptr, ShowsGroup},
     {cmdReplacePart, Still | Actor, [](TUIDoc& document, auto&) { document.ReplacePart(); }, 0, nullptr, CanBeReplaced},
     {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
     {cmdPointAt, Still | Actor, PointAt},

@@ -92,10 +92,16 @@ class PolygonPreview {
                 if (!isLine) ErasePoly(outline);
                 FramePoly(outline);
                 break;
-            case kSilhouette:
-            case kShaded:
-            case kTextureShaded: isLine ? FramePoly(outline) : PaintPoly(outline); break;
-            default: break;
+            case kSmoothLined:
+            case kFlatLined: {
+                if (!isLine) PaintPoly(outline);
+                const auto darker = [](uint16_t channel) { return uint16_t(channel * 0.6f); };
+                const RGBColor edge = {darker(colour.red), darker(colour.green), darker(colour.blue)};
+                RGBForeColor(&edge);
+                FramePoly(outline);
+                break;
+            }
+            default: isLine ? FramePoly(outline) : PaintPoly(outline); break;
         }
     }
 

@@ -373,6 +373,8 @@ class actor : public CSceneElement {
 
     // mesh_drawing_styles.cpp, mesh_drawing_quickdraw.cpp. Full: the actor's own mesh and not a marker.
     void DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full);
+    // After the scene: makes the picture of all that was drawn without the render context of a view.
+    static void FinishWithoutContext();
 
     // --- joint_frames.cpp --------------------------------------------------------------------------------------------
 
@@ -569,7 +571,7 @@ class actor : public CSceneElement {
     // Steps of the display update and of drawing.
     bool CanKeepDisplayGeometry() const;
     void PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world, const Matrix4& view);
-    void FollowSeams(bool takeNormals);
+    void FollowSeams(bool takeNormals, bool inExport = false);
     void CountSeamEdges();
     void UpdateScreenPlace(const Matrix4& view);
     void UpdateMeshInView(const Matrix4& view);
@@ -589,6 +591,7 @@ class actor : public CSceneElement {
     void AimAt(const actor& target, float share);
     void KeepWorldUnder(actor* newParent);
     void MakeGeometryOwn();  // a copy when others share it
+    GeomMesh* LoadAlternate(const AlternateGeomRecord& alternate);
     void RebuildSeams();
 
     // What is drawn: the base geometry, or the box while that is shown in its place.

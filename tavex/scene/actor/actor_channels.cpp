@@ -109,6 +109,7 @@ void actor::ChannelRemoved(CChannel* channel) {
         SetCurrentChannel(channels.Find(isOther));
     }
     channels.Remove(channel);
+    hasSmoothScaling = FindChannelOfKind(kAnySmoothScaleChannel);
     if (scene) scene->sceneFlags |= kSelectionChanged | kChannelOrDeformerRemoved;
     delete channel;
 }

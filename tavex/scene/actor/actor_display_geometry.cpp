@@ -4,6 +4,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/outlines.h"
 #include "tavex/scene/actor/prop.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -57,8 +58,9 @@ void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world
 
 // Depths are those of the camera: it looks along -z, so that the nearest is the greatest.
 void WidenDepthRange(const GeomDisplayMesh* display, const Matrix4& toCamera, float* least, float* greatest) {
-    for (const Vector3& position : display->Positions()) {
-        const float z = MatrixTransformPoint(position, toCamera).z;
+    const Vector3* inWorld = display->isProjected ? display->positions2 : display->positions;
+    for (int i = 0; i < display->numbVerts; ++i) {
+        const float z = MatrixTransformPoint(inWorld[i], toCamera).z;
         *least = std::min(*least, z);
         *greatest = std::max(*greatest, z);
     }
@@ -72,6 +74,12 @@ bool IsBoxMode() {
 
 actor::ShownMesh actor::MeshInView() const {
     return IsBoxMode() ? ShownMesh{altGeometry.get(), altDisplayMesh.get()} : ShownMesh{geometry, displayMesh.get()};
+}
+
+// The render context of a view takes meshes from the world. All others get them as they lie on the screen.
+bool IsDrawnOnScreen(const CUniverse* scene) {
+    if (scene && scene->collectOutlines) return true;
+    return gOverlayDraw || gCustomRendered || !gCurrentRenderContext;
 }
 
 bool actor::IsDrawnInPass() const {
@@ -96,7 +104,7 @@ MaterialRecord* prop::MaterialList() {
 bool actor::CanKeepDisplayGeometry() const {
     const int style = DisplayMode();
     return scene && !scene->rebuildAll && gAnimationPlaying && gCurrentActor && gCurrentActor->IsKindOf(kCameraType) &&
-           !gCustomRendered && !IsIn(kNeedsFacing, style) &&
+           !IsDrawnOnScreen(scene) && !displayMesh->isProjected && !IsIn(kNeedsFacing, style) &&
            !(gCurrentAnimController && gCurrentAnimController->HasFrameChanged()) && !ToolChangesMeshes();
 }
 
@@ -118,11 +126,11 @@ void actor::UpdateAltDisplayGeometry(const Matrix4& view) {
 // The mesh as it looks in this frame: in the world, where the preview takes it from, or projected onto the screen.
 void actor::PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world, const Matrix4& view) {
     const int style = DisplayMode();
-    const bool collectsOutlines = scene && scene->collectOutlines;
+    const bool isOnScreen = IsDrawnOnScreen(scene);
     std::copy_n(mesh->verts, mesh->numbVerts, display->positions);
     DeformByChannels(display->positions, mesh->numbVerts);
 
-    if (gOverlayDraw || gCustomRendered || collectsOutlines || IsIn(kNeedsFacing, style)) {
+    if (isOnScreen || IsIn(kNeedsFacing, style)) {
         UpdateFacing(mesh, display, world, scene ? scene->currentCamera.Get() : nullptr);
         FreeArray(std::exchange(display->elemBasis, nullptr));
         if (mesh == geometry && NeedsBumpFrames()) {
@@ -132,10 +140,11 @@ void actor::PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& w
     }
 
     MatrixTransformPoints(display->positions, display->positions, mesh->numbVerts, world);
-    if (gOverlayDraw || gCustomRendered || collectsOutlines) {
+    display->isProjected = isOnScreen;
+    if (isOnScreen) {
         std::copy_n(display->positions, mesh->numbVerts, display->positions2);
         MatrixTransformPointsW(display->positions, display->positions, display->vertexValues, mesh->numbVerts, view);
-        if (collectsOutlines) CollectOutlinePolylines(*display, scene->outlines);
+        if (scene && scene->collectOutlines) CollectOutlinePolylines(*display, scene->outlines);
     } else if (IsIn(kNeedsNormals, style) || (style == kSilhouette && gDepthCue)) {
         const Restoring placed(mesh->verts, display->positions);
         GeomElementNormals(mesh, display->elemNormals);
@@ -144,14 +153,16 @@ void actor::PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& w
 }
 
 // Vertices on a seam take the place of their counterparts, so that no gap opens.
-void actor::FollowSeams(bool takeNormals) {
+void actor::FollowSeams(bool takeNormals, bool inExport) {
     if (weldCount > 0 && !weldSeamsCounted) CountSeamEdges();
     for (int slot = 0; slot < weldCount; ++slot) {
         const actor* other = weldedActors[slot];
         const std::vector<int32_t>& map = weldMaps[slot];
-        if (!other || !other->displayMesh || other->HasFlag(kActorOff)) continue;
+        if (!other || !other->displayMesh) continue;
+        if (inExport ? !other->HasFlag(kActorMarked) : other->HasFlag(kActorOff)) continue;
         const GeomDisplayMesh& theirs = *other->displayMesh;
         GeomDisplayMesh& mine = *displayMesh;
+        if (theirs.isProjected != mine.isProjected) continue;
         for (size_t i = 0; i < map.size(); ++i) {
             const int32_t m = map[i];
             if (m < 0) continue;
@@ -215,10 +226,7 @@ void actor::ScreenDepthRange(const Matrix4& view, float* least, float* greatest)
     if (HasFlag(kActorOff)) return;
     const ShownMesh shown = MeshInView();
     if (!shown.mesh || !shown.display) return;
-    if (IsBoxMode())
-        UpdateAltDisplayGeometry(view);
-    else if (gFourViews || changedForDisplay)
-        UpdateDisplayGeometry(view);
+    UpdateMeshInView(view);
     if (!includeInDepthCue) return;
 
     // For the image renderer the positions are on the screen already.

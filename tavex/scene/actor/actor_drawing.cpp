@@ -38,7 +38,7 @@ int actor::Draw(const Matrix4& view) {
 void actor::UpdateMeshInView(const Matrix4& view) {
     if (IsBoxMode())
         UpdateAltDisplayGeometry(view);
-    else if (changedForDisplay || gFourViews)
+    else if (changedForDisplay || gFourViews || IsDrawnOnScreen(scene) || (displayMesh && displayMesh->isProjected))
         UpdateDisplayGeometry(view);
 }
 
@@ -61,14 +61,12 @@ bool actor::IsGoalOutOfReach() const {
 // While a goal is dragged away from its chain, it also shows where it wants to be: as grey lines.
 int actor::DrawGhost(const Matrix4& view) {
     const Matrix4 place = worldMatrix;
-    const bool wasChanged = changedForDisplay;
     SetFlag(kActorGhost, true);
     SetWorldMatrix(goalOfChain->goalMatrix);
     int error = 0;
     {
         const Restoring stiff(gBendBodies, false);
         const Restoring overlay(gOverlayDraw, true);
-        changedForDisplay = true;
         UpdateMeshInView(view);
         actor* const selected = gCurrentActor;
         gCurrentActor = this;
@@ -77,7 +75,6 @@ int actor::DrawGhost(const Matrix4& view) {
     }
     SetWorldMatrix(place);
     SetFlag(kActorGhost, false);
-    changedForDisplay = wasChanged || !IsBoxMode();  // the ghost has left its shape in the display mesh
     return error;
 }
 
@@ -105,6 +102,9 @@ int actor::DrawGeometry() {
 
 int actor::ReportGeometry() {
     if (!geometry || !displayMesh || displayMesh->numbEdges == 0) return 0;
+    PoseForExport();  // what the view shows may lack normals, or lie on the screen
+    ComputeDisplayNormals(geometry, displayMesh.get(), false);
+    if (IsBendingOn()) FollowSeams(true);
     SetMarked(HasFlag(kActorMarked));
     const Restoring posed(geometry->verts, displayMesh->positions);
     return scene->geometryEnumerator->Enumerate(internalName.c_str(), displayName.c_str(), geometry,
@@ -116,7 +116,7 @@ int actor::ReportGeometry() {
 void actor::UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& view) {
     if (!marker || !markerGeometry) return;
     place = AffineProduct(place, worldMatrix);
-    if (!gCurrentRenderContext) MatrixMultiply(place, view, place);
+    if (IsDrawnOnScreen(scene)) MatrixMultiply(place, view, place);
     std::fill_n(marker->faceAway, marker->numbElems, 0);
     MatrixTransformPointsW(markerGeometry->verts, marker->positions, marker->vertexValues, markerGeometry->numbVerts,
                            place);

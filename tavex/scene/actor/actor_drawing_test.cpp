@@ -1,62 +1,9 @@
+#include "macshim/quickdraw/quickdraw.h"
 #include "tavex/base/offscreen_image.h"
-#include "tavex/render/context/render_context.h"
-#include "tavex/render/context/testing/picture.h"
 #include "tavex/render/image/image_renderer.h"
-#include "tavex/scene/actor/view_drawing.h"
-#include "tavex/scene/deform/testing/standard_figure.h"
-#include "tavex/scene/props/camera.h"
+#include "tavex/scene/actor/testing/view_of_figure.h"
 
 namespace {
-
-// The standard figure before a camera, drawn through a render context into a picture.
-class ViewOfFigure {
-  public:
-    ViewOfFigure(int width, int height) : picture(width, height), keptContext(gCurrentRenderContext, &context) {
-        CUniverse& scene = test.scene;
-        scene.SetViewRect(0, 0, height, width);
-        eye = NewObject<camera>(kCameraType, &scene);
-        scene.AddActor(eye, false);
-        eye->SetInternalName("MAIN_CAMERA");
-        eye->Init(2, 2);
-        eye->CreateTransformChannels();
-        eye->FindChannelById(kTranslateYId)->SetValue(0.36f);
-        eye->FindChannelById(kTranslateZId)->SetValue(-0.35f);
-        for (actor* part : scene.currentFigure->actors) part->WeldTo(part->parent);
-        scene.currentCamera = eye;
-        scene.UpdateAll(true, true, true);
-
-        const TVLPixelMap map = picture.Map();
-        context.AttachTarget(&map);
-        context.CreateZBuffer();
-        context.SyncTarget();
-        context.lights.resize(2);
-        context.lights[0].direction = Normalized({0.5f, 0.6f, 1});
-        context.lights[1].direction = Normalized({-1, 0.3f, 0.2f});
-        context.lights[1].color = {0.3f, 0.35f, 0.4f};
-        for (MaterialRecord* material = scene.currentFigure->materials; material; material = material->next) {
-            const Vector3 colour =
-                std::string_view(material->name) == "skin" ? Vector3{0.85f, 0.65f, 0.55f} : Vector3{0.35f, 0.3f, 0.3f};
-            for (int i = 0; i < 3; ++i) {
-                material->KdColor[i] = colour[i];
-                material->KsColor[i] = 0.15f;
-            }
-        }
-    }
-
-    void Draw(int style) {
-        test.scene.displayStyle = style;
-        test.scene.InvalidateAllForDisplay();
-        context.SetBackgroundColor(ColourFloats(gBackgroundColor));
-        context.Clear(nullptr);
-        eye->RenderView();
-    }
-
-    StandardFigure test;
-    TestPicture picture;
-    TVLRenderContext context;
-    Restoring<TVLRenderContext*> keptContext;
-    camera* eye;
-};
 
 // How much of a picture is not background.
 double Covered(const TestPicture& picture) {
@@ -81,6 +28,51 @@ TEST(ActorDrawing, ShowsEveryStyle) {
         sheet.Insert(view.picture, i % 6 * kWidth, i / 6 * kHeight);
     }
     sheet.Save("actor_styles");
+}
+
+// Where a view has no render context, polygons are painted back to front with the pen of the port, and lines drawn.
+TEST(ActorDrawing, ShowsEveryStyleWithoutARenderContext) {
+    constexpr int kStyles[] = {kWireframe,    kEdgesOnly,  kSilhouette,    kHiddenLine,  kShaded,    kShadedOutline,
+                               kSketchShaded, kFlatShaded, kTextureShaded, kSmoothLined, kFlatLined, kCartoonNoLine};
+    constexpr int kWidth = 300, kHeight = 420;
+    ViewOfFigure view(kWidth, kHeight);
+    view.test.Turn("lShldr", 2, -50);
+    view.test.Part("lForeArm")->SetDisplayEndPoint(true);
+    CSceneRenderer renderer;
+    renderer.scene = &view.test.scene;
+    const Restoring current(gSceneRenderer, &renderer);
+    CGWorldBuffer buffer;
+    ASSERT_TRUE(buffer.Create(kWidth, kHeight, CGWorldBuffer::kScreenDepth));
+    TestPicture sheet(kWidth * 6, kHeight * 2);
+    const auto draw = [&](int style) {
+        const Restoring none(gCurrentRenderContext, static_cast<TVLRenderContext*>(nullptr));
+        view.test.scene.displayStyle = style;
+        buffer.BeginDrawing();
+        const Rect frame = buffer.GetBounds();
+        RGBBackColor(&gBackgroundColor);
+        EraseRect(&frame);
+        view.eye->RenderView();
+        buffer.EndDrawing();
+        TestPicture picture(kWidth, kHeight);
+        const TVLPixelMap& pixels = *buffer.LockPixelMap();
+        for (int y = 0; y < kHeight; ++y) std::copy_n(pixels.At<uint32_t>(0, y), kWidth, &picture.pixels[y * kWidth]);
+        buffer.UnlockPixelMap();
+        return picture;
+    };
+    view.Draw(kShaded);
+    const std::vector<uint32_t> before = view.picture.pixels;
+    for (int i = 0; i < int(std::size(kStyles)); ++i) {
+        const TestPicture picture = draw(kStyles[i]);
+        EXPECT_GT(Covered(picture), kStyles[i] == kEdgesOnly ? 0.008 : 0.1) << kStyles[i];
+        sheet.Insert(picture, i % 6 * kWidth, i / 6 * kHeight);
+    }
+    sheet.Save("actor_styles_without_context");
+
+    // The meshes know that they have left the world.
+    view.test.scene.displayStyle = kShaded;
+    view.context.Clear(nullptr);
+    view.eye->RenderView();
+    EXPECT_EQ(view.picture.pixels, before);
 }
 
 // Depth cue, boxes, markers, the overlay of the selected part, a highlighted group, parallel projection.

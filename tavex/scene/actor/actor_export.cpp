@@ -16,6 +16,7 @@ void actor::PoseForExport() {
     std::copy_n(geometry->verts, geometry->numbVerts, displayMesh->positions);
     DeformByChannels(displayMesh->positions, geometry->numbVerts);
     MatrixTransformPoints(displayMesh->positions, displayMesh->positions, geometry->numbVerts, DrawMatrix());
+    displayMesh->isProjected = false;
 }
 
 int actor::WriteRib(std::FILE* file) {
@@ -36,7 +37,7 @@ int actor::WriteRib(std::FILE* file) {
     std::fprintf(file, "Opacity [1.0 1.0 1.0]\nOrientation \"outside\"\n");
     std::fprintf(file, "Surface \"plastic\"  \"Ka\" [0.0] \"Kd\" [%f] \"Ks\" [%f] \"roughness\" [%f]\n",
                  colour ? colour[3] : 1.0f, material ? material->KsColor[3] : 0.7f,
-                 material ? 1 / material->NsExponent : 0.02f);
+                 material ? 1 / std::max(material->NsExponent, 0.001f) : 0.02f);
     std::fprintf(file, "Displacement \"null\"\nTransformEnd \n");
 
     std::fprintf(file, "PointsGeneralPolygons  [");
@@ -84,7 +85,7 @@ int actor::ExportGeometry(ExportReceiver& receiver, int vertexBase, int textureB
     if (const int reason = WhyNotExported()) return reason;
     PoseForExport();
     ComputeDisplayNormals(geometry, displayMesh.get(), false);
-    if (IsBendingOn()) FollowSeams(true);
+    if (IsBendingOn()) FollowSeams(true, true);
 
     GeomMeshPtr mesh(CopyGeomMesh(geometry));
     if (!mesh) return -1;

@@ -1,5 +1,6 @@
 #include "macshim/resources/resource_manager.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/folder_scanning.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -12,6 +13,7 @@
 
 // Meshes from the geometry cache go back there: other actors may show them too.
 void actor::ReleaseGeometry() {
+    EndVertexEdit();
     UnbindGeometryMaterials();  // others may share the mesh
     if (geometry && !gGeometryCache.Release(geometry)) DisposeGeomMesh(geometry);
     geometry = nullptr;
@@ -233,28 +235,30 @@ void actor::AddAlternateGeometry(std::unique_ptr<AlternateGeomRecord> alternate)
     if (CChannel* selector = FindChannelById(kGeomChanId)) selector->SetMax(float(altGeometries.size()));
 }
 
-// The scene file goes on naming the base geometry as the source.
+// Only the shape changes: the scene file goes on naming the base geometry as the source.
 void actor::SelectAlternateGeometry(int index) {
-    if (index == selectedAltGeometry) return;
-    const int32_t sourceKind = geometrySourceKind, sourceId = geometrySourceId;
-    const std::string sourceName = geometrySourceName;
+    if (index == selectedAltGeometry || index > int(altGeometries.size())) return;
+    selectedAltGeometry = std::max(index, 0);  // also when it is missing: every update would look for it again
     const Vector3 offset = storageOffset;
-
-    if (index > 0 && index <= int(altGeometries.size())) {
-        GeomMeshPtr base(savedBaseGeometry ? nullptr : CopyGeomMesh(geometry));
-        if (ReadActorResource(altGeometries[index - 1]->resourceId)) {
-            if (!savedBaseGeometry) savedBaseGeometry = base.release();
-            selectedAltGeometry = index;
-        }
-    } else if (index <= 0 && savedBaseGeometry) {
-        SetGeometry(std::exchange(savedBaseGeometry, nullptr));
-        selectedAltGeometry = 0;
+    if (index <= 0) {
+        if (savedBaseGeometry) SetGeometry(std::exchange(savedBaseGeometry, nullptr));
+    } else if (GeomMesh* mesh = LoadAlternate(*altGeometries[index - 1])) {
+        if (!savedBaseGeometry && geometry) savedBaseGeometry = CopyGeomMesh(geometry);
+        SetGeometry(mesh);
     }
-
-    geometrySourceKind = sourceKind;
-    geometrySourceId = sourceId;
-    geometrySourceName = sourceName;
     storageOffset = offset;
+}
+
+// That of an OBJ file has been put among the figure's resources, if the figure has any.
+GeomMesh* actor::LoadAlternate(const AlternateGeomRecord& alternate) {
+    if (alternate.path.empty() || resourceFile != -1 || (figure && figure->resourceId != -1)) {
+        const int16_t fileBefore = CurResFile();
+        UseResourceFile();
+        GeomMesh* mesh = ReadActrResource(alternate.resourceId);
+        UseResFile(fileBefore);
+        if (mesh || alternate.path.empty()) return mesh;
+    }
+    return LoadObjThroughResourceCache(alternate.path, gProgramFolder.volume, gProgramFolder.directory);
 }
 
 // ---- Textures projected from a camera ----
@@ -298,7 +302,7 @@ int actor::ProjectTextureFromCamera(camera* from, const char* groupName) {
     texture->numbTSets = ArrayCount(texture->tsets);
 
     SetGeometrySource(kGeomCustom);
-    GeomRemoveUnused(geometry, true, true);
+    GeomRemoveUnused(geometry, false, true);  // morph targets and seams know the vertices by their numbers
     BuildDisplayMeshes();
     SetChangedForDisplay(true);
     return 0;

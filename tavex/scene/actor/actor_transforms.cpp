@@ -183,7 +183,7 @@ void actor::SetConformTarget(actor* target) {
     if (actor* old = conformingTarget) {
         --old->conformerCount;
         conformingTarget = nullptr;
-        old->DropDependent(this);
+        if (!pointAtChannel || pointAtChannel->target != old) old->DropDependent(this);
     }
     if (!target) return;
     conformingTarget = target;

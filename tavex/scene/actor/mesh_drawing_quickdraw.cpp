@@ -1,13 +1,17 @@
+// Draws a mesh without the render context of a view: the image renderer gets what has surfaces, lines are drawn here.
+
 #include "macshim/quickdraw/colour_state.h"
 #include "macshim/quickdraw/lines.h"
 #include "macshim/quickdraw/patterns.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
+#include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/render/lines/line_renderer.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/outlines.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/globals.h"
@@ -157,11 +161,6 @@ class EdgePen {
 }  // namespace
 
 void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
-    if (gOverlayDraw || (!gCustomRendered && DisplayMode() == kEdgesOnly))
-        MarkVisibleEdges2(mesh, display);
-    else
-        ClearEdgeFlags(display);
-
     const bool isMarker = mesh == markerGeometry.get();
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
     EdgePen pen(*this, isMarker || (isOverlay && !gPrinting && !gOffscreenOutput));
@@ -175,29 +174,65 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     camera* eye = scene->currentCamera;
     const float toCameraDepth = (eye->IsPerspective() ? 1.1f : 0) + (eye->FocalFactor() != 0 ? 1 : 0);
     const bool fades = gDepthCue && !isMarker && !isOverlay;
-    for (DisplayEdge& edge : display->Edges()) {
-        if (edge.marks & 1 || mesh->elems[edge.element].kind == kPointElement) continue;
-        edge.marks |= 1;
-        if (edge.opposite) edge.opposite->marks |= 1;
-        const std::optional<Point> from = PixelOf(*display, edge.startVertex), to = PixelOf(*display, edge.endVertex);
-        if (!from || !to) continue;
-        const float depth = std::max(display->positions[edge.startVertex].z, display->positions[edge.endVertex].z);
+    const auto draw = [&](int start, int end) {
+        const std::optional<Point> from = PixelOf(*display, start), to = PixelOf(*display, end);
+        if (!from || !to) return;
+        const float depth = std::max(display->positions[start].z, display->positions[end].z);
         if (fades) pen.SetColour(FadedColour(*this, depth + toCameraDepth));
         pen.DrawLine(*from, *to);
         if (gUseOffscreen && scene->drawingBuffer && scene->drawingBuffer->HasLineMask()) {
             scene->drawingBuffer->LineMask().MoveTo(from->h, from->v);
             scene->drawingBuffer->LineMask().LineTo(to->h, to->v);
         }
+    };
+
+    // The outline of the whole figure has no lines where its parts meet; that of a selected part goes all around.
+    if (!isMarker && !gOverlayDraw && DisplayMode() != kWireframe) {
+        const TVLEdgeTable& table = *display->edgeTable;
+        for (int i = 0; i < int(table.edges.Count()); ++i)
+            if (IsOutlineEdge(table, i, display->faceAway)) draw(table.edges[i].vertex0, table.edges[i].vertex1);
+        return;
+    }
+    gOverlayDraw ? MarkVisibleEdges2(mesh, display) : ClearEdgeFlags(display);
+    for (DisplayEdge& edge : display->Edges()) {
+        if (edge.marks & 1 || mesh->elems[edge.element].kind == kPointElement) continue;
+        edge.marks |= 1;
+        if (edge.opposite) edge.opposite->marks |= 1;
+        draw(edge.startVertex, edge.endVertex);
     }
 }
 
+namespace {
+
+// The image renderer paints its surfaces when it has the whole scene. Lines have to wait for them, or be covered.
+struct WaitingLines {
+    actor* object;
+    GeomMesh* mesh;
+    GeomDisplayMesh* display;
+};
+std::vector<WaitingLines> gWaitingLines;
+
+}  // namespace
+
 void actor::DrawMeshWithoutContext(GeomMesh* mesh, GeomDisplayMesh* display, bool full) {
     if (display->numbEdges == 0) return;
-    const Restoring posed(mesh->verts, display->positions);
-    if (full && !gOverlayDraw && (gCustomRendered || DisplayMode() != kEdgesOnly))
+    const int style = DisplayMode();
+    const bool hasSurface = gCustomRendered || (style != kWireframe && style != kEdgesOnly);
+    if (full && !gOverlayDraw && hasSurface) {
+        const Restoring posed(mesh->verts, display->positions);
         HandToImageRenderer(mesh, display);
-    else
+        if (gCustomRendered || style != kSketchShaded) return;
+    }
+    if (gCurrentRenderContext || gOverlayDraw)
         DrawEdges(mesh, display);
+    else if (!gCustomRendered)
+        gWaitingLines.push_back({this, mesh, display});
+}
+
+void actor::FinishWithoutContext() {
+    if (gSceneRenderer) gSceneRenderer->Render();
+    for (const WaitingLines& lines : std::exchange(gWaitingLines, {}))
+        lines.object->DrawEdges(lines.mesh, lines.display);
 }
 
 // Shift and a number choose the pen while the shadow of a sketched mesh is drawn.

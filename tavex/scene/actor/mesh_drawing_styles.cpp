@@ -367,7 +367,7 @@ class MeshPainter {
             if (object.IsCurrentActor()) drawer.DrawPoints(corners, element.count, diffuse);
             return;
         }
-        if (element.kind == kLineElement) return drawer.DrawLines(corners, element.count, diffuse, true);
+        if (element.kind == kLineElement) return DrawPolyline(corners, element.count, diffuse);
 
         // Reflections replace the texture coordinates, which are those of the mesh else.
         if (context.DisplayMode() == kModeLitTexture) {
@@ -382,6 +382,14 @@ class MeshPainter {
             DrawFan(drawer, corners, element.count, diffuse);
         drawer.faceNormalCursor = nullptr;
         context.cornerTexCoordIndices = nullptr;
+    }
+
+    // Lines have no texture coordinates.
+    void DrawPolyline(const int32_t* corners, int count, const Vector3* diffuse) {
+        const int mode = context.DisplayMode();
+        if (mode == kModeLitTexture) context.SetDisplayMode(kModeFlat);
+        context.ActiveDrawerForMode()->DrawLines(corners, count, diffuse, true);
+        context.SetDisplayMode(mode);
     }
 
     // Polygons need not be flat: triangles always are.
@@ -445,8 +453,20 @@ class MeshPainter {
         return style == kHiddenLine || !look->filled ? colour : Limited(context.EmissiveColor());
     }
 
+    // What the user takes hold of shows in every style.
+    void DrawControlPoints() {
+        if (look->filled || isMarker || IsPicking() || !object.IsCurrentActor() || !object.IsKindOf(kAnyCurveProp))
+            return;
+        for (int i = 0; i < mesh.numbElems; ++i) {
+            if (mesh.elems[i].kind != kPointElement) continue;
+            const Vector3 diffuse = SetUpMaterial(mesh.materials[mesh.elems[i].material].material, i);
+            DrawElement(i, &diffuse);
+        }
+    }
+
     void DrawLines() {
         if (IsPicking() && isMarker) return;
+        DrawControlPoints();
         const bool isSketch = style == kSketchShaded && !isMarker;
         const bool fades = context.depthCue && !isSketch && !isMarker;
         const Vector3 lineColour = LineColour(), thickness = ViewScale() * (isSketch ? 2.0f : 1.0f);

@@ -6,12 +6,18 @@
 #include "macshim/toolbox_types.h"
 #include "tavex/base/math_types.h"
 
+class CUniverse;
+
 // Where the view puts a lock sign, in pixels: actors that hold still in a drag add themselves while they are drawn in
 // the tool that drags. The view empties the list before it draws the scene.
 extern std::vector<Vector3> gLockMarkers;
 
 // Boxes are drawn in place of meshes.
 bool IsBoxMode();
+
+// Meshes are drawn from their projection on the screen, not from the world: without a render context, as an overlay,
+// and by the image renderer.
+bool IsDrawnOnScreen(const CUniverse* scene);
 
 // From a space given by a matrix to pixels and the reciprocal of the distance.
 void ProjectPoints(const Vector3* source, Vector3* out, int count, const Matrix4& matrix);

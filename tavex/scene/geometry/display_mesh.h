@@ -29,6 +29,7 @@ struct GeomDisplayMesh {
     Vector3* positions = nullptr;   // deformed and transformed vertices
     Vector3* positions2 = nullptr;  // working space of the scene
     float* vertexValues = nullptr;  // w or depth of each projected vertex
+    bool isProjected = false;       // positions are on the screen, before the division by w, and no longer in the world
     int32_t numbVerts = 0;
     int32_t numbElems = 0;
     Vector3* faceNormals = nullptr;  // of the transformed elements

@@ -17,7 +17,8 @@ class baseProp : public prop {
     int Draw(const Matrix4& view) override;
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     bool IsConforming() const override { return true; }  // posing it updates the whole scene
-    void Write(SceneWriter& out) override;               // tavex/fileformat
+    int ReadOldParameters(std::FILE*) override { return 0; }
+    void Write(SceneWriter& out) override;  // tavex/fileformat
 
     ObjectRef<CDeformerProp> deformer;  // the magnet
 };

@@ -322,7 +322,7 @@ void camera::RenderView() {
     } else {
         scene->DrawSceneChecked(view, true);
     }
-    if (gCustomRendered && gSceneRenderer && !gDrawingInterrupted) gSceneRenderer->Render();
+    if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext();
 
     ClipToView();
     inverseViewMatrix = Inverse(view);

@@ -45,5 +45,6 @@ class sphereZoneProp : public CZoneProp {
 
     int Draw(const Matrix4& view) override;
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
+    int ReadOldParameters(std::FILE*) override { return 0; }
     void Write(SceneWriter& out) override;  // tavex/fileformat
 };
