@@ -138,6 +138,52 @@ TEST_F(CopyBitsTest, ScalesClipsAndMasks) {
     DisposeRgn(mask), DisposeRgn(inner);
 }
 
+// Scaled, cut at the edges, masked, in any mode: a copy of black and white pixels looks alike in every depth.
+TEST_F(CopyBitsTest, AllRoadsAgree) {
+    uint32_t random = 3;
+    const auto next = [&random](int low, int high) {
+        random = random * 1664525 + 1013904223;
+        return int16_t(low + int(random >> 8) % (high - low + 1));
+    };
+    const auto rect = [&next] {
+        const int16_t top = next(-6, 20), left = next(-6, 20);
+        return Rect{top, left, int16_t(top + next(1, 24)), int16_t(left + next(1, 24))};
+    };
+    const Rect all = {0, 0, 32, 32};
+    for (int round = 0; round < 300; ++round) {
+        TestWorld ground(32, 32), picture(32, 32);
+        for (const TestWorld* world : {&ground, &picture}) {
+            SetPort(world->port);
+            for (int i = 0; i < 6; ++i) {
+                const Rect r = rect();
+                i % 2 ? EraseOval(&r) : PaintOval(&r);
+            }
+        }
+        const Rect from = rect(), to = rect(), hole = rect();
+        const int16_t mode = next(0, 7);
+        const RgnHandle mask = next(0, 2) ? NewRgn() : nullptr;
+        if (mask) OpenRgn(), FrameOval(&hole), CloseRgn(mask);
+
+        std::vector<uint32_t> expected;
+        for (const int depth : {32, 1, 4, 8, 16}) {
+            Image source(32, 32, depth), destination(32, 32, depth == 1 ? 8 : depth);
+            CopyBits(picture.Bits(), &source, &all, &all, srcCopy, nullptr);
+            CopyBits(ground.Bits(), &destination, &all, &all, srcCopy, nullptr);
+            CopyBits(&source, &destination, &from, &to, mode, mask);
+            TestWorld result(32, 32);
+            CopyBits(&destination, result.Bits(), &all, &all, srcCopy, nullptr);
+            std::vector<uint32_t> pixels;
+            for (int y = 0; y < 32; ++y) {
+                for (int x = 0; x < 32; ++x) pixels.push_back(result.At(x, y));
+            }
+            if (expected.empty()) expected = pixels;
+            ASSERT_EQ(pixels, expected) << "round " << round << ", mode " << mode << ", " << depth << " bits";
+            SetPort(picture.port);
+        }
+        DisposeRgn(mask);
+    }
+}
+
 TEST_F(CopyBitsTest, BitsTakeThePortsColours) {
     uint16_t rows[2] = {0x00F0, 0x0000};  // 11110000 00000000
     const BitMap bits = {reinterpret_cast<Ptr>(rows), 2, {0, 0, 1, 8}};
