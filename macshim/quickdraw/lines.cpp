@@ -55,7 +55,7 @@ void DrawSegment(Point from, Point to) {
         return FillSweptOutline({from, to}, hairline ? Point{1, 1} : pen);
     }
     if (!diagonal) {
-        RealizeBrush(PatternSelector::Pen);
+        RealizeBrushForLines();
         const Point size = hairline ? Point{1, 1} : pen;
         return FillDeviceRect({std::min(from.h, to.h), std::min(from.v, to.v), std::max(from.h, to.h) + size.h,
                                std::max(from.v, to.v) + size.v});

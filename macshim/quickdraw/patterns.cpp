@@ -160,6 +160,16 @@ host::HBRUSH RealizeBrush(PatternSelector selector) {
     return brush;
 }
 
+host::HBRUSH RealizeBrushForLines() {
+    const Point pen = DevicePenSize();
+    const int thin = printingState.drawingDot;
+    if (!HasOneInk(current.dc) || pen.h > thin || pen.v > thin) return RealizeBrush(PatternSelector::Pen);
+    const bool isBlack = MonoReduce(InkOfPattern(PatternSelector::Pen).colour) == RGBColor{};
+    const host::HGDIOBJ brush = host::GetStockObject(isBlack ? host::BLACK_BRUSH : host::WHITE_BRUSH);
+    SelectGdiObject(current.dc, brush);
+    return static_cast<host::HBRUSH>(brush);
+}
+
 PatternSelector PatternForVerb(GrafVerb verb) {
     return verb == kErase ? PatternSelector::Background : verb == kFill ? PatternSelector::Fill : PatternSelector::Pen;
 }

@@ -28,7 +28,7 @@ host::HBRUSH Prepare(GrafVerb verb) {
     host::SetROP2(current.dc, verb == kInvert ? host::R2_NOT
                               : byPen         ? Rop2ForMode(current.port->pnMode)
                                               : host::R2_COPYPEN);
-    return verb == kInvert ? nullptr : RealizeBrush(PatternForVerb(verb));
+    return verb == kInvert ? nullptr : verb == kFrame ? RealizeBrushForLines() : RealizeBrush(PatternForVerb(verb));
 }
 
 bool MixesPixels(GrafVerb verb) {

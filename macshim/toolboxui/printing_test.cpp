@@ -181,6 +181,11 @@ TEST_F(OtherPrinters, WithOneInkMixColoursFromDots) {
     RGBForeColor(&red);
     TextSize(40), MoveTo(100, 100), DrawText("Seven", 0, 5);
     MoveTo(100, 120), LineTo(180, 160);
+    const Rect frame = {170, 100, 180, 121};
+    FrameRect(&frame), MoveTo(100, 190), LineTo(120, 190);
+    for (int x = 100; x <= 120; ++x) {
+        EXPECT_TRUE(host::GetPixel(printingState.dc, x, 170) == 0 && host::GetPixel(printingState.dc, x, 190) == 0);
+    }
     uint32_t ramp[16];
     for (uint32_t i = 0; i < 16; ++i) ramp[i] = i * 0x110A05;
     PixMap image;
