@@ -75,12 +75,14 @@ float Transparency(const ShadingSetup& setup, const SurfacePoint& point, float f
     return std::clamp(passes, 0.0f, 1.0f);
 }
 
-// The surrounding picture in the direction of a mirrored look.
-Vector3 Reflection(const ShadingSetup& setup, const MaterialRecord& material, const Vector3& mirrored) {
+// The surrounding picture in the direction of a mirrored look. None while the picture is missing.
+std::optional<Vector3> Reflection(const ShadingSetup& setup, const MaterialRecord& material, const Vector3& mirrored) {
     const Vector3 way = Normalized(MatrixTransformDirection(mirrored, setup.toWorld));
     const bool isUpright = way.x == 0 && way.z == 0;
     const float u = isUpright ? 0.5f : std::atan2(way.z, -way.x) / float(2 * M_PI) + 0.25f;
-    return Multiply(TextureAt(material.reflectionIndex, u, (way.y + 1) / 2), Scaled(material.ReflectionColor));
+    Vector3 colour;
+    if (!gImageMaps.SampleTexture(material.reflectionIndex, u, (way.y + 1) / 2, &colour)) return std::nullopt;
+    return Multiply(colour, Scaled(material.ReflectionColor));
 }
 
 struct ShadedSurface {
@@ -130,10 +132,11 @@ ShadedSurface ShadeSurface(const ShadingSetup& setup, const SurfacePoint& point)
     // Highlights stay bright on glass.
     const Vector3 base = Multiply(shine, specular) + ambient * opacity;
     const Vector3 surface = diffuse * opacity;
-    if (!mirrors) return {base + Multiply(lit, surface), opacity};
+    const std::optional<Vector3> seen =
+        mirrors ? Reflection(setup, material, normal * (2 * facing) - sight) : std::nullopt;
+    if (!seen) return {base + Multiply(lit, surface), opacity};
 
-    const Vector3 mirrored = normal * (2 * facing) - sight;
-    const Vector3 reflection = Reflection(setup, material, mirrored);
+    const Vector3& reflection = *seen;
     const float strength = material.reflectionStrength;
     const bool throughLights = material.flags & kReflectThruLights, throughKd = material.flags & kReflectThruKd;
     if (throughLights && throughKd) {

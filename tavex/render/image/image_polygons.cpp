@@ -37,6 +37,7 @@ class PolygonCollector {
                 const GeomTexVertex& place = mesh.texture->tverts[tex[k]];
                 corners.back().tex = {place.u, place.v};
             }
+            if (polygon.hasBasis) TurnMirroredBasis(source.backFaceFlags && source.backFaceFlags[i]);
             ClipBehindEye(corners);
             if (corners.size() < 3) continue;
             polygon.material = MaterialOf(source, element.material);
@@ -53,6 +54,15 @@ class PolygonCollector {
         if (source.backFaceFlags && source.backFaceFlags[element]) corner.normal = -corner.normal;
         if (source.bumpFrames) corner.basis = (*source.bumpFrames)[vertex];
         return corner;
+    }
+
+    // Where the texture is mirrored, as on the second half of many bodies, its directions run the other way round. The
+    // opposite ones then turn the normal to the right side.
+    void TurnMirroredBasis(bool seenFromBehind) {
+        float side = 0;
+        for (const ImageCorner& corner : corners) side += Dot(Cross(corner.basis.u, corner.basis.v), corner.normal);
+        if ((side < 0) == seenFromBehind) return;
+        for (ImageCorner& corner : corners) corner.basis = {-corner.basis.u, -corner.basis.v};
     }
 
     // By name from the actor's list.

@@ -1,7 +1,9 @@
 // Final images of whole scenes: actors hand their meshes over, lights make their depth maps, the camera asks for the
 // image. The scene is the one that comes with the program, as far as it has been built.
 #include "macshim/quickdraw/testing/world.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/testing/shipped_view.h"
+#include "tavex/scene/geometry/testing/test_meshes.h"
 
 using WholeScene = QuickDrawTest;
 
@@ -21,6 +23,47 @@ TEST_F(WholeScene, TheStandardFigureStandsInItsShadow) {
     for (int y = 240; y < 370; ++y)
         for (int x = 330; x < 500; ++x) shaded += brightness(x, y) < lit * 4 / 5;
     EXPECT_GT(shaded, 700) << "the shadow reaches from the feet to the head";
+}
+
+// A plate whose left half rises to the right, and whose right half falls: the light finds the same on it wherever the
+// camera stands.
+TEST_F(WholeScene, BumpsStayWhereTheyAre) {
+    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ShippedView view(300, 300);
+    view.Open();
+    view.scene.currentFigure->SetDisplayOn(false);
+    const GeomMeshPtr plate = MeshFromObj(
+        "v 0 0.3 0.3\nv 0.3 0.3 0\nv 0.15 0.6 0\nv -0.15 0.6 0.3\nvt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\nusemtl tin\n"
+        "f 1/1 2/2 3/3 4/4\n");
+    actor* object = view.scene.CreatePropFromGeometry(plate.get(), "plate");
+    ASSERT_TRUE(object);
+    const int map = gImageMaps.AddBumpMap("fold", "fold");
+    auto image = std::make_unique<TVLImage>(2, 2, 32, true, VLImageMemory::Plain);
+    for (int y = 0; y < 2; ++y)
+        for (int x = 0; x < 2; ++x) *image->PixelMap().At<uint32_t>(x, y) = x ? 0x007F00 : 0xFF7F00;
+    gImageMaps.BumpMapAt(map)->image = std::move(image);
+    for (MaterialRecord* material = object->MaterialList(); material; material = material->next) {
+        std::ranges::fill(material->KsColor, 0.0f);
+        material->bumpIndex = map;
+    }
+
+    std::vector<std::array<int, 2>> seen;
+    for (const ObjectRef<camera>& eye : {view.scene.frontCamera, view.scene.leftCamera, view.scene.topCamera}) {
+        view.scene.currentCamera = eye;
+        view.Redraw();
+        TestPicture picture = view.FinalImage(300, 300);
+        const auto brightness = [&](float u) {
+            const Vector3 place = MatrixTransformPoint(Vector3{0.3f * u - 0.075f, 0.45f, 0.3f - 0.3f * u}, gViewMatrix);
+            return int(picture.At(int(place.x), int(place.y)) >> 8 & 255);
+        };
+        seen.push_back({brightness(0.1f), brightness(0.9f)});
+    }
+    for (const auto& [rising, falling] : seen) {
+        EXPECT_GT(std::abs(rising - falling), 20);
+        EXPECT_NEAR(rising, seen[0][0], 3);
+        EXPECT_NEAR(falling, seen[0][1], 3);
+    }
+    gImageMaps.BumpMapAt(map)->image = nullptr;
 }
 
 // While something is dragged in the finished picture, polygons drawn with the pen of the port stand in for it.

@@ -32,8 +32,9 @@ bool ToolChangesMeshes() {
     return gCurrentTool >= 9 && gCurrentTool <= 11;
 }
 
-// The normals as the current camera sees them (x right, y up, z towards the viewer), and which elements turn away.
-void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world, camera* eye) {
+// The normals as the current camera sees them (x right, y up, z towards the viewer), which elements turn away, and for
+// bump maps the directions of the texture.
+void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world, camera* eye, bool hasBumps) {
     static std::vector<Vector3> points;
     points.resize(mesh->numbVerts);
     Matrix4 toCamera = world;
@@ -41,6 +42,7 @@ void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world
     MatrixTransformPoints(display->positions, points.data(), mesh->numbVerts, toCamera);
     const Restoring seen(mesh->verts, points.data());
     GeomElementNormals(mesh, display->faceNormals);
+    FreeArray(std::exchange(display->elemBasis, hasBumps ? GeomTextureBasis(mesh) : nullptr));
 
     const bool isParallel = eye && eye->FocalFactor() == 0;
     const Vector3 eyePoint = {0, 0, !eye || eye->IsPerspective() ? 1.1f : 0};
@@ -131,12 +133,8 @@ void actor::PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& w
     DeformByChannels(display->positions, mesh->numbVerts);
 
     if (isOnScreen || IsIn(kNeedsFacing, style)) {
-        UpdateFacing(mesh, display, world, scene ? scene->currentCamera.Get() : nullptr);
-        FreeArray(std::exchange(display->elemBasis, nullptr));
-        if (mesh == geometry && NeedsBumpFrames()) {
-            const Restoring deformed(mesh->verts, display->positions);
-            display->elemBasis = GeomTextureBasis(mesh);
-        }
+        UpdateFacing(mesh, display, world, scene ? scene->currentCamera.Get() : nullptr,
+                     mesh == geometry && NeedsBumpFrames());
     }
 
     MatrixTransformPoints(display->positions, display->positions, mesh->numbVerts, world);

@@ -22,7 +22,8 @@ bool actor::NeedsBumpFrames() {
     if (gShadowPass || !gCustomRendered || !gSceneRenderer || !gSceneRenderer->useBump || !geometry->texture)
         return false;
     const MaterialRecord* material = MaterialList();
-    return material && material->bumpIndex > 0;
+    while (material && material->bumpIndex < 2) material = material->next;
+    return material;
 }
 
 // ---- To the renderer of final images ----

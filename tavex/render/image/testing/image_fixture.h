@@ -1,6 +1,7 @@
 // Meshes as actors hand them to the renderer of final images, seen by a camera of one's own.
 #pragma once
 
+#include "tavex/base/arrays.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/render_pass.h"
 #include "tavex/scene/geometry/material.h"
@@ -46,19 +47,35 @@ class Subject {
         screen.resize(mesh->numbVerts);
         w.resize(mesh->numbVerts);
         MatrixTransformPointsW(mesh->verts, screen.data(), w.data(), mesh->numbVerts, eye.toPixels);
+        std::shared_ptr<std::vector<TextureBasis>> frames;
+        if (material.bumpIndex > 1) frames = BumpFrames(eye);
         return {.mesh = mesh.get(),
                 .vertices = screen.data(),
                 .vertexW = w.data(),
                 .vertexPositions = mesh->verts,
                 .faceNormals = normals.data(),
                 .materials = &material,
-                .vertexNormals = std::move(seen)};
+                .vertexNormals = std::move(seen),
+                .bumpFrames = std::move(frames)};
     }
 
     GeomMeshPtr mesh;
     MaterialRecord material;
 
   private:
+    std::shared_ptr<std::vector<TextureBasis>> BumpFrames(const TestCamera& eye) {
+        auto frames = std::make_shared<std::vector<TextureBasis>>(mesh->numbVerts);
+        TextureBasis* ofElements = GeomTextureBasis(mesh.get());
+        Vector3* unused = nullptr;
+        GeomVertexNormalsAndBasis(mesh.get(), normals.data(), &unused, ofElements, frames->data());
+        FreeArray(unused);
+        FreeArray(ofElements);
+        for (TextureBasis& frame : *frames) {
+            frame = {MatrixTransformDirection(frame.u, eye.toCamera), MatrixTransformDirection(frame.v, eye.toCamera)};
+        }
+        return frames;
+    }
+
     std::vector<Vector3> normals, smooth, screen;
     std::vector<float> w;
 };
