@@ -4,6 +4,7 @@
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/pixel_colors.h"
 #include "tavex/render/spans/cartoon_drawer.h"
+#include "tavex/render/spans/env_map_drawer.h"
 #include "tavex/render/spans/flat_fillers.h"
 #include "tavex/render/spans/gouraud_fillers.h"
 #include "tavex/render/spans/pick_drawer.h"
@@ -95,7 +96,8 @@ struct Stage {
 
 // Draws the triangle in every stage and compares all pixels and depths with what the colour says.
 void CheckStages(TVLSpanDrawer& drawer, int depth, const std::function<void()>& draw,
-                 const std::function<std::array<double, 3>(int x, int y)>& colour, double tolerance) {
+                 const std::function<std::array<double, 3>(int x, int y)>& colour, double tolerance,
+                 bool blends = true) {
     for (const Stage& stage : kStages) {
         const Canvas before(depth);
         Canvas canvas(depth);
@@ -123,7 +125,7 @@ void CheckStages(TVLSpanDrawer& drawer, int depth, const std::function<void()>& 
                 wrong += std::abs(canvas.depths[i] - (writesDepth ? z : before.depths[i])) > (writesDepth ? 300 : 0);
 
                 const auto old = Channels(before.Pixel(x, y), depth), now = Channels(canvas.Pixel(x, y), depth);
-                const double amount = !touched || !writesColour ? 0 : stipple ? 1 : stage.opacity / 256.0;
+                const double amount = !touched || !writesColour ? 0 : stipple || !blends ? 1 : stage.opacity / 256.0;
                 for (int k = 0; k < (depth == 8 ? 1 : 3); ++k) {
                     const double expected = old[k] + (colour(x, y)[k] * (1 << BitsOfChannel(depth)) - old[k]) * amount;
                     wrong += std::abs(now[k] - expected) > (amount ? tolerance : 0);
@@ -136,6 +138,36 @@ void CheckStages(TVLSpanDrawer& drawer, int depth, const std::function<void()>& 
 
 std::array<double, 3> AsArray(const Vector3& colour) {
     return {colour.x, colour.y, colour.z};
+}
+
+// A surface under a light of one half looks as it is; less darkens it, more turns it white.
+std::array<double, 3> Lit(std::array<double, 3> surface, const std::array<double, 3>& light) {
+    for (int i = 0; i < 3; ++i)
+        surface[i] = light[i] < 0.5 ? surface[i] * 2 * light[i] : std::min(surface[i] + 2 * light[i] - 1, 1.0);
+    return surface;
+}
+
+// Slopes of red and green, so that a wrong position shows as a wrong colour.
+struct Slopes {
+    Slopes(int width, int height, int depth) : texels(size_t(width) * height) {
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) {
+                const uint32_t red = uint32_t(x * 256 / width), green = uint32_t(y * 256 / height);
+                texels[y * width + x] = TargetPixel(red << 16 | green << 8 | 128, depth);
+            }
+        }
+        map.Set({.base = texels.data(), .rowBytes = width * 4, .width = width, .height = height, .depth = depth});
+    }
+
+    std::vector<uint32_t> texels;
+    TVLPixelMap map;
+};
+
+// A texture coordinate at a pixel, between those of the corners.
+double CoordinateAt(int x, int y, const TVLTexCoord* corners, float TVLTexCoord::*axis, bool perspective) {
+    const auto value = [&](int i) { return corners[i].*axis * (perspective ? kTriangle[i].z : 1); };
+    const double divisor = perspective ? PlaneAt(x, y, kTriangle[0].z, kTriangle[1].z, kTriangle[2].z) : 1;
+    return PlaneAt(x, y, value(0), value(1), value(2)) / divisor;
 }
 
 }  // namespace
@@ -163,17 +195,10 @@ TEST(SpanFillers, SmoothColoursFollowThePlainFormula) {
     }
 }
 
-// The texture is a smooth slope, so that a wrong position shows as a wrong colour.
 TEST(SpanFillers, TexturesFollowThePlainFormula) {
     const TVLTexCoord texCoords[] = {{0.1f, 0.2f}, {0.9f, 0.3f}, {0.4f, 0.95f}};
-    std::vector<uint32_t> texels(128 * 64);
     for (const int textureDepth : {32, 16}) {
-        for (int y = 0; y < 64; ++y) {
-            for (int x = 0; x < 128; ++x)
-                texels[y * 128 + x] = TargetPixel(uint32_t(x * 2) << 16 | uint32_t(y * 4) << 8 | 128, textureDepth);
-        }
-        const TVLPixelMap texture(
-            {.base = texels.data(), .rowBytes = 512, .width = 128, .height = 64, .depth = textureDepth});
+        const Slopes texture(128, 64, textureDepth);
         for (const int depth : {32, 16}) {
             for (const int variant : {0, 1, 2, 3, 4, 5, 6, 7}) {
                 TVLDecalSpanDrawer decal;
@@ -182,34 +207,54 @@ TEST(SpanFillers, TexturesFollowThePlainFormula) {
                 TVLLitTextureSpanDrawer& drawer = isLit ? lit : decal;
                 drawer.perspective = variant & 2;
                 drawer.bilinear = variant >= 4;
-                drawer.SetTexture(&texture);
+                drawer.SetTexture(&texture.map);
                 const auto draw = [&] {
                     if (isLit)
                         lit.FillTexturedPolygon(kTriangle, kColours, texCoords, kCorners, nullptr, 3);
                     else
                         decal.FillDecalPolygon(kTriangle, texCoords, kCorners, nullptr, 3);
                 };
-                const auto coordinate = [&](int x, int y, float TVLTexCoord::*axis) {
-                    const auto value = [&](int i) {
-                        return texCoords[i].*axis * (drawer.perspective ? kTriangle[i].z : 1);
-                    };
-                    const double divisor =
-                        drawer.perspective ? PlaneAt(x, y, kTriangle[0].z, kTriangle[1].z, kTriangle[2].z) : 1;
-                    return PlaneAt(x, y, value(0), value(1), value(2)) / divisor;
-                };
                 const auto colour = [&](int x, int y) {
-                    std::array surface{coordinate(x, y, &TVLTexCoord::u), coordinate(x, y, &TVLTexCoord::v), 0.5};
-                    if (!isLit) return surface;
-                    const auto light = AsArray(ColourAt(x, y));
-                    for (int i = 0; i < 3; ++i) {
-                        surface[i] =
-                            light[i] < 0.5 ? surface[i] * 2 * light[i] : std::min(surface[i] + 2 * light[i] - 1, 1.0);
-                    }
-                    return surface;
+                    const std::array surface{CoordinateAt(x, y, texCoords, &TVLTexCoord::u, drawer.perspective),
+                                             CoordinateAt(x, y, texCoords, &TVLTexCoord::v, drawer.perspective), 0.5};
+                    return isLit ? Lit(surface, AsArray(ColourAt(x, y))) : surface;
                 };
                 SCOPED_TRACE(testing::Message() << "texture " << textureDepth << ", variant " << variant);
                 CheckStages(drawer, depth, draw, colour, depth == 16 ? 2.6 : 17);
             }
+        }
+    }
+}
+
+// The light comes from the environment map, which repeats; the surface is one colour or a texture.
+TEST(SpanFillers, EnvironmentMapsFollowThePlainFormula) {
+    const TVLTexCoord env[] = {{0.15f, 1.3f}, {0.85f, 1.9f}, {0.4f, 1.05f}};
+    const TVLTexCoord texCoords[] = {{0.8f, 0.2f}, {0.2f, 0.35f}, {0.5f, 0.9f}};
+    const Slopes light(256, 256, 32), texture(64, 128, 32);
+    for (const int depth : {32, 16}) {
+        for (const std::string surface : {"colour", "texture", "texture in perspective"}) {
+            const bool hasTexture = surface != "colour";
+            TVLEnvMapSpanDrawer drawer;
+            drawer.envView = light.map;
+            drawer.perspective = surface == "texture in perspective";
+            drawer.SetTexture(&texture.map);
+            drawer.SetColor({1, 0.5f, 0.8f});
+            const auto draw = [&] {
+                if (hasTexture)
+                    drawer.FillEnvTexturedPolygon(kTriangle, env, texCoords, kCorners, nullptr, nullptr);
+                else
+                    drawer.FillEnvPolygon(kTriangle, env, kCorners, nullptr);
+            };
+            const auto colour = [&](int x, int y) {
+                std::array own{31 / 32.0, 16 / 32.0, 25 / 32.0};
+                if (hasTexture)
+                    own = {CoordinateAt(x, y, texCoords, &TVLTexCoord::u, drawer.perspective),
+                           CoordinateAt(x, y, texCoords, &TVLTexCoord::v, drawer.perspective), 0.5};
+                return Lit(own, {CoordinateAt(x, y, env, &TVLTexCoord::u, false),
+                                 CoordinateAt(x, y, env, &TVLTexCoord::v, false) - 1, 0.5});
+            };
+            SCOPED_TRACE(surface);
+            CheckStages(drawer, depth, draw, colour, depth == 16 ? 2.6 : hasTexture ? 17 : 4, false);
         }
     }
 }
