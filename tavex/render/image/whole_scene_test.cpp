@@ -43,6 +43,7 @@ TEST_F(WholeScene, BumpsStayWhereTheyAre) {
         for (int x = 0; x < 2; ++x) *image->PixelMap().At<uint32_t>(x, y) = x ? 0x007F00 : 0xFF7F00;
     gImageMaps.BumpMapAt(map)->image = std::move(image);
     for (MaterialRecord* material = object->MaterialList(); material; material = material->next) {
+        std::ranges::fill(material->KdColor, 1.0f);  // by chance otherwise
         std::ranges::fill(material->KsColor, 0.0f);
         material->bumpIndex = map;
     }
