@@ -176,7 +176,9 @@ std::optional<RGBColor> ColourBits(PixelOperand& source, int& mode) {
         return {};
     }
     if ((mode & 3) == srcXor) return {};
-    const RGBColor drawn = (mode & 3) == srcOr ? ink : paper, clear = drawn == white ? black : white;
+    const bool drawsInk = (mode & 3) == srcOr;
+    const RGBColor drawn = drawsInk ? ink : paper, clear = drawn == white ? black : white;
+    if (drawn == (drawsInk ? black : white)) return {};
     colours = {PixelOf(inverted ? drawn : clear), PixelOf(inverted ? clear : drawn)};
     mode = transparent;
     return clear;

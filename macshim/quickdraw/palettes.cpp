@@ -18,6 +18,7 @@ enum Change : int16_t { kRead = 2, kUsageChanged = 4, kToleranceChanged = 8, kCo
 
 PaletteHandle defaultPalette = nullptr;
 PaletteHandle activePalette = nullptr;
+PaletteHandle standardPalette = nullptr;  // the library's own
 
 Size PaletteBytes(int entries) {
     return Size(offsetof(Palette, pmInfo) + size_t(std::max(entries, 1)) * sizeof(ColorInfo));
@@ -211,13 +212,15 @@ void MakeStandardPalette() {
         ColorTableFromPixels(ColoursOfForm(HasFlag(kFlagGrey) ? ScreenForm::ManyGreys : ScreenForm::Cube), false);
     if (!colours) return;
     (*colours)->ctSeed = kSeed;
-    SetPalette(&ScreenPort, NewPalette(int16_t((*colours)->ctSize + 1), colours, pmTolerant, 0), false);
+    standardPalette = NewPalette(int16_t((*colours)->ctSize + 1), colours, pmTolerant, 0);
+    SetPalette(&ScreenPort, standardPalette, false);
     DisposeCTable(colours);
     ActivatePalette(&ScreenPort);
 }
 
 void FreeStandardPalette() {
-    DisposePalette(std::exchange(defaultPalette, nullptr));
+    defaultPalette = nullptr;
+    DisposePalette(std::exchange(standardPalette, nullptr));
 }
 
 void ActivatePalette(GrafPtr window) {

@@ -161,7 +161,7 @@ host::HBRUSH RealizeBrush(PatternSelector selector) {
 }
 
 host::HBRUSH RealizeBrushForLines() {
-    const Point pen = DevicePenSize();
+    const Point pen = current.record->hairline ? Point{1, 1} : DevicePenSize();
     const int thin = printingState.drawingDot;
     if (!HasOneInk(current.dc) || pen.h > thin || pen.v > thin) return RealizeBrush(PatternSelector::Pen);
     const bool isBlack = MonoReduce(InkOfPattern(PatternSelector::Pen).colour) == RGBColor{};
