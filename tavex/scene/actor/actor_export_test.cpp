@@ -1,4 +1,5 @@
 #include "tavex/scene/export_receiver.h"
+#include "tavex/scene/geometry_enumerator.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {
@@ -46,6 +47,62 @@ TEST(ActorExport, GivesMarkedMeshesAndTellsWhyNot) {
     refusing.refuseAt = 3;
     EXPECT_EQ(hand->ExportGeometry(refusing, 0, 0, true), -7);
     EXPECT_EQ(refusing.triangles, 3);
+}
+
+// The neighbour across a seam may hold what it last showed on the screen.
+TEST(ActorExport, FollowsOnlyNeighboursThatAreExported) {
+    SmallFigure test;
+    actor *hand = test.Part("lHand"), *arm = test.Part("lForeArm");
+    struct Places : Counts {
+        int AddExportCoords(int count, const Vector3* places) override {
+            for (int i = 0; i < count; ++i) farthest = std::max(farthest, Length(places[i]));
+            return 0;
+        }
+        float farthest = 0;
+    } places;
+    hand->SetMarked(true);
+    test.scene.drawingState = 1;
+    {
+        const Restoring overlay(gOverlayDraw, true);
+        Matrix4 toScreen;
+        MatrixScale(500, 500, 500, toScreen);
+        arm->UpdateDisplayGeometry(toScreen);
+    }
+    EXPECT_EQ(hand->ExportGeometry(places, 0, 0, true), 0);
+    arm->SetMarked(true);
+    EXPECT_EQ(hand->ExportGeometry(places, 0, 0, true), 0);
+    EXPECT_LT(places.farthest, 1);
+}
+
+// Plug-ins get meshes in the world with normals, whatever the view shows.
+TEST(ActorExport, ReportsPosedMeshes) {
+    struct Report : TvxGeometryEnumerator {
+        int32_t Enumerate(const char* name, const char*, GeomMesh* mesh, const Vector3* normals,
+                          const Vector3*) override {
+            names.push_back(name);
+            for (int i = 0; i < mesh->numbVerts; ++i) {
+                highest = std::max(highest, mesh->verts[i].y);
+                EXPECT_NEAR(Length(normals[i]), 1, 1e-3);
+            }
+            return names.size() == refuseAt;
+        }
+        std::vector<std::string> names;
+        float highest = 0;
+        size_t refuseAt = 0;
+    };
+    SmallFigure test;
+    test.Turn("lShldr", 2, 90);
+    test.scene.displayStyle = kWireframe;
+    Report report;
+    test.scene.geometryEnumerator = &report;
+    EXPECT_EQ(test.Part("lHand")->Draw({}), 0);
+    test.Part("head")->SetVisible(false);
+    EXPECT_EQ(test.Part("head")->Draw({}), 0);
+    EXPECT_THAT(report.names, testing::ElementsAre("lHand:1", "head:1")) << "hidden parts too";
+    EXPECT_NEAR(report.highest, 1.19, 0.01);
+    report.refuseAt = 3;
+    EXPECT_EQ(test.Part("hip")->Draw({}), -1);
+    test.scene.geometryEnumerator = nullptr;
 }
 
 TEST(ActorExport, WritesRibOfWhatIsShown) {

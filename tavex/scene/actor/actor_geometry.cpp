@@ -33,6 +33,8 @@ int actor::SetGeometry(GeomMesh* mesh) {
     weldSeamsCounted = false;
     ReleaseGeometry();
     FreeDisplayMeshes();
+    DisposeGeomMesh(std::exchange(savedBaseGeometry, nullptr));
+    selectedAltGeometry = 0;
     geometry = mesh;
     SetChangedForDisplay(true);
     if (!mesh) return 1;
@@ -238,15 +240,17 @@ void actor::AddAlternateGeometry(std::unique_ptr<AlternateGeomRecord> alternate)
 // Only the shape changes: the scene file goes on naming the base geometry as the source.
 void actor::SelectAlternateGeometry(int index) {
     if (index == selectedAltGeometry || index > int(altGeometries.size())) return;
-    selectedAltGeometry = std::max(index, 0);  // also when it is missing: every update would look for it again
     const Vector3 offset = storageOffset;
     if (index <= 0) {
         if (savedBaseGeometry) SetGeometry(std::exchange(savedBaseGeometry, nullptr));
     } else if (GeomMesh* mesh = LoadAlternate(*altGeometries[index - 1])) {
-        if (!savedBaseGeometry && geometry) savedBaseGeometry = CopyGeomMesh(geometry);
+        GeomMesh* base = std::exchange(savedBaseGeometry, nullptr);
+        if (!base && geometry) base = CopyGeomMesh(geometry);
         SetGeometry(mesh);
+        savedBaseGeometry = base;
     }
     storageOffset = offset;
+    selectedAltGeometry = std::max(index, 0);  // also when it is missing: every update would look for it again
 }
 
 // That of an OBJ file has been put among the figure's resources, if the figure has any.

@@ -169,7 +169,6 @@ int actor::AdoptJointSetup(actor* source) {
             auto* clone = static_cast<CZoneChannel*>(channel->Clone(this));
             if (!clone) continue;
             AddChannel(clone, true);
-            SetOriginPoint(clone->center, true);
             clone->RecalcWeights();
         } else if (channel->IsKindOf(kDeformerPropChannel)) {
             CDeformerProp* deformer = static_cast<deformerPropChan*>(channel)->deformer;

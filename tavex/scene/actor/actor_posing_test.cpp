@@ -167,6 +167,32 @@ TEST(ActorHierarchy, KeepsItsPlaceAtEveryKeyUnderANewParent) {
     }
 }
 
+TEST(ActorHierarchy, KeepsItsPlaceWhateverTheJoints) {
+    for (const bool isOriented : {false, true}) {
+        for (const float scale : {1.0f, 1.5f}) {
+            SmallFigure test;
+            actor *hat = test.NewActor("hat", test.root, kPropType), *head = test.Part("head");
+            hat->CreateStandardChannels();
+            hat->CreateOffsetChannels({0.02f, 0.03f, 0});
+            if (isOriented) hat->SetOrientation(10, 30, -20, false);
+            hat->SetGeometry(NewTube({}, {0, 0.1f, 0}, 0.05f));
+            constexpr std::pair<int, float> kPose[] = {{kRotateXId, 25}, {kRotateYId, -40},     {kTranslateYId, 0.9f},
+                                                       {kScaleId, 2},    {kTranslateXId, 0.1f}, {kRotateZId, 15}};
+            for (const auto& [id, value] : kPose) Set(hat, id, value);
+            Set(head, kScaleId, scale);
+            Set(test.Part("chest"), kRotateXId, 35);
+            Set(head, kRotateZId, 20);
+            test.scene.UpdateAll(true, true, true);
+            const Matrix4 before = hat->displayMatrix;
+            for (actor* parent : {head, test.root}) {
+                hat->SetParent(parent, true);
+                for (int k = 0; k < 16; ++k)
+                    EXPECT_NEAR(hat->displayMatrix[k], before[k], 1e-3) << isOriented << scale << " " << k;
+            }
+        }
+    }
+}
+
 TEST(ActorHierarchy, RefusesCyclesAndKeepsTheRoot) {
     SmallFigure test;
     actor *chest = test.Part("chest"), *hand = test.Part("lHand");
@@ -269,6 +295,28 @@ TEST(ActorDrag, BendSwingsThePartHalfWay) {
     hand->Bend(-0.1f, 0.1f, 0, 0);
     const Vector3 bone = EndOf(hand) - OriginOf(hand);
     EXPECT_NEAR(RadiansToDegrees(std::atan2(bone.y, bone.x)), 45, 0.1);
+}
+
+// A drag along the bone can't swing it: the part tips towards the viewer and back.
+TEST(ActorDrag, BendTipsThePartWhenDraggedAlongIt) {
+    struct {
+        const char* what;
+        Vector3 drag;
+        Vector3 wanted;  // where the bone goes, which lies along x
+    } cases[] = {
+        {"swings", {0, 0.05f, 0}, {0, 1, 0}},
+        {"tips away from the viewer", {0.05f, 0, 0}, {0, 0, -1}},
+        {"tips towards the viewer", {-0.05f, 0, 0}, {0, 0, 1}},
+    };
+    for (const auto& c : cases) {
+        SmallFigure test;
+        gViewMatrix = {};
+        actor* arm = test.Part("lForeArm");
+        for (int i = 0; i < 4; ++i) arm->Bend(c.drag.x, c.drag.y, c.drag.z, 5);
+        const Vector3 bone = Normalized(EndOf(arm) - OriginOf(arm));
+        EXPECT_GT(Dot(bone, c.wanted), 0.2f) << c.what;
+        EXPECT_LT(Length(Cross(bone - Dot(bone, {1, 0, 0}) * Vector3{1, 0, 0}, c.wanted)), 0.01f) << c.what;
+    }
 }
 
 TEST(ActorDrag, BakesAPoseThatTheMatricesHold) {

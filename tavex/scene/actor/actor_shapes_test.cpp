@@ -124,6 +124,10 @@ TEST(ActorShapes, ShowsAnotherGeometry) {
         EXPECT_GT(onSeam, 10);
     }
     EXPECT_EQ(choose(1), vertices) << "a missing file leaves the hand as it is";
+    choose(2);
+    hand->SetGeometry(CopyGeomMesh(view.test.Part("rHand")->geometry));
+    const int replaced = hand->geometry->numbVerts;
+    EXPECT_EQ(choose(0), replaced) << "the old hand is gone";
     sheet.Save("actor_alternate_geometry");
 }
 
@@ -149,7 +153,11 @@ TEST(ActorShapes, APropTakesOverTheJointsOfABodyPart) {
     EXPECT_EQ(sleeve->AdoptJointSetup(nullptr), -1);
     EXPECT_EQ(arm->AdoptJointSetup(test.Part("lHand")), -1) << "body parts have their own";
 
+    CChannel* forHand = arm->FindChannelOfKind(kAnyZoneChannel);
+    arm->channels.MoveTo(forHand, arm->channels.GetCount());  // files have them in any order
+
     sleeve->SetParent(arm, true, true, true);
+    EXPECT_EQ(sleeve->origin, arm->origin);
     test.scene.UpdateAll(true, true, true);
     TestPicture sheet(kWidth * 2, kHeight);
     for (const int step : {0, 1}) {

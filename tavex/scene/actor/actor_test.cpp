@@ -1,8 +1,10 @@
 #include "tavex/scene/actor/actor.h"
 
+#include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/value_operations.h"
-#include "tavex/scene/deform/zone_channel.h"
+#include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/testing/small_figure.h"
 
 TEST(ObjectFactory, MakesEveryKindFromItsCode) {
@@ -151,6 +153,54 @@ TEST(Actor, FindsItsChannelsAndKeepsThemInOrder) {
     float value = 7;
     EXPECT_EQ(prop->GetChannelValueByName("nothing", &value), -1);
     EXPECT_EQ(value, 7);
+}
+
+// The two channels of a joint, one on each side of it, stay alike when one is edited.
+TEST(Actor, KeepsBothSidesOfAJointAlike) {
+    SmallFigure test;
+    actor *upper = test.Part("lShldr"), *lower = test.Part("lForeArm"), *other = test.Part("rForeArm");
+    const auto addBend = [](actor* owner, actor* across, int id, int flags) {
+        auto* channel = NewObject<CJointChannel>(kJointChannel);
+        channel->Setup(across, "joint", 1, id, owner, flags, owner->geometry, &owner->origin, 4, 3, 2, 1, 0, 0);
+        owner->AddChannel(channel, true);
+        return channel;
+    };
+    CJointChannel *edited = addBend(lower, upper, kJointYId, 0),
+                  *partner = addBend(upper, lower, kJointYId, kFlippedZone),
+                  *ofOtherAxis = addBend(upper, lower, kJointZId, kFlippedZone),
+                  *ofOtherArm = addBend(other, upper, kJointYId, 0);
+    EXPECT_EQ(FindPartner(*edited), partner);
+    edited->SetAngles(80, 60, 20, 10);
+    edited->SetPosBulgeLeft(0.3f);
+    edited->center = {1, 2, 3};
+    for (actor* part : test.body->actors) SyncJointPartnersInActor(part, edited);
+    EXPECT_EQ(partner->GetAngles(), edited->GetAngles());
+    EXPECT_EQ(partner->posBulgeLeft, 0.3f);
+    EXPECT_EQ(partner->center, edited->center);
+    for (const CJointChannel* untouched : {ofOtherAxis, ofOtherArm}) EXPECT_NE(untouched->center, edited->center);
+
+    const auto addScale = [](actor* owner, actor* across) {
+        auto* channel = NewObject<CSmoothScaleChannel>(kSmoothScaleChannel);
+        channel->Setup(across, "scale", 1, kSmoothScaleId, owner, 0, owner->geometry, nullptr, 0, 0, 0, 0, 0);
+        owner->AddChannel(channel, true);
+        return channel;
+    };
+    CSmoothScaleChannel *ramp = addScale(lower, upper), *rest = addScale(upper, lower);
+    // The ramp of one side goes on where that of the other ends.
+    const std::pair<std::array<float, 4>, std::array<float, 4>> cases[] = {
+        {{-100, -60, 20, 100}, {-100, -99, 99, 100}},
+        {{-100, -50, 30, 60}, {30, 60, 99, 100}},
+        {{-20, 10, 50, 100}, {-100, -99, -20, 10}},
+    };
+    for (const auto& [mine, theirs] : cases) {
+        ramp->SetLimits(mine[0], mine[1], mine[2], mine[3]);
+        SyncSmoothScalePartnersInActor(upper, ramp);
+        EXPECT_EQ(rest->limits, theirs);
+        EXPECT_NE(ramp->IsFlipped(), rest->IsFlipped());
+    }
+    EXPECT_TRUE(upper->hasSmoothScaling);
+    upper->ChannelRemoved(rest);
+    EXPECT_FALSE(upper->hasSmoothScaling);
 }
 
 TEST(Actor, MovesTheSelectionOnWhenItsChannelGoes) {

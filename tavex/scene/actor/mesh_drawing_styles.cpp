@@ -184,7 +184,7 @@ class MeshPainter {
 
     bool CastsShadowOnGround() const {
         return focal != 0 && gGroundShadows && object.HasFlag(kActorCastsShadow) && !isMarker &&
-               !object.IsKindOf(kAnyCurveProp) && !object.HasBaseName("GROUND");
+               !object.IsKindOf(kAnyCurveProp) && !object.IsKindOf(kLightType) && !object.HasBaseName("GROUND");
     }
 
     void DrawGroundShadow() {

@@ -328,9 +328,8 @@ bool light::IsDrawnInView() const {
 void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
     *nearest = 100000;
     *farthest = -100000;
-    if (!scene || !scene->display.lightDisplay || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) {
-        return;
-    }
+    const bool isShown = scene && (scene->display.lightDisplay || IsCurrentActor());
+    if (!isShown || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
 
     // Its own colour, at full brightness.
     const RGBColor own = ColorChannels(false);
