@@ -216,7 +216,7 @@ class MeshPainter {
             if (IsPicking())
                 context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i,
                                       reinterpret_cast<intptr_t>(&object));
-            drawer.DrawPolygon(corners.data(), element.count, &shadow);
+            drawer.DrawTriangleFan(corners.data(), element.count, &shadow);
         }
     }
 
@@ -356,7 +356,7 @@ class MeshPainter {
             id = showsMaterial ? reinterpret_cast<intptr_t>(mesh.materials[element.material].material) : kPlainHit;
         }
         context.SetLineParams(id, reinterpret_cast<intptr_t>(&object));
-        context.ActiveDrawerForMode(kModePick)->DrawPolygon(mesh.Corners(element).data(), element.count, nullptr);
+        context.ActiveDrawerForMode(kModePick)->DrawTriangleFan(mesh.Corners(element).data(), element.count, nullptr);
     }
 
     void DrawElement(int i, const Vector3* diffuse) {
@@ -376,7 +376,7 @@ class MeshPainter {
             if (usesReflections) TakeReflections();
         }
         drawer.faceNormalCursor = look->byFace && look->light == Light::Material ? &display.elemNormals[i] : nullptr;
-        if (look->byFace || look->contextMode == kModeWire || element.count == 3)
+        if (look->contextMode == kModeWire || element.count == 3)
             drawer.DrawPolygon(corners, element.count, diffuse);
         else
             DrawFan(drawer, corners, element.count, diffuse);
@@ -388,7 +388,10 @@ class MeshPainter {
     void DrawPolyline(const int32_t* corners, int count, const Vector3* diffuse) {
         const int mode = context.DisplayMode();
         if (mode == kModeLitTexture) context.SetDisplayMode(kModeFlat);
-        context.ActiveDrawerForMode()->DrawLines(corners, count, diffuse, true);
+        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
+        drawer.faceNormalCursor = look->light == Light::Material ? &display.vertexNormals[corners[0]] : nullptr;
+        drawer.DrawLines(corners, count, diffuse, true);
+        drawer.faceNormalCursor = nullptr;
         context.SetDisplayMode(mode);
     }
 
