@@ -1,5 +1,6 @@
 #include "macshim/quickdraw/palette_screens.h"
 
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/testing/world.h"
 #include "platform/standins/other_screens.h"
 
@@ -93,6 +94,18 @@ TEST_F(PaletteScreens, BeginWithACubeOfColours) {
     std::set<uint32_t> shown;
     for (const auto& entry : colours) shown.insert(uint32_t(entry.peRed << 16 | entry.peGreen << 8 | entry.peBlue));
     for (const uint32_t colour : {0x3366FFu, 0xCC9900u, 0x222222u}) EXPECT_TRUE(shown.contains(colour)) << colour;
+
+    // A new colour of the device reaches the screen when its palette is to change in place.
+    const ColorSpec orange = {5, {0xFF00, 0x8800, 0x1100}};
+    for (const bool inPlace : {false, true}) {
+        SetLibraryOptions(kOptionPalettes, uint32_t(inPlace) * kOptionPalettes);
+        SetEntries(-1, 0, &orange);
+        host::GetSystemPaletteEntries(nullptr, 0, 256, colours);
+        EXPECT_EQ(inPlace, std::any_of(std::begin(colours), std::end(colours), [](const host::PALETTEENTRY& entry) {
+                      return entry.peRed == 0xFF && entry.peGreen == 0x88 && entry.peBlue == 0x11;
+                  }));
+    }
+    SetLibraryOptions(kOptionPalettes, 0);
 }
 
 TEST_F(PaletteScreens, HighlightAndBack) {

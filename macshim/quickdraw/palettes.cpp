@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/colour_records.h"
 #include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/palette_screens.h"
 #include "macshim/quickdraw/pixmap_forms.h"
 #include "macshim/quickdraw/port_records.h"
@@ -57,18 +58,16 @@ void DropHostPalette(PaletteHandle palette) {
 }
 
 // Full palettes stand in reverse there: the system wants black first and white last.
-void TellHost(PaletteHandle palette) {
-    if (!display.paletteSize || !HasRecord(palette)) return;
-    Palette& record = **palette;
-    const int count = std::clamp<int>(record.pmEntries, 1, 256);
+void TellHost(PaletteHandle palette, const std::vector<RGBColor>& colours) {
+    const int count = std::clamp<int>(int(colours.size()), 1, 256);
     struct {
         host::LOGPALETTE head;
         host::PALETTEENTRY rest[255];
     } list;
     list.head.palNumEntries = host::WORD(count);
     host::PALETTEENTRY* const entries = list.head.palPalEntry;
-    for (int i = 0; i < std::min<int>(record.pmEntries, 256); ++i) {
-        const RGBColor& colour = record.pmInfo[i].ciRGB;
+    for (int i = 0; i < std::min(int(colours.size()), 256); ++i) {
+        const RGBColor& colour = colours[size_t(i)];
         const bool isAtEnd = i == 0 || i == count - 1;
         entries[count == 256 ? 255 - i : i] = {
             host::BYTE(colour.red >> 8), host::BYTE(colour.green >> 8), host::BYTE(colour.blue >> 8),
@@ -79,12 +78,20 @@ void TellHost(PaletteHandle palette) {
         host::SetPaletteEntries(known, 0, host::UINT(count), entries);
         return;
     }
+    Palette& record = **palette;
     if (record.pmSlot <= 0) {
         const auto free = std::find(hostPalettes.begin(), hostPalettes.end(), nullptr);
         record.pmSlot = int16_t(free - hostPalettes.begin() + 1);
         if (free == hostPalettes.end()) hostPalettes.push_back(nullptr);
     }
     hostPalettes[size_t(record.pmSlot) - 1] = host::CreatePalette(&list.head);
+}
+
+void TellHost(PaletteHandle palette) {
+    if (!display.paletteSize || !HasRecord(palette)) return;
+    std::vector<RGBColor> colours;
+    for (int i = 0; i < (*palette)->pmEntries; ++i) colours.push_back((*palette)->pmInfo[i].ciRGB);
+    TellHost(palette, colours);
 }
 
 // While a palette of the program takes all colours of the screen, those of the system are black or white: the two that
@@ -126,7 +133,7 @@ class SystemColours {
 bool Realize(host::HDC dc) {
     const host::HPALETTE palette = HostPaletteOf(activePalette);
     if (!palette || !dc) return false;
-    const bool takesAll = (*activePalette)->pmEntries > 236;
+    const bool takesAll = host::GetPaletteEntries(palette, 0, 0, nullptr) > 236;
     takesAll ? systemColours.Take() : systemColours.GiveBack();
     host::SetSystemPaletteUse(dc, takesAll ? host::SYSPAL_NOSTATIC : host::SYSPAL_STATIC);
     host::SelectPalette(dc, palette, false);
@@ -303,6 +310,13 @@ void SetEntries(int16_t start, int16_t count, const ColorSpec* colours) {
         if (place(i) >= 0 && place(i) <= highest) (*table)->ctTable[place(i)] = {int16_t(place(i)), colours[i].rgb};
     }
     (*table)->ctSeed = GetCTSeed();
+
+    // The screen follows where a program wants its palette changed in place.
+    if (!display.paletteSize || !HasOption(kOptionPalettes) || !HasRecord(activePalette)) return;
+    std::vector<RGBColor> shown;
+    for (int i = 0; i <= highest; ++i) shown.push_back((*table)->ctTable[i].rgb);
+    TellHost(activePalette, shown);
+    Realize(current.dc);
 }
 
 void ProtectEntry(int16_t, Boolean) {}
@@ -336,10 +350,10 @@ int32_t MSH_QueryNewPalette(host::HWND window) {
     return Realize(window);
 }
 void ShareScreenColours(bool programIsActive) {
+    if (!programIsActive) systemColours.GiveBack();
     if (!display.paletteSize) return;
     if (programIsActive) return void(Realize(current.dc));
     host::SetSystemPaletteUse(current.dc, host::SYSPAL_STATIC);
-    systemColours.GiveBack();
 }
 void MSH_PaletteChanged(host::HWND window, host::HWND changer) {
     if (window != changer) Realize(window);
