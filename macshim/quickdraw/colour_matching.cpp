@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/colour_records.h"
 #include "macshim/quickdraw/colour_state.h"
+#include "macshim/quickdraw/operands.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/records.h"
 #include "macshim/session.h"
@@ -169,6 +170,31 @@ void MakeITable(CTabHandle table, ITabHandle inverse, int16_t) {
         result.iTTable[kCells - 1] = 0;
     }
     result.iTabSeed = colours.ctSeed;
+}
+
+static ITabHandle inverseTable = nullptr;  // of the table that was searched last
+
+EntryFinder::EntryFinder(CTabHandle table) {
+    if (!inverseTable) inverseTable = NewRecord<ITab>();
+    MakeITable(table, inverseTable, 5);
+    if (HasRecord(inverseTable)) cells = (*inverseTable)->iTTable;
+    if (!HasRecord(table)) table = MainDeviceColors();
+    if (!HasRecord(table)) return;
+    const auto add = [this](uint32_t pixel, int index) {
+        size_t place = PlaceOf(pixel);
+        while (known[place].index >= 0 && known[place].pixel != pixel) place = (place + 1) % known.size();
+        if (known[place].index < 0) known[place] = {pixel, index};
+    };
+    const ColorTable& colours = **table;
+    const int last = std::min<int>(colours.ctSize, 255);
+    if (colours.ctTable[last].rgb == RGBColor{}) add(0x000000, last);  // of two blacks the one at the end
+    for (int i = 0; i <= last; ++i) {
+        if (!IsReserved(colours.ctTable[i])) add(PixelOf(colours.ctTable[i].rgb), i);
+    }
+}
+
+void FreeEntryFinders() {
+    DisposeRecord(inverseTable);
 }
 
 Boolean GetColor(Point, ConstStringPtr, const RGBColor* start, RGBColor* chosen) {

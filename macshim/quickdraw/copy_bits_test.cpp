@@ -52,6 +52,18 @@ TEST_F(CopyBitsTest, KeepsColoursThroughEveryDepth) {
     }
 }
 
+// All greys and all colours of a table are found again on the way back.
+TEST_F(CopyBitsTest, KeepsTheColoursOfATableExactly) {
+    for (const int16_t table : {8, 40}) {
+        Image source(256, 1, 8, table), back(256, 1, 8, table);
+        for (int i = 0; i < 256; ++i) source.rows[size_t(i)] = char(i);
+        TestWorld world(256, 1);
+        CopyBits(&source, world.Bits(), &source.bounds, &source.bounds, srcCopy, nullptr);
+        CopyBits(world.Bits(), &back, &source.bounds, &source.bounds, srcCopy, nullptr);
+        EXPECT_EQ(back.rows, source.rows) << "table " << table;
+    }
+}
+
 // Their rows are longer than a record can say.
 TEST_F(CopyBitsTest, CopiesFromVeryWideWorlds) {
     for (const int width : {4095, 4096, 9000}) {

@@ -139,18 +139,13 @@ const DepthProcs* ProcsFor(int depth) {
 
 // ---- Colours to values ---------------------------------------------------------------------------------------------
 
-ITabHandle inverseTable = nullptr;  // of the table that was last written to
-
 // Looks colours up in the destination's table; a device's search procedures are asked first.
 class ValueFinder {
   public:
     ValueFinder(CTabHandle table, int depth) : depth(depth) {
         const GDHandle device = GetGDevice();
         if (HasRecord(device)) searchProcs = (*device)->gdSearchProc;
-        if (depth == 1) return;
-        if (!inverseTable) inverseTable = NewRecord<ITab>();
-        MakeITable(table, inverseTable, 5);
-        cells = HasRecord(inverseTable) ? (*inverseTable)->iTTable : nullptr;
+        if (depth > 1) entries.emplace(table);
     }
 
     uint32_t operator()(uint32_t colour) const {
@@ -163,13 +158,13 @@ class ValueFinder {
             const uint32_t brightness = 30 * (colour >> 16 & 255) + 59 * (colour >> 8 & 255) + 11 * (colour & 255);
             return brightness <= 12750;
         }
-        return cells ? cells[CellOf(colour)] : 0;
+        return (*entries)(colour);
     }
 
   private:
     int depth;
     DeviceProcNode** searchProcs = nullptr;
-    const uint8_t* cells = nullptr;
+    std::optional<EntryFinder> entries;
 };
 
 // Hands what a value misses of its colour on to the neighbours that are still to come, there and back row by row.
@@ -338,5 +333,5 @@ void RunPixelPipeline(const PixelTransfer& transfer) {
 
 void FreePixelPipelineBuffers() {
     buffers = {};
-    DisposeRecord(inverseTable);
+    FreeEntryFinders();
 }
