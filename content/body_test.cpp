@@ -29,7 +29,8 @@ TEST(Body, FieldHasTheShapeOfTheTable) {
 }
 
 TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
-    for (const std::vector<std::string>& variants : {std::vector<std::string>{}, {"woman", "casualwoman"}, {"heavy"}}) {
+    for (const std::vector<std::string>& variants :
+         {std::vector<std::string>{}, {"woman", "casualwoman", "shoes"}, {"heavy"}}) {
         SCOPED_TRACE(variants.empty() ? "man" : variants[0]);
         const BodyTable table(kTable, variants);
         const BodyModel model = MakeBody(table);
@@ -51,8 +52,8 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
                 normal += Cross(model.plainPoints[size_t(a)], model.plainPoints[size_t(b)]);
                 middle += model.plainPoints[size_t(a)] / double(count);
             }
-            if (part != "head" && middle.x > 0 && Dot(Normalized(normal), Normalized(field.Gradient(middle))) < 0.1)
-                ++folded;
+            const bool isSkin = mesh.materials[size_t(face.material)] == "skin" && part != "head";
+            if (isSkin && middle.x > 0 && Dot(Normalized(normal), Normalized(field.Gradient(middle))) < 0.1) ++folded;
         }
         EXPECT_LT(folded, 60) << "they lie between fingers and toes";
 
@@ -68,9 +69,9 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
         const auto rounded = [](const Vec& p) {
             return std::array{std::lround(p.x * 1e5), std::lround(p.y * 1e5), std::lround(p.z * 1e5)};
         };
-        for (const Vec& p : mesh.points) places.insert(rounded(p));
-        for (const Vec& p : mesh.points)
-            EXPECT_TRUE(places.contains(rounded(Mirrored(p)))) << p.x << " " << p.y << " " << p.z;
+        const std::span skin(mesh.points.data(), model.skinPoints);
+        for (const Vec& p : skin) places.insert(rounded(p));
+        for (const Vec& p : skin) EXPECT_TRUE(places.contains(rounded(Mirrored(p)))) << p.x << " " << p.y << " " << p.z;
     }
 }
 

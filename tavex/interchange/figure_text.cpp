@@ -70,10 +70,8 @@ void AddJointChannel(std::string& text, const FigurePart& part, int axis, bool i
     if (!isTwist) text += "\t\t\tmatrixActor NULL\n";
     Add(text, "\t\t\tcenter %f %f %f\n", part.joint.x, part.joint.y, part.joint.z);
     if (isTwist) Add(text, "\t\t\tstartPt %f\n\t\t\tendPt %f\n", part.twistStart, part.twistEnd);
-    if (shapesParent) {
-        text += "\t\t\tflipped\n";
-        if (part.reachOnParent) AddReach(text, *part.reachOnParent);
-    }
+    if (shapesParent) text += "\t\t\tflipped\n";
+    if (part.reachOnParent && (shapesParent || part.hasReachOnSelf)) AddReach(text, *part.reachOnParent);
     if (!isTwist) {
         text +=
             "\t\t\tdoBulge 0\n\t\t\tposBulgeLeft 0\n\t\t\tposBulgeRight 0\n\t\t\tnegBulgeLeft 0\n"
@@ -225,6 +223,9 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
     text += "\tdisplayOn 1\n";
     for (const FigurePart& part : figure.parts)
         if (part.parent >= 0) Add(text, "\tweld  %s\n\t\t\t%s\n", part.name.c_str(), parentName(part));
+    for (const auto& [part, other] : figure.seams)
+        Add(text, "\tweld  %s\n\t\t\t%s\n", figure.parts[size_t(part)].name.c_str(),
+            figure.parts[size_t(other)].name.c_str());
     for (const FigureChain& chain : figure.chains) text += WriteChain(figure, chain);
     text += "\tallowsBending 1\n\tfigureType 1318 \n\torigFigureType 1318 \n\tcanonType 8 \n";
     text += !figure.materials.empty() ? figure.materials

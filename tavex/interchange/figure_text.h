@@ -31,6 +31,7 @@ struct FigurePart {
     std::array<std::array<float, 4>, 3> bendAngles = {{{315, 225, 135, 45}, {315, 225, 135, 45}, {315, 225, 135, 45}}};
     std::array<std::array<float, 2>, 3> limits = {{{-360000, 360000}, {-360000, 360000}, {-360000, 360000}}};
     std::optional<std::array<Zone, 2>> reachOnParent;  // moving the parent's skin fades out between the two
+    bool hasReachOnSelf = false;                       // and so does moving the part's own skin
 
     std::string customGeometry;  // its own mesh as scene text; without it the group of its name in the figure's mesh
     std::string shapeChannels;   // more dials, as text: those that change the skin before the joints bend it,
@@ -48,6 +49,7 @@ struct FigureDescription {
     std::string geometryFile;  // colon path of the mesh that holds the parts as groups; empty when each brings its own
     std::vector<FigurePart> parts;
     std::vector<FigureChain> chains;
-    std::string materials;  // material blocks as text; empty writes plain skin
+    std::vector<std::array<int, 2>> seams;  // a part that also follows another than its parent where they touch
+    std::string materials;                  // material blocks as text; empty writes plain skin
 };
 std::string WriteFigureText(const FigureDescription& figure);

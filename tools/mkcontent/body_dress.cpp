@@ -1,8 +1,6 @@
 // What lies on the skin: hair, clothes and nails are the same net, lifted.
-#include <functional>
-#include <set>
-
-#include "tools/mkcontent/body_net.h"
+#include "tools/mkcontent/hair_locks.h"
+#include "tools/mkcontent/net_seams.h"
 
 namespace {
 
@@ -19,6 +17,60 @@ struct Layer {
     int smoothing = 0;      // rounds in which cloth spans hollows
     bool spansRings = true;
     std::function<bool(const std::string& part)> isOn;
+    // Cloth whose edge stands off the skin: from the place where it ends to the tip of its hem.
+    std::function<Vec(const Vec& end)> hem;
+    // How far out loose cloth hangs at least; without it, it follows the skin.
+    std::function<Vec(const Vec& p)> drape;
+};
+
+// Cloth falls from the widest places of a body and spans its hollows: its distance from the axis of trunk or leg.
+class Drape {
+  public:
+    // Going down it may come in by `closing` for each centimetre.
+    Drape(const BodyField& field, std::function<Vec(double y)> axisAt, double low, double high, double closing,
+          bool isTrunk)
+        : axis(std::move(axisAt)), low(low) {
+        const int rows = int((high - low) / kRow) + 2;
+        distances.resize(size_t(rows));
+        for (int row = rows - 1; row >= 0; --row) {
+            const double y = low + kRow * row;
+            std::array<double, kAround> skin;
+            for (int i = 0; i < kAround; ++i) {
+                Vec direction = {std::sin(kStep * i), 0, std::cos(kStep * i)};
+                if (isTrunk) direction.x = std::abs(direction.x);
+                skin[size_t(i)] = Length(field.Cast(axis(y), direction, kArmMask) - axis(y));
+            }
+            for (int i = 0; i < kAround; ++i) {
+                double& distance = distances[size_t(row)][size_t(i)];
+                distance = skin[size_t(i)];
+                for (int span = 1; span <= 7; ++span) {  // a tight cloth runs straight from one side to the other
+                    const double a = skin[size_t((i + span) % kAround)],
+                                 b = skin[size_t((i - span + kAround) % kAround)];
+                    distance = std::max(distance, 2 * a * b * std::cos(kStep * span) / (a + b));
+                }
+                if (row + 1 < rows)
+                    distance = std::max(distance, distances[size_t(row + 1)][size_t(i)] - closing * kRow);
+            }
+        }
+    }
+
+    Vec operator()(const Vec& p) const {
+        const Vec centre = axis(p.y), out = {p.x - centre.x, 0, p.z - centre.z};
+        const double turn = std::atan2(out.x, out.z) / kStep + kAround, height = (p.y - low) / kRow;
+        const size_t column = size_t(turn), row = size_t(std::clamp(height, 0.0, distances.size() - 1.001));
+        const auto at = [&](size_t r) {
+            return Mix(distances[r][column % kAround], distances[r][(column + 1) % kAround], turn - double(column));
+        };
+        const double distance = Mix(at(row), at(row + 1), std::clamp(height - double(row), 0.0, 1.0));
+        return centre + out * (std::max(distance, Length(out)) / Length(out));
+    }
+
+  private:
+    static constexpr int kAround = 64;
+    static constexpr double kRow = 1.5, kStep = 2 * std::numbers::pi / kAround;
+    std::function<Vec(double)> axis;
+    double low;
+    std::vector<std::array<double, kAround>> distances;
 };
 
 class Dressing {
@@ -28,16 +80,15 @@ class Dressing {
     void Run() {
         MakeNails();
         LayHair();
+        if (s.hasShoes) LayShoes();
         LayTrousers();
         if (body.Has("shirt")) LayShirt();
     }
 
   private:
-    static bool IsInMiddle(const NetPoint& point) { return point.isInMiddle || (point.i == 0 && !point.isInserted); }
-
     Vec NormalAt(const NetPoint& point) const {
         Vec normal = Normalized(field.Gradient(point.p, point.ignored));
-        if (IsInMiddle(point)) normal = Normalized(Vec{0, normal.y, normal.z});
+        if (point.IsInMiddle()) normal = Normalized(Vec{0, normal.y, normal.z});
         return normal;
     }
 
@@ -56,7 +107,43 @@ class Dressing {
         for (size_t i = 0; i < inside.size(); ++i) inside[i] = layer.region(net.points[i].p);
         const std::vector<bool> isBorder = DrawBorder(layer, faces, inside);
         Assign(faces, inside, isBorder, material, layer.spansRings);
+        if (!layer.hem) return Lift(layer, inside, material);
+
+        // The cloth is cut off the skin, laid, and joined to it again by the turned edge of its hem.
+        const auto isCloth = [&](const NetFace& face) {
+            return face.material == material && layer.isOn(net.parts[size_t(face.part)]);
+        };
+        std::vector<Seam> seams = SeamsAround(net, isCloth);
+        std::map<int, int> skin;
+        for (Seam& seam : seams) {
+            seam.Reverse();
+            for (int point : seam.points) skin.emplace(point, net.AddPoint(net.points[size_t(point)]));
+        }
+        inside.resize(net.points.size());
+        for (NetFace& face : net.faces) {
+            if (face.isRemoved || isCloth(face)) continue;
+            for (int corner = 0; corner < face.Corners(); ++corner) {
+                const auto found = skin.find(face.points[size_t(corner)]);
+                if (found != skin.end()) face.points[size_t(corner)] = found->second;
+            }
+        }
         Lift(layer, inside, material);
+        for (const Seam& seam : seams) {
+            const auto place = [&](size_t i) -> const Vec& { return net.points[size_t(seam.points[i])].p; };
+            std::vector<int> ends;
+            for (int point : seam.points) ends.push_back(skin.at(point));
+            const auto inwards = [&](size_t i, double way) {
+                const Vec in = net.points[size_t(ends[i])].p - place(i);
+                return in * std::min(way / std::max(Length(in), 1e-9), 0.8);
+            };
+            constexpr double kCloth = 0.25;
+            std::vector<int> row = seam.points;
+            row = AddStrip(net, seam, row, material, [&](size_t i) { return place(i) + layer.hem(place(i)) * 0.5; });
+            row = AddStrip(net, seam, row, material, [&](size_t i) { return place(i) + layer.hem(place(i)); });
+            row = AddStrip(net, seam, row, material,
+                           [&](size_t i) { return place(i) + layer.hem(place(i)) + inwards(i, kCloth); });
+            JoinStrip(net, seam, row, ends, material);
+        }
     }
 
     // Moves the nearer end of each edge that the border crosses onto the border.
@@ -86,7 +173,7 @@ class Dressing {
                         (isSame ? near : far) = middle;
                     }
                     point.p = field.OnSkin(Mix(start, other, near), 2, point.ignored);
-                    if (IsInMiddle(point)) point.p.x = 0;
+                    if (point.IsInMiddle()) point.p.x = 0;
                     inside[size_t(a)] = 0;
                     isBorder[size_t(a)] = true;
                     isDone = false;
@@ -154,7 +241,8 @@ class Dressing {
             normals[i] = NormalAt(point);
             const double share =
                 isBare[i] ? 0.12 : 0.12 + 0.88 * (1 - std::exp(-std::max(inside[i], 0.0) / layer.softness));
-            lowest[i] = point.p = point.p + normals[i] * (layer.thickness(point.p) * share);
+            if (layer.drape) point.p = layer.drape(point.p);
+            lowest[i] = point.p = point.p + normals[i] * (layer.thickness(point.p) * (layer.hem ? 1 : share));
             if (!isBare[i]) inner.push_back(i);
         }
         for (int round = 0; round < layer.smoothing; ++round) {
@@ -167,7 +255,7 @@ class Dressing {
                     const Vec& p = net.points[size_t(neighbour)].p;
                     sum += p;
                     ++count;
-                    if (!IsInMiddle(point) || p.x == 0) continue;
+                    if (!point.IsInMiddle() || p.x == 0) continue;
                     sum += Mirrored(p);
                     ++count;
                 }
@@ -182,23 +270,10 @@ class Dressing {
 
     // ---- Layers ----
 
-    double Hairline(const Vec& p) const {
-        const std::vector<double>& line = body.List("hairline");
-        const auto at = [&](double angle) {
-            angle = std::min(std::abs(angle), 360 - std::abs(angle));
-            size_t i = 0;
-            while (i + 4 < line.size() && line[i + 2] < angle) i += 2;
-            const double share = std::clamp((angle - line[i]) / (line[i + 2] - line[i]), 0.0, 1.0);
-            return Mix(line[i + 1], line[i + 3], share);
-        };
-        const double angle = Degrees(std::atan2(p.x, p.z - body["head.zc"]));
-        double sum = 0;
-        for (int step = -2; step <= 2; ++step) sum += at(angle + 2.5 * step);
-        return sum / 5;
-    }
-
     void LayHair() {
-        Layer hair = {"hair", [this](const Vec& p) { return p.y - Hairline(p); }, {}, body["hair.soft"], 0, false, {}};
+        Layer hair = {
+            "hair", [this](const Vec& p) { return p.y - HairlineAt(body, p); }, {}, body["hair.soft"], 0, false, {}, {},
+            {}};
         hair.thickness = [this](const Vec& p) {
             const double around = std::atan2(p.x, p.y - 171 + 0.15 * (p.z + 9));
             const double wave = body["hair.wave"] * std::cos(body["hair.waves"] * around + 0.16 * (p.z - 9));
@@ -206,6 +281,33 @@ class Dressing {
         };
         hair.isOn = [](const std::string& part) { return part == "head"; };
         Lay(hair);
+    }
+
+    void LayShoes() {
+        const Curve collar = Curve::FromPairs(body.List("shoe.collar")),
+                    upperEnd = Curve::FromPairs(body.List("shoe.welt"));
+        const auto isOn = [](const std::string& part) { return part == "lFoot" || part == "lToe"; };
+        for (NetFace& face : net.faces)
+            if (isOn(net.parts[size_t(face.part)])) face.material = net.MaterialNumber("socks");
+        Lay({"shoes",
+             [&](const Vec& p) { return collar(p.z) - p.y; },
+             [](const Vec&) { return 0.35; },
+             0.1,
+             0,
+             true,
+             isOn,
+             {},
+             {}});
+        Lay({"soles",
+             [&](const Vec& p) { return upperEnd(p.z) - p.y; },
+             [](const Vec&) { return 0.0; },
+             1,
+             0,
+             true,
+             isOn,
+             {},
+             {}});
+        AddSoles(net);
     }
 
     void LayTrousers() {
@@ -218,7 +320,26 @@ class Dressing {
         const auto isOn = [](const std::string& part) {
             return part == "hip" || part == "abdomen" || part == "lThigh" || part == "lShin";
         };
-        Lay({"pants", region, [&](const Vec&) { return list[4]; }, 0.6, int(list.at(5)), true, isOn});
+        Layer pants = {"pants", region, [&](const Vec&) { return list[4]; }, 0.6, int(list.at(5)), true, isOn, {}, {}};
+        if (body.Has("pants.hang")) {
+            const std::vector<double>& hang = body.List("pants.hang");
+            const std::vector<double>& axis = body.List("axis.leg");
+            std::vector<double> ys, xs, zs;
+            for (size_t i = 0; i + 2 < axis.size(); i += 3) {
+                ys.push_back(axis[i]);
+                xs.push_back(axis[i + 1]);
+                zs.push_back(axis[i + 2]);
+            }
+            const auto axisAt = [x = Curve(ys, xs), z = Curve(ys, zs)](double y) { return Vec{x(y), y, z(y)}; };
+            const Drape drape(field, axisAt, 8, 78, hang.at(0), false);
+            pants.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(62, 78, p.y)); };
+            // Lies on the instep in front and reaches the heel behind.
+            pants.hem = [&hang](const Vec& end) {
+                if (end.y > 50) return Vec{0, 0.1, 0};
+                return Vec{0, Mix(hang[1], hang[2], Smooth(-5, 6, end.z)) - end.y, 0};
+            };
+        }
+        Lay(pants);
     }
 
     void LayShirt() {
@@ -235,7 +356,18 @@ class Dressing {
             return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
                    part == "hip";
         };
-        Lay({"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), true, isOn});
+        Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), true, isOn, {}, {}};
+        if (body.Has("shirt.hang")) {
+            const std::vector<double>& hang = body.List("shirt.hang");
+            const auto axisAt = [this](double y) { return Vec{0, y, body["torso.z"]}; };
+            const Drape drape(field, axisAt, bottom - 3, 142, hang.at(0), true);
+            shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(132, 141, p.y)); };
+            shirt.hem = [=](const Vec& end) {
+                if (end.x > 22) return Vec{hang.at(1), 0, 0};
+                return end.y < bottom + 5 ? Vec{0, -hang.at(2), 0} : Vec{};
+            };
+        }
+        Lay(shirt);
     }
 
     // ---- Nails ----
@@ -315,7 +447,7 @@ class Dressing {
             for (int i = s.thumbFrom; i <= s.thumbTo; ++i) row.push_back(net.PointAt(i, s.shoulderRow, s.depth + ring));
         }
         MakeNail(thumb);
-        for (size_t toe = 0; toe < s.toeColumns.size(); toe += 2) {
+        for (size_t toe = 0; toe < s.toeColumns.size() && !s.hasShoes; toe += 2) {
             std::vector<std::vector<int>> rows;
             for (int ring = s.toeRings - kLength + 1; ring <= s.toeRings; ++ring) {
                 auto& row = rows.emplace_back();

@@ -1,6 +1,7 @@
 #include "tools/mkcontent/body_model.h"
 
 #include "tools/mkcontent/body_net.h"
+#include "tools/mkcontent/hair_locks.h"
 #include "tools/mkcontent/proportions.h"
 #include "tools/mkcontent/relaxation.h"
 
@@ -33,6 +34,7 @@ class Finishing {
         AddEyeball(false);
         AddEyeball(true);
         AddMorphs();
+        AddHair();
         AddTexturePlaces();
         model.plainPoints = model.mesh.points;
         for (Vec& point : model.mesh.points) point = proportions(point);
@@ -50,7 +52,7 @@ class Finishing {
         for (size_t i = 0; i < net.points.size(); ++i) {
             if (!isUsed[i]) continue;
             const NetPoint& point = net.points[i];
-            const bool isInMiddle = point.isInMiddle || (point.i == 0 && !point.isInserted);
+            const bool isInMiddle = point.IsInMiddle();
             Vec place = point.p;
             place.x = isInMiddle ? 0 : std::max(place.x, 0.02);  // thighs in cloth touch, but don't cross
             left[i] = right[i] = AddPoint(place);
@@ -210,6 +212,20 @@ class Finishing {
         }
     }
 
+    void AddHair() {
+        model.skinPoints = model.mesh.points.size();
+        HairStyle style;
+        style.comb = HairStyle::Comb(body.Int("locks.comb"));
+        style.locks = body.Int("locks");
+        style.length = body["locks.length"];
+        style.width = body["locks.width"];
+        style.height = body["locks.height"];
+        style.lift = body["locks.lift"];
+        style.volume = body["locks.volume"];
+        AddLocks(model.mesh, model.mesh.PartNumber("head"), model.mesh.MaterialNumber("hair"), body, net.field, style);
+        model.isNail.resize(model.mesh.faces.size());
+    }
+
     // ---- Texture ----
 
     // Each part is unrolled around its axis into its own place on the sheet.
@@ -236,7 +252,7 @@ class Finishing {
             };
             double low = 1e9, high = -1e9;
             for (const BodyMesh::Face& face : mesh.faces) {
-                if (face.part != part) continue;
+                if (face.part != part || face.corners[0].texture >= 0) continue;
                 for (const BodyMesh::Corner& corner : face.corners) {
                     const double height = unroll(mesh.points[size_t(corner.point)]).height;
                     low = std::min(low, height);
@@ -245,7 +261,7 @@ class Finishing {
             }
             std::map<std::pair<int, int>, int> known;  // by point and side of the seam
             for (BodyMesh::Face& face : mesh.faces) {
-                if (face.part != part) continue;
+                if (face.part != part || face.corners[0].texture >= 0) continue;
                 Vec centre;
                 for (const BodyMesh::Corner& corner : face.corners)
                     centre += mesh.points[size_t(corner.point)] / double(face.corners.size());

@@ -43,6 +43,7 @@ NetSizes::NetSizes(const BodyTable& body)
     };
     for (const auto& [size, name] : sizes) size = body.Int(name);
     collarRow = armpitRow - collarRow;
+    hasShoes = body.Int("shoes") != 0;
     topRow = int(rows.size()) - 1;
     fingerRings = int(body.List("fingerrings").size()) - 1;
     thumbRings = int(body.List("thumbrings").size()) - 1;
@@ -109,6 +110,7 @@ bool BodyNet::IsFilled(int i, int j, int k) const {
         if (j >= size.footRows) return false;
         if (k < size.toeFront) return true;
         if (k >= size.toeFront + size.toeRings) return false;
+        if (size.hasShoes) return true;
         for (size_t toe = 0; toe < size.toeColumns.size(); toe += 2) {
             const int column = i - size.legColumn - int(size.toeColumns[toe]);
             if (column >= 0 && column < int(size.toeColumns[toe + 1])) return true;

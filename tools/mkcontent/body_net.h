@@ -5,6 +5,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "tools/mkcontent/body_field.h"
 #include "tools/mkcontent/body_mesh.h"
@@ -20,6 +21,7 @@ struct NetSizes {
     int footTop, shinTop, thighTop, abdomenRow, chestRow, collarRow;
     int shoulderColumn, elbowColumn, wristColumn, fingerColumn, thumbFrom, thumbTo;
     int fingerRings, thumbRings, toeRings, finger2, finger3, thumb2, thumb3;
+    bool hasShoes;  // one box holds all toes
 };
 
 struct NetPoint {
@@ -35,6 +37,8 @@ struct NetPoint {
     bool isInMiddle = false;  // such a point that must stay between left and right
     bool isTooth = false;
     int mouthSide = 0;  // of a ring of the mouth: -1 below its line, 1 above
+
+    bool IsInMiddle() const { return isInMiddle || (i == 0 && !isInserted); }
 };
 
 struct NetFace {
@@ -74,3 +78,4 @@ struct BodyNet {
 void PlacePoints(BodyNet& net);  // body_placing.cpp: roughly, region by region
 void InsertRings(BodyNet& net);  // body_rings.cpp: eyes, mouth, nostrils, ears, nipples, navel
 void Dress(BodyNet& net);        // body_dress.cpp: nails, hair, clothes
+void AddSoles(BodyNet& net);     // body_shoes.cpp: below the faces that are soles so far; also heels and laces

@@ -110,6 +110,7 @@ class Placing {
     void Place(NetPoint& point) {
         const auto [i, j, k] = std::array{point.i, point.j, point.k};
         if (j < s.crotchRow) {
+            if (s.hasShoes && k >= s.depth && j <= s.footRows) return PlaceShoe(point);
             if (k > s.toeFront) return PlaceToe(point);
             if (k >= s.depth && j <= s.footRows) return PlaceFoot(point);
             if (j < s.footRows) return PlaceHeel(point);
@@ -202,6 +203,24 @@ class Placing {
             point.p = field.Cast({x, centre.y, z}, {0, isTop ? 1.0 : -1.0, 0});
         }
         if (point.k > s.depth + 1 && point.k < s.toeFront) KeepPlane(point, {0, 0, 1});
+    }
+
+    // The front of a shoe is one closed box.
+    void PlaceShoe(NetPoint& point) {
+        const int last = s.toeFront + s.toeRings, front = last - s.depth;
+        const double forward = double(point.k - s.depth) / front, z = FootPlane(point.k);
+        const Vec centre = {Mix(body["foot.cx0"], body["foot.cx1"], forward),
+                            body["foot.cy"] * (1 - 0.4 * Smooth(6, 16, z)), z};
+        const bool isOnRing = point.i == s.legColumn || point.i == s.halfWidth || point.j == 0 || point.j == s.footRows;
+        const double across = 2.0 * (point.i - s.legColumn) / (s.halfWidth - s.legColumn) - 1,
+                     upwards = 2.0 * point.j / s.footRows - 1;
+        if (point.k == last && !isOnRing) {
+            point.p = field.Cast(centre + Vec{1.6 * across, 0.5 * upwards, -2}, {0.3 * across, 0.2 * upwards, 1});
+            return;
+        }
+        const double angle = RingAngle(s.legColumn, s.halfWidth, 0, s.footRows, point.i, point.j);
+        point.p = field.Cast(centre, {3.5 * std::cos(angle), 1.5 * std::sin(angle), 0});
+        if (point.k > s.depth + 1 && point.k < last - 2) KeepPlane(point, {0, 0, 1});
     }
 
     // Which x a column of the foot has at the roots of the toes.

@@ -134,6 +134,9 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         const double factor = Numbers(words, 2, 1)[0];
         for (Bump& bump : bumps)
             if (StartsWith(bump.name, name)) bump.height *= factor;
+    } else if (keyword == "drop") {
+        for (size_t i = 1; i < words.size(); ++i)
+            std::erase_if(forms, [&](const Form& form) { return form.name == words[i]; });
     } else if (keyword == "girth") {
         const std::vector<double> n = Numbers(words, 2);
         const double from = n.size() > 1 ? n[1] : -1e9, to = n.size() > 2 ? n[2] : 1e9;
@@ -156,8 +159,9 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         const std::vector<double> n = Numbers(words, 2, 2);
         Joint(name).twist = {n[0], n[1]};
     } else if (keyword == "zone") {
-        const std::vector<double> n = Numbers(words, 2, 12);
+        const std::vector<double> n = Numbers(words, 2);
         Joint(name).reachOnParent = {Ellipsoid{VecAt(n, 0), VecAt(n, 3), {}}, Ellipsoid{VecAt(n, 6), VecAt(n, 9), {}}};
+        Joint(name).hasReachOnSelf = n.size() > 12 && n[12] != 0;
     } else if (keyword == "mat") {
         const std::vector<double> n = Numbers(words, 2, 5);
         Put(materials, {name, VecAt(n, 0), n[3], n[4]});

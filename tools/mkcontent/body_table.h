@@ -59,6 +59,7 @@ struct JointRow {
     std::array<std::array<double, 2>, 3> limits = {};
     std::optional<std::array<double, 2>> twist;             // from where to where along the bone
     std::optional<std::array<Ellipsoid, 2>> reachOnParent;  // how far the bend reaches into the parent
+    bool hasReachOnSelf = false;                            // and into the part
 };
 struct MaterialRow {
     std::string name;

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "tavex/interchange/figure_text.h"
+#include "tools/mkcontent/hair_locks.h"
 #include "tools/mkcontent/proportions.h"
 #include "tools/mkcontent/skeleton.h"
 #include "tools/mkcontent/text.h"
@@ -56,6 +57,8 @@ class FigureMaker {
             for (const char* link : chain.links) added.links.push_back(PartNumber(link));
             added.goal = PartNumber(chain.goal);
         }
+        for (const char* collar : {"lCollar", "rCollar"})
+            figure.seams.push_back({PartNumber(collar), PartNumber("neck")});
         figure.materials = Materials(textureFile);
         return figure;
     }
@@ -101,6 +104,7 @@ class FigureMaker {
         if (joint.reachOnParent) {
             const auto& [inner, outer] = *joint.reachOnParent;
             part.reachOnParent = {PlacedZone(inner, isRight), PlacedZone(outer, isRight)};
+            part.hasReachOnSelf = joint.hasReachOnSelf;
         }
         if (joint.twist) {  // given on the axis of the bone
             const size_t axis = size_t(joint.order[0] - 'x');
@@ -198,8 +202,10 @@ class FigureMaker {
                 text += Format("\t\tKaColor %g %g %g 1 \n", material.colour.x * kAmbient, material.colour.y * kAmbient,
                                material.colour.z * kAmbient);
                 text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n", material.hardness);
-                const bool isPainted = material.name == "skin" || material.name == "hair" || material.name == "lips";
-                if (isPainted) text += Format("\t\ttextureMap \"%s\"\n\t\t\t\t0 0 \n", textureFile.c_str());
+                const std::string picture = material.name == "hair"                              ? kHairTexture
+                                            : material.name == "skin" || material.name == "lips" ? textureFile
+                                                                                                 : "";
+                if (!picture.empty()) text += Format("\t\ttextureMap \"%s\"\n\t\t\t\t0 0 \n", picture.c_str());
                 text += "\t\t}\n";
             }
         }

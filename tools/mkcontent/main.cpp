@@ -10,6 +10,7 @@
 #include <stdexcept>
 
 #include "tools/mkcontent/figure_file.h"
+#include "tools/mkcontent/hair_locks.h"
 #include "tools/mkcontent/library_items.h"
 #include "tools/mkcontent/motion_items.h"
 #include "tools/mkcontent/prop_items.h"
@@ -29,8 +30,8 @@ struct FigureRow {
 const FigureRow kFigures[] = {
     {"Standard Figure", "standard", "standard", {}},
     {"Woman", "woman", "woman", {"woman"}},
-    {"Casual Man", "casualMan", "standard", {"casual"}},
-    {"Casual Woman", "casualWoman", "woman", {"woman", "casualwoman"}},
+    {"Casual Man", "casualMan", "standard", {"casual", "shoes"}},
+    {"Casual Woman", "casualWoman", "woman", {"woman", "casualwoman", "shoes"}},
     {"Tall Figure", "tall", "standard", {"tall"}},
     {"Small Figure", "small", "standard", {"small"}},
     {"Slim Figure", "slim", "standard", {"slim"}},
@@ -81,6 +82,7 @@ void Make(const fs::path& tables, const fs::path& program) {
     for (const LibraryItem& item : MakeSketchPresets(tables / "sketches.par")) Write(runtime / item.path, item.text);
     for (const char* folder : {"links", "textures", "plugins", "Geometries/converted"})
         fs::create_directories(runtime / folder);
+    SaveHairTexture((runtime / "textures/hair.png").string());
     for (const FigureRow& row : kFigures) {
         const BodyTable body(tables / "figure.par", row.variants);
         const BodyModel model = MakeBody(body);

@@ -2,7 +2,7 @@
 
 #include "tavex/interchange/figure_text.h"
 #include "tools/mkcontent/body_field.h"
-#include "tools/mkcontent/body_mesh.h"
+#include "tools/mkcontent/hair_locks.h"
 #include "tools/mkcontent/text.h"
 
 namespace {
@@ -10,7 +10,7 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 
 std::string WriteProp(const char* name, const char* geometry, const char* material, const Vec& colour,
-                      const char* parent) {
+                      const char* parent, const std::string& picture = "") {
     std::string text = Format("{\nversion\n\t{\n\tnumber 4\n\t}\nprop %s\n\t{\n\tstorageOffset 0 0 0\n", name);
     text += Format(
         "\tobjFileGeom 0 0 :Runtime:Geometries:%s\n\tname %s\n\ton\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n",
@@ -34,59 +34,60 @@ std::string WriteProp(const char* name, const char* geometry, const char* materi
     text += "\t\t}\n\tendPoint 0 0.1 0\n\torigin 0 0 0\n\tcustomMaterial 1\n";
     for (const char* kind : {"material", "presetMaterial"})
         text +=
-            Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1\n\t\tKsColor 0.15 0.15 0.15 1\n\t\tNsExponent 25\n\t\t}\n",
-                   kind, material, colour.x, colour.y, colour.z);
+            Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1\n\t\tKsColor 0.15 0.15 0.15 1\n\t\tNsExponent 25\n%s\t\t}\n",
+                   kind, material, colour.x, colour.y, colour.z, picture.c_str());
     return text + Format("\t}\ndoc\n\t{\n\taddActor %s\n\t}\n}\n", name);
 }
 
-// A head of hair: strands run from the crown over the skull to the hairline and, when they are long, hang down.
+// A head of hair: a shell over the skull, or down to the shoulders, and locks that lie on it. There is room below it
+// for the short hair that figures have themselves.
 class HairShape {
   public:
-    HairShape(const BodyTable& body, bool isLong) : field(body), line(body.List("hairline")), isLong(isLong) {}
+    HairShape(const BodyTable& table, bool isLong) : body(table), field(table), isLong(isLong) {}
 
     std::string Obj(double scale) {
-        constexpr int kAround = 96, kAlong = 28;
+        constexpr int kAround = 64, kAlong = 20;
         BodyMesh mesh;
         const int part = mesh.PartNumber("hair"), material = mesh.MaterialNumber("hair");
-        std::vector<int> grid;
         for (bool isInner : {false, true}) {
             const int first = int(mesh.points.size());
             for (int j = 0; j <= kAlong; ++j) {
-                for (int i = 0; i < kAround; ++i) {
+                for (int i = 0; i <= kAround; ++i) {
                     const double azimuth = 2 * kPi * i / kAround - kPi;
                     mesh.points.push_back(Place(azimuth, double(j) / kAlong, isInner));
+                    mesh.textures.push_back({double(i) / kAround, 0.99 - 0.2 * j / kAlong});
                 }
             }
             for (int j = 0; j < kAlong; ++j) {
                 for (int i = 0; i < kAround; ++i) {
-                    const int next = (i + 1) % kAround;
-                    std::array<int, 4> at = {j * kAround + i, (j + 1) * kAround + i, (j + 1) * kAround + next,
-                                             j * kAround + next};
-                    if (isInner) std::reverse(at.begin(), at.end());
+                    const int at = first + j * (kAround + 1) + i, below = at + kAround + 1;
+                    std::array<int, 4> corners = {at, below, below + 1, at + 1};
+                    if (isInner) std::reverse(corners.begin(), corners.end());
                     BodyMesh::Face face = {{}, part, material};
-                    for (int corner : at) face.corners.push_back({first + corner, -1});
+                    for (int corner : corners) face.corners.push_back({corner, corner});
                     mesh.faces.push_back(face);
                 }
             }
         }
-        const int inner = (kAlong + 1) * kAround, last = kAlong * kAround;
+        const int inner = (kAlong + 1) * (kAround + 1), last = kAlong * (kAround + 1);
         for (int i = 0; i < kAround; ++i) {  // the tips
-            const int next = (i + 1) % kAround;
             BodyMesh::Face face = {{}, part, material};
-            for (int corner : {last + i, inner + last + i, inner + last + next, last + next})
-                face.corners.push_back({corner, -1});
+            for (int corner : {last + i, inner + last + i, inner + last + i + 1, last + i + 1})
+                face.corners.push_back({corner, corner});
             mesh.faces.push_back(face);
         }
+        HairStyle style;
+        if (isLong) {
+            style = {HairStyle::Comb::Down, 110, 12, kParting, 0, 2.5, 1.25, 1.2, 0.2, 0.8, kEnd, true};
+        } else {
+            style = {HairStyle::Comb::Forward, 170, 6, 0, 6.5, 1.9, 1.05, 1.4, 0.6, 1, 0, false};
+        }
+        AddLocks(mesh, part, material, body, field, style);
         return WriteObj(mesh, scale);
     }
 
   private:
-    double Hairline(double azimuth) const {
-        const double angle = std::abs(Degrees(azimuth));
-        size_t i = 0;
-        while (i + 4 < line.size() && line[i + 2] < angle) i += 2;
-        return Mix(line[i + 1], line[i + 3], std::clamp((angle - line[i]) / (line[i + 2] - line[i]), 0.0, 1.0));
-    }
+    static constexpr double kParting = 2.5, kEnd = 148;
 
     // On the skull: 1 at the crown, 0 at the height of the eyes' upper rim, negative below.
     Vec OnSkull(double azimuth, double rise) const {
@@ -100,8 +101,9 @@ class HairShape {
         if (azimuth < 0) return Mirrored(Place(-azimuth, along, isInner));  // the field describes the left half
         double low = -1, high = 1;
         const double side = std::abs(Degrees(azimuth));
-        const double hang = isLong ? Smooth(48, 75, side) : 0;  // which strands go on below
-        const double hairline = std::max(Hairline(azimuth), Mix(0.0, 171.5, hang)) - 0.3;
+        const double hang = isLong ? Smooth(50, 78, side) : 0;  // which strands go on below
+        const double hairline =
+            std::max(HairlineAt(body, {std::sin(azimuth), 0, std::cos(azimuth) + body["head.zc"]}), 171.5 * hang) - 0.5;
         for (int step = 0; step < 18; ++step) {
             const double middle = (low + high) / 2;
             (OnSkull(azimuth, middle).y > hairline ? high : low) = middle;
@@ -110,25 +112,20 @@ class HairShape {
         const Vec skin = OnSkull(azimuth, Mix(1.0, low, t));
         const Vec outwards = Normalized(skin - Vec{0, 171, 0.5});
 
-        const double waves = 0.16 * std::cos(34 * azimuth + 3 * std::sin(2 * azimuth) + 4 * along);
-        const double body = isLong ? 1.5 : 1.25, top = isLong ? 1.15 : 1.55;
-        double thickness =
-            (body + top * Smooth(172, 182, skin.y) + waves) * (hang > 0 ? 1 : 1 - 0.86 * Smooth(0.72, 1, t));
-        if (isInner) thickness = std::max(thickness - 0.45, 0.04);
+        double thickness = (1.1 + 1.7 * Smooth(0.3, 0.95, outwards.y)) * (hang > 0 ? 1 : 1 - 0.35 * Smooth(0.8, 1, t));
+        if (isInner) thickness -= 0.4;
         Vec place = skin + outwards * thickness;
-        if (along <= onHead || hang == 0) return place;
-
-        // Hangs from the widest place of the head and closes in towards the shoulders.
-        const double fall = (along - onHead) / (1 - onHead);
-        const Vec across = {std::sin(azimuth), 0, std::cos(azimuth)};
-        const double length = Mix(2.0, 23.0, hang);
-        place.y -= length * fall;
-        place += across * (0.9 * std::sin(fall * kPi) - 0.9 * fall + 0.25 * std::sin(fall * 9 + 3 * azimuth) * fall);
-        return place;
+        if (along > onHead && hang > 0) {  // falls from the widest place of the head
+            const double fall = (along - onHead) / (1 - onHead);
+            const Vec across = {std::sin(azimuth), 0, std::cos(azimuth)};
+            place.y -= Mix(2.0, 171 - kEnd - 6, hang) * fall;
+            place += across * (0.5 * std::sin(fall * kPi) - 0.8 * fall);
+        }
+        return isLong ? OverEars(place, isInner ? 0.2 : 0.5) : place;
     }
 
+    const BodyTable& body;
     BodyField field;
-    const std::vector<double>& line;
     bool isLong;
 };
 
@@ -147,10 +144,11 @@ std::vector<LibraryItem> MakePropItems() {
     for (const auto& [name, file, colour] : props)
         items.push_back(
             {Format("prop/Basic Props/%s.pp2", name), WriteProp(name, file, "Preview", colour, "parent UNIVERSE")});
+    const std::string strands = Format("\t\ttextureMap \"%s\"\n\t\t0 0\n", kHairTexture);
     items.push_back({"hair/Basic Hair/Short.hr2",
-                     WriteProp("hair", "hair:short.obj", "hair", {0.42, 0.27, 0.15}, "smartparent head")});
+                     WriteProp("hair", "hair:short.obj", "hair", {0.42, 0.27, 0.15}, "smartparent head", strands)});
     items.push_back({"hair/Basic Hair/Long.hr2",
-                     WriteProp("hair", "hair:long.obj", "hair", {0.55, 0.33, 0.16}, "smartparent head")});
+                     WriteProp("hair", "hair:long.obj", "hair", {0.55, 0.33, 0.16}, "smartparent head", strands)});
     return items;
 }
 

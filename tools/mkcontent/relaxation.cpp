@@ -60,7 +60,7 @@ void Relaxation::ToSkin(int steps) {
 Vec Relaxation::Landed(const NetPoint& point, Vec p, Vec* normal) const {
     if (point.hold == NetPoint::Hold::Fixed) return p;
     const bool isOnPlane = point.hold == NetPoint::Hold::OnPlane;
-    const bool isInMiddle = point.isInMiddle || (point.i == 0 && !point.isInserted);
+    const bool isInMiddle = point.IsInMiddle();
     if (isOnPlane) p += point.planeNormal * (point.planeOffset - Dot(p, point.planeNormal));
     const double f = net.field(p, point.ignored);
     Vec slope = net.field.Gradient(p, point.ignored, f);
@@ -95,7 +95,7 @@ void Relaxation::Run(int rounds, const std::function<bool(const NetPoint&)>& isM
     for (int round = 0; round < rounds; ++round) {
         InParallel(moving.size(), [&](size_t m) {
             const NetPoint& point = net.points[moving[m]];
-            const bool isInMiddle = point.isInMiddle || (point.i == 0 && !point.isInserted);
+            const bool isInMiddle = point.IsInMiddle();
             Vec sum;
             double weights = 0;
             const auto add = [&](const Vec& neighbour) {

@@ -75,12 +75,10 @@ class Painter {
         double radius, strength;
     };
 
-    // Eyes and the inside of the mouth lie behind the skin, at the same place of the sheet.
+    // Hair has a picture of its own; eyes lie behind the skin, at the same place of the sheet.
     bool IsHidden(const BodyMesh::Face& face) const {
         const std::string& material = model.mesh.materials[size_t(face.material)];
-        const Vec& p = model.plainPoints[size_t(face.corners[0].point)];
-        const bool isInMouth = material == "hair" && p.y < 169 && p.z > 4;
-        return isInMouth || material == "eyeBall" || material == "iris" || material == "pupil";
+        return material != "skin" && material != "lips";
     }
 
     void PaintTriangle(const BodyMesh::Face& face, bool isNail, const std::array<BodyMesh::Corner, 3>& corners) {
@@ -116,12 +114,6 @@ class Painter {
     }
 
     Vec Colour(Vec p, const std::string& material, bool isNail) const {
-        if (material == "hair") {  // strands follow the head from the crown down
-            const double around = std::atan2(std::abs(p.x), p.z - 1 + 0.25 * (p.y - 172)) * 9;
-            const double strand = 0.6 * Noise({around * 7, p.y * 0.16, 3}) + 0.4 * Noise({around * 17, p.y * 0.3, 9});
-            const double tone = std::clamp(0.88 + 0.2 * strand, 0.5, 1.0);
-            return {tone, tone, tone};
-        }
         p.x = std::abs(p.x);
         const double fine = Noise(p * 5.5), middle = Noise(p * 1.7 + Vec{7, 3, 1}),
                      wide = Noise(p * 0.45 + Vec{1, 9, 4});
