@@ -39,7 +39,7 @@ class Combing {
     std::vector<Vec> Roots() {
         std::vector<Vec> roots;
         const double golden = kPi * (3 - std::sqrt(5.0));
-        const int tries = style.locks * 9 / 4;
+        const int tries = style.locks * 3 / 2;  // not all fall on hair
         for (int i = 0; i < tries; ++i) {
             const double up = 1 - 1.5 * (i + 0.5) / tries, out = std::sqrt(1 - up * up), turn = golden * i;
             const double x = out * std::sin(turn);

@@ -76,7 +76,7 @@ void Make(const fs::path& tables, const fs::path& program) {
     Write(runtime / "scripts/StdHierarchy.txt", WriteStandardHierarchy(man));
     Write(runtime / "scripts/StdGimbals.txt", WriteStandardOrders(man));
     for (const LibraryItem& item : MakeLibrary(tables / "library.par", man)) Write(library / item.path, item.text);
-    for (const LibraryItem& item : MakePropItems()) Write(library / item.path, item.text);
+    for (const LibraryItem& item : MakePropItems(man)) Write(library / item.path, item.text);
     for (const PropShape& shape : MakeHairShapes(man)) Write(geometries / shape.path, shape.obj);
     for (const LibraryItem& item : MakeWalks(tables / "walks.par", man)) Write(runtime / item.path, item.text);
     for (const LibraryItem& item : MakeSketchPresets(tables / "sketches.par")) Write(runtime / item.path, item.text);

@@ -10,7 +10,7 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 
 std::string WriteProp(const char* name, const char* geometry, const char* material, const Vec& colour,
-                      const char* parent, const std::string& picture = "") {
+                      const char* parent, const Vec& origin = {}, const std::string& picture = "") {
     std::string text = Format("{\nversion\n\t{\n\tnumber 4\n\t}\nprop %s\n\t{\n\tstorageOffset 0 0 0\n", name);
     text += Format(
         "\tobjFileGeom 0 0 :Runtime:Geometries:%s\n\tname %s\n\ton\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n",
@@ -31,7 +31,7 @@ std::string WriteProp(const char* name, const char* geometry, const char* materi
                  {"translateZ", "ztran", 0, -100000, 0.002f}};
     for (const auto& dial : dials)
         text += WriteChannelText({dial.type, dial.name, dial.name, dial.value, dial.minimum, 100000, dial.step, false});
-    text += "\t\t}\n\tendPoint 0 0.1 0\n\torigin 0 0 0\n\tcustomMaterial 1\n";
+    text += Format("\t\t}\n\tendPoint 0 0.1 0\n\torigin %g %g %g\n\tcustomMaterial 1\n", origin.x, origin.y, origin.z);
     for (const char* kind : {"material", "presetMaterial"})
         text +=
             Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1\n\t\tKsColor 0.15 0.15 0.15 1\n\t\tNsExponent 25\n%s\t\t}\n",
@@ -78,9 +78,9 @@ class HairShape {
         }
         HairStyle style;
         if (isLong) {
-            style = {HairStyle::Comb::Down, 110, 12, kParting, 0, 2.5, 1.25, 1.2, 0.2, 0.8, kEnd, true};
+            style = {HairStyle::Comb::Down, 160, 12, kParting, 0, 2.5, 1.25, 1.2, 0.2, 0.8, kEnd, true};
         } else {
-            style = {HairStyle::Comb::Forward, 170, 6, 0, 6.5, 1.9, 1.05, 1.4, 0.6, 1, 0, false};
+            style = {HairStyle::Comb::Forward, 230, 6, 0, 6.5, 1.9, 1.15, 1.2, 0.6, 1, 0, false};
         }
         AddLocks(mesh, part, material, body, field, style);
         return WriteObj(mesh, scale);
@@ -112,7 +112,7 @@ class HairShape {
         const Vec skin = OnSkull(azimuth, Mix(1.0, low, t));
         const Vec outwards = Normalized(skin - Vec{0, 171, 0.5});
 
-        double thickness = (1.1 + 1.7 * Smooth(0.3, 0.95, outwards.y)) * (hang > 0 ? 1 : 1 - 0.35 * Smooth(0.8, 1, t));
+        double thickness = (0.95 + 1.3 * Smooth(0.3, 0.95, outwards.y)) * (hang > 0 ? 1 : 1 - 0.35 * Smooth(0.8, 1, t));
         if (isInner) thickness -= 0.4;
         Vec place = skin + outwards * thickness;
         if (along > onHead && hang > 0) {  // falls from the widest place of the head
@@ -131,7 +131,7 @@ class HairShape {
 
 }  // namespace
 
-std::vector<LibraryItem> MakePropItems() {
+std::vector<LibraryItem> MakePropItems(const BodyTable& body) {
     const struct {
         const char *name, *file;
         Vec colour;
@@ -144,11 +144,14 @@ std::vector<LibraryItem> MakePropItems() {
     for (const auto& [name, file, colour] : props)
         items.push_back(
             {Format("prop/Basic Props/%s.pp2", name), WriteProp(name, file, "Preview", colour, "parent UNIVERSE")});
+    Vec neck;  // hair turns and grows about the joint of the head
+    for (const JointRow& joint : body.joints)
+        if (joint.name == "head") neck = joint.centre * body["scale"];
     const std::string strands = Format("\t\ttextureMap \"%s\"\n\t\t0 0\n", kHairTexture);
-    items.push_back({"hair/Basic Hair/Short.hr2",
-                     WriteProp("hair", "hair:short.obj", "hair", {0.42, 0.27, 0.15}, "smartparent head", strands)});
-    items.push_back({"hair/Basic Hair/Long.hr2",
-                     WriteProp("hair", "hair:long.obj", "hair", {0.55, 0.33, 0.16}, "smartparent head", strands)});
+    items.push_back({"hair/Basic Hair/Short.hr2", WriteProp("hair", "hair:short.obj", "hair", {0.42, 0.27, 0.15},
+                                                            "smartparent head", neck, strands)});
+    items.push_back({"hair/Basic Hair/Long.hr2", WriteProp("hair", "hair:long.obj", "hair", {0.55, 0.33, 0.16},
+                                                           "smartparent head", neck, strands)});
     return items;
 }
 
