@@ -70,7 +70,7 @@ class Player {
     Player(PicHandle picture, const Rect& to) : reader(picture) {
         frame = {(*picture)->picFrame, to};
         ReadHeader();
-        PenNormal();
+        PenNormal(), BackPat(&kWhitePattern), SetFillPat(&kBlackPattern);
         TextFont(0), TextFace(0), TextMode(srcOr), TextSize(12), SpaceExtra(0);
         // Letters keep their proportions unless they are to be stretched with the picture.
         if (librarySettings[kSettingPictureTextScaling] && !EmptyRect(&frame.from)) {

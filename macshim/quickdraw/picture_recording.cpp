@@ -141,7 +141,9 @@ bool IsRecording() {
     }
     const Point origin = {port->portRect.top, port->portRect.left};
     if (origin != known.origin) {
-        OpcodeWriter(kOrigin) << int16_t(origin.h - known.origin.h) << int16_t(origin.v - known.origin.v);
+        const int16_t dh = int16_t(origin.h - known.origin.h), dv = int16_t(origin.v - known.origin.v);
+        OpcodeWriter(kOrigin) << dh << dv;
+        OffsetRect(&known.clip, dh, dv);  // who plays the picture moves the clipping along
         known.origin = origin;
     }
     if (!port->clipRgn) return true;
@@ -207,6 +209,7 @@ void RecordText(int count, const void* text, Point numer, Point denom) {
     if (!IsRecording() || current.port->rgnSave) return;
     Recording& known = recordings.back();
     const GrafPort& port = *current.port;
+    if (port.txMode != srcOr) RecordStateFor(kErase);  // text on a ground of its own
     if (known.font < 1 || known.font != port.txFont) {
         known.font = port.txFont;
         if (known.fonts.Add(port.txFont, port.txFont)) {
