@@ -397,6 +397,7 @@ class actor : public CSceneElement {
     void MoveEndPoint(float dx, float dy, float dz);
     void MarkDragChain();
     void PullChain();
+    void PullLimb(const Vector3& place);  // the end goes there, by the joints of its limb alone
 
     // --- joint_bending.cpp -------------------------------------------------------------------------------------------
 

@@ -5,6 +5,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 
 namespace {
 
@@ -15,8 +16,10 @@ bool EndsTheWalk(const actor& part) {
     return part.HasBaseName("head") || part.HasBaseName("lHand") || part.HasBaseName("rHand");
 }
 
+// Unless they are dragged themselves; the neck follows the head.
 bool KeepsDirection(const actor& part) {
-    return part.HasBaseName("head") || part.HasBaseName("neck");
+    const bool isDragged = part.IsCurrentActor() || (gCurrentActor && gCurrentActor->parent == &part);
+    return !isDragged && (part.HasBaseName("head") || part.HasBaseName("neck"));
 }
 
 Vector3 BoneDirection(const actor& part) {
@@ -39,7 +42,7 @@ void actor::UpdateMassCentre() {
 }
 
 void actor::UpdateHeadDirection() {
-    if (!IsCurrentActor() && KeepsDirection(*this)) headDirection = BoneDirection(*this);
+    if (KeepsDirection(*this)) headDirection = BoneDirection(*this);
 }
 
 void actor::AccumulateSubtreeMass() {
@@ -90,10 +93,11 @@ void actor::CorrectBalance() {
             TurnInWorld(Dot(wanted, present) > kTooFar ? RotationTowards(wanted, present, weight) : Matrix4{}, true);
         }
     }
-    if (!IsCurrentActor() && KeepsDirection(*this))
-        TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1), true);
+    if (KeepsDirection(*this)) TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1), true);
 
     if (EndsTheWalk(*this)) return;
-    for (actor* child : children)
-        if (child->typeCode == kBodyPartType) child->CorrectBalance();
+    for (actor* child : children) {
+        const bool stands = std::ranges::find(figure->standingLegs, child) != figure->standingLegs.end();
+        if (child->typeCode == kBodyPartType && !stands) child->CorrectBalance();
+    }
 }

@@ -246,11 +246,10 @@ void actor::AimAt(const actor& target, float share) {
     const Vector3 keptEnd = endPoint, keptEnd0 = endPoint0;
     const bool looksAlongZ = IsKindOf(kLightType) || IsKindOf(kCameraType);
     if (looksAlongZ) endPoint = endPoint0 = origin - Vector3{0, 0, 0.1f};
+    if (HasBaseName("head")) endPoint = endPoint0 = origin + Vector3{0, 0, 0.1f};  // with its face, not its crown
     TakeJointPoints(ComputeJointPoints());
-    if (looksAlongZ) {
-        endPoint = keptEnd;
-        endPoint0 = keptEnd0;
-    }
+    endPoint = keptEnd;
+    endPoint0 = keptEnd0;
 
     const Vector3 targetOrigin = MatrixTransformPoint(target.origin, target.displayMatrix);
     Matrix4 turn;

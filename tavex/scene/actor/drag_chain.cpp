@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kRounds = 10, kRoundsOfFirstJoints = 7;
 constexpr float kCloseEnough = 0.0005f;  // of the chain's length
+constexpr float kHeld = 0.00001f;        // likewise, where small errors would add up
 constexpr float kLargestTurn = 0.35f;    // radians, of one joint in one round
 constexpr float kDamping = 0.001f;       // keeps a stretched chain from trembling
 
@@ -75,19 +76,26 @@ void Update(actor& part) {
     part.UpdateInverseDisplayMatrix();
 }
 
+bool CarriesOthers(const actor& part) {
+    int limbs = 0;
+    for (const actor* child : part.children) limbs += child->IsKindOf(kBodyPartType);
+    return limbs > 1;
+}
+
 class ChainPull {
   public:
-    explicit ChainPull(actor& dragged) : dragged(dragged) {
+    ChainPull(actor& dragged, bool limbAlone) : dragged(dragged), tolerance(limbAlone ? kHeld : kCloseEnough) {
         float lightest = 0;
-        for (actor* part = &dragged; part && part->endPointFollows; part = part->parent) {
-            if (part->dynamicsLock && !part->IsCurrentActor()) break;
+        for (actor* part = &dragged; part; part = part->parent) {
+            const bool isLocked = part->dynamicsLock && !part->IsCurrentActor();
+            if (limbAlone ? CarriesOthers(*part) : !part->endPointFollows || isLocked) break;
             const float load = std::max(VolumeBelow(*part), 1e-9f);
             if (joints.size() <= 1) lightest = load;
             joints.push_back({part, lightest / load});
         }
         firstJoints = CountFirstJoints();
-        isLastPart = firstJoints > 1 && dragged.HasOwnEnd();
-        staysLevel = isLastPart && StandsAcross();
+        isLastPart = firstJoints > 1 && (limbAlone || dragged.HasOwnEnd());
+        staysLevel = isLastPart && (limbAlone || StandsAcross());
     }
 
     void Run() {
@@ -100,11 +108,7 @@ class ChainPull {
   private:
     // Those before the first part that also carries others.
     size_t CountFirstJoints() const {
-        const auto branches = [](const Joint& joint) {
-            int limbs = 0;
-            for (const actor* child : joint.part->children) limbs += child->IsKindOf(kBodyPartType);
-            return limbs > 1;
-        };
+        const auto branches = [](const Joint& joint) { return CarriesOthers(*joint.part); };
         return size_t(std::find_if(joints.begin() + !joints.empty(), joints.end(), branches) - joints.begin());
     }
 
@@ -122,7 +126,7 @@ class ChainPull {
             joint.toEnd = held - OriginInWorld(*joint.part);
             reach = std::max(reach, Length(joint.toEnd));
         }
-        if (Length(way) <= kCloseEnough * reach) return false;
+        if (Length(way) <= tolerance * reach) return false;
         if (isFirst) LoosenStretchedJoints(active, way);
 
         const Vector3 pull = PullFor(active, way, reach);
@@ -185,6 +189,7 @@ class ChainPull {
     }
 
     actor& dragged;
+    float tolerance;
     std::vector<Joint> joints;  // from the dragged part up
     size_t firstJoints = 0;
     bool isLastPart = false;  // of its limb
@@ -216,5 +221,10 @@ void actor::MarkDragChain() {
 }
 
 void actor::PullChain() {
-    ChainPull(*this).Run();
+    ChainPull(*this, false).Run();
+}
+
+void actor::PullLimb(const Vector3& place) {
+    const Restoring target(dragTarget, place);
+    ChainPull(*this, true).Run();
 }

@@ -2,6 +2,7 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/prop.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {
@@ -153,16 +154,45 @@ TEST_F(FigureTest, TheSummaryHasAKeyWhereverAPartHasOne) {
     EXPECT_FALSE(body->IsKeySummaryStale());
 }
 
-TEST_F(FigureTest, KeepsItsBalance) {
+TEST_F(FigureTest, CamerasPointAtItAndItLooksBack) {
+    camera* view = NewObject<camera>(kCameraType, &person.scene);
+    view->Init(2, 2);
+    view->CreateTransformChannels();
+    person.scene.AddActor(view, false);
+    view->SetParent(person.root);
+    actor* head = person.Part("head");
+    head->SetPointAtTarget(person.Part("lHand"));
+    view->SetPointAtTarget(head);
+    person.scene.UpdateAll(true, false, false);
+    const auto aims = [](const Vector3& way, const Vector3& from, const actor* at) {
+        return Dot(Normalized(way), Normalized(Place(at) - from));
+    };
+    EXPECT_GT(aims(MatrixTransformDirection({0, 0, 1}, head->displayMatrix), Place(head), person.Part("lHand")),
+              0.9999f);
+    EXPECT_GT(aims(MatrixTransformDirection({0, 0, -1}, view->displayMatrix), view->EyePoint(), head), 0.9999f);
+}
+
+TEST_F(FigureTest, KeepsItsWeightOverItsFeet) {
     const Restoring balance(gDoBalance, true);
-    gCurrentActor = person.Part("lHand");
+    const auto lean = [&] {
+        return body->centreOfMass - (Place(person.Part("lFoot")) + Place(person.Part("rFoot"))) * 0.5f;
+    };
+    gCurrentActor = person.Part("chest");
     body->InitBalance();
-    const Vector3 before = body->centreOfMass;
-    person.Turn("chest", 0, 30);  // leans forward
+    const Vector3 upright = lean(), foot = Place(person.Part("lFoot"));
+    person.Turn("chest", 0, 40);
     body->UpdateCentreOfMass();
-    const float leaning = std::abs(body->centreOfMass.z - before.z);
-    for (int i = 0; i < 10; ++i) body->Balance();
-    EXPECT_LT(std::abs(body->centreOfMass.z - before.z), 0.5f * leaning);
+    const float leaning = lean().z - upright.z;
+    for (int i = 0; i < 30; ++i) body->Balance();
+    EXPECT_LT(std::abs(lean().z - upright.z), 0.2f * leaning);
+    EXPECT_LT(Length(Place(person.Part("lFoot")) - foot), 0.002f);
+    EXPECT_EQ(gCurrentActor->FindChannelById(kRotateXId)->GetValue(), 40);
+
+    // It stands on one leg: the weight goes over the other foot.
+    gCurrentActor = person.Part("rThigh");
+    person.Turn("rThigh", 0, -60);
+    for (int i = 0; i < 30; ++i) body->Balance();
+    EXPECT_GT(body->centreOfMass.x, 0.5f * Place(person.Part("lFoot")).x);
     gCurrentActor = nullptr;
 }
 

@@ -174,9 +174,11 @@ void inkyChain::Solve(float tolerance) {
     }
     outOfReach = Length(goalWorld - base) > chainLength;
 
+    const Vector3& tip = links.back().endWorld;
+    if (Length(goalWorld - tip) > tolerance) StartBending();
+
     // Each pass turns every link towards the goal, from the root on. The first passes turn the heavy links most, later
     // ones all alike, so that the body moves before the fingers do.
-    const Vector3& tip = links.back().endWorld;
     for (int pass = 0; pass <= maxIterations && Length(goalWorld - tip) > tolerance; ++pass) {
         const float fade = std::sqrt(float(pass) / float(std::max(maxIterations, 1)));
         for (int j = 0; j < LinkCount(); ++j) {
@@ -202,6 +204,21 @@ void inkyChain::TurnFrom(int index, const Matrix4& rotation) {
         TransformLinkPoints(i);
         MoveLink(links[i], joint - links[i].startWorld);
         joint = links[i].endWorld;
+    }
+}
+
+// A stretched limb could fold to any side: its joints begin to bend the way they are made for.
+void inkyChain::StartBending() {
+    constexpr float kFirstBend = 8;
+    for (int i = 1; i < LinkCount(); ++i) {
+        const InkyLink& link = links[i];
+        if (link.kind != JointKind::Ball || link.bendAxis == Vector3{}) continue;
+        const float bend =
+            BestHingeAngle(link.endWorld - link.startWorld, link.startWorld - links[i - 1].startWorld, link.bendAxis);
+        if (bend >= kFirstBend) continue;
+        Matrix4 rotation;
+        MatrixRotationAboutAxis(link.bendAxis, kFirstBend - bend, rotation);
+        TurnFrom(i, rotation);
     }
 }
 

@@ -31,6 +31,7 @@ struct InkyLink {
     float weight = 1;
     float normalWeight = 1;  // share of the link in the first, soft passes
     Vector3 referenceAngles;
+    Vector3 bendAxis;  // in the world: a knee bends about it, to the positive side; zero where any way will do
     JointKind kind = JointKind::Ball;
     int32_t parent = -1;  // index of the link this one hangs on
     bool keepParentFrame = false;
@@ -104,6 +105,7 @@ class inkyChain : public Referable {
     void ShareOutWeights();
     void MoveLink(InkyLink& link, const Vector3& offset);
     void TurnFrom(int index, const Matrix4& rotation);
+    void StartBending();
     void CloseGap();
 
     ObjectRef<actor> goal;

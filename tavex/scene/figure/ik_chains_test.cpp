@@ -74,6 +74,19 @@ TEST(IkChain, FollowsASmoothPathSmoothly) {
     EXPECT_LT(worst, 0.0005f);
 }
 
+// A leg that stands quite straight, even a little too far through, folds like a leg.
+TEST(IkChain, KneesBendForwards) {
+    inkyChain chain;
+    chain.AddLink(1, {0, 2, 0}, {0, 1, -0.01f}, nullptr, JointKind::Ball);
+    chain.AddLink(0.2f, {0, 1, -0.01f}, {0, 0, 0}, nullptr, JointKind::Ball);
+    chain.SetLinkParentKeep(1, 0, true);
+    chain.links[1].bendAxis = {1, 0, 0};
+    for (const Vector3 goal : {Vector3{0, 0.1f, 0}, {0, 1, 0}, {0.5f, 0.5f, 0}}) {
+        ExpectNear(Reach(chain, goal), goal, 0.001f);
+        EXPECT_GT(chain.links[1].startWorld.z, 0.1f);
+    }
+}
+
 TEST(IkChain, HingesTurnAboutTheirAxisWithinTheirLimits) {
     inkyChain chain;
     const Vector3 axis = {0, 0, 1};

@@ -47,6 +47,24 @@ bool CanBeSolved(const inkyChain& chain) {
     return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
 }
 
+// Knees and elbows bend to one side only: their dials tell which.
+Vector3 BendAxis(actor* part) {
+    constexpr float kFreeRange = 360, kLeastLean = 30;
+    const RotationChannels rotations = part->RotationOrder();
+    float furthest = kLeastLean;
+    Vector3 axis;
+    for (int i = 0; i < 3; ++i) {
+        const CChannel* channel = rotations.channels[i];
+        if (!channel || i == rotations.order[0] || channel->max - channel->min > kFreeRange) continue;
+        const float middle = (channel->min + channel->max) / 2;
+        if (std::abs(middle) <= furthest) continue;
+        furthest = std::abs(middle);
+        axis = {};
+        axis[i] = middle > 0 ? 1 : -1;
+    }
+    return axis == Vector3{} ? axis : Normalized(MatrixTransformDirection(axis, part->worldMatrix));
+}
+
 // Brings a goal that was out of reach back to the chain's end. It goes on pointing to where its own end was.
 void BringGoalBack(actor* goal, const Vector3& residual) {
     const Vector3 end = MatrixTransformPoint(goal->endPoint, goal->displayMatrix);
@@ -117,6 +135,7 @@ void figure::SolveChain(inkyChain* chain) {
 
         link.matrix = part->worldMatrix;
         link.referenceAngles = part->rotationAngles;
+        link.bendAxis = BendAxis(chain->LinkActor(i));
         link.start = part->origin;
         link.end = part->origin + MatrixTransformPoint(end, part->scaleMatrix) -
                    MatrixTransformPoint(part->origin, part->scaleMatrix);

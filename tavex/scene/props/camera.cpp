@@ -163,7 +163,6 @@ Vector3 camera::EyePoint() const {
 }
 
 JointPoints camera::ComputeJointPoints() {
-    ApplyPointAtPass(false);
     const Vector3 eye = {0, 0, IsPerspective() ? kEyeDistance : 0};
     return {MatrixTransformPoint(eye, worldMatrix), MatrixTransformPoint(eye + Vector3{0, 0, -0.1f}, worldMatrix),
             MatrixTransformPoint(eye + Vector3{0, 0.1f, 0}, worldMatrix)};
