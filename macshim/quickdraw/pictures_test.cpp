@@ -1,5 +1,6 @@
 #include "macshim/memory/memory_manager.h"
 #include "macshim/quickdraw/pack_bits.h"
+#include "macshim/quickdraw/testing/random_drawing.h"
 #include "macshim/quickdraw/testing/world.h"
 #include "macshim/session.h"
 
@@ -69,65 +70,9 @@ TEST_F(Pictures, PlayBackWhatWasDrawn) {
     KillPicture(picture);
 }
 
-// Calls of every kind in any order: what a port knew before must not matter to the picture, nor the other way round.
+// What a port knew before must not matter to the picture, nor the other way round.
 TEST_F(Pictures, PlayBackAnySequenceOfCalls) {
-    uint32_t random = 0;
-    const auto next = [&random](int low, int high) {
-        random = random * 1664525 + 1013904223;
-        return int16_t(low + int(random >> 8) % (high - low + 1));
-    };
-    const auto colour = [&next] {
-        return RGBColor{uint16_t(next(0, 255) * 257), 0x8080, uint16_t(next(0, 255) * 257)};
-    };
-    const auto pattern = [&next] {
-        constexpr Pattern kPatterns[] = {kBlackPattern, kWhitePattern, kGrayPattern, kLightGrayPattern};
-        return kPatterns[next(0, 3)];
-    };
-    RGBColor rgb;
-    Pattern pat;
-    Rect r;
-    const std::function<void()> calls[] = {
-        [&] { rgb = colour(), RGBForeColor(&rgb); },
-        [&] { rgb = colour(), RGBBackColor(&rgb); },
-        [&] { ForeColor(redColor), BackColor(whiteColor); },
-        [&] { PenSize(next(0, 5), next(0, 5)); },
-        [&] { PenMode(next(patCopy, notPatBic)); },
-        [&] { PenNormal(); },
-        [&] { pat = pattern(), PenPat(&pat); },
-        [&] { pat = pattern(), BackPat(&pat); },
-        [&] { SetOrigin(next(-20, 20), next(-20, 20)); },
-        [&] { ClipRect(&r); },
-        [&] {
-            r = {-40, -40, 120, 120}, ClipRect(&r);
-        },
-        [&] {
-            const RgnHandle ring = NewRgn();
-            OpenRgn(), FrameOval(&r), InsetRect(&r, 4, 4), FrameRect(&r), CloseRgn(ring);
-            SetClip(ring), DisposeRgn(ring);
-        },
-        [&] { FrameRect(&r); },
-        [&] { PaintRect(&r); },
-        [&] { EraseOval(&r); },
-        [&] { pat = pattern(), FillOval(&r, &pat); },
-        [&] { InvertRoundRect(&r, next(0, 20), 12); },
-        [&] { FrameArc(&r, next(0, 360), next(-90, 300)); },
-        [&] { MoveTo(r.left, r.top), LineTo(r.right, r.bottom), Line(next(-9, 9), 0); },
-        [&] {
-            const PolyHandle corner = OpenPoly();
-            MoveTo(r.left, r.top), LineTo(r.right, r.top), LineTo(r.left, r.bottom);
-            ClosePoly(), next(0, 1) ? PaintPoly(corner) : FramePoly(corner), KillPoly(corner);
-        },
-        [&] { TextSize(next(8, 20)), TextFace(Style(next(0, 7))), TextFont(next(0, 4)), TextMode(next(0, 3)); },
-        [&] { MoveTo(r.left, r.bottom), DrawText("Pose", 0, 4), DrawText("!", 0, 1); },
-    };
-    const auto draw = [&](uint32_t round) {
-        random = round * 7919;
-        for (int i = 0; i < 14; ++i) {
-            const int16_t top = next(-5, 60), left = next(-5, 60);
-            r = {top, left, int16_t(top + next(0, 40)), int16_t(left + next(0, 40))};
-            calls[next(0, int(std::size(calls)) - 1)]();
-        }
-    };
+    RandomDrawing draw(RandomDrawing::InColour);
     const Rect frame = {0, 0, 80, 80};
     for (uint32_t round = 0; round < 400; ++round) {
         TestWorld direct(80, 80);
@@ -139,11 +84,7 @@ TEST_F(Pictures, PlayBackAnySequenceOfCalls) {
         TestWorld played(80, 80);
         DrawPicture(picture, &frame);
         KillPicture(picture);
-        int different = 0;
-        for (int y = 0; y < 80; ++y) {
-            for (int x = 0; x < 80; ++x) different += played.At(x, y) != direct.At(x, y);
-        }
-        ASSERT_EQ(different, 0) << "round " << round;
+        ASSERT_EQ(played.Pixels(), direct.Pixels()) << "round " << round;
     }
 }
 

@@ -77,6 +77,7 @@ void SetDefaults(GrafPtr port, bool isColor) {
     port->device = 0;
     port->picSave = nullptr, port->rgnSave = nullptr, port->polySave = nullptr, port->grafProcs = nullptr;
     port->fgColor = blackColor, port->bkColor = whiteColor;
+    port->rgbFgColor = {}, port->rgbBkColor = {0xFFFF, 0xFFFF, 0xFFFF};
     const Rect screen = toolboxGlobals.screenBits->bounds;
     if (isColor) {
         port->portVersion = kColorPortVersion;

@@ -1,5 +1,6 @@
 #include "macshim/quickdraw/dib_turns.h"
 #include "macshim/quickdraw/port_records.h"
+#include "macshim/quickdraw/testing/random_drawing.h"
 #include "macshim/quickdraw/testing/world.h"
 #include "macshim/quickdraw/wide_outlines.h"
 
@@ -139,6 +140,41 @@ TEST_F(Ports, ProgramsOwnPixelsAreDrawnInto) {
     EXPECT_EQ(rows[3], 0x80);
     EXPECT_EQ(rows[6], 0);
     ClosePort(&port);
+}
+
+TEST_F(Ports, DrawAlikeIntoPixelsOfEveryDepth) {
+    RandomDrawing draw(RandomDrawing::BlackAndWhite);
+    const Rect all = {0, 0, 80, 80};
+    for (uint32_t round = 0; round < 200; ++round) {
+        TestWorld expected(80, 80);
+        draw(round);
+        for (const int depth : {1, 8, 16}) {
+            std::vector<char> rows(size_t(ToolboxRowBytes(80, depth) * 80));
+            PixMap map;
+            SetPixelFormat(map, depth);
+            map.baseAddr = rows.data(), map.bounds = all;
+            map.rowBytes = int16_t(ToolboxRowBytes(80, depth) | (depth > 1 ? 0x8000 : 0));
+            map.pmTable = depth == 8 ? GetCTable(8) : nullptr;
+            GrafPort port;
+            if (depth == 1) {
+                OpenPort(&port);
+                SetPortBits(&map);
+            } else {
+                OpenCPort(&port);
+                PixMap* pixels = &map;
+                const PixMapHandle own = port.portPixMap;
+                SetPortPix(&pixels);
+                port.portPixMap = own;  // the port's own again when it closes
+            }
+            EraseRect(&all);
+            draw(round);
+            depth == 1 ? ClosePort(&port) : CloseCPort(&port);
+            TestWorld result(80, 80);
+            CopyBits(&map, result.Bits(), &all, &all, srcCopy, nullptr);
+            ASSERT_EQ(result.Pixels(), expected.Pixels()) << "round " << round << ", " << depth << " bits";
+            DisposeCTable(map.pmTable);
+        }
+    }
 }
 
 TEST_F(Ports, OffscreenDrawingShowsWhenItIsFinished) {

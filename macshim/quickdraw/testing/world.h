@@ -37,6 +37,13 @@ struct TestWorld {
         return reinterpret_cast<const uint32_t*>(static_cast<const char*>(pixels.topRow) + y * pixels.rowBytes);
     }
     uint32_t At(int x, int y) const { return Row(y)[x] & 0xFFFFFF; }
+    std::vector<uint32_t> Pixels() const {
+        std::vector<uint32_t> all;
+        for (int y = 0; y < pixels.height; ++y) {
+            for (int x = 0; x < pixels.width; ++x) all.push_back(At(x, y));
+        }
+        return all;
+    }
     int Count(uint32_t colour) const {
         int count = 0;
         for (int y = 0; y < pixels.height; ++y) {
