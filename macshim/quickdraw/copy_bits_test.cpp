@@ -171,7 +171,8 @@ TEST_F(CopyBitsTest, AllRoadsAgree) {
                 i % 2 ? EraseOval(&r) : PaintOval(&r);
             }
         }
-        const Rect from = rect(), to = rect(), hole = rect();
+        Rect from = rect(), to = rect(), hole = rect();
+        OffsetRect(&from, -7, 12), OffsetRect(&to, 20, -3), OffsetRect(&hole, 20, -3);
         const int16_t mode = next(0, 7);
         const RgnHandle mask = next(0, 2) ? NewRgn() : nullptr;
         if (mask) OpenRgn(), FrameOval(&hole), CloseRgn(mask);
@@ -181,15 +182,18 @@ TEST_F(CopyBitsTest, AllRoadsAgree) {
             Image source(32, 32, depth), destination(32, 32, depth == 1 ? 8 : depth);
             CopyBits(picture.Bits(), &source, &all, &all, srcCopy, nullptr);
             CopyBits(ground.Bits(), &destination, &all, &all, srcCopy, nullptr);
+            // Each side has coordinates of its own.
+            OffsetRect(&source.bounds, -7, 12), OffsetRect(&destination.bounds, 20, -3);
             CopyBits(&source, &destination, &from, &to, mode, mask);
             TestWorld result(32, 32);
-            CopyBits(&destination, result.Bits(), &all, &all, srcCopy, nullptr);
-            std::vector<uint32_t> pixels;
-            for (int y = 0; y < 32; ++y) {
-                for (int x = 0; x < 32; ++x) pixels.push_back(result.At(x, y));
-            }
-            if (expected.empty()) expected = pixels;
-            ASSERT_EQ(pixels, expected) << "round " << round << ", mode " << mode << ", " << depth << " bits";
+            CopyBits(&destination, result.Bits(), &destination.bounds, &all, srcCopy, nullptr);
+            if (expected.empty()) expected = result.Pixels();
+            ASSERT_EQ(result.Pixels(), expected) << "round " << round << ", mode " << mode << ", " << depth << " bits";
+
+            TestWorld port(32, 32, 20, -3);
+            CopyBits(ground.Bits(), port.Bits(), &all, &destination.bounds, srcCopy, nullptr);
+            CopyBits(&source, port.Bits(), &from, &to, mode, mask);
+            ASSERT_EQ(port.Pixels(), expected) << "round " << round << ", mode " << mode << ", into a port";
             SetPort(picture.port);
         }
         DisposeRgn(mask);
