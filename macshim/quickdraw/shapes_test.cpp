@@ -1,5 +1,8 @@
 #include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/testing/world.h"
+#include "macshim/resources/resource_manager.h"
+#include "macshim/testing/pascal_string.h"
+#include "platform/testing/temporary_folder.h"
 
 struct Shapes : QuickDrawTest {};
 
@@ -119,4 +122,79 @@ TEST_F(Shapes, IconsAreDrawnWhole) {
     const Rect empty = {};
     EXPECT_EQ(PlotIconID(&empty, 0, 0, 128), -1);
     EXPECT_EQ(PlotIconID(&twice, 0, 0, 128), -1000) << "there is no such icon";
+}
+
+namespace {
+
+// The fields of a stored record, one after the other.
+struct Record {
+    template <typename... Values>
+    Record& Add(Values... values) {
+        (bytes.append(reinterpret_cast<const char*>(&values), sizeof values), ...);
+        return *this;
+    }
+    Record& AddPixMap(int16_t side, int32_t tableOffset) {
+        return Add(int32_t(0), int16_t(side | 0x8000), Rect{0, 0, side, side}, int16_t(0), int16_t(0), int32_t(0),
+                   Fixed(72 << 16), Fixed(72 << 16), int16_t(0), int16_t(8), int16_t(1), int16_t(8), int32_t(0),
+                   tableOffset, int32_t(0));
+    }
+    Record& AddRedAndBlue() {
+        return Add(int32_t(77), int16_t(0), int16_t(1), int16_t(0), RGBColor{0xFFFF, 0, 0}, int16_t(1),
+                   RGBColor{0, 0, 0xFFFF});
+    }
+    Record& AddStripes(int side) {
+        for (int i = 0; i < side * side; ++i) Add(int8_t(i / side % 2));
+        return *this;
+    }
+    void Store(ResType type) const {
+        Handle handle = nullptr;
+        PtrToHand(bytes.data(), &handle, Size(bytes.size()));
+        AddResource(handle, type, 1, nullptr);
+    }
+
+    std::string bytes;
+};
+
+}  // namespace
+
+TEST_F(Shapes, IconsAndPatternsFromResourcesHaveTheirColours) {
+    const host::TemporaryFolder folder;
+    CreateResFile(PString(folder.Windows("icons")));
+    const int16_t file = OpenResFile(PString(folder.Windows("icons")));
+    Record icon, pattern;
+    icon.AddPixMap(8, 0);
+    for (int i = 0; i < 2; ++i) icon.Add(int32_t(0), int16_t(2), Rect{0, 0, 8, 8});
+    icon.Add(int32_t(0));
+    for (int i = 0; i < 8; ++i) icon.Add(uint16_t(0x003C));  // the four columns in the middle
+    for (int i = 0; i < 8; ++i) icon.Add(uint16_t(0x003C));
+    icon.AddRedAndBlue().AddStripes(8).Store('cicn');
+    pattern.Add(int16_t(1), int32_t(28), int32_t(78), int32_t(0), int16_t(-1), int32_t(0), kGrayPattern);
+    pattern.AddPixMap(16, 78 + 256).AddStripes(16).AddRedAndBlue().Store('ppat');
+
+    TestWorld world(32, 32);
+    const CIconHandle colours = GetCIcon(1);
+    ASSERT_TRUE(colours);
+    const Rect place = {4, 4, 12, 12}, all = {0, 0, 32, 32};
+    PlotCIcon(&place, colours);
+    EXPECT_EQ(world.Count(0xFF0000), 4 * 4);
+    EXPECT_EQ(world.Count(0x0000FF), 4 * 4);
+    EXPECT_EQ(world.At(6, 4), 0xFF0000u);
+    DisposeCIcon(colours);
+
+    const PixPatHandle stripes = GetPixPat(1);
+    ASSERT_TRUE(stripes);
+    FillCRect(&all, stripes);
+    EXPECT_EQ(world.Count(0xFF0000), 16 * 32);
+    EXPECT_EQ(world.At(9, 1), 0x0000FFu);
+    DisposePixPat(stripes);
+
+    // Cut short, they are no icons and no patterns.
+    Record{icon.bytes.substr(0, 120)}.Store('cicn'), Record{pattern.bytes.substr(0, 90)}.Store('ppat');
+    for (const ResType type : {ResType('cicn'), ResType('ppat')}) {
+        const Handle whole = GetResource(type, 1);
+        RemoveResource(whole), DisposeHandle(whole);
+    }
+    EXPECT_FALSE(GetCIcon(1));
+    EXPECT_FALSE(GetPixPat(1));
+    CloseResFile(file);
 }
