@@ -16,6 +16,7 @@
 #include "macshim/quickdraw/rectangles.h"
 #include "macshim/quickdraw/regions.h"
 #include "macshim/quickdraw/wing_pixmaps.h"
+#include "macshim/session.h"
 #include "macshim/toolbox_globals.h"
 
 namespace {
@@ -135,6 +136,9 @@ void TransferByPipeline(const PixelOperand& source, const PixelOperand& destinat
     transfer.from = PlaceOf(source, from), transfer.to = PlaceOf(destination, to);
     transfer.destinationTable = destination.map->pmTable;
     transfer.sameValues = source.pixels.depth == 1 || SeedOf(source.map->pmTable) == SeedOf(destination.map->pmTable);
+    // Programs that work in greys keep them as they are.
+    transfer.bluesAreValues =
+        HasFlag(kFlagGrey) && source.pixels.depth == 32 && destination.pixels.depth == 8 && !(mode & ~ditherCopy);
     TakePortColours(transfer);
     if (clear) transfer.background = *clear;
 

@@ -1,4 +1,5 @@
 #include "macshim/quickdraw/testing/world.h"
+#include "macshim/session.h"
 
 namespace {
 
@@ -62,6 +63,16 @@ TEST_F(CopyBitsTest, KeepsTheColoursOfATableExactly) {
         CopyBits(world.Bits(), &back, &source.bounds, &source.bounds, srcCopy, nullptr);
         EXPECT_EQ(back.rows, source.rows) << "table " << table;
     }
+}
+
+TEST_F(CopyBitsTest, KeepsGreysAsValuesForProgramsThatWorkInThem) {
+    TestWorld world(2, 1);
+    Paint(0x404040, {0, 0, 1, 1});
+    MSH_SetFlags(kFlagGrey, kFlagGrey, 0, 0);
+    Image image(2, 1, 8);
+    CopyBits(world.Bits(), &image, &image.bounds, &image.bounds, srcCopy, nullptr);
+    MSH_SetFlags(kFlagGrey, 0, 0, 0);
+    EXPECT_EQ(image.rows, (std::vector<char>{0x40, char(0xFF)}));
 }
 
 // Their rows are longer than a record can say.

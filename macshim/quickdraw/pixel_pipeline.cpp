@@ -287,9 +287,9 @@ void RunPixelPipeline(const PixelTransfer& transfer) {
     const bool needsDestination = (mode & 3) != srcCopy || mode >= 16;
 
     std::optional<ValueFinder> find;
-    if (indexed && !byValue) find.emplace(transfer.destinationTable, destination.depth);
+    if (indexed && !byValue && !transfer.bluesAreValues) find.emplace(transfer.destinationTable, destination.depth);
     std::optional<Ditherer> dither;
-    if (dithers) dither.emplace(count);
+    if (dithers && find) dither.emplace(count);
 
     buffers.source.resize(size_t(count)), buffers.destination.resize(size_t(count));
     buffers.columns.resize(size_t(count));

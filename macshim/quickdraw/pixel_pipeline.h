@@ -11,8 +11,9 @@ struct PixelTransfer {
     host::PixelBlock source, destination;
     host::RECT from, to;  // the scale between the two; what lies outside either block is left alone
     int mode = srcCopy;
-    bool sameValues = false;    // both sides have the same colour table
-    host::HRGN mask = nullptr;  // in the destination's pixels; null: all
+    bool sameValues = false;      // both sides have the same colour table
+    bool bluesAreValues = false;  // the low byte of a colour is the value to write
+    host::HRGN mask = nullptr;    // in the destination's pixels; null: all
     CTabHandle destinationTable = nullptr;
     RGBColor opColor, background;  // for the arithmetic modes and the transparent one
 };
