@@ -7,11 +7,13 @@
 #include <set>
 
 #include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/interchange/image_engine.h"
+#include "tavex/interchange/preview_picture.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -39,6 +41,7 @@ class Content : public testing::Test {
         ASSERT_NE(place.directory, 0) << "build the target dist_content first";
         kept.emplace(gProgramFolder, place);
         StartImageEngine();
+        SetResLoad(true);
         AddFavoriteFolder(folder + "Runtime\\textures");
     }
     void TearDown() override { ShutDownImageEngine(); }
@@ -260,6 +263,48 @@ TEST_F(Content, Walks) {
         }
     }
     sheet.Save("content_walks");
+}
+
+// Laid over the colour of the palette's lists, as the palette does.
+TEST_F(Content, EveryEntryHasAPreview) {
+    constexpr uint32_t kGround = 0x46;
+    std::vector<std::string> entries;
+    for (const char* folder :
+         {"figure/People", "pose/Standing", "pose/Walk Designer", "hand/Basic Hands", "face/Expressions",
+          "hair/Basic Hair", "prop/Basic Props", "light/Basic Lights", "camera/Basic Cameras"})
+        for (const std::string& entry : Entries(folder)) entries.push_back(entry);
+    Sheet sheet(int(entries.size()), 12, kPreviewSize + 5, kPreviewSize + 5);
+    std::map<fs::path, std::set<std::vector<uint32_t>>> pictures;
+    const Rect frame = {0, 0, kPreviewSize, kPreviewSize};
+    for (const std::string& entry : entries) {
+        std::string path = ":Runtime:libraries:" + entry;
+        std::replace(path.begin(), path.end(), '/', ':');
+        const PicHandle picture = ReadPreviewPicture(path);
+        ASSERT_TRUE(picture) << entry;
+        CGWorldBuffer buffer;
+        ASSERT_TRUE(buffer.Create(kPreviewSize, kPreviewSize, CGWorldBuffer::kScreenDepth));
+        buffer.BeginDrawing();
+        DrawPicture(picture, &frame);
+        buffer.EndDrawing();
+        KillPicture(picture);
+
+        Shot shot(kPreviewSize + 5, kPreviewSize + 5);
+        size_t drawn = 0;
+        for (int y = 0; y < kPreviewSize; ++y) {
+            for (int x = 0; x < kPreviewSize; ++x) {
+                const uint32_t pixel = *buffer.LockPixelMap()->At<uint32_t>(x, y), open = pixel >> 24;
+                drawn += open < 128;
+                uint32_t& shown = shot.pixels[size_t(y * shot.width + x)];
+                for (int shift : {16, 8, 0})
+                    shown |= ((pixel >> shift & 0xFF) * (255 - open) + kGround * open) / 255 << shift;
+            }
+        }
+        EXPECT_GT(drawn, 200u) << entry << " is nearly empty";
+        EXPECT_TRUE(pictures[fs::path(entry).parent_path()].insert(shot.pixels).second)
+            << entry << " looks like another entry";
+        sheet.Add(shot);
+    }
+    sheet.Save("library_previews");
 }
 
 TEST_F(Content, Cameras) {

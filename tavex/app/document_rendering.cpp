@@ -15,6 +15,7 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/preview_picture.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/cancel_check.h"
@@ -256,4 +257,5 @@ void ConnectRendering() {
     gServices.openRenderWindow = OpenRenderWindow;
     gServices.showDrawingBuffer = ShowFinishedRows;
     gServices.drawBackgroundMovie = DrawFootage;
+    gServices.savePreview = WritePreviewPicture;
 }

@@ -95,8 +95,9 @@ std::string WriteCamera(const CameraRow& camera) {
     }
     text += WriteChannelText({"focal", "focal", "focal", float(camera.focal), 0, kFar, 0.1f, false});
     text += ScaleDials(CameraScale(camera.focal, camera.width));
-    text += Dial("rotateY", "yaw", camera.turn[1], 1) + Dial("rotateX", "pitch", camera.turn[0], 1) +
-            Dial("rotateZ", "roll", camera.turn[2], 1);
+    // In this order the horizon stays level, however far the camera is turned and tilted.
+    text += Dial("rotateZ", "roll", camera.turn[2], 1) + Dial("rotateX", "pitch", camera.turn[0], 1) +
+            Dial("rotateY", "yaw", camera.turn[1], 1);
     text += Dial("translateX", "dollyX", camera.place[0]) + Dial("translateY", "dollyY", camera.place[1]) +
             Dial("translateZ", "dollyZ", camera.place[2]);
     return text + "\t\t}\n\tport 0 1 1 0\n\tcameraModel tavex\n\t}\n";

@@ -1,0 +1,48 @@
+// What is saved to the library gets a picture of the view.
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/interchange/preview_picture.h"
+#include "tavex/scene/figure/figure.h"
+
+namespace {
+
+using LibraryPreviews = OpenProgram;
+
+TEST_F(LibraryPreviews, ShowThePoseThatWasSaved) {
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("Bow.tv2");
+    // The resource file of the entry may hold more than the picture.
+    CreateResFile(PString(folder.Windows("Bow.rsr")));
+    int16_t file = OpenResFile(PString(folder.Windows("Bow.rsr")));
+    AddResource(NewHandle(4), 'ACTR', 5, PString("mesh"));
+    CloseResFile(file);
+
+    const auto savedPicture = [&](float bend) {
+        SetValue("abdomen", kRotateXId, bend);
+        EXPECT_TRUE(document->currentFigure->WritePoseFile(path.c_str(), "", {.pathAsGiven = true, .noRange = true}));
+        const PicHandle picture = ReadPreviewPicture(path);
+        CGWorldBuffer buffer;
+        buffer.Create(kPreviewSize, kPreviewSize, CGWorldBuffer::kScreenDepth);
+        buffer.BeginDrawing();
+        const Rect frame = {0, 0, kPreviewSize, kPreviewSize};
+        DrawPicture(picture, &frame);
+        buffer.EndDrawing();
+        KillPicture(picture);
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < kPreviewSize; ++y)
+            for (int x = 0; x < kPreviewSize; ++x) pixels.push_back(*buffer.LockPixelMap()->At<uint32_t>(x, y));
+        return pixels;
+    };
+    const std::vector<uint32_t> upright = savedPicture(0), bent = savedPicture(30);
+    EXPECT_EQ(upright[2 * kPreviewSize + 2] >> 24, 255u) << "nothing in the corner";
+    EXPECT_EQ(upright[40 * kPreviewSize + 45] >> 24, 0u) << "the figure in the middle";
+    EXPECT_NE(upright, bent);
+
+    file = OpenResFile(PString(folder.Windows("Bow.rsr")));
+    EXPECT_EQ(Count1Resources('ACTR'), 1);
+    EXPECT_EQ(Count1Resources('PICT'), 1);
+    CloseResFile(file);
+    EXPECT_EQ(questions, 0);
+}
+
+}  // namespace

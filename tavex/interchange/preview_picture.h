@@ -1,0 +1,17 @@
+// The small picture of a library entry, in the resource file of the entry's name.
+//
+// Its alpha is that of older versions: 0 where something is drawn, 255 around it. Pictures of lights and cameras show
+// the whole view, background included.
+#pragma once
+
+#include <string>
+
+#include "macshim/quickdraw/quickdraw.h"
+
+constexpr int kPreviewSize = 91;  // width and height
+
+// What the view of the open scene shows. Nothing is kept when there is no selected object, and so no scene.
+void WritePreviewPicture(const std::string& entryPath);
+
+// For the caller to keep and to dispose of. An entry without a picture has the one of the program that says so.
+PicHandle ReadPreviewPicture(const std::string& entryPath);
