@@ -202,7 +202,7 @@ FreeTypeGlyphs::FreeTypeGlyphs(FT_Face face, const LOGFONTA& request) : face(fac
 
     for (int character = 0; character < 256; ++character) {
         const FT_GlyphSlot glyph = Load(uint8_t(character), false);
-        advances[size_t(character)] = glyph ? int16_t((glyph->metrics.horiAdvance + 32) >> 6) : 0;
+        advances[size_t(character)] = glyph ? int16_t((glyph->linearHoriAdvance + 0x8000) >> 16) : 0;
         if (character >= 32) {
             metrics.tmMaxCharWidth = std::max<LONG>(metrics.tmMaxCharWidth, advances[size_t(character)]);
         }
@@ -230,6 +230,8 @@ const OneBitGlyph& FreeTypeGlyphs::OneBit(uint8_t character) {
     if (!glyph) return result;
     if (angle) Turn(glyph, angle);
     if (FT_Render_Glyph(glyph, FT_RENDER_MODE_MONO)) return result;
+    // Hinted letters can be wider or narrower than their place: both sides share the difference.
+    const int aside = angle ? 0 : (advances[character] * 64 - int(glyph->metrics.horiAdvance)) / 128;
 
     const FT_Bitmap& bitmap = glyph->bitmap;
     for (int y = 0; y < int(bitmap.rows); ++y) {
@@ -239,10 +241,27 @@ const OneBitGlyph& FreeTypeGlyphs::OneBit(uint8_t character) {
             if (!isSet(x)) continue;
             const int start = x;
             while (isSet(x)) ++x;
-            const int left = glyph->bitmap_left, top = y - glyph->bitmap_top;
+            const int left = glyph->bitmap_left + aside, top = y - glyph->bitmap_top;
             result.runs.push_back({left + start, top, left + x, top + 1});
         }
     }
+    return result;
+}
+
+// A glyph that was drawn so many times as wide as it is, in pixels. It starts so many fine columns right of the pen.
+SmoothGlyph FoldColumns(const FT_Bitmap& drawn, int times, int start) {
+    SmoothGlyph result;
+    result.left = (start - (start < 0 ? times - 1 : 0)) / times;
+    const int skipped = start - result.left * times;
+    result.width = (skipped + int(drawn.width) + times - 1) / times, result.height = int(drawn.rows);
+    std::vector<int> sums(size_t(result.width) * size_t(result.height));
+    for (int y = 0; y < result.height; ++y) {
+        const uint8_t* row = drawn.buffer + y * drawn.pitch;
+        int* sum = &sums[size_t(y) * size_t(result.width)];
+        for (int x = 0; x < int(drawn.width); ++x) sum[(x + skipped) / times] += row[x];
+    }
+    result.coverage.reserve(sums.size());
+    for (const int sum : sums) result.coverage.push_back(uint8_t(sum / times));
     return result;
 }
 
@@ -251,21 +270,26 @@ const SmoothGlyph& FreeTypeGlyphs::Smooth(uint8_t character) {
     if (std::exchange(result.made, true)) return result;
     const FT_GlyphSlot glyph = Load(character, true);
     if (!glyph) return result;
-    if (angle) {
-        Turn(glyph, angle);
-    } else {
-        // The widths are those of the one-bit glyphs: share what they differ by between both sides.
-        FT_Outline_Translate(&glyph->outline, (advances[character] * 64 - glyph->linearHoriAdvance / 1024) / 2, 0);
-    }
-    if (FT_Render_Glyph(glyph, FT_RENDER_MODE_NORMAL)) return result;
 
-    const FT_Bitmap& bitmap = glyph->bitmap;
-    result.left = glyph->bitmap_left, result.top = -glyph->bitmap_top;
-    result.width = int(bitmap.width), result.height = int(bitmap.rows);
-    for (int y = 0; y < result.height; ++y) {
-        const uint8_t* row = bitmap.buffer + y * bitmap.pitch;
-        result.coverage.insert(result.coverage.end(), row, row + bitmap.width);
+    // Small upright letters stand in the middle of their whole pixels, give or take what makes their stems sharp.
+    const bool isPlaced = !angle && size->metrics.y_ppem <= 40;
+    const int times = isPlaced ? 8 : 1;
+    const int spare = isPlaced ? advances[character] * 64 - int(glyph->linearHoriAdvance / 1024) : 0;
+    if (angle) Turn(glyph, angle);
+    const FT_Matrix widen = {times * 0x10000, 0, 0, 0x10000};
+    FT_Outline_Transform(&glyph->outline, &widen);
+    if (FT_Render_Glyph(glyph, FT_RENDER_MODE_NORMAL) || !glyph->bitmap.width) return result;
+
+    int64_t best = -1;
+    for (const int aside : {0, -1, 1, -2, 2, -3, 3}) {
+        SmoothGlyph placed = FoldColumns(glyph->bitmap, times, glyph->bitmap_left + spare * times / 128 + aside);
+        int64_t sharpness = 0;
+        for (const int coverage : placed.coverage) sharpness += coverage * coverage;
+        const int64_t worth = sharpness * (30 - std::abs(aside));
+        if (worth > best) best = worth, result = std::move(placed);
+        if (!isPlaced) break;
     }
+    result.made = true, result.top = -glyph->bitmap_top;
     return result;
 }
 

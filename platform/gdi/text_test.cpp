@@ -115,3 +115,25 @@ TEST(Text, FitsIntoItsBox) {
     EXPECT_GE(DrawTextA(canvas.dc, text, -1, &wanted, DT_WORDBREAK | DT_CALCRECT), 2 * line);
     EXPECT_LE(wanted.right, 80);
 }
+
+TEST(Text, SmallLettersAreSharpAndKeepTheirProportions) {
+    TestCanvas canvas(20, 20);
+    const HFONT small = CreateFontA(-11, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Arial");
+    const HFONT large = CreateFontA(-1100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Arial");
+    for (char character = 32; character < 127; ++character) {
+        SIZE narrow, wide;
+        SelectObject(canvas.dc, small);
+        GetTextExtentPoint32A(canvas.dc, &character, 1, &narrow);
+        SelectObject(canvas.dc, large);
+        GetTextExtentPoint32A(canvas.dc, &character, 1, &wide);
+        EXPECT_NEAR(narrow.cx, wide.cx / 100.0, 0.51) << character;
+    }
+    SelectObject(canvas.dc, small);
+    TextOutA(canvas.dc, 4, 2, "l", 1);
+    int dark = 0;
+    for (int i = 0; i < 400; ++i) dark += (canvas.pixels[i] & 0xFF) < 0x30;
+    EXPECT_GE(dark, 7) << "the stem fills a column of pixels, not halves of two";
+    SelectObject(canvas.dc, GetStockObject(SYSTEM_FONT));
+    DeleteObject(small);
+    DeleteObject(large);
+}
