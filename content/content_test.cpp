@@ -9,8 +9,11 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolbox.h"
 #include "platform/files.h"
+#include "platform/paths.h"
+#include "tavex/base/dual_strings.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/preview_picture.h"
@@ -305,6 +308,39 @@ TEST_F(Content, EveryEntryHasAPreview) {
         sheet.Add(shot);
     }
     sheet.Save("library_previews");
+}
+
+// Whatever path the program's texts name leads to a file or folder, or to a place that the program fills itself.
+TEST_F(Content, TextsNameFilesThatAreThere) {
+    const std::string dist = host::WindowsPath((ProgramFolder() / "TAVEX.RSR").string());
+    const int16_t resources = OpenResFile(CDualString(dist.c_str()).PString());
+    ASSERT_NE(resources, -1);
+    SetResLoad(true);
+    std::set<std::string> paths;
+    for (const int16_t list : {1032, 2032, 2052, 2072, 3011, 3023, 3024})
+        for (int16_t item = 1; item <= 100; ++item)
+            if (const std::string text = GetIndexedString(list, item); text.starts_with(":Runtime:"))
+                paths.insert(text);
+    const auto folder = [](int16_t item) { return GetIndexedString(1032, item); };
+    const std::string motion = GetIndexedString(3011, 14);
+    paths.erase(motion);
+    paths.insert(motion.substr(0, motion.find('%')));
+    paths.insert(folder(47) + GetIndexedString(3011, 11));
+    paths.insert(GetIndexedString(3023, 1) + GetIndexedString(3023, 2) + ".tvs");
+    // The library that each kind opens with.
+    for (const auto& [root, first] :
+         {std::pair{47, 1}, {50, 2}, {49, 3}, {48, 4}, {57, 61}, {58, 62}, {59, 63}, {60, 64}})
+        paths.insert(folder(int16_t(root)) + folder(int16_t(first)));
+    EXPECT_GT(paths.size(), 35u);
+    std::string missing;
+    for (std::string path : paths) {
+        std::replace(path.begin(), path.end(), ':', '/');
+        if (!fs::exists(ProgramFolder() / path.substr(1))) missing += path + "\n";
+    }
+    EXPECT_EQ(missing, "");
+    EXPECT_EQ(GetIndexedString(1024, 19) + GetIndexedString(1024, 20) + GetIndexedString(1024, 21),
+              "lCollarrCollarjaw");
+    CloseResFile(resources);
 }
 
 TEST_F(Content, Cameras) {
