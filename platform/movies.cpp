@@ -1,9 +1,6 @@
 #include "platform/movies.h"
 
-#include <jpeglib.h>
-
-#include <csetjmp>
-
+#include "platform/jpeg.h"
 #include "platform/sound.h"
 #include "platform/streams.h"
 
@@ -65,74 +62,6 @@ size_t ColourBytes(const BITMAPINFOHEADER& header) {
     if (header.biBitCount > 8) return 0;
     const DWORD all = 1u << header.biBitCount;
     return (header.biClrUsed ? std::min(header.biClrUsed, all) : all) * sizeof(RGBQUAD);
-}
-
-// ---- JPEG ----------------------------------------------------------------------------------------------------------
-
-struct JpegErrors : jpeg_error_mgr {
-    std::jmp_buf leave;
-
-    JpegErrors() {
-        jpeg_std_error(this);
-        error_exit = [](j_common_ptr jpeg) { std::longjmp(static_cast<JpegErrors*>(jpeg->err)->leave, 1); };
-        output_message = [](j_common_ptr) {};
-    }
-};
-
-// Rows of blue, green and red, the bottom one first. Without a place for them only tells whether the size is right.
-bool DecodeJpegRows(const uint8_t* bytes, size_t size, int width, int height, uint8_t* pixels) {
-    jpeg_decompress_struct jpeg;
-    JpegErrors errors;
-    jpeg.err = &errors;
-    if (setjmp(errors.leave)) {
-        jpeg_destroy_decompress(&jpeg);
-        return false;
-    }
-    jpeg_create_decompress(&jpeg);
-    jpeg_mem_src(&jpeg, bytes, size);
-    jpeg_read_header(&jpeg, true);
-    jpeg.out_color_space = JCS_EXT_BGR;
-    const bool fits = int(jpeg.image_width) == width && int(jpeg.image_height) == height;
-    if (fits && pixels) {
-        jpeg_start_decompress(&jpeg);
-        while (jpeg.output_scanline < jpeg.output_height) {
-            JSAMPROW row = pixels + RowBytes(width, 24) * (height - 1 - jpeg.output_scanline);
-            jpeg_read_scanlines(&jpeg, &row, 1);
-        }
-    }
-    jpeg_destroy_decompress(&jpeg);
-    return fits;
-}
-
-std::vector<uint8_t> EncodeJpeg(const void* pixels, int width, int height, int quality) {
-    jpeg_compress_struct jpeg;
-    JpegErrors errors;
-    unsigned char* buffer = nullptr;
-    unsigned long size = 0;
-    jpeg.err = &errors;
-    if (setjmp(errors.leave)) {
-        jpeg_destroy_compress(&jpeg);
-        return {};
-    }
-    jpeg_create_compress(&jpeg);
-    jpeg_mem_dest(&jpeg, &buffer, &size);
-    jpeg.image_width = width;
-    jpeg.image_height = height;
-    jpeg.input_components = 4;
-    jpeg.in_color_space = JCS_EXT_BGRX;
-    jpeg_set_defaults(&jpeg);
-    jpeg_set_quality(&jpeg, std::clamp(quality, 1, 100), true);
-    jpeg_start_compress(&jpeg, true);
-    while (jpeg.next_scanline < jpeg.image_height) {
-        auto* row =
-            static_cast<JSAMPROW>(const_cast<void*>(pixels)) + size_t(width) * 4 * (height - 1 - jpeg.next_scanline);
-        jpeg_write_scanlines(&jpeg, &row, 1);
-    }
-    jpeg_finish_compress(&jpeg);
-    jpeg_destroy_compress(&jpeg);
-    const std::vector<uint8_t> result(buffer, buffer + size);
-    free(buffer);
-    return result;
 }
 
 }  // namespace
@@ -264,24 +193,32 @@ const BITMAPINFO* MovieReader::Frame(int number) {
     const bool isRaw = IsRaw(info.codec);
     if (!isRaw) {
         header.biHeight = info.height;
-        header.biBitCount = 24;
+        header.biBitCount = 32;
         header.biClrUsed = 0;
     }
     const size_t colours = ColourBytes(header), pixels = RowBytes(info.width, header.biBitCount) * info.height;
-    // What a damaged file says of its size must not cost memory.
-    if (isRaw ? bytes.size() < pixels : !DecodeJpegRows(bytes.data(), bytes.size(), info.width, info.height, nullptr)) {
-        return nullptr;
-    }
     header.biSizeImage = static_cast<DWORD>(pixels);
-    picture.assign(sizeof header + colours + pixels, 0);
-    memcpy(picture.data(), &header, sizeof header);
-    uint8_t* const out = picture.data() + sizeof header + colours;
+    const auto makePicture = [&] {
+        picture.assign(sizeof header + colours + pixels, 0);
+        memcpy(picture.data(), &header, sizeof header);
+        return picture.data() + sizeof header + colours;
+    };
+
+    // What a damaged file says of its size must not cost memory.
     if (isRaw) {
+        if (bytes.size() < pixels) return nullptr;
+        memcpy(makePicture(), bytes.data(), pixels);
         memcpy(picture.data() + sizeof header, format.data() + sizeof header,
                std::min(colours, format.size() - sizeof header));
-        memcpy(out, bytes.data(), pixels);
-    } else if (!DecodeJpegRows(bytes.data(), bytes.size(), info.width, info.height, out)) {
-        return nullptr;
+    } else {
+        bool fits = false;
+        const auto place = [&](const JpegInfo& jpeg) -> JpegRows {
+            fits = jpeg.width == info.width && jpeg.height == info.height;
+            if (!fits) return {};
+            auto* bottom = reinterpret_cast<uint32_t*>(makePicture());
+            return {bottom + ptrdiff_t{info.width} * (info.height - 1), -info.width};
+        };
+        if (!DecodeJpeg(bytes, place) || !fits) return nullptr;
     }
     return reinterpret_cast<const BITMAPINFO*>(picture.data());
 }
@@ -416,7 +353,9 @@ MovieWriter::~MovieWriter() = default;
 bool MovieWriter::WriteFrame(const void* pixels) {
     if (!file) return false;
     if (IsRaw(format.codec)) return file->WritePicture(pixels, size_t(format.width) * format.height * 4);
-    const std::vector<uint8_t> jpeg = EncodeJpeg(pixels, format.width, format.height, format.quality);
+    const uint32_t* top = static_cast<const uint32_t*>(pixels) + ptrdiff_t{format.width} * (format.height - 1);
+    const std::vector<uint8_t> jpeg =
+        EncodeJpeg({format.width, format.height}, top, -format.width, format.quality, JpegColours::Halved);
     return !jpeg.empty() && file->WritePicture(jpeg.data(), jpeg.size());
 }
 
