@@ -13,6 +13,7 @@ class CPrinter : public CObject {
     virtual void DoPrint() = 0;
     virtual void SetUniformGrid(int16_t rows, int16_t columns) = 0;
     virtual void GetPageInfo(int16_t& width, int16_t& height) = 0;
+    virtual LongRect PageRect(int16_t page) const = 0;  // the part of the view that the page shows
 };
 
 class CDocument : public CDirector {
@@ -31,6 +32,7 @@ class CDocument : public CDirector {
     virtual void OpenDocumentFile(SFReply& reply) {}
     virtual void Revert() {}
 
+    virtual int16_t FirstPrintPage() const { return 1; }  // the one to print when nothing else is asked for
     virtual int16_t SetPrintRange(int16_t& first, int16_t& last);  // how many pages
     virtual void Paginate();
     virtual void PrintPage(int16_t page);

@@ -1,5 +1,6 @@
 #include "classlib/view.h"
 
+#include "classlib/document.h"
 #include "classlib/failure.h"
 #include "classlib/view_loader.h"
 #include "classlib/window.h"
@@ -322,9 +323,11 @@ void CPane::ReadView(const ViewItem& item) {
 
 void CPane::PrintPage(int16_t page, int16_t pageWidth, int16_t pageHeight, CPrinter* printer) {
     const LongRect frame = GetFrame();
-    SetOrigin(ToShort(frame.left), ToShort(frame.top));
-    const Rect clip = ToRect({frame.top, frame.left, frame.top + pageHeight, frame.left + pageWidth});
-    ClipRect(&clip);
-    Draw(ToRect(frame));
+    const LongRect part = printer ? printer->PageRect(page) : LongRect{0, 0, pageHeight, pageWidth};
+    SetOrigin(ToShort(frame.left + part.left), ToShort(frame.top + part.top));
+    const Rect shown =
+        ToRect({frame.top + part.top, frame.left + part.left, frame.top + part.bottom, frame.left + part.right});
+    ClipRect(&shown);
+    Draw(shown);
     ForceNextPrepare();
 }

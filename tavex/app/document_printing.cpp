@@ -12,6 +12,10 @@ std::unique_ptr<CPrinter> TUIDoc::MakePrinter() {
     return std::make_unique<TUIPrinter>(this);
 }
 
+int16_t TUIDoc::FirstPrintPage() const {
+    return int16_t(animController->CurrentFrame() + 1);
+}
+
 // A finished image is one page.
 int16_t TUIDoc::SetPrintRange(int16_t& first, int16_t& last) {
     first = std::max<int16_t>(first, 1);

@@ -5,6 +5,7 @@
 #include "macshim/memory/memory_manager.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/print_check_dialog.h"
 
 namespace {
 
@@ -46,12 +47,18 @@ void TUIPrinter::GetPageInfo(int16_t& width, int16_t& height) {
     width = page.right - page.left, height = page.bottom - page.top;
 }
 
+void TUIPrinter::SetUniformGrid(int16_t rows, int16_t columns) {
+    int16_t width = 0, height = 0;
+    GetPageInfo(width, height);
+    grid.SetUniform(rows, columns, width, height);
+}
+
 bool TUIPrinter::DoPageSetup() {
     const PrintingSystem open;
     if (PrError()) return StopAlertCentered(kNoPrintingAlert), false;
     const bool changed = PrStlDialog(Record());
     FailPrintError();
-    if (changed) pageCount = 0;
+    if (changed) grid.Clear();
     return changed;
 }
 
@@ -59,20 +66,29 @@ void TUIPrinter::DoPrint() {
     const PrintingSystem open;
     if (PrError()) return void(StopAlertCentered(kNoPrintingAlert));
     TPrJob& job = (*Record())->prJob;
-    job.iFstPage = owner->firstPage, job.iLstPage = owner->lastPage;
-    {
-        const Restoring quiet(gBatchUpdate, true);
-        if (!PrJobDialog(record)) return FailPrintError();
-    }
+    job.iFstPage = job.iLstPage = owner->FirstPrintPage();
+    if (!PrJobDialog(record)) return FailPrintError();
+    int16_t first = job.iFstPage, last = job.iLstPage;
+    owner->SetPrintRange(first, last);
+    if (last > first && !AskForSeveralPages(first, last)) return;
     SetWatchCursor();
-    PrintPageRange(job.iFstPage, job.iLstPage);
+    PrintPageRange(first, last);
+}
+
+bool TUIPrinter::AskForSeveralPages(int16_t& first, int16_t& last) const {
+    CCPrintVerify question;
+    question.Init(gApplication, last - first + 1);
+    const int32_t answer = question.RunModal();
+    if (answer != CCPrintVerify::kPrintAll) first = last = owner->FirstPrintPage();
+    return answer != CCPrintVerify::kCancel;
 }
 
 void TUIPrinter::PrintPageRange(int16_t first, int16_t last) {
     AtEnd finish([this] { owner->DonePrinting(); });
     const Restoring printing(gPrinting, true);
     owner->SetPrintRange(first, last);
-    if (!pageCount) owner->Paginate();
+    if (grid.Rows() * grid.Columns() < last) owner->Paginate();
+    if (grid.IsEmpty()) return;
 
     (*record)->prJob.iFstPage = 1, (*record)->prJob.iLstPage = int16_t(last - first + 1);
     TPPrPort port = PrOpenDoc(record, nullptr, nullptr);

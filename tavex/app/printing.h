@@ -3,6 +3,7 @@
 
 #include "classlib/document.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/page_grid.h"
 
 class TUIPrinter : public CPrinter {
   public:
@@ -10,15 +11,18 @@ class TUIPrinter : public CPrinter {
     ~TUIPrinter() override;
 
     bool DoPageSetup() override;
-    void DoPrint() override;  // proposes the document's first and last page
-    void SetUniformGrid(int16_t rows, int16_t columns) override { pageCount = int16_t(rows * columns); }
+    void DoPrint() override;  // proposes the page that the document shows
+    void SetUniformGrid(int16_t rows, int16_t columns) override;
     void GetPageInfo(int16_t& width, int16_t& height) override;
+    LongRect PageRect(int16_t page) const override { return grid.PageRect(page); }
+
+    PageGrid grid;  // of the open pages; page set-up clears it, and the document makes it anew
 
   private:
     THPrint Record();
+    bool AskForSeveralPages(int16_t& first, int16_t& last) const;  // false: cancelled
     void PrintPageRange(int16_t first, int16_t last);
 
     CDocument* owner;
     THPrint record = nullptr;
-    int16_t pageCount = 0;
 };

@@ -105,6 +105,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     // ---- Printing, a frame on each page: document_printing
 
     std::unique_ptr<CPrinter> MakePrinter() override;
+    int16_t FirstPrintPage() const override;
     int16_t SetPrintRange(int16_t& first, int16_t& last) override;
     void PrintPage(int16_t page) override;
 
