@@ -31,6 +31,7 @@ TUIDoc::~TUIDoc() {
     delete std::exchange(hierarchyWindow, nullptr);  // before the scene that it shows
     StopListening();
     if (Window()) Window()->Hide();
+    if (gSceneRenderer && gSceneRenderer->scene == this) gSceneRenderer->scene = nullptr;
     if (gTavex && gTavex->document == this) gTavex->SetCurrentDocument(nullptr);
 }
 
