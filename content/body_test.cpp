@@ -36,7 +36,6 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
         const BodyModel model = MakeBody(table);
         const BodyMesh& mesh = model.mesh;
         EXPECT_EQ(mesh.parts.size(), 51u);
-        EXPECT_EQ(mesh.faces.size(), model.isNail.size());
 
         const BodyField field(table);
         std::map<std::pair<int, int>, int> edges;
@@ -55,7 +54,7 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
             const bool isSkin = mesh.materials[size_t(face.material)] == "skin" && part != "head";
             if (isSkin && middle.x > 0 && Dot(Normalized(normal), Normalized(field.Gradient(middle))) < 0.1) ++folded;
         }
-        EXPECT_LT(folded, 60) << "they lie between fingers and toes";
+        EXPECT_LT(folded, 20) << "they lie between fingers and toes";
 
         int open = 0;
         for (const auto& [edge, uses] : edges) {

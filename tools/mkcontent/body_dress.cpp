@@ -360,8 +360,8 @@ class Dressing {
         if (body.Has("shirt.hang")) {
             const std::vector<double>& hang = body.List("shirt.hang");
             const auto axisAt = [this](double y) { return Vec{0, y, body["torso.z"]}; };
-            const Drape drape(field, axisAt, bottom - 3, 142, hang.at(0), true);
-            shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(132, 141, p.y)); };
+            const Drape drape(field, axisAt, bottom - 3, 146, hang.at(0), true);
+            shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(137, 144, p.y)); };
             shirt.hem = [=](const Vec& end) {
                 if (end.x > 22) return Vec{hang.at(1), 0, 0};
                 return end.y < bottom + 5 ? Vec{0, -hang.at(2), 0} : Vec{};
@@ -405,7 +405,7 @@ class Dressing {
             for (size_t i = 0; i < 4; ++i) lifted[i] = indexOf(face.points[i]);
             if (std::find(lifted.begin(), lifted.end(), -1) != lifted.end()) continue;
             net.faces[number].points = lifted;
-            net.faces[number].isNail = true;
+            net.faces[number].material = net.MaterialNumber("nails");
             // The rim stands where no other face of the plate goes on.
             for (size_t i = 0; i < 4; ++i) {
                 const int a = face.points[i], b = face.points[(i + 1) % 4];

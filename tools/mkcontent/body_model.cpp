@@ -75,7 +75,7 @@ class Finishing {
                 for (int corner = 0; corner < face.Corners(); ++corner)
                     copy.corners.push_back({(isRight ? right : left)[size_t(face.points[size_t(corner)])], -1});
                 if (isRight) std::reverse(copy.corners.begin(), copy.corners.end());
-                AddFace(std::move(copy), face.isNail);
+                model.mesh.faces.push_back(std::move(copy));
             }
         }
     }
@@ -83,10 +83,6 @@ class Finishing {
     int AddPoint(const Vec& place) {
         model.mesh.points.push_back(place);
         return int(model.mesh.points.size()) - 1;
-    }
-    void AddFace(BodyMesh::Face face, bool isNail = false) {
-        model.mesh.faces.push_back(std::move(face));
-        model.isNail.push_back(isNail);
     }
 
     void AddEyeball(bool isRight) {
@@ -109,7 +105,7 @@ class Finishing {
             BodyMesh::Face face = {{}, head, mesh.MaterialNumber(material)};
             if (isRight) std::reverse(points.begin(), points.end());
             for (int point : points) face.corners.push_back({point, -1});
-            AddFace(std::move(face));
+            mesh.faces.push_back(std::move(face));
         };
         std::vector<int> inner;
         const int middle = place(0, 0);
@@ -215,6 +211,7 @@ class Finishing {
     void AddHair() {
         model.skinPoints = model.mesh.points.size();
         HairStyle style;
+        style.steps = 5;
         style.comb = HairStyle::Comb(body.Int("locks.comb"));
         style.locks = body.Int("locks");
         style.length = body["locks.length"];
@@ -223,7 +220,6 @@ class Finishing {
         style.lift = body["locks.lift"];
         style.volume = body["locks.volume"];
         AddLocks(model.mesh, model.mesh.PartNumber("head"), model.mesh.MaterialNumber("hair"), body, net.field, style);
-        model.isNail.resize(model.mesh.faces.size());
     }
 
     // ---- Texture ----

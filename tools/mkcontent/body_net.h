@@ -44,7 +44,7 @@ struct NetPoint {
 struct NetFace {
     std::array<int, 4> points = {-1, -1, -1, -1};  // outside: counter-clockwise; a triangle has no fourth
     int part = 0, material = 0;
-    bool isRemoved = false, isNail = false;
+    bool isRemoved = false;
     int Corners() const { return points[3] < 0 ? 3 : 4; }
 };
 

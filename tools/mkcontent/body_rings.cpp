@@ -392,7 +392,7 @@ class Rings {
         double lift = 0;
         for (size_t row = 0; row + 2 < list.size(); row += 3) {
             lift = list[row + 1];
-            material = list[row + 2] != 0 ? lips : 0;
+            material = list[row + 2] != 0 ? net.MaterialNumber("nipples") : 0;
             std::vector<Vec> places;
             for (size_t n = 0; n < outline.size(); ++n) {
                 const double share = double(n) / double(outline.size() - !isClosed);

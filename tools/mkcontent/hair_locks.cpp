@@ -79,7 +79,7 @@ class Combing {
                 way = Mix(Vec{0, -1, 0.3 * Smooth(-4, 2, p.z)}, Vec{0.2 * side, 0, p.z > -4 ? 1 : -0.7}, top);
                 break;
             case HairStyle::Comb::Down:
-                way = Mix(Vec{0, -1, -0.03 - 0.7 * Smooth(3, 8, p.z)}, Vec{side, 0, p.z > 0 ? -0.2 : -0.7}, top);
+                way = Mix(Vec{0, -1, -0.03 - 0.7 * Smooth(3, 8, p.z)}, Vec{side, 0, -0.7}, top);
                 break;
         }
         return Normalized(way);
@@ -128,18 +128,17 @@ class Combing {
             int end = 1;
             while (end < kFine && line[size_t(end)].y > HairlineAt(body, line[size_t(end)]) - over) ++end;
             length *= double(end) / kFine;
-            if (length < 1) return;
+            if (length < 2) return;
         }
         comb(style.steps);
         AddLock(mesh, part, material, line, ups,
-                style.width * dice(0.8, 1.25) * Mix(0.6, 1.0, Smooth(168, 178, root.y)));
+                style.width * dice(0.8, 1.25) * Mix(0.5, 1.0, Smooth(168, 178, root.y)));
     }
 
     void AddLock(BodyMesh& mesh, int part, int material, const std::vector<Vec>& line, const std::vector<Vec>& ups,
                  double width) {
         // Across, from edge to edge over the back, and closed below.
-        static constexpr std::array<std::array<double, 2>, 5> kSection = {
-            {{-1, -0.1}, {-0.45, 0.75}, {0.45, 0.75}, {1, -0.1}, {0, -0.5}}};
+        static constexpr std::array<std::array<double, 2>, 4> kSection = {{{-1, -0.1}, {0, 0.9}, {1, -0.1}, {0, -0.5}}};
         constexpr size_t kSides = kSection.size();
         const double left = dice(0, 0.8), right = left + 0.18;
         const int first = int(mesh.points.size()), firstTexture = int(mesh.textures.size());
@@ -154,8 +153,7 @@ class Combing {
                 const auto& [across, rise] = kSection[k];
                 mesh.points.push_back(line[i] + side * (half * across) + out * (half * 0.3 * rise));
             }
-            for (double u : {0.0, 0.28, 0.72, 1.0, 0.5})
-                mesh.textures.push_back({Mix(left, right, u), kLockTop * (1 - t)});
+            for (double u : {0.0, 0.5, 1.0, 0.5}) mesh.textures.push_back({Mix(left, right, u), kLockTop * (1 - t)});
         }
         const auto add = [&](std::vector<int> corners) {
             BodyMesh::Face face = {{}, part, material};
@@ -166,8 +164,8 @@ class Combing {
         for (int row = 0; row < last; row += sides)
             for (int k = 0; k < sides; ++k)
                 add({row + k, row + (k + 1) % sides, row + sides + (k + 1) % sides, row + sides + k});
-        add({4, 3, 2, 1, 0});
-        add({last, last + 1, last + 2, last + 3, last + 4});
+        add({3, 2, 1, 0});
+        add({last, last + 1, last + 2, last + 3});
     }
 
     const BodyTable& body;

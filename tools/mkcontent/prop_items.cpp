@@ -78,9 +78,9 @@ class HairShape {
         }
         HairStyle style;
         if (isLong) {
-            style = {HairStyle::Comb::Down, 160, 12, kParting, 0, 2.5, 1.25, 1.2, 0.2, 0.8, kEnd, true};
+            style = {HairStyle::Comb::Down, 190, 12, kParting, 0, 2.5, 1.25, 1.2, 0.2, 0.8, kEnd, true};
         } else {
-            style = {HairStyle::Comb::Forward, 230, 6, 0, 6.5, 1.9, 1.15, 1.2, 0.6, 1, 0, false};
+            style = {HairStyle::Comb::Forward, 300, 6, 0, 6.5, 1.9, 1.15, 1.2, 0.6, 1, 0, false};
         }
         AddLocks(mesh, part, material, body, field, style);
         return WriteObj(mesh, scale);

@@ -48,11 +48,10 @@ class Painter {
     }
 
     void Run() {
-        for (size_t i = 0; i < model.mesh.faces.size(); ++i) {
-            const BodyMesh::Face& face = model.mesh.faces[i];
+        for (const BodyMesh::Face& face : model.mesh.faces) {
             if (IsHidden(face)) continue;
             for (size_t corner = 1; corner + 1 < face.corners.size(); ++corner)
-                PaintTriangle(face, model.isNail[i], {face.corners[0], face.corners[corner], face.corners[corner + 1]});
+                PaintTriangle(face, {face.corners[0], face.corners[corner], face.corners[corner + 1]});
         }
         for (int round = 0; round < kBleed; ++round) Bleed();
     }
@@ -81,7 +80,7 @@ class Painter {
         return material != "skin" && material != "lips";
     }
 
-    void PaintTriangle(const BodyMesh::Face& face, bool isNail, const std::array<BodyMesh::Corner, 3>& corners) {
+    void PaintTriangle(const BodyMesh::Face& face, const std::array<BodyMesh::Corner, 3>& corners) {
         std::array<Vec, 3> p, place;
         for (size_t i = 0; i < 3; ++i) {
             const auto& [u, v] = model.mesh.textures[size_t(corners[i].texture)];
@@ -107,13 +106,13 @@ class Painter {
                 }
                 if (!isInside) continue;
                 const size_t at = size_t(y * kSize + x);
-                pixels[at] = Colour(place[0] * share[0] + place[1] * share[1] + place[2] * share[2], material, isNail);
+                pixels[at] = Colour(place[0] * share[0] + place[1] * share[1] + place[2] * share[2], material);
                 isPainted[at] = true;
             }
         }
     }
 
-    Vec Colour(Vec p, const std::string& material, bool isNail) const {
+    Vec Colour(Vec p, const std::string& material) const {
         p.x = std::abs(p.x);
         const double fine = Noise(p * 5.5), middle = Noise(p * 1.7 + Vec{7, 3, 1}),
                      wide = Noise(p * 0.45 + Vec{1, 9, 4});
@@ -122,7 +121,6 @@ class Painter {
             const double tone = kPlain + 0.05 * lines;
             return {tone, tone - 0.01, tone - 0.01};
         }
-        if (isNail) return {1.0, 0.93, 0.92};
 
         double blood = 0.07 + 0.05 * middle + 0.05 * wide;
         for (const auto& [place, radius, strength] : blushes) {

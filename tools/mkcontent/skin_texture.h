@@ -1,4 +1,4 @@
-// Paints a figure's skin: blood under it, fine mottling, nails. The material's own colour is
+// Paints a figure's skin: blood under it, fine mottling, a shaved beard. The material's own colour is
 // multiplied with it, so that users may choose any.
 #pragma once
 
