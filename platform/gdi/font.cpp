@@ -11,6 +11,7 @@
 #include "platform/gdi/context.h"
 #include "platform/gdi/objects.h"
 #include FT_FREETYPE_H
+#include FT_ADVANCES_H
 #include FT_GLYPH_H
 #include FT_OUTLINE_H
 #include FT_SIZES_H
@@ -201,8 +202,9 @@ FreeTypeGlyphs::FreeTypeGlyphs(FT_Face face, const LOGFONTA& request) : face(fac
     strikeOutTop = os2 ? -scaled(os2->yStrikeoutPosition, em) : -em / 3;
 
     for (int character = 0; character < 256; ++character) {
-        const FT_GlyphSlot glyph = Load(uint8_t(character), false);
-        advances[size_t(character)] = glyph ? int16_t((glyph->linearHoriAdvance + 0x8000) >> 16) : 0;
+        FT_Fixed width = 0;
+        FT_Get_Advance(face, FT_Get_Char_Index(face, CodePoint(uint8_t(character))), FT_LOAD_NO_SCALE, &width);
+        advances[size_t(character)] = int16_t(scaled(int(width), across));
         if (character >= 32) {
             metrics.tmMaxCharWidth = std::max<LONG>(metrics.tmMaxCharWidth, advances[size_t(character)]);
         }
