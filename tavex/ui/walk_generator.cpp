@@ -6,6 +6,7 @@
 
 #include "platform/clock.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -217,6 +218,77 @@ void CWalkGenerator::SetValues(const Values& values) {
         if (driven[i].channel && !driven[i].base.points.empty()) driven[i].channel->SetValue(float(values[i]));
 }
 
+// ---- Legs ----
+
+namespace {
+
+// A thigh and a shin, where the turns of the cycle put them, and the ankle that they have to reach. In the world.
+struct Leg {
+    explicit Leg(const actor& foot) : shin(foot.nonInkyParent) {
+        thigh = shin ? shin->parent.Get() : nullptr;
+        knee = shin ? shin->FindChannelById(kRotateXId) : nullptr;
+        if (!thigh || !thigh->parent || !knee) return;
+        hip = MatrixTransformPoint(thigh->origin, thigh->displayMatrix);
+        const Vector3 middle = MatrixTransformPoint(shin->origin, shin->displayMatrix);
+        end = MatrixTransformPoint(foot.origin, shin->displayMatrix);
+        ankle = MatrixTransformPoint(foot.origin, foot.displayMatrix);
+        upper = Length(middle - hip);
+        lower = Length(end - middle);
+    }
+    bool IsComplete() const { return upper > 0 && lower > 0; }
+
+    actor *shin, *thigh = nullptr;
+    CChannel* knee = nullptr;
+    Vector3 hip, end, ankle;
+    double upper = 0, lower = 0;
+};
+
+}  // namespace
+
+// The hip comes down as far as long steps ask for, and the knees bend the way they usually do: from a straight leg the
+// chain might bend it backwards.
+void CWalkGenerator::ReachFeet() {
+    actor* hip = walker->PartNamed("hip");
+    CChannel* height = hip ? hip->FindChannelById(kTranslateYId) : nullptr;
+    const actor* feetParts[] = {walker->PartNamed("lFoot"), walker->PartNamed("rFoot")};
+    double tooHigh = 0;
+    for (const actor* foot : feetParts) {
+        if (!foot) continue;
+        const Leg leg(*foot);
+        const Vector3 way = leg.hip - leg.ankle;
+        const double reach = (leg.upper + leg.lower) * 0.998, across = std::hypot(way.x, way.z);
+        if (leg.IsComplete() && across < reach)
+            tooHigh = std::max(tooHigh, way.y - std::sqrt(reach * reach - across * across));
+    }
+    if (height && tooHigh > 0) {
+        height->SetValue(height->GetValue() - float(tooHigh / MatrixGetScale(walker->root->displayMatrix).y));
+        hip->UpdateTransforms();
+    }
+
+    for (const actor* foot : feetParts) {
+        if (!foot) continue;
+        Leg leg(*foot);
+        if (!leg.IsComplete()) continue;
+        const double reach = Length(leg.ankle - leg.hip);
+        const double cosine =
+            (leg.upper * leg.upper + leg.lower * leg.lower - reach * reach) / (2 * leg.upper * leg.lower);
+        const double bend = 180 - RadiansToDegrees(std::acos(std::clamp(cosine, -1.0, 1.0)));
+        const int curve = IndexOf(BaseName(leg.shin->internalName), kRotateXId);
+        double usual = 0;
+        if (curve >= 0)
+            for (const PhaseCurve::Point& point : driven[size_t(curve)].base.points) usual += point.value;
+        leg.knee->SetValue(float(std::copysign(bend, usual)));
+        leg.thigh->UpdateTransforms();
+
+        leg = Leg(*foot);
+        Matrix4 fromWorld, turn;
+        MatrixInvert(leg.thigh->parent->worldMatrix, fromWorld);
+        MatrixRotationBetween(MatrixTransformDirection(leg.end - leg.hip, fromWorld),
+                              MatrixTransformDirection(leg.ankle - leg.hip, fromWorld), turn);
+        leg.thigh->ApplyRotationMatrix(turn, false, false);
+    }
+}
+
 // ---- Live preview ----
 
 void CWalkGenerator::StartPreviewClock() {
@@ -237,6 +309,8 @@ void CWalkGenerator::PosePreview(double phase) {
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
     if (phase == 0) MeasureLift();
     SetValues(ValuesAt(phase));
+    walker->scene->UpdateFigure(walker);
+    ReachFeet();
     walker->scene->UpdateFigure(walker);
     walker->SolveChains();
 }

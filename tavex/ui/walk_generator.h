@@ -54,7 +54,8 @@ class CWalkGenerator {
     void AttachFigure(figure* newWalker);
     figure* Figure() const { return walker; }
 
-    // From a motion file, by default the walk that comes with the program. False without a figure or file.
+    // From a motion file, by default the walk that comes with the program. False without a figure or file. Loading
+    // poses the figure and takes its keys away: it is for that of the preview.
     bool LoadBaseWalk(const char* path = nullptr);
     // The file of that name in the folder of the walk designer.
     bool AddStyleLevel(const char* name, float weight);
@@ -92,6 +93,7 @@ class CWalkGenerator {
     Values ValuesAt(double phase) const;  // with the whole style
     void MeasureLift();
     void SetValues(const Values& values);  // at the current frame
+    void ReachFeet();
 
     ObjectRef<figure> walker;
     std::vector<Driven> driven;

@@ -14,7 +14,6 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/walk_generator.h"
 
@@ -69,7 +68,6 @@ class RangeWalk {
     void PlaceOnPath(Values& values);
     void TurnHead();
     void PlaceFeet();
-    void ReachFoot(const actor& foot);
     Contact LowestPoint(const actor& foot) const;
     void MoveFoot(actor& foot, const Vector3& offset);
     void TurnFoot(actor& foot, double angle);
@@ -425,36 +423,8 @@ void RangeWalk::PlaceFeet() {
         const float height = LowestPoint(*foot.part).place.y;
         if (height < 0 || foot.isHeld) MoveFoot(*foot.part, {0, -height, 0});
         foot.contact = LowestPoint(*foot.part);
-        ReachFoot(*foot.part);
     }
-}
-
-// The leg reaches for the foot with its knee in front: from a straight leg the chain might bend it the wrong way.
-void RangeWalk::ReachFoot(const actor& foot) {
-    actor* shin = foot.nonInkyParent;
-    actor* thigh = shin->parent;
-    CChannel* knee = shin->FindChannelById(kRotateXId);
-    if (!knee || !thigh || !thigh->parent) return;
-    const auto joint = [](const actor& part, const actor& above) {
-        return MatrixTransformPoint(part.origin, above.displayMatrix);
-    };
-    const Vector3 hip = joint(*thigh, *thigh), middle = joint(*shin, *shin), ankle = joint(foot, foot);
-    const double upper = Length(middle - hip), lower = Length(joint(foot, *shin) - middle), reach = Length(ankle - hip);
-    if (upper <= 0 || lower <= 0) return;
-    const double cosine = (upper * upper + lower * lower - reach * reach) / (2 * upper * lower);
-    const double bend = 180 - RadiansToDegrees(std::acos(std::clamp(cosine, -1.0, 1.0)));
-    const int curve = generator.IndexOf(BaseName(shin->internalName), kRotateXId);
-    double usual = 0;  // most knees bend forwards
-    if (curve >= 0)
-        for (const PhaseCurve::Point& point : generator.driven[size_t(curve)].base.points) usual += point.value;
-    knee->SetValue(float(std::copysign(bend, usual)));
-    thigh->UpdateTransforms();
-
-    Matrix4 fromWorld, turn;
-    MatrixInvert(thigh->parent->worldMatrix, fromWorld);
-    MatrixRotationBetween(MatrixTransformDirection(joint(foot, *shin) - hip, fromWorld),
-                          MatrixTransformDirection(ankle - hip, fromWorld), turn);
-    thigh->ApplyRotationMatrix(turn, false, false);
+    generator.ReachFeet();
 }
 
 // ---- After the last frame ----
