@@ -99,6 +99,12 @@ struct Studio : LoadedScene {
         scene.UpdateAll(true, false, true);
     }
 
+    float LowestPoint() const {
+        BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
+        for (actor* part : scene.currentFigure->actors) part->ExtendBounds(&box);
+        return box.minimum.y;
+    }
+
     void Aim(float width, float pitch, float yaw, const Vector3& target) {
         camera* view = scene.mainCamera;
         const std::pair<int, float> settings[] = {
@@ -162,6 +168,7 @@ TEST_F(Content, FiguresStandFromAllSides) {
     for (const std::string& path : figures) {
         Studio studio(fs::path(path).stem().string());
         EXPECT_EQ(studio.Complaints(), "") << path;
+        EXPECT_NEAR(studio.LowestPoint(), 0, 0.002f) << path << ": soles and bare feet stand on the ground";
         studio.Apply("pose/Standing/Relaxed.tv2");
         EXPECT_EQ(studio.Complaints(), "") << path;
         for (float yaw : {0.0f, 45.0f, 90.0f, 180.0f}) {
@@ -192,9 +199,7 @@ void ShowEntries(const std::string& folder, const char* name, int width, int hei
 
 TEST_F(Content, Poses) {
     ShowEntries("pose/Standing", "content_poses", 380, 420, [](Studio& studio) {
-        BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
-        for (actor* part : studio.scene.currentFigure->actors) part->ExtendBounds(&box);
-        EXPECT_NEAR(box.minimum.y, 0, 0.006f) << "the figure stands on the ground";
+        EXPECT_NEAR(studio.LowestPoint(), 0, 0.006f) << "the figure stands on the ground";
         studio.Aim(0.78f, -6, 30, {0, 0.36f, 0});
     });
 }

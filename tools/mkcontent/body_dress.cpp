@@ -364,7 +364,7 @@ class Dressing {
             shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(137, 144, p.y)); };
             shirt.hem = [=](const Vec& end) {
                 if (end.x > 22) return Vec{hang.at(1), 0, 0};
-                return end.y < bottom + 5 ? Vec{0, -hang.at(2), 0} : Vec{};
+                return Vec{0, end.y < bottom + 5 ? -hang.at(2) : 0.2, 0};
             };
         }
         Lay(shirt);

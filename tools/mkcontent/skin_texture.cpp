@@ -74,10 +74,11 @@ class Painter {
         double radius, strength;
     };
 
-    // Hair has a picture of its own; eyes lie behind the skin, at the same place of the sheet.
+    // Hair has a picture of its own; eyes lie behind the skin, at the same place of the sheet. Below clothes there is
+    // skin: other figures that wear less share the picture.
     bool IsHidden(const BodyMesh::Face& face) const {
         const std::string& material = model.mesh.materials[size_t(face.material)];
-        return material != "skin" && material != "lips";
+        return material != "skin" && material != "lips" && material != "shirt" && material != "pants";
     }
 
     void PaintTriangle(const BodyMesh::Face& face, const std::array<BodyMesh::Corner, 3>& corners) {
