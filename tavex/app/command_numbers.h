@@ -252,6 +252,7 @@ enum TavexCommand : int32_t {
     cmdEditingTools = 1274,
     cmdAddFootage = 1363,
     cmdJointEditor = 1387,
+    cmdConvertHierarchy = 1389,
     cmdWalkDesigner = 1390,
     cmdGraph = 1391,
     cmdGroupEditor = 1478,

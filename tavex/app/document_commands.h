@@ -38,6 +38,9 @@ const DocumentCommand* FindDocumentCommand(int32_t number);
 // The scene is evaluated, drawn and worth saving; the dials show the new values.
 void FinishChange(TUIDoc& document);
 
+// A figure of the library comes into the scene and is selected.
+void AddFigureFile(TUIDoc& document, const std::string& path);
+
 // One step of undo around a change of many channels, with one redraw at its end.
 template <typename Change>
 void ChangePose(TUIDoc& document, Change change) {

@@ -10,6 +10,7 @@
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/animation_dialogs.h"
 #include "tavex/ui/chooser_dialogs.h"
+#include "tavex/ui/hierarchy_conversion.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/key_clipboard.h"
 #include "tavex/ui/mode_palette.h"
@@ -202,17 +203,7 @@ void AddScene(TUIDoc& document, const DocumentCommand&) {
 void AddFigure(TUIDoc& document, const DocumentCommand& command) {
     constexpr int16_t kFiles = 2072;
     if (!CheckFreeMemory(BuiltInFigureMemory(command.number))) return;
-    document.ForgetUndo();
-    document.DoCommand(cmdWatchCursor);
-    {
-        const Restoring quiet(gBatchUpdate, true);
-        const Restoring<uint32_t> mode(gSceneIOFlags, 32);
-        document.ReadFile(GetIndexedString(kFiles, int16_t(command.value)).c_str(), false);
-    }
-    document.RebuildFigurePopup();
-    document.SelectActorFromPopup(false);
-    document.DoCommand(cmdArrowCursor);
-    FinishChange(document);
+    AddFigureFile(document, GetIndexedString(kFiles, int16_t(command.value)));
 }
 
 // ---- The current object ----
@@ -436,6 +427,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdReplacePart, Still | Actor, [](TUIDoc& document, auto&) { document.ReplacePart(); }, 0, nullptr, CanBeReplaced},
     {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
     {cmdPointAt, Still | Actor, PointAt},
+    {cmdConvertHierarchy, Still, [](TUIDoc& document, auto&) { ConvertHierarchyFile(document); }},
     {cmdHierarchyEditor, Still, ToggleHierarchyWindow, 0, ShowsHierarchy},
     {cmdCreateMorph, Still | Actor, CreateMorph, 0, nullptr, IsDeformed},
     {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
@@ -444,5 +436,19 @@ constexpr DocumentCommand kCommands[] = {
 };
 
 }  // namespace
+
+void AddFigureFile(TUIDoc& document, const std::string& path) {
+    document.ForgetUndo();
+    document.DoCommand(cmdWatchCursor);
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const Restoring<uint32_t> mode(gSceneIOFlags, 32);
+        document.ReadFile(path.c_str(), false);
+    }
+    document.RebuildFigurePopup();
+    document.SelectActorFromPopup(false);
+    document.DoCommand(cmdArrowCursor);
+    FinishChange(document);
+}
 
 constinit const std::span<const DocumentCommand> kEditingCommands = kCommands;

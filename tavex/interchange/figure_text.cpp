@@ -255,8 +255,11 @@ std::string WriteFigureText(const FigureDescription& figure) {
     text += "actor BODY\n\t{\n\t}\n";
     for (const FigurePart& part : figure.parts) {
         text += "actor " + part.name + "\n\t{\n\tstorageOffset 0 0 0\n";
-        text += part.customGeometry.empty() ? "\tgeomHandlerGeom 13 " + part.name + "\n"
-                                            : "\tgeomCustom \n\t\t{ \n" + part.customGeometry + "\t\t} \n";
+        if (!part.customGeometry.empty()) {
+            text += "\tgeomCustom \n\t\t{ \n" + part.customGeometry + "\t\t} \n";
+        } else if (!part.isCurve && !figure.geometryFile.empty()) {
+            text += "\tgeomHandlerGeom 13 " + part.name + "\n";
+        }
         text += "\t}\n";
     }
     text += WriteBody();

@@ -92,4 +92,25 @@ TEST_F(Hierarchy, TheOrderOfRotationsIsThatOfTheirRows) {
     EXPECT_EQ(head->RotationOrder().order, (AxisOrder{before[2], before[0], before[1]}));
 }
 
+// Loose objects that go by the names of body parts come to hang together like them.
+TEST_F(Hierarchy, SetsUpObjectsLikeAFigure) {
+    std::vector<actor*> objects;
+    for (const char* name : {"lShin", "hip", "lThigh"})
+        objects.push_back(document->CreatePropFromGeometry(Part(name)->geometry, name));
+    const actor* shinOfFigure = Part("lShin");
+    const actor* thighOfFigure = shinOfFigure->parent;
+    CHierarchyWindow& window = *document->hierarchyWindow;
+    window.Rebuild();
+    window.SelectObject(document->rootActor);
+    window.DoCommand(4020);
+    EXPECT_EQ(objects[0]->parent, objects[2]);
+    EXPECT_EQ(objects[2]->parent, objects[1]);
+    EXPECT_EQ(objects[1]->parent, document->rootActor);
+    EXPECT_EQ(shinOfFigure->parent, thighOfFigure);
+
+    window.SelectObject(objects[1]);
+    window.DoCommand(4022);
+    EXPECT_EQ(objects[0]->RotationOrder().order, (AxisOrder{1, 2, 0}));
+}
+
 }  // namespace

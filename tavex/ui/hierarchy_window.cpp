@@ -5,10 +5,12 @@
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/app/tui_doc.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/float_resize_box.h"
+#include "tavex/ui/hierarchy_conversion.h"
 #include "tavex/ui/hierarchy_view.h"
 #include "tavex/ui/name_prompts.h"
 
@@ -19,11 +21,17 @@ enum Item : int32_t {
     kMakeFigureButton = kView + 2,
     kResizeBox,
     kFilterPane,
-    kSetRootButton,
-    kWeldButton,
+    kHierarchyButton,
+    kGimbalsButton,
     kNewChainButton,
 };
-constexpr int32_t kNewChain = 4023;
+enum Command : int32_t { kStandardHierarchy = 4020, kMakeFigure, kStandardGimbals, kNewChain };
+constexpr struct {
+    int32_t button, command;
+} kButtons[] = {{kHierarchyButton, kStandardHierarchy},
+                {kMakeFigureButton, kMakeFigure},
+                {kGimbalsButton, kStandardGimbals},
+                {kNewChainButton, kNewChain}};
 
 constexpr struct {
     const char* title;
@@ -66,9 +74,7 @@ void CHierarchyWindow::Init(TUIDoc* shown) {
         box->Create(ToolboxText(filter.title), filter.command);
         box->SetValue((shownKinds & filter.kinds) != 0);
     }
-    Window()->Find<CButton>(kNewChainButton)->SetCommand(kNewChain);
-    // Figures can't be made of single objects yet.
-    for (int32_t button : {kMakeFigureButton, kSetRootButton, kWeldButton}) Window()->FindItem(button)->Hide();
+    for (const auto& [button, command] : kButtons) Window()->Find<CButton>(button)->SetCommand(command);
     Rebuild();
 }
 
@@ -90,11 +96,18 @@ void CHierarchyWindow::SelectObject(const CSceneElement* object) {
     view->SelectObject(object);
 }
 
+// Figures are made of an object and all that hangs on it; a chain joins the others in their folder.
 void CHierarchyWindow::UpdateButtons() {
     const CHierarchyRow* row = view->SelectedRow();
+    const actor* selected = row ? row->node->Actor() : nullptr;
     const bool isFolder = row && row->node->typeCode == ObjectTypeCode(kChainFolderNode);
-    CView* button = Window()->FindItem(kNewChainButton);
-    isFolder ? button->Activate() : button->Deactivate();
+    for (const auto& [button, command] : kButtons) {
+        const bool isOffered = command == kNewChain     ? isFolder
+                               : command == kMakeFigure ? selected && selected != document->rootActor
+                                                        : selected != nullptr;
+        CView* pane = Window()->FindItem(button);
+        isOffered ? pane->Activate() : pane->Deactivate();
+    }
 }
 
 void CHierarchyWindow::DoCommand(int32_t command, intptr_t extra) {
@@ -103,7 +116,35 @@ void CHierarchyWindow::DoCommand(int32_t command, intptr_t extra) {
         shownKinds ^= filter.kinds;
         return Rebuild();
     }
-    command == kNewChain ? AddChain() : CFloatDirector::DoCommand(command, extra);
+    switch (command) {
+        case kStandardHierarchy:
+        case kStandardGimbals:
+        case kMakeFigure: return UseSelectedObjects(command);
+        case kNewChain: return AddChain();
+    }
+    CFloatDirector::DoCommand(command, extra);
+}
+
+void CHierarchyWindow::UseSelectedObjects(int32_t command) {
+    const CHierarchyRow* row = view->SelectedRow();
+    actor* top = row ? row->node->Actor() : nullptr;
+    if (!top) return;
+    std::vector<actor*> objects;
+    const std::function<void(actor*)> collect = [&](actor* object) {
+        const bool isPart = object->IsKindOf(kBodyPartType) || object->IsKindOf(kAnyProp);
+        if (!isPart || IsDeformerPart(*object) || object->figure != top->figure) return;
+        if (object != document->rootActor) objects.push_back(object);
+        for (actor* child : object->children) collect(child);
+    };
+    collect(top);
+    if (objects.empty()) return;
+    if (command == kMakeFigure) return MakeFigureOf(*document, objects);
+
+    command == kStandardHierarchy ? ApplyStandardHierarchy(objects) : ApplyStandardGimbals(objects);
+    document->ForgetUndo();
+    document->DoCommand(cmdSceneChanged);
+    document->DoCommand(cmdEvaluateRedraw);
+    Rebuild();
 }
 
 void CHierarchyWindow::AddChain() {

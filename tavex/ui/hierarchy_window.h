@@ -21,6 +21,7 @@ class CHierarchyWindow : public CFloatDirector {
   private:
     void UpdateButtons();
     void AddChain();
+    void UseSelectedObjects(int32_t command);
 
     TUIDoc* document = nullptr;
     CHierarchyView* view = nullptr;

@@ -10,8 +10,9 @@ bool ArePartners(const CZoneChannel& a, const CZoneChannel& b) {
     return a.channelId == b.channelId && a.owner == b.otherActor && b.owner == a.otherActor;
 }
 
+// Spheres may limit the joint on one side only: those stay.
 void TakeSpheres(CZoneChannel& channel, const CZoneChannel& source) {
-    channel.SetSphereMatrices(source.innerSphere.matrix, source.outerSphere.matrix, source.hasSphereMats);
+    if (source.hasSphereMats) channel.SetSphereMatrices(source.innerSphere.matrix, source.outerSphere.matrix, true);
     channel.RecalcWeights();
 }
 

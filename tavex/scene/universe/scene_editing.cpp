@@ -87,7 +87,7 @@ void MirrorJoint(const CJointChannel& source, CJointChannel& target, actor* targ
         target.endPt = sign * source.endPt;
     } else {
         target.center = Mirrored(source.center);
-        if (source.Axis() == 0) targetActor->SetOriginPoint(target.center, true);
+        targetActor->SetOriginPoint(target.center, true);
 
         const auto [a, b, c, d] = source.GetAngles();
         if (source.Axis() == 0) {
@@ -115,11 +115,24 @@ void MirrorSmoothScale(const CSmoothScaleChannel& source, CSmoothScaleChannel& t
     MirrorSpheres(source, target);
 }
 
-// The neighbours across the joint keep channels of their own for it.
-void TellPartners(actor* object, CZoneChannel* changed, void (*tell)(actor*, CZoneChannel*)) {
-    changed->RecalcWeights();
-    if (!object->figure) return;
-    for (actor* part : object->figure->actors) tell(part, changed);
+// The channels of the same kinds that serve the joints of children are mirrored with those.
+CJointChannel* OwnJoint(const actor& object, int id) {
+    return dynamic_cast<CJointChannel*>(object.channels.Find([&](const CChannel* channel) {
+        const auto* joint = dynamic_cast<const CJointChannel*>(channel);
+        return joint && joint->channelId == id && !joint->IsFlipped();
+    }));
+}
+
+// The neighbours across the joint keep channels of their own for it, with spheres of their own.
+void MirrorPartners(const CZoneChannel& source, CZoneChannel& changed, void (*tell)(actor*, CZoneChannel*)) {
+    changed.RecalcWeights();
+    if (!changed.owner->figure) return;
+    for (actor* part : changed.owner->figure->actors) tell(part, &changed);
+    const CZoneChannel* across = FindPartner(source);
+    CZoneChannel* mirrored = FindPartner(changed);
+    if (!across || !mirrored) return;
+    MirrorSpheres(*across, *mirrored);
+    mirrored->RecalcWeights();
 }
 
 }  // namespace
@@ -133,11 +146,11 @@ void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view 
     to->SetOrientation(from->orientation[0], -from->orientation[1], -from->orientation[2], false);
 
     for (int id = kJointXId; id <= kTwistZId; ++id) {
-        auto* source = dynamic_cast<CJointChannel*>(from->FindChannelById(id));
-        auto* target = dynamic_cast<CJointChannel*>(to->FindChannelById(id));
+        auto* source = OwnJoint(*from, id);
+        auto* target = OwnJoint(*to, id);
         if (!source || !target) continue;
         MirrorJoint(*source, *target, to);
-        TellPartners(to, target, source->IsTwist() ? SyncZoneFramePartnersInActor : SyncJointPartnersInActor);
+        MirrorPartners(*source, *target, source->IsTwist() ? SyncZoneFramePartnersInActor : SyncJointPartnersInActor);
     }
     const int count = std::min(from->channels.GetCount(), to->channels.GetCount());
     for (int place = 1; place <= count; ++place) {
@@ -145,7 +158,7 @@ void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view 
         auto* target = dynamic_cast<CSmoothScaleChannel*>(to->channels.GetAt(place));
         if (!source || !target) continue;
         MirrorSmoothScale(*source, *target);
-        TellPartners(to, target, SyncSmoothScalePartnersInActor);
+        MirrorPartners(*source, *target, SyncSmoothScalePartnersInActor);
     }
     to->RefreshAfterPose();
 }

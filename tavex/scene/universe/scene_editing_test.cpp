@@ -44,6 +44,11 @@ TEST_F(EditingTest, MirrorsJoints) {
         owner->AddChannel(channel, true);
         return channel;
     };
+    for (const char* part : {"lForeArm", "rForeArm"}) {  // they serve the joint of the hand
+        CJointChannel* ofHand = joint(part, kJointYId);
+        ofHand->flags |= kFlippedZone;
+        ofHand->center = {9, 9, 9};
+    }
     joint("lForeArm", kJointYId);
     CJointChannel* bend = joint("rForeArm", kJointYId);
     joint("lForeArm", kTwistXId);

@@ -1,0 +1,214 @@
+#include "tavex/interchange/figure_builder.h"
+
+#include <set>
+
+#include "tavex/base/alert_hook.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/interchange/joint_hierarchy_reader.h"
+#include "tavex/interchange/obj_writer.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/geometry/geometry_store.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/geometry/mesh_editing.h"
+
+namespace {
+
+constexpr int kFigureGeometryId = 13;
+constexpr int16_t kGeometryNotOpened = 37, kGroupMissing = 50, kPartFileMissing = 51;
+constexpr int16_t kHierarchyMessages = 3014, kSeveralRoots = 6;
+
+BoundingBox BoxOf(const GeomMesh& mesh) {
+    BoundingBox box;
+    Vector3 centre;
+    GeomFaceBounds(&mesh, &box.minimum, &box.maximum, &centre);
+    return box;
+}
+
+std::string InlineText(const GeomMesh& mesh) {
+    SceneWriter out;
+    WriteInlineGeometry(out, mesh);
+    return out.Text();
+}
+
+size_t TwistAxis(const FigurePart& part) {
+    return size_t(part.order[0] - 'x');
+}
+
+// Around the joint, against the axes in which a bend about one of them is measured.
+std::array<float, 4> BendAngles(const Vector3& bone, int axis) {
+    const double direction = axis == 0   ? std::atan2(bone.y, -bone.z)
+                             : axis == 1 ? std::atan2(bone.z, bone.x)
+                                         : std::atan2(bone.y, bone.x);
+    std::array<float, 4> angles = {135, 45, -45, -135};
+    for (float& angle : angles) angle = float(std::fmod(angle + RadiansToDegrees(direction) + 720, 360));
+    return angles;
+}
+
+// Plain skin for every material that a mesh names, until the artist gives them colours.
+void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::string& text) {
+    constexpr float kSkinColour[] = {1, 0.645182f, 0.50959f, 1}, kSkinShine[] = {0.37499f, 0.296605f, 0.274937f, 1};
+    for (const GeomMaterial& entry : std::span(mesh.materials, size_t(mesh.numbMaterials))) {
+        if (!names.insert(entry.name).second) continue;
+        MaterialRecord skin, preset;
+        std::copy_n(entry.name, sizeof entry.name, skin.name);
+        std::copy_n(entry.name, sizeof entry.name, preset.name);
+        std::ranges::copy(kSkinColour, skin.KdColor);
+        std::ranges::copy(kSkinShine, skin.KsColor);
+        std::fill_n(preset.KsColor, 3, 0.4f);
+        SceneWriter out;
+        WriteMaterials(out, &skin, &preset);
+        text += out.Text();
+    }
+}
+
+// The objects' meshes show them as they stand in the scene.
+class PosedMeshes {
+  public:
+    explicit PosedMeshes(std::span<actor* const> actors) : actors(actors) {
+        for (actor* object : actors) object->BeginVertexEdit();
+    }
+    ~PosedMeshes() {
+        for (actor* object : actors) object->EndVertexEdit();
+    }
+    PosedMeshes(const PosedMeshes&) = delete;
+
+  private:
+    std::span<actor* const> actors;
+};
+
+}  // namespace
+
+void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes) {
+    const auto parentOf = [&](const FigurePart& part) { return part.parent < 0 ? nullptr : &parts[part.parent]; };
+    for (size_t i = 0; i < parts.size(); ++i) {
+        for (int above = parts[i].parent; boxes[i].IsEmpty() && above >= 0; above = parts[above].parent)
+            boxes[i] = boxes[above];
+        if (boxes[i].IsEmpty()) boxes[i] = {{}, {}};
+        parts[i].centre = (boxes[i].minimum + boxes[i].maximum) * 0.5f;
+    }
+
+    // A bone goes away from the part it hangs on; the first one goes where its first child lies.
+    std::vector<float> directions(parts.size(), -1);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        FigurePart& part = parts[i];
+        const size_t axis = TwistAxis(part);
+        const auto child = std::ranges::find(parts, int(i), &FigurePart::parent);
+        const FigurePart* parent = parentOf(part);
+        if (parent) directions[i] = part.centre[axis] >= parent->centre[axis] ? 1 : -1;
+        if (!parent && child != parts.end()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;
+        part.joint = part.centre;
+        if (parent) part.joint[axis] = directions[i] > 0 ? boxes[i].minimum[axis] : boxes[i].maximum[axis];
+    }
+
+    for (size_t i = 0; i < parts.size(); ++i) {
+        constexpr float kStub = 0.1f;
+        FigurePart& part = parts[i];
+        const size_t axis = TwistAxis(part);
+        const auto children = std::ranges::count(parts, int(i), &FigurePart::parent);
+        part.end = part.joint;
+        if (children == 1) {
+            part.end = std::ranges::find(parts, int(i), &FigurePart::parent)->joint;
+        } else if (children == 0 && part.parent >= 0) {
+            part.end[axis] = directions[i] > 0 ? boxes[i].maximum[axis] : boxes[i].minimum[axis];
+        } else {
+            part.end[axis] += directions[i] * kStub;
+        }
+        part.twistStart = part.joint[axis];
+        part.twistEnd = part.end[axis];
+        Vector3 bone;
+        bone[axis] = part.twistEnd >= part.twistStart ? 1 : -1;
+        for (size_t bend = 0; bend < 3; ++bend)
+            if (bend != axis) part.bendAngles[bend] = BendAngles(bone, int(bend));
+    }
+}
+
+int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progress) {
+    figure = {};
+    std::vector<std::string> partFiles;
+    if (const int problem = ReadJointHierarchy(file, figure, partFiles)) return problem;
+
+    int resourceFile = -1;
+    if (!figure.geometryFile.empty()) {
+        const std::string path = ProgramFilePath(figure.geometryFile);
+        resourceFile = OpenGeometryOfObj(path);
+        if (resourceFile == -1) return ShowWarningText(MessageText(kGeometryNotOpened, path)), 1;
+    }
+    std::set<std::string> materials;
+    std::vector<BoundingBox> boxes(figure.parts.size());
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        FigurePart& part = figure.parts[i];
+        InitBounds(&boxes[i]);
+        if (part.isCurve) continue;
+        if (!partFiles[i].empty()) {
+            std::string problem;
+            const GeomMeshPtr mesh(ReadObjFile(ProgramFilePath(partFiles[i]).c_str(), progress, &problem));
+            if (!mesh) ShowWarningText(MessageText(kPartFileMissing, partFiles[i]) + "\n" + problem);
+            if (!mesh) continue;
+            boxes[i] = BoxOf(*mesh);
+            AddPlainMaterials(*mesh, materials, figure.materials);
+            part.customGeometry = InlineText(*mesh);
+        } else if (const GeomMesh* mesh =
+                       gGeometryCache.Find(part.name, kFigureGeometryId, resourceFile, resourceFile != -1, false)) {
+            boxes[i] = BoxOf(*mesh);
+            AddPlainMaterials(*mesh, materials, figure.materials);
+        } else {
+            ShowWarningText(MessageText(kGroupMissing, part.name));
+        }
+    }
+    PlaceJoints(figure.parts, std::move(boxes));
+    gGeometryCache.PurgeUnused();
+    return 0;
+}
+
+int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
+    figure = {};
+    objText.clear();
+    if (actors.empty()) return -1;
+
+    int roots = 0;
+    for (actor* object : actors) {
+        FigurePart& part = figure.parts.emplace_back();
+        part.name = object->internalName.substr(0, object->internalName.rfind(':'));
+        const AxisOrder order = object->RotationOrder().order;
+        for (size_t i = 0; i < 3; ++i) part.order[i] = "xyz"[order[i]];
+        const auto parent = std::ranges::find(actors, object->parent.Get());
+        part.parent = parent == actors.end() ? -1 : int(parent - actors.begin());
+        roots += part.parent < 0;
+    }
+    if (roots > 1) return CallAlertHook(2, 128, kHierarchyMessages, kSeveralRoots), -3;
+
+    const PosedMeshes posed(actors);
+    const GeomMesh* shared = actors[0]->geometry;
+    if (actors.size() == 1 || !std::ranges::all_of(actors, [&](actor* object) { return object->geometry == shared; }))
+        shared = nullptr;
+    if (shared) objText = WriteObjText(*shared);
+
+    std::vector<BoundingBox> boxes(actors.size());
+    for (size_t i = 0; i < actors.size(); ++i) {
+        InitBounds(&boxes[i]);
+        const GeomMeshPtr group(shared ? GeomExtractGroup(shared, figure.parts[i].name.c_str()) : nullptr);
+        const GeomMesh* mesh = shared ? group.get() : actors[i]->geometry;
+        if (!mesh) continue;
+        boxes[i] = BoxOf(*mesh);
+        if (!shared) figure.parts[i].customGeometry = InlineText(*mesh);
+    }
+    PlaceJoints(figure.parts, std::move(boxes));
+    TakeMaterials(actors);
+    return 0;
+}
+
+// Materials of the same name are one in the new figure.
+void CFigureBuilder::TakeMaterials(std::span<actor* const> actors) {
+    SceneWriter out;
+    std::set<std::string_view> names;
+    for (const actor* object : actors) {
+        if (!object->geometry) continue;
+        for (const GeomMaterial& entry : object->geometry->Materials()) {
+            if (!entry.material || !entry.presetMaterial || !names.insert(entry.name).second) continue;
+            MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
+            material.next = preset.next = nullptr;
+            WriteMaterials(out, &material, &preset);
+        }
+    }
+    figure.materials = out.Text();
+}

@@ -1,0 +1,38 @@
+// Makes new figures: of a joint hierarchy and its meshes, or of objects in a scene that hang together. Where the joints
+// lie, where the parts end and how their skin bends follows from the boxes around the parts.
+#pragma once
+
+#include <cstdio>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "tavex/interchange/figure_text.h"
+#include "tavex/scene/geometry/mesh_measures.h"
+#include "tavex/scene/geometry/obj_reader.h"
+
+class actor;
+
+class CFigureBuilder {
+  public:
+    // Both tell the user what is wrong. 0, 1 without the figure's geometry, or a problem of ReadJointHierarchy.
+    int ReadHierarchyFile(std::FILE* file, const ObjProgress& progress = {});
+    // The objects become parts in the shape and place that they have now. 0, -1 without any, -3 when more than one
+    // hangs on none of the others.
+    int BuildFromActors(std::span<actor* const> actors);
+
+    // Parts that share one mesh refer to it by their groups: it goes into an OBJ file, which the figure has to name.
+    const std::string& ObjText() const { return objText; }
+    void SetGeometryFile(const std::string& colonPath) { figure.geometryFile = colonPath; }
+
+    std::string FigureText() const { return WriteFigureText(figure); }
+
+  private:
+    void TakeMaterials(std::span<actor* const> actors);
+
+    FigureDescription figure;
+    std::string objText;
+};
+
+// Fills in joints, ends, twists and bend angles. An empty box is that of the part it hangs on.
+void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes);

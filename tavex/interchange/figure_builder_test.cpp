@@ -1,0 +1,181 @@
+// Figures made of a hierarchy, of objects, and of the parts of the figure that comes with the program.
+#include "tavex/interchange/figure_builder.h"
+
+#include "macshim/toolboxui/testing/program.h"
+#include "platform/streams.h"
+#include "platform/testing/temporary_folder.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/testing/shipped_view.h"
+#include "tavex/interchange/joint_hierarchy_reader.h"
+#include "tavex/interchange/obj_writer.h"
+#include "tavex/interchange/standard_hierarchy.h"
+#include "tavex/scene/testing/small_figure.h"
+
+namespace {
+
+// A text as a file that goes with it.
+struct TextFile {
+    explicit TextFile(const std::string& text) : file(std::tmpfile(), std::fclose) {
+        std::fwrite(text.data(), 1, text.size(), file.get());
+        std::rewind(file.get());
+    }
+    operator std::FILE*() const { return file.get(); }
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> file;
+};
+
+TEST(JointHierarchy, IsReadLineByLine) {
+    FigureDescription figure;
+    std::vector<std::string> files;
+    ASSERT_EQ(
+        ReadJointHierarchy(TextFile("# a person\nobjFile \":my man.obj\"\n1 hip YZX\n3 lost xyz\n2 leg yzx leg.obj\n"
+                                    "3 foot zxy  // not a comment\n"),
+                           figure, files),
+        -1);
+    figure = {}, files.clear();
+    ASSERT_EQ(
+        ReadJointHierarchy(TextFile("# a person\nobjFile \":my man.obj\"\n1 hip YZX\n3 lost xyz\n2 leg yzx leg.obj\n"
+                                    "3 foot zxy\n4 whip xyz curve\nikChain leftLeg hip leg foot nobody\n"),
+                           figure, files),
+        0);
+    EXPECT_EQ(figure.geometryFile, ":my man.obj");
+    ASSERT_EQ(figure.parts.size(), 5u);
+    std::vector<int> parents;
+    for (const FigurePart& part : figure.parts) parents.push_back(part.parent);
+    EXPECT_THAT(parents, testing::ElementsAre(-1, -1, 0, 2, 3));
+    EXPECT_THAT(figure.parts[0].order, testing::ElementsAre('y', 'z', 'x'));
+    EXPECT_THAT(files, testing::ElementsAre("", "", "leg.obj", "", ""));
+    EXPECT_TRUE(figure.parts[4].isCurve);
+    ASSERT_EQ(figure.chains.size(), 1u);
+    EXPECT_THAT(figure.chains[0].links, testing::ElementsAre(0, 2));
+    EXPECT_EQ(figure.chains[0].goal, 3);
+
+    const std::pair<const char*, int> damaged[] = {
+        {"1 hip\n", -1}, {"0 hip xyz\n", -2}, {"1024 hip xyz\n", -2}, {"1 hip xxz\n", -3}};
+    for (const auto& [text, problem] : damaged)
+        EXPECT_EQ(ReadJointHierarchy(TextFile(text), figure, files), problem) << text;
+}
+
+TEST(ObjWriter, KeepsGroupsMaterialsAndTexture) {
+    const char* text =
+        "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nvt 0 0\nvt 1 0\nvt 1 1\n"
+        "g left\nusemtl skin\nf 1/1 2/2 3/3\ng left right\nusemtl hair\nf 1 3 4\nl 1 2\n";
+    std::string problem;
+    const GeomMeshPtr mesh(ReadObjText(text, 1, &problem));
+    ASSERT_TRUE(mesh) << problem;
+    const std::string written = WriteObjText(*mesh);
+    const GeomMeshPtr again(ReadObjText(written, 1, &problem));
+    ASSERT_TRUE(again) << written;
+    EXPECT_EQ(WriteObjText(*again), written);
+    EXPECT_EQ(again->numbElems, 3);
+    EXPECT_TRUE(again->IsInGroup(1, GeomFindGroup(again.get(), "right"))) << written;
+    EXPECT_STREQ(again->materials[again->elems[1].material].name, "hair");
+    EXPECT_EQ(again->TexCorners(0)[2], 2);
+}
+
+// Loose objects that go by the names of body parts become a figure that bends.
+TEST(FigureBuilder, MakesAFigureOfObjects) {
+    SmallFigure person;
+    std::vector<actor*> objects;
+    for (const char* name : {"lShin", "hip", "lFoot", "lThigh"}) {
+        actor* object = person.NewActor((std::string("x") + name).c_str(), person.root, kPropType);
+        object->SetGeometry(CopyGeomMesh(person.Part(name)->geometry));
+        object->CreateTransformChannels();
+        object->SetInternalName(name);
+        object->SetDisplayName(name);
+        objects.push_back(object);
+    }
+    CFigureBuilder builder;
+    EXPECT_EQ(builder.BuildFromActors(objects), -3);
+
+    host::TemporaryFolder folder;
+    const auto write = [&](const char* name, const char* text) {
+        const std::string path = folder.Windows(name);
+        ReplaceTextFile(path, text);
+        return path;
+    };
+    CStdHierarchy standard;
+    ASSERT_TRUE(
+        standard.ReadFigureLinks(write("links",
+                                       "{\nversion\n\t{\n\tnumber 3\n\t}\nfigure\n\t{\n\tname Any\n\troot BODY\n"
+                                       "\taddChild HIP\n\t\tBODY\n\taddChild lthigh\n\t\thip\n\taddChild "
+                                       "lShin\n\t\tlThigh\n\taddChild lFoot\n\t\tlShin\n\t}\n}\n")));
+    ASSERT_TRUE(standard.ReadGimbals(write("gimbals", "# depth part order\n4 LFOOT zxy\n1 hip\n")));
+    standard.ApplyLinks(objects);
+    standard.ApplyGimbals(objects);
+    EXPECT_EQ(objects[0]->parent, objects[3]);
+    EXPECT_EQ(objects[1]->parent, person.root);
+    EXPECT_EQ(objects[2]->RotationOrder().order, (AxisOrder{2, 0, 1}));
+    EXPECT_EQ(objects[3]->RotationOrder().order, (AxisOrder{1, 2, 0}));
+    ASSERT_EQ(builder.BuildFromActors(objects), 0);
+
+    LoadedScene made(builder.FigureText());
+    EXPECT_EQ(made.Complaints(), "");
+    figure* figure = made.scene.currentFigure;
+    ASSERT_TRUE(figure);
+    actor *thigh = figure->PartNamed("lThigh"), *foot = figure->PartNamed("lFoot");
+    ASSERT_TRUE(thigh && foot && foot->geometry);
+    const Vector3 before = MatrixTransformPoint(foot->origin, foot->displayMatrix);
+    thigh->FindChannelById(kRotateXId)->SetValue(-90);
+    thigh->UpdateTransforms();
+    const Vector3 after = MatrixTransformPoint(foot->origin, foot->displayMatrix);
+    EXPECT_NEAR(after.y, 0.5f, 0.03f);
+    EXPECT_NEAR(after.z - before.z, 0.46f, 0.05f);
+}
+
+class StandardFigure : public ProgramTest {};
+
+// The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.
+TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
+    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    constexpr int kSize = 360;
+    ShippedView view(kSize, kSize);
+    view.Open();
+    std::string hierarchy = "objFile :Runtime:Geometries:standard:standard.obj\n";
+    const std::function<void(actor*, int)> describe = [&](actor* part, int depth) {
+        const std::string_view name = part->internalName;
+        hierarchy += std::to_string(depth) + " " + std::string(name.substr(0, name.find(':'))) + " ";
+        for (const int axis : part->RotationOrder().order) hierarchy += "xyz"[axis];
+        hierarchy += "\n";
+        for (actor* child : part->children) describe(child, depth + 1);
+    };
+    describe(view.Part("hip"), 1);
+    hierarchy += "ikChain leftLeg lThigh lShin lFoot\n";
+
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy)), 0);
+    const std::string made = builder.FigureText();
+
+    TestPicture sheet(kSize * 4, kSize * 2);
+    std::vector<Vector3> joints[2];
+    for (const bool isMade : {false, true}) {
+        if (isMade) view.Open(made);
+        figure* person =
+            isMade ? view.scene.figures.GetAt(view.scene.figures.GetCount()) : view.scene.currentFigure.Get();
+        for (figure* other : view.scene.figures) other->displayOn = other == person;
+        view.scene.SetCurrentFigure(person);
+        int place = 0;
+        const auto shoot = [&] {
+            view.Redraw();
+            sheet.Insert(view.Shown(), place++ * kSize, isMade * kSize);
+        };
+        shoot();
+        const std::tuple<const char*, int, float> pose[] = {{"lShldr", kRotateZId, -60}, {"lForeArm", kRotateYId, -80},
+                                                            {"rThigh", kRotateXId, -70}, {"rShin", kRotateXId, 80},
+                                                            {"abdomen", kRotateYId, 25}, {"head", kRotateXId, 20},
+                                                            {"rHand", kRotateZId, 40}};
+        for (const auto& [part, channel, degrees] : pose) view.Part(part)->FindChannelById(channel)->SetValue(degrees);
+        shoot();
+        for (const char* name : {"lShldr", "lForeArm", "lHand", "lIndex2", "rShin", "rFoot", "head"}) {
+            const actor* part = view.Part(name);
+            joints[isMade].push_back(MatrixTransformPoint(part->origin, part->displayMatrix));
+        }
+        for (const char* part : {"chest", "lThigh"}) view.Part(part)->FindChannelById(kRotateZId)->SetValue(20);
+        shoot();
+    }
+    sheet.Save("figure_of_hierarchy");
+    // The boxes of thighs and feet end a little beside their joints.
+    for (size_t i = 0; i < joints[0].size(); ++i) EXPECT_LT(Length(joints[0][i] - joints[1][i]), 0.07f) << i;
+}
+
+}  // namespace

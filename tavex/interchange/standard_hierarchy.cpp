@@ -1,0 +1,80 @@
+#include "tavex/interchange/standard_hierarchy.h"
+
+#include "platform/streams.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/keyword_reader.h"
+#include "tavex/interchange/joint_hierarchy_reader.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr int16_t kFileNotOpened = 38, kNoSceneFile = 39;
+
+actor* FindNamed(std::span<actor* const> actors, std::string_view name) {
+    const auto found = std::ranges::find_if(actors, [&](const actor* object) {
+        const std::string_view internal = object->internalName;
+        return StrEqualNoCase(object->displayName, name) ||
+               StrEqualNoCase(internal.substr(0, internal.rfind(':')), name);
+    });
+    return found == actors.end() ? nullptr : *found;
+}
+
+}  // namespace
+
+bool CStdHierarchy::ReadFigureLinks(const std::string& path) {
+    SceneReader in(nullptr);
+    if (!in.OpenFile(path)) return false;
+    if (!in.StartsWithBlock()) return CallAlertHook(2, 128, 1031, kNoSceneFile), false;
+
+    links.clear();
+    in.EnterBlock();
+    for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        if (word != "figure") {
+            in.RestOfLine();
+            continue;
+        }
+        in.EnterBlock();
+        for (word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+            if (word != "addChild") {
+                in.RestOfLine();
+                continue;
+            }
+            Link& link = links.emplace_back();
+            link.child = in.ValueLine();
+            link.parent = in.ValueLine();
+        }
+    }
+    return true;
+}
+
+bool CStdHierarchy::ReadGimbals(const std::string& path) {
+    const std::string fullPath = ProgramFilePath(path);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(host::OpenStream(fullPath.c_str(), "r"), std::fclose);
+    if (!file) return ShowWarningText(MessageText(kFileNotOpened, fullPath)), false;
+    for (std::string line; ReadTextLine(line, file.get());) {
+        int depth = 0;
+        char name[128], order[16];
+        if (line.starts_with('#') || std::sscanf(line.c_str(), " %d %127s %15s", &depth, name, order) != 3) continue;
+        for (Link& link : links)
+            if (StrEqualNoCase(link.child, name)) ReadRotationOrder(order, link.order);
+    }
+    return true;
+}
+
+void CStdHierarchy::ApplyLinks(std::span<actor* const> actors) const {
+    for (const Link& link : links) {
+        actor* child = FindNamed(actors, link.child);
+        if (!child) continue;
+        actor* parent = FindNamed(actors, link.parent);
+        child->SetParent(parent ? parent : child->scene->rootActor.Get(), true);
+    }
+}
+
+void CStdHierarchy::ApplyGimbals(std::span<actor* const> actors) const {
+    for (const Link& link : links) {
+        actor* object = FindNamed(actors, link.child);
+        if (object) object->SetRotationOrder3(link.order[0] - 'x', link.order[1] - 'x', link.order[2] - 'x');
+    }
+}
