@@ -19,6 +19,7 @@ constexpr int kRounds = 10, kRoundsOfFirstJoints = 7;
 constexpr float kCloseEnough = 0.0005f;  // of the chain's length
 constexpr float kHeld = 0.00001f;        // likewise, where small errors would add up
 constexpr float kLargestTurn = 0.35f;    // radians, of one joint in one round
+constexpr float kLean = 0.6f;            // of its range that the trunk gives to help a limb
 constexpr float kDamping = 0.001f;       // keeps a stretched chain from trembling
 
 struct Joint {
@@ -49,25 +50,28 @@ Vector3 Solve(const Vector3 rows[3], const Vector3& right) {
     return MatrixInvert(matrix, inverse) ? MatrixTransformDirection(right, inverse) : Vector3{};
 }
 
-// Nobody bends a knee forwards. Beyond the limits of its dials a joint hardly gives way, also when the scene doesn't
-// use them, and the other joints take over.
-void EaseIntoLimits(actor& part, const Vector3& before) {
-    constexpr float kShareBeyond = 0.05f;
+// Nobody bends a knee forwards. Beyond the limits of its dials, or a share of them, a joint hardly gives way, also when
+// the scene doesn't use them, and soon not at all: the other joints take over, and what is out of reach stays so.
+void EaseIntoLimits(actor& part, const Vector3& before, float range) {
+    constexpr float kShareBeyond = 0.05f, kGive = 0.1f;  // of a turn; of the range
     const RotationChannels rotations = part.RotationOrder();
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* channel = rotations.channels[axis];
         if (!channel) continue;
-        const float value = channel->GetValue();
-        const float low = std::min(channel->min, before[axis]), high = std::max(channel->max, before[axis]);
-        const float border = std::clamp(value, low, high);
-        if (value != border) channel->SetValue(border + (value - border) * kShareBeyond);
+        const float value = channel->GetValue(), start = before[axis];
+        const float low = channel->min * range, high = channel->max * range;
+        const float border = std::clamp(value, std::min(low, start), std::max(high, start));
+        if (value == border) continue;
+        const float beyond = std::abs(border - std::clamp(border, low, high));
+        const float give = std::max(0.0f, 1 - beyond / (kGive * (high - low)));
+        channel->SetValue(border + (value - border) * kShareBeyond * give);
     }
 }
 
-void Turn(actor& part, const Matrix4& turn) {
+void Turn(actor& part, const Matrix4& turn, float range = 1) {
     const Vector3 before = part.rotationAngles;
     part.TurnInWorld(turn, false);
-    EaseIntoLimits(part, before);
+    EaseIntoLimits(part, before, range);
 }
 
 void Update(actor& part) {
@@ -136,7 +140,8 @@ class ChainPull {
             const Vector3 turn = Cross(joint.toEnd, pull) * (joint.freedom * share);
             Matrix4 matrix;
             MatrixRotationAboutAxis(Normalized(turn), RadiansToDegrees(Length(turn)), matrix);
-            if (joint.part != &dragged || !isLastPart) Turn(*joint.part, matrix);
+            const bool isFirstJoint = &joint < joints.data() + firstJoints;
+            if (joint.part != &dragged || !isLastPart) Turn(*joint.part, matrix, isFirstJoint ? 1 : kLean);
         }
         UpdateChain();
         return true;
