@@ -91,6 +91,7 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     try {
         doc->LoadDefaultScene();
         if (withDefaultFigure) doc->LoadSceneResource(kNewScene);
+        if (withDefaultFigure && doc->currentFigure) doc->currentFigure->SwitchLegChainsOn();
     } catch (...) {
         SetCurrentDocument(nullptr);
         throw;

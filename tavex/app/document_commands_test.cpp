@@ -149,20 +149,6 @@ TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {
     EXPECT_GT(std::abs(Value("rForeArm", kRotateYId)), 60);
 }
 
-TEST_F(DocumentCommands, FeetStayOnTheGroundWhileTheirChainsAreOn) {
-    const actor *shin = Part("lShin"), *foot = Part("lFoot");
-    ASSERT_TRUE(foot->goalOfChain);
-    const auto& chains = document->currentFigure->chains;
-    const auto chain = std::ranges::find(chains, foot->goalOfChain.Get(), [](const auto& each) { return each.get(); });
-    Do(MenuItemCommand(kChainMenu, int16_t(chain - chains.begin() + 1)));
-    const Vector3 before = MatrixTransformPoint(foot->origin, foot->displayMatrix);
-    SetValue("hip", kTranslateYId, -0.05f);
-    Do(cmdEvaluateRedraw);
-    const Vector3 ankle = MatrixTransformPoint(shin->endPoint, shin->displayMatrix);
-    EXPECT_LT(Length(MatrixTransformPoint(foot->origin, foot->displayMatrix) - before), 1e-3f);
-    EXPECT_LT(Length(ankle - before), 1e-3f) << "the leg bends";
-}
-
 TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
     const figure* first = document->currentFigure;
     EXPECT_FALSE(IsOffered(cmdHideFigure)) << "the only one stays";
@@ -281,6 +267,35 @@ TEST_F(DocumentCommands, TimeRunsRoundAndPlayingLocksTheMenus) {
                                                           cmdRestoreAll, cmdLockActor})
         EXPECT_FALSE(IsOffered(command)) << command;
     for (int32_t command : {cmdWireframe, cmdFrontCamera, cmdHeadGuides}) EXPECT_TRUE(IsOffered(command)) << command;
+}
+
+TEST_F(DocumentCommands, FeetStayOnTheGroundUntilTheirChainsAreSwitchedOff) {
+    const auto ankle = [this] { return MatrixTransformPoint(Part("lFoot")->origin, Part("lFoot")->displayMatrix); };
+    const auto lowerHip = [this](float height) {
+        SetValue("hip", kTranslateYId, height);
+        Do(cmdEvaluateRedraw);
+    };
+    const Vector3 standing = ankle();
+    lowerHip(-0.05f);
+    EXPECT_LT(Length(ankle() - standing), 1e-3f);
+    const actor* shin = Part("lShin");
+    EXPECT_LT(Length(MatrixTransformPoint(shin->endPoint, shin->displayMatrix) - standing), 1e-3f) << "the leg bends";
+    lowerHip(0);
+
+    // Poses from the library turn thighs and shins all the same.
+    figure* body = document->currentFigure;
+    const auto kneel = [&] {
+        body->ReadPoseFile("Kneeling", "Standing", {.bakeIK = true});
+        Do(cmdEvaluateRedraw);
+        return ankle();
+    };
+    const Vector3 withChains = kneel();
+    EXPECT_GT(Length(withChains - standing), 0.05f);
+    for (const auto& chain : body->chains)
+        if (chain->IsOn()) Do(MenuItemCommand(kChainMenu, int16_t(&chain - body->chains.data() + 1)));
+    EXPECT_LT(Length(kneel() - withChains), 2e-3f);
+    lowerHip(0.1f);
+    EXPECT_GT(Length(ankle() - withChains), 0.05f);
 }
 
 }  // namespace

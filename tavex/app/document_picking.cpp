@@ -23,6 +23,7 @@ namespace {
 
 constexpr float kReach = 12;                  // pixels around an actor that still count
 constexpr int kMaterials = 2, kElements = 3;  // values of CUniverse::drawingState
+constexpr intptr_t kShadow = 0x123456, kOutline = 0x654321;  // hits that are no materials
 
 // Draws the scene for its hits alone, the nearest last. The picture stays as it is.
 std::vector<TVLHit> HitsIn(CUniverse& scene, const Rect& area, int state) {
@@ -64,13 +65,13 @@ bool CanBePicked(const actor* object, bool skipCurrent) {
     return !object->IsKindOf(kLightType) || static_cast<const light*>(object)->lightType != kInfiniteLight;
 }
 
-// What is seen at the point, or else the nearest of those that come close to it.
+// What is seen at the point, shadows on the floor apart, or else the nearest of those that come close to it.
 actor* FindActorAt(CUniverse& scene, Point point, bool skipCurrent) {
     actor* best = nullptr;
     const Rect pixel = {point.v, point.h, int16_t(point.v + 1), int16_t(point.h + 1)};
     for (const TVLHit& hit : HitsIn(scene, pixel, kMaterials)) {
         auto* object = reinterpret_cast<actor*>(hit.tag);
-        if (object && CanBePicked(object, skipCurrent)) best = object;
+        if (object && hit.id != kShadow && CanBePicked(object, skipCurrent)) best = object;
     }
     if (!best) {
         const auto test = [&](actor* object) {
@@ -189,7 +190,6 @@ bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
 
 // With Command held it is the highlight that gets the colour.
 bool TUIDoc::PickMaterialColor(const EventRecord& event, Point point) {
-    constexpr intptr_t kShadow = 0x123456, kOutline = 0x654321;  // hits that are no materials
     const Rect view = drawingBuffer->GetBounds();
     if (!PtInRect(point, &view)) return false;
     const bool highlight = (event.modifiers & cmdKey) && !(event.modifiers & shiftKey);

@@ -34,6 +34,13 @@ TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
     EXPECT_NE(PickedAt({int16_t(top - 10), h}), "nothing");
     EXPECT_EQ(PickedAt({int16_t(top - 15), h}), "nothing");
     EXPECT_EQ(PickedAt({int16_t(document->mainView->Height() - 10), 40}), "nothing");
+
+    // A shadow is part of the floor.
+    const actor* arm = Part("lForeArm");
+    Vector3 below = MatrixTransformPoint(arm->geometryCentre, arm->displayMatrix);
+    below.y = 0;
+    const Vector3 pixel = MatrixTransformPoint(below, gViewMatrix);
+    EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "nothing");
 }
 
 TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {

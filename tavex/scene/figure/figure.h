@@ -149,6 +149,7 @@ class figure : public CSceneElement {
     // Baking turns the effect of a chain into keys and switches it off; "FromOff" does the reverse.
     void BakeChain(inkyChain* chain, bool keepGoal);
     void BakeChainFromOff(inkyChain* chain, bool keepGoal);
+    void SwitchLegChainsOn();  // the feet stay where they are when the hip is moved
     void BakeAllChains(bool keepGoal);
     void BakeAllChainsFromOff(bool keepGoal);
     int BakeEveryChain();

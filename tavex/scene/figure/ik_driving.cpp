@@ -392,6 +392,10 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
     chain->baking = false;
 }
 
+void figure::SwitchLegChainsOn() {
+    for (const char* name : {"leftLeg", "rightLeg"}) BakeChainFromOff(FindInkyChain(name), false);
+}
+
 void figure::BakeAllChains(bool keepGoal) {
     if (!root) return;
     for (const auto& chain : chains) {
