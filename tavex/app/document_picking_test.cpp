@@ -1,5 +1,6 @@
 // What clicks in the view find, on the standard figure.
 #include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/command_numbers.h"
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -71,6 +72,9 @@ TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     EXPECT_TRUE(document->GroupPickRect(click, MiddleOf("chest")));
     EXPECT_EQ(count(), 1);
     EXPECT_FALSE(document->GroupPickRect(click, {-5, 10})) << "outside the view";
+
+    document->DoCommand(cmdProjectTexture);
+    EXPECT_EQ(chest->geometrySourceKind, kGeomCustom) << "its texture coordinates are those of the view now";
     document->EndGroupPick(false);
     EXPECT_FALSE(document->group.picked);
 }

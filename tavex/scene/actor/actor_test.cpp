@@ -91,7 +91,7 @@ TEST(Actor, LeavesNothingDangling) {
             actor *a = any(), *b = any();
             if (!a) break;
             CChannel* channel = a->channels.GetFirst();
-            switch (std::rand() % 14) {
+            switch (std::rand() % 18) {
                 case 0: a->SetParent(b); break;
                 case 1: a->SetParent(b, true); break;
                 case 2: a->SetParent(b, false, false, true); break;
@@ -119,6 +119,15 @@ TEST(Actor, LeavesNothingDangling) {
                 case 13:
                     if (std::rand() % 2) delete a;
                     break;
+                case 14: a->SetParent(b, true, true, true); break;
+                case 15: a->savedVertices ? a->EndVertexEdit() : a->BeginVertexEdit(); break;
+                case 16: {
+                    auto* joint = NewObject<CJointChannel>(kJointChannel);
+                    joint->Setup(b, "joint", 1, kJointXId, a, 0, a->geometry, &a->origin, 4, 3, 2, 1, 0, 0);
+                    a->AddChannel(joint);
+                    break;
+                }
+                case 17: a->SetOrientation(float(std::rand() % 90), 0, 30, true); break;
             }
             if (step == 350) delete test.body;
             test.scene.UpdateAll(true, true, true);
