@@ -374,7 +374,7 @@ class actor : public CSceneElement {
     // mesh_drawing_styles.cpp, mesh_drawing_quickdraw.cpp. Full: the actor's own mesh and not a marker.
     void DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full);
     // After the scene: makes the picture of all that was drawn without the render context of a view.
-    static void FinishWithoutContext();
+    static void FinishWithoutContext(CUniverse* scene);
 
     // --- joint_frames.cpp --------------------------------------------------------------------------------------------
 

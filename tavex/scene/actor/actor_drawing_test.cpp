@@ -39,7 +39,6 @@ TEST(ActorDrawing, ShowsEveryStyleWithoutARenderContext) {
     view.test.Turn("lShldr", 2, -50);
     view.test.Part("lForeArm")->SetDisplayEndPoint(true);
     CSceneRenderer renderer;
-    renderer.scene = &view.test.scene;
     const Restoring current(gSceneRenderer, &renderer);
     CGWorldBuffer buffer;
     ASSERT_TRUE(buffer.Create(kWidth, kHeight, CGWorldBuffer::kScreenDepth));

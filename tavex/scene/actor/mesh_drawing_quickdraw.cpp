@@ -230,8 +230,11 @@ void actor::DrawMeshWithoutContext(GeomMesh* mesh, GeomDisplayMesh* display, boo
         gWaitingLines.push_back({this, mesh, display});
 }
 
-void actor::FinishWithoutContext() {
-    if (gSceneRenderer) gSceneRenderer->Render();
+void actor::FinishWithoutContext(CUniverse* scene) {
+    if (gSceneRenderer) {
+        const Restoring drawn(gSceneRenderer->scene, scene);
+        gSceneRenderer->Render();
+    }
     for (const WaitingLines& lines : std::exchange(gWaitingLines, {}))
         lines.object->DrawEdges(lines.mesh, lines.display);
 }

@@ -321,7 +321,7 @@ void camera::RenderView() {
     } else {
         scene->DrawSceneChecked(view, true);
     }
-    if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext();
+    if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);
 
     ClipToView();
     inverseViewMatrix = Inverse(view);

@@ -322,14 +322,19 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
 // ---- The light in the view ----
 
 bool light::IsDrawnInView() const {
-    return scene && !scene->sketchRequested && !scene->sketchPass && !gCustomRendered;
+    return scene && !scene->sketchRequested && !scene->sketchPass && !gCustomRendered &&
+           (lightType == kSpotLight || ShowsDirection());
+}
+
+// That of the selected light is always there to be dragged, but in no picture.
+bool light::ShowsDirection() const {
+    return scene && (scene->display.lightDisplay || (IsCurrentActor() && !gOffscreenOutput && !gPrinting));
 }
 
 void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
     *nearest = 100000;
     *farthest = -100000;
-    const bool isShown = scene && (scene->display.lightDisplay || IsCurrentActor());
-    if (!isShown || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
+    if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
 
     // Its own colour, at full brightness.
     const RGBColor own = ColorChannels(false);

@@ -90,6 +90,7 @@ class light : public actor {
     float SpotShare(const Vector3& point) const;
     float ShadowFactorAt(const Vector3& point) const;
     bool IsDrawnInView() const;
+    bool ShowsDirection() const;
 
     Matrix4 renderSpace;  // world to the space of the normals
     Vector3 renderDirection = {0, 0, 1};
