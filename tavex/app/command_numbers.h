@@ -225,6 +225,9 @@ enum TavexCommand : int32_t {
     // Items that open a menu.
     cmdImportMenu = 1258,
     cmdExportMenu = 1161,
+    cmdImportMotion = 1388,
+    cmdExportMotion = 1403,
+    cmdExportRib = 1158,
     cmdRestoreMenu = 1369,
     cmdFromKeysMenu = 1282,
     cmdHeightMenu = 1147,

@@ -1,5 +1,6 @@
 #include "classlib/application.h"
 #include "macshim/toolbox.h"
+#include "platform/files.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/main_view_pane.h"
@@ -9,6 +10,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/image_file_request.h"
+#include "tavex/interchange/pict_format.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/document_window.h"
 
@@ -21,6 +23,7 @@ namespace {
 
 constexpr int16_t kResizeAlert = 139, kNoMemoryAlert = 154, kTooSmallAlert = 1257;
 constexpr int32_t kLeastSide = 6;
+constexpr int16_t kCompanionPicture = 128;
 
 float AspectOf(const Rect& rect) {
     return float(rect.right - rect.left) / float(std::max(rect.bottom - rect.top, 1));
@@ -41,6 +44,20 @@ void FitToView(TUIDoc& document) {
     gProductionFrame = FitProductionFrame(view);
     ComputeRenderSize(view);
     document.mainView->Refresh();
+}
+
+PicHandle PictureOf(CGWorldBuffer& image) {
+    COffscreenImageAdapter rows(&image);
+    const int32_t width = rows.Width(), height = rows.Height();
+    std::vector<uint32_t> pixels(size_t(width) * height);
+    for (int32_t row = 0; row < height; ++row) rows.ReadRow(row, std::span(pixels).subspan(size_t(row) * width, width));
+    return MakePicture({pixels.data(), width, height});
+}
+
+// One that also holds meshes may have been opened for them.
+void CloseCompanion(int16_t companion, int16_t before) {
+    if (Count1Resources('ACTR') == 0 && companion != before) CloseResFile(companion);
+    UseResFile(before);
 }
 
 bool TakePicture(TUIDoc& document, PicHandle drawn) {
@@ -128,9 +145,8 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
     return 0;
 }
 
-// Scenes of earlier versions have the picture behind them in a resource file of their name.
+// A picture that has no image file of its own stands in a resource file beside the scene, under the same name.
 bool TUIDoc::LoadCompanionPicture(const std::string& scenePath) {
-    constexpr int16_t kPicture = 128;
     constexpr int8_t kReadOnly = 1;
     FSSpec spec;
     if (!SpecOfPath(SetPathExtension(scenePath, "rsr"), &spec)) return false;
@@ -140,9 +156,33 @@ bool TUIDoc::LoadCompanionPicture(const std::string& scenePath) {
         UseResFile(before);
         return false;
     }
-    const bool isShown = TakePicture(*this, reinterpret_cast<PicHandle>(Get1Resource('PICT', kPicture)));
-    // One that also holds meshes may have been opened for them.
-    if (Count1Resources('ACTR') == 0 && companion != before) CloseResFile(companion);
-    UseResFile(before);
+    const bool isShown = TakePicture(*this, reinterpret_cast<PicHandle>(Get1Resource('PICT', kCompanionPicture)));
+    CloseCompanion(companion, before);
     return isShown;
+}
+
+bool TUIDoc::SaveCompanionPicture(const std::string& scenePath) const {
+    const std::string path = SetPathExtension(scenePath, "rsr");
+    const bool isNeeded = backgroundBuffer && backgroundFile.empty(), isThere = host::FileExists(path.c_str());
+    if (!isNeeded && !isThere) return true;
+
+    const int16_t before = CurResFile();
+    if (!isThere) CreateResFile(ToolboxText(path));
+    const int16_t companion = OpenResFile(ToolboxText(path));
+    if (companion == -1) {
+        UseResFile(before);
+        return !isNeeded;
+    }
+    UseResFile(companion);
+    if (Handle old = Get1Resource('PICT', kCompanionPicture)) {
+        RemoveResource(old);
+        DisposeHandle(old);
+    }
+    const PicHandle picture = isNeeded ? PictureOf(*backgroundBuffer) : nullptr;
+    if (picture) AddResource(Handle(picture), 'PICT', kCompanionPicture, nullptr);
+    UpdateResFile(companion);
+    const bool isWritten = ResError() == noErr && (picture || !isNeeded), isEmpty = Count1Types() == 0;
+    CloseCompanion(companion, before);
+    if (isEmpty) host::DeleteFileA(path.c_str());
+    return isWritten;
 }

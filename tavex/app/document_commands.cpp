@@ -11,7 +11,8 @@ bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {
 }
 
 const DocumentCommand* FindDocumentCommand(int32_t number) {
-    for (const auto& commands : {kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands}) {
+    for (const auto& commands :
+         AllDocumentCommands()) {
         const auto found = std::ranges::find(commands, number, &DocumentCommand::number);
         if (found != commands.end()) return &*found;
     }

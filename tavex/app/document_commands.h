@@ -3,6 +3,7 @@
 // when it does something.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -29,7 +30,11 @@ struct DocumentCommand {
     bool HasWhatItNeeds(const TUIDoc& document) const;
 };
 
-extern const std::span<const DocumentCommand> kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands;
+extern const std::span<const DocumentCommand> kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands,
+    kExchangeCommands;
+inline auto AllDocumentCommands() {
+    return std::array{kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands, kExchangeCommands};
+}
 
 const DocumentCommand* FindDocumentCommand(int32_t number);
 

@@ -52,8 +52,9 @@ bool TUIDoc::Save() {
     if (showedImage) DoCommand(cmdSaveImage);
     SetWatchCursor();
     const std::string path = SetPathExtension(PathOfSpec(file->Spec()), "tv3");
-    const bool isWritten = !path.empty() && WriteFile(path.c_str(), false);
+    bool isWritten = !path.empty() && WriteFile(path.c_str(), false);
     InitCursor();
+    if (isWritten && !SaveCompanionPicture(path)) isWritten = false, ShowAlert(kNotWritten, AlertSign::Stop);
     if (!isWritten) return false;  // the user was told; the file on disk is the old one
 
     FSSpec spec;
@@ -147,7 +148,7 @@ bool TUIDoc::SaveToPresetPath(int kind) {
     if (path.empty()) return false;
     SetWatchCursor();
     const Restoring<uint32_t> mode(gSceneIOFlags, 33);
-    const bool isWritten = WriteFile(path.c_str(), true);
+    const bool isWritten = WriteFile(path.c_str(), true) && SaveCompanionPicture(path);
     InitCursor();
     return isWritten;
 }

@@ -60,7 +60,7 @@ void TUIDoc::UpdateMenus() {
 
     for (const auto& [command, needs] : kOtherItems)
         Enable(command, DocumentCommand{.number = command, .needs = needs}.HasWhatItNeeds(*this));
-    for (const auto& commands : {kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands}) {
+    for (const auto& commands : AllDocumentCommands()) {
         for (const DocumentCommand& command : commands) {
             const bool isOffered =
                 command.HasWhatItNeeds(*this) && (!command.isOffered || command.isOffered(*this, command));

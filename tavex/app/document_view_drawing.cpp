@@ -154,6 +154,7 @@ void TUIDoc::BackgroundFromView() {
     drawingBuffer->CopyToPort(frame, frame);
     picture->EndDrawing();
     backgroundBuffer = std::move(picture);
+    backgroundFile.clear();  // it goes beside the scene when that is saved
     gProductionFrame = frame;
     ComputeRenderSize(frame);
 }

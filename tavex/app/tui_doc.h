@@ -71,6 +71,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     int ChooseBackgroundImage();                       // 0 when one was chosen and shown
     int LoadBackgroundImage(const std::string& path);  // 0 when it is shown
     bool LoadCompanionPicture(const std::string& scenePath);
+    bool SaveCompanionPicture(const std::string& scenePath) const;
 
     // ---- What the scene tells its window: document_scene_callbacks
 

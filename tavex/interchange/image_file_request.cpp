@@ -46,10 +46,11 @@ bool WriteWholeFile(const std::string& path, std::span<const uint8_t> bytes) {
     return false;
 }
 
-std::vector<host::FileFilter> Filters(bool forReading) {
+std::vector<host::FileFilter> Filters(bool forReading, bool withBumpMaps) {
     std::vector<host::FileFilter> filters;
     host::FileFilter all{"Images", {}};
     for (const ImageFormat& format : ImageFormats()) {
+        if (format.type == kBumpMapFile && !withBumpMaps) continue;
         filters.push_back({std::string(format.name), format.extensions});
         all.extensions.insert(all.extensions.end(), format.extensions.begin(), format.extensions.end());
     }
@@ -71,7 +72,7 @@ ImageResult CImageFileRequest::ReadInfo(const std::string& wanted) {
     vitals = {};
     if (!host::FileExists(path.c_str())) return kImageMissing;
     const std::vector<uint8_t> file = ReadWholeFile(path);
-    const ImageFormat* format = ImageFormatOfFile(file);
+    const ImageFormat* format = ImageFormatOfFile(file, path);
     if (!format || !format->read(file, vitals, [](const ImageVitals&) { return nullptr; })) return kImageUnreadable;
     vitals.fileType = format->type;
     return kImageDone;
@@ -94,7 +95,7 @@ ImageResult CImageFileRequest::LocateAndReadInfo(std::string& wanted) {
 }
 
 ImageResult CImageFileRequest::AskOpenFile(std::string& chosen) {
-    host::FileDialog dialog{.title = message, .filters = Filters(true)};
+    host::FileDialog dialog{.title = message, .filters = Filters(true, offersBumpMaps)};
     if (!host::AskForFileToOpen(dialog)) return kImageCancelled;
     chosen = dialog.path;
     SetFolder(chosen);
@@ -104,7 +105,7 @@ ImageResult CImageFileRequest::AskOpenFile(std::string& chosen) {
 ImageResult CImageFileRequest::Load() {
     if (!adapter || path.empty()) return kImageCancelled;
     const std::vector<uint8_t> file = ReadWholeFile(path);
-    const ImageFormat* format = ImageFormatOfFile(file);
+    const ImageFormat* format = ImageFormatOfFile(file, path);
     if (!format) return kImageUnreadable;
 
     bool noMemory = false;
@@ -129,7 +130,7 @@ ImageResult CImageFileRequest::Load() {
 // ---- Writing -------------------------------------------------------------------------------------------------------
 
 ImageResult CImageFileRequest::AskSaveFile(std::string& name) {
-    host::FileDialog dialog{.title = message, .name = name, .filters = Filters(false)};
+    host::FileDialog dialog{.title = message, .name = name, .filters = Filters(false, offersBumpMaps)};
     if (!host::AskForFileToSave(dialog)) return kImageCancelled;
     name = dialog.path;
     saveType = 0;
@@ -179,6 +180,6 @@ TVLImage* ReadImageForScene(const std::string& path) {
 std::string AskForMissingFile(const std::string& wanted) {
     const std::string question = GetIndexedString(kMissingImageTexts, kWhereIsText);
     if (question.empty()) return {};
-    host::FileDialog dialog{.title = WithName(question, wanted), .filters = Filters(true)};
+    host::FileDialog dialog{.title = WithName(question, wanted), .filters = Filters(true, true)};
     return host::AskForFileToOpen(dialog) ? dialog.path : std::string();
 }

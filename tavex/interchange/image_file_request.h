@@ -43,10 +43,11 @@ class CImageFileRequest {
 
     std::unique_ptr<CPixelAdapter> adapter;
     std::string path;
-    ImageVitals vitals;      // of the file; its resolution is also written
-    bool withAlpha = false;  // written to formats that know it
-    OSType saveType = 0;     // 0: the name's extension decides
-    std::string message;     // title of the file dialogs
+    ImageVitals vitals;           // of the file; its resolution is also written
+    bool withAlpha = false;       // written to formats that know it
+    OSType saveType = 0;          // 0: the name's extension decides
+    std::string message;          // title of the file dialogs
+    bool offersBumpMaps = false;  // in the dialogs
 };
 
 // Off after the user has refused to look for a missing image.

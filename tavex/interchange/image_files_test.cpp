@@ -70,7 +70,7 @@ TEST(ImageFiles, EveryFormatKeepsItsPictureAndResolution) {
     for (const ImageFormat& format : ImageFormats()) {
         for (bool alpha : {false, true}) {
             const std::vector<uint8_t> file = format.write({picture.data(), width, height, 300, alpha});
-            ASSERT_EQ(ImageFormatOfFile(file), &format) << format.name;
+            ASSERT_EQ(ImageFormatOfFile(file, "a." + format.extensions[0]), &format) << format.name;
             const Decoded read = Decode(file);
             ASSERT_TRUE(read.good) << format.name;
             EXPECT_EQ(read.vitals.width, width);

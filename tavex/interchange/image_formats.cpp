@@ -19,6 +19,9 @@ const ImageFormat kFormats[] = {
      ReadTiff,
      WriteTiff},
     {'BMPf', "Windows Bitmap", {"bmp"}, [](auto file) { return StartsWith(file, "BM"); }, ReadBmp, WriteBmp},
+    {'PICT', "Picture", {"pct", "pict", "pic"}, IsPict, ReadPict, WritePict},
+    // Bitmaps, too; only their name tells that they hold slopes instead of colours.
+    {kBumpMapFile, "Bump Map", {"bum"}, [](auto) { return false; }, ReadBmp, WriteBmp},
 };
 
 template <typename Test>
@@ -37,8 +40,10 @@ const ImageFormat* ImageFormatOfType(OSType type) {
     return FindFormat([&](const ImageFormat& format) { return format.type == type; });
 }
 
-const ImageFormat* ImageFormatOfFile(std::span<const uint8_t> file) {
-    return FindFormat([&](const ImageFormat& format) { return format.recognises(file); });
+const ImageFormat* ImageFormatOfFile(std::span<const uint8_t> file, std::string_view path) {
+    const ImageFormat* found = FindFormat([&](const ImageFormat& format) { return format.recognises(file); });
+    const ImageFormat* named = ImageFormatOfExtension(path);
+    return found && named && named->read == found->read ? named : found;
 }
 
 const ImageFormat* ImageFormatOfExtension(std::string_view path) {

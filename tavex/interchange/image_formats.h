@@ -31,6 +31,8 @@ struct ImagePixels {
 // Gets the size and gives the place for the pixels; null ends the reading there, which is no failure.
 using PixelPlace = std::function<uint32_t*(const ImageVitals& vitals)>;
 
+constexpr OSType kBumpMapFile = '.bMp';
+
 struct ImageFormat {
     OSType type;
     std::string_view name;
@@ -42,7 +44,7 @@ struct ImageFormat {
 
 std::span<const ImageFormat> ImageFormats();
 const ImageFormat* ImageFormatOfType(OSType type);
-const ImageFormat* ImageFormatOfFile(std::span<const uint8_t> file);
+const ImageFormat* ImageFormatOfFile(std::span<const uint8_t> file, std::string_view path = {});
 const ImageFormat* ImageFormatOfExtension(std::string_view path);
 
 // Of the sides of an image, and of the memory that one may take: a few damaged bytes must not ask for all there is.
@@ -54,7 +56,10 @@ bool ReadJpeg(std::span<const uint8_t> file, ImageVitals& vitals, const PixelPla
 bool ReadPng(std::span<const uint8_t> file, ImageVitals& vitals, const PixelPlace& place);
 bool ReadTiff(std::span<const uint8_t> file, ImageVitals& vitals, const PixelPlace& place);
 bool ReadBmp(std::span<const uint8_t> file, ImageVitals& vitals, const PixelPlace& place);
+bool ReadPict(std::span<const uint8_t> file, ImageVitals& vitals, const PixelPlace& place);
 std::vector<uint8_t> WriteJpeg(const ImagePixels& image);
 std::vector<uint8_t> WritePng(const ImagePixels& image);
 std::vector<uint8_t> WriteTiff(const ImagePixels& image);
 std::vector<uint8_t> WriteBmp(const ImagePixels& image);
+std::vector<uint8_t> WritePict(const ImagePixels& image);
+bool IsPict(std::span<const uint8_t> file);

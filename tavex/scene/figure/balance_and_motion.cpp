@@ -136,17 +136,17 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
 
             const RotationChannels rotations = part->RotationOrder();
             if (part->parent == root) {
+                // Recorded heights count from the ground; the skeleton at rest stands on it.
                 const Vector3 place = pose.local.Translation() + Vector3{0, motion->LowestY(), 0};
-                for (int axis = 0; axis < 3; ++axis) {
-                    if (CChannel* channel = part->FindChannelById(kTranslateXId + axis)) {
-                        channel->SetValue(place[axis] * scale - part->origin[axis]);
-                    }
-                }
+                const Vector3 rest = {part->origin.x, 0, part->origin.z};
+                for (int axis = 0; axis < 3; ++axis)
+                    if (CChannel* channel = part->FindChannelById(kTranslateXId + axis))
+                        channel->SetValue(place[axis] * scale - rest[axis]);
             }
             Matrix4 turn = pose.local;
             if (part->HasFlag(kActorOriented)) {
-                MatrixMultiplyAffine(part->orientationMatrix, turn, turn);
-                MatrixMultiplyAffine(turn, part->inverseOrientationMatrix, turn);
+                MatrixMultiplyAffine(part->inverseOrientationMatrix, turn, turn);
+                MatrixMultiplyAffine(turn, part->orientationMatrix, turn);
             }
             Vector3 angles;
             if (continuous && frame > 0) {

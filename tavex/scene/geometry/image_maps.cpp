@@ -6,6 +6,7 @@
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/bump_slopes.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
@@ -76,7 +77,12 @@ void CImageMapRegistry::Load(List& list, int index, int message) {
     if (record && gServices.readImage) record->image.reset(gServices.readImage(record->path));
     if (record && record->image && record->image->Depth() != 32)
         record->image = Resized(*record->image, record->image->Width(), record->image->Height());
-    if (record && record->image) return;
+    if (record && record->image) {
+        // A picture that nobody has made a bump map of holds heights.
+        const TVLPixelMap& pixels = record->image->PixelMap();
+        if (message == kMissingBumpMessage && !HoldsSlopes(pixels)) HeightsToSlopes(pixels);
+        return;
+    }
     if (record) record->hasFile = false;
     CallAlertHook(2, 128, 1031, message);
 }

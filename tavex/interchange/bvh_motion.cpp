@@ -1,0 +1,401 @@
+#include "tavex/interchange/bvh_motion.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "tavex/base/rotation_angles.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+// ---- What others call the parts of a body ----
+
+struct PartNames {
+    std::string_view part;
+    std::vector<std::string_view> joints;
+};
+const PartNames kPartNames[] = {
+    {"hip", {"Hips", "pelvis", "Hip", "root"}},
+    {"lThigh", {"LeftHip", "Left_Thigh", "LeftUpLeg", "left_hip", "left hip", "lfemur"}},
+    {"lShin", {"LeftKnee", "Left_Shin", "LeftLowLeg", "left_knee", "left knee", "ltibia"}},
+    {"lFoot", {"LeftAnkle", "LeftFoot", "Left_Foot", "left_ankle", "left ankle", "lfoot"}},
+    {"lToe", {"ltoes", "left_toes", "left toes"}},
+    {"rThigh", {"RightHip", "RightUpLeg", "Right_Thigh", "right_hip", "right hip", "rfemur"}},
+    {"rShin", {"RightKnee", "Right_Shin", "RightLowLeg", "right_knee", "right knee", "rtibia"}},
+    {"rFoot", {"RightAnkle", "Right_Foot", "RightFoot", "right_ankle", "right ankle", "rfoot"}},
+    {"rToe", {"rtoes", "right_toes", "right toes"}},
+    {"chest", {"Chest", "thorax_12", "thorax 12", "thorax"}},
+    {"abdomen", {"Abdomen", "lumbar_5", "lumbar 5", "upperback"}},
+    {"lCollar", {"LeftCollar", "Left_Collar", "left_sternum", "lcollar", "left sternum", "lshoulderjoint"}},
+    {"lShldr", {"LeftShoulder", "left_shoulder", "Left_Shoulder", "left shoulder", "lhumerus", "LeftUpArm"}},
+    {"lForeArm", {"LeftElbow", "Left_Forearm", "left_elbow", "left elbow", "lradius", "lwrist", "LeftLowArm"}},
+    {"lHand", {"LeftWrist", "Left_Hand", "left_wrist", "left wrist", "lhand", "LeftHand"}},
+    {"rCollar", {"RightCollar", "Right_Collar", "right_sternum", "rcollar", "right sternum", "rshoulderjoint"}},
+    {"rShldr", {"RightShoulder", "Right_Shoulder", "right_shoulder", "right shoulder", "rhumerus", "RightUpArm"}},
+    {"rForeArm", {"RightElbow", "Right_Forearm", "right_elbow", "right elbow", "rradius", "rwrist", "RightLowArm"}},
+    {"rHand", {"RightWrist", "Right_Hand", "right_wrist", "right wrist", "rhand", "RightHand"}},
+    {"neck", {"Neck", "cervical_6", "cervical 6", "neck"}},
+    {"head", {"Head", "atlantal", "head"}},
+    {"lThumb1", {"lThumb"}},
+    {"rThumb1", {"rThumb"}},
+};
+// Skeletons with a chest on each side name all three alike.
+constexpr std::string_view kChests[] = {"chest", "lCollar", "rCollar"};
+
+std::string_view PartOfJoint(std::string_view joint, size_t* chests) {
+    for (const PartNames& names : kPartNames) {
+        if (std::ranges::find(names.joints, joint) == names.joints.end()) continue;
+        if (names.part != kChests[0]) return names.part;
+        return *chests < std::size(kChests) ? kChests[(*chests)++] : std::string_view();
+    }
+    return joint;
+}
+
+// Their bones lie differently in every skeleton, while their axes agree.
+bool KeepsItsAxes(const actor& part) {
+    constexpr const char* kParts[] = {"head", "hip", "lFoot", "rFoot", "chest"};
+    return std::ranges::any_of(kParts, [&](const char* name) { return part.HasBaseName(name); });
+}
+
+// ---- Text ----
+
+constexpr std::string_view kBlanks = " \t\r";
+
+std::string_view Trimmed(std::string_view text) {
+    const size_t first = text.find_first_not_of(kBlanks);
+    if (first == text.npos) return {};
+    return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
+std::string_view TakeWord(std::string_view& text, std::string_view blanks) {
+    const size_t first = text.find_first_not_of(blanks);
+    if (first == text.npos) return text = {}, text;
+    const size_t end = std::min(text.find_first_of(blanks, first), text.size());
+    const std::string_view word = text.substr(first, end - first);
+    text.remove_prefix(end);
+    return word;
+}
+
+std::string_view TakeLine(std::string_view& text) {
+    const size_t end = std::min(text.find('\n'), text.size());
+    const std::string_view line = text.substr(0, end);
+    text.remove_prefix(std::min(end + 1, text.size()));
+    return Trimmed(line);
+}
+
+template <typename Number>
+bool ToNumber(std::string_view word, Number* number) {
+    if (word.starts_with('+')) word.remove_prefix(1);
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), *number);
+    return error == std::errc() && end == word.data() + word.size() && std::isfinite(double(*number));
+}
+
+}  // namespace
+
+// ---- Reading -------------------------------------------------------------------------------------------------------
+
+class BvhMotion::Parser {
+  public:
+    Parser(BvhMotion& motion, std::string_view text) : motion(motion), joints(motion.joints), text(text) {}
+
+    Problem Skeleton() {
+        for (std::string_view word = Word(); !word.empty(); word = Word()) {
+            Problem problem = kFine;
+            if (word == "ROOT" || word == "JOINT")
+                problem = StartJoint();
+            else if (word == "OFFSET")
+                problem = Offset();
+            else if (word == "CHANNELS")
+                problem = Channels();
+            else if (word == "End")
+                problem = EndSite();
+            else if (word == "}" && current >= 0)
+                current = joints[current].parent;
+            else if (word == "Frames:")
+                return joints.empty() ? kNoFrames : Frames();
+            if (problem) return problem;
+        }
+        return kNoFrames;
+    }
+
+  private:
+    std::string_view Word() { return TakeWord(text, " \t\r\n"); }
+
+    bool Place(Vector3* place) {
+        for (int axis = 0; axis < 3; ++axis)
+            if (!ToNumber(Word(), &(*place)[axis])) return false;
+        *place = motion.InFigure(*place);
+        return true;
+    }
+
+    // Names may have blanks in them.
+    Problem StartJoint() {
+        const std::string_view line = TakeLine(text);
+        joints.push_back({.name = std::string(Trimmed(line.substr(0, line.find('{')))), .parent = current});
+        current = int(joints.size()) - 1;
+        return kFine;
+    }
+
+    Problem Offset() {
+        Vector3 place;
+        if (current < 0 || !Place(&place)) return kMissingValues;
+        Joint& joint = joints[current];
+        joint.offset = place;
+        if (joint.parent >= 0) joints[joint.parent].end = place;
+        return kFine;
+    }
+
+    Problem Channels() {
+        static constexpr std::string_view kNames[] = {"Xposition", "Yposition", "Zposition",
+                                                      "Xrotation", "Yrotation", "Zrotation"};
+        int count = 0;
+        if (current < 0 || !ToNumber(Word(), &count) || count < 0) return kChannelList;
+        Joint& joint = joints[current];
+        joint.firstValue = motion.valuesInFrame;
+        for (int i = 0; i < count; ++i) {
+            const std::string_view name = Word();
+            if (name.empty() || name == "}" || name == "End" || name == "JOINT") return kChannelList;
+            const int known = int(std::ranges::find(kNames, name) - std::begin(kNames));
+            const int axis = known == int(std::size(kNames)) ? -1 : known % 3;
+            joint.channels.push_back({axis, known >= 3});
+        }
+        motion.valuesInFrame += size_t(count);
+        return kFine;
+    }
+
+    Problem EndSite() {
+        TakeLine(text);
+        std::string_view word = Word();
+        if (word == "{") word = Word();
+        if (current < 0 || word != "OFFSET" || !Place(&joints[current].end) || Word() != "}") return kEndSite;
+        return kFine;
+    }
+
+    Problem Frames() {
+        int count = 0;
+        if (!ToNumber(TakeLine(text), &count) || count < 0) return kNoFrames;
+        TakeLine(text);  // how long a frame lasts: each becomes one of the animation
+        for (int frame = 0; frame < count; ++frame) {
+            std::string_view line = TakeLine(text);
+            while (line.empty() && !text.empty()) line = TakeLine(text);
+            for (size_t i = 0; i < motion.valuesInFrame; ++i) {
+                float value = 0;
+                if (!ToNumber(TakeWord(line, kBlanks), &value)) return kMissingValues;
+                motion.values.push_back(value);
+            }
+        }
+        motion.frameCount = count;
+        return kFine;
+    }
+
+    BvhMotion& motion;
+    std::vector<Joint>& joints;
+    std::string_view text;
+    int current = -1;
+};
+
+BvhMotion::Problem BvhMotion::Read(std::string_view text, bool swap) {
+    *this = {};
+    swapAxes = swap;
+    const Problem problem = Parser(*this, text).Skeleton();
+    if (!problem) MeasureHeight();
+    return problem;
+}
+
+void BvhMotion::MeasureHeight() {
+    lowest = std::numeric_limits<float>::max(), highest = std::numeric_limits<float>::lowest();
+    std::vector<float> heights;
+    for (const Joint& joint : joints) {
+        heights.push_back(joint.offset.y + (joint.parent >= 0 ? heights[joint.parent] : 0));
+        lowest = std::min(lowest, heights.back() + joint.end.y);
+        highest = std::max(highest, heights.back() + joint.end.y);
+    }
+}
+
+// ---- For a figure --------------------------------------------------------------------------------------------------
+
+void BvhMotion::MapToFigure(figure* target) {
+    size_t chests = 0;
+    std::vector<const actor*> taken;
+    for (Joint& joint : joints) {
+        const std::string_view name = PartOfJoint(joint.name, &chests);
+        joint.part = name.empty() ? nullptr : target->PartNamed(name.substr(0, name.find(':')));
+        if (std::ranges::find(taken, joint.part) != taken.end()) joint.part = nullptr;
+        if (joint.part) taken.push_back(joint.part);
+    }
+    std::vector<const Joint*> children(joints.size());
+    for (const Joint& joint : joints)
+        if (joint.part && joint.parent >= 0) children[joint.parent] = &joint;
+    for (size_t i = 0; i < joints.size(); ++i) Align(joints[i], children[i]);
+}
+
+// Arms that hang down in the file and are stretched out in the figure get the turn between the two.
+void BvhMotion::Align(Joint& joint, const Joint* child) {
+    joint.alignment = joint.inverseAlignment = {};
+    if (!joint.part || KeepsItsAxes(*joint.part)) return;
+    const Vector3 bone = (child ? child->part->origin : joint.part->endPoint) - joint.part->origin;
+    const Vector3 recorded = child ? child->offset : joint.end;
+    const float cosine = Dot(Normalized(bone), Normalized(recorded));
+    if (cosine < -0.9f || cosine > 0.999f) return;
+    MatrixRotationBetween(bone, recorded, joint.alignment);
+    MatrixInvert(joint.alignment, joint.inverseAlignment);
+}
+
+std::vector<std::string> BvhMotion::UnknownJoints() const {
+    std::vector<std::string> unknown;
+    for (const Joint& joint : joints)
+        if (!joint.part) unknown.push_back(joint.name);
+    return unknown;
+}
+
+// The last channel turns first.
+Matrix4 BvhMotion::LocalMatrix(const Joint& joint, const float* value) const {
+    Matrix4 turn;
+    Vector3 move;
+    for (const Channel& channel : joint.channels) {
+        const float given = *value++;
+        if (channel.axis < 0) continue;
+        const int axis = swapAxes ? 2 - channel.axis : channel.axis;
+        const float amount = swapAxes && axis == 0 ? -given : given;
+        if (channel.turns) {
+            Matrix4 about;
+            MatrixRotation(axis, DegreesToRadians(amount), about);
+            turn = AffineProduct(about, turn);
+        } else {
+            move[axis] = amount;
+        }
+    }
+    MatrixTranslateBy(turn, move.x, move.y, move.z, turn);
+    return turn;
+}
+
+const std::vector<FigureMotion::JointPose>& BvhMotion::PoseAt(int frame) {
+    const float* inFrame = values.data() + size_t(std::clamp(frame, 0, frameCount - 1)) * valuesInFrame;
+    poses.clear();
+    for (Joint& joint : joints) {
+        joint.local = LocalMatrix(joint, inFrame + joint.firstValue);
+        const Vector3 place = joint.local.Translation();
+        const Joint* above = joint.parent >= 0 ? &joints[joint.parent] : nullptr;
+        if (above && !above->part)
+            joint.local = AffineProduct(joint.local, above->local);  // which has its own parents'
+        if (!joint.part) continue;
+
+        while (above && !above->part) above = above->parent >= 0 ? &joints[above->parent] : nullptr;
+        Matrix4 turn = AffineProduct(joint.alignment, joint.local);
+        if (above) turn = AffineProduct(turn, above->inverseAlignment);
+        for (int axis = 0; axis < 3; ++axis) turn[12 + axis] = place[axis];
+        poses.push_back({joint.part, turn});
+    }
+    return poses;
+}
+
+// ---- Writing -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr float kWrittenHeight = 72;  // inches, from the lowest to the highest end of a bone
+
+class BvhWriter {
+  public:
+    explicit BvhWriter(const figure& body) : body(body) {
+        for (const actor* part : Below(*body.root)) Measure(*part);
+        scale = highest > lowest ? kWrittenHeight / (highest - lowest) : 1;
+    }
+
+    void Hierarchy() {
+        out += "HIERARCHY\n";
+        for (actor* part : Below(*body.root)) Joint(*part, 0);
+    }
+    void Frame() {
+        for (actor* part : Below(*body.root)) Values(*part, 0);
+        out.back() = '\n';
+    }
+    template <typename... Values>
+    void Add(const char* format, Values... values) {
+        char text[512];
+        out.append(text, size_t(std::snprintf(text, sizeof text, format, values...)));
+    }
+
+    std::string out;
+
+  private:
+    // Props and cameras that hang on a part are no joints.
+    std::vector<actor*> Below(const actor& part) const {
+        std::vector<actor*> parts;
+        for (actor* child : part.children)
+            if (child->typeCode == kBodyPartType && child->figure == &body) parts.push_back(child);
+        return parts;
+    }
+
+    void Measure(const actor& part) {
+        lowest = std::min(lowest, part.endPoint.y);
+        highest = std::max(highest, part.endPoint.y);
+        for (const actor* child : Below(part)) Measure(*child);
+    }
+
+    void Joint(actor& part, int depth) {
+        const std::string indent(size_t(depth), '\t');
+        const std::string name = part.internalName.substr(0, part.internalName.find(':'));
+        out += indent + (depth ? "JOINT " : "ROOT ") + name + "\n" + indent + "{\n" + indent;
+        const Vector3 offset = depth ? (part.origin - part.parent->origin) * scale : Vector3{};
+        Add("\tOFFSET\t%f %f %f\n", offset.x, offset.y, offset.z);
+        out += indent + (depth ? "\tCHANNELS 3" : "\tCHANNELS 6 Xposition Yposition Zposition");
+        const AxisOrder order = part.RotationOrder().order;
+        for (int place = 2; place >= 0; --place) Add(" %crotation", 'X' + order[place]);
+        out += '\n';
+        for (actor* child : Below(part)) Joint(*child, depth + 1);
+        if (Below(part).empty()) {
+            const Vector3 end = (part.endPoint - part.origin) * scale;
+            out += indent + "\tEnd Site\n" + indent + "\t{\n" + indent;
+            Add("\t\tOFFSET %f %f %f\n", end.x, end.y, end.z);
+            out += indent + "\t}\n";
+        }
+        out += indent + "}\n";
+    }
+
+    void Values(actor& part, int depth) {
+        const RotationChannels rotations = part.RotationOrder();
+        Vector3 angles;
+        for (int axis = 0; axis < 3; ++axis)
+            if (CChannel* channel = rotations.channels[axis]) angles[axis] = channel->GetValue();
+        if (part.HasFlag(kActorOriented)) {
+            Matrix4 turn;
+            const Vector3 radians = angles * float(DegreesToRadians(1.0));
+            MatrixFromAngles(radians.x, radians.y, radians.z, rotations.order, turn);
+            turn = AffineProduct(AffineProduct(part.orientationMatrix, turn), part.inverseOrientationMatrix);
+            MatrixToAngles(turn, angles, rotations.order, angles);
+        }
+        if (depth == 0) {
+            Vector3 place = part.origin - Vector3{0, lowest, 0};
+            for (int axis = 0; axis < 3; ++axis)
+                if (CChannel* channel = part.FindChannelById(kTranslateXId + axis)) place[axis] += channel->GetValue();
+            Add("%f %f %f ", place.x * scale, place.y * scale, place.z * scale);
+        }
+        for (int place = 2; place >= 0; --place) Add("%f ", angles[rotations.order[place]]);
+        for (actor* child : Below(part)) Values(*child, depth + 1);
+    }
+
+    const figure& body;
+    float lowest = std::numeric_limits<float>::max(), highest = std::numeric_limits<float>::lowest(), scale = 1;
+};
+
+}  // namespace
+
+std::string WriteBvh(figure& body) {
+    CAnimController& time = *body.scene->animController;
+    BvhWriter writer(body);
+    writer.Hierarchy();
+    writer.Add("MOTION\nFrames:     %d\n", time.FrameCount());
+    writer.Add("Frame Time: %f\n", 1.0 / (time.framesPerSecond > 0 ? time.framesPerSecond : 30));
+    const float before = time.CurrentFrame();
+    for (int frame = 0; frame < time.FrameCount(); ++frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        writer.Frame();
+    }
+    time.SetCurrentFrame(before, false, false);
+    return std::move(writer.out);
+}

@@ -1,0 +1,90 @@
+#include "tavex/interchange/bvh_motion.h"
+
+#include <gtest/gtest.h>
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/testing/small_figure.h"
+
+namespace {
+
+constexpr char kArm[] =
+    "HIERARCHY\nROOT Hips\n{\n  OFFSET 0 0 0\n  CHANNELS 6 Xposition Yposition Zposition Zrotation Xrotation "
+    "Yrotation\n"
+    "  JOINT left hip\n  {\n    OFFSET 1 2 3\n    CHANNELS 3 Zrotation Xrotation Yrotation\n"
+    "    End Site\n    {\n      OFFSET 0 -4 0\n    }\n  }\n}\n"
+    "MOTION\nFrames:     2\nFrame Time: 0.033333\n1 2 3 0 0 0 10 20 30\n4 5 6 0 0 90 0 0 0\n";
+
+TEST(BvhMotion, ReadsJointsAndFrames) {
+    BvhMotion motion;
+    ASSERT_EQ(motion.Read(kArm, false), BvhMotion::kFine);
+    EXPECT_EQ(motion.FrameCount(), 2);
+    EXPECT_FLOAT_EQ(motion.LowestY(), -2);
+    EXPECT_FLOAT_EQ(motion.HighestY(), 2);
+}
+
+TEST(BvhMotion, DamagedFilesSayWhatIsWrong) {
+    const auto with = [](const std::string& from, const std::string& to) {
+        std::string text = kArm;
+        return text.replace(text.find(from), from.size(), to);
+    };
+    const struct {
+        const char* what;
+        std::string text;
+        BvhMotion::Problem problem;
+    } cases[] = {
+        {"empty", "", BvhMotion::kNoFrames},
+        {"another kind of file", "solid cube\nfacet normal 0 0 1\n", BvhMotion::kNoFrames},
+        {"channels missing", with("Xrotation Yrotation\n    End", "\n    End"), BvhMotion::kChannelList},
+        {"no place in an end site", with("OFFSET 0 -4 0", "0 -4 0"), BvhMotion::kEndSite},
+        {"no number of frames", with("     2", " many"), BvhMotion::kNoFrames},
+        {"more frames than lines", with("     2", " 2000000000"), BvhMotion::kMissingValues},
+        {"a value missing", with(" 20 30", " 20"), BvhMotion::kMissingValues},
+        {"no number", with(" 20 30", " nan 30"), BvhMotion::kMissingValues},
+    };
+    for (const auto& c : cases) EXPECT_EQ(BvhMotion().Read(c.text, false), c.problem) << c.what;
+}
+
+// What is written and read again moves the figure as before, also where the skin's axes don't lie along the bones.
+TEST(BvhMotion, AFiguresMotionComesBack) {
+    SmallFigure person;
+    CAnimController& time = *person.scene.animController;
+    time.SetFrameCount(4, false, false);
+    actor* hip = person.Part("hip");
+    actor* arm = person.Part("lShldr");
+    actor* forearm = person.Part("lForeArm");
+    forearm->SetOrientation(0, 20, 10, true);
+    const auto pose = [&](int frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        person.scene.UpdateAll(true, false, false);
+    };
+    const auto hand = [&] { return MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix); };
+    Vector3 before[4];
+    for (int frame = 0; frame < 4; ++frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        hip->FindChannelById(kTranslateXId)->SetValue(0.1f * float(frame));
+        hip->FindChannelById(kRotateYId)->SetValue(20 * float(frame));
+        arm->FindChannelById(kRotateZId)->SetValue(-25 * float(frame));
+        forearm->FindChannelById(kRotateYId)->SetValue(30 * float(frame));
+        for (actor* part : {hip, arm, forearm}) part->KeyChannelsAtCurrentFrame(false);
+        pose(frame);
+        before[frame] = hand();
+    }
+    const std::string text = WriteBvh(*person.body);
+    EXPECT_NE(text.find("Frames:     4\n"), text.npos);
+
+    for (actor* part : {hip, arm, forearm}) part->ResetTransformChannels(true);
+    pose(0);
+    BvhMotion motion;
+    ASSERT_EQ(motion.Read(text, false), BvhMotion::kFine);
+    ASSERT_TRUE(person.body->ApplyMotion(&motion, false));
+    EXPECT_TRUE(motion.UnknownJoints().empty());
+    for (int frame = 0; frame < 4; ++frame) {
+        pose(frame);
+        const Vector3 off = hand() - before[frame];
+        EXPECT_LT(Length(off), 2e-3f) << frame << ": " << off.x << " " << off.y << " " << off.z;
+    }
+}
+
+}  // namespace
