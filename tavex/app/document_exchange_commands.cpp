@@ -1,6 +1,7 @@
 // Motion that comes from other programs and goes to them, and the scene for an outside renderer.
 #include "classlib/application.h"
-#include "macshim/toolboxui/toolboxui.h"
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolbox.h"
 #include "platform/streams.h"
 #include "tavex/app/document_commands.h"
 #include "tavex/app/file_chooser.h"
@@ -13,6 +14,7 @@
 #include "tavex/interchange/bvh_motion.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 
 namespace {
 
@@ -113,9 +115,10 @@ void WriteScene(std::FILE* file, TUIDoc& document, std::string_view name) {
     const double aspect = double(width) / height;
     std::fprintf(file, "##RenderMan RIB-Structure 1.0\n##Scene Saved\n##Creator Tavex 1.0\n##Frames 1\nversion 3.03\n");
     std::fprintf(file, "Format %d %d 1.0\nFrameAspectRatio %f\n", width, height, aspect);
-    if (eye.FocalFactor() != 0) {
+    if (const float focal = eye.FocalFactor()) {
+        const double widest = 2 * std::atan(0.5 / focal) * 180 / kPi;  // from the left to the right edge
         std::fprintf(file, "ScreenWindow [%f %f %f %f]\n", -1.0, 1.0, -1 / aspect, 1 / aspect);
-        std::fprintf(file, "Projection \"perspective\"  \"fov\" [%f] \n", eye.FieldOfView());
+        std::fprintf(file, "Projection \"perspective\"  \"fov\" [%f] \n", widest);
     } else {
         const Vector3 across = eye.Unproject(float(view.right), 0, 0) - eye.Unproject(float(view.left), 0, 0);
         const double half = std::sqrt(Dot(across, across)) / 2;

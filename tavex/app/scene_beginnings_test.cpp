@@ -1,6 +1,7 @@
 // With what a scene begins: the user's own scene, and the picture behind it.
 #include <fstream>
 
+#include "classlib/files.h"
 #include "tavex/app/directory_stack.h"
 #include "tavex/app/file_chooser.h"
 #include "tavex/app/pascal_strings.h"
@@ -74,6 +75,48 @@ TEST_F(SceneBeginnings, APictureBesideTheSceneStandsBehindIt) {
     EXPECT_GT(red, green + 100);
     ASSERT_TRUE(picture->GetPixel(20, 20, red, green, blue));
     EXPECT_EQ(red, green);
+}
+
+// It has no file of its own, so the scene has to keep it.
+TEST_F(SceneBeginnings, ABackgroundTakenFromTheViewStaysWithTheScene) {
+    const std::string scene = Windows("room.tv3");
+    const auto save = [&] {
+        document->file = std::make_unique<CDataFile>();
+        FSSpec spec;
+        ASSERT_TRUE(SpecOfPath(scene, &spec));
+        document->file->Specify(spec);
+        ASSERT_TRUE(document->Save());
+    };
+    const auto open = [&] {
+        document->skipSavePrompt = true;
+        gTavex->CreateDocument();
+        document = gTavex->document;
+        ASSERT_TRUE(document->ReadSceneFile(scene));
+    };
+    Do(cmdBackgroundFromView);
+    ASSERT_TRUE(document->backgroundBuffer);
+    const int width = document->backgroundBuffer->Width(), height = document->backgroundBuffer->Height();
+    std::vector<uint32_t> before;
+    for (int y = 0; y < height; y += 7)
+        for (int x = 0; x < width; x += 7)
+            before.push_back(*document->backgroundBuffer->LockPixelMap()->At<uint32_t>(x, y) & 0xFFFFFF);
+    save();
+    open();
+    const CGWorldBuffer* kept = document->backgroundBuffer.get();
+    ASSERT_TRUE(kept);
+    ASSERT_EQ(kept->Width(), width);
+    size_t different = 0, i = 0;
+    for (int y = 0; y < height; y += 7)
+        for (int x = 0; x < width; x += 7)
+            different += (*kept->LockPixelMap()->At<uint32_t>(x, y) & 0xFFFFFF) != before[i++];
+    EXPECT_EQ(different, 0u);
+    EXPECT_TRUE(document->display.bgPicOn);
+
+    Do(cmdClearBackground);
+    save();
+    open();
+    EXPECT_FALSE(document->backgroundBuffer) << "a removed one does not come back";
+    EXPECT_FALSE(std::filesystem::exists(folder / "room.rsr"));
 }
 
 TEST_F(SceneBeginnings, AChosenFileIsRememberedWithItsFolder) {

@@ -332,9 +332,10 @@ class BvhWriter {
     }
 
     void Measure(const actor& part) {
-        lowest = std::min(lowest, part.endPoint.y);
-        highest = std::max(highest, part.endPoint.y);
-        for (const actor* child : Below(part)) Measure(*child);
+        const std::vector<actor*> below = Below(part);
+        for (const float y : {part.origin.y, below.empty() ? part.endPoint.y : part.origin.y})
+            lowest = std::min(lowest, y), highest = std::max(highest, y);
+        for (const actor* child : below) Measure(*child);
     }
 
     void Joint(actor& part, int depth) {

@@ -39,12 +39,17 @@ bool HangsBelow(const actor* part, const actor& above) {
     return part;
 }
 
+// From joint to joint, and to the end of the last one, as skeletons are recorded.
 void MeasureHeight(const actor* part, float* lowest, float* highest) {
+    bool isLast = true;
+    const auto include = [&](float y) { *lowest = std::min(*lowest, y), *highest = std::max(*highest, y); };
     for (const actor* child : part->children) {
-        *lowest = std::min(*lowest, child->endPoint.y);
-        *highest = std::max(*highest, child->endPoint.y);
+        if (child->figure != part->figure || child->typeCode != kBodyPartType) continue;
+        isLast = false;
+        include(child->origin.y);
         MeasureHeight(child, lowest, highest);
     }
+    if (isLast) include(part->endPoint.y);
 }
 
 }  // namespace
