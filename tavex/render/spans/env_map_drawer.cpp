@@ -54,7 +54,7 @@ void TVLEnvMapSpanDrawer::FillEnvTexturedPolygon(const Vector3* points, const TV
     const int* tex = texIndices ? texIndices : indices;
     SetTexturePlanes(points[indices[0]], points[indices[1]], points[indices[2]], texCoords[tex[0]], texCoords[tex[1]],
                      texCoords[tex[2]]);
-    WalkEdges(edges, perspective ? perspectiveFiller : affineFiller);
+    WalkEdges(edges, inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLEnvMapSpanDrawer::FillEnvTexturedFan(const Vector3* points, const TVLTexCoord* envCoords,

@@ -4,24 +4,9 @@
 
 namespace {
 
-// The colour planes along a span.
-struct GouraudShader : PlainShader {
-    explicit GouraudShader(const TVLSpanDrawer& drawer) : drawer(drawer) {}
-
-    void StartSpan(int row, int x, int) {
-        const uint32_t dx = x - drawer.originX, dy = row - drawer.originY;
-        r = drawer.rOrigin + dx * drawer.rStepX + dy * drawer.rStepY;
-        g = drawer.gOrigin + dx * drawer.gStepX + dy * drawer.gStepY;
-        b = drawer.bOrigin + dx * drawer.bStepX + dy * drawer.bStepY;
-    }
-    void Step() {
-        r += drawer.rStepX;
-        g += drawer.gStepX;
-        b += drawer.bStepX;
-    }
-
-    const TVLSpanDrawer& drawer;
-    uint32_t r = 0, g = 0, b = 0;
+struct GouraudShader : PlainShader, ColourWalk {
+    using ColourWalk::ColourWalk, ColourWalk::Step;
+    void StartSpan(int row, int x, int) { ColourWalk::StartSpan(row, x); }
 };
 
 struct Gouraud32 : GouraudShader {
@@ -32,13 +17,9 @@ struct Gouraud32 : GouraudShader {
         return (red >> 17) << 16 | (green >> 17) << 8 | blue >> 17;
     }
     uint32_t Colour(uint32_t) const { return Pack(r, g, b); }
-
     UInt4 FourColours() {
-        const UInt4 colours = Pack(r + kFour * drawer.rStepX, g + kFour * drawer.gStepX, b + kFour * drawer.bStepX);
-        r += 4 * drawer.rStepX;
-        g += 4 * drawer.gStepX;
-        b += 4 * drawer.bStepX;
-        return colours;
+        const auto [red, green, blue] = StepFour();
+        return Pack(red, green, blue);
     }
 };
 

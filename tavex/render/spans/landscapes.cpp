@@ -61,7 +61,7 @@ int TVLDecalSpanDrawer::FillHeightSpans(int edgeA, int edgeB, int firstRow, int 
         const int first = int(std::max<int64_t>(clipLeft, (left + kHalf) >> kEdgeBits));
         const int end = int(std::min<int64_t>(clipRight, (right + kHalf) >> kEdgeBits));
         if (first >= end) continue;
-        perspective ? FillHeightRow<true>(row, first, end) : FillHeightRow<false>(row, first, end);
+        inPerspective ? FillHeightRow<true>(row, first, end) : FillHeightRow<false>(row, first, end);
     }
     return endRow;
 }

@@ -127,6 +127,41 @@ struct NoDepth {
     Mask4 StoreFour(int) { return Mask4{} == 0; }
 };
 
+// Red, green and blue along a span. The steps are copies: through the drawer they would be read again for each pixel,
+// as if the pixel before could have changed them.
+class ColourWalk {
+  public:
+    explicit ColourWalk(const TVLSpanDrawer& drawer)
+        : drawer(drawer), stepR(drawer.rStepX), stepG(drawer.gStepX), stepB(drawer.bStepX) {}
+
+    void StartSpan(int row, int x) {
+        const uint32_t dx = x - drawer.originX, dy = row - drawer.originY;
+        r = drawer.rOrigin + dx * stepR + dy * drawer.rStepY;
+        g = drawer.gOrigin + dx * stepG + dy * drawer.gStepY;
+        b = drawer.bOrigin + dx * stepB + dy * drawer.bStepY;
+    }
+    void Step() {
+        r += stepR;
+        g += stepG;
+        b += stepB;
+    }
+
+    // The colours of the next four pixels, and over them.
+    std::array<UInt4, 3> StepFour() {
+        const std::array<UInt4, 3> four = {r + kFour * stepR, g + kFour * stepG, b + kFour * stepB};
+        r += 4 * stepR;
+        g += 4 * stepG;
+        b += 4 * stepB;
+        return four;
+    }
+
+    const TVLSpanDrawer& drawer;
+    uint32_t r = 0, g = 0, b = 0;
+
+  private:
+    const uint32_t stepR, stepG, stepB;
+};
+
 // What a shader does when it has nothing to prepare.
 struct PlainShader {
     void StartSpan(int row, int x, int end) {}
@@ -147,8 +182,9 @@ struct IntensityShader : PlainShader {
     uint32_t intensity = 0;
 };
 
+// The shader has to be inlined as a whole: only then it stays in registers.
 template <typename Pixel, PixelMode mode, typename Shader>
-int FillPixels(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
+[[gnu::flatten]] int FillPixels(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
     Shader shader(drawer);
     const uint32_t opacity = drawer.opacity;
     return FillRows(drawer, edgeA, edgeB, firstRow, endRow, [&](int row, int x, int end) {
@@ -156,15 +192,16 @@ int FillPixels(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int en
         const uint32_t* thresholds = &gDitherThresholds[(row & 3) * 4];
         std::conditional_t<mode.depth, SpanDepth, NoDepth> depth(drawer, row, x);
         shader.StartSpan(row, x, end);
-        if constexpr (WideShader<Shader> && sizeof(Pixel) == 4 && mode.translucency == Translucency::None) {
-            for (; x + 4 <= end; x += 4) {
-                const UInt4 colours = shader.FourColours();
-                const Mask4 drawn = depth.StoreFour(x);
-                StoreFourAt(&pixels[x], mode.depth ? (drawn ? colours : LoadFour<UInt4>(&pixels[x])) : colours);
-            }
-        }
         while (x < end) {
-            for (const int runEnd = shader.StartRun(x, end); x < runEnd; ++x, shader.Step(), depth.Step()) {
+            const int runEnd = shader.StartRun(x, end);
+            if constexpr (WideShader<Shader> && sizeof(Pixel) == 4 && mode.translucency == Translucency::None) {
+                for (; x + 4 <= runEnd; x += 4) {
+                    const UInt4 colours = shader.FourColours();
+                    const Mask4 drawn = depth.StoreFour(x);
+                    StoreFourAt(&pixels[x], mode.depth ? (drawn ? colours : LoadFour<UInt4>(&pixels[x])) : colours);
+                }
+            }
+            for (; x < runEnd; ++x, shader.Step(), depth.Step()) {
                 const uint32_t threshold = thresholds[x & 3];
                 if (mode.translucency == Translucency::Stipple && threshold >= opacity << 12) continue;
                 if (!depth.IsNearer(x)) continue;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "tavex/render/spans/polygon_setup.h"
+#include "tavex/render/spans/span_rows.h"
 #include "tavex/render/spans/textured_span_drawer.h"
 
 // The upper five bits of the channels of a texel.
@@ -54,9 +55,14 @@ class TextureWalk {
         uint32_t nextU, nextV;
         Divide(nextU, nextV);
         // The steps lead from the coordinates reached so far, so that rounding errors do not add up.
-        const auto step = [length](uint32_t from, uint32_t to) {
-            const int32_t way = int32_t(to - from);
-            return uint32_t(length == kRun ? way >> 4 : way / length);
+        static constexpr auto kShares = [] {
+            std::array<float, kRun + 1> shares{};
+            for (int i = 1; i <= kRun; ++i) shares[i] = 1.0f / float(i);
+            return shares;
+        }();
+        const float share = kShares[length];
+        const auto step = [share](uint32_t from, uint32_t to) {
+            return uint32_t(int32_t(float(int32_t(to - from)) * share));
         };
         stepU = step(u, nextU);
         stepV = step(v, nextV);
@@ -66,6 +72,14 @@ class TextureWalk {
     void Step() {
         u += stepU;
         v += stepV;
+    }
+
+    // The coordinates of the next four pixels, and over them.
+    std::array<UInt4, 2> StepFour() {
+        const std::array<UInt4, 2> four = {u + kFour * stepU, v + kFour * stepV};
+        u += 4 * stepU;
+        v += 4 * stepV;
+        return four;
     }
 
     uint32_t u = 0, v = 0;
@@ -107,6 +121,16 @@ class TextureSampler {
         const uint32_t top = Mix(Texel(x0, y0), Texel(x1, y0), weightX);
         const uint32_t bottom = Mix(Texel(x0, y1), Texel(x1, y1), weightX);
         return top * (4 - weightY) + bottom * weightY;
+    }
+
+    UInt4 FourTexelsAt(const std::array<UInt4, 2>& place) const {
+        static_assert(sampling == Sampling::Wrap);
+        const auto index = [](UInt4 coordinate, int shift) {  // 0 for a shift of 32
+            return reinterpret_cast<UInt4>(
+                _mm_srl_epi32(reinterpret_cast<__m128i>(coordinate << 7), _mm_cvtsi32_si128(shift)));
+        };
+        const UInt4 x = index(place[0], uShift), y = index(place[1], vShift);
+        return UInt4{Texel(x[0], y[0]), Texel(x[1], y[1]), Texel(x[2], y[2]), Texel(x[3], y[3])};
     }
 
   private:

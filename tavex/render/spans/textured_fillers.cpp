@@ -6,6 +6,15 @@
 
 namespace {
 
+// What gModulate32 holds, computed for eight channels at once, each in 16 bits. Of its two slopes the upper one counts.
+UInt4 Modulate(UInt4 colours, UInt4 lights) {
+    using Short8 = int16_t __attribute__((vector_size(16)));
+    const Short8 colour = reinterpret_cast<Short8>(colours), light = reinterpret_cast<Short8>(lights);
+    const Short8 dark = (colour * light) >> 4, bright = 8 * colour + 2 * light - 256;
+    const __m128i value = _mm_max_epi16(reinterpret_cast<__m128i>(dark), reinterpret_cast<__m128i>(bright));
+    return reinterpret_cast<UInt4>(_mm_min_epi16(value, _mm_set1_epi16(255)));
+}
+
 template <typename Pixel, int textureDepth, Sampling sampling, bool perspective>
 struct TextureShader {
     explicit TextureShader(const TVLSpanDrawer& drawer)
@@ -31,36 +40,37 @@ template <typename Pixel, int textureDepth, Sampling sampling, bool perspective>
 struct LitTextureShader : TextureShader<Pixel, textureDepth, sampling, perspective> {
     using Base = TextureShader<Pixel, textureDepth, sampling, perspective>;
 
-    explicit LitTextureShader(const TVLSpanDrawer& drawer) : Base(drawer), drawer(drawer) {}
+    explicit LitTextureShader(const TVLSpanDrawer& drawer) : Base(drawer), light(drawer) {}
 
     void StartSpan(int row, int x, int end) {
         Base::StartSpan(row, x, end);
-        const uint32_t dx = x - drawer.originX, dy = row - drawer.originY;
-        r = drawer.rOrigin + dx * drawer.rStepX + dy * drawer.rStepY;
-        g = drawer.gOrigin + dx * drawer.gStepX + dy * drawer.gStepY;
-        b = drawer.bOrigin + dx * drawer.bStepX + dy * drawer.bStepY;
+        light.StartSpan(row, x);
     }
     void Step() {
         Base::Step();
-        r += drawer.rStepX;
-        g += drawer.gStepX;
-        b += drawer.bStepX;
+        light.Step();
     }
 
     uint32_t Colour(uint32_t threshold) const {
         const FiveBits surface = CutTexel<textureDepth>(this->sampler.TexelAt(this->walk.u, this->walk.v));
         if constexpr (sizeof(Pixel) == 4) {
-            return uint32_t(gModulate32[surface.red][r >> 17]) << 16 |
-                   uint32_t(gModulate32[surface.green][g >> 17]) << 8 | gModulate32[surface.blue][b >> 17];
+            return uint32_t(gModulate32[surface.red][light.r >> 17]) << 16 |
+                   uint32_t(gModulate32[surface.green][light.g >> 17]) << 8 | gModulate32[surface.blue][light.b >> 17];
         } else {
-            return Pack16(gModulate16[surface.red][(r + threshold) >> 19],
-                          gModulate16[surface.green][(g + threshold) >> 19],
-                          gModulate16[surface.blue][(b + threshold) >> 19]);
+            return Pack16(gModulate16[surface.red][(light.r + threshold) >> 19],
+                          gModulate16[surface.green][(light.g + threshold) >> 19],
+                          gModulate16[surface.blue][(light.b + threshold) >> 19]);
         }
     }
 
-    const TVLSpanDrawer& drawer;
-    uint32_t r = 0, g = 0, b = 0;
+    UInt4 FourColours() requires(sizeof(Pixel) == 4 && textureDepth == 32 && sampling == Sampling::Wrap) {
+        const UInt4 texels = this->sampler.FourTexelsAt(this->walk.StepFour());
+        const auto [red, green, blue] = light.StepFour();
+        const UInt4 redAndBlue = Modulate(texels >> 3 & 0x1F001F, red >> 17 << 16 | blue >> 17);
+        return redAndBlue | Modulate(texels >> 11 & 31, green >> 17) << 8;
+    }
+
+    ColourWalk light;
 };
 
 struct TextureFillerRow {

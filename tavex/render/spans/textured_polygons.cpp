@@ -29,7 +29,7 @@ void TVLLitTextureSpanDrawer::FillTexturedPolygon(const Vector3* points, const V
     };
     SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
     SetTexturePlanes(a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
-    WalkEdges(edges, perspective ? perspectiveFiller : affineFiller);
+    WalkEdges(edges, inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLLitTextureSpanDrawer::FillTexturedFan(const Vector3* points, const Vector3* colours,
@@ -57,7 +57,7 @@ void TVLDecalSpanDrawer::FillDecalPolygon(const Vector3* points, const TVLTexCoo
     SetDepthPlane(*this, points, indices, 3);
     SetTexturePlanes(points[indices[0]], points[indices[1]], points[indices[2]], texCoords[tex[0]], texCoords[tex[1]],
                      texCoords[tex[2]]);
-    WalkEdges(edges, perspective ? perspectiveFiller : affineFiller);
+    WalkEdges(edges, inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLDecalSpanDrawer::FillDecalFan(const Vector3* points, const TVLTexCoord* texCoords, const int* indices,

@@ -48,12 +48,23 @@ void TVLTexturedSpanDrawer::UpdateTextureScale() {
     vScale = vShift < 32 ? vRepeat : 0;
 }
 
+// Coordinates that change evenly on the screen are off most in the middle of a side. By less than a quarter of a texel
+// nobody sees it, and that is so for most polygons of a fine mesh.
+bool TVLTexturedSpanDrawer::ShowsPerspective(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA,
+                                             TVLTexCoord texB, TVLTexCoord texC) const {
+    const auto range = [](float x, float y, float z) { return std::max({x, y, z}) - std::min({x, y, z}); };
+    const float texels = std::max(range(texA.u, texB.u, texC.u) * std::abs(uScale) * float(texture.width),
+                                  range(texA.v, texB.v, texC.v) * std::abs(vScale) * float(texture.height));
+    return texels * range(a.z, b.z, c.z) > std::min({a.z, b.z, c.z});
+}
+
 void TVLTexturedSpanDrawer::SetTexturePlanes(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA,
                                              TVLTexCoord texB, TVLTexCoord texC) {
     const PlaneSolver plane(a, b, c);
+    inPerspective = perspective && ShowsPerspective(a, b, c, texA, texB, texC);
     // Depth, u, v; with perspective the coordinates change evenly only after they are multiplied by the depth.
     const auto value = [this](const Vector3& point, TVLTexCoord tex) {
-        const float factor = perspective ? point.z : 1;
+        const float factor = inPerspective ? point.z : 1;
         return Float4{point.z, tex.u * uScale * factor, tex.v * vScale * factor, 0};
     };
     const Float4 valueA = value(a, texA), fromA = valueA - value(c, texC), fromB = value(b, texB) - value(c, texC);
@@ -63,7 +74,7 @@ void TVLTexturedSpanDrawer::SetTexturePlanes(const Vector3& a, const Vector3& b,
     zOriginF = origin[0], zStepXf = stepX[0], zStepYf = stepY[0];
     uOriginF = origin[1], uStepXf = stepX[1], uStepYf = stepY[1];
     vOriginF = origin[2], vStepXf = stepX[2], vStepYf = stepY[2];
-    if (perspective) return;
+    if (inPerspective) return;
 
     const auto fixed = [](float x) { return WrapToFixed(x * kColourOne); };
     uOrigin = fixed(uOriginF), uStepX = fixed(uStepXf), uStepY = fixed(uStepYf);

@@ -32,8 +32,11 @@ class TVLTexturedSpanDrawer : public TVLSpanDrawer {
   protected:
     void SetTexturePlanes(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA, TVLTexCoord texB,
                           TVLTexCoord texC);
+    bool inPerspective = false;  // how the planes of the current polygon were set
 
   private:
+    bool ShowsPerspective(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA, TVLTexCoord texB,
+                          TVLTexCoord texC) const;
     void UpdateTextureScale();
 
     float uRepeat = 1, vRepeat = 1;  // of the texture, for each unit of a coordinate
@@ -52,7 +55,7 @@ class TVLLitTextureSpanDrawer : public TVLTexturedSpanDrawer {
                          const int* indices, const int* texIndices, int count);
 
   protected:
-    // The fillers follow the texture; `perspective` decides between them at each polygon.
+    // The fillers follow the texture; each polygon takes the one it needs.
     void SelectTextureFillers(bool lit);
 
     SpanFiller affineFiller = FillNone, perspectiveFiller = FillNone;
