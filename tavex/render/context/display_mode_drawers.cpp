@@ -109,16 +109,33 @@ struct LitTextureMode : SmoothMode {
     }
 };
 
-// Each edge in the colour of its first corner.
+// Each edge in the colour of its first corner. Neighbours share it: it is drawn with the first of them.
 struct WireMode : SmoothMode {
     using SmoothMode::SmoothMode;
     void Draw(const Corners& corners) {
         for (int i = 0; i < corners.count; ++i) {
             const int from = corners.points[i], to = corners.points[i + 1 < corners.count ? i + 1 : 0];
+            if (!IsNew({std::min(from, to), std::max(from, to), context.ShadeMark()})) continue;
             drawers.lines.color = PackColor(mesh.shadedColors[from]);
             drawers.lines.DrawLineAt(Points(), from, to);
         }
     }
+
+  private:
+    struct Edge {
+        int first = -1, second = -1;
+        uint32_t mark = 0;
+        bool operator==(const Edge&) const = default;
+    };
+
+    // The last edges, by a sum of their ends. What was pushed out is drawn twice, which does no harm.
+    bool IsNew(const Edge& edge) {
+        Edge& place = drawn[size_t(edge.first * 31 + edge.second) % drawn.size()];
+        if (edge.second >= mesh.vertexCount) return true;  // made by clipping
+        return std::exchange(place, edge) != edge;
+    }
+
+    std::array<Edge, 1024> drawn;
 };
 
 struct DotMode : SmoothMode {

@@ -112,7 +112,8 @@ class TVLRenderContext {
     bool TransformMesh(const float matrix[16], const Vector3& scale, const Vector3& offset);
     bool PrepareTextureCoords();
     bool ComputeEnvCoordsFromMatrix(const float matrix[16]);
-    void ResetIntensities() { ++shadeMark; }  // shade all vertices again
+    void ResetIntensities() { ++shadeMark; }          // shade all vertices again
+    uint32_t ShadeMark() const { return shadeMark; }  // another one whenever a mesh is drawn anew
 
     void SetDepthScale(float scale);  // the near plane lies at this distance; at least 1/64
     float DepthScale() const { return depthScale; }

@@ -103,6 +103,7 @@ void TVLRenderContext::SetBackgroundColor(const Vector3& color) {
 }
 
 void TVLRenderContext::ClearRect(const TVLRect* rect) {
+    ResetIntensities();  // what is drawn now counts as new
     if (!target.valid) return;
     const TVLRect area = Intersection(rect ? *rect : target.Bounds(), clipRect);
     const uint32_t color = PackColor(backgroundColor), pixel = TargetPixel(color, target.depth);

@@ -39,6 +39,11 @@ static Vector3 Between(const Vector3& a, const Vector3& b, float t) {
 static bool ClipLine(const Vector3& a, const Vector3& b, const TVLRect& rect, float& start, float& end) {
     start = 0;
     end = 1;
+    const auto isInside = [&](const Vector3& p) {
+        return p.x >= rect.left && p.x <= rect.right && p.y >= rect.top && p.y <= rect.bottom;
+    };
+    if (isInside(a) && isInside(b)) return true;
+
     const auto cut = [&](float from, float to, float low, float high) {
         const float way = to - from;
         if (way == 0) return from >= low && from <= high;
@@ -87,32 +92,48 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
     if (length == 0) return;
     constexpr int32_t kOne = 1 << 16;
     const auto fixed = [](float value) { return int32_t(std::lrint(value * kOne)); };
-    const float slope = (b.position[across] - a.position[across]) / length, perLength = 1 / length;
-    // Half the width of a line of one pixel, measured along the row or column, and how far it moves in a quarter step.
-    const int32_t halfWidth = fixed(0.5f * std::sqrt(1 + slope * slope)), quarter = fixed(std::abs(slope) / 4);
+    const float slope = (b.position[across] - a.position[across]) / length, perLength = 1 / std::max(length, 1.0f);
 
     const int lowStep = steep ? clipRect.top : clipRect.left, highStep = steep ? clipRect.bottom : clipRect.right;
     const int low = steep ? clipRect.left : clipRect.top, high = steep ? clipRect.right : clipRect.bottom;
     const int firstStep = fixed(startAt) >> 16, lastStep = fixed(endAt) >> 16;
+    int step = std::max(firstStep, lowStep);
+    const int endStep = std::min(lastStep + 1, highStep);
 
-    for (int step = std::max(firstStep, lowStep); step <= std::min(lastStep, highStep - 1); ++step) {
+    // At the middle of the step.
+    const float way = float(step) + 0.5f - startAt;
+    int32_t centre = fixed(a.position[across] + way * slope);
+    const int32_t centreStep = fixed(slope);
+    const int32_t firstDepth = FixedDepth(a.position.z), lastDepth = FixedDepth(b.position.z);
+    const float depthSlope = (float(lastDepth) - float(firstDepth)) * perLength;
+    int64_t depth = int64_t(firstDepth) * kOne + int64_t(way * depthSlope * kOne);
+    const int64_t depthStep = int64_t(depthSlope * kOne);
+    float t = way * perLength;
+
+    // The width of a line of one pixel, measured along the row or column. It is looked at in two places of the step, a
+    // quarter before and behind its middle.
+    const int32_t width = fixed(std::sqrt(1 + slope * slope)), quarter = std::abs(centreStep) / 4;
+
+    // Copies: through the object they would be read again for each pixel.
+    int32_t* const depths = zBuffer;
+    uint8_t* const firstRow = target->firstRow;
+    const ptrdiff_t rowStep = target->rowStep, depthRow = target->width;
+    for (; step < endStep; ++step, centre += centreStep, depth += depthStep, t += perLength) {
         if ((step - firstStep) & dashMask) continue;
-        const float way = std::min(std::max(step + 0.5f, startAt), endAt) - startAt, t = way * perLength;
-        const int32_t centre = fixed(a.position[across] + way * slope);
-        const int32_t depth = FixedDepth(a.position.z + t * (b.position.z - a.position.z));
-        const uint32_t stepColor = TargetPixel(colorAt(a.attribute, b.attribute, t), sizeof(Pixel) * 8);
-
+        const uint32_t stepColor =
+            TargetPixel(colorAt(a.attribute, b.attribute, std::clamp(t, 0.0f, 1.0f)), sizeof(Pixel) * 8);
         const auto plot = [&](int side, uint32_t weight) {
             if (side < low || side >= high) return;
             const int x = steep ? side : step, y = steep ? step : side;
-            if (zBuffer) {
-                int32_t& stored = zBuffer[ptrdiff_t(y) * target->width + x];
-                if (depth < stored) return;
-                if (!smooth) stored = depth;
+            if (depths) {
+                int32_t& stored = depths[y * depthRow + x];
+                const int32_t own = int32_t(depth >> 16);
+                if (own < stored) return;
+                if (!smooth) stored = own;
             } else if (pixelCallback) {
                 return pixelCallback(x, y, ramp8[weight], pixelCallbackData);
             }
-            Pixel& pixel = *target->At<Pixel>(x, y);
+            Pixel& pixel = reinterpret_cast<Pixel*>(firstRow + y * rowStep)[x];
             pixel = ramp8[weight] == 255 ? Pixel(stepColor) : Pixel(BlendPixel(pixel, stepColor, ramp8[weight]));
         };
 
@@ -120,22 +141,28 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
             plot(centre >> 16, 256);
             continue;
         }
-        // The line covers each pixel by the mean of two places in the step; its ends cover a part of the step.
-        const float share = std::min(endAt, step + 1.0f) - std::max(startAt, float(step));
-        const int32_t stepCover = fixed(share) >> 8, spread = halfWidth + quarter;
-        for (int side = (centre - spread) >> 16; side * kOne < centre + spread; ++side) {
-            const int32_t left = side * kOne, right = left + kOne;
-            const auto overlap = [&](int32_t middle) {
-                return std::max(0, std::min(middle + halfWidth, right) - std::max(middle - halfWidth, left));
-            };
-            const int32_t covered = (overlap(centre - quarter) + overlap(centre + quarter)) >> 9;  // 0 to 256
-            if (const int32_t weight = (covered * stepCover + 128) >> 8) plot(side, uint32_t(weight));
+        // The ends of the line cover a part of their step.
+        const bool isEnd = step == firstStep || step == lastStep;
+        const float share = isEnd ? std::min(endAt, step + 1.0f) - std::max(startAt, float(step)) : 1;
+        const int32_t stepCover = isEnd ? fixed(share) >> 8 : 256;
+        const int32_t edge = centre - width / 2;
+        // How much of the line lies before a place across it, in both places of the step together.
+        const auto before = [&](int32_t place) {
+            return std::clamp(place - edge + quarter, 0, width) + std::clamp(place - edge - quarter, 0, width);
+        };
+        int side = (edge - quarter) >> 16;
+        for (int32_t covered = 0; covered < 2 * width; ++side) {
+            const int32_t upToHere = before((side + 1) * kOne);
+            const int32_t weight = (((upToHere - covered) >> 9) * stepCover + 128) >> 8;  // 0 to 256
+            covered = upToHere;
+            if (weight) plot(side, uint32_t(weight));
         }
     }
 }
 
 static Vector3 TowardsViewer(const Vector3& p) {
-    return {p.x, p.y, p.z > 0 ? 1 / std::max(1 / p.z + gLineDepthBias, 1.0f) : p.z};
+    // The distance, which is 1 / z, gets smaller by the bias but not smaller than 1.
+    return {p.x, p.y, p.z > 0 && p.z < 1 ? std::min(p.z / (1 + p.z * gLineDepthBias), 1.0f) : std::min(p.z, 1.0f)};
 }
 
 void TVLLineRenderer::DrawLine(const Vector3& p0, const Vector3& p1) {
