@@ -142,8 +142,13 @@ class TVLRenderContext {
     const Vector3& EmissiveColor() const { return emissiveColor; }
     Vector3 ShadeColor(int vertex, const Vector3& normal, const Vector3& color) const;
     float VertexIntensity(const Vector3& normal) const;
-    // Whether the vertex has to be shaded in this colour; it then counts as shaded.
-    bool NeedsShading(int vertex, const Vector3& color);
+    // For the callbacks: first the colour of the polygon, then for each of its vertices whether it has to be shaded in
+    // this colour. It then counts as shaded.
+    void ShadeIn(const Vector3& color) {
+        if (color != markedColor) ResetIntensities();
+        markedColor = color;
+    }
+    bool NeedsShading(int vertex) { return std::exchange(mesh.shadeMarks[vertex], shadeMark) != shadeMark; }
 
     std::vector<TVLLight> lights;
     float specularExponent = 10, specularStrength = 1;

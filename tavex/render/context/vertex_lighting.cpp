@@ -177,14 +177,6 @@ float TVLRenderContext::VertexIntensity(const Vector3& normal) const {
 
 // --- Callbacks ---
 
-bool TVLRenderContext::NeedsShading(int vertex, const Vector3& color) {
-    if (color != markedColor) {
-        markedColor = color;
-        ResetIntensities();
-    }
-    return std::exchange(mesh.shadeMarks[vertex], shadeMark) != shadeMark;
-}
-
 namespace {
 
 Vector3 NormalAt(const TVLRenderState& mesh, int index) {
@@ -201,9 +193,10 @@ template <bool always>
 void ShadeColors(TVLRenderContext& context, const int* vertices, int count, const Vector3* color) {
     TVLRenderState& mesh = context.mesh;
     const Vector3& polygonColor = color ? *color : context.defaultColor;
+    context.ShadeIn(polygonColor);
     for (int i = 0; i < count; ++i) {
         const int v = vertices ? vertices[i] : i;
-        if (!context.NeedsShading(v, polygonColor) && !always && !HasCornerNormals(context)) continue;
+        if (!context.NeedsShading(v) && !always && !HasCornerNormals(context)) continue;
         const int normal = HasCornerNormals(context) ? context.cornerNormalIndices[i] : v;
         mesh.shadedColors[v] =
             context.ShadeColor(v, NormalAt(mesh, normal), mesh.colors ? mesh.colors[v] : polygonColor);
@@ -221,9 +214,10 @@ void CopyColors(TVLRenderContext& context, const int* vertices, int count, const
 template <bool always>
 void ShadeIntensities(TVLRenderContext& context, const int* vertices, int count) {
     TVLRenderState& mesh = context.mesh;
+    context.ShadeIn({});
     for (int i = 0; i < count; ++i) {
         const int v = vertices ? vertices[i] : i;
-        if (!context.NeedsShading(v, {}) && !always && !HasCornerNormals(context)) continue;
+        if (!context.NeedsShading(v) && !always && !HasCornerNormals(context)) continue;
         const int normal = HasCornerNormals(context) ? context.cornerNormalIndices[i] : v;
         mesh.intensities[v] = context.VertexIntensity(NormalAt(mesh, normal));
     }
