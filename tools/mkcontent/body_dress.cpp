@@ -29,7 +29,7 @@ class Drape {
     // Going down it may come in by `closing` for each centimetre.
     Drape(const BodyField& field, std::function<Vec(double y)> axisAt, double low, double high, double closing,
           bool isTrunk)
-        : axis(std::move(axisAt)), low(low) {
+        : axis(std::move(axisAt)), low(low), isTrunk(isTrunk) {
         const int rows = int((high - low) / kRow) + 2;
         distances.resize(size_t(rows));
         for (int row = rows - 1; row >= 0; --row) {
@@ -62,14 +62,23 @@ class Drape {
             return Mix(distances[r][column % kAround], distances[r][(column + 1) % kAround], turn - double(column));
         };
         const double distance = Mix(at(row), at(row + 1), std::clamp(height - double(row), 0.0, 1.0));
-        return centre + out * (std::max(distance, Length(out)) / Length(out));
+        return centre + out * ((std::max(distance, Length(out)) + Folds(std::atan2(out.x, out.z), p.y)) / Length(out));
     }
 
   private:
+    // Soft folds run down a shirt to its hem and round the ends of trousers. Both halves meet evenly in the middle.
+    double Folds(double turn, double y) const {
+        if (isTrunk)
+            return 0.2 * Smooth(136, 108, y) *
+                   (1 + std::cos(7 * turn + 1.8 * std::sin(0.12 * y) * (1 - std::cos(turn))));
+        return 0.22 * Smooth(34, 10, y) * (1 + std::sin(0.85 * y + 1.4 * std::cos(turn) + std::sin(2 * turn)));
+    }
+
     static constexpr int kAround = 64;
     static constexpr double kRow = 1.5, kStep = 2 * std::numbers::pi / kAround;
     std::function<Vec(double)> axis;
     double low;
+    bool isTrunk;
     std::vector<std::array<double, kAround>> distances;
 };
 
@@ -275,9 +284,7 @@ class Dressing {
             "hair", [this](const Vec& p) { return p.y - HairlineAt(body, p); }, {}, body["hair.soft"], 0, false, {}, {},
             {}};
         hair.thickness = [this](const Vec& p) {
-            const double around = std::atan2(p.x, p.y - 171 + 0.15 * (p.z + 9));
-            const double wave = body["hair.wave"] * std::cos(body["hair.waves"] * around + 0.16 * (p.z - 9));
-            return body["hair.thick"] * (0.55 + (body["hair.top"] + wave) * Smooth(170, 181, p.y));
+            return body["hair.thick"] * (0.55 + body["hair.top"] * Smooth(170, 181, p.y));
         };
         hair.isOn = [](const std::string& part) { return part == "head"; };
         Lay(hair);

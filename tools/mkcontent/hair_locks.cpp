@@ -65,7 +65,7 @@ class Combing {
     }
 
     Vec Direction(const Vec& p, const Vec& up, double side) const {
-        const double top = Smooth(0.35, 0.85, up.y) * Smooth(174, 177, p.y);  // neither ears nor shoulders
+        const double top = Smooth(0.5, 0.95, up.y) * Smooth(174, 177, p.y);  // neither ears nor shoulders
         Vec way;
         switch (style.comb) {
             case HairStyle::Comb::Parted:  // across the top, then down and back
@@ -85,58 +85,74 @@ class Combing {
         return Normalized(way);
     }
 
-    void Grow(BodyMesh& mesh, int part, int material, Vec root) {
-        const double side = root.x > style.parting ? 1 : -1, size = dice(0.8, 1.2);
-        const bool isAtParting = std::abs(root.x - style.parting) < 1.6 && root.y > 178;
-        if (isAtParting && style.comb != HairStyle::Comb::Back && style.comb != HairStyle::Comb::Forward)
-            root.x = style.parting + 0.2 * side;
-        const bool isLong = style.comb == HairStyle::Comb::Down;
-        const double layer = 0.25 * Smooth(166, 183, root.y) + dice(-0.08, 0.08), bend = dice(-0.25, 0.25),
-                     wave = dice(0, 2 * kPi);
-        double length = isLong ? root.y - style.end + dice(0, 5) + 3 : style.length * size;
+    struct Strand {
+        Vec root;
+        double side, length, layer, bend, wave;  // side: of the parting
+    };
+    struct Line {
+        std::vector<Vec> places, ups;
+    };
 
-        std::vector<Vec> line, ups;
-        const auto comb = [&](int steps) {
-            line.clear();
-            ups.clear();
-            Vec p = root, way;
-            for (int i = 0; i <= steps; ++i) {
-                const Vec up = Up(p);
-                const double t = double(i) / steps, top = Smooth(0.3, 0.95, up.y) * Smooth(174, 178, p.y);
-                const double height = (style.height * (1 + style.volume * top) + layer) * Smooth(-0.08, 0.3, t) +
-                                      style.lift * std::sin(kPi * std::min(1.0, t * 1.1)) * top -
-                                      (isLong ? 0 : 0.6 * style.height * t * t);
-                const double gap = Distance(p) - height;
-                // Long hair hangs free below the widest place of the head; the shoulders hide its tips.
-                if (!isLong || p.y > 172 || (gap < 0 && p.y > 162)) p -= up * gap;
-                line.push_back(p);
-                ups.push_back(up);
-                Vec next = Direction(p, up, side);
-                if (isLong && p.y < 172) next += Vec{0.09 * std::sin(wave + 5 * t), 0, 0.09 * std::cos(wave + 6 * t)};
-                next += Cross(up, next) * (bend * (0.5 - t));
-                if (gap < 1 && (!isLong || p.y > 162)) next = next - up * std::min(Dot(next, up), 0.0) * 0.9;
-                way = i == 0 ? Normalized(next) : Normalized(way * 0.35 + next);
-                // Short steps where long hair bends over the head.
-                const double nextT = double(i + 1) / steps, bending = isLong ? 1.6 : 1;
-                p += way * (length * (std::pow(nextT, bending) - std::pow(t, bending)));
-            }
-        };
-        if (!isLong) {  // cut where the skin begins
+    bool IsLong() const { return style.comb == HairStyle::Comb::Down; }
+
+    void Grow(BodyMesh& mesh, int part, int material, Vec root) {
+        const double side = root.x > style.parting ? 1 : -1;
+        const bool isParted = style.comb == HairStyle::Comb::Parted || IsLong();
+        if (isParted && std::abs(root.x - style.parting) < 1.6 && root.y > 178) root.x = style.parting + 0.2 * side;
+
+        Strand strand = {root,
+                         side,
+                         style.length * dice(0.8, 1.2),
+                         0.25 * Smooth(166, 183, root.y) + dice(-0.08, 0.08),
+                         dice(-0.25, 0.25),
+                         dice(0, 2 * kPi)};
+        if (IsLong()) {  // in front it is shorter
+            strand.length = root.y - style.end + 3 + dice(0, 6) - 5 * Smooth(0, 7, root.z);
+        } else {  // cut where the skin begins
             constexpr int kFine = 16;
-            comb(kFine);
+            const std::vector<Vec> places = Comb(strand, kFine).places;
             const double over = style.overhang * dice(0.3, 1.6);
             int end = 1;
-            while (end < kFine && line[size_t(end)].y > HairlineAt(body, line[size_t(end)]) - over) ++end;
-            length *= double(end) / kFine;
-            if (length < 2) return;
+            while (end < kFine && places[size_t(end)].y > HairlineAt(body, places[size_t(end)]) - over) ++end;
+            strand.length *= double(end) / kFine;
+            if (strand.length < 2) return;
         }
-        comb(style.steps);
-        AddLock(mesh, part, material, line, ups,
+        AddLock(mesh, part, material, Comb(strand, style.steps),
                 style.width * dice(0.8, 1.25) * Mix(0.5, 1.0, Smooth(168, 178, root.y)));
     }
 
-    void AddLock(BodyMesh& mesh, int part, int material, const std::vector<Vec>& line, const std::vector<Vec>& ups,
-                 double width) {
+    Line Comb(const Strand& strand, int steps) const {
+        const double bending = IsLong() ? 1.6 : 1;  // short steps where long hair bends over the head
+        Line line;
+        Vec p = strand.root, way;
+        for (int i = 0; i <= steps; ++i) {
+            const Vec up = Up(p);
+            const double t = double(i) / steps, top = Smooth(0.3, 0.95, up.y) * Smooth(174, 178, p.y);
+            const double height = (style.height * (1 + style.volume * top) + strand.layer) * Smooth(-0.08, 0.3, t) +
+                                  style.lift * std::sin(kPi * std::min(1.0, t * 1.1)) * top -
+                                  (IsLong() ? 0 : 0.6 * style.height * t * t);
+            const double gap = Distance(p) - height;
+            // Long hair hangs free below the widest place of the head; the shoulders hide its tips.
+            if (!IsLong() || p.y > 172 || (gap < 0 && p.y > 162)) p -= up * gap;
+            line.places.push_back(p);
+            line.ups.push_back(up);
+
+            Vec next =
+                Direction(p, up, strand.side) + Cross(up, Direction(p, up, strand.side)) * (strand.bend * (0.5 - t));
+            if (IsLong() && p.y < 172) {  // waves, and closes in below the chin
+                const double in = 0.3 * Smooth(164, 152, p.y);
+                next += Vec{0.13 * std::sin(strand.wave + 6 * t) - in * p.x / 9, 0,
+                            0.13 * std::cos(strand.wave + 7 * t) - in * Smooth(0, 6, p.z)};
+            }
+            if (gap < 1 && (!IsLong() || p.y > 162)) next = next - up * std::min(Dot(next, up), 0.0) * 0.9;
+            way = i == 0 ? Normalized(next) : Normalized(way * 0.35 + next);
+            p += way * (strand.length * (std::pow(double(i + 1) / steps, bending) - std::pow(t, bending)));
+        }
+        return line;
+    }
+
+    void AddLock(BodyMesh& mesh, int part, int material, const Line& strand, double width) {
+        const auto& [line, ups] = strand;
         // Across, from edge to edge over the back, and closed below.
         static constexpr std::array<std::array<double, 2>, 4> kSection = {{{-1, -0.1}, {0, 0.9}, {1, -0.1}, {0, -0.5}}};
         constexpr size_t kSides = kSection.size();
@@ -151,7 +167,7 @@ class Combing {
             const double half = width / 2 * (0.25 + 0.75 * Smooth(0, 0.35, t)) * (1 - 0.88 * std::pow(t, 2.6));
             for (size_t k = 0; k < kSides; ++k) {
                 const auto& [across, rise] = kSection[k];
-                mesh.points.push_back(line[i] + side * (half * across) + out * (half * 0.3 * rise));
+                mesh.points.push_back(line[i] + side * (half * across) + out * (half * 0.24 * rise));
             }
             for (double u : {0.0, 0.5, 1.0, 0.5}) mesh.textures.push_back({Mix(left, right, u), kLockTop * (1 - t)});
         }

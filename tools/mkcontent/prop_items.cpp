@@ -80,7 +80,7 @@ class HairShape {
         if (isLong) {
             style = {HairStyle::Comb::Down, 190, 12, kParting, 0, 2.5, 1.25, 1.2, 0.2, 0.8, kEnd, true};
         } else {
-            style = {HairStyle::Comb::Forward, 300, 6, 0, 6.5, 1.9, 1.15, 1.2, 0.6, 1, 0, false};
+            style = {HairStyle::Comb::Forward, 300, 6, 0, 6.5, 1.9, 1.15, 1.2, 0.35, 1, 0, false};
         }
         AddLocks(mesh, part, material, body, field, style);
         return WriteObj(mesh, scale);
@@ -112,7 +112,7 @@ class HairShape {
         const Vec skin = OnSkull(azimuth, Mix(1.0, low, t));
         const Vec outwards = Normalized(skin - Vec{0, 171, 0.5});
 
-        double thickness = (0.95 + 1.3 * Smooth(0.3, 0.95, outwards.y)) * (hang > 0 ? 1 : 1 - 0.35 * Smooth(0.8, 1, t));
+        double thickness = (0.95 + 1.3 * Smooth(0.3, 0.95, outwards.y)) * (hang > 0 ? 1 : 1 - 0.5 * Smooth(0.7, 1, t));
         if (isInner) thickness -= 0.4;
         Vec place = skin + outwards * thickness;
         if (along > onHead && hang > 0) {  // falls from the widest place of the head
