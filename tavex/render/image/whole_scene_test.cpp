@@ -67,6 +67,29 @@ TEST_F(WholeScene, BumpsStayWhereTheyAre) {
     gImageMaps.BumpMapAt(map)->image = nullptr;
 }
 
+// A wide picture behind the scene keeps its shape in the view, as it does while the scene is posed.
+TEST_F(WholeScene, ThePictureBehindKeepsItsShape) {
+    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ShippedView view(200, 200);
+    view.Open();
+    view.scene.FindActor("GROUND")->SetVisible(false);
+    view.scene.backgroundBuffer = std::make_unique<CGWorldBuffer>();
+    ASSERT_TRUE(view.scene.backgroundBuffer->Create(80, 40, 32));
+    const TVLPixelMap& picture = *view.scene.backgroundBuffer->LockPixelMap();
+    for (int y = 0; y < 40; ++y) std::fill_n(picture.At<uint32_t>(0, y), 80, 0xFF2040E0u);
+    CSceneRenderer renderer;
+    renderer.scene = &view.scene;
+    renderer.renderOver = RenderOver::Picture;
+    const Restoring current(gSceneRenderer, &renderer);
+    const Restoring finished(gCustomRendered, true);
+    TestWorld world(200, 200);
+    view.scene.currentCamera->RenderView();
+    EXPECT_EQ(world.At(5, 60), 0x2040E0u);
+    EXPECT_EQ(world.At(195, 140), 0x2040E0u);
+    EXPECT_EQ(world.At(5, 40), world.At(195, 160)) << "the colour above and below";
+    EXPECT_NE(world.At(5, 40), 0x2040E0u);
+}
+
 // While something is dragged in the finished picture, polygons drawn with the pen of the port stand in for it.
 TEST_F(WholeScene, ADragShowsAQuickPicture) {
     if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
