@@ -84,6 +84,15 @@ TEST(Lighting, FadesIntoTheDistance) {
         EXPECT_NEAR(vertex.Brightness(), expected, 0.002f) << distance;
     }
 
+    // Far away a texture of half brightness gets just the light that makes it look like the fog.
+    TestPicture grey(8, 8);
+    std::ranges::fill(grey.pixels, 0x808080u);
+    const TVLPixelMap texture = grey.Map();
+    context.SetTexture(&texture);
+    context.SetDisplayMode(kModeLitTexture);
+    EXPECT_NEAR(vertex.Brightness(), 0.2f, 0.002f);
+    context.SetDisplayMode(kModeSmooth);
+
     // In a haze blue fades before green, and green before red; the farthest mountains still show.
     context.fogMode = TVLRenderContext::kHaze;
     Vector3 before{0.8f, 0.8f, 0.8f};

@@ -251,6 +251,7 @@ class TVLRenderContext {
 
     TVLPixelMap textureMap;
     const TVLPixelMap* texture = nullptr;
+    Vector3 textureColor;  // its mean
     std::unordered_map<uint32_t, std::unique_ptr<TVLColorRamp>> rampCache;
     const TVLColorRamp* lastRamp = nullptr;
 

@@ -25,12 +25,26 @@ const TVLColorRamp* TVLRenderContext::FindColorRamp(const Vector3& color) {
     return lastRamp = ramp.get();
 }
 
+// From a few texels all over the image.
+static Vector3 MeanColour(const TVLPixelMap& map) {
+    constexpr int kSide = 8;
+    if (map.depth != 32 || map.width < 1 || map.height < 1) return {0.5f, 0.5f, 0.5f};
+    Vector3 sum;
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const uint32_t texel = *map.At<uint32_t>((i % kSide * 2 + 1) * map.width / (2 * kSide),
+                                                 (i / kSide * 2 + 1) * map.height / (2 * kSide));
+        sum += {float(texel >> 16 & 255), float(texel >> 8 & 255), float(texel & 255)};
+    }
+    return sum * (1 / (255.0f * kSide * kSide));
+}
+
 void TVLRenderContext::SetTexture(const TVLPixelMap* map, TextureKind kind) {
     Drawers& d = *drawers;
     if (kind == kEnvironmentMap) {
         d.envMap.envView = map ? *map : TVLPixelMap{};
         d.envMapLines.SetTexture(map ? &d.envMap.envView : nullptr);
     } else {
+        if (map && (!texture || map->firstRow != textureMap.firstRow)) textureColor = MeanColour(*map);
         if (map) textureMap = *map;
         texture = map ? &textureMap : nullptr;
         for (TVLTexturedSpanDrawer* drawer : d.textured) drawer->SetTexture(texture);

@@ -142,7 +142,15 @@ Vector3 TVLRenderContext::ShadeColor(int vertex, const Vector3& normal, const Ve
         result += added;
     result = Clamp(result, kLowestColor, kHighestColor);
     if (!depthCue) return result;
-    return Fogged(vertex, result, onTexture ? Vector3{0.5f, 0.5f, 0.5f} + fogColor * 0.5f : fogColor);
+    if (!onTexture) return Fogged(vertex, result);
+
+    // The light under which the texture looks like the fog.
+    Vector3 light;
+    for (int i = 0; i < 3; ++i) {
+        const float own = std::max(textureColor[i], 0.01f), fog = fogColor[i];
+        light[i] = fog < own ? 0.5f * fog / own : 0.5f + 0.5f * (fog - own);
+    }
+    return Fogged(vertex, result, light);
 }
 
 Vector3 TVLRenderContext::Fogged(int vertex, const Vector3& color, const Vector3& fog) const {

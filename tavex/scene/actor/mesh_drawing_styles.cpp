@@ -341,8 +341,10 @@ class MeshPainter {
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             if (element.IsHidden() || !element.IsFace()) continue;
-            const Vector3 highlight = IsHighlighted(i) ? kHighlighted : kNotHighlighted;
-            drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, ShowsGroup() ? &highlight : &paper);
+            const Vector3 shown = !ShowsGroup() ? paper : IsHighlighted(i) ? kHighlighted : kNotHighlighted;
+            if (context.depthCue && ShowsGroup()) context.SetEmissiveColor(shown);
+            const Vector3 body = context.depthCue ? Vector3{} : shown;
+            drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, &body);
         }
     }
 
