@@ -175,11 +175,13 @@ void inkyChain::Solve(float tolerance) {
     outOfReach = Length(goalWorld - base) > chainLength;
 
     const Vector3& tip = links.back().endWorld;
-    if (Length(goalWorld - tip) > tolerance) StartBending();
+    const bool isLimb = LinkCount() == 2 && links[0].kind == JointKind::Ball && links[1].kind == JointKind::Ball &&
+                        links[1].bendAxis != Vector3{};
+    if (Length(goalWorld - tip) > tolerance) isLimb ? FoldLimb() : StartBending();
 
     // Each pass turns every link towards the goal, from the root on. The first passes turn the heavy links most, later
     // ones all alike, so that the body moves before the fingers do.
-    for (int pass = 0; pass <= maxIterations && Length(goalWorld - tip) > tolerance; ++pass) {
+    for (int pass = 0; !isLimb && pass <= maxIterations && Length(goalWorld - tip) > tolerance; ++pass) {
         const float fade = std::sqrt(float(pass) / float(std::max(maxIterations, 1)));
         for (int j = 0; j < LinkCount(); ++j) {
             InkyLink& link = links[j];
@@ -191,7 +193,7 @@ void inkyChain::Solve(float tolerance) {
                                                      : HingeRotationTowards(link, target, current, share));
         }
     }
-    CloseGap();
+    if (!isLimb) CloseGap();
     residual = goalWorld - tip;
     outOfReach |= Length(residual) > tolerance;
 }
@@ -220,6 +222,30 @@ void inkyChain::StartBending() {
         MatrixRotationAboutAxis(link.bendAxis, kFirstBend - bend, rotation);
         TurnFrom(i, rotation);
     }
+}
+
+// Two bones need no search: the knee turns about its own axis until the distance is right, as far as it can, then the
+// limb turns onto the goal.
+void inkyChain::FoldLimb() {
+    const InkyLink& knee = links[1];
+    const Vector3 base = links[0].startWorld, toBase = base - knee.startWorld, bone = knee.endWorld - knee.startWorld;
+    const Vector3 along = knee.bendAxis * Dot(bone, knee.bendAxis), across = bone - along;
+    const Vector3 toGoal = goalWorld - base;
+
+    // How much the bone points back to the base is a wave over its turn: highest where the limb is folded up.
+    const double cosine = Dot(toBase, across), sine = Dot(toBase, Cross(knee.bendAxis, across));
+    const double height = std::hypot(cosine, sine);
+    const double wanted = (Dot(bone, bone) + Dot(toBase, toBase) - Dot(toGoal, toGoal)) / 2 - Dot(toBase, along);
+    if (height < 1e-9) return;
+    const double turn = std::atan2(sine, cosine) - std::acos(std::clamp(wanted / height, -1.0, 1.0));
+    const double degrees = std::remainder(RadiansToDegrees(turn), 360.0);
+    Matrix4 rotation;
+    MatrixRotationAboutAxis(knee.bendAxis, std::clamp<double>(degrees, knee.minAngle, knee.maxAngle), rotation);
+    TurnFrom(1, rotation);
+
+    const Vector3 toTip = links[1].endWorld - base;
+    if (Length(toTip) > 1e-6f && Length(toGoal) > 1e-6f)
+        TurnFrom(0, RotationTowards(Normalized(toGoal), Normalized(toTip), 1));
 }
 
 // The passes come near quickly and then creep, and where they stop would jump about while the goal moves evenly. So the

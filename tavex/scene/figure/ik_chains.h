@@ -106,6 +106,7 @@ class inkyChain : public Referable {
     void MoveLink(InkyLink& link, const Vector3& offset);
     void TurnFrom(int index, const Matrix4& rotation);
     void StartBending();
+    void FoldLimb();
     void CloseGap();
 
     ObjectRef<actor> goal;

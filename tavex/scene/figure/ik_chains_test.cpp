@@ -74,17 +74,27 @@ TEST(IkChain, FollowsASmoothPathSmoothly) {
     EXPECT_LT(worst, 0.0005f);
 }
 
-// A leg that stands quite straight, even a little too far through, folds like a leg.
-TEST(IkChain, KneesBendForwards) {
+// A leg that stands quite straight, even a little too far through, folds like a leg: its knee turns about its own axis.
+TEST(IkChain, KneesBendForwardsAsFarAsTheyCan) {
     inkyChain chain;
     chain.AddLink(1, {0, 2, 0}, {0, 1, -0.01f}, nullptr, JointKind::Ball);
     chain.AddLink(0.2f, {0, 1, -0.01f}, {0, 0, 0}, nullptr, JointKind::Ball);
     chain.SetLinkParentKeep(1, 0, true);
     chain.links[1].bendAxis = {1, 0, 0};
-    for (const Vector3 goal : {Vector3{0, 0.1f, 0}, {0, 1, 0}, {0.5f, 0.5f, 0}}) {
+    chain.SetLinkLimits(1, -1, 150);
+    const auto relative = [&] {
+        Matrix4 matrix;
+        chain.LinkRelativeMatrix(1, &matrix);
+        return matrix;
+    };
+    for (const Vector3 goal : {Vector3{0, 0.1f, 0}, {0, 1, 0}, {0.5f, 0.5f, 0}, {-0.5f, 1.2f, 0.6f}}) {
         ExpectNear(Reach(chain, goal), goal, 0.001f);
-        EXPECT_GT(chain.links[1].startWorld.z, 0.1f);
+        EXPECT_NEAR(relative()[0], 1, 1e-4f);
+        EXPECT_GT(relative()[6], 0.1f);
     }
+    EXPECT_NEAR(Length(Reach(chain, {0, 1.9f, 0}) - Vector3{0, 2, 0}), 2 * std::sin(DegreesToRadians(15)), 0.02f);
+    EXPECT_TRUE(chain.outOfReach);
+    ExpectNear(Reach(chain, {0, 2, 3}), {0, 2, 2}, 0.02f);
 }
 
 TEST(IkChain, HingesTurnAboutTheirAxisWithinTheirLimits) {

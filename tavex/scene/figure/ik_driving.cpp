@@ -47,22 +47,26 @@ bool CanBeSolved(const inkyChain& chain) {
     return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
 }
 
-// Knees and elbows bend to one side only: their dials tell which.
-Vector3 BendAxis(actor* part) {
+// Knees and elbows bend to one side only, and so far: their dials tell.
+void SetBend(InkyLink& link, actor* part) {
     constexpr float kFreeRange = 360, kLeastLean = 30;
     const RotationChannels rotations = part->RotationOrder();
     float furthest = kLeastLean;
-    Vector3 axis;
-    for (int i = 0; i < 3; ++i) {
+    link.bendAxis = {};
+    for (const int i : {rotations.order[1], rotations.order[2]}) {
         const CChannel* channel = rotations.channels[i];
-        if (!channel || i == rotations.order[0] || channel->max - channel->min > kFreeRange) continue;
-        const float middle = (channel->min + channel->max) / 2;
+        if (!channel || channel->max - channel->min > kFreeRange) continue;
+        const float middle = (channel->min + channel->max) / 2, side = middle > 0 ? 1 : -1;
         if (std::abs(middle) <= furthest) continue;
         furthest = std::abs(middle);
-        axis = {};
-        axis[i] = middle > 0 ? 1 : -1;
+
+        Vector3 axis;
+        axis[i] = side;
+        link.bendAxis = Normalized(MatrixTransformDirection(axis, part->worldMatrix));
+        const float value = part->rotationAngles[i];
+        std::tie(link.minAngle, link.maxAngle) =
+            std::minmax(std::min(channel->min - value, 0.0f) * side, std::max(channel->max - value, 0.0f) * side);
     }
-    return axis == Vector3{} ? axis : Normalized(MatrixTransformDirection(axis, part->worldMatrix));
 }
 
 // Brings a goal that was out of reach back to the chain's end. It goes on pointing to where its own end was.
@@ -135,7 +139,7 @@ void figure::SolveChain(inkyChain* chain) {
 
         link.matrix = part->worldMatrix;
         link.referenceAngles = part->rotationAngles;
-        link.bendAxis = BendAxis(chain->LinkActor(i));
+        if (link.kind == JointKind::Ball) SetBend(link, chain->LinkActor(i));
         link.start = part->origin;
         link.end = part->origin + MatrixTransformPoint(end, part->scaleMatrix) -
                    MatrixTransformPoint(part->origin, part->scaleMatrix);
