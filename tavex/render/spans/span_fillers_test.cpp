@@ -226,6 +226,25 @@ TEST(SpanFillers, TexturesFollowThePlainFormula) {
     }
 }
 
+// With six bits of green, as in the target.
+TEST(SpanFillers, TexelsOf16BitsKeepTheirColourUnderLight) {
+    VLSetPixelFormat16(5, 6, 5);
+    const uint32_t red = TargetPixel(0xF80000, 16);
+    std::vector<uint32_t> texels(4, red);
+    const TVLPixelMap texture({.base = texels.data(), .rowBytes = 8, .width = 2, .height = 2, .depth = 16});
+    Canvas canvas(16);
+    TVLLitTextureSpanDrawer drawer;
+    canvas.AttachTo(drawer);
+    drawer.zBuffer = nullptr;
+    drawer.SetTexture(&texture);
+    drawer.SelectFillers();
+    const Vector3 half[] = {{0.5f, 0.5f, 0.5f}, {0.5f, 0.5f, 0.5f}, {0.5f, 0.5f, 0.5f}};
+    drawer.FillTexturedPolygon(kTriangle, half, std::array<TVLTexCoord, 3>{}.data(), kCorners, nullptr, 3);
+    EXPECT_EQ(canvas.Pixel(24, 20) & red, red);
+    EXPECT_LE((canvas.Pixel(24, 20) & ~red) >> 5 & 63, 2u) << "no green but for the dither";
+    VLSetPixelFormat16(5, 5, 5);
+}
+
 // The light comes from the environment map, which repeats; the surface is one colour or a texture.
 TEST(SpanFillers, EnvironmentMapsFollowThePlainFormula) {
     const TVLTexCoord env[] = {{0.15f, 1.3f}, {0.85f, 1.9f}, {0.4f, 1.05f}};

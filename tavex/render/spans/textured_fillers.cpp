@@ -52,7 +52,10 @@ struct LitTextureShader : TextureShader<Pixel, textureDepth, sampling, perspecti
     }
 
     uint32_t Colour(uint32_t threshold) const {
-        const FiveBits surface = CutTexel<textureDepth>(this->sampler.TexelAt(this->walk.u, this->walk.v));
+        uint32_t texel = this->sampler.TexelAt(this->walk.u, this->walk.v);
+        // Like the target they may have six bits of green.
+        if constexpr (sizeof(Pixel) == 2 && textureDepth == 16) texel >>= gPixelLayout16.greenShift - 5;
+        const FiveBits surface = CutTexel<textureDepth>(texel);
         if constexpr (sizeof(Pixel) == 4) {
             return uint32_t(gModulate32[surface.red][light.r >> 17]) << 16 |
                    uint32_t(gModulate32[surface.green][light.g >> 17]) << 8 | gModulate32[surface.blue][light.b >> 17];
