@@ -61,10 +61,7 @@ void CMatSphere::UpdateWorldMatrix() {
     Matrix4 local = localMatrix;
     if (parent) {
         if (parent->HasFlag(kActorOriented)) MatrixMultiplyAffine(local, parent->inverseOrientationMatrix, local);
-        const Vector3 pivot = translation + origin;
-        Vector3 moved = pivot;
-        for (CChannel* channel : parent->channels) channel->Deform(&moved, 1, parent->origin);
-        const Vector3 shift = MatrixTransformPoint(moved, parent->scaleMatrix) - pivot;
+        const Vector3 shift = ParentDisplacement();
         MatrixTranslateBy(local, shift.x, shift.y, shift.z, local);
         MatrixMultiplyAffine(local, parent->worldMatrix, local);
     }
