@@ -41,7 +41,7 @@ void TUIDoc::PrintPage(int16_t page) {
     if (!renderShown && picture.Create(int(across * fine), int(down * fine), CGWorldBuffer::kWithRenderContext)) {
         const Restoring forScreen(gPrinting, false);
         animController->SetCurrentFrame(float(page - 1), false, false);
-        DrawPicture(*this, picture, false);
+        DrawPicture(*this, picture, PictureStyle::AsDisplayed);
         source = &picture;
     }
     toPaper.reset();

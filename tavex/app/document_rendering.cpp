@@ -15,8 +15,8 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/interchange/preview_picture.h"
 #include "tavex/interchange/image_file_request.h"
+#include "tavex/interchange/preview_picture.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/image/image_renderer.h"
@@ -105,25 +105,18 @@ void ForEachPixel(const CGWorldBuffer& buffer, PixelSums& sums, Use use) {
         for (uint32_t& pixel : std::span(map.At<uint32_t>(0, y), size_t(map.width))) use(pixel, *sum++);
 }
 
-// The view in its own style with smooth edges: the mean of several pictures, each moved by a part of a pixel.
-void AntialiasView(TUIDoc& document) {
+// The mean of several pictures, each moved by a part of a pixel.
+template <typename Draw>
+void DrawSmoothly(CGWorldBuffer& buffer, Draw draw) {
     constexpr int kLevel = 3;
-    CGWorldBuffer& buffer = *document.drawingBuffer;
-    TVLRenderContext* context = buffer.RenderContext();
-    if (!document.currentCamera || !context || !buffer.LockPixelMap()) return;
-
-    SetWatchCursor();
-    PixelSums sums;
+    TVLRenderContext& context = *buffer.RenderContext();
+    PixelSums sums(size_t(buffer.Width()) * buffer.Height());
     {
-        const Restoring busy(document.viewRenderBusy, true);
-        const Restoring withoutMarks(gOffscreenOutput, true);
-        AtEnd straight([&] { context->SetViewOffset({}); });
+        AtEnd straight([&] { context.SetViewOffset({}); });
         for (int pass = 0; pass < kLevel * kLevel; ++pass) {
             const auto place = [](int step) { return (float(step) + 0.5f) / kLevel - 0.5f; };
-            context->SetViewOffset({place(pass % kLevel), place(pass / kLevel), 0});
-            document.InvalidateAllForDisplay();
-            document.Redraw();
-            sums.resize(size_t(buffer.Width()) * buffer.Height());
+            context.SetViewOffset({place(pass % kLevel), place(pass / kLevel), 0});
+            draw();
             ForEachPixel(buffer, sums, [](uint32_t pixel, auto& sum) {
                 for (int i = 0; i < 3; ++i) sum[size_t(i)] += uint16_t(pixel >> 8 * i & 255);
             });
@@ -133,6 +126,23 @@ void AntialiasView(TUIDoc& document) {
         const auto mean = [&](int i) { return uint32_t(sum[size_t(i)] / (kLevel * kLevel)) << 8 * i; };
         pixel = (pixel & 0xFF000000) | mean(2) | mean(1) | mean(0);
     });
+}
+
+void RedrawAll(TUIDoc& document) {
+    document.InvalidateAllForDisplay();
+    document.Redraw();
+}
+
+void AntialiasView(TUIDoc& document) {
+    CGWorldBuffer& buffer = *document.drawingBuffer;
+    if (!document.currentCamera || !buffer.RenderContext() || !buffer.LockPixelMap()) return;
+
+    SetWatchCursor();
+    {
+        const Restoring busy(document.viewRenderBusy, true);
+        const Restoring withoutMarks(gOffscreenOutput, true);
+        DrawSmoothly(buffer, [&] { RedrawAll(document); });
+    }
     document.renderShown = true;
     document.mainView->Refresh();
 }
@@ -239,16 +249,18 @@ void DrawFinalImage(TUIDoc& document) {
     document.EndViewDrawing();
 }
 
-void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, bool fullRender) {
+void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
     const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), true});
     const Restoring output(gOffscreenOutput, true);
     const Restoring movie(gMakingMovie, true);
-    const Restoring rendered(gCustomRendered, fullRender);
+    const Restoring rendered(gCustomRendered, style == PictureStyle::FullRender);
     const Restoring toBuffer(gSceneRenderer->toNewWindow, false);
     buffer.BeginDrawing();
     document.UpdateAndSolve();
-    document.InvalidateAllForDisplay();
-    document.Redraw();
+    if (style == PictureStyle::SmoothEdges)
+        DrawSmoothly(buffer, [&] { RedrawAll(document); });
+    else
+        RedrawAll(document);
     buffer.EndDrawing();
 }
 

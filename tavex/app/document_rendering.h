@@ -13,7 +13,8 @@ bool DoRenderCommand(TUIDoc& document, int32_t command);
 void DrawFinalImage(TUIDoc& document);
 
 // The scene as it stands, as large as the buffer, which needs a render context: a frame of a movie, a page.
-void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, bool fullRender);
+enum class PictureStyle { AsDisplayed, SmoothEdges, FullRender };
+void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style);
 
 // Fills what the engine needs for final images in gServices. At the start of the program.
 void ConnectRendering();

@@ -20,6 +20,7 @@ struct MovieSettings {
     int32_t outputStartFrame = 0, outputEndFrame = 0;
     bool useCustomFramesPerSec = false;
     int32_t renderStyle = 0;
+    bool smoothEdges = false;  // of frames in the style of the view
     float resolution = 1;
     int32_t outputType = 1;
     std::string movieName;

@@ -85,7 +85,7 @@ void CMakeMovie::Init(CUniverse* newScene, CDirectorOwner* chief) {
     auto* style = Item<CPopupPane>(kStyle);
     DisableItem(style->Menu()->MenuHandle(), kSketchStyle);
     style->SetValue(movie.renderStyle == 1 ? 2 : 1);
-    for (int32_t item : {kSmooth, kSmoothText}) Window()->FindItem(item)->Hide();
+    Item<CCheckBox>(kSmooth)->SetValue(movie.smoothEdges);
     Item<CRadioControl>(movie.useCustomFramesPerSec ? kOwnRate : kAnimationRate)->SetValue(1);
     auto* rate = Item<CIntegerText>(kRate);
     rate->SetRange(1, controller->framesPerSecond);
@@ -138,10 +138,14 @@ void CMakeMovie::ShowLength() {
     Item<CStaticText>(kCountText)->SetText(ToolboxText(std::to_string(made)));
 }
 
-// Only a full render has settings of its own.
+// A full render has settings of its own, and smooth edges are one of them.
 void CMakeMovie::ShowStyle() {
-    CView* settings = Window()->FindItem(kRenderSettings);
-    Item<CPopupPane>(kStyle)->GetValue() == 2 ? settings->Show() : settings->Hide();
+    const bool isRendered = Item<CPopupPane>(kStyle)->GetValue() == 2;
+    const auto show = [&](int32_t item, bool on) {
+        on ? Window()->FindItem(item)->Show() : Window()->FindItem(item)->Hide();
+    };
+    show(kRenderSettings, isRendered);
+    for (int32_t item : {kSmooth, kSmoothText}) show(item, !isRendered);
 }
 
 void CMakeMovie::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
@@ -180,6 +184,7 @@ void CMakeMovie::FinishValues(int32_t command) {
     movie.resolution = kResolutions[std::clamp<int>(Item<CPopupPane>(kSize)->GetValue(), 1, 3) - 1];
     movie.outputType = Item<CPopupPane>(kOutput)->GetValue();
     movie.renderStyle = Item<CPopupPane>(kStyle)->GetValue() - 1;
+    movie.smoothEdges = Item<CCheckBox>(kSmooth)->GetValue() != 0;
     movie.useCustomFramesPerSec = Item<CRadioControl>(kOwnRate)->GetValue();
     movie.outputFramesPerSec = Rate();
     movie.outputStartFrame = TimeIn(kStart), movie.outputEndFrame = TimeIn(kEnd);
