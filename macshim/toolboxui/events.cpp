@@ -220,7 +220,8 @@ Boolean NextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mo
         host::MSG message;
         bool sawInput = false;
         while (!sawInput && host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE)) {
-            sawInput = IsInput(message);
+            // Who only draws goes on to the paint messages, which stand behind keys and clicks.
+            sawInput = IsInput(message) && mask != updateMask;
             hasChanged = true;
             Deliver(message);
             if (TakeQueued(mask, event, true)) return true;
