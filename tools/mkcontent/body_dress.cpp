@@ -43,13 +43,30 @@ class Drape {
             for (int i = 0; i < kAround; ++i) {
                 double& distance = distances[size_t(row)][size_t(i)];
                 distance = skin[size_t(i)];
-                for (int span = 1; span <= 7; ++span) {  // a tight cloth runs straight from one side to the other
-                    const double a = skin[size_t((i + span) % kAround)],
-                                 b = skin[size_t((i - span + kAround) % kAround)];
-                    distance = std::max(distance, 2 * a * b * std::cos(kStep * span) / (a + b));
+                // Tight cloth runs straight from one place that it touches to the next.
+                constexpr int kSpan = 14;
+                for (int before = 1; before <= kSpan; ++before) {
+                    for (int after = 1; before + after <= kSpan; ++after) {
+                        const double a = skin[size_t((i - before + kAround) % kAround)],
+                                     b = skin[size_t((i + after) % kAround)];
+                        distance = std::max(distance, a * b * std::sin(kStep * (before + after)) /
+                                                          (a * std::sin(kStep * before) + b * std::sin(kStep * after)));
+                    }
                 }
                 if (row + 1 < rows)
                     distance = std::max(distance, distances[size_t(row + 1)][size_t(i)] - closing * kRow);
+            }
+        }
+        for (int round = 0; round < 2; ++round) {  // no cloth has corners
+            const auto sharp = distances;
+            for (int row = 1; row + 1 < rows; ++row) {
+                for (int i = 0; i < kAround; ++i) {
+                    const auto at = [&](int r, int column) {
+                        return sharp[size_t(r)][size_t((column + kAround) % kAround)];
+                    };
+                    distances[size_t(row)][size_t(i)] =
+                        (2 * at(row, i) + at(row, i - 1) + at(row, i + 1) + at(row - 1, i) + at(row + 1, i)) / 6;
+                }
             }
         }
     }
@@ -69,7 +86,11 @@ class Drape {
     // Soft folds run down a shirt to its hem and round the ends of trousers. Both halves meet evenly in the middle.
     double Folds(double turn, double y) const {
         if (isTrunk)
+<<<<<<< /work/wt-figure/tools/mkcontent/body_dress.cpp
             return 0.2 * Smooth(136, 108, y) *
+=======
+            return 0.2 * Smooth(126, 105, y) *
+>>>>>>> tools/mkcontent/body_dress.cpp
                    (1 + std::cos(7 * turn + 1.8 * std::sin(0.12 * y) * (1 - std::cos(turn))));
         return 0.22 * Smooth(34, 10, y) * (1 + std::sin(0.85 * y + 1.4 * std::cos(turn) + std::sin(2 * turn)));
     }
@@ -367,8 +388,10 @@ class Dressing {
         if (body.Has("shirt.hang")) {
             const std::vector<double>& hang = body.List("shirt.hang");
             const auto axisAt = [this](double y) { return Vec{0, y, body["torso.z"]}; };
-            const Drape drape(field, axisAt, bottom - 3, 146, hang.at(0), true);
-            shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(137, 144, p.y)); };
+            if (hang.at(0) < 1) {  // else it clings
+                const Drape drape(field, axisAt, bottom - 3, 146, hang.at(0), true);
+                shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(137, 144, p.y)); };
+            }
             shirt.hem = [=](const Vec& end) {
                 if (end.x > 22) return Vec{hang.at(1), 0, 0};
                 return Vec{0, end.y < bottom + 5 ? -hang.at(2) : 0.2, 0};

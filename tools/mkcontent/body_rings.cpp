@@ -427,7 +427,7 @@ class Rings {
         Cut([&](const NetPoint& p) { return p.k == s.depth && std::abs(p.i - i) <= 2 && std::abs(p.j - j) <= 1; });
         const Loop outline =
             Outline(i - 2, i + 2, j - 1, j + 1, [&](int a, int b) { return net.PointAt(a, b, s.depth); });
-        SetRound(centre, outline, body.List("nipple.rings"), 0, 2 * kPi, "chest", true);
+        SetRound(centre, outline, body.List("nipple.rings"), 0, 2 * kPi, "lCollar", true);
     }
 
     void SetNavel() {

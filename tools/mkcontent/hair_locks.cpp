@@ -38,6 +38,7 @@ class Combing {
     // Evenly over the hairy scalp, the lowest first: higher locks lie over them.
     std::vector<Vec> Roots() {
         std::vector<Vec> roots;
+        const double inside = style.comb == HairStyle::Comb::Back ? 0.8 : 0;  // combed back, they start smoothly
         const double golden = kPi * (3 - std::sqrt(5.0));
         const int tries = style.locks * 3 / 2;  // not all fall on hair
         for (int i = 0; i < tries; ++i) {
@@ -45,7 +46,7 @@ class Combing {
             const double x = out * std::sin(turn);
             Vec root = field.Cast({0, 173, 0.5}, {std::abs(x), up, out * std::cos(turn)});
             root.x = std::copysign(root.x, x);
-            if (root.y > HairlineAt(body, root)) roots.push_back(root);
+            if (root.y > HairlineAt(body, root) + inside) roots.push_back(root);
         }
         std::sort(roots.begin(), roots.end(), [](const Vec& a, const Vec& b) { return a.y < b.y; });
         return roots;
