@@ -86,11 +86,7 @@ class Drape {
     // Soft folds run down a shirt to its hem and round the ends of trousers. Both halves meet evenly in the middle.
     double Folds(double turn, double y) const {
         if (isTrunk)
-<<<<<<< /work/wt-figure/tools/mkcontent/body_dress.cpp
-            return 0.2 * Smooth(136, 108, y) *
-=======
             return 0.2 * Smooth(126, 105, y) *
->>>>>>> tools/mkcontent/body_dress.cpp
                    (1 + std::cos(7 * turn + 1.8 * std::sin(0.12 * y) * (1 - std::cos(turn))));
         return 0.22 * Smooth(34, 10, y) * (1 + std::sin(0.85 * y + 1.4 * std::cos(turn) + std::sin(2 * turn)));
     }
