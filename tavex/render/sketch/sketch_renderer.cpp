@@ -1,0 +1,165 @@
+#include "tavex/render/sketch/sketch_renderer.h"
+
+#include <algorithm>
+
+#include "tavex/base/random_numbers.h"
+#include "tavex/base/vlcore/PublicAPI/blitter.h"
+#include "tavex/render/sketch/dab_renderer.h"
+
+namespace {
+
+constexpr float kThinnest = 0.01f;
+constexpr float kTipWidth = 4.5f;  // of the radius
+constexpr float kDabDistance = 4;  // in pixels of the tip
+
+// Paints over the paper and over what has no alpha either, hardly over the rest.
+uint32_t PaintBehindPixel(uint32_t colour, uint32_t pixel) {
+    const uint32_t alpha = pixel >> 24;
+    const auto channel = [&](int shift) {
+        return ((colour >> shift & 255) * (255 - alpha) + (pixel >> shift & 255) * alpha) / 255 << shift;
+    };
+    return alpha << 24 | channel(16) | channel(8) | channel(0);
+}
+
+// The paper is black here: the colour of the scene shows where it is.
+uint32_t MultiplyInversePixel(uint32_t source, uint32_t dest) {
+    const auto channel = [&](int shift) {
+        return (256 - (dest >> shift & 255)) * (source >> shift & 255) / 256 << shift;
+    };
+    return (source & 0xFF000000) | channel(16) | channel(8) | channel(0);
+}
+
+void StampSegment(const SketchStroke& stroke, size_t i, float radius, TVLDabRenderer& dabs, float opacity,
+                  const TVLPixelMap& target) {
+    const SketchStroke::Point &from = stroke.points[i], &to = stroke.points[i + 1];
+    const float size = kTipWidth * radius / float(stroke.tip->width);
+    VLStampDabLine(target, *stroke.tip, dabs, {from.x, from.y, size}, {to.x, to.y, size}, kDabDistance, opacity);
+}
+
+void DrawSegment(const SketchStroke& stroke, size_t i, float radius, TVLStrokeContext& context) {
+    context.SetRadius(radius);
+    context.BeginStroke();
+    context.MoveTo(stroke.points[i].x, stroke.points[i].y);
+    context.LineTo(stroke.points[i + 1].x, stroke.points[i + 1].y);
+    context.EndStroke();
+}
+
+}  // namespace
+
+void SketchStroke::Taper(int32_t head, int32_t tail) {
+    const int32_t count = int32_t(points.size());
+    for (int32_t i = 0; i < std::min(head, count); ++i) points[i].radius *= float(i + 1) / float(head);
+    for (int32_t i = 1; i < std::min(tail, count + 1); ++i) points[count - i].radius *= float(i + 1) / float(tail);
+}
+
+// ---- Pictures ----
+
+CSketchRenderer::Image CSketchRenderer::CopyOf(const TVLPixelMap& pixels) {
+    auto image = std::make_unique<TVLImage>(pixels.width, pixels.height, 32, true, VLImageMemory::Plain);
+    if (!image->IsValid() || !TVLBlitter().Blit(image->PixelMap(), nullptr, pixels, nullptr, false, false)) return {};
+    return image;
+}
+
+void CSketchRenderer::SetSourceImage(const TVLPixelMap& shaded) {
+    source = CopyOf(shaded);
+}
+
+void CSketchRenderer::SetEdgeSourceImage(const TVLPixelMap& silhouette) {
+    edgeSource = CopyOf(silhouette);
+}
+
+void CSketchRenderer::AddLightImage(const TVLPixelMap& directions) {
+    if (Image image = CopyOf(directions)) lights.push_back(std::move(image));
+}
+
+void CSketchRenderer::LoadBrushes() {
+    constexpr int32_t kTips[] = {30323, 30325, 30326, 30327, 30328};
+    for (size_t i = 0; i < std::size(kTips); ++i) brushes[i + 1] = LoadInterfaceMask(kTips[i]);
+}
+
+void CSketchRenderer::SetOutputSize(int32_t width, int32_t height) {
+    ownOutput = std::make_unique<TVLImage>(width, height, 32, true, VLImageMemory::Plain);
+    output = ownOutput->PixelMap();
+}
+
+void CSketchRenderer::SetOutput(const TVLPixelMap& pixels) {
+    ownOutput.reset();
+    output = pixels;
+}
+
+// ---- The whole picture ----
+
+bool CSketchRenderer::RenderAll() {
+    const auto fits = [&](const Image& image) {
+        return image && image->Width() == output.width && image->Height() == output.height;
+    };
+    if (!output.valid || output.depth != 32 || lights.empty() || !fits(source) || !std::ranges::all_of(lights, fits))
+        return false;
+    SeedRandom(17);
+    PrepareDensityImage();
+    progress = 0;
+    cancelled = false;
+    if (script) script->Begin(output.width, output.height);
+
+    Render();
+    if (!cancelled && fits(edges)) RenderStrokes();
+    if (cancelled) return false;
+
+    if (parms.colorBlend > 0) {
+        TVLBlitter blitter;
+        blitter.transparency = 1 - parms.colorBlend;
+        blitter.pixelCallback = parms.overBlack ? MultiplyInversePixel : VLMultiplyPixels;
+        blitter.Blit(output, nullptr, source->PixelMap(), nullptr, false, false);
+    }
+    return true;
+}
+
+// ---- One stroke ----
+
+void CSketchRenderer::PaintStroke(const SketchStroke& stroke, TVLStrokeContext& context, const StrokeParms& set) {
+    if (stroke.points.size() < 2) return;
+    const bool isBehind = (stroke.colour >> 24) == 0;
+    TVLDabRenderer dabs;
+    dabs.colour = stroke.colour;
+    dabs.pixelCallback = isBehind ? PaintBehindPixel : nullptr;
+    context.SetColor(stroke.colour);
+    context.SetCoverageCallback(dabs.pixelCallback);
+    context.SetOpacity(uint32_t(set.opacity * 256));
+
+    if (script) script->BeginStroke(set.coloredLines ? std::optional(stroke.colour) : std::nullopt);
+    for (size_t i = 0; i + 1 < stroke.points.size(); ++i) {
+        const float radius = std::max(stroke.points[i].radius, kThinnest);
+        const bool isStamped = stroke.tip && radius > 1;  // a thinner tip could not be seen
+        if (isStamped) {
+            StampSegment(stroke, i, radius, dabs, set.opacity, context.Target());
+        } else {
+            DrawSegment(stroke, i, radius, context);
+        }
+        const SketchStroke::Point& written = stroke.points[isStamped ? i : i + 1];
+        if (script) script->AddPoint(written.x, written.y, written.radius);
+    }
+    if (script) script->EndStroke();
+}
+
+// White in the density image, so that the next strokes start elsewhere.
+void CSketchRenderer::MarkStroke(const SketchStroke& stroke, TVLStrokeContext& context) {
+    TVLDabRenderer dabs;
+    dabs.colour = 0xFFFFFFFF;
+    context.SetColor(dabs.colour);
+    float top = float(output.height), bottom = 0;
+    for (size_t i = 0; i + 1 < stroke.points.size(); ++i) {
+        constexpr float kTipReach = 0.4f;
+        const SketchStroke::Point& point = stroke.points[i];
+        const float radius = point.radius + parms.autoSpacing + (stroke.tip ? kTipReach : 0);
+        if (stroke.tip) {
+            StampSegment(stroke, i, radius, dabs, 1, context.Target());
+        } else {
+            DrawSegment(stroke, i, radius, context);
+        }
+        constexpr float kLongestStep = 4;
+        const float reach = kTipWidth / 2 * radius + kLongestStep;
+        top = std::min(top, point.y - reach);
+        bottom = std::max(bottom, point.y + reach);
+    }
+    UpdateRows(int32_t(top), int32_t(bottom));
+}
