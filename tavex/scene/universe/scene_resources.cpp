@@ -54,7 +54,7 @@ std::unique_ptr<CGWorldBuffer> CUniverse::RenderOffscreen(int width, int height,
         Notify(kRedrawCode);
         buffer->EndDrawing();
     }
-    Notify(kRedrawCode);
+    if (!sketchPass) Notify(kRedrawCode);  // a sketch takes many pictures
     return buffer;
 }
 
