@@ -16,6 +16,7 @@
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 
@@ -98,6 +99,7 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
     const std::string path = PathOfSpec(spec);
     if (!IsReadable(path, type)) return false;
     SetWatchCursor();
+    CImageFileRequest::SetFolder(path);  // whole projects are moved: what the scene names may lie beside it
     if (!gImportingScene) {
         file = std::make_unique<CDataFile>();
         file->Specify(spec);
