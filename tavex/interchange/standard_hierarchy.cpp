@@ -12,12 +12,13 @@ namespace {
 
 constexpr int16_t kFileNotOpened = 38, kNoSceneFile = 39;
 
+bool IsNamed(const actor& object, std::string_view name) {
+    const std::string_view internal = object.internalName;
+    return StrEqualNoCase(object.displayName, name) || StrEqualNoCase(internal.substr(0, internal.rfind(':')), name);
+}
+
 actor* FindNamed(std::span<actor* const> actors, std::string_view name) {
-    const auto found = std::ranges::find_if(actors, [&](const actor* object) {
-        const std::string_view internal = object->internalName;
-        return StrEqualNoCase(object->displayName, name) ||
-               StrEqualNoCase(internal.substr(0, internal.rfind(':')), name);
-    });
+    const auto found = std::ranges::find_if(actors, [&](const actor* object) { return IsNamed(*object, name); });
     return found == actors.end() ? nullptr : *found;
 }
 
@@ -67,6 +68,7 @@ void CStdHierarchy::ApplyLinks(std::span<actor* const> actors) const {
     for (const Link& link : links) {
         actor* child = FindNamed(actors, link.child);
         if (!child) continue;
+        if (child->parent && IsNamed(*child->parent, link.parent)) continue;
         actor* parent = FindNamed(actors, link.parent);
         child->SetParent(parent ? parent : child->scene->rootActor.Get(), true);
     }

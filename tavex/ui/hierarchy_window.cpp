@@ -133,7 +133,9 @@ void CHierarchyWindow::UseSelectedObjects(int32_t command) {
     const std::function<void(actor*)> collect = [&](actor* object) {
         const bool isPart = object->IsKindOf(kBodyPartType) || object->IsKindOf(kAnyProp);
         if (!isPart || IsDeformerPart(*object) || object->figure != top->figure) return;
-        if (object != document->rootActor) objects.push_back(object);
+        // Every figure gets a root of its own.
+        const bool isRoot = command == kMakeFigure && object->figure && object->figure->root == object;
+        if (object != document->rootActor && !isRoot) objects.push_back(object);
         for (actor* child : object->children) collect(child);
     };
     collect(top);

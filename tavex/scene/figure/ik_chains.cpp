@@ -6,6 +6,7 @@
 namespace {
 
 constexpr float kLeastWeight = 1e-6f;
+constexpr float kExact = 1e-5f;  // a smaller gap is none, as a share of the chain's length
 
 void Translate(Matrix4& matrix, const Vector3& offset) {
     matrix[12] += offset.x;
@@ -177,23 +178,28 @@ void inkyChain::Solve(float tolerance) {
     const Vector3& tip = links.back().endWorld;
     const bool isLimb = LinkCount() == 2 && links[0].kind == JointKind::Ball && links[1].kind == JointKind::Ball &&
                         links[1].bendAxis != Vector3{};
-    if (Length(goalWorld - tip) > tolerance) isLimb ? FoldLimb() : StartBending();
+    if (isLimb) {
+        if (Length(goalWorld - tip) > kExact * chainLength) FoldLimb();
+    } else {
+        if (Length(goalWorld - tip) > tolerance) StartBending();
 
-    // Each pass turns every link towards the goal, from the root on. The first passes turn the heavy links most, later
-    // ones all alike, so that the body moves before the fingers do.
-    for (int pass = 0; !isLimb && pass <= maxIterations && Length(goalWorld - tip) > tolerance; ++pass) {
-        const float fade = std::sqrt(float(pass) / float(std::max(maxIterations, 1)));
-        for (int j = 0; j < LinkCount(); ++j) {
-            InkyLink& link = links[j];
-            if (link.kind == JointKind::Fixed) continue;
+        // Each pass turns every link towards the goal, from the root on. The first passes turn the heavy links most,
+        // later ones all alike, so that the body moves before the fingers do.
+        for (int pass = 0; pass <= maxIterations && Length(goalWorld - tip) > tolerance; ++pass) {
+            const float fade = std::sqrt(float(pass) / float(std::max(maxIterations, 1)));
+            for (int j = 0; j < LinkCount(); ++j) {
+                InkyLink& link = links[j];
+                if (link.kind == JointKind::Fixed) continue;
 
-            const Vector3 current = Normalized(tip - link.startWorld), target = Normalized(goalWorld - link.startWorld);
-            const float share = link.normalWeight + (1 - link.normalWeight) * fade;
-            TurnFrom(j, link.kind == JointKind::Ball ? RotationTowards(target, current, share)
-                                                     : HingeRotationTowards(link, target, current, share));
+                const Vector3 current = Normalized(tip - link.startWorld);
+                const Vector3 target = Normalized(goalWorld - link.startWorld);
+                const float share = link.normalWeight + (1 - link.normalWeight) * fade;
+                TurnFrom(j, link.kind == JointKind::Ball ? RotationTowards(target, current, share)
+                                                         : HingeRotationTowards(link, target, current, share));
+            }
         }
+        CloseGap();
     }
-    if (!isLimb) CloseGap();
     residual = goalWorld - tip;
     outOfReach |= Length(residual) > tolerance;
 }
@@ -259,7 +265,7 @@ void inkyChain::CloseGap() {
 
     const Vector3& tip = links.back().endWorld;
     const Vector3 base = links[0].startWorld;
-    if (Length(goalWorld - tip) < 1e-5f * chainLength) return;
+    if (Length(goalWorld - tip) < kExact * chainLength) return;
 
     const Vector3 toBase = base - links[middle].startWorld, toTip = tip - links[middle].startWorld;
     const double a = Length(toBase), b = Length(toTip);
