@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "platform/gdi.h"
 #include "platform/locale.h"
 #include "platform/memory.h"
 
@@ -31,8 +32,12 @@ bool HasHostClipboard() {
     return SDL_WasInit(SDL_INIT_VIDEO);
 }
 
+void Free(const Entry& entry) {
+    entry.format == CF_BITMAP ? void(DeleteObject(static_cast<HBITMAP>(entry.block))) : void(GlobalFree(entry.block));
+}
+
 void Clear() {
-    for (const auto& entry : entries) GlobalFree(entry.block);
+    for (const auto& entry : entries) Free(entry);
     entries.clear();
 }
 
@@ -93,7 +98,7 @@ HGLOBAL SetClipboardData(UINT format, HGLOBAL block) {
     if (known == entries.end()) {
         entries.push_back({format, block});
     } else {
-        if (known->block != block) GlobalFree(known->block);
+        if (known->block != block) Free(*known);
         known->block = block;
     }
     changed = true;

@@ -13,7 +13,7 @@ constexpr UINT CF_TEXT = 1, CF_BITMAP = 2, CF_DIB = 8;
 BOOL OpenClipboard(HWND owner);  // 0 when it is open already
 BOOL CloseClipboard();
 BOOL EmptyClipboard();
-// Blocks come from GlobalAlloc. The clipboard owns what is set and what it answers.
+// Blocks come from GlobalAlloc; for CF_BITMAP it is an HBITMAP. The clipboard owns what is set and what it answers.
 HGLOBAL SetClipboardData(UINT format, HGLOBAL block);
 HGLOBAL GetClipboardData(UINT format);
 BOOL IsClipboardFormatAvailable(UINT format);

@@ -112,6 +112,15 @@ int16_t StopAlertCentered(int16_t id) {
     return ShowAlert(id, AlertSign::Stop);
 }
 
+void AlertWithCode(int16_t textNumber, OSType code, const std::string& text) {
+    constexpr int16_t kTexts = 25;
+    std::string message = GetIndexedString(kTexts, textNumber);
+    for (int shift = 24; shift >= 0; shift -= 8)
+        if (const size_t place = message.find("%c"); place != std::string::npos)
+            message.replace(place, 2, 1, char(code >> shift & 0xFF));
+    ShowAlert(kPlainText, AlertSign::Note, message + text);
+}
+
 void ConnectEngineAlerts() {
     static EngineAlerts alerts;
     SetAlertHook(&alerts);

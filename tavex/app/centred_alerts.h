@@ -15,6 +15,8 @@ enum class SaveAnswer : int16_t { Save = 1, DontSave, Cancel };
 SaveAnswer AskToSave(int16_t alertId, const std::string& name);
 int16_t NoteAlertCentered(int16_t id);
 int16_t StopAlertCentered(int16_t id);
+// One of the texts that have a code of four characters in them, and what belongs to it.
+void AlertWithCode(int16_t textNumber, OSType code, const std::string& text);
 
 // Alerts and warnings of the engine appear, and its long work can be cancelled.
 void ConnectEngineAlerts();

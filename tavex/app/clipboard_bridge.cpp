@@ -3,6 +3,7 @@
 #include "macshim/memory/memory_manager.h"
 #include "macshim/scrap.h"
 #include "platform/clipboard.h"
+#include "platform/gdi.h"
 #include "platform/memory.h"
 #include "tavex/app/program_main.h"
 
@@ -21,7 +22,19 @@ int32_t ReadNumber(const char* at) {
     return value;
 }
 
-// The result is the length or the error; without a destination only the length is wanted.
+// Makes room for the picture behind its header. Null without memory.
+char* MakePicture(Handle destination, int32_t length, int32_t width, int32_t height) {
+    SetHandleSize(destination, length);
+    if (MemError() != noErr) return nullptr;
+    PictureHeader header;
+    header.size = static_cast<uint16_t>(length);
+    header.right = static_cast<uint16_t>(width);
+    header.bottom = static_cast<uint16_t>(std::abs(height));
+    memcpy(*destination, &header, sizeof header);
+    return *destination + sizeof header;
+}
+
+// Both answer the length or the error; without a destination only the length is wanted.
 int32_t ReadPicture(Handle destination) {
     const host::HGLOBAL block = host::GetClipboardData(host::CF_DIB);
     const size_t size = block ? host::GlobalSize(block) : 0;
@@ -29,17 +42,38 @@ int32_t ReadPicture(Handle destination) {
     const int32_t total = static_cast<int32_t>(size + sizeof(PictureHeader));
     if (!destination) return total;
 
-    SetHandleSize(destination, total);
-    if (MemError() != noErr) return MemError();
     const char* bitmap = static_cast<const char*>(host::GlobalLock(block));
-    PictureHeader header;
-    header.size = static_cast<uint16_t>(total);
-    header.right = static_cast<uint16_t>(ReadNumber(bitmap + kWidthAt));
-    header.bottom = static_cast<uint16_t>(std::abs(ReadNumber(bitmap + kHeightAt)));
-    memcpy(*destination, &header, sizeof header);
-    memcpy(*destination + sizeof header, bitmap, size);
+    char* picture = MakePicture(destination, total, ReadNumber(bitmap + kWidthAt), ReadNumber(bitmap + kHeightAt));
+    if (picture) memcpy(picture, bitmap, size);
     host::GlobalUnlock(block);
+    return picture ? total : MemError();
+}
+
+// A bitmap of the screen becomes one of 24 bits.
+int32_t ReadBitmap(host::HDC screen, Handle destination) {
+    const auto bitmap = static_cast<host::HBITMAP>(host::GetClipboardData(host::CF_BITMAP));
+    host::BITMAP size;
+    if (!bitmap || !host::GetObject(bitmap, sizeof size, &size)) return noTypeErr;
+    constexpr int32_t kPixelsPerMetre = 2800;
+    host::BITMAPINFO info;
+    host::BITMAPINFOHEADER& header = info.bmiHeader;
+    header.biWidth = size.bmWidth;
+    header.biHeight = size.bmHeight;
+    header.biBitCount = 24;
+    header.biSizeImage = host::DWORD((3 * size.bmWidth + 3) / 4 * 4 * size.bmHeight);
+    header.biXPelsPerMeter = header.biYPelsPerMeter = kPixelsPerMetre;
+    const int32_t total = int32_t(sizeof(PictureHeader) + sizeof header + header.biSizeImage);
+    if (!destination) return total;
+
+    char* picture = MakePicture(destination, total, size.bmWidth, size.bmHeight);
+    if (!picture) return MemError();
+    memcpy(picture, &header, sizeof header);
+    host::GetDIBits(screen, bitmap, 0, host::UINT(size.bmHeight), picture + sizeof header, &info, 0);
     return total;
+}
+
+int32_t ReadFormat(host::UINT format, host::HDC screen, Handle destination) {
+    return format == host::CF_BITMAP ? ReadBitmap(screen, destination) : ReadPicture(destination);
 }
 
 bool WritePicture(const void* picture, int32_t length) {
@@ -52,27 +86,28 @@ bool WritePicture(const void* picture, int32_t length) {
     return host::SetClipboardData(host::CF_DIB, block) != nullptr;
 }
 
-void NotePicture() {
+void NotePicture(host::UINT format) {
     ScrapStuff& scrap = *InfoScrap();
-    scrap.scrapSize = std::max(ReadPicture(nullptr), 0);
+    scrap.scrapSize = std::max(ReadFormat(format, nullptr, nullptr), 0);
     scrap.scrapState = 1;
     ++scrap.scrapCount;
 }
 
 }  // namespace
 
-int32_t ClipboardBridge(ClipboardOperation operation, host::UINT format, host::HDC, Handle destination, ResType type,
-                        void* data, int32_t* result) {
+int32_t ClipboardBridge(ClipboardOperation operation, host::UINT format, host::HDC screen, Handle destination,
+                        ResType type, void* data, int32_t* result) {
+    const bool isPicture = format == host::CF_DIB || format == host::CF_BITMAP;
     constexpr int kSuspend = 3, kResume = 4;
     switch (static_cast<int>(operation)) {
         case int(ClipboardOperation::Get):
-            if (format != host::CF_DIB || type != 'PICT') return false;
-            *result = ReadPicture(destination);
+            if (!isPicture || type != 'PICT') return false;
+            *result = ReadFormat(format, screen, destination);
             return true;
         case int(ClipboardOperation::Put): return type == 'PICT' && WritePicture(data, *result);
         case int(ClipboardOperation::Changed):
-            if (format != host::CF_DIB) return false;
-            NotePicture();
+            if (!isPicture) return false;
+            NotePicture(format);
             return true;
         case kSuspend: SuspendProgram(); return true;
         case kResume: ResumeProgram(); return true;

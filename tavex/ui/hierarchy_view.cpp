@@ -16,6 +16,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/float_resize_box.h"
+#include "tavex/ui/interface_font.h"
 #include "tavex/ui/name_prompts.h"
 
 namespace {
@@ -286,10 +287,8 @@ void CHierarchyView::DrawRow(const CHierarchyRow& row, int top, bool isSelected)
 }
 
 void CHierarchyView::Draw(const Rect& area) {
-    constexpr int16_t kTextSize = 12;
     EraseRect(&area);
-    TextFont(0);
-    TextSize(kTextSize);
+    UseInterfaceFont();
     const int first = std::max(0, area.top / kRowHeight);
     const int end = std::min(int(shown.size()), area.bottom / kRowHeight + 1);
     for (int line = first; line < end; ++line) {

@@ -1,0 +1,21 @@
+#include "tavex/app/progress_display.h"
+
+#include "tavex/app/testing/open_program.h"
+
+struct ProgressDisplay : OpenProgram {};
+
+TEST_F(ProgressDisplay, StopsTheWholeWorkOnceTheUserWantsIt) {
+    constexpr int kEscape = 27;
+    BeginProgress("Exporting");
+    EXPECT_FALSE(UpdateProgress(1000));
+    PostMacEvent(keyDown, kEscape);
+    bool stops = false;
+    for (const uint32_t start = TickCount(); !stops && TickCount() - start < 600;) stops = UpdateProgress(2000);
+    EXPECT_TRUE(stops);
+    EndProgress();
+    EXPECT_TRUE(CheckCancel()) << "also what comes after it";
+    BeginProgress("Again");
+    EXPECT_FALSE(UpdateProgress(1000));
+    EndProgress();
+    EXPECT_FALSE(UpdateProgress(2000)) << "nothing is shown any more";
+}
