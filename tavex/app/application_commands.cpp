@@ -52,8 +52,8 @@ void ChooseByKey(int key) {
     }
 }
 
-// The keys of the time line. False: not one of them.
-bool DoAnimationKey(int key, bool shift) {
+// The keys of the time line: shift goes from key to key, option to the ends. False: not one of them.
+bool DoAnimationKey(int key, bool shift, bool option) {
     auto* animation = dynamic_cast<TUIAnimController*>(gCurrentAnimController);
     if (!animation) return false;
     switch (key) {
@@ -62,8 +62,14 @@ bool DoAnimationKey(int key, bool shift) {
         case kKeyTab: shift ? animation->GoToPreviousKey(false) : animation->GoToNextKey(false); return true;
         case kKeyHome: animation->GoToFrame(0); return true;
         case kKeyEnd: animation->GoToLastFrame(); return true;
-        case kKeyLeft: animation->StepBackward(); return true;
-        case kKeyRight: animation->StepForward(); return true;
+        case kKeyLeft:
+            if (option) return animation->GoToFrame(0), true;
+            shift ? animation->GoToPreviousKey(false) : animation->StepBackward();
+            return true;
+        case kKeyRight:
+            if (option) return animation->GoToLastFrame(), true;
+            shift ? animation->GoToNextKey(false) : animation->StepForward();
+            return true;
     }
     return false;
 }
@@ -112,7 +118,8 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
 void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
     if (gDesktop->FrontWindowIsModal()) return;  // a key that the dialog has no use for
     if (IsPlaying()) return static_cast<TUIAnimController*>(gCurrentAnimController)->Stop(false);
-    if (!document || !gModes || DoAnimationKey(keyCode, event && event->modifiers & shiftKey)) return;
+    const int modifiers = event ? event->modifiers : 0;
+    if (!document || !gModes || DoAnimationKey(keyCode, modifiers & shiftKey, modifiers & optionKey)) return;
     if (keyCode != kKeyDelete && keyCode != kKeyBackspace) return ChooseByKey(character);
     gBartender->UpdateAllMenus();  // which know what can be deleted
     if (gBartender->IsEnabled(cmdDeleteObject)) document->DoCommand(cmdDeleteObject);

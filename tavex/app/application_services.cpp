@@ -15,7 +15,6 @@ int TUIAppListener::Notify(CUniverse* scene, int code) {
 int32_t TUIApp::CleanUp() {
     delete std::exchange(gModes, nullptr);
     delete std::exchange(gSceneRenderer, nullptr);
-    ShutDownImageEngine();
     viewBuffer.reset();
     ShutDownImageEngine();
     FreeMemoryReserve();

@@ -22,6 +22,8 @@ enum TavexCommand : int32_t {
     cmdLight1Button = 538,
     cmdLight2Button = 539,
     cmdLight3Button = 540,
+    cmdCameraOptions = 576,  // double clicks in the palette
+    cmdLightOptions = 577,
     cmdNextDialPage = 584,
     cmdPreviousDialPage = 585,
 

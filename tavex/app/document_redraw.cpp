@@ -5,6 +5,7 @@
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
@@ -103,8 +104,8 @@ void TUIDoc::Redraw() {
 // Once more, on top of the picture, in the colour of what is selected.
 void TUIDoc::DrawActorHighlight() {
     actor* const selected = gCurrentActor;
-    if (!selected || gCustomRendered || gAnimationPlaying || gOffscreenOutput || gDrawingInterrupted ||
-        drawingState != 1 || selected->IsKindOf(kCameraType) || selected->IsKindOf(kLightType) ||
+    if (!selected || !gPreferences.hiliteBodyPart || gCustomRendered || gAnimationPlaying || gOffscreenOutput ||
+        gDrawingInterrupted || drawingState != 1 || selected->IsKindOf(kCameraType) || selected->IsKindOf(kLightType) ||
         selected->HasBaseName("BODY"))
         return;
     {

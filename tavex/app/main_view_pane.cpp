@@ -10,6 +10,7 @@
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -122,7 +123,9 @@ bool TUIPane::IsHighlightRedraw() {
 
 void TUIPane::DrawHover() {
     actor* object = hoverActor;
-    if (!object || object == gCurrentActor || gAnimationPlaying || gCustomRendered || !object->geometry) return;
+    if (!gPreferences.hiliteBodyPart || !object || object == gCurrentActor || gAnimationPlaying || gCustomRendered ||
+        !object->geometry)
+        return;
     const ObjectRef<actor> current = gCurrentActor;
     gCurrentActor = object;
     {

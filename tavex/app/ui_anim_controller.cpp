@@ -57,7 +57,21 @@ void TUIAnimController::Stop(bool returnToStart) {
     if (returnToStart) GoToFrame(loopStart);
 }
 
+void TUIAnimController::StepForward() {
+    PlayFrame();
+    CAnimController::StepForward();
+}
+
+void TUIAnimController::StepBackward() {
+    CAnimController::StepBackward();
+    PlayFrame();
+}
+
 // ---- The sound that plays along ----
+
+void TUIAnimController::PlayFrame() {
+    if (!playing && clip && !sound.muted) clip->PlayAtFrame(int(currentFrame), 1 / float(std::max(framesPerSecond, 1)));
+}
 
 bool TUIAnimController::SetSoundClip(const std::string& path) {
     std::unique_ptr<CSoundClip> opened = CreateWaveClip(path);

@@ -11,6 +11,10 @@ class TUIAnimController : public CAnimController {
     void Play();                    // until it has ended or somebody stops it
     void Stop(bool returnToStart);  // or stays at the frame that it has come to
 
+    // A step lets the sound of its frame be heard.
+    void StepForward() override;
+    void StepBackward() override;
+
     bool SetSoundClip(const std::string& path);  // false: no sound in it, and the one before stays
     void RemoveSoundClip();
     void MuteSound(bool muted);
@@ -20,6 +24,7 @@ class TUIAnimController : public CAnimController {
     bool followsClock = true;  // leaves out frames when drawing is slow
 
   private:
+    void PlayFrame();
     bool StartSound(int frame, int last);  // true: it goes on by itself
 
     std::unique_ptr<CSoundClip> clip;

@@ -89,6 +89,15 @@ void CModes::Init(CDirectorOwner* newSupervisor) {
             value->SetAlignment(teFlushRight);
         }
     }
+    // A double click asks for the properties of what the first click has chosen.
+    const auto opens = [this](const auto& button, int32_t options) {
+        if (CPictureButton* pane = Button(button.item)) pane->SetCommand(button.command, options);
+    };
+    for (const auto& button : kModeButtons) {
+        if (button.mode == kCameraMode) opens(button, cmdCameraOptions);
+        if (button.mode == kLightMode) opens(button, cmdLightOptions);
+    }
+    for (const auto& button : kLightButtons) opens(button, cmdLightOptions);
     PressButton(kLightButtons[0].item);
     SetMode(kActorMode);
     SetTool(kRotateTool, true);
@@ -119,6 +128,10 @@ void CModes::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
         case cmdNextDialPage: return NextDialPage();
         case cmdPreviousDialPage: return PreviousDialPage();
+        case cmdCameraOptions:
+        case cmdLightOptions:
+            if (TUIDoc* document = OpenDocument(); document && gCurrentActor) document->DoCommand(cmdProperties);
+            return;
         case 1411: return SetTool(kColourTool, false);
         case 1477: return SetTool(kGroupTool, false);
         default: CFloatDirector::DoCommand(command, extra);
