@@ -6,12 +6,12 @@
 #include "platform/clipboard.h"
 #include "platform/gdi.h"
 
-// Another program has put a bitmap on the clipboard: 10 x 2 pixels, of which the lower right one is red.
+// Another program has put a bitmap on the clipboard: 10 x 2 pixels, of which the lower right one is white.
 TEST(ClipboardBridge, MakesPicturesOfBitmaps) {
     const host::HDC screen = host::GetDC(nullptr), memory = host::CreateCompatibleDC(screen);
     const host::HBITMAP bitmap = host::CreateCompatibleBitmap(screen, 10, 2);
     const auto before = host::SelectObject(memory, bitmap);
-    host::SetPixel(memory, 9, 1, host::RGB(255, 0, 0));
+    host::PatBlt(memory, 9, 1, 1, 1, host::WHITENESS);
     host::SelectObject(memory, before);
     host::DeleteDC(memory);
     ASSERT_TRUE(host::OpenClipboard(nullptr));
@@ -30,9 +30,9 @@ TEST(ClipboardBridge, MakesPicturesOfBitmaps) {
     EXPECT_TRUE(get(picture));
     ASSERT_EQ(GetHandleSize(picture), length);
     const auto* pixels = reinterpret_cast<const uint8_t*>(*picture) + kHeaders;  // the lower row comes first
-    EXPECT_EQ(pixels[9 * 3 + 2], 255);
-    EXPECT_EQ(pixels[9 * 3], 0);
-    EXPECT_EQ(pixels[kRow + 9 * 3 + 2], 0);
+    EXPECT_EQ(pixels[9 * 3], 255);
+    EXPECT_EQ(pixels[8 * 3], 0);
+    EXPECT_EQ(pixels[kRow + 9 * 3], 0);
     DisposeHandle(picture);
     host::OpenClipboard(nullptr);
     host::EmptyClipboard();
