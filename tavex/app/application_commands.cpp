@@ -12,6 +12,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/hierarchy_window.h"
+#include "tavex/ui/joint_editor.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/preferences_dialog.h"
 
@@ -24,6 +25,23 @@ bool IsPlaying() {
 void ShowParameters() {
     actor* const shown = gCurrentActor;
     if (gModes) gModes->LoadParameterDials(shown ? shown->ChannelList() : nullptr, shown);
+    if (gJointEditor && gJointEditor->Window()->IsVisible()) gJointEditor->SetActor(shown);
+}
+
+void ToggleJointEditor() {
+    if (!gJointEditor) {
+        gJointEditor = new CJointTweak;
+        gJointEditor->Init(gTavex);
+    }
+    CWindow* window = gJointEditor->Window();
+    if (window->IsVisible()) return gJointEditor->CloseWindow(window);
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    const Rect bounds = window->GetBounds();
+    Point corner = gPreferences.jointTweakLoc;
+    corner.v = std::min<int16_t>(corner.v, int16_t(screen.bottom - (bounds.bottom - bounds.top) - 4));
+    gJointEditor->SetActor(gCurrentActor);
+    gJointEditor->OpenAt(corner);
+    if (gTavex->document) gTavex->document->DoCommand(cmdEvaluateRedraw);
 }
 
 // Letters choose tools, some of which belong to one mode; digits choose the mode.
@@ -108,6 +126,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdShowParameters: return ShowParameters();
         case cmdWatchCursor: return SetWatchCursor();
         case cmdArrowCursor: return InitCursor();
+        case cmdJointEditor: return ToggleJointEditor();
         case cmdEditingTools:
             if (!gModes || !gModes->Window()) return;
             return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
@@ -130,6 +149,8 @@ void TUIApp::UpdateMenus() {
     if (gDesktop->FrontWindowIsModal()) return;
     gBartender->Enable(cmdNew);
     gBartender->Enable(cmdEditingTools);
+    if (document) gBartender->Enable(cmdJointEditor);
+    gBartender->Check(cmdJointEditor, gJointEditor && gJointEditor->Window()->IsVisible());
     gBartender->Enable(cmdPreferences);
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));

@@ -20,6 +20,7 @@
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/document_window.h"
+#include "tavex/ui/joint_editor.h"
 #include "tavex/ui/mode_palette.h"
 
 namespace {
@@ -192,6 +193,7 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
     }
     gCurrentActor = nullptr;
     gCurrentAnimController = nullptr;
+    if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
     if (gModes) {
         gModes->ReattachDirector(this);
         gModes->LoadParameterDials(nullptr, nullptr);

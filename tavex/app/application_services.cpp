@@ -5,6 +5,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/ui/joint_editor.h"
 #include "tavex/ui/mode_palette.h"
 
 int TUIAppListener::Notify(CUniverse* scene, int code) {
@@ -13,6 +14,7 @@ int TUIAppListener::Notify(CUniverse* scene, int code) {
 }
 
 int32_t TUIApp::CleanUp() {
+    delete std::exchange(gJointEditor, nullptr);
     delete std::exchange(gModes, nullptr);
     delete std::exchange(gSceneRenderer, nullptr);
     viewBuffer.reset();

@@ -13,6 +13,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
+#include "tavex/ui/joint_editor.h"
 
 namespace {
 
@@ -137,6 +138,7 @@ void TUIDoc::EndViewDrawing() {
     drawingBuffer->SetTransferMode(0);
     const Rect frame = ToRect(mainView->GetFrame());
     drawingBuffer->CopyToPort(frame, frame);
+    if (gJointEditor && !renderShown) gJointEditor->DrawZones();
     if (!(sceneFlags & kInterruptRequested)) return;
     sceneFlags &= ~uint32_t(kInterruptRequested);
     char rate[32];

@@ -142,6 +142,15 @@ void DragZoneHandle(TUIPane& pane, CZoneChannel& channel, ZoneHandles& handles, 
     Track(pane, std::make_unique<ZoneHandleTask>(channel, handles, handle), *channel.owner, where);
 }
 
+void ChangeSettings(CZoneChannel& channel, ZoneHandles& handles, const HandleSettings& settings) {
+    auto task = std::make_unique<ZoneHandleTask>(channel, handles, 0);
+    handles.SetSettings(settings);
+    CUniverse& scene = *channel.owner->scene;
+    scene.Notify(kSceneChangedCode);
+    if (auto* document = dynamic_cast<TUIDoc*>(&scene)) document->NotifyTask(task.release());
+    Redraw(*channel.owner);
+}
+
 void DragControlPoint(TUIPane& pane, TUICurveProp& curve, int index, Point where, std::vector<Vector3d> before) {
     Track(pane, std::make_unique<TUICurveCtlTrackTask>(curve, index, std::move(before)), curve, where);
 }

@@ -15,6 +15,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/joint_editor.h"
 #include "tavex/ui/mode_palette.h"
 
 ObjectRef<actor> gClickStartActor;
@@ -110,6 +111,7 @@ void TUIPane::Draw(const Rect& area) {
         RGBForeColor(&black);
         RGBBackColor(&white);
         document->drawingBuffer->CopyToPort(area, area);
+        if (gJointEditor && !document->renderShown) gJointEditor->DrawZones();
     } else {
         hasPicture = true;
         document->DoCommand(cmdRedraw);
@@ -147,6 +149,7 @@ void TUIPane::ShowHover(actor* object) {
 void TUIPane::AdjustCursor(Point where, Region**) {
     TUIDoc* document = Document();
     if (!document || document->animController->IsPlaying()) return;
+    if (gJointEditor && gJointEditor->CursorZones(where)) return;
     if (const TUICurveProp* curve = CurrentCurve(); curve && curve->HandleCursor(where)) return;
     if (IsKeyHeld(kKeyOption)) {
         if (HasPerspective(*document)) ShowToolCursor(kOrbitCursor);
@@ -242,6 +245,7 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     gClickStartActor = gCurrentActor;
     BecomeGopher(true);
 
+    if (gJointEditor && gJointEditor->ClickZones(this, where, modifiers, when)) return;
     if (TUICurveProp* curve = CurrentCurve(); curve && curve->ClickHandles(this, where)) return;
     if (IsKeyHeld(kKeyOption)) {
         if (HasPerspective(*document)) TrackCurrentCamera(RotateTask(), where);

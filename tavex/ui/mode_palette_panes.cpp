@@ -2,7 +2,6 @@
 
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
-#include "platform/ui/theme.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/tool_mouse_tasks.h"
 #include "tavex/app/tui_app.h"
@@ -15,23 +14,12 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/parameter_value_dialog.h"
+#include "tavex/ui/thumb_wheel.h"
 
 namespace {
 
 constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
 constexpr int16_t kDialCursor = 161;
-
-RGBColor FromTheme(host::COLORREF colour) {
-    const auto wide = [colour](int shift) { return uint16_t((colour >> shift & 0xFF) * 0x101); };
-    return {wide(0), wide(8), wide(16)};
-}
-
-void Fill(const Rect& area, host::COLORREF colour) {
-    const RGBColor wanted = FromTheme(colour), black = {};
-    RGBForeColor(&wanted);
-    PaintRect(&area);
-    RGBForeColor(&black);
-}
 
 void TurnDial(CPane& pane, int position, Point where) {
     CChannel* channel = gModes->DialChannel(position);
@@ -119,23 +107,9 @@ std::string FormatChannelValue(const CChannel& channel, float value) {
 void CDialPane::Draw(const Rect&) {
     const CChannel* channel = gModes ? gModes->DialChannel(position) : nullptr;
     if (!channel) return;
-    constexpr int16_t kHeight = 5, kTickStep = 6;
-    const Rect frame = ToRect(GetFrame());
-    const auto top = int16_t(frame.top + 2);
-    const Rect groove = {top, frame.left, int16_t(top + kHeight), frame.right};
-    Fill(groove, host::look::kSunken);
-
     // As far as the mouse has to move for the value.
     const float perPixel = channel->GetTrackingScale() != 0 ? channel->GetTrackingScale() : 1;
-    const float pixels = std::fmod(gModes->DialValue(position) / perPixel, float(kTickStep));
-    const bool dragged = gModes->CurrentDialChannel() == channel;
-    const host::COLORREF colour = dragged ? host::look::kSliderThumb : host::look::kScrollThumb;
-    for (int h = int(std::floor(pixels)); h < frame.right; h += kTickStep) {
-        if (h < frame.left) continue;
-        Fill({int16_t(top + 1), int16_t(h), int16_t(top + kHeight - 1), int16_t(h + 1)}, colour);
-    }
-    const auto middle = int16_t((frame.left + frame.right) / 2);
-    if (dragged) Fill({top, middle, int16_t(top + kHeight), int16_t(middle + 2)}, host::look::kAccentLine);
+    DrawGroove(ToRect(GetFrame()), gModes->DialValue(position) / perPixel, gModes->CurrentDialChannel() == channel);
 }
 
 void CDialPane::DoClick(Point where, int16_t, uint32_t) {

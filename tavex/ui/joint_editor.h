@@ -1,0 +1,50 @@
+// The window that shows how a body part bends: its center and end, and the zones in which its skin follows a bend, a
+// twist or a scaling. The zones that it shows are drawn in the view and can be dragged there.
+#pragma once
+
+#include "classlib/director.h"
+#include "tavex/scene/object_ref.h"
+
+class CStdPopupPane;
+class CThumbWheel;
+class CZoneChannel;
+class TUICenterChannel;
+class TUIPane;
+class ZoneHandles;
+class actor;
+
+class CJointTweak : public CFloatDirector {
+  public:
+    CJointTweak();
+    ~CJointTweak() override;
+    void Init(CDirectorOwner* supervisor) override;
+
+    void SetActor(actor* object);  // null, a camera or a light: there is nothing to edit
+    void ShowSettings();           // after a drag in the view
+
+    void DrawZones();  // into the view's port
+    bool ClickZones(TUIPane* pane, Point where, int16_t modifiers, uint32_t when);
+    bool CursorZones(Point where);
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+    void CloseWindow(CWindow* closing) override;
+
+  private:
+    CZoneChannel* ShownZones();  // null while they are not shown
+    void FindTargets(actor& object);
+    void ShowTarget();
+    void Apply();
+    void ZeroFigure();
+
+    struct Target;
+    Target* Shown();  // null: there is nothing to edit
+    ObjectRef<actor> edited;
+    std::unique_ptr<TUICenterChannel> center;
+    std::vector<Target> targets;
+    size_t chosen = 0;  // stays when another part is edited
+    CStdPopupPane* popup = nullptr;
+    bool isFilling = false;
+};
+
+extern CJointTweak* gJointEditor;  // made when it is first wanted
