@@ -121,7 +121,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdUndo:
             Undo();
             if (document) document->DoCommand(cmdSceneChanged);  // saving before the undo does not cover it
-            return;
+            return ShowParameters();
         case cmdActorChosen:
         case cmdShowParameters: return ShowParameters();
         case cmdWatchCursor: return SetWatchCursor();

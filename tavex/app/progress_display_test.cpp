@@ -1,5 +1,7 @@
 #include "tavex/app/progress_display.h"
 
+#include <chrono>
+
 #include "tavex/app/testing/open_program.h"
 
 struct ProgressDisplay : OpenProgram {};
@@ -10,7 +12,8 @@ TEST_F(ProgressDisplay, StopsTheWholeWorkOnceTheUserWantsIt) {
     EXPECT_FALSE(UpdateProgress(1000));
     PostMacEvent(keyDown, kEscape);
     bool stops = false;
-    for (const uint32_t start = TickCount(); !stops && TickCount() - start < 600;) stops = UpdateProgress(2000);
+    const auto patience = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (!stops && std::chrono::steady_clock::now() < patience) stops = UpdateProgress(2000);
     EXPECT_TRUE(stops);
     EndProgress();
     EXPECT_TRUE(CheckCancel()) << "also what comes after it";

@@ -165,6 +165,7 @@ void CJointTweak::FindTargets(actor& object) {
 }
 
 void CJointTweak::ShowTarget() {
+    const Restoring filling(isFilling, true);
     constexpr int kFirstHidden = 2, kLastHidden = 60;
     constexpr int kAlways[] = {6, 7, 10, kTargets, 24};
     const size_t index = std::min(chosen, targets.empty() ? 0 : targets.size() - 1);
