@@ -7,6 +7,7 @@
 #include "tavex/app/background_footage.h"
 #include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
+#include "tavex/app/document_sketches.h"
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/movie_making.h"
 #include "tavex/app/render_window.h"
@@ -224,6 +225,7 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         case cmdAddFootage: return ChooseFootage(document), true;
         case cmdMakeMovie: return AskAndMakeMovie(document), true;
         case cmdPlayMovie: return PlayMovieFile(), true;
+        case cmdSketchRender: document.SketchRender(true); return true;
         case cmdAntialiasView: return AntialiasView(document), true;
         case cmdSaveImage: return SaveViewAsImage(document), true;
         default: return false;
@@ -250,6 +252,10 @@ void DrawFinalImage(TUIDoc& document) {
 }
 
 void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
+    if (style == PictureStyle::Sketch) {
+        gRenderIncomplete = !DrawSketch(document, buffer);
+        return;
+    }
     const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), true});
     const Restoring output(gOffscreenOutput, true);
     const Restoring movie(gMakingMovie, true);

@@ -13,7 +13,7 @@ bool DoRenderCommand(TUIDoc& document, int32_t command);
 void DrawFinalImage(TUIDoc& document);
 
 // The scene as it stands, as large as the buffer, which needs a render context: a frame of a movie, a page.
-enum class PictureStyle { AsDisplayed, SmoothEdges, FullRender };
+enum class PictureStyle { AsDisplayed, SmoothEdges, FullRender, Sketch };
 void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style);
 
 // Fills what the engine needs for final images in gServices. At the start of the program.

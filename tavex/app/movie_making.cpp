@@ -27,10 +27,11 @@ namespace {
 
 constexpr int16_t kProgressTexts = 1035, kWritingImage = 6, kWritingFrame = 7;
 constexpr int16_t kNotWrittenAlert = 156;
-constexpr int kFullRender = 1;  // of the render styles
+constexpr int kFullRender = 1, kSketch = 2;  // of the render styles
 
 PictureStyle StyleOfMovie(const MovieSettings& movie) {
     if (movie.renderStyle == kFullRender) return PictureStyle::FullRender;
+    if (movie.renderStyle == kSketch) return PictureStyle::Sketch;
     return movie.smoothEdges ? PictureStyle::SmoothEdges : PictureStyle::AsDisplayed;
 }
 

@@ -34,7 +34,7 @@ enum MovieItem : int32_t {
     kSmoothText,
 };
 constexpr int kTimeFields = 4;
-constexpr int16_t kSketchStyle = 3;
+constexpr int16_t kAsDisplayed = 1, kFullRender = 2, kSketch = 3;  // of the styles
 constexpr int16_t kRangeMessages = 1031, kNegativeRange = 29, kReversedRange = 30, kRangePastEnd = 31;
 constexpr float kResolutions[] = {1, 0.5f, 0.25f};
 
@@ -82,9 +82,7 @@ void CMakeMovie::Init(CUniverse* newScene, CDirectorOwner* chief) {
     Item<CEditText>(kName)->SetText(ToolboxText(BaseNameOfPath(movie.movieName)));
     Item<CPopupPane>(kSize)->SetValue(movie.resolution > 0.5f ? 1 : movie.resolution > 0.25f ? 2 : 3);
     Item<CPopupPane>(kOutput)->SetValue(int16_t(std::clamp<int>(movie.outputType, kAviMovie, kImageSequence)));
-    auto* style = Item<CPopupPane>(kStyle);
-    DisableItem(style->Menu()->MenuHandle(), kSketchStyle);
-    style->SetValue(movie.renderStyle == 1 ? 2 : 1);
+    Item<CPopupPane>(kStyle)->SetValue(int16_t(std::clamp<int>(movie.renderStyle + 1, kAsDisplayed, kSketch)));
     Item<CCheckBox>(kSmooth)->SetValue(movie.smoothEdges);
     Item<CRadioControl>(movie.useCustomFramesPerSec ? kOwnRate : kAnimationRate)->SetValue(1);
     auto* rate = Item<CIntegerText>(kRate);
@@ -138,14 +136,14 @@ void CMakeMovie::ShowLength() {
     Item<CStaticText>(kCountText)->SetText(ToolboxText(std::to_string(made)));
 }
 
-// A full render has settings of its own, and smooth edges are one of them.
+// A full render has settings of its own, and smooth edges are one of them. Strokes are always smooth.
 void CMakeMovie::ShowStyle() {
-    const bool isRendered = Item<CPopupPane>(kStyle)->GetValue() == 2;
+    const int16_t style = Item<CPopupPane>(kStyle)->GetValue();
     const auto show = [&](int32_t item, bool on) {
         on ? Window()->FindItem(item)->Show() : Window()->FindItem(item)->Hide();
     };
-    show(kRenderSettings, isRendered);
-    for (int32_t item : {kSmooth, kSmoothText}) show(item, !isRendered);
+    show(kRenderSettings, style == kFullRender);
+    for (int32_t item : {kSmooth, kSmoothText}) show(item, style == kAsDisplayed);
 }
 
 void CMakeMovie::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {

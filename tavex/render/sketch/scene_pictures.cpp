@@ -8,53 +8,52 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/universe.h"
 
-namespace {
-
-constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
 constexpr int32_t kMostLights = 3;
 
-}  // namespace
-
 bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketchRenderer& sketch) {
+    CGWorldBuffer buffer;
+    if (!buffer.Create(width, height, CGWorldBuffer::kWithRenderContext)) return false;
+    const TVLPixelMap& picture = *buffer.LockPixelMap();
+    const Restoring size(scene.pictureSize, PictureSize{width, height, true});
+    const Restoring output(gOffscreenOutput, true);
     const Restoring pass(scene.sketchPass, true);
     const auto draw = [&](int style) {
         const Restoring shown(scene.displayStyle, style);
         scene.InvalidateAllForDisplay();
-        return scene.RenderOffscreen(width, height, CGWorldBuffer::kWithRenderContext);
+        buffer.BeginDrawing();
+        scene.Notify(kRedrawCode);
+        buffer.EndDrawing();
     };
+    draw(scene.displayStyle);
+    sketch.SetSourceImage(picture);
 
-    const std::unique_ptr<CGWorldBuffer> colours = draw(scene.displayStyle);
-    if (!colours) return false;
-    sketch.SetSourceImage(*colours->LockPixelMap());
-
+    constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
     const Restoring shadows(gGroundShadows, false);
-    const Restoring picture(scene.display.bgPicOn, false);
+    const Restoring backdrop(scene.display.bgPicOn, false);
     const Restoring movie(scene.animController->backgroundMovie.shown, false);
-    const Restoring ground(gBackgroundColor, kBlack);
+    const Restoring paper(scene.paperTexture, -1);
+    const Restoring background(gBackgroundColor, kBlack);
     {
-        // White fades with the distance: an arm stands out against the body behind it.
-        const Restoring figure(gForegroundColor, kWhite);
+        // White that fades with the distance: an arm stands out against the body behind it.
+        const Restoring foreground(gForegroundColor, kWhite);
         const Restoring fading(gDepthCue, true);
-        const std::unique_ptr<CGWorldBuffer> silhouette = draw(kSilhouette);
-        if (!silhouette) return false;
-        sketch.SetEdgeSourceImage(*silhouette->LockPixelMap());
+        draw(kSilhouette);
+        sketch.SetEdgeSourceImage(picture);
     }
 
-    // Without lights the surfaces turn towards the eye.
     sketch.ClearLightImages();
-    for (int32_t i = 1; i <= std::clamp(scene.lights.GetCount(), 1, kMostLights); ++i) {
-        scene.sketchLight = scene.lights.GetCount() ? scene.lights.GetAt(i) : nullptr;
-        const std::unique_ptr<CGWorldBuffer> directions = draw(kSketchLightPass);
-        if (!directions) return false;
-        sketch.AddLightImage(*directions->LockPixelMap());
+    const int32_t count = std::min(scene.lights.GetCount(), kMostLights);
+    for (int32_t i = 0; i < std::max(count, 1); ++i) {
+        scene.sketchLight = i < count ? scene.lights.GetAt(i + 1) : nullptr;  // none: by how surfaces face the eye
+        draw(kSketchLightPass);
+        sketch.AddLightImage(picture);
     }
     scene.sketchLight = nullptr;
 
     const Restoring collecting(scene.collectOutlines, true);
     scene.outlines.clear();
     draw(kShaded);
-    sketch.outlines = std::move(scene.outlines);
-    scene.outlines.clear();
+    sketch.outlines = std::exchange(scene.outlines, {});
     sketch.ComputeEdgeImage();
     return true;
 }

@@ -111,6 +111,7 @@ bool CSketchRenderer::RenderAll() {
         blitter.pixelCallback = parms.overBlack ? MultiplyInversePixel : VLMultiplyPixels;
         blitter.Blit(output, nullptr, source->PixelMap(), nullptr, false, false);
     }
+    TVLBlitter().FillAlpha(output, nullptr, 0xFF000000);
     return true;
 }
 

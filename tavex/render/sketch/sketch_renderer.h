@@ -34,9 +34,9 @@ class CSketchRenderer {
     // ---- What it draws: sketch_renderer. Pictures are copied.
 
     IllustrationParms parms;
-    Polylines outlines;              // of what the picture shows, in its pixels
-    StrokeScript* script = nullptr;  // writes down every stroke of the next picture
-    ImageRef paper;                  // tiled under the strokes; none: white, or black
+    Polylines outlines;               // of what the picture shows, in its pixels
+    StrokeScript* script = nullptr;   // writes down every stroke of the next picture
+    const TVLImage* paper = nullptr;  // tiled under the strokes; none: white, or black
 
     void SetSourceImage(const TVLPixelMap& shaded);
     void SetEdgeSourceImage(const TVLPixelMap& silhouette);

@@ -54,7 +54,7 @@ std::unique_ptr<CGWorldBuffer> CUniverse::RenderOffscreen(int width, int height,
         Notify(kRedrawCode);
         buffer->EndDrawing();
     }
-    if (!sketchPass) Notify(kRedrawCode);  // a sketch takes many pictures
+    Notify(kRedrawCode);
     return buffer;
 }
 
