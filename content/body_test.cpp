@@ -4,9 +4,11 @@
 #include <fstream>
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "tools/mkcontent/body_field.h"
 #include "tools/mkcontent/body_model.h"
+#include "tools/mkcontent/prop_items.h"
 #include "tools/mkcontent/skeleton.h"
 
 namespace {
@@ -95,6 +97,33 @@ TEST(Body, PartsShareTheirRingsAndFacesMoveOnlyTheHead) {
         EXPECT_GT(morph.deltas.size(), 10u) << morph.name;
         for (const auto& [point, move] : morph.deltas) EXPECT_TRUE(points["head"].contains(point)) << morph.name;
     }
+}
+
+TEST(Body, LongHairCoversTheEars) {
+    const BodyTable table(kTable, {});
+    std::vector<Vec> hair;
+    for (const PropShape& shape : MakeHairShapes(table)) {
+        if (shape.path != "hair/long.obj") continue;
+        std::istringstream lines(shape.obj);
+        for (std::string line; std::getline(lines, line);) {
+            Vec p;
+            if (std::sscanf(line.c_str(), "v %lf %lf %lf", &p.x, &p.y, &p.z) == 3) hair.push_back(p / table["scale"]);
+        }
+    }
+    int rim = 0;
+    const BodyModel model = MakeBody(table);
+    for (size_t i = 0; i < model.skinPoints; ++i) {
+        const Vec& p = model.mesh.points[i];
+        if (std::abs(p.x) < 7.6 || p.y < 167 || p.y > 177) continue;
+        ++rim;
+        EXPECT_TRUE(std::any_of(hair.begin(), hair.end(),
+                                [&](const Vec& q) {
+                                    return p.x * q.x > 0 && std::abs(q.x) > std::abs(p.x) &&
+                                           std::hypot(q.y - p.y, q.z - p.z) < 1.5;
+                                }))
+            << p.x << " " << p.y << " " << p.z;
+    }
+    EXPECT_GT(rim, 50);
 }
 
 TEST(Body, TablesWithMistakesNameTheLine) {

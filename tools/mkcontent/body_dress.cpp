@@ -1,4 +1,5 @@
 // What lies on the skin: hair, clothes and nails are the same net, lifted.
+#include "tools/mkcontent/drape.h"
 #include "tools/mkcontent/hair_locks.h"
 #include "tools/mkcontent/net_seams.h"
 
@@ -21,82 +22,6 @@ struct Layer {
     std::function<Vec(const Vec& end)> hem;
     // How far out loose cloth hangs at least; without it, it follows the skin.
     std::function<Vec(const Vec& p)> drape;
-};
-
-// Cloth falls from the widest places of a body and spans its hollows: its distance from the axis of trunk or leg.
-class Drape {
-  public:
-    // Going down it may come in by `closing` for each centimetre.
-    Drape(const BodyField& field, std::function<Vec(double y)> axisAt, double low, double high, double closing,
-          bool isTrunk)
-        : axis(std::move(axisAt)), low(low), isTrunk(isTrunk) {
-        const int rows = int((high - low) / kRow) + 2;
-        distances.resize(size_t(rows));
-        for (int row = rows - 1; row >= 0; --row) {
-            const double y = low + kRow * row;
-            std::array<double, kAround> skin;
-            for (int i = 0; i < kAround; ++i) {
-                Vec direction = {std::sin(kStep * i), 0, std::cos(kStep * i)};
-                if (isTrunk) direction.x = std::abs(direction.x);
-                skin[size_t(i)] = Length(field.Cast(axis(y), direction, kArmMask) - axis(y));
-            }
-            for (int i = 0; i < kAround; ++i) {
-                double& distance = distances[size_t(row)][size_t(i)];
-                distance = skin[size_t(i)];
-                // Tight cloth runs straight from one place that it touches to the next.
-                constexpr int kSpan = 14;
-                for (int before = 1; before <= kSpan; ++before) {
-                    for (int after = 1; before + after <= kSpan; ++after) {
-                        const double a = skin[size_t((i - before + kAround) % kAround)],
-                                     b = skin[size_t((i + after) % kAround)];
-                        distance = std::max(distance, a * b * std::sin(kStep * (before + after)) /
-                                                          (a * std::sin(kStep * before) + b * std::sin(kStep * after)));
-                    }
-                }
-                if (row + 1 < rows)
-                    distance = std::max(distance, distances[size_t(row + 1)][size_t(i)] - closing * kRow);
-            }
-        }
-        for (int round = 0; round < 2; ++round) {  // no cloth has corners
-            const auto sharp = distances;
-            for (int row = 1; row + 1 < rows; ++row) {
-                for (int i = 0; i < kAround; ++i) {
-                    const auto at = [&](int r, int column) {
-                        return sharp[size_t(r)][size_t((column + kAround) % kAround)];
-                    };
-                    distances[size_t(row)][size_t(i)] =
-                        (2 * at(row, i) + at(row, i - 1) + at(row, i + 1) + at(row - 1, i) + at(row + 1, i)) / 6;
-                }
-            }
-        }
-    }
-
-    Vec operator()(const Vec& p) const {
-        const Vec centre = axis(p.y), out = {p.x - centre.x, 0, p.z - centre.z};
-        const double turn = std::atan2(out.x, out.z) / kStep + kAround, height = (p.y - low) / kRow;
-        const size_t column = size_t(turn), row = size_t(std::clamp(height, 0.0, distances.size() - 1.001));
-        const auto at = [&](size_t r) {
-            return Mix(distances[r][column % kAround], distances[r][(column + 1) % kAround], turn - double(column));
-        };
-        const double distance = Mix(at(row), at(row + 1), std::clamp(height - double(row), 0.0, 1.0));
-        return centre + out * ((std::max(distance, Length(out)) + Folds(std::atan2(out.x, out.z), p.y)) / Length(out));
-    }
-
-  private:
-    // Soft folds run down a shirt to its hem and round the ends of trousers. Both halves meet evenly in the middle.
-    double Folds(double turn, double y) const {
-        if (isTrunk)
-            return 0.2 * Smooth(126, 105, y) *
-                   (1 + std::cos(7 * turn + 1.8 * std::sin(0.12 * y) * (1 - std::cos(turn))));
-        return 0.22 * Smooth(34, 10, y) * (1 + std::sin(0.85 * y + 1.4 * std::cos(turn) + std::sin(2 * turn)));
-    }
-
-    static constexpr int kAround = 64;
-    static constexpr double kRow = 1.5, kStep = 2 * std::numbers::pi / kAround;
-    std::function<Vec(double)> axis;
-    double low;
-    bool isTrunk;
-    std::vector<std::array<double, kAround>> distances;
 };
 
 class Dressing {
@@ -297,9 +222,8 @@ class Dressing {
     // ---- Layers ----
 
     void LayHair() {
-        Layer hair = {
-            "hair", [this](const Vec& p) { return p.y - HairlineAt(body, p); }, {}, body["hair.soft"], 0, false, {}, {},
-            {}};
+        Layer hair = {"hair", [this](const Vec& p) { return p.y - HairlineAt(body, p); }, {}, body["hair.soft"], 0,
+                      false};
         hair.thickness = [this](const Vec& p) {
             return body["hair.thick"] * (0.55 + body["hair.top"] * Smooth(170, 181, p.y));
         };
@@ -344,7 +268,7 @@ class Dressing {
         const auto isOn = [](const std::string& part) {
             return part == "hip" || part == "abdomen" || part == "lThigh" || part == "lShin";
         };
-        Layer pants = {"pants", region, [&](const Vec&) { return list[4]; }, 0.6, int(list.at(5)), true, isOn, {}, {}};
+        Layer pants = {"pants", region, [&](const Vec&) { return list[4]; }, 0.6, int(list.at(5)), true, isOn};
         if (body.Has("pants.hang")) {
             const std::vector<double>& hang = body.List("pants.hang");
             const std::vector<double>& axis = body.List("axis.leg");
@@ -380,7 +304,7 @@ class Dressing {
             return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
                    part == "hip";
         };
-        Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), true, isOn, {}, {}};
+        Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), true, isOn};
         if (body.Has("shirt.hang")) {
             const std::vector<double>& hang = body.List("shirt.hang");
             const auto axisAt = [this](double y) { return Vec{0, y, body["torso.z"]}; };
