@@ -1,4 +1,5 @@
 #include "platform/testing/temporary_folder.h"
+#include "tavex/app/pascal_strings.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/ui_anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -94,6 +95,13 @@ TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
     EXPECT_EQ(animation->sound.file, folder.Windows("one.wav"));
     EXPECT_TRUE(animation->sound.muted);
     EXPECT_TRUE(IsOffered(cmdClearSound));
+
+    const host::TemporaryFolder moved;
+    for (const char* name : {"one.wav", "scene.tv3"}) std::filesystem::rename(folder.Host(name), moved.Host(name));
+    FSSpec spec;
+    ASSERT_TRUE(SpecOfPath(moved.Windows("scene.tv3"), &spec));
+    ASSERT_TRUE(document->OpenFile(spec, 'TV3F'));
+    EXPECT_EQ(animation->sound.file, moved.Windows("one.wav")) << "it is found beside the scene";
 }
 
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
