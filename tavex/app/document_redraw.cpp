@@ -16,6 +16,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/actor_popups.h"
 #include "tavex/ui/document_window.h"
+#include "tavex/ui/joint_editor.h"
 
 namespace {
 
@@ -86,6 +87,7 @@ void TUIDoc::Redraw() {
     if (gBatchUpdate || !mainView || !currentCamera || !rootActor) return;
     gRedrawPending = false;
     gDrawingInterrupted = false;
+    if (gJointEditor) gJointEditor->TakeSpheres();
     for (figure* object : figures) object->SolveChains();
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
     renderShown = false;

@@ -16,6 +16,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/sphere_handles.h"
 #include "tavex/ui/number_fields.h"
 #include "tavex/ui/thumb_wheel.h"
 
@@ -66,6 +67,16 @@ constexpr struct {
                     {53, 57, &CJointChannel::posBulgeRight},
                     {52, 56, &CJointChannel::negBulgeLeft},
                     {51, 55, &CJointChannel::negBulgeRight}};
+
+// Spheres that nobody has placed stand at the foot of the scene, where they would end every bend.
+void PutSpheresAtJoint(CZoneChannel& channel) {
+    const auto placed = [&channel](Matrix4 matrix) {
+        const bool isPlaced = matrix[12] != 0 || matrix[13] != 0 || matrix[14] != 0;
+        for (int axis = 0; axis < 3 && !isPlaced; ++axis) matrix[12 + axis] = channel.owner->origin[axis];
+        return matrix;
+    };
+    channel.SetSphereMatrices(placed(channel.innerSphere.matrix), placed(channel.outerSphere.matrix), true);
+}
 
 void Redraw(actor& object) {
     object.RefreshAfterPose();
@@ -179,6 +190,7 @@ void CJointTweak::ShowTarget() {
         if (view->IsShown() != isShown) isShown ? view->Show() : view->Hide();
     }
     chosen = index;
+    ShowSpheres();
     popup->SetValue(targets.empty() ? int16_t(0) : int16_t(index + 1));
     popup->Refresh();
     ShowSettings();
@@ -203,6 +215,59 @@ void CJointTweak::ShowSettings() {
         if (auto* wheel = dynamic_cast<CThumbWheel*>(window->FindItem(kFirstItem + item))) wheel->ShowValue();
 }
 
+// ---- Spheres
+
+// While the target uses them they can be moved and scaled with the tools. They belong to the scene, and no file has
+// them.
+void CJointTweak::ShowSpheres() {
+    constexpr const char* kNames[] = {"innerMatSphere", "outerMatSphere"};
+    constexpr int16_t kTexts = 1024, kFirstText = 103;
+    const Target* target = Shown();
+    const bool areShown = target && target->channel->hasSphereMats && ShownZones();
+    for (size_t i = 0; i < spheres.size(); ++i) {
+        Sphere& sphere = spheres[i];
+        if (!areShown) {
+            if (!sphere.handle) continue;
+            sphere.handle->SetTarget(nullptr);
+            sphere.handle->SetVisible(false);
+            sphere.handle->SetParent(sphere.handle->scene->rootActor);
+            continue;
+        }
+        if (!sphere.handle) {
+            CUniverse* scene = edited->scene;
+            CMatSphere* made = NewObject<CMatSphere>(kMatSphereType, scene);
+            made->Reset();
+            made->SetInternalName(kNames[i]);
+            made->SetDisplayName(GetIndexedString(kTexts, int16_t(kFirstText + i)));
+            made->BuildGeometry();
+            made->CreateTransformChannels();
+            made->SetFlag(kActorNeverWritten, true);
+            made->SetFlag(kActorCastsShadow, false);
+            scene->AddActor(made, false);
+            sphere.handle = made;
+        }
+        sphere.handle->SetTarget(target->channel);
+        sphere.place = i == 0 ? target->channel->innerSphere.matrix : target->channel->outerSphere.matrix;
+        sphere.handle->SetMatrix(&sphere.place);
+        sphere.handle->StoreMatrix();  // as its dials give it back
+    }
+}
+
+void CJointTweak::TakeSpheres() {
+    const Target* target = Shown();
+    if (!target || !spheres[0].handle || !spheres[0].handle->IsActive()) return;
+    bool hasMoved = false;
+    for (Sphere& sphere : spheres) {
+        const Matrix4 before = sphere.place;
+        if (sphere.handle) sphere.handle->StoreMatrix();
+        hasMoved |= sphere.place != before;
+    }
+    if (!hasMoved) return;
+    target->channel->SetSphereMatrices(spheres[0].place, spheres[1].place, true);
+    target->handles->SetSettings(target->handles->GetSettings());  // new weights, on the other side, too
+    target->channel->owner->SetChangedForDisplay(true);
+}
+
 // ---- Changes
 
 // A field that holds no number leaves its setting alone.
@@ -215,10 +280,15 @@ void CJointTweak::Apply() {
         const auto& field = *window->Find<CEditText>(kFirstItem + item);
         if (HoldsNumber(field)) settings[setting] = float(NumberIn(field));
     }
-    channel.hasSphereMats = window->Find<CControl>(kFirstItem + kSphereZones)->GetValue();
+    const bool hadSpheres =
+        std::exchange(channel.hasSphereMats, window->Find<CControl>(kFirstItem + kSphereZones)->GetValue() != 0);
+    if (channel.hasSphereMats && !hadSpheres) PutSpheresAtJoint(channel);
     if (auto* joint = dynamic_cast<CJointChannel*>(&channel))
         joint->SetDoBulge(window->Find<CControl>(kFirstItem + kBulges)->GetValue());
     ChangeSettings(channel, *target->handles, settings);
+    if (channel.hasSphereMats == hadSpheres) return;
+    ShowSpheres();
+    channel.owner->scene->Notify(cmdEvaluateRedraw);
 }
 
 void CJointTweak::ZeroFigure() {
@@ -254,6 +324,7 @@ void CJointTweak::ProviderChanged(CCollaborator* provider, int32_t reason, void*
         ShowTarget();
         if (edited) edited->scene->Notify(cmdRedraw);
     } else if (provider == window->FindItem(kFirstItem + kShowZones)) {
+        ShowSpheres();
         if (edited) edited->scene->Notify(cmdRedraw);
     } else if (reason == kControlChanged || reason == kTextChanged) {
         Apply();

@@ -3,10 +3,11 @@
 #pragma once
 
 #include "classlib/director.h"
+#include "tavex/base/math_types.h"
 #include "tavex/scene/object_ref.h"
 
+class CMatSphere;
 class CStdPopupPane;
-class CThumbWheel;
 class CZoneChannel;
 class TUICenterChannel;
 class TUIPane;
@@ -22,7 +23,8 @@ class CJointTweak : public CFloatDirector {
     void SetActor(actor* object);  // null, a camera or a light: there is nothing to edit
     void ShowSettings();           // after a drag in the view
 
-    void DrawZones();  // into the view's port
+    void TakeSpheres();  // before the view is drawn: dragged spheres change their zones
+    void DrawZones();    // into the view's port
     bool ClickZones(TUIPane* pane, Point where, int16_t modifiers, uint32_t when);
     bool CursorZones(Point where);
 
@@ -34,6 +36,7 @@ class CJointTweak : public CFloatDirector {
     CZoneChannel* ShownZones();  // null while they are not shown
     void FindTargets(actor& object);
     void ShowTarget();
+    void ShowSpheres();
     void Apply();
     void ZeroFigure();
 
@@ -42,6 +45,12 @@ class CJointTweak : public CFloatDirector {
     ObjectRef<actor> edited;
     std::unique_ptr<TUICenterChannel> center;
     std::vector<Target> targets;
+    // The balls that limit the zones, outer and inner, and where they stood last.
+    struct Sphere {
+        ObjectRef<CMatSphere> handle;
+        Matrix4 place;
+    };
+    std::array<Sphere, 2> spheres;
     size_t chosen = 0;  // stays when another part is edited
     CStdPopupPane* popup = nullptr;
     bool isFilling = false;

@@ -8,7 +8,30 @@
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/universe/universe.h"
 
+namespace {
+
+// The prop stands on the ground and is small; the zones are balls of radius 1 around their own centre. Props of the
+// same geometry keep their shape.
+bool MakeBall(actor* object) {
+    GeomMesh* ball =
+        LoadProgramGeometry(object, "props:ball.obj") && object->geometry ? CopyGeomMesh(object->geometry) : nullptr;
+    if (!ball) return false;
+    object->SetGeometry(ball);
+    for (Vector3& vertex : object->geometry->Vertices()) vertex = (vertex - Vector3{0, 0.05f, 0}) * 20;
+    object->CopyGeometryAsAlternate();
+    object->geometryCentre = {};
+    object->RecomputeBounds();
+    object->BuildDisplayMeshes();
+    return true;
+}
+
+}  // namespace
+
 // ---- Handles of the joint editor ----
+
+void CMatSphere::BuildGeometry() {
+    MakeBall(this);
+}
 
 void CMatSphere::Reset() {
     actor::Reset();
@@ -97,18 +120,7 @@ void sphereZoneProp::Reset() {
 }
 
 void sphereZoneProp::BuildGeometry() {
-    if (!LoadProgramGeometry(this, "props:ball.obj") || !geometry) return;
-
-    // The prop stands on the ground and is small; the zone is the ball of radius 1 around its own centre. Props of the
-    // same geometry keep their shape.
-    GeomMesh* ball = CopyGeomMesh(geometry);
-    if (!ball) return;
-    SetGeometry(ball);
-    for (Vector3& vertex : geometry->Vertices()) vertex = (vertex - Vector3{0, 0.05f, 0}) * 20;
-    CopyGeometryAsAlternate();
-    geometryCentre = {};
-    RecomputeBounds();
-    BuildDisplayMeshes();
+    if (!MakeBall(this)) return;
     SetEndPoint({0, 0.6f, 0});
     SetPropMaterial(this, "Preview", {0.13f, 0.764965f, 0.166598f}, {0.1f, 0.1f, 0.1f});
 }

@@ -13,6 +13,7 @@ class CMatSphere : public actor {
   public:
     using actor::actor;
     void Reset() override;
+    void BuildGeometry();  // the ball of radius 1
 
     void SetTarget(CZoneChannel* channel);
     void SetMatrix(Matrix4* matrix);  // a matrix inside the target
