@@ -1,0 +1,12 @@
+#include "cvkwriter/stream/snap.h"
+
+namespace kvo {
+
+Snap::Snap(int width, int height, int components, int rowBytes)
+    : width(width),
+      height(height),
+      components(components),
+      rowBytes(rowBytes ? rowBytes : (width * components + 3) / 4 * 4),
+      pixels(size_t(this->rowBytes) * height) {}
+
+}  // namespace kvo

@@ -1,0 +1,22 @@
+// An image in memory. Row 0 is the lowest; components lie side by side, a byte each.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace kvo {
+
+struct Snap {
+    int width = 0, height = 0, components = 0;
+    int rowBytes = 0;
+    std::vector<uint8_t> pixels;
+
+    Snap() = default;
+    // Rows are padded to a multiple of 4 bytes, unless their length is given.
+    Snap(int width, int height, int components, int rowBytes = 0);
+    uint8_t* Row(int row) { return pixels.data() + size_t(rowBytes) * row; }
+    const uint8_t* Row(int row) const { return pixels.data() + size_t(rowBytes) * row; }
+};
+
+}  // namespace kvo
