@@ -11,7 +11,10 @@ constexpr uint32_t kOpaque = 0xFF000000;
 }  // namespace
 
 InterfacePicture LoadInterfacePicture(int16_t id) {
-    PicHandle stored = id ? GetPicture(id) : nullptr;
+    return MakeInterfacePicture(id ? GetPicture(id) : nullptr);
+}
+
+InterfacePicture MakeInterfacePicture(Picture** stored) {
     if (!stored || !*stored) return {};
     Rect frame = (*stored)->picFrame;
     OffsetRect(&frame, ToShort(-frame.left), ToShort(-frame.top));

@@ -6,6 +6,8 @@
 
 #include "macshim/toolbox_types.h"
 
+struct Picture;
+
 struct InterfacePicture {
     int width = 0, height = 0;
     std::vector<uint32_t> pixels;  // 0xAARRGGBB, colours not multiplied by alpha
@@ -13,6 +15,7 @@ struct InterfacePicture {
     explicit operator bool() const { return !pixels.empty(); }
 };
 
+InterfacePicture MakeInterfacePicture(Picture** stored);
 InterfacePicture LoadInterfacePicture(int16_t id);  // empty when it is missing
 // Laid over what the current port shows.
 void DrawInterfacePicture(const InterfacePicture& picture, int h, int v);

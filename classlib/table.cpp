@@ -104,6 +104,7 @@ void CArrayPane::SelectRow(int32_t row, bool highlight) {
     if (row == selected) return;
     selected = row;
     if (highlight) Refresh();
+    BroadcastChange(kRowChosen, nullptr);
 }
 
 void CArrayPane::ScrollToSelection() {

@@ -7,6 +7,7 @@
 #include "classlib/panorama.h"
 
 constexpr int32_t kArrayChanged = 'ARR0';
+constexpr int32_t kRowChosen = 'ROW0';  // of a list: another row, or none
 
 // Records are numbered from 1.
 class CArray : public CCollaborator {

@@ -13,6 +13,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/joint_editor.h"
+#include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/preferences_dialog.h"
 
@@ -107,6 +108,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
                 const Rect place = gModes->Window()->GetBounds();
                 gPreferences.modePaletteLoc = {place.top, place.left};
             }
+            if (gLibraries) gLibraries->KeepPlace();
             WritePreferences(gPreferences);
             return CApplication::DoCommand(command, extra);
         case cmdAbout: return ShowAboutScreen();
@@ -130,6 +132,11 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdEditingTools:
             if (!gModes || !gModes->Window()) return;
             return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
+        case cmdLibraries:
+            if (!gLibraries->Window()->IsVisible()) return gLibraries->OpenPalette();
+            gLibraries->KeepPlace();
+            gLibraries->Window()->Hide();
+            return;
         default: return CApplication::DoCommand(command, extra);
     }
 }
@@ -151,6 +158,8 @@ void TUIApp::UpdateMenus() {
     gBartender->Enable(cmdEditingTools);
     if (document) gBartender->Enable(cmdJointEditor);
     gBartender->Check(cmdJointEditor, gJointEditor && gJointEditor->Window()->IsVisible());
+    gBartender->Enable(cmdLibraries);
+    gBartender->Check(cmdLibraries, gLibraries && gLibraries->Window()->IsVisible());
     gBartender->Enable(cmdPreferences);
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));

@@ -21,6 +21,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/document_window.h"
 #include "tavex/ui/joint_editor.h"
+#include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
 
 namespace {
@@ -114,6 +115,7 @@ void TUIApp::ShowDocument() {
     document->RebuildFigurePopup();
     document->SyncToCurrentActor();
     ShowEditingTools();
+    if (gPreferences.libraryPaletteOn && !gLibraries->Window()->IsVisible()) gLibraries->OpenPalette();
     document->Window()->Show();
     document->Window()->Select();
     document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
@@ -189,11 +191,13 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
     if (newDocument) {
         newDocument->RestoreSceneGlobals();
         if (gModes) gModes->ReattachDirector(newDocument);
+        if (gLibraries) gLibraries->ReattachDirector(newDocument);
         return;
     }
     gCurrentActor = nullptr;
     gCurrentAnimController = nullptr;
     if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
+    if (gLibraries) gLibraries->ReattachDirector(this);
     if (gModes) {
         gModes->ReattachDirector(this);
         gModes->LoadParameterDials(nullptr, nullptr);

@@ -6,6 +6,7 @@
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/ui/joint_editor.h"
+#include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
 
 int TUIAppListener::Notify(CUniverse* scene, int code) {
@@ -15,6 +16,7 @@ int TUIAppListener::Notify(CUniverse* scene, int code) {
 
 int32_t TUIApp::CleanUp() {
     delete std::exchange(gJointEditor, nullptr);
+    delete std::exchange(gLibraries, nullptr);
     delete std::exchange(gModes, nullptr);
     delete std::exchange(gSceneRenderer, nullptr);
     viewBuffer.reset();

@@ -17,24 +17,28 @@
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
 
 TUIApp* gTavex = nullptr;
 
 namespace {
 
-// Without a file of preferences the tools stand at the right edge of the screen, beside the document.
+// Without a file of preferences the tools stand at the right edge of the screen, beside the document, and the library
+// beside them.
 void LoadPreferences() {
-    constexpr int kPaletteWidth = 188, kGap = 4, kTitle = 20;
+    constexpr int kPaletteWidth = 188, kLibraryWidth = 216, kGap = 4, kTitle = 20;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     gPreferences.modePaletteLoc = {int16_t(std::max<int>(screen.top, GetMBarHeight()) + kTitle),
                                    int16_t(screen.right - kPaletteWidth - kGap)};
+    gPreferences.libraryPaletteLoc = {gPreferences.modePaletteLoc.v,
+                                      int16_t(gPreferences.modePaletteLoc.h - kGap - kLibraryWidth)};
     gPreferences.useVelmUI = false;
     gPreferences.boundingBoxes = false;  // whole meshes are fast enough to be dragged
     const Point beside = gPreferences.modePaletteLoc;
     ReadPreferences(gPreferences);
-    // At the height where it stood by itself, or where places outside of the desktop go: nobody has put it there, and on
-    // a screen of another size it would cover the picture.
+    // At the height where it stood by itself, or where places outside of the desktop go: nobody has put it there, and
+    // on a screen of another size it would cover the picture.
     constexpr int16_t kBroughtBack = 35;
     const int16_t height = gPreferences.modePaletteLoc.v;
     if (!gPreferences.uiPrevious || height == beside.v || height == kBroughtBack) gPreferences.modePaletteLoc = beside;
@@ -71,6 +75,8 @@ void TUIApp::Init() {
     ConnectRendering();
     gModes = new CModes;
     gModes->Init(this);
+    gLibraries = new CLibraries;
+    gLibraries->Init(this);
 }
 
 void TUIApp::MakeSwitchboard() {

@@ -9,6 +9,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/actor_popups.h"
+#include "tavex/ui/float_resize_box.h"
 #include "tavex/ui/hierarchy_view.h"
 
 namespace {
@@ -155,4 +156,15 @@ void CFigParentDlog::Init(CDirectorOwner* chief, CUniverse& scene) {
     ChooserFilter filter(kObjects | kAcceptLights | kAcceptCameras | kAcceptDeformers,
                          [&scene](const actor* object) { return !HangsOnFigure(object, scene.currentFigure); });
     Show(chief, "FigParentDlog", kList, filter, scene);
+}
+
+void CHierarchySelection::Init(CDirectorOwner* chief, CHierarchyNode* root, bool allAtFirst) {
+    constexpr int32_t kList = 464 * 256 + 2, kResizeBox = kList + 3;
+    CDirector::Init(chief);
+    RegisterHierarchyClasses();
+    BuildFrom("HierarchySelection");
+    Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
+    auto* list = Window()->Find<CHierarchyView>(kList);
+    list->AddScrollBar();
+    list->BuildRows(root, kRowsSwitch | kRowsStartOpen | (allAtFirst ? uint32_t(kRowsStartOn) : 0));
 }

@@ -73,4 +73,10 @@ class CFigParentDlog : public CActorListDialog {
     void Init(CDirectorOwner* supervisor, CUniverse& scene);
 };
 
+// Marks the nodes of a tree that an operation covers. The tree stays the caller's.
+class CHierarchySelection : public CDialogDirector {
+  public:
+    void Init(CDirectorOwner* supervisor, CHierarchyNode* root, bool allAtFirst);
+};
+
 bool HangsOnFigure(const actor* object, const figure* owner);  // itself, or something above it

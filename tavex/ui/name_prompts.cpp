@@ -4,6 +4,8 @@
 #include "tavex/app/pascal_strings.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/universe/universe.h"
+#include "tavex/ui/chooser_dialogs.h"
 
 namespace {
 
@@ -27,6 +29,27 @@ std::string CSetName::Name() const {
     Str255 text;
     field->GetText(text);
     return WindowsText(text);
+}
+
+void CSetName::OfferObjects(CUniverse& ofScene, CActorFilter& among, bool all) {
+    scene = &ofScene;
+    filter = &among;
+    allAtFirst = all;
+    Window()->FindItem(kChooseButton)->Show();
+}
+
+void CSetName::DoCommand(int32_t command, intptr_t extra) {
+    constexpr int32_t kChooseObjects = 687;
+    if (command != kChooseObjects) return CDialogDirector::DoCommand(command, extra);
+    if (!filter) return;
+    const HierarchyTree tree = filter->BuildTree(scene);
+    CHierarchySelection dialog;
+    dialog.Init(this, tree.get(), allAtFirst);
+    if (dialog.RunModal() != cmdOK) return;
+    scene->MarkAllActors(allAtFirst);
+    CMarkSelectedActorsWalker().WalkTree(tree.get());
+    scene->SetAllChannelsChanged(true);
+    hasChosenObjects = true;
 }
 
 // Names in scene files have room for no more.

@@ -5,7 +5,9 @@
 
 #include "classlib/dialog.h"
 
+class CActorFilter;
 class CDialogText;
+class CUniverse;
 
 // Without a prompt it asks for the "Name:".
 class CSetName : public CDialogDirector {
@@ -13,10 +15,18 @@ class CSetName : public CDialogDirector {
     void Init(CDirectorOwner* supervisor, const std::string& prompt, const std::string& proposed);
     std::string Name() const;
 
+    // A button lets the user choose the objects that the name is for. They are then the only marked ones.
+    void OfferObjects(CUniverse& scene, CActorFilter& filter, bool allAtFirst);
+    bool HasChosenObjects() const { return hasChosenObjects; }
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
 
   private:
     CDialogText* field = nullptr;
+    CUniverse* scene = nullptr;
+    CActorFilter* filter = nullptr;
+    bool allAtFirst = false, hasChosenObjects = false;
 };
 
 // False: the user cancelled, and the name is as it was.
