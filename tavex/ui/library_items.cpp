@@ -35,6 +35,11 @@ bool CanBeRead(const LibraryEntry& entry) {
     return false;
 }
 
+// Files on the way get no picture.
+class WithoutPreviews {
+    Restoring<decltype(gServices.savePreview)> restoring{gServices.savePreview, nullptr};
+};
+
 actor* FindHair(const figure& person) {
     return person.actors.Find([](const actor* part) {
         return part->IsKindOf(kAnyProp) && StripNumberSuffix(part->displayName) == kHairName;
@@ -173,7 +178,7 @@ void ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     for (const auto& chain : old->chains) state.chains.emplace_back(chain->internalName, chain->IsOn());
     {
         const Restoring quiet(gBatchUpdate, true);
-        const Restoring<std::function<void(const std::string&)>> noPicture(gServices.savePreview, {});
+        const WithoutPreviews noPicture;
         time.SetCurrentFrame(0, false, false);
         document.UpdateAndSolve();
         const uint32_t taken = kNoMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
@@ -307,13 +312,16 @@ ObjectChoice ChoiceFor(LibraryKind kind) {
 // With the chains as they are in a second block. Turning them into joint angles for the first one is taken back.
 bool WritePose(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
     figure& person = *document.currentFigure;
+    const char *name = entry.name.c_str(), *library = entry.library.c_str();
     document.ForgetUndo();
     document.CUniverse::RememberState();
-    const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    const Restoring quiet(gBatchUpdate, true);
-    if (!person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly})) return false;
-    document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
-    document.UpdateAndSolve();
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const WithoutPreviews noPicture;
+        if (!person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly})) return false;
+        document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
+        document.UpdateAndSolve();
+    }
     return person.WritePoseFile(name, library, {.extraBits = kSecondBlockIO, .markedOnly = markedOnly});
 }
 
