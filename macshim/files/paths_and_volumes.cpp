@@ -210,7 +210,8 @@ int32_t MSH_DirIDFromPath(const char* path, int16_t* vRefNum, int16_t* workingDi
 int16_t MSH_CurDirvRefNum(const char* path) {
     const std::string full = path ? path : host::CurrentDirectory();
     const int32_t directory = RegisterDirectory(full);
-    *toolboxGlobals.CurDirStore = directory;
+    // File dialogs begin there: a mere question for the current folder doesn't move them.
+    if (path || !*toolboxGlobals.CurDirStore) *toolboxGlobals.CurDirStore = directory;
     return directory == kRootDirectory ? VRefNumFromPath(full.c_str()) : WorkingDirectoryNumber(directory);
 }
 

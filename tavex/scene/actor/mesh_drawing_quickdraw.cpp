@@ -28,7 +28,8 @@ bool actor::NeedsBumpFrames() {
 
 // ---- To the renderer of final images ----
 
-// Normals and texture directions of the vertices. On seams they are those of the neighbour, or the seam would show.
+// Normals and texture directions of the vertices. On seams the normals are those of the whole skin and the directions
+// those of the neighbour, or the seam would show.
 bool actor::MakeVertexNormals(GeomMesh* mesh, GeomDisplayMesh* display) {
     vertexNormals = nullptr;
     vertexFrames = nullptr;
@@ -50,7 +51,8 @@ bool actor::MakeVertexNormals(GeomMesh* mesh, GeomDisplayMesh* display) {
         for (size_t i = 0; i < weldMaps[slot].size(); ++i) {
             const int32_t m = weldMaps[slot][i];
             if (m < 0) continue;
-            (*vertexNormals)[i] = (*other->vertexNormals)[m];
+            Vector3& theirs = (*other->vertexNormals)[m];
+            (*vertexNormals)[i] = theirs = Normalized((*vertexNormals)[i] + theirs);
             if (vertexFrames && other->vertexFrames) (*vertexFrames)[i] = (*other->vertexFrames)[m];
         }
     }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "tavex/base/math_types.h"
 #include "tavex/scene/geometry/mesh_measures.h"
@@ -37,6 +38,7 @@ struct GeomDisplayMesh {
     TextureBasis* elemBasis = nullptr;
     Vector3* elemNormals = nullptr;
     Vector3* vertexNormals = nullptr;
+    std::vector<Vector3> ownNormals;  // of the vertices, before those on seams are mixed with the neighbour's
     TVLEdgeTable* edgeTable = nullptr;
     uint8_t* elemMarks = nullptr;
 
