@@ -39,6 +39,61 @@ void InksToColours(uint32_t* row, JDIMENSION width, bool inverted) {
     }
 }
 
+template <typename SetUp>
+std::vector<uint8_t> Encode(const JpegInfo& info, int components, J_COLOR_SPACE colours, const uint8_t* top,
+                            ptrdiff_t step, int quality, SetUp setUp) {
+    jpeg_compress_struct jpeg;
+    JpegErrors errors;
+    unsigned char* buffer = nullptr;
+    unsigned long size = 0;
+    jpeg.err = &errors;
+    if (setjmp(errors.leave)) {
+        jpeg_destroy_compress(&jpeg);
+        return {};
+    }
+    jpeg_create_compress(&jpeg);
+    jpeg_mem_dest(&jpeg, &buffer, &size);
+    jpeg.image_width = JDIMENSION(info.width), jpeg.image_height = JDIMENSION(info.height);
+    jpeg.input_components = components;
+    jpeg.in_color_space = colours;
+    jpeg_set_defaults(&jpeg);
+    jpeg_set_quality(&jpeg, std::clamp(quality, 1, 100), true);
+    setUp(jpeg);
+    jpeg_start_compress(&jpeg, true);
+    while (jpeg.next_scanline < jpeg.image_height) {
+        auto* row = const_cast<JSAMPROW>(top + step * ptrdiff_t(jpeg.next_scanline));
+        jpeg_write_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    std::vector<uint8_t> result(buffer, buffer + size);
+    free(buffer);
+    return result;
+}
+
+// One pass over the picture: the first one brings the bits above `to`, each later one a bit more.
+constexpr jpeg_scan_info AllAverages(int from, int to) {
+    return {3, {0, 1, 2}, 0, 0, from, to};
+}
+constexpr jpeg_scan_info Details(int component, int from, int to) {
+    return {1, {component}, 1, 63, from, to};
+}
+constexpr int kBrightness = 0, kBlue = 1, kRed = 2;
+
+constexpr jpeg_scan_info kFineScans[] = {
+    AllAverages(0, 4),          Details(kBrightness, 0, 5), AllAverages(4, 3),          Details(kBrightness, 5, 4),
+    AllAverages(3, 2),          Details(kBrightness, 4, 3), Details(kBrightness, 3, 2), AllAverages(2, 1),
+    Details(kBrightness, 2, 1), AllAverages(1, 0),          Details(kRed, 0, 0),        Details(kBlue, 0, 0),
+    Details(kBrightness, 1, 0)};
+constexpr jpeg_scan_info kMediumScans[] = {
+    AllAverages(0, 3),   Details(kBrightness, 0, 4), AllAverages(3, 2),         Details(kBrightness, 4, 3),
+    AllAverages(2, 1),   Details(kBrightness, 3, 2), AllAverages(1, 0),         Details(kBrightness, 2, 1),
+    Details(kRed, 0, 0), Details(kBlue, 0, 0),       Details(kBrightness, 1, 0)};
+constexpr jpeg_scan_info kCoarseScans[] = {
+    AllAverages(0, 2),          Details(kBrightness, 0, 3), AllAverages(2, 1),
+    Details(kBrightness, 3, 2), AllAverages(1, 0),          Details(kBrightness, 2, 1),
+    Details(kRed, 0, 0),        Details(kBlue, 0, 0),       Details(kBrightness, 1, 0)};
+
 }  // namespace
 
 bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
@@ -52,7 +107,9 @@ bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
     jpeg_create_decompress(&jpeg);
     jpeg_mem_src(&jpeg, file.data(), file.size());
     jpeg_read_header(&jpeg, true);
-    if (const JpegRows rows = place({int(jpeg.image_width), int(jpeg.image_height), Resolution(jpeg)}); rows.top) {
+    if (const JpegRows rows =
+            place({int(jpeg.image_width), int(jpeg.image_height), Resolution(jpeg), jpeg.num_components});
+        rows.top) {
         const bool inks = jpeg.num_components == 4;
         jpeg.out_color_space = inks ? JCS_CMYK : JCS_EXT_BGRA;
         jpeg_start_decompress(&jpeg);
@@ -69,35 +126,23 @@ bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
 
 std::vector<uint8_t> EncodeJpeg(const JpegInfo& info, const uint32_t* top, ptrdiff_t step, int quality,
                                 JpegColours colours) {
-    jpeg_compress_struct jpeg;
-    JpegErrors errors;
-    unsigned char* buffer = nullptr;
-    unsigned long size = 0;
-    jpeg.err = &errors;
-    if (setjmp(errors.leave)) {
-        jpeg_destroy_compress(&jpeg);
-        return {};
-    }
-    jpeg_create_compress(&jpeg);
-    jpeg_mem_dest(&jpeg, &buffer, &size);
-    jpeg.image_width = JDIMENSION(info.width), jpeg.image_height = JDIMENSION(info.height);
-    jpeg.input_components = 4;
-    jpeg.in_color_space = JCS_EXT_BGRX;
-    jpeg_set_defaults(&jpeg);
-    jpeg_set_quality(&jpeg, std::clamp(quality, 1, 100), true);
-    if (colours == JpegColours::Sharp) jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1;
-    jpeg.density_unit = 1;
-    jpeg.X_density = jpeg.Y_density = UINT16(std::clamp(std::lround(info.dotsPerInch), 1L, 65535L));
-    jpeg_start_compress(&jpeg, true);
-    while (jpeg.next_scanline < jpeg.image_height) {
-        auto* row = reinterpret_cast<JSAMPROW>(const_cast<uint32_t*>(top + step * ptrdiff_t(jpeg.next_scanline)));
-        jpeg_write_scanlines(&jpeg, &row, 1);
-    }
-    jpeg_finish_compress(&jpeg);
-    jpeg_destroy_compress(&jpeg);
-    std::vector<uint8_t> result(buffer, buffer + size);
-    free(buffer);
-    return result;
+    return Encode(info, 4, JCS_EXT_BGRX, reinterpret_cast<const uint8_t*>(top), step * 4, quality, [&](auto& jpeg) {
+        if (colours == JpegColours::Sharp) jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1;
+        jpeg.density_unit = 1;
+        jpeg.X_density = jpeg.Y_density = UINT16(std::clamp(std::lround(info.dotsPerInch), 1L, 65535L));
+    });
+}
+
+std::vector<uint8_t> EncodeProgressiveJpeg(const JpegInfo& info, const uint8_t* top, ptrdiff_t step, int quality) {
+    const bool grey = info.components == 1;
+    if (!grey && info.components != 3) return {};
+    return Encode(info, info.components, grey ? JCS_GRAYSCALE : JCS_RGB, top, step, quality, [&](auto& jpeg) {
+        if (grey) return jpeg_simple_progression(&jpeg);
+        const auto use = [&](std::span<const jpeg_scan_info> scans) {
+            jpeg.scan_info = scans.data(), jpeg.num_scans = int(scans.size());
+        };
+        quality > 70 ? use(kFineScans) : quality > 40 ? use(kMediumScans) : use(kCoarseScans);
+    });
 }
 
 }  // namespace host

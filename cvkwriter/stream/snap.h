@@ -9,14 +9,14 @@ namespace kvo {
 
 struct Snap {
     int width = 0, height = 0, components = 0;
-    int rowBytes = 0;
+    ptrdiff_t rowBytes = 0;
     std::vector<uint8_t> pixels;
 
     Snap() = default;
     // Rows are padded to a multiple of 4 bytes, unless their length is given.
-    Snap(int width, int height, int components, int rowBytes = 0);
-    uint8_t* Row(int row) { return pixels.data() + size_t(rowBytes) * row; }
-    const uint8_t* Row(int row) const { return pixels.data() + size_t(rowBytes) * row; }
+    Snap(int width, int height, int components, ptrdiff_t rowBytes = 0);
+    uint8_t* Row(int row) { return pixels.data() + rowBytes * row; }
+    const uint8_t* Row(int row) const { return pixels.data() + rowBytes * row; }
 };
 
 }  // namespace kvo
