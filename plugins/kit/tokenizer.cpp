@@ -1,0 +1,129 @@
+#include "plugins/kit/tokenizer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr size_t kLongestWord = 62;
+
+bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+bool IsLetter(char c) {
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
+}
+bool IsBlank(char c) {
+    const auto code = uint8_t(c);
+    return code && code != '\r' && (code <= ' ' || code >= 0x7F);
+}
+
+int HexDigit(char c) {
+    if (IsDigit(c)) return c - '0';
+    const char letter = char(c | 0x20);
+    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : 16;
+}
+
+// Digits of a number system; more than fit in 32 bits wrap round.
+uint32_t ReadDigits(const char*& cursor, int base) {
+    uint32_t value = 0;
+    for (; HexDigit(*cursor) < base; ++cursor) value = value * uint32_t(base) + uint32_t(HexDigit(*cursor));
+    return value;
+}
+
+}  // namespace
+
+const char* SkipBlanks(const char*& cursor) {
+    while (IsBlank(*cursor)) ++cursor;
+    return cursor;
+}
+
+bool ReadNonBlank(const char*& cursor, std::string& text) {
+    const char* start = cursor;
+    while (*cursor && !IsBlank(*cursor)) ++cursor;
+    if (cursor == start) return false;
+    text.assign(start, cursor);
+    return true;
+}
+
+bool ReadWord(const char*& cursor, std::string& word, bool upperCase) {
+    if (!IsLetter(*cursor)) return false;
+    const char* start = cursor;
+    while (IsLetter(*cursor) || IsDigit(*cursor)) ++cursor;
+    word.assign(start, std::min<size_t>(size_t(cursor - start), kLongestWord));
+    if (upperCase)
+        for (char& c : word)
+            if (c >= 'a' && c <= 'z') c = char(c - 'a' + 'A');
+    return true;
+}
+
+bool ReadQuoted(const char*& cursor, std::string& text) {
+    if (*cursor != '"') return false;
+    const char* end = cursor + 1 + strcspn(cursor + 1, "\"\r");
+    if (*end != '"') return false;
+    text.assign(cursor + 1, end);
+    cursor = end + 1;
+    return true;
+}
+
+bool ParseNumber(const char*& cursor, int32_t* number) {
+    const char* place = cursor + (*cursor == '-');
+    if (!IsDigit(*place)) return false;
+    int base = 10;
+    if (place[0] == '0' && (place[1] | 0x20) == 'x') {
+        base = 16;
+        place += 2;
+    } else if (place[0] == '0' && IsDigit(place[1])) {
+        base = 8;
+    }
+    const uint32_t value = ReadDigits(place, base);
+    *number = int32_t(*cursor == '-' ? 0 - value : value);
+    cursor = place;
+    return true;
+}
+
+bool ReadShort(const char*& cursor, int16_t* number) {
+    const char* place = cursor + (*cursor == '-');
+    if (!IsDigit(*place)) return false;
+    const uint32_t value = ReadDigits(place, 10);
+    *number = int16_t(*cursor == '-' ? 0 - value : value);
+    cursor = place;
+    return true;
+}
+
+bool ReadDouble(const char*& cursor, double* number) {
+    const int read = StringToDouble(cursor, int(strlen(cursor)), number);
+    cursor += read;
+    return read > 0;
+}
+
+int StringToDouble(const char* text, int count, double* number) {
+    const char* place = text;
+    const char* const end = text + count;
+    const auto at = [&](auto test) { return place < end && test(*place); };
+    const auto skip = [&](const char* wanted) { return at([&](char c) { return c && strchr(wanted, c); }) && ++place; };
+    const auto digits = [&](long double& value) {
+        const char* start = place;
+        for (; at(IsDigit); ++place) value = value * 10 + (*place - '0');
+        return int(place - start);
+    };
+
+    while (at([](char c) { return c != '\0' && (uint8_t(c) <= ' ' || uint8_t(c) >= 0x80); })) ++place;
+    const bool isNegative = at([](char c) { return c == '-'; });
+    skip("+-");
+    long double value = 0, fraction = 0, exponent = 0;
+    digits(value);
+    if (skip(".")) {
+        const int places = digits(fraction);
+        value += fraction * std::pow(10.0L, -places);
+    }
+    if (skip("eE")) {
+        const bool isSmall = at([](char c) { return c == '-'; });
+        skip("+-");
+        digits(exponent);
+        if (value != 0) value *= std::pow(10.0L, isSmall ? -exponent : exponent);
+    }
+    *number = double(isNegative ? -value : value);
+    return int(place - text);
+}
