@@ -11,6 +11,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/anim_palette.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/joint_editor.h"
 #include "tavex/ui/library_palette.h"
@@ -89,6 +90,11 @@ bool DoAnimationKey(int key, bool shift, bool option) {
             if (option) return animation->GoToLastFrame(), true;
             shift ? animation->GoToNextKey(false) : animation->StepForward();
             return true;
+        case kKeyUp:
+        case kKeyDown:
+            if (!gAnimPalette || !gAnimPalette->IsOpen()) return false;
+            gAnimPalette->DoCommand(key == kKeyUp ? cmdPreviousRow : cmdNextRow);
+            return true;
     }
     return false;
 }
@@ -109,6 +115,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
                 gPreferences.modePaletteLoc = {place.top, place.left};
             }
             if (gLibraries) gLibraries->KeepPlace();
+            if (gAnimPalette) gAnimPalette->RememberPlace();
             WritePreferences(gPreferences);
             return CApplication::DoCommand(command, extra);
         case cmdAbout: return ShowAboutScreen();
@@ -137,6 +144,9 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
             gLibraries->KeepPlace();
             gLibraries->Window()->Hide();
             return;
+        case cmdAnimationPalette:
+            if (!gAnimPalette) return;
+            return gAnimPalette->IsOpen() ? void(gAnimPalette->Close(false)) : gAnimPalette->Open();
         default: return CApplication::DoCommand(command, extra);
     }
 }
@@ -161,6 +171,8 @@ void TUIApp::UpdateMenus() {
     gBartender->Enable(cmdLibraries);
     gBartender->Check(cmdLibraries, gLibraries && gLibraries->Window()->IsVisible());
     gBartender->Enable(cmdPreferences);
+    gBartender->Enable(cmdAnimationPalette);
+    gBartender->Check(cmdAnimationPalette, gAnimPalette && gAnimPalette->IsOpen());
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
     gBartender->Check(cmdEditingTools, gModes && gModes->Window() && gModes->Window()->IsVisible());

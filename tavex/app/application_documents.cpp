@@ -19,6 +19,7 @@
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/anim_palette.h"
 #include "tavex/ui/document_window.h"
 #include "tavex/ui/joint_editor.h"
 #include "tavex/ui/library_palette.h"
@@ -120,6 +121,7 @@ void TUIApp::ShowDocument() {
     document->Window()->Select();
     document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
     DoCommand(cmdShowParameters);
+    if (gPreferences.animPaletteOn && gAnimPalette) gAnimPalette->Open();
     document->dirty = false;
     InitCursor();
 }
@@ -192,12 +194,14 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
         newDocument->RestoreSceneGlobals();
         if (gModes) gModes->ReattachDirector(newDocument);
         if (gLibraries) gLibraries->ReattachDirector(newDocument);
+        if (gAnimPalette) gAnimPalette->ShowDocument(newDocument);
         return;
     }
     gCurrentActor = nullptr;
     gCurrentAnimController = nullptr;
     if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
     if (gLibraries) gLibraries->ReattachDirector(this);
+    if (gAnimPalette) gAnimPalette->ShowDocument(nullptr);
     if (gModes) {
         gModes->ReattachDirector(this);
         gModes->LoadParameterDials(nullptr, nullptr);

@@ -5,6 +5,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/ui/anim_palette.h"
 #include "tavex/ui/joint_editor.h"
 #include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
@@ -18,6 +19,7 @@ int32_t TUIApp::CleanUp() {
     delete std::exchange(gJointEditor, nullptr);
     delete std::exchange(gLibraries, nullptr);
     delete std::exchange(gModes, nullptr);
+    delete gAnimPalette;
     delete std::exchange(gSceneRenderer, nullptr);
     viewBuffer.reset();
     ShutDownImageEngine();

@@ -17,6 +17,7 @@
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/anim_palette.h"
 #include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
 
@@ -35,6 +36,10 @@ void LoadPreferences() {
                                       int16_t(gPreferences.modePaletteLoc.h - kGap - kLibraryWidth)};
     gPreferences.useVelmUI = false;
     gPreferences.boundingBoxes = false;  // whole meshes are fast enough to be dragged
+    // The time line stands at the lower edge and leaves the pop-ups of the document free.
+    constexpr int16_t kTimeLineHeight = 252, kTimeLineWidth = 740, kPopups = 36;
+    gPreferences.animPaletteSize = {kTimeLineHeight, kTimeLineWidth};
+    gPreferences.animPaletteLoc = {int16_t(screen.bottom - kPopups - kTimeLineHeight), kGap};
     const Point beside = gPreferences.modePaletteLoc;
     ReadPreferences(gPreferences);
     // At the height where it stood by itself, or where places outside of the desktop go: nobody has put it there, and
@@ -77,6 +82,7 @@ void TUIApp::Init() {
     gModes->Init(this);
     gLibraries = new CLibraries;
     gLibraries->Init(this);
+    (new CAnimPalette)->Init(this);
 }
 
 void TUIApp::MakeSwitchboard() {

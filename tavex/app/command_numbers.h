@@ -231,6 +231,14 @@ enum TavexCommand : int32_t {
     cmdToLastFrame = 1171,
     cmdToNextFigureKey = 1289,
     cmdToPreviousFigureKey = 1290,
+    cmdKeyElement = 1285,  // at the current frame
+    cmdRefreshKeys = 1286,
+    cmdUnkeyFigure = 1291,
+    cmdKeyFigure = 1292,
+    cmdKeyNextFrame = 1174,  // of the figure
+    cmdKeyPreviousFrame = 1188,
+    cmdKeyElementNextFrame = 1179,
+    cmdKeyElementPreviousFrame = 1189,
     cmdLoopFromHere = 1172,
     cmdLoopToHere = 1173,
     cmdDropLastFrame = 1187,

@@ -59,6 +59,22 @@ void GoToPreviousKey(TUIDoc& document, const DocumentCommand& command) {
     MoveInTime(document, [&](CAnimController& time) { time.GoToPreviousKey(command.value == kOfFigure); });
 }
 
+// Keys the pose of the current frame, or that of the frame before or behind it.
+void SetKeys(TUIDoc& document, const DocumentCommand& command) {
+    document.BeginUndoStep();
+    MoveInTime(document, [&](CAnimController& time) {
+        if (command.number == cmdKeyNextFrame || command.number == cmdKeyElementNextFrame) time.StepForward();
+        if (command.number == cmdKeyPreviousFrame || command.number == cmdKeyElementPreviousFrame) time.StepBackward();
+        time.KeyCurrentFrame(gCurrentActor, command.value == kOfFigure);
+        command.value == kOfFigure ? time.RefreshFigureTracks() : time.RefreshActorTracks();
+    });
+}
+
+void DeleteFigureKeys(TUIDoc& document, const DocumentCommand&) {
+    document.BeginUndoStep();
+    MoveInTime(document, [](CAnimController& time) { time.DeleteKeysAtCurrentFrame(true); });
+}
+
 // The current frame stays inside the animation.
 void DropLastFrame(TUIDoc& document, const DocumentCommand&) {
     document.ForgetUndo();
@@ -351,6 +367,14 @@ constexpr DocumentCommand kCommands[] = {
     {cmdToNextFigureKey, Still, GoToNextKey, kOfFigure},
     {cmdToPreviousKey, Still, GoToPreviousKey, kOfActor},
     {cmdToPreviousFigureKey, Still, GoToPreviousKey, kOfFigure},
+    {cmdKeyElement, Still | Actor, SetKeys, kOfActor},
+    {cmdKeyElementNextFrame, Still | Actor, SetKeys, kOfActor},
+    {cmdKeyElementPreviousFrame, Still | Actor, SetKeys, kOfActor},
+    {cmdKeyFigure, Still | Figure, SetKeys, kOfFigure},
+    {cmdKeyNextFrame, Still | Figure, SetKeys, kOfFigure},
+    {cmdKeyPreviousFrame, Still | Figure, SetKeys, kOfFigure},
+    {cmdUnkeyFigure, Still | Figure, DeleteFigureKeys},
+    {cmdRefreshKeys, Still, [](TUIDoc& document, auto&) { document.DoCommand(cmdEvaluateRedraw); }},
     {cmdLoopFromHere, Nothing,
      [](TUIDoc& document, auto&) { TimeOf(document).SetLoopStart(int(TimeOf(document).CurrentFrame())); }},
     {cmdLoopToHere, Nothing,

@@ -15,7 +15,7 @@ int TUIDocListener::Notify(CUniverse* scene, int code) {
         case cmdWatchCursor:
         case cmdArrowCursor:
         case cmdRender:
-        case 1285:
+        case cmdKeyElement:
         case cmdShowFootage:
         case cmdFrameCountChanged:
         case cmdObjectMoved:

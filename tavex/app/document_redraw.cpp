@@ -15,6 +15,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/actor_popups.h"
+#include "tavex/ui/anim_palette.h"
 #include "tavex/ui/document_window.h"
 #include "tavex/ui/joint_editor.h"
 
@@ -101,6 +102,7 @@ void TUIDoc::Redraw() {
     currentCamera->RenderView();
     DrawActorHighlight();
     EndViewDrawing();
+    if (gAnimPalette) gAnimPalette->Refresh();
 }
 
 // Once more, on top of the picture, in the colour of what is selected.

@@ -11,6 +11,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/actor_popups.h"
+#include "tavex/ui/anim_palette.h"
 #include "tavex/ui/document_window.h"
 #include "tavex/ui/hierarchy_window.h"
 
@@ -128,6 +129,7 @@ void TUIDoc::SelectActor(actor* object, bool redraw) {
     if (actorPopup) actorPopup->SelectObject(object);
     if (hierarchyWindow) hierarchyWindow->SelectObject(object);
     gTavex->DoCommand(cmdShowParameters);
+    if (gAnimPalette) gAnimPalette->Refresh();
     if (redraw) gRedrawPending = true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "classlib/application.h"
 #include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "tavex/app/event_pump.h"
@@ -11,6 +12,18 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/ui/anim_palette.h"
+
+void TUIAnimController::SetCurrentFrame(float frame, bool updateDisplay, bool callHook) {
+    CAnimController::SetCurrentFrame(frame, updateDisplay, callHook);
+    if (gAnimPalette && updateDisplay && !playing) gAnimPalette->Refresh();
+}
+
+int TUIAnimController::SetFrameCount(int count, bool ask, bool updateDisplay) {
+    const int result = CAnimController::SetFrameCount(count, ask, updateDisplay);
+    if (gAnimPalette && result == 0 && !gBatchUpdate) gAnimPalette->Refresh();
+    return result;
+}
 
 void TUIAnimController::Play() {
     if (playing || !scene || frameCount < 2) return;
@@ -22,12 +35,14 @@ void TUIAnimController::Play() {
 
     const Restoring quick(gAnimationPlaying, true);
     playing = true;
+    if (gAnimPalette) gAnimPalette->SetPlaying(true);
     const double millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1);
     double due = host::timeGetTime();
     bool hasEnded = false, isSounding = false;
     while (playing) {
         SetCurrentFrame(float(frame), false, true);
         scene->Notify(notifyCode);
+        if (gAnimPalette && !IsKeyHeld(kKeyControl)) gAnimPalette->ShowFrame();
         if (!isSounding) isSounding = StartSound(frame, last);
         due += millisecondsPerFrame;
         do PumpEvents(1);
@@ -48,6 +63,7 @@ void TUIAnimController::Play() {
     if (clip) clip->Stop();
     if (hasEnded) SetCurrentFrame(startedAt, true, true);
     gAnimationPlaying = false;
+    if (gAnimPalette) gAnimPalette->SetPlaying(false);
     scene->Notify(kRedrawCode);
 }
 
@@ -79,12 +95,20 @@ bool TUIAnimController::SetSoundClip(const std::string& path) {
     opened->SetFramesPerSecond(framesPerSecond);
     sound = {.file = path, .endFrame = opened->FrameCount() - 1};
     clip = std::move(opened);
+    if (gAnimPalette) gAnimPalette->Refresh();
     return true;
 }
 
 void TUIAnimController::RemoveSoundClip() {
     clip.reset();
     sound = {};
+    if (gAnimPalette) gAnimPalette->Refresh();
+}
+
+void TUIAnimController::MoveSound(int first, int last) {
+    const int length = clip ? clip->FrameCount() : frameCount;
+    sound.startFrame = std::clamp(first, 0, LastFrame());
+    sound.endFrame = std::clamp(last, sound.startFrame, std::min(sound.startFrame + length - 1, LastFrame()));
 }
 
 void TUIAnimController::MuteSound(bool muted) {

@@ -18,10 +18,17 @@ class TUIAnimController : public CAnimController {
     bool SetSoundClip(const std::string& path);  // false: no sound in it, and the one before stays
     void RemoveSoundClip();
     void MuteSound(bool muted);
+    void MoveSound(int first, int last);  // where on the time line it plays; kept within its length
     void OpenMedia() override;
+    CSoundClip* Clip() const { return clip.get(); }
+
+    // The animation palette follows.
+    void SetCurrentFrame(float frame, bool updateDisplay, bool callHook) override;
+    int SetFrameCount(int count, bool ask, bool updateDisplay) override;
 
     bool loops = true;
-    bool followsClock = true;  // leaves out frames when drawing is slow
+    bool followsClock = true;        // leaves out frames when drawing is slow
+    bool keysOfAllElements = false;  // of the figure, for going from key to key and for setting keys
 
   private:
     void PlayFrame();

@@ -30,6 +30,23 @@ void SetFrameField(CIntegerText& field, int32_t frame, int32_t first, int32_t la
 
 }  // namespace
 
+// ---- A single number ----
+
+bool AskForFrame(CDirectorOwner* supervisor, std::string_view view, int& number) {
+    constexpr int32_t kLongest = 100000;
+    CDialogDirector dialog;
+    dialog.Init(supervisor);
+    dialog.BuildFrom(view);
+    const auto& panes = dialog.Window()->Subviews();
+    auto* field = dynamic_cast<CIntegerText*>(panes.back().get());
+    if (!field) Failure(resNotFound, 0);
+    field->SetRange(1, kLongest);
+    field->SetNumber(number);
+    if (dialog.RunModal() != cmdOK) return false;
+    number = field->GetNumber();
+    return true;
+}
+
 // ---- Size and length ----
 
 namespace {

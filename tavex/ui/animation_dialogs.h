@@ -24,6 +24,9 @@ class CAnimSetup : public CDialogDirector {
     bool busy = false;
 };
 
+// A number of frames, or a frame, counted from 1. False: the user cancelled.
+bool AskForFrame(CDirectorOwner* supervisor, std::string_view view, int& number);
+
 // How the values between keys are found, in a range of frames.
 class CInterpParms : public CDialogDirector {
   public:

@@ -1,0 +1,137 @@
+// The time line: a row for each figure, element and opened parameter of the scene, a column for each frame, a mark at
+// every key. Keys are chosen, set, moved, copied and deleted in it.
+//
+// The selection is the current frame in the row of the current element, and follows both, until a block of cells is
+// chosen. A selected row stands for the keys of all that belongs to it: of a figure, of an element, of one parameter.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "classlib/view.h"
+
+class CChannel;
+class CKeyTrack;
+class TUIAnimController;
+class TUIDoc;
+class actor;
+class figure;
+
+class TUITimePane : public CPane {
+  public:
+    struct Row {
+        figure* person = nullptr;  // also of the elements of a figure
+        actor* object = nullptr;   // null in the row of a figure
+        CChannel* channel = nullptr;
+        bool isOpen = false;
+
+        bool IsFigure() const { return !object; }
+    };
+    struct Cells {  // both ends belong to it
+        int firstRow = 0, lastRow = 0;
+        int firstFrame = 0, lastFrame = 0;
+
+        bool Contains(int row, int frame) const {
+            return row >= firstRow && row <= lastRow && frame >= firstFrame && frame <= lastFrame;
+        }
+    };
+
+    void Init(CView* enclosure, CBureaucrat* supervisor, int32_t width, int32_t height, int32_t hPlace, int32_t vPlace,
+              int16_t hSizing, int16_t vSizing) override;
+
+    // ---- Rows, scrolling, commands: timeline_pane
+
+    // Of the scene as it is now. The rows hold its objects: ask again after every change.
+    const std::vector<Row>& ListRows();
+    int LastRowBelow(int row);  // of what an open row shows; itself otherwise
+    int CurrentRow();           // of the current parameter, or of its element; -1 without one
+    void ToggleRow(int row);
+    void ResetRowStates();    // only the first figure is open
+    bool SelectRow(int row);  // makes what it shows current in the scene; true when that has changed
+    void SelectNeighbour(int32_t command);
+
+    void FollowCurrent();  // the selection too
+    void ScrollToFrame(int frame);
+    void ScrollToRow(int row);
+    Cells Selection();
+    void SelectCells(const Cells& cells) { block = cells; }
+    void ShowTimeCodes(bool on);
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+    void UpdateMenus() override;
+
+    // ---- Drawing: timeline_drawing
+
+    void Draw(const Rect& area) override;
+    RGBColor GroundColor() const override;
+
+    // ---- Keys and the mouse: timeline_editing. Each edit is one step of undo.
+
+    void AddKeys();
+    void DeleteKeys();
+    void SetInterpolation(int kind);  // a KeyFlag
+    void ToggleBreaks();
+    void MoveKeys(const Cells& cells, int offset, bool keep);
+    void Copy();
+    void Paste();
+    void MoveCopied();  // the keys that were copied last leave their place
+
+    void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+
+  private:
+    struct Places {
+        Rect names, rowBar, zoomBox, ruler, keys, sound, loop, frameBar;
+    };
+    Places GetPlaces() const;
+    float VisibleFrames() const;
+    int VisibleRows() const;
+    int LeftOf(int frame) const;  // of its column
+    int TopOf(int row) const;
+    int FrameAt(int h) const;  // inside the animation
+    int RowAt(int v) const;
+    void KeepInRange();
+
+    static TUIDoc* Document();
+    static TUIAnimController* Time();
+    bool HasSound() const;
+    std::vector<CChannel*> ChannelsIn(const Cells& cells);
+    std::vector<CChannel*> ChannelsToKey();
+    template <typename Edit>
+    void EditTracks(const std::vector<CChannel*>& channels, Edit edit);
+
+    CKeyTrack* TrackOf(const Row& row) const;
+    void DrawNames(const Places& places);
+    void DrawRuler(const Places& places);
+    void DrawKeys(const Places& places);
+    void DrawTrack(const Row& row, int top, int firstFrame, int endFrame);
+    void DrawSelection();
+    void DrawBand(const Rect& band, const Places& places, int16_t label, int first, int last, bool isSound);
+    void DrawBars(const Places& places);
+
+    template <typename Step>
+    void FollowMouse(Point start, Step step);
+    void ClickNames(Point where);
+    void ClickKeys(Point where, int16_t modifiers);
+    void ChooseCell(int row, int frame);
+    void DragKeys(Point where, const Cells& cells);
+    void ScrubRuler(Point where);
+    void DragBand(Point where, bool isSound);
+    void DragFrameBar(Point where);
+    void DragRowBar(Point where);
+    void DragZoomBox(Point where, int16_t modifiers);
+
+    int32_t nameWidth = 0;
+    float cellWidth = 0, cellHeight = 0;
+    float usualCellWidth = 0;
+    float firstFrame = 0;  // at the left edge
+    int32_t firstRow = 0;
+    std::vector<Row> rows;
+    std::map<std::string, bool, std::less<>> openRows;  // by internal name, where the user has chosen
+    std::optional<Cells> block;                         // chosen cells
+    std::optional<Cells> copied;
+    int32_t dragOffset = 0;  // frames by which the selection is being dragged
+    bool showTimeCodes = false;
+};
