@@ -16,6 +16,7 @@ namespace kvo {
 
 class CreaseNormalSet;
 class DuTrans;
+class UMFHistory;
 
 class DuTransAgg {
   public:
@@ -64,8 +65,8 @@ class DuTrans final : public VirtDynaRes, public TAggHost<DuTransAgg> {
     void SetMesh(std::unique_ptr<DuTriang> mesh);
     // Lets go of the mesh and of all that was made for it. Tidy: drops what the mesh does not use first.
     void DetachMesh(bool makeNew, bool tidy);
-    // Builds the faces in the given mesh, or in a new one. A triangle is three vertex indices.
-    void SetTriangles(const std::vector<std::array<int32_t, 3>>& triangles, std::unique_ptr<DuTriang> mesh);
+    // Builds the faces in the mesh, or in a new one. A triangle is three vertex indices.
+    void SetTriangles(const std::vector<std::array<int32_t, 3>>& triangles);
 
     CreaseNormalSet* CreaseNormals() const { return creaseNormals_.get(); }
     void SetCreaseNormals(std::unique_ptr<CreaseNormalSet> set);
@@ -98,6 +99,10 @@ class DuTrans final : public VirtDynaRes, public TAggHost<DuTransAgg> {
     int SplitCount() const override;
 
   private:
+    UMFHistory* History() const;
+    int Moved(int before, int after);  // tells of a change; the result is the new count
+    void AddFaceNormal(const Face& face);
+
     Box bounds_;
     std::unique_ptr<DuTriang> mesh_;
     std::unique_ptr<CreaseNormalSet> creaseNormals_;

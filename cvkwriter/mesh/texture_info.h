@@ -27,7 +27,7 @@ class TxtInfo final : public refobj, public TAggHost<TxtInfoAgg> {
     int quality = 85;  // JPEG
 
     // One bit each in the file
-    int kind = 0;
+    bool kind = false;
     bool flag6 = true, flag7 = true, flag9 = false;
     bool flags8[2] = {};
 

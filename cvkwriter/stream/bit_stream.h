@@ -110,7 +110,7 @@ class MemBitStream : public BitStream {
     void EnsureRead(size_t bits) override;
 };
 
-// Has a source or a sink. A subclass that writes calls Reset(kIdle) in its destructor: that hands out the last byte.
+// Has a source or a sink. Reset hands out the last byte.
 class IOBitStream : public BitStream {
   public:
     using BitStream::BitStream;

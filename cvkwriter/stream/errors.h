@@ -1,7 +1,6 @@
-// What the writer throws. ICvkWriter::Write is the only place that catches it.
+// What the writer throws, beside std::bad_alloc. ICvkWriter::Write is the only place that catches it.
 #pragma once
 
-#include <cstddef>
 #include <exception>
 #include <string>
 #include <utility>
@@ -22,15 +21,6 @@ class ErrorX : public std::exception {
 class BitStreamX : public ErrorX {
   public:
     explicit BitStreamX(std::string text) : ErrorX("BitStream", std::move(text)) {}
-};
-
-class MemErrorX : public ErrorX {
-  public:
-    explicit MemErrorX(std::string text, size_t size = 0) : ErrorX("unknown", std::move(text)), size_(size) {}
-    size_t Size() const { return size_; }  // what was asked for, 0 when it is not known
-
-  private:
-    size_t size_;
 };
 
 }  // namespace kvo

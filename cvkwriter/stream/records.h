@@ -4,6 +4,7 @@
 
 #include <cfloat>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "cvkwriter/mesh/vectors.h"
@@ -54,7 +55,6 @@ struct WriterOptions {
     bool exactRing = true;    // new faces name their exact place around a vertex; also version B = 1 of the file
     bool oldVersion = false;  // version 1, 0, without material groups
     bool uncompressed = false;
-    bool flatMeshes = false;    // write also meshes that are not progressive
     int32_t baseFaceCount = 0;  // of the mesh that comes first; 0 = the coarsest
     int32_t coordinatePrecision = 10;
     int32_t textureSteps = 8;  // for each texel
@@ -64,14 +64,11 @@ struct WriterOptions {
     // Textures
     bool textures = true;       // of whole objects; those of material groups always go into the file
     bool texturesLast = false;  // after all meshes, not each after its mesh
-    bool keepQuality = true;    // false: a new picture record starts with the quality below
-    int32_t jpegQuality = 85;
 
     // The tree
     bool boundingSphere = true;
     bool boundingBox = true;
-    bool boxKnown = false;  // `box` has been computed
-    Box box;
+    std::optional<Box> box;       // of all meshes; none: it is computed
     int32_t multiplexLevel = 50;  // above 1: the records of the meshes are interleaved
     bool proportional = false;    // interleaved by what is left of each, not in turns
     int32_t chunkSize = 256;      // bytes of a record at a time
