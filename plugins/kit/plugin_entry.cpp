@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <new>
+#include <stdexcept>
 #include <vector>
 
 #include "macshim/memory/memory_manager.h"
@@ -159,19 +160,24 @@ const Selector& FindSelector(std::string_view name) {
 
 extern "C" {
 
-__attribute__((visibility("default"))) extern const host::ModuleResource kModuleResources[];
+extern const host::ModuleResource kModuleResources[];
 const host::ModuleResource kModuleResources[] = {
     {"PIPL", kPropertyListId, nullptr, propertyList.data(), uint32_t(propertyList.size())},
     {"RSRC", kResourceFileNameId, nullptr, kFileFormat.resourceFile, uint32_t(strlen(kFileFormat.resourceFile) + 1)},
     {},
 };
 
-__attribute__((visibility("default"))) int32_t ENTRYPOINT(const char* name, PlugInMessage* message) {
+int32_t ENTRYPOINT(const char* name, PlugInMessage* message) {
     const Selector& selector = FindSelector(name);
     if (!selector.usesSuites) return selector.handle(*message);
     if (const int32_t result = AcquireSuites(message->basicSuite)) return result;
     if (kFileFormat.library) kFileFormat.library->open();
-    const int32_t result = selector.handle(*message);
+    int32_t result = kPlugInNoMemory;
+    try {
+        result = selector.handle(*message);
+    } catch (const std::bad_alloc&) {
+    } catch (const std::length_error&) {  // of an array: a file that promises too much
+    }
     if (kFileFormat.library) kFileFormat.library->close();
     ReleaseSuites(message->basicSuite);
     return result;

@@ -1,0 +1,118 @@
+#include "plugins/fmtobj/obj_reader.h"
+#include "plugins/testing/test_host.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+using ObjTest = PlugInTest;
+
+std::string Unix(std::string text) {
+    std::erase(text, '\r');
+    return text;
+}
+
+TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
+    host.scene[0].groupNames = {"lid", "Big_Box"};
+    host.scene[0].faces[5].groups = {0, 1};
+    host.scene[0].materials[1].textureIndex = 3;
+    ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
+
+    const std::string text = Unix(folder.Read("two.obj"));
+    EXPECT_THAT(text, HasSubstr("#  InternalName: box:1\n#  ExternalName: Big Box\n"));
+    EXPECT_THAT(text, HasSubstr("\nmtllib\ttwo.mtl\n"));
+    EXPECT_THAT(text, HasSubstr("\nusemtl red\nf 1/1/1 2/2/2 6/3/6 5/4/5\n"));
+    EXPECT_THAT(text, HasSubstr("\ng lid Big_Box\nusemtl green\n"));
+    EXPECT_THAT(text, HasSubstr("\ng Plate\nusemtl red\nf 9//9 10//10 11//11 12//12\n"));
+    const std::string materials = Unix(folder.Read("two.mtl"));
+    EXPECT_THAT(materials, HasSubstr("newmtl green\nNs 30\nKa 0 0 0\nKd 0 1 0\nKs 1 1 1\nmap_Kd  map3.png\n"));
+    EXPECT_EQ(materials.find("newmtl red"), materials.rfind("newmtl red"));
+
+    ASSERT_EQ(host.Import(folder.Windows("two.obj")), 0);
+    ASSERT_EQ(host.meshes.size(), 1u);
+    const TestMesh& mesh = host.meshes[0];
+    EXPECT_EQ(mesh.displayName, "two");
+    ASSERT_EQ(mesh.vertices.size(), 12u);
+    EXPECT_TRUE(std::equal(mesh.vertices.begin(), mesh.vertices.begin() + 8, host.scene[0].vertices.begin()));
+    ASSERT_EQ(mesh.faces.size(), 7u);
+    for (size_t i = 0; i < 6; ++i) {
+        EXPECT_EQ(mesh.faces[i].corners, host.scene[0].faces[i].corners);
+        EXPECT_EQ(mesh.faces[i].textureCorners, host.scene[0].faces[i].textureCorners);
+        EXPECT_EQ(mesh.faces[i].material, host.scene[0].faces[i].material);
+    }
+    EXPECT_THAT(mesh.faces[6].corners, ElementsAre(8, 9, 10, 11));
+    EXPECT_THAT(mesh.faces[6].textureCorners, ElementsAre());
+    EXPECT_THAT(mesh.materialNames, ElementsAre("red", "green"));
+    EXPECT_EQ(mesh.materials[1].KdColor[1], 1);
+    EXPECT_EQ(mesh.textureFiles[1], folder.Windows("map3.png"));
+}
+
+TEST_F(ObjTest, WritesAFileForEachFrame) {
+    host.scene[0].isMarked = false;
+    host.scene[1].moveWithFrame = 1;
+    host.firstFrame = 5;
+    host.lastFrame = 7;
+    ASSERT_EQ(host.Export(folder.Windows("my_walk_6.obj")), 0);  // as the program names the first frame
+    for (const int frame : {5, 6, 7}) {
+        const std::string text = Unix(folder.Read("my_walk_" + std::to_string(frame) + ".obj"));
+        EXPECT_THAT(text, HasSubstr("mtllib\tmy_walk.mtl\n"));
+        EXPECT_THAT(text, HasSubstr("\nv " + std::to_string(2 + frame) + " 0 0\n"));
+        EXPECT_THAT(text, Not(HasSubstr("Box")));
+    }
+    EXPECT_THAT(folder.Read("my_walk.mtl"), HasSubstr("newmtl red"));
+}
+
+TEST_F(ObjTest, SaysWhatIsWrong) {
+    folder.Write("empty.obj", "# nothing\nv 1 2 3\n");
+    EXPECT_EQ(host.Import(folder.Windows("empty.obj")), kPlugInCancelled);
+    EXPECT_EQ(host.Import(folder.Windows("missing.obj")), kPlugInCancelled);
+    EXPECT_EQ(host.Export(folder.Windows("missing") + "\\a.obj"), kPlugInCancelled);
+    EXPECT_THAT(host.messages, ElementsAre("\"empty.obj\" holds no points or no faces.",
+                                           "\"missing.obj\" cannot be read.", HasSubstr("cannot be written")));
+    EXPECT_TRUE(host.meshes.empty());
+}
+
+const std::string kThreePoints = "v 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nvt 1 0\nvt 0 1\n";
+
+TEST(ObjReader, UnderstandsEveryWayToWriteAFace) {
+    const struct {
+        const char* line;
+        GeomElementKind kind;
+        std::vector<int32_t> corners, textureCorners;
+    } cases[] = {
+        {"f 1 2 3", kFaceElement, {0, 1, 2}, {}},
+        {"  f\t1/3 2/2 3/1  ", kFaceElement, {0, 1, 2}, {2, 1, 0}},
+        {"f 1//1 2//2 3//3", kFaceElement, {0, 1, 2}, {}},
+        {"f 1/1/7 2/2/8 3/3/9", kFaceElement, {0, 1, 2}, {0, 1, 2}},
+        {"f -3/-3 -2/-2 -1/-1", kFaceElement, {0, 1, 2}, {0, 1, 2}},
+        {"fo 3 2 1", kOutlineElement, {2, 1, 0}, {}},
+        {"l 1 2", kLineElement, {0, 1}, {}},
+        {"p 1", kPointElement, {0}, {}},
+    };
+    for (const auto& c : cases) {
+        const auto mesh = ParseObj(kThreePoints + c.line, "C:\\", nullptr);
+        ASSERT_TRUE(mesh) << c.line;
+        ASSERT_EQ(mesh->elements.size(), 1u) << c.line;
+        EXPECT_EQ(mesh->elements[0].kind, c.kind) << c.line;
+        EXPECT_EQ(mesh->corners, c.corners) << c.line;
+        EXPECT_EQ(mesh->textureCorners, c.textureCorners) << c.line;
+    }
+}
+
+TEST(ObjReader, LivesWithDamagedLines) {
+    const std::string text =
+        "v 1 2\r\nv x y z\rv nan 0 0\n\rv +1 2e1 -.5\nf 99999999999 /// - 4\ng\ng a_very_long_group_name b\n"
+        "usemtl no such\nf 1 2 7\nf\nf 1/9999 2/-9999 3/0";
+    const auto mesh = ParseObj(text, "C:\\", nullptr);
+    ASSERT_TRUE(mesh);
+    EXPECT_THAT(mesh->vertices, ElementsAre(Vector3{}, Vector3{}, Vector3{}, Vector3{1, 20, -0.5f}));
+    EXPECT_EQ(mesh->elements.size(), 3u);
+    EXPECT_STREQ(mesh->groupNames[0].text, "a_very_long_gro");
+    EXPECT_THAT(mesh->groupBits, ElementsAre(0u, 3u, 3u));
+    EXPECT_STREQ(mesh->materials[0].name, "no such");
+    EXPECT_FALSE(ParseObj(text, "C:\\", [](int32_t, int32_t) { return true; }) == nullptr);  // too short to be asked
+}
+
+}  // namespace

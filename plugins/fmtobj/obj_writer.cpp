@@ -1,0 +1,166 @@
+#include "plugins/fmtobj/obj_writer.h"
+
+#include <algorithm>
+
+#include "plugins/fmtobj/texts.h"
+#include "plugins/kit/file_path.h"
+#include "plugins/kit/suite_acquisition.h"
+#include "plugins/kit/text_file.h"
+#include "plugins/kit/text_writing.h"
+
+namespace {
+
+constexpr const char* kKeywords[] = {"fo", "l", "f", "p"};  // by the kind of an element
+
+// "walk_1" of the first frame is "walk" for all of them.
+std::string NameOfFrames(std::string_view name) {
+    return std::string(name.substr(0, name.rfind('_')));
+}
+
+bool IsOutOfRange(const GeomMesh& mesh, const GeomElement& element) {
+    return element.first < 0 || element.count < 0 || int64_t(element.first) + element.count > mesh.numbSets;
+}
+
+}  // namespace
+
+int32_t CObjWriter::Enumerate(const char* internalName, const char* displayName, GeomMesh* mesh,
+                              const Vector3* vertexNormals, const Vector3*) {
+    if (!(mesh->flags & kMeshMarked)) return 0;
+    const bool isFirst = text.empty();
+    AppendLine(text, "#  ----------------------------------------------------------");
+    AppendLine(text, "#  InternalName: ", internalName);
+    AppendLine(text, "#  ExternalName: ", displayName);
+    AppendLine(text, "#  Num verts:  ", mesh->numbVerts);
+    AppendLine(text, "#  Num sets:   ", mesh->numbSets);
+    AppendLine(text, "#  Num elems:  ", mesh->numbElems);
+    const GeomTexture* texture = mesh->texture;
+    if (texture) {
+        AppendLine(text, "#  Num tverts: ", texture->numbTVerts);
+        AppendLine(text, "#  Num tsets:  ", texture->numbTSets);
+        AppendLine(text, "#  Num tElems: ", texture->numbTElems);
+    } else {
+        AppendLine(text, "#  No Texture");
+    }
+    if (isFirst && !library.empty()) AppendLine(text, "\nmtllib\t", library);
+
+    for (const Vector3& v : mesh->Vertices()) AppendLine(text, "v ", v.x, " ", v.y, " ", v.z);
+    for (int i = 0; texture && i < texture->numbTVerts; ++i)
+        AppendLine(text, "vt ", texture->tverts[i].u, " ", texture->tverts[i].v);
+    for (int i = 0; vertexNormals && i < mesh->numbVerts; ++i)
+        AppendLine(text, "vn ", vertexNormals[i].x, " ", vertexNormals[i].y, " ", vertexNormals[i].z);
+
+    std::string object = displayName;
+    std::ranges::replace(object, ' ', '_');
+    AppendLine(text, "g ", object);
+    WriteElements(*mesh, object, vertexNormals);
+    vertexBase += mesh->numbVerts;
+    if (texture) textureBase += texture->numbTVerts;
+
+    WriteMtl(*mesh);
+    return 0;
+}
+
+void CObjWriter::WriteElements(const GeomMesh& mesh, std::string_view object, bool hasNormals) {
+    int material = -1;
+    std::vector<uint32_t> groups(size_t(mesh.GroupWords()));
+    for (int i = 0; i < mesh.numbElems; ++i) {
+        const GeomElement& element = mesh.elems[i];
+        if (element.IsHidden() || IsOutOfRange(mesh, element)) continue;
+        if (const auto own = mesh.Groups(i); !std::ranges::equal(own, groups)) {
+            groups.assign(own.begin(), own.end());
+            WriteGroups(mesh, i, object);
+        }
+        if (element.material != material && element.material < mesh.numbMaterials) {
+            material = element.material;
+            AppendLine(text, "usemtl ", mesh.materials[material].name);
+        }
+        if (element.kind >= std::size(kKeywords)) continue;
+        Append(text, kKeywords[element.kind]);
+        const auto corners = mesh.Corners(element), textureCorners = mesh.TexCorners(i);
+        for (size_t corner = 0; corner < corners.size(); ++corner) {
+            const int32_t vertex = corners[corner] + vertexBase + 1;
+            const bool hasTexture = corner < textureCorners.size();
+            Append(text, " ");
+            Append(text, vertex);
+            if (hasTexture) {
+                Append(text, "/");
+                Append(text, textureCorners[corner] + textureBase + 1);
+            }
+            if (hasNormals) {
+                Append(text, hasTexture ? "/" : "//");
+                Append(text, vertex);
+            }
+        }
+        text += '\n';
+    }
+}
+
+void CObjWriter::WriteGroups(const GeomMesh& mesh, int element, std::string_view object) {
+    Append(text, "g");
+    for (int slot = 0; slot < mesh.groupCapacity; ++slot) {
+        const std::string_view name = mesh.groupNames[slot].text;
+        const auto equal = [](char a, char b) { return tolower(uint8_t(a)) == tolower(uint8_t(b)); };
+        if (name.empty() || !mesh.IsInGroup(element, slot) || std::ranges::equal(name, object, equal)) continue;
+        Append(text, " ");
+        Append(text, name);
+    }
+    AppendLine(text, " ", object);
+}
+
+void CObjWriter::WriteMtl(const GeomMesh& mesh) {
+    const auto colour = [&](std::string_view keyword, const float(&c)[4]) {
+        AppendLine(materialText, keyword, c[0] * c[3], " ", c[1] * c[3], " ", c[2] * c[3]);
+    };
+    const auto map = [&](std::string_view keyword, int32_t index, auto find) {
+        ImageMapFile file;
+        if (index < 2 || (scene.*find)(index, &file)) return;
+        const std::string_view path = file.path;
+        if (!path.empty()) AppendLine(materialText, keyword, path.substr(PathFolder(path).size()));
+    };
+    for (const GeomMaterial& entry : mesh.Materials()) {
+        const MaterialRecord* material = entry.material;
+        if (!material || !writtenMaterials.insert(entry.name).second) continue;
+        AppendLine(materialText, "newmtl ", entry.name);
+        AppendLine(materialText, "Ns ", material->NsExponent);
+        colour("Ka ", material->KaColor);
+        colour("Kd ", material->KdColor);
+        colour("Ks ", material->KsColor);
+        map("map_Kd  ", material->textureIndex, &CPlugInSceneAccess::GetImageMapRecord);
+        map("map_Bump  ", material->bumpIndex, &CPlugInSceneAccess::GetSecondListRecord);
+    }
+}
+
+namespace {
+
+int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
+    const bool isSeries = scene.lastFrame > scene.firstFrame;
+    const std::string path = MakeFilePath(file);
+    const std::string stem =
+        std::string(PathFolder(path)) + (isSeries ? NameOfFrames(PathBaseName(path)) : std::string(PathBaseName(path)));
+    const std::string library = stem + ".mtl";
+    gUserSuite->ProgressText(ListText(kWritingText, FileName(file)).c_str());
+
+    for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
+        CObjWriter writer(*scene.access, std::string_view(library).substr(PathFolder(library).size()));
+        if (isSeries) gUserSuite->Progress(frame - scene.firstFrame, scene.lastFrame - scene.firstFrame + 1);
+        if (gUserSuite->Cancelled()) return kPlugInCancelled;
+        if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;
+
+        const std::string framePath = isSeries ? stem + "_" + std::to_string(frame) + ".obj" : path;
+        if (!WriteTextFile(framePath, writer.Text())) return TellUser(kNotWrittenText, framePath);
+        if (frame == scene.firstFrame && !WriteTextFile(library, writer.MaterialText()))
+            return TellUser(kNotWrittenText, library);
+    }
+    return kPlugInDone;
+}
+
+}  // namespace
+
+int32_t ExportObj(const FileFormatMessage& message) {
+    SceneAccessInfo scene;
+    if (const int32_t result = gSuite3D->OpenSceneAccess(&scene)) return result;
+    const int32_t result = WriteFrames(message.file, scene);
+    gUserSuite->EndProgress();
+    const int32_t closed = gSuite3D->CloseSceneAccess();
+    return result ? result : closed;
+}

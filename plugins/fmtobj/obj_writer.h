@@ -1,0 +1,32 @@
+// Writes the scene as Wavefront OBJ: a file for each frame, and one library of materials beside them.
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "plugins/host_interface/suites.h"
+
+int32_t ExportObj(const FileFormatMessage& message);
+
+// The text of one OBJ file, object after object, and of the materials that the objects use.
+class CObjWriter final : public TvxGeometryEnumerator {
+  public:
+    CObjWriter(CPlugInSceneAccess& scene, std::string_view materialLibrary) : scene(scene), library(materialLibrary) {}
+
+    int32_t Enumerate(const char* internalName, const char* displayName, GeomMesh* mesh, const Vector3* vertexNormals,
+                      const Vector3* elementNormals) override;
+
+    const std::string& Text() const { return text; }
+    const std::string& MaterialText() const { return materialText; }
+
+  private:
+    void WriteElements(const GeomMesh& mesh, std::string_view object, bool hasNormals);
+    void WriteGroups(const GeomMesh& mesh, int element, std::string_view object);
+    void WriteMtl(const GeomMesh& mesh);
+
+    CPlugInSceneAccess& scene;
+    std::string text, materialText, library;
+    int32_t vertexBase = 0, textureBase = 0;  // of the objects before
+    std::set<std::string, std::less<>> writtenMaterials;
+};

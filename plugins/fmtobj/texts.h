@@ -1,0 +1,6 @@
+// Items of the plug-in's list of texts.
+#pragma once
+
+#include <cstdint>
+
+enum ObjText : int16_t { kReadingText = 2, kWritingText, kNotReadText = 5, kNotWrittenText, kEmptyText };

@@ -1,0 +1,23 @@
+// Whole text files, and what a plug-in tells the user about them.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "plugins/host_interface/protocol.h"
+
+std::optional<std::string> ReadTextFile(const std::string& path);
+
+// The old file stays until the new one is whole. Lines end with CR LF on disk.
+bool WriteTextFile(const std::string& path, std::string_view text);
+
+// Takes the next line off a text; it may end with LF, CR or both.
+std::string_view TakeLine(std::string_view& text);
+
+// Shows a text of the plug-in's list, with the name in place of its %s. The result is for the program: nothing is left
+// to be reported.
+int32_t TellUser(int16_t textItem, std::string_view name);
+
+// A text with what it is about in place of its %s.
+std::string ListText(int16_t textItem, std::string_view name = {});
