@@ -11,6 +11,7 @@ RGBColor GetLookColor(LookColor which) {
         case LookColor::Panel: return ColorOf(host::look::kPanel);
         case LookColor::Field: return ColorOf(host::look::kSunken);
         case LookColor::Line: return ColorOf(host::look::kPanelLine);
+        case LookColor::Label: return ColorOf(host::look::kTextSecondary);
         case LookColor::Text: break;
     }
     return ColorOf(host::look::kText);
@@ -25,6 +26,38 @@ void DrawButtonGround(const Rect* frame, ButtonGround ground) {
     if (ground == ButtonGround::None) return;
     host::look::FillRounded(PortContext(), OnDevice(*frame), host::look::kButtonCorner,
                             ground == ButtonGround::Chosen ? host::look::kAccentFill : host::look::kPressed);
+}
+
+void DrawSlider(const Rect* groove, int16_t thumb, Boolean active, Boolean dragged) {
+    const host::RECT track = OnDevice(*groove);
+    host::look::DrawSlider(PortContext(), track, track.left + thumb - groove->left,
+                           {.pressed = bool(dragged), .disabled = !active});
+}
+
+void DrawStepArrow(const Rect* frame, Boolean forward, Boolean active) {
+    constexpr int kSize = 12;
+    const host::RECT place = OnDevice(*frame);
+    host::look::DrawGlyph(PortContext(), forward ? host::look::Glyph::ArrowRight : host::look::Glyph::ArrowLeft,
+                          (place.left + place.right - kSize) / 2, (place.top + place.bottom - kSize) / 2, kSize,
+                          active ? host::look::kTextSecondary : host::look::kTextDisabled);
+}
+
+void DrawColorBox(const Rect* frame, const RGBColor* color, Boolean active) {
+    const host::RECT place = OnDevice(*frame);
+    host::look::FillRounded(
+        PortContext(), place, host::look::kFieldCorner,
+        active ? host::RGB(color->red >> 8, color->green >> 8, color->blue >> 8) : host::look::kSunkenDisabled);
+    host::look::FrameRounded(PortContext(), place, host::look::kFieldCorner, host::look::kOutline);
+}
+
+void DrawSmallLabel(const Rect* frame, ConstStringPtr text, LookColor color, int16_t justification) {
+    const RGBColor wanted = GetLookColor(color);
+    host::look::DrawLabel(PortContext(), OnDevice(*frame), WindowsText(TextIn(text)),
+                          host::RGB(wanted.red >> 8, wanted.green >> 8, wanted.blue >> 8),
+                          justification == teFlushRight   ? host::look::Align::Right
+                          : justification == teCenter ? host::look::Align::Centre
+                                                          : host::look::Align::Left,
+                          host::look::TextSize::Small);
 }
 
 void DrawTranslucentPixels(const uint32_t* pixels, int width, int height, int h, int v) {

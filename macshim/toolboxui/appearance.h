@@ -3,7 +3,7 @@
 
 #include "macshim/toolbox_types.h"
 
-enum class LookColor { Panel, Field, Line, Text };
+enum class LookColor { Panel, Field, Line, Text, Label };
 RGBColor GetLookColor(LookColor which);
 
 // All in the current port. The frame of an editable text, with its ground.
@@ -14,3 +14,11 @@ void DrawButtonGround(const Rect* frame, ButtonGround ground);  // of a button t
 
 // Pixels 0xAARRGGBB, colours not multiplied by alpha, laid over what is there.
 void DrawTranslucentPixels(const uint32_t* pixels, int width, int height, int h, int v);
+
+// A slider's groove with its thumb at `thumb`, and the arrows that step it.
+void DrawSlider(const Rect* groove, int16_t thumb, Boolean active, Boolean dragged);
+void DrawStepArrow(const Rect* frame, Boolean forward, Boolean active);
+// A field that shows a colour.
+void DrawColorBox(const Rect* frame, const RGBColor* color, Boolean active);
+// One small line, in the middle of the frame's height; justification as in TETextBox.
+void DrawSmallLabel(const Rect* frame, ConstStringPtr text, LookColor color, int16_t justification);

@@ -59,6 +59,7 @@ const Drawing& DrawingOf(Glyph glyph) {
     static const std::map<Glyph, Drawing> drawings = {
         {Glyph::Tick, {12, {{.path = "M2.5 6.25L5 8.75L9.5 3.5", .line = kOwnColour}}}},
         {Glyph::Bullet, {12, {{.path = "O6 6 2.75", .fill = kOwnColour}}}},
+        {Glyph::ArrowLeft, {12, {{.path = "M7.5 2.75L4.25 6L7.5 9.25", .line = kOwnColour}}}},
         {Glyph::ArrowRight, {12, {{.path = "M4.5 2.75L7.75 6L4.5 9.25", .line = kOwnColour}}}},
         {Glyph::ArrowDown, {12, {{.path = "M2.75 4.5L6 7.75L9.25 4.5", .line = kOwnColour}}}},
         {Glyph::ArrowUp, {12, {{.path = "M2.75 7.5L6 4.25L9.25 7.5", .line = kOwnColour}}}},
@@ -385,6 +386,22 @@ void DrawScrollBar(HDC dc, const RECT& rect, int from, int to, ControlState stat
                 state.pressed ? kScrollThumbDragged
                 : state.hover ? kScrollThumbHover
                               : kScrollThumb);
+}
+
+void DrawSlider(HDC dc, const RECT& rect, int thumb, ControlState state) {
+    constexpr int kGroove = 4, kThumbWidth = 10, kThumbHeight = 12;
+    const int middle = (rect.top + rect.bottom) / 2, top = middle - kGroove / 2;
+    FillRounded(dc, {rect.left, top, rect.right, top + kGroove}, kGroove / 2,
+                state.disabled ? kSunkenDisabled : kSunken);
+    if (!state.disabled && thumb > rect.left)
+        FillRounded(dc, {rect.left, top, thumb, top + kGroove}, kGroove / 2, kAccentFill);
+    FillRounded(
+        dc, {thumb - kThumbWidth / 2, middle - kThumbHeight / 2, thumb + kThumbWidth / 2, middle + kThumbHeight / 2},
+        kFieldCorner,
+        state.disabled  ? kFieldLine
+        : state.pressed ? kAccentLine
+        : state.hover   ? kTextOnAccent
+                        : kSliderThumb);
 }
 
 // ---- Title bars and menu items ------------------------------------------------------------------------------------

@@ -81,6 +81,8 @@ void DrawPopupField(HDC dc, const RECT& rect, std::string_view text, ControlStat
 void DrawFieldFrame(HDC dc, const RECT& rect, ControlState state);  // text starts 6 from the left
 // The thumb lies between `from` and `to` along the track; from = to: nothing to scroll.
 void DrawScrollBar(HDC dc, const RECT& rect, int from, int to, ControlState state);
+// A groove that is filled up to the thumb, whose middle stands at `thumb`.
+void DrawSlider(HDC dc, const RECT& rect, int thumb, ControlState state);
 
 struct TitleBar {
     std::string_view text;
@@ -95,6 +97,7 @@ int TitleHeight(uint32_t style, uint32_t exStyle);
 enum class Glyph {
     Tick,
     Bullet,
+    ArrowLeft,
     ArrowRight,
     ArrowDown,
     ArrowUp,

@@ -12,11 +12,14 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/anim_palette.h"
+#include "tavex/ui/group_editor.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/joint_editor.h"
 #include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/preferences_dialog.h"
+#include "tavex/ui/tree_maker_window.h"
+#include "tavex/ui/walk_designer_window.h"
 
 namespace {
 
@@ -28,6 +31,16 @@ void ShowParameters() {
     actor* const shown = gCurrentActor;
     if (gModes) gModes->LoadParameterDials(shown ? shown->ChannelList() : nullptr, shown);
     if (gJointEditor && gJointEditor->Window()->IsVisible()) gJointEditor->SetActor(shown);
+    if (gGroupEditor) gGroupEditor->ShowActor();
+}
+
+// The corner at which all of the window can be seen.
+Point CornerOnScreen(const CWindow& window, Point wanted) {
+    constexpr int kEdge = 4;
+    const Rect screen = (*GetGrayRgn())->rgnBBox, bounds = window.GetBounds();
+    const int lowest = screen.bottom - (bounds.bottom - bounds.top) - kEdge;
+    const int rightmost = screen.right - (bounds.right - bounds.left) - kEdge;
+    return {int16_t(std::min<int>(wanted.v, lowest)), int16_t(std::min<int>(wanted.h, rightmost))};
 }
 
 void ToggleJointEditor() {
@@ -37,13 +50,52 @@ void ToggleJointEditor() {
     }
     CWindow* window = gJointEditor->Window();
     if (window->IsVisible()) return gJointEditor->CloseWindow(window);
-    const Rect screen = (*GetGrayRgn())->rgnBBox;
-    const Rect bounds = window->GetBounds();
-    Point corner = gPreferences.jointTweakLoc;
-    corner.v = std::min<int16_t>(corner.v, int16_t(screen.bottom - (bounds.bottom - bounds.top) - 4));
     gJointEditor->SetActor(gCurrentActor);
-    gJointEditor->OpenAt(corner);
+    gJointEditor->OpenAt(CornerOnScreen(*window, gPreferences.jointTweakLoc));
     if (gTavex->document) gTavex->document->DoCommand(cmdEvaluateRedraw);
+}
+
+void ToggleGroupEditor() {
+    if (!gGroupEditor) {
+        gGroupEditor = new CGrouping;
+        gGroupEditor->Init(gTavex);
+    }
+    CWindow* window = gGroupEditor->Window();
+    if (window->IsVisible()) return gGroupEditor->CloseWindow(window);
+    gGroupEditor->OpenAt(CornerOnScreen(*window, gPreferences.groupPaletteLoc));
+}
+
+void ToggleWalkDesigner() {
+    if (!gWalkDesignWindow) {
+        gWalkDesignWindow = new CWalkDesignWindow;
+        gWalkDesignWindow->Init(gTavex);
+    }
+    CWindow* window = gWalkDesignWindow->Window();
+    if (window->IsVisible()) return gWalkDesignWindow->CloseWindow(window);
+    const Rect place = window->GetBounds();
+    gWalkDesignWindow->OpenAt(CornerOnScreen(*window, {place.top, place.left}));
+}
+
+// The word "hair", typed into the view, opens the hair maker. Its "a" may be missing.
+bool CompletesHair(int key) {
+    constexpr std::string_view kWord = "HIR";
+    static size_t typed = 0;
+    key = toupper(key);
+    if (typed == 1 && key == 'A') return false;
+    typed = key == kWord[typed] ? typed + 1 : key == kWord[0] ? 1 : 0;
+    if (typed < kWord.size()) return false;
+    typed = 0;
+    return true;
+}
+
+void ShowHairMaker(TUIDoc& document) {
+    const auto& directors = document.Directors();
+    const auto isHairMaker = [](CDirector* director) { return dynamic_cast<CTreeMaker*>(director) != nullptr; };
+    const auto present = std::ranges::find_if(directors, isHairMaker);
+    CTreeMaker* maker = present == directors.end() ? new CTreeMaker : static_cast<CTreeMaker*>(*present);
+    if (present == directors.end()) maker->Init(&document);  // the document deletes it
+    const Rect place = maker->Window()->GetBounds();
+    maker->OpenAt(CornerOnScreen(*maker->Window(), {place.top, place.left}));
 }
 
 // Letters choose tools, some of which belong to one mode; digits choose the mode.
@@ -136,6 +188,8 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdWatchCursor: return SetWatchCursor();
         case cmdArrowCursor: return InitCursor();
         case cmdJointEditor: return ToggleJointEditor();
+        case cmdGroupEditor: return ToggleGroupEditor();
+        case cmdWalkDesigner: return ToggleWalkDesigner();
         case cmdEditingTools:
             if (!gModes || !gModes->Window()) return;
             return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
@@ -156,6 +210,7 @@ void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* ev
     if (IsPlaying()) return static_cast<TUIAnimController*>(gCurrentAnimController)->Stop(false);
     const int modifiers = event ? event->modifiers : 0;
     if (!document || !gModes || DoAnimationKey(keyCode, modifiers & shiftKey, modifiers & optionKey)) return;
+    if (CompletesHair(character)) return ShowHairMaker(*document);
     if (keyCode != kKeyDelete && keyCode != kKeyBackspace) return ChooseByKey(character);
     gBartender->UpdateAllMenus();  // which know what can be deleted
     if (gBartender->IsEnabled(cmdDeleteObject)) document->DoCommand(cmdDeleteObject);
@@ -173,6 +228,10 @@ void TUIApp::UpdateMenus() {
     gBartender->Enable(cmdPreferences);
     gBartender->Enable(cmdAnimationPalette);
     gBartender->Check(cmdAnimationPalette, gAnimPalette && gAnimPalette->IsOpen());
+    if (document) gBartender->Enable(cmdWalkDesigner);
+    if (document) gBartender->Enable(cmdGroupEditor);
+    gBartender->Check(cmdGroupEditor, gGroupEditor && gGroupEditor->Window()->IsVisible());
+    gBartender->Check(cmdWalkDesigner, gWalkDesignWindow && gWalkDesignWindow->Window()->IsVisible());
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
     gBartender->Check(cmdEditingTools, gModes && gModes->Window() && gModes->Window()->IsVisible());
@@ -187,6 +246,7 @@ void TUIApp::TaskGone(CTask* task) {
 }
 
 void TUIApp::Idle() {
+    if (gWalkDesignWindow) gWalkDesignWindow->Idle();
     if (!document) return;
     if (gRedrawPending || gLightRedrawPending) {
         gLightRedrawPending = false;

@@ -21,6 +21,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/anim_palette.h"
 #include "tavex/ui/document_window.h"
+#include "tavex/ui/group_editor.h"
 #include "tavex/ui/joint_editor.h"
 #include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
@@ -202,6 +203,7 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
     if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
     if (gLibraries) gLibraries->ReattachDirector(this);
     if (gAnimPalette) gAnimPalette->ShowDocument(nullptr);
+    if (gGroupEditor) gGroupEditor->CloseWindow(gGroupEditor->Window());
     if (gModes) {
         gModes->ReattachDirector(this);
         gModes->LoadParameterDials(nullptr, nullptr);

@@ -6,9 +6,11 @@
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/ui/anim_palette.h"
+#include "tavex/ui/group_editor.h"
 #include "tavex/ui/joint_editor.h"
 #include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
+#include "tavex/ui/walk_designer_window.h"
 
 int TUIAppListener::Notify(CUniverse* scene, int code) {
     if (code == cmdActorsChanged && gTavex && gTavex->document == scene) gTavex->document->RebuildActorMenu();
@@ -18,6 +20,8 @@ int TUIAppListener::Notify(CUniverse* scene, int code) {
 int32_t TUIApp::CleanUp() {
     delete std::exchange(gJointEditor, nullptr);
     delete std::exchange(gLibraries, nullptr);
+    delete std::exchange(gGroupEditor, nullptr);
+    delete std::exchange(gWalkDesignWindow, nullptr);
     delete std::exchange(gModes, nullptr);
     delete gAnimPalette;
     delete std::exchange(gSceneRenderer, nullptr);

@@ -204,6 +204,7 @@ enum TavexCommand : int32_t {
     // Pictures, files, animation.
     cmdRender = 1267,
     cmdRenderOptions = 1219,
+    cmdMaterials = 1265,
     cmdLastRender = 1225,
     cmdRenderBest = 1226,
     cmdRenderTextured = 1227,

@@ -13,6 +13,7 @@
 #include "tavex/ui/hierarchy_conversion.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/key_clipboard.h"
+#include "tavex/ui/material_dialog.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/name_prompts.h"
 #include "tavex/ui/object_properties.h"
@@ -353,6 +354,12 @@ void ProjectTexture(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdRedraw);
 }
 
+void EditMaterials(TUIDoc& document, const DocumentCommand&) {
+    TUISmoothParmsDLOGDirector dialog;
+    dialog.Init(&document);
+    dialog.RunModal();
+}
+
 bool ShowsGroup(const TUIDoc& document, const DocumentCommand& command) {
     return document.group.picked && document.group.name[0] && document.group.owner == gCurrentActor &&
            CanBeMorphed(document, command);
@@ -415,6 +422,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdCreateCurve, Still, AddCurve},
     {cmdCreateSpotLight, Still, AddSpotLight},
     {cmdAddScene, Still, AddScene},
+    {cmdMaterials, Still, EditMaterials},
     {1120, Still, AddFigure, 18},
     {1121, Still, AddFigure, 25},
     {1122, Still, AddFigure, 26},

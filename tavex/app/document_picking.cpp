@@ -164,15 +164,15 @@ bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
 
     Rect area = DragRectangle(*mainView, point);
     SectRect(&area, &view, &area);
-    GeomMesh* mesh = group.owner->geometry;
+    const int elementCount = group.owner->geometry->numbElems;
     actor* other = nullptr;
     bool changed = false;
     for (const TVLHit& hit : HitsIn(*this, area, kElements)) {
         auto* object = reinterpret_cast<actor*>(hit.tag);
         if (object != group.owner) {
             if (!other) other = object;
-        } else if (hit.id >= 0 && hit.id < mesh->numbElems && group.name[0]) {
-            uint32_t& groups = mesh->Groups(int(hit.id))[group.word];
+        } else if (hit.id >= 0 && hit.id < elementCount && group.bit) {
+            uint32_t& groups = group.owner->EditGeometry()->Groups(int(hit.id))[group.word];
             groups = removes ? groups & ~group.bit : groups | group.bit;
             changed = true;
         }

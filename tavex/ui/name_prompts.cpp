@@ -1,11 +1,13 @@
 #include "tavex/ui/name_prompts.h"
 
+#include "classlib/popup.h"
 #include "classlib/text.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/chooser_dialogs.h"
+#include "tavex/ui/popup_choices.h"
 
 namespace {
 
@@ -66,5 +68,20 @@ bool AskForName(CDirectorOwner* supervisor, const std::string& prompt, std::stri
     dialog.Init(supervisor, prompt, name);
     if (dialog.RunModal() != cmdOK) return false;
     name = dialog.Name();
+    return true;
+}
+
+bool AskForChoice(CDirectorOwner* supervisor, const std::string& prompt, const std::vector<std::string>& choices,
+                  std::string& choice) {
+    constexpr int32_t kSelector = 424 * 256, kChoices = kSelector + 1, kText = kSelector + 5;
+    CDialogDirector dialog;
+    dialog.Init(supervisor);
+    dialog.BuildFrom("PopupSelector");
+    auto* popup = dialog.Window()->Find<CPopupPane>(kChoices);
+    const auto present = std::ranges::find(choices, choice);
+    ShowChoices(popup, choices, present == choices.end() ? !choices.empty() : int(present - choices.begin()) + 1);
+    if (!prompt.empty()) dialog.Window()->Find<CStaticText>(kText)->SetText(ToolboxText(prompt));
+    if (dialog.RunModal() != cmdOK || choices.empty()) return false;
+    choice = ChosenText(popup);
     return true;
 }

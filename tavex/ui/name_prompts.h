@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "classlib/dialog.h"
 
@@ -31,3 +32,7 @@ class CSetName : public CDialogDirector {
 
 // False: the user cancelled, and the name is as it was.
 bool AskForName(CDirectorOwner* supervisor, const std::string& prompt, std::string& name);
+
+// The same for one of several texts.
+bool AskForChoice(CDirectorOwner* supervisor, const std::string& prompt, const std::vector<std::string>& choices,
+                  std::string& choice);

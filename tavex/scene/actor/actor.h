@@ -298,7 +298,8 @@ class actor : public CSceneElement {
     void AddAlternateGeometry(std::unique_ptr<AlternateGeomRecord> alternate);
     void SelectAlternateGeometry(int index);  // from 1; 0 is the base geometry
 
-    void BeginVertexEdit();  // the mesh takes its posed shape in the world
+    GeomMesh* EditGeometry();  // nobody else shares it, and it is written into scenes; null without one
+    void BeginVertexEdit();    // the mesh takes its posed shape in the world
     void EndVertexEdit();
     int ProjectTextureFromCamera(camera* from, const char* groupName);  // 0, or -1
     void ComputeDisplayNormals(GeomMesh* mesh, GeomDisplayMesh* display, bool smooth);

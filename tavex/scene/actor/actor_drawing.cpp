@@ -81,7 +81,7 @@ int actor::DrawGhost(const Matrix4& view) {
 int actor::DrawGeometry() {
     if (scene && scene->geometryEnumerator) return ReportGeometry();
     if (gMemoryFailed) return -1;
-    if (HasFlag(kActorOff)) return 0;
+    if (HasFlag(kActorOff) || (scene && scene->group.Hides(this))) return 0;
     if (!colourSet) colour = gForegroundColor;
     const ShownMesh shown = MeshInView();
     if (!shown.display || shown.display->numbEdges == 0) return 0;

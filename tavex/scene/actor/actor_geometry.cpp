@@ -209,6 +209,13 @@ void actor::ExtendBounds(BoundingBox* box) {
     ::ExtendBounds(points.data(), int(points.size()), box);
 }
 
+GeomMesh* actor::EditGeometry() {
+    if (!geometry) return nullptr;
+    MakeGeometryOwn();
+    SetGeometrySource(kGeomCustom);
+    return geometry;
+}
+
 void actor::BeginVertexEdit() {
     if (!geometry || geometry->numbVerts == 0 || savedVertices) return;
     Vector3* posed = NewArrayOf<Vector3>(geometry->numbVerts);

@@ -276,8 +276,9 @@ actor* CUniverse::CreatePropFromGroup(std::string_view name) {
 
     GeomMesh* mesh = source->geometry;
     std::vector<Vector3> shape(mesh->verts, mesh->verts + mesh->numbVerts);
+    const bool isPosed = source->savedVertices;  // everything has deformed it already
     for (CChannel* channel : source->channels) {
-        if (channel->IsKindOf(kDeformerPropChannel) || channel->IsKindOf(kTargetGeomChannel)) {
+        if (!isPosed && (channel->IsKindOf(kDeformerPropChannel) || channel->IsKindOf(kTargetGeomChannel))) {
             channel->Deform(shape.data(), mesh->numbVerts, source->origin);
         }
     }

@@ -87,6 +87,9 @@ struct GroupSelection {
     bool picked = false;
     bool showManyGroups = false;  // colour elements that are in several groups, in none
     bool showNoGroup = false;
+    bool showOnlyOwner = false;
+
+    bool Hides(const actor* object) const { return picked && showOnlyOwner && owner != object; }
 };
 
 enum class DeformerDisplay : int32_t { Shown, Hidden, CurrentOnly };

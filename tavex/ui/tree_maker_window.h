@@ -1,0 +1,24 @@
+// Grows hair and twigs out of the current object. Every slider that moves grows them anew.
+#pragma once
+
+#include "classlib/director.h"
+#include "tavex/scene/geometry/branch_growth.h"
+#include "tavex/scene/object_ref.h"
+
+class CWidgetField;
+class actor;
+
+class CTreeMaker : public CFloatDirector {
+  public:
+    void Init(CDirectorOwner* document) override;
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+
+  private:
+    void AddSliders(CWidgetField& field);
+    void Grow();    // into a new prop
+    void Regrow();  // into the same one
+    void ShowPass();
+
+    CBranchGrower grower;
+    ObjectRef<actor> source, strands;
+};
