@@ -15,7 +15,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/name_prompts.h"
-#include "tavex/ui/popup_choices.h"
+#include "tavex/ui/popup_menus.h"
 
 CGrouping* gGroupEditor = nullptr;
 
@@ -119,7 +119,7 @@ void CGrouping::ShowGroups() {
     const actor* owner = Owner();
     const std::vector<std::string> names = owner ? GroupNames(*owner->geometry) : std::vector<std::string>();
     const auto present = std::ranges::find(names, owner ? std::string(Document()->group.name) : "");
-    ShowChoices(popup, names, present == names.end() ? 0 : int(present - names.begin()) + 1);
+    PopupPaneFill(popup, names, present == names.end() ? 0 : int(present - names.begin()) + 1);
     EnableItems();
 }
 
@@ -322,7 +322,7 @@ void CGrouping::ProviderChanged(CCollaborator* provider, int32_t reason, void* i
     const auto* pane = dynamic_cast<CPane*>(provider);
     if (isFilling || !pane || !Document()) return;
     const int32_t item = pane->id;
-    if (provider == popup && reason == kPopupChosen && Owner()) return SelectGroup(ChosenText(popup));
+    if (provider == popup && reason == kPopupChosen && Owner()) return SelectGroup(PopupPaneGetText(popup));
     if (reason != kControlChanged) return CFloatDirector::ProviderChanged(provider, reason, info);
     const bool isOn = *static_cast<int16_t*>(info) != 0;
     if (item == kInSeveral || item == kInNone) return HighlightUngrouped(item, isOn);

@@ -15,7 +15,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/bump_map_maker.h"
 #include "tavex/ui/color_swatch.h"
-#include "tavex/ui/popup_choices.h"
+#include "tavex/ui/popup_menus.h"
 #include "tavex/ui/sliders.h"
 
 namespace {
@@ -142,7 +142,7 @@ void TUISmoothParmsDLOGDirector::ShowObjects() {
     const bool isDivided = figureCount > 0 && figureCount < objects.size();
     if (isDivided) names.insert(names.begin() + ptrdiff_t(figureCount), "");
     const bool isBehindLine = isDivided && shownObject >= figureCount;
-    ShowChoices(Item<CPopupPane>(kObjects), names, objects.empty() ? 0 : int(shownObject) + 1 + isBehindLine);
+    PopupPaneFill(Item<CPopupPane>(kObjects), names, objects.empty() ? 0 : int(shownObject) + 1 + isBehindLine);
 }
 
 void TUISmoothParmsDLOGDirector::ShowMapNames() {
@@ -152,7 +152,7 @@ void TUISmoothParmsDLOGDirector::ShowMapNames() {
         const int count = map.isBump ? gImageMaps.BumpMapCount() : gImageMaps.TextureMapCount();
         for (int place = 2; place <= count; ++place)
             names.push_back((map.isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->name);
-        ShowChoices(Item<CPopupPane>(map.item), names, 1);
+        PopupPaneFill(Item<CPopupPane>(map.item), names, 1);
     }
 }
 
@@ -162,7 +162,7 @@ void TUISmoothParmsDLOGDirector::ShowMaterials() {
         for (const MaterialRecord& material : objects[shownObject].materials)
             names.push_back(DisplayMaterialName(material.name));
     shownMaterial = 0;
-    ShowChoices(Item<CPopupPane>(kMaterials), names, names.empty() ? 0 : 1);
+    PopupPaneFill(Item<CPopupPane>(kMaterials), names, names.empty() ? 0 : 1);
     ShowMaterial();
 }
 

@@ -7,7 +7,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/chooser_dialogs.h"
-#include "tavex/ui/popup_choices.h"
+#include "tavex/ui/popup_menus.h"
 
 namespace {
 
@@ -79,9 +79,9 @@ bool AskForChoice(CDirectorOwner* supervisor, const std::string& prompt, const s
     dialog.BuildFrom("PopupSelector");
     auto* popup = dialog.Window()->Find<CPopupPane>(kChoices);
     const auto present = std::ranges::find(choices, choice);
-    ShowChoices(popup, choices, present == choices.end() ? !choices.empty() : int(present - choices.begin()) + 1);
+    PopupPaneFill(popup, choices, present == choices.end() ? !choices.empty() : int(present - choices.begin()) + 1);
     if (!prompt.empty()) dialog.Window()->Find<CStaticText>(kText)->SetText(ToolboxText(prompt));
     if (dialog.RunModal() != cmdOK || choices.empty()) return false;
-    choice = ChosenText(popup);
+    choice = PopupPaneGetText(popup);
     return true;
 }

@@ -40,6 +40,12 @@ void PopupPaneAddSeparator(CPopupPane* pane) {
     pane->Menu()->ItemsChanged();
 }
 
+void PopupPaneFill(CPopupPane* pane, const std::vector<std::string>& texts, int chosen) {
+    PopupPaneClear(pane);
+    for (const std::string& text : texts) text.empty() ? PopupPaneAddSeparator(pane) : Append(pane, ToolboxText(text));
+    if (pane) pane->SetValue(int16_t(chosen));
+}
+
 int PopupPaneFindText(const CPopupPane* pane, std::string_view text) {
     for (int item = 1; item <= CountItems(pane); ++item)
         if (PopupPaneGetItemText(pane, item) == text) return item;

@@ -3,12 +3,16 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 class CPopupPane;
 
 void PopupPaneClear(CPopupPane* pane);
 void PopupPaneAddUnique(CPopupPane* pane, std::string_view text);  // nothing when it is there
 void PopupPaneAddSeparator(CPopupPane* pane);
+
+// In place of the items that it has. An empty text makes a separating line. 0: none is chosen.
+void PopupPaneFill(CPopupPane* pane, const std::vector<std::string>& texts, int chosen);
 
 int PopupPaneFindText(const CPopupPane* pane, std::string_view text);  // 0: none
 std::string PopupPaneGetItemText(const CPopupPane* pane, int item);

@@ -13,7 +13,7 @@
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
-#include "tavex/ui/popup_choices.h"
+#include "tavex/ui/popup_menus.h"
 #include "tavex/ui/walk_generator.h"
 
 namespace {
@@ -78,8 +78,8 @@ void CWalkApplyDialog::Init(TUIDoc* newDocument, CWalkGenerator& newGenerator) {
     document->ForEachActor([this](actor* object) {
         if (auto* path = dynamic_cast<curveProp*>(object)) paths.push_back(path);
     });
-    ShowChoices(Item<CPopupPane>(kFigure), NamesOf(figures), !figures.empty());
-    ShowChoices(Item<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
+    PopupPaneFill(Item<CPopupPane>(kFigure), NamesOf(figures), !figures.empty());
+    PopupPaneFill(Item<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
     const auto chosen = std::ranges::find(figures, document->currentFigure.Get());
     if (chosen != figures.end()) Item<CPopupPane>(kFigure)->SetValue(int16_t(chosen - figures.begin() + 1));
 
