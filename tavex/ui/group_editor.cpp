@@ -108,7 +108,7 @@ void CGrouping::CloseWindow(CWindow* closing) {
 
 void CGrouping::ShowActor() {
     TUIDoc* document = Document();
-    if (!document || !window->IsVisible()) return;
+    if (!document || !window->IsVisible() || isFilling) return;
     if (!document->group.picked || document->group.owner != gCurrentActor) document->BeginGroupPick();
     document->group.showOnlyOwner = window->Find<CControl>(kOnlyThis)->GetValue() != 0;
     ShowGroups();
@@ -268,6 +268,7 @@ void CGrouping::MakeProps(bool ofEachGroup) {
     const auto make = [&document](const std::string& propName) {
         if (actor* made = document.CreatePropFromGroup(propName)) document.MakeActorNameUnique(made, false);
     };
+    const Restoring filling(isFilling, true);  // the new props are chosen for a moment
     {
         const Restoring quiet(gBatchUpdate, true);
         owner->EditGeometry();
@@ -282,6 +283,7 @@ void CGrouping::MakeProps(bool ofEachGroup) {
             make(name);
         }
         owner->EndVertexEdit();
+        document.SelectActor(owner, false);
     }
     document.RebuildActorMenu();
     document.DoCommand(cmdSceneChanged);

@@ -16,6 +16,7 @@ namespace {
 
 constexpr int32_t kSliders = 424 * 256 + 3;
 constexpr int32_t kGrow = 681;
+constexpr char kMaterial[] = "hair";
 
 constexpr struct {
     const char* label;
@@ -41,7 +42,9 @@ constexpr struct {
 
 // A click or a key that cancels. Both are handled when the growth has stopped.
 bool UserWantsToStop() {
-    constexpr int kEscape = 27;
+    constexpr int kEscape = 27, kBranches = 10000;  // that grow between two looks at the input
+    static int asked = 0;
+    if (++asked % kBranches) return false;
     StillDown();  // collects what the user has done
     EventRecord event;
     if (OSEventAvail(mDownMask, &event)) return true;
@@ -89,6 +92,13 @@ void CTreeMaker::Grow() {
     made->SetDisplayName(kName);
     document->MakeActorNameUnique(made, false);
     made->SetGeometrySource(kGeomCustom);
+    GeomMaterial hair;
+    strcpy(hair.name, kMaterial);
+    made->AddMaterial(&hair);
+    MaterialRecord *look = nullptr, *preset = nullptr;
+    if (source->figure) source->figure->FindMaterial(hair.name, &look, &preset);
+    if (look) CopyMaterial(hair.material, *look);
+    if (look) CopyMaterial(hair.presetMaterial, *look);
     made->UpdateTransforms();
     strands = made;
     document->RebuildActorMenu();
@@ -106,6 +116,7 @@ void CTreeMaker::Regrow() {
 void CTreeMaker::ShowPass() {
     GeomMesh* mesh = CopyGeomMesh(grower.Output());
     if (!mesh || !strands) return DisposeGeomMesh(mesh);
+    GeomAddMaterial(mesh, kMaterial);
     strands->SetGeometry(mesh);
     strands->scene->Notify(cmdEvaluateRedraw);
 }

@@ -386,12 +386,22 @@ class MeshPainter {
         context.cornerTexCoordIndices = nullptr;
     }
 
+    // Lines are lit like thin tubes, on the side that is turned up and to the front.
+    Vector3 NormalOfLine(const int32_t* corners, int count) const {
+        constexpr Vector3 kTowardsLight = {0.3f, 0.6f, 0.74f}, kOtherwise = {0.74f, 0, 0.67f};
+        const Vector3 along = Normalized(display.positions[corners[count - 1]] - display.positions[corners[0]]);
+        const auto across = [&along](const Vector3& side) { return side - along * Dot(side, along); };
+        const Vector3 normal = across(kTowardsLight);
+        return Normalized(Length(normal) > 0.1f ? normal : across(kOtherwise));
+    }
+
     // Lines have no texture coordinates.
     void DrawPolyline(const int32_t* corners, int count, const Vector3* diffuse) {
         const int mode = context.DisplayMode();
-        if (mode == kModeLitTexture) context.SetDisplayMode(kModeFlat);
+        if (mode == kModeLitTexture || look->light == Light::Material) context.SetDisplayMode(kModeFlat);
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
-        drawer.faceNormalCursor = look->light == Light::Material ? &display.vertexNormals[corners[0]] : nullptr;
+        Vector3 normal = NormalOfLine(corners, count);
+        drawer.faceNormalCursor = look->light == Light::Material ? &normal : nullptr;
         drawer.DrawLines(corners, count, diffuse, true);
         drawer.faceNormalCursor = nullptr;
         context.SetDisplayMode(mode);

@@ -287,9 +287,22 @@ actor* CUniverse::CreatePropFromGroup(std::string_view name) {
         const Restoring deformed(mesh->verts, shape.data());
         part = GeomExtractGroup(mesh, group.name);
     }
-    if (part && part->numbVerts) return PlaceNewProp(this, NewProp(this), part, name, true);
-    DisposeGeomMesh(part);
-    return nullptr;
+    if (!part || !part->numbVerts) {
+        DisposeGeomMesh(part);
+        return nullptr;
+    }
+    prop* object = NewProp(this);
+    const bool hasOwn = !source->figure || source->HasFlag(kActorCustomMaterial);
+    for (GeomMaterial& entry : part->Materials()) {
+        object->AddMaterial(&entry);
+        MaterialRecord *look = nullptr, *preset = nullptr;
+        hasOwn ? source->FindMaterial(entry.name, &look, &preset)
+               : source->figure->FindMaterial(entry.name, &look, &preset);
+        if (!look) continue;
+        CopyMaterial(entry.material, *look);
+        CopyMaterial(entry.presetMaterial, *look);
+    }
+    return PlaceNewProp(this, object, part, name, true);
 }
 
 actor* CUniverse::CreatePropFromGeometry(const GeomMesh* mesh, std::string_view name) {
