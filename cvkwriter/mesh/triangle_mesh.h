@@ -131,7 +131,6 @@ class DuTriang {
     void FreeVertex(Vertex* vertex) { vertexPool_.Give(vertex); }
     void Link(Face* face);
     void Link(Vertex* vertex);
-    void UnlinkFace(Face* face);  // from its neighbours; it stays in the list
 
     // Largest index + 1
     int FaceIndexEnd() const;

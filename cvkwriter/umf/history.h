@@ -13,7 +13,6 @@
 
 namespace kvo {
 
-class DuTrans;
 class MaterialGroupSet;
 
 // One of the normals that a split changes. A group of one gives the whole fan of the corner's vertex the normal; a
@@ -104,23 +103,24 @@ class UMFHistory final : public VirtDynaRes {
     void StripAttributeData(bool dropNormals, bool dropAttributes);
     std::unique_ptr<QualityCurve> qualityCurve;  // or none
 
-    // Gives the mesh of another object, which has the same faces, the same history.
-    static void Copy(const DuTrans& source, DuTrans& target, bool withAttributes, bool withNormals);
-
   private:
-    struct Record {  // where the parts of a split stand in the lists below
+    struct Record {  // `first` are places in the lists below
         uint32_t flags;
-        int32_t bareVertices, ends, flips, attributes, normals;
-        int32_t endCount, flipCount, attributeCount, normalCount;
+        int32_t bareVertices;
         Corner u, v;
+        int32_t firstEnd, firstFlip, firstAttribute, firstNormal;
     };
+    const Record& RecordAt(int position) const { return position < SplitCount() ? splits_[size_t(position)] : end_; }
+    template <typename Measure>
+    int Approach(int target, Measure measure);
     int CornerSlot() const;  // of the texture coordinates in a face, 0 = none
-    void ReturnVertex();
-    void ReturnFace();
+    Vertex* ReturnVertex();  // the last one that the mesh got waits again
+    Face* ReturnFace();
 
     DuTriang& mesh_;
     std::vector<Record> splits_;
-    std::vector<Corner> corners_;
+    Record end_ = {};  // of the lists
+    std::vector<Corner> ends_, flips_;
     std::vector<int32_t> attributes_;
     std::vector<NormalChange> normals_;
     Vertex* pendingVertices_ = nullptr;

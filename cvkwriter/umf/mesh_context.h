@@ -18,6 +18,9 @@ int FanSize(Corner corner);  // 0 for none
 void FlipEdge(Corner corner, int cornerSlot = 0);
 void UnflipEdge(Corner corner, int cornerSlot = 0);  // takes the same corner as the flip
 
+// Ends the linking of a mesh: open fans are closed and the fans of a vertex joined, so that each vertex has one cycle.
+void CloseFans(DuTriang& mesh);
+
 class UMFMeshContext {
   public:
     UMFMeshContext() = default;
@@ -49,8 +52,7 @@ class UMFMeshContext {
     // Flips the edge and sets the reference corners of its four vertices.
     void Flip(Corner corner, int cornerSlot = 0);
 
-    // Links the corners of a fresh mesh and closes every fan. Faces and vertices without index, and vertices without
-    // face, are dropped.
+    // Links the corners of a fresh mesh across their edges and closes every fan.
     void BuildMeshAdjacency();
 
   protected:
