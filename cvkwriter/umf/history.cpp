@@ -33,13 +33,14 @@ void Join(Corner a, Corner b) {
 
 }  // namespace
 
-void UMFHistory::AppendSplit(const HistorySplit& split) {
-    splits_.push_back(end_);
-    splits_.back().flags = split.flags;
-    splits_.back().bareVertices = split.bareVertices;
-    splits_.back().u = split.u;
-    splits_.back().v = split.v;
-    ends_.insert(ends_.end(), split.ends.begin(), split.ends.end());
+void UMFHistory::PrependSplit(const HistorySplit& split, std::span<Vertex* const> vertices,
+                              std::span<Face* const> faces) {
+    Record& record = splits_.emplace_back(end_);
+    record.flags = split.flags;
+    record.bareVertices = split.bareVertices;
+    record.u = split.u;
+    record.v = split.v;
+    if (!(split.flags & HistorySplit::kManifold)) ends_.resize(ends_.size() + faces.size() * 3);
     flips_.insert(flips_.end(), split.flips.begin(), split.flips.end());
     attributes_.insert(attributes_.end(), split.attributes.begin(), split.attributes.end());
     normals_.insert(normals_.end(), split.normals.begin(), split.normals.end());
@@ -47,10 +48,18 @@ void UMFHistory::AppendSplit(const HistorySplit& split) {
     end_.firstFlip = int32_t(flips_.size());
     end_.firstAttribute = int32_t(attributes_.size());
     end_.firstNormal = int32_t(normals_.size());
+
+    for (Vertex* vertex : vertices) mesh_.Link(vertex);
+    for (Face* face : faces) mesh_.Link(face);
+    maxVertexCount_ += int(vertices.size());
+    maxFaceCount_ += int(faces.size());
+    position_ = 1;
+    UndoSplit();
 }
 
 HistorySplit UMFHistory::Split(int position) {
-    const Record &record = RecordAt(position), &after = RecordAt(position + 1);
+    const size_t place = splits_.size() - 1 - size_t(position);
+    const Record &record = splits_[place], &after = position == 0 ? end_ : splits_[place + 1];
     const auto part = [](auto& list, int32_t from, int32_t to) {
         return std::span(list).subspan(size_t(from), size_t(to - from));
     };
@@ -62,13 +71,6 @@ HistorySplit UMFHistory::Split(int position) {
             .flips = part(flips_, record.firstFlip, after.firstFlip),
             .attributes = part(attributes_, record.firstAttribute, after.firstAttribute),
             .normals = part(normals_, record.firstNormal, after.firstNormal)};
-}
-
-void UMFHistory::Start(Vertex* pendingVertices, int vertexCount, Face* pendingFaces, int faceCount) {
-    pendingVertices_ = pendingVertices;
-    pendingFaces_ = pendingFaces;
-    maxVertexCount_ = vertexCount;
-    maxFaceCount_ = faceCount;
 }
 
 void UMFHistory::FaceCountRange(int& least, int& current, int& most) const {
@@ -138,23 +140,14 @@ int UMFHistory::CornerSlot() const {
 
 void UMFHistory::ReassignFan(const HistorySplit& split, Vertex* vertex, Corner from, Corner to,
                              std::vector<Face*>* moved) {
-    const int slot = CornerSlot();
-    const bool each = slot && split.flags & HistorySplit::kAttributes;
-    const bool one = slot && split.flags & HistorySplit::kOneAttribute;
-    const int32_t common = one ? split.attributes[0] : 0;
+    const int slot = split.flags & HistorySplit::kAttributes ? CornerSlot() : 0;
     size_t count = 0;
     Corner corner = from;
     do {
         const Corner moving = corner.Next();
         moving.V() = vertex;
         if (moved) moved->push_back(corner.F());
-        if (each) std::swap(moving.F()->Words(slot)[moving.Number()], split.attributes[count]);
-        if (one) {
-            int32_t& word = moving.F()->Words(slot)[moving.Number()];
-            if (count == 0) split.attributes[0] = word;
-            word = common;
-        }
-        ++count;
+        if (slot) std::swap(moving.F()->Words(slot)[moving.Number()], split.attributes[count++]);
         corner = corner.Swing();
     } while (corner != to);
 }
@@ -228,7 +221,12 @@ void UMFHistory::UndoSplit() {
     }
     for (size_t i = split.ends.size(); i > 0; i -= 3) {
         Face* face = ReturnFace();
-        for (int k = 2; k >= 0; --k) split.ends[i - 3 + size_t(k)].O() = Corner(face, k).Prev().O();
+        for (int k = 2; k >= 0; --k) {
+            const Corner corner(face, k);
+            Corner& end = split.ends[i - 3 + size_t(k)];
+            if (!end) end = LeadingTo(corner);
+            end.O() = corner.Prev().O();
+        }
     }
     if (split.flags & HistorySplit::kCutFan) {
         Vertex* splitVertex = split.u ? split.u.Prev().V() : pendingFaces_->vertices[0];
@@ -249,27 +247,21 @@ void UMFHistory::Truncate() {
         pendingVertices_ = vertex->next;
         mesh_.FreeVertex(vertex);
     }
-    end_ = RecordAt(position_);
-    splits_.resize(size_t(position_));
-    ends_.resize(size_t(end_.firstEnd));
-    flips_.resize(size_t(end_.firstFlip));
-    attributes_.resize(size_t(end_.firstAttribute));
-    normals_.resize(size_t(end_.firstNormal));
+    splits_.erase(splits_.begin(), splits_.end() - position_);
     maxVertexCount_ = mesh_.vertexCount;
     maxFaceCount_ = mesh_.faceCount;
 }
 
 void UMFHistory::StripAttributeData(bool dropNormals, bool dropAttributes) {
-    const uint32_t dropped = (dropNormals ? HistorySplit::kNormals : 0) |
-                             (dropAttributes ? HistorySplit::kAttributes | HistorySplit::kOneAttribute : 0);
-    splits_.push_back(end_);
-    for (Record& record : splits_) {
+    const uint32_t dropped =
+        (dropNormals ? HistorySplit::kNormals : 0) | (dropAttributes ? HistorySplit::kAttributes : 0);
+    const auto strip = [&](Record& record) {
         record.flags &= ~dropped;
         if (dropNormals) record.firstNormal = 0;
         if (dropAttributes) record.firstAttribute = 0;
-    }
-    end_ = splits_.back();
-    splits_.pop_back();
+    };
+    std::for_each(splits_.begin(), splits_.end(), strip);
+    strip(end_);
     if (dropNormals) normals_.clear(), creaseNormals = nullptr;
     if (dropAttributes) attributes_.clear(), materialGroups = nullptr;
 }

@@ -32,8 +32,7 @@ struct HistorySplit {
         kManifold = 4,
         kCutFan = 8,  // the fan of the split vertex is cut at v and, when there is one, u
         kNormals = 0x400,
-        kAttributes = 0x800,     // a word for every corner that moves to the new vertex
-        kOneAttribute = 0x1000,  // the same word for all of them
+        kAttributes = 0x800,  // a word for every corner that moves to the new vertex, exchanged with the mesh
     };
     uint32_t flags = 0;
     int bareVertices = 0;  // new vertices beside the split's own
@@ -55,12 +54,11 @@ class UMFHistory final : public VirtDynaRes {
   public:
     explicit UMFHistory(DuTriang& mesh) : mesh_(mesh) {}
 
-    // Adds a split at the end of the list; its spans are copied.
-    void AppendSplit(const HistorySplit& split);
+    // A history is made backwards, with the mesh at its coarsest: puts a split in front of the others and undoes it.
+    // Its vertices and faces, which are in no list, come in the order in which the split will take them. The parts of
+    // the split are copied; `ends` are found out.
+    void PrependSplit(const HistorySplit& split, std::span<Vertex* const> vertices, std::span<Face* const> faces);
     HistorySplit Split(int position);  // a view
-
-    // Takes a mesh whose faces and vertices all wait for their split: those of the first split come first.
-    void Start(Vertex* pendingVertices, int vertexCount, Face* pendingFaces, int faceCount);
 
     void FaceCountRange(int& least, int& current, int& most) const override;
     int SetFaceCount(int count) override;
@@ -88,8 +86,7 @@ class UMFHistory final : public VirtDynaRes {
     Face* PendingFaces() const { return pendingFaces_; }
     Vertex* TakeVertex();  // the first pending one goes into the mesh
     Face* TakeFace();
-    // Gives the fan's corners from `from` up to, without, `to` another vertex; from == to is the whole fan. `moved`
-    // collects their faces.
+    // Gives the fan's corners from `from` up to, without, `to` another vertex; from == to is the whole fan.
     void ReassignFan(const HistorySplit& split, Vertex* vertex, Corner from, Corner to, std::vector<Face*>* moved);
     // Faces from faceCount on are new: they have their normals.
     void ExchangeNormals(const HistorySplit& split, int faceCount);
@@ -110,7 +107,6 @@ class UMFHistory final : public VirtDynaRes {
         Corner u, v;
         int32_t firstEnd, firstFlip, firstAttribute, firstNormal;
     };
-    const Record& RecordAt(int position) const { return position < SplitCount() ? splits_[size_t(position)] : end_; }
     template <typename Measure>
     int Approach(int target, Measure measure);
     int CornerSlot() const;  // of the texture coordinates in a face, 0 = none
@@ -118,8 +114,8 @@ class UMFHistory final : public VirtDynaRes {
     Face* ReturnFace();
 
     DuTriang& mesh_;
-    std::vector<Record> splits_;
-    Record end_ = {};  // of the lists
+    std::vector<Record> splits_;  // the last one first
+    Record end_ = {};             // of the lists
     std::vector<Corner> ends_, flips_;
     std::vector<int32_t> attributes_;
     std::vector<NormalChange> normals_;

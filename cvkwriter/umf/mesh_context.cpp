@@ -8,18 +8,10 @@
 namespace kvo {
 namespace {
 
-// The corner that swings to this one. In the common case the two faces name each other.
-Corner Before(Corner corner) {
-    if (const Corner across = corner.O(); across && across.O() == corner) return across.Next();
-    Corner before = corner;
-    while (before.Swing() != corner) before = before.Swing();
-    return before;
-}
-
 // What a flip and its way back share: the edge leaves `left` and `right`, which face each other across it, and comes to
 // lie between `newLeft` and `newRight`. Whoever led to the new ends leads to the old ones.
 void MoveEdge(Corner left, Corner right, Corner newLeft, Corner newRight) {
-    const Corner toRight = Before(newRight).Prev(), toLeft = Before(newLeft).Prev();
+    const Corner toRight = LeadingTo(newRight), toLeft = LeadingTo(newLeft);
     const Corner beyondRight = newRight.O(), beyondLeft = newLeft.O();
     toRight.O() = left;
     toLeft.O() = right;
@@ -48,6 +40,14 @@ int StepsInFan(Corner from, Corner to) {
 
 int FanSize(Corner corner) {
     return corner ? StepsInFan(corner.Swing(), corner) + 1 : 0;
+}
+
+Corner LeadingTo(Corner corner) {
+    // In the common case the two faces name each other.
+    if (const Corner across = corner.O(); across && across.O() == corner) return across;
+    Corner before = corner;
+    while (before.Swing() != corner) before = before.Swing();
+    return before.Prev();
 }
 
 void FlipEdge(Corner corner, int cornerSlot) {
@@ -177,7 +177,7 @@ void UMFMeshContext::SetFaceCorners(Face* face) {
 
 Corner UMFMeshContext::DetachCorner(Corner corner) {
     Vertex* vertex = corner.Next().V();
-    const Corner before = Before(corner);
+    const Corner before = LeadingTo(corner).Next();
     if (before == corner) {
         SetFirstCorner(vertex, Corner());
     } else {

@@ -11,7 +11,8 @@ namespace kvo {
 
 // Swings that lead from one corner of a fan to another of the same fan.
 int StepsInFan(Corner from, Corner to);
-int FanSize(Corner corner);  // 0 for none
+int FanSize(Corner corner);       // 0 for none
+Corner LeadingTo(Corner corner);  // the one whose O() is this corner
 
 // Turns the edge opposite the corner: it then joins the two vertices that lay across it. With a slot, the words that
 // the faces keep there for their corners go with the vertices. Throws when the two faces do not fit together.
