@@ -73,9 +73,8 @@ IMESH Describe(DuTrans& object) {
     return mesh;
 }
 
-bool IsFinite(const Box& box) {
-    const float sum = Length(box.min) + Length(box.max);
-    return std::isfinite(sum);
+bool IsFinite(const Vec3& p) {
+    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
 }
 
 }  // namespace
@@ -86,7 +85,7 @@ std::unique_ptr<DuTrans> ConvertToDuTrans(DuTrans& object, const std::function<v
     CompactDuTrans(object);
     object.UpdateBounds(false);
     const Box& box = object.Bounds();
-    if (object.positions.empty() || !IsFinite(box)) return nullptr;
+    if (object.positions.empty() || !std::ranges::all_of(object.positions, IsFinite)) return nullptr;
 
     constexpr float kProximity = 0.003f;  // of the largest side
     const Vec3 size = box.max - box.min;

@@ -253,8 +253,8 @@ void UMFHistory::Truncate() {
 }
 
 void UMFHistory::StripAttributeData(bool dropNormals, bool dropAttributes) {
-    const uint32_t dropped =
-        (dropNormals ? HistorySplit::kNormals : 0) | (dropAttributes ? HistorySplit::kAttributes : 0);
+    const uint32_t dropped = (dropNormals ? uint32_t(HistorySplit::kNormals) : 0) |
+                             (dropAttributes ? uint32_t(HistorySplit::kAttributes) : 0);
     const auto strip = [&](Record& record) {
         record.flags &= ~dropped;
         if (dropNormals) record.firstNormal = 0;

@@ -1,0 +1,186 @@
+#include "cvkwriter/simplify/conversion.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "cvkwriter/mesh/mesh_object.h"
+#include "cvkwriter/mesh/triangle_mesh.h"
+#include "cvkwriter/stream/errors.h"
+#include "cvkwriter/umf/history.h"
+
+namespace kvo {
+namespace {
+
+using Triangles = std::vector<std::array<int32_t, 3>>;
+
+struct Shape {
+    std::vector<Vec3> positions;
+    Triangles triangles;
+
+    Shape& Add(const Shape& other) {
+        const int32_t first = int32_t(positions.size());
+        positions.insert(positions.end(), other.positions.begin(), other.positions.end());
+        for (const auto& [a, b, c] : other.triangles) triangles.push_back({a + first, b + first, c + first});
+        return *this;
+    }
+};
+
+// A sheet of squares, rolled up to a ring or to a torus when it closes.
+Shape Sheet(int columns, int rows, bool closeColumns, bool closeRows, float at = 0) {
+    Shape shape;
+    const int wide = columns + !closeColumns, high = rows + !closeRows;
+    for (int r = 0; r < high; ++r) {
+        for (int c = 0; c < wide; ++c) {
+            const float u = float(c) / float(columns), v = float(r) / float(rows), turn = 6.2831853f;
+            const float radius = closeRows ? 3 + std::cos(v * turn) : 3, z = closeRows ? std::sin(v * turn) : 4 * v;
+            shape.positions.push_back(closeColumns
+                                          ? Vec3{at + radius * std::cos(u * turn), radius * std::sin(u * turn), z}
+                                          : Vec3{at + 5 * u, 5 * v, std::sin(3 * u) * std::cos(4 * v)});
+            if (c == columns || r == rows) continue;
+            const int right = (c + 1) % wide, up = (r + 1) % high;
+            const int32_t a = r * wide + c, b = r * wide + right, d = up * wide + c, e = up * wide + right;
+            shape.triangles.push_back({a, b, e});
+            shape.triangles.push_back({a, e, d});
+        }
+    }
+    return shape;
+}
+
+Shape WithHole(Shape shape) {
+    std::erase_if(shape.triangles, [&](const auto& t) { return t[0] % 7 == 3 && t[0] % 5 < 2; });
+    return shape;
+}
+
+// The same triangles, each with vertices of its own.
+Shape Loose(const Shape& shape) {
+    Shape loose;
+    for (const auto& triangle : shape.triangles) {
+        const int32_t first = int32_t(loose.positions.size());
+        for (const int32_t index : triangle) loose.positions.push_back(shape.positions[size_t(index)]);
+        loose.triangles.push_back({first, first + 1, first + 2});
+    }
+    return loose;
+}
+
+// What one sees of a mesh: its triangles with positions and texture coordinates, whatever their numbers.
+using Corners = std::array<std::array<float, 5>, 3>;
+std::vector<Corners> Seen(const DuTrans& object) {
+    std::vector<Corners> seen;
+    const MaterialGroupSet* groups = object.MaterialGroups();
+    for (Face* face : object.Mesh()->Faces()) {
+        Corners& corners = seen.emplace_back();
+        for (size_t k = 0; k < 3; ++k) {
+            const size_t index = size_t(face->vertices[k]->index);
+            const Vec3& p = object.positions.at(index);
+            const Vec2 t = groups && groups->cornerSlot
+                               ? groups->texCoords.at(size_t(face->Words(groups->cornerSlot)[k]))
+                               : (object.texCoords.empty() ? Vec2{} : object.texCoords.at(index));
+            corners[k] = {p.x, p.y, p.z, t.u, t.v};
+        }
+        std::rotate(corners.begin(), std::min_element(corners.begin(), corners.end()), corners.end());
+    }
+    std::sort(seen.begin(), seen.end());
+    return seen;
+}
+
+// Every fan is one closed cycle that holds each face at the vertex once.
+void CheckFans(const DuTriang& mesh) {
+    std::vector<int> faces(size_t(mesh.VertexIndexEnd()));
+    for (const Face* face : mesh.Faces())
+        for (const Vertex* vertex : face->vertices) ++faces[size_t(vertex->index)];
+    for (Face* face : mesh.Faces()) {
+        for (int k = 0; k < 3; ++k) {
+            const Corner start(face, k);
+            const Vertex* vertex = start.Next().V();
+            int size = 0;
+            for (Corner corner = start; size == 0 || corner != start; corner = corner.Swing(), ++size) {
+                ASSERT_TRUE(corner);
+                ASSERT_EQ(corner.Next().V(), vertex);
+                ASSERT_LE(size, faces[size_t(vertex->index)]);
+            }
+            ASSERT_EQ(size, faces[size_t(vertex->index)]);
+        }
+    }
+}
+
+std::unique_ptr<DuTrans> ObjectOf(const Shape& shape) {
+    auto object = std::make_unique<DuTrans>();
+    object->positions = shape.positions;
+    for (const Vec3& p : shape.positions) object->texCoords.push_back({p.x + p.z, p.y - p.z});
+    object->SetTriangles(shape.triangles);
+    return object;
+}
+
+TEST(Conversion, TakesEveryMeshApartAndPutsItTogetherAgain) {
+    const Shape triangle = {{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}}};
+    const struct {
+        const char* what;
+        Shape shape;
+    } cases[] = {
+        {"a single triangle", triangle},
+        {"a sheet", Sheet(12, 9, false, false)},
+        {"a ring", Sheet(14, 6, true, false)},
+        {"a torus", Sheet(16, 10, true, true)},
+        {"a torus with holes", WithHole(Sheet(21, 10, true, true))},
+        {"triangles that only lie side by side", Loose(Sheet(8, 6, true, true))},
+        {"two rings far apart, and a triangle",
+         Sheet(9, 3, true, false).Add(Sheet(9, 3, true, false, 20)).Add(triangle)},
+        {"three triangles on an edge",
+         {{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, -1, 0}}, {{0, 1, 2}, {0, 1, 3}, {0, 1, 4}}}},
+        {"two tetrahedra that touch at a tip",
+         {{{0, 0, 0}, {1, 0, 1}, {0, 1, 1}, {-1, -1, 1}, {1, 0, -1}, {0, 1, -1}, {-1, -1, -1}},
+          {{0, 1, 2}, {0, 2, 3}, {0, 3, 1}, {1, 3, 2}, {0, 5, 4}, {0, 6, 5}, {0, 4, 6}, {4, 5, 6}}}},
+        {"the same triangle twice, back to back", {triangle.positions, {{0, 1, 2}, {0, 2, 1}}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const auto object = ObjectOf(c.shape);
+        const std::vector<Corners> before = Seen(*object);
+        const auto progressive = ConvertToDuTrans(*object);
+        ASSERT_TRUE(progressive);
+        EXPECT_EQ(Seen(*progressive), before);
+
+        EXPECT_EQ(progressive->SetFaceCount(0), 0);
+        EXPECT_EQ(progressive->VertexCount(), 0);
+        std::vector<std::vector<Corners>> levels;
+        for (int split = 0; split < progressive->SplitCount(); ++split) {
+            levels.push_back(Seen(*progressive));
+            EXPECT_EQ(progressive->SetSplitPosition(split + 1), split + 1);
+            CheckFans(*progressive->Mesh());
+            if (testing::Test::HasFatalFailure()) return;
+        }
+        EXPECT_EQ(Seen(*progressive), before);
+        for (int split = progressive->SplitCount(); split-- > 0;) {
+            progressive->SetSplitPosition(split);
+            ASSERT_EQ(Seen(*progressive), levels[size_t(split)]) << "on the way back, split " << split;
+        }
+    }
+}
+
+TEST(Conversion, LeavesOutWhatHasNoArea) {
+    Shape shape = Sheet(5, 5, false, false);
+    const size_t triangles = shape.triangles.size();
+    shape.positions.push_back({9, 9, 9});           // in no triangle
+    shape.positions.push_back(shape.positions[0]);  // the same place as another
+    shape.triangles.push_back({0, int32_t(shape.positions.size()) - 1, 7});
+    shape.triangles.push_back({3, 3, 4});
+    const auto progressive = ConvertToDuTrans(*ObjectOf(shape));
+    ASSERT_TRUE(progressive);
+    EXPECT_EQ(size_t(progressive->FaceCount()), triangles);
+    EXPECT_EQ(progressive->VertexCount(), 36);
+    EXPECT_EQ(progressive->positions.size(), 36u);
+}
+
+TEST(Conversion, RefusesWhatCannotBeSimplified) {
+    DuTrans empty;
+    EXPECT_THROW(ConvertToDuTrans(empty), ErrorX);
+    const auto noArea = ObjectOf({{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, {{0, 1, 2}}});
+    EXPECT_FALSE(ConvertToDuTrans(*noArea));
+    const auto notANumber = ObjectOf({{{0, 0, 0}, {1, 0, 0}, {0, NAN, 0}}, {{0, 1, 2}}});
+    EXPECT_FALSE(ConvertToDuTrans(*notANumber));
+}
+
+}  // namespace
+}  // namespace kvo
