@@ -291,7 +291,8 @@ void ChangeParent(TUIDoc& document, const DocumentCommand&) {
     if (dialog.RunModal() == cmdCancel) return;
     actor* const parent = dialog.Chosen();
     document.ForgetUndo();
-    child->SetParent(parent ? parent : document.rootActor.Get(), true, parent && dialog.BendsWithParent(), true);
+    child->SetParent(parent ? parent : document.rootActor.Get(), true, parent && dialog.BendsWithParent(), true,
+                     AskUniqueActorName);
     document.RebuildActorMenu();
     FinishChange(document);
 }

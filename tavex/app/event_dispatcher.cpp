@@ -82,6 +82,8 @@ void TUIDesktop::DispatchClick(const EventRecord& event) {
         return;
     }
     if (FrontWindowIsModal() && WindowObject(under) != currentRegular) {
+        constexpr int16_t kEnter = 3;
+        if (inPlaceEditing) return currentRegular->Director()->DoKeyDown(kEnter, 0, nullptr);
         SysBeep(3);
         return;
     }

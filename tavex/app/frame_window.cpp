@@ -51,7 +51,7 @@ LRESULT DoFrameCommand(HWND window, WPARAM wParam, LPARAM lParam) {
 // What a modal window in front leaves of a click elsewhere: a beep.
 bool IsBlockedByModal(HWND window) {
     const HWND modal = ModalWindowHandle();
-    if (!modal || modal == window) return false;
+    if (!modal || modal == window || gDesktop->inPlaceEditing) return false;
     MessageBeep(0);
     return true;
 }

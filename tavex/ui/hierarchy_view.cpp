@@ -16,8 +16,8 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/float_resize_box.h"
+#include "tavex/ui/inplace_number_editors.h"
 #include "tavex/ui/interface_font.h"
-#include "tavex/ui/name_prompts.h"
 
 namespace {
 
@@ -370,7 +370,8 @@ void CHierarchyView::DoClick(Point where, int16_t modifiers, uint32_t) {
         EventRecord event;
         while (TickCount() < end)
             if (EventAvail(mDownMask | keyDownMask, &event)) return;
-        return Rename(rows[row]);
+        const int top = where.v / kRowHeight * kRowHeight;
+        return Rename(rows[row], {int16_t(top), int16_t(places.name), int16_t(top + kRowHeight), 0});
     }
     bool isSelected = true;
     BroadcastChange(kRowSelected, &isSelected);
@@ -388,14 +389,26 @@ void CHierarchyView::MakeCurrent(const CHierarchyRow& chosen) {
     object->scene->Notify(kPoseChangedCode);
 }
 
-void CHierarchyView::Rename(const CHierarchyRow& row) {
+void CHierarchyView::Rename(const CHierarchyRow& row, Rect place) {
+    constexpr int kSide = 6, kWidest = 200;  // the field's text starts that far inside
+    constexpr size_t kLongestName = 31;
     const ObjectRef<actor> object(IsNode(row, kActorNode) ? row.node->Actor() : nullptr);
     const ObjectRef<figure> person(row.node->Figure());
-    if (!object && !person) return;
+    const ObjectRef<CChannel> parameter(row.node->Channel());
+    if (!object && !person && !parameter) return;
+    Prepare();
+    place.right = ToShort(std::min<int32_t>(place.left + kWidest, VisibleFrame().right));
+    InsetRect(&place, -kSide, -2);
+    place.right = ToShort(place.right - kSide);
+    Point corner = {place.top, place.left};
+    LocalToGlobal(&corner);
+    OffsetRect(&place, ToShort(corner.h - place.left), ToShort(corner.v - place.top));
     std::string name = row.node->displayName;
-    if (!AskForName(gApplication, "", name)) return;
+    if (!EditInPlace(place, name) || name.empty()) return;
+    name = name.substr(0, kLongestName);
     if (object) object->SetDisplayName(name, true);
     if (person) person->SetName(name, true);
+    if (parameter) parameter->SetDisplayName(name);
     BroadcastChange(kSceneEdited, nullptr);
 }
 

@@ -76,7 +76,7 @@ class CHierarchyView : public CPanorama {
     void ScrollToSelected();
     int RowAt(Point where) const;  // -1: none
     void MakeCurrent(const CHierarchyRow& row);
-    void Rename(const CHierarchyRow& row);
+    void Rename(const CHierarchyRow& row, Rect place);
     void DeleteSelected();
     template <typename Change>
     void ForRowAndBelow(int row, bool withBelow, Change change);

@@ -17,6 +17,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/sphere_handles.h"
+#include "tavex/ui/inplace_number_editors.h"
 #include "tavex/ui/number_fields.h"
 #include "tavex/ui/thumb_wheel.h"
 
@@ -91,7 +92,7 @@ CJointTweak::~CJointTweak() = default;
 
 void CJointTweak::Init(CDirectorOwner* newSupervisor) {
     CFloatDirector::Init(newSupervisor);
-    AttachFactory<CEditText>("CFloatText");
+    RegisterFloatText();
     RegisterThumbWheel();
     SetWindow(LoadView("JointTweak", this));
     popup = window->Find<CStdPopupPane>(kFirstItem + kTargets);

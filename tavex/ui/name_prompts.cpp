@@ -1,10 +1,12 @@
 #include "tavex/ui/name_prompts.h"
 
+#include "classlib/application.h"
 #include "classlib/popup.h"
 #include "classlib/text.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/actor/actor.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/chooser_dialogs.h"
 #include "tavex/ui/popup_menus.h"
@@ -84,4 +86,20 @@ bool AskForChoice(CDirectorOwner* supervisor, const std::string& prompt, const s
     if (dialog.RunModal() != cmdOK || choices.empty()) return false;
     choice = PopupPaneGetText(popup);
     return true;
+}
+
+void AskUniqueActorName(actor* object, std::string& candidate) {
+    constexpr int32_t kField = 176 * 256 + 2;
+    const size_t colon = std::min(candidate.find(':'), candidate.size());  // the number of the figure follows it
+    CDialogDirector dialog;
+    dialog.Init(gApplication);
+    dialog.BuildFrom("UniqueActorName");
+    auto* field = dialog.Window()->Find<CDialogText>(kField);
+    field->SetText(ToolboxText(candidate.substr(0, colon)));
+    field->SetRequired(true);
+    if (dialog.RunModal() != cmdOK) return;
+    Str255 typed;
+    field->GetText(typed);
+    object->SetDisplayName(WindowsText(typed));
+    candidate = WindowsText(typed) + candidate.substr(colon);
 }

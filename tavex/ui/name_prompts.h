@@ -9,6 +9,7 @@
 class CActorFilter;
 class CDialogText;
 class CUniverse;
+class actor;
 
 // Without a prompt it asks for the "Name:".
 class CSetName : public CDialogDirector {
@@ -36,3 +37,6 @@ bool AskForName(CDirectorOwner* supervisor, const std::string& prompt, std::stri
 // The same for one of several texts.
 bool AskForChoice(CDirectorOwner* supervisor, const std::string& prompt, const std::vector<std::string>& choices,
                   std::string& choice);
+
+// Another name for an object that comes to live among others of its name. It gets a number when the user has none.
+void AskUniqueActorName(actor* object, std::string& candidate);
