@@ -8,6 +8,7 @@
 #include "cvkwriter/mesh/mesh_object.h"
 #include "cvkwriter/mesh/triangle_mesh.h"
 #include "cvkwriter/stream/errors.h"
+#include "cvkwriter/testing/mesh_checks.h"
 #include "cvkwriter/umf/history.h"
 
 namespace kvo {
@@ -83,26 +84,6 @@ std::vector<Corners> Seen(const DuTrans& object) {
     }
     std::sort(seen.begin(), seen.end());
     return seen;
-}
-
-// Every fan is one closed cycle that holds each face at the vertex once.
-void CheckFans(const DuTriang& mesh) {
-    std::vector<int> faces(size_t(mesh.VertexIndexEnd()));
-    for (const Face* face : mesh.Faces())
-        for (const Vertex* vertex : face->vertices) ++faces[size_t(vertex->index)];
-    for (Face* face : mesh.Faces()) {
-        for (int k = 0; k < 3; ++k) {
-            const Corner start(face, k);
-            const Vertex* vertex = start.Next().V();
-            int size = 0;
-            for (Corner corner = start; size == 0 || corner != start; corner = corner.Swing(), ++size) {
-                ASSERT_TRUE(corner);
-                ASSERT_EQ(corner.Next().V(), vertex);
-                ASSERT_LE(size, faces[size_t(vertex->index)]);
-            }
-            ASSERT_EQ(size, faces[size_t(vertex->index)]);
-        }
-    }
 }
 
 std::unique_ptr<DuTrans> ObjectOf(const Shape& shape) {

@@ -137,14 +137,14 @@ void UmfHistoryBuilder::BuildHistory() {
         }
     }
 
-    auto owned = std::make_unique<UMFHistory>(*mesh_);
-    UMFHistory& history = *owned;
-    history.creaseNormals = object_.CreaseNormals();
-    history.materialGroups = object_.MaterialGroups();
+    // The coarsest mesh is none at all.
     mesh_->firstFace = nullptr;
     mesh_->firstVertex = nullptr;
     mesh_->faceCount = mesh_->vertexCount = 0;
-    mesh_->SetHistory(std::move(owned));
+    mesh_->SetHistory(std::make_unique<UMFHistory>(*mesh_));
+    UMFHistory& history = *mesh_->History();
+    history.creaseNormals = object_.CreaseNormals();
+    history.materialGroups = object_.MaterialGroups();
 
     size_t end = faces_.size();
     for (size_t i = records_.size(); i-- > 0;) {

@@ -153,6 +153,7 @@ void CompactDuTrans(DuTrans& object) {
     if (changed) {
         Renumber(object.positions, oldIndices);
         Renumber(object.texCoords, oldIndices);
+        Renumber(object.normals, oldIndices);
         Renumber(object.vertexColours, oldIndices);
         if (MaterialGroupSet* groups = object.MaterialGroups()) {
             groups->MarkFaceListsInvalid();
@@ -160,7 +161,6 @@ void CompactDuTrans(DuTrans& object) {
         }
         object.TellAggregates([&](DuTransAgg& aggregate) { aggregate.VerticesRenumbered(object, oldIndices); });
     }
-    object.UpdateNormalsFlag();
     object.TellResolutionChanged();
 }
 

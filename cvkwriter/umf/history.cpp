@@ -33,6 +33,13 @@ void Join(Corner a, Corner b) {
 
 }  // namespace
 
+UMFHistory::UMFHistory(DuTriang& mesh)
+    : mesh_(mesh),
+      minVertexCount_(mesh.vertexCount),
+      maxVertexCount_(mesh.vertexCount),
+      minFaceCount_(mesh.faceCount),
+      maxFaceCount_(mesh.faceCount) {}
+
 void UMFHistory::PrependSplit(const HistorySplit& split, std::span<Vertex* const> vertices,
                               std::span<Face* const> faces) {
     Record& record = splits_.emplace_back(end_);

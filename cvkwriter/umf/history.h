@@ -52,7 +52,7 @@ struct QualityCurve {
 
 class UMFHistory final : public VirtDynaRes {
   public:
-    explicit UMFHistory(DuTriang& mesh) : mesh_(mesh) {}
+    explicit UMFHistory(DuTriang& mesh);  // as it is: the coarsest level
 
     // A history is made backwards, with the mesh at its coarsest: puts a split in front of the others and undoes it.
     // Its vertices and faces, which are in no list, come in the order in which the split will take them. The parts of
@@ -122,7 +122,7 @@ class UMFHistory final : public VirtDynaRes {
     Vertex* pendingVertices_ = nullptr;
     Face* pendingFaces_ = nullptr;
     int position_ = 0, firstSplit_ = 0;
-    int minVertexCount_ = 0, maxVertexCount_ = 0, minFaceCount_ = 0, maxFaceCount_ = 0;
+    int minVertexCount_, maxVertexCount_, minFaceCount_, maxFaceCount_;
 };
 
 // Holds a mesh at full detail for the length of a scope.
