@@ -12,9 +12,6 @@
 
 namespace kvo {
 
-class DuTrans;
-class RFOUMFPlug;
-
 class RFOPlug {
   public:
     explicit RFOPlug(const char* name) : name_(name) {}
@@ -73,17 +70,6 @@ struct WriterOptions {
     bool proportional = false;    // interleaved by what is left of each, not in turns
     int32_t chunkSize = 256;      // bytes of a record at a time
     std::vector<RFOPlug*> headerRecords, extraRecords, trailerRecords;  // not owned
-};
-
-// What the record of a mesh asks of the file it goes into.
-class RFOUMFPlugHost {
-  public:
-    virtual const WriterOptions& GetOptions() const = 0;
-    // Lets every kind of attribute add what it writes for the object.
-    virtual void AddAttributePlugs(RFOUMFPlug& record, DuTrans& object) = 0;
-
-  protected:
-    ~RFOUMFPlugHost() = default;
 };
 
 }  // namespace kvo
