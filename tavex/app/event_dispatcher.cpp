@@ -46,9 +46,12 @@ bool CEventDispatcher::ProcessEvent() {
         if (event.what == mouseDown && IsPlaying()) return StopPlaying(), true;
         DispatchEvent(event);
     } else if (!IsPlaying()) {
+        const uint32_t usualSleep = gSleepTime;
         Idle();
-        // Idle turns may leave work for the next ones. Once they have settled, only a blinking caret needs them soon.
-        if (++idleTurns > kTurnsToSettle && !dynamic_cast<CEditText*>(gGopher)) gSleepTime = kRestingSleep;
+        // Idle turns may leave work for the next ones. Once they have settled, only a blinking caret needs them soon,
+        // and what has asked for them.
+        const bool isAskedFor = gSleepTime != usualSleep || dynamic_cast<CEditText*>(gGopher);
+        if (++idleTurns > kTurnsToSettle && !isAskedFor) gSleepTime = kRestingSleep;
     }
     return true;
 }

@@ -4,6 +4,7 @@
 #include "classlib/controls.h"
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
+#include "macshim/toolbox_globals.h"
 #include "platform/files.h"
 #include "platform/streams.h"
 #include "tavex/app/command_numbers.h"
@@ -78,7 +79,7 @@ bool CWalkDesignWindow::BuildPreview() {
     const std::string path = GetIndexedString(kFigureFile, 1);
     SetWatchCursor();
     auto made = std::make_unique<WalkPreview>();
-    const bool isRead = made->ReadFigure(path);
+    const bool isRead = made->ReadFigure(path) == WalkPreview::Answer::Read;
     InitCursor();
     generator.AttachFigure(made->Walker());
     if (!isRead || !generator.LoadBaseWalk()) {
@@ -214,13 +215,16 @@ void CWalkDesignWindow::ChangeFigure() {
     CFileChooser chooser({'cr2T'});
     chooser.SaveVolume();
     chooser.EnterProgramSubfolder(GetIndexedString(kFolders, kFigures).c_str());
-    const bool isChosen = chooser.AskOpenFile();
     chooser.RestoreVolume();
-    if (!isChosen) return;
+    {
+        const Restoring begin(*toolboxGlobals.CurDirStore, chooser.Place().directory);
+        if (!chooser.AskOpenFile()) return;
+    }
     SetWatchCursor();
-    const bool isRead = preview->ReadFigure(chooser.ChosenPath());
+    const WalkPreview::Answer answer = preview->ReadFigure(chooser.ChosenPath());
     InitCursor();
-    if (!isRead) return void(ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath())));
+    if (answer == WalkPreview::Answer::NoFigure) ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath()));
+    if (answer != WalkPreview::Answer::Read) return;
     generator.AttachFigure(preview->Walker());
     generator.LoadBaseWalk();
     generator.ReloadStyleLevels();

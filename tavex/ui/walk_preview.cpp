@@ -57,18 +57,18 @@ WalkPreview::~WalkPreview() {
     scene.reset();
 }
 
-bool WalkPreview::ReadFigure(const std::string& path) {
+WalkPreview::Answer WalkPreview::ReadFigure(const std::string& path) {
     const InFront front(scene.get());
     figure* const before = scene->currentFigure;
     gSceneIOFlags = 32;
-    if (scene->ReadFile(path.c_str(), false) != 0 || !scene->currentFigure || scene->currentFigure == before)
-        return false;
+    if (scene->ReadFile(path.c_str(), false) != 0) return Answer::Damaged;
+    if (!scene->currentFigure || scene->currentFigure == before) return Answer::NoFigure;
     delete before;
     actor* body = scene->currentFigure->PartNamed("BODY");
     for (const int id : {kTranslateXId, kTranslateYId, kTranslateZId})
         if (CChannel* channel = body ? body->FindChannelById(id) : nullptr) channel->SetForGood(0);
     scene->UpdateAndSolve();
-    return true;
+    return Answer::Read;
 }
 
 void WalkPreview::LookThrough(camera* chosen) {

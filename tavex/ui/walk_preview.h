@@ -14,8 +14,9 @@ class WalkPreview {
     WalkPreview();  // with cameras and lights
     ~WalkPreview();
 
-    // In place of the one that it has, which stays when the file holds none.
-    bool ReadFigure(const std::string& path);
+    // In place of the one that it has, which stays when there is no other. What a damaged file lacks was told already.
+    enum class Answer { Read, Damaged, NoFigure };
+    Answer ReadFigure(const std::string& path);
     figure* Walker() const { return scene->currentFigure; }
     void LookThrough(camera* chosen);
     void Draw(CGWorldBuffer& picture);
