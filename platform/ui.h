@@ -652,6 +652,8 @@ struct CHOOSECOLORA {
     COLORREF* lpCustColors = nullptr;
     DWORD Flags = 0;
     const char* title = nullptr;
+    POINT place;                            // of the dialog's corner; 0, 0: in the middle
+    std::function<void(COLORREF)> changed;  // gets each colour on the way
 };
 BOOL ChooseColorA(CHOOSECOLORA* dialog);
 

@@ -197,7 +197,8 @@ void FreeEntryFinders() {
     DisposeRecord(inverseTable);
 }
 
-Boolean GetColor(Point, ConstStringPtr, const RGBColor* start, RGBColor* chosen) {
+Boolean GetColor(Point where, ConstStringPtr prompt, const RGBColor* start, RGBColor* chosen,
+                 const std::function<void(const RGBColor&)>& changed) {
     static host::COLORREF ownColours[16] = {};  // kept from one dialog to the next
     if (!ownColours[0]) {
         for (int i = 0; i < 16; ++i) ownColours[i] = host::COLORREF((0xFF - 0x10 * i) * 0x010101);
@@ -207,6 +208,11 @@ Boolean GetColor(Point, ConstStringPtr, const RGBColor* start, RGBColor* chosen)
     dialog.rgbResult = host::RGB(start->red >> 8, start->green >> 8, start->blue >> 8);
     dialog.lpCustColors = ownColours;
     dialog.Flags = host::CC_RGBINIT | host::CC_FULLOPEN;
+    std::string title = prompt ? std::string(reinterpret_cast<const char*>(prompt + 1), prompt[0]) : "";
+    if (title.ends_with(':')) title.pop_back();
+    if (!title.empty()) dialog.title = title.c_str();
+    dialog.place = {where.h, where.v};
+    if (changed) dialog.changed = [&](host::COLORREF colour) { changed(ColorOf(colour)); };
     if (!host::ChooseColorA(&dialog)) return false;
     *chosen = ColorOf(dialog.rgbResult);
     return true;

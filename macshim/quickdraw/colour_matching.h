@@ -33,8 +33,10 @@ class EntryFinder {
 };
 void FreeEntryFinders();
 
-// The user picks a colour. False: cancelled, the result is unchanged.
-Boolean GetColor(Point where, ConstStringPtr prompt, const RGBColor* start, RGBColor* chosen);
+// The user picks a colour. False: cancelled, the result is unchanged. The dialog stands at a place of the screen, at 0,
+// 0 in the middle; `changed` gets each colour on the way.
+Boolean GetColor(Point where, ConstStringPtr prompt, const RGBColor* start, RGBColor* chosen,
+                 const std::function<void(const RGBColor&)>& changed = {});
 
 struct HSVColor {
     uint16_t hue = 0, saturation = 0, value = 0;

@@ -446,7 +446,10 @@ BOOL ChooseColorA(CHOOSECOLORA* dialog) {
         sliders[i] = &box.Add<ComponentSlider>(RECT{74, y, 234, y + 24}, colour, 8 * i);
         numbers[i] = &box.Add<LineEdit>(RECT{248, y, 292, y + 24}, std::to_string(sliders[i]->Value()));
         numbers[i]->accepts = [](int c) { return c >= '0' && c <= '9'; };
-        sliders[i]->changed = [&, i] { numbers[i]->text = std::to_string(sliders[i]->Value()); };
+        sliders[i]->changed = [&, i] {
+            numbers[i]->text = std::to_string(sliders[i]->Value());
+            if (dialog->changed) dialog->changed(colour);
+        };
         numbers[i]->changed = [&, i] {
             const std::string typed = numbers[i]->text;
             sliders[i]->Set(std::atoi(typed.c_str()));
@@ -459,6 +462,7 @@ BOOL ChooseColorA(CHOOSECOLORA* dialog) {
         FrameRounded(dc, rect, kFieldCorner, kFieldLine);
     });
     box.AddButtons({"OK", "Cancel"});
+    box.corner = dialog->place;
     if (box.Run() != 0) return false;
     dialog->rgbResult = colour;
     return true;

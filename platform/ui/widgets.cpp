@@ -493,8 +493,11 @@ int DialogBox::Run() {
         HostBackend().Show(true);
     }
     const RECT screen = RootNode().client;
-    const int left = std::max(0, (screen.right - width) / 2),
-              top = std::max(0, (screen.bottom - height - kTitleHeight) / 3);
+    const int roomX = std::max<int>(0, screen.right - width),
+              roomY = std::max<int>(0, screen.bottom - height - kTitleHeight);
+    const bool isPlaced = corner.x || corner.y;
+    const int left = isPlaced ? std::clamp<int>(corner.x, 0, roomX) : roomX / 2,
+              top = isPlaced ? std::clamp<int>(corner.y, 0, roomY) : roomY / 3;
     overlay = std::make_unique<Overlay>(RECT{left, top, left + width, top + height + kTitleHeight});
     if (!focus) MoveFocus(1);
     if (dynamic_cast<Button*>(focus)) focus = nullptr;  // the default button is marked anyway

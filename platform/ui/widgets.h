@@ -179,6 +179,7 @@ class DialogBox {
     const std::string title;
     const int width, height;
     std::function<bool(int answer)> mayEnd;  // false: the dialog stays
+    POINT corner;                            // on the screen; 0, 0: in the middle
 
   private:
     bool Handle(const HostInput& input);

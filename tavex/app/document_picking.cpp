@@ -8,9 +8,12 @@
 #include "tavex/app/handle_channels.h"
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/material_undo.h"
+#include "tavex/app/pascal_strings.h"
 #include "tavex/app/tool_mouse_tasks.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/geometry/mesh.h"
@@ -21,8 +24,8 @@
 
 namespace {
 
-constexpr float kReach = 12;                  // pixels around an actor that still count
-constexpr int kMaterials = 2, kElements = 3;  // values of CUniverse::drawingState
+constexpr float kReach = 12;                                 // pixels around an actor that still count
+constexpr int kMaterials = 2, kElements = 3;                 // values of CUniverse::drawingState
 constexpr intptr_t kShadow = 0x123456, kOutline = 0x654321;  // hits that are no materials
 
 // Draws the scene for its hits alone, the nearest last. The picture stays as it is.
@@ -111,17 +114,68 @@ Rect DragRectangle(TUIPane& pane, Point start) {
     return shown;
 }
 
-RGBColor ToRGB(const float colour[4]) {
-    const auto channel = [&](int i) { return uint16_t(std::clamp(colour[i] * colour[3], 0.0f, 1.0f) * 65535); };
-    return {channel(0), channel(1), channel(2)};
-}
+// What a click of the colour tool changes: a colour of a material or of the view.
+class ColourTarget {
+  public:
+    ColourTarget(intptr_t hit, bool highlight) : highlight(highlight) {
+        if (!hit || hit == kShadow || hit == kOutline) {
+            ofView = !hit ? &gBackgroundColor : hit == kShadow ? &gShadowColor : &gForegroundColor;
+            viewBefore = *ofView;
+        } else {
+            material = reinterpret_cast<MaterialRecord*>(hit);
+            std::copy_n(Components(), 4, materialBefore);
+        }
+    }
 
-void StoreRGB(const RGBColor& from, float colour[4]) {
-    colour[0] = from.red / 65535.0f;
-    colour[1] = from.green / 65535.0f;
-    colour[2] = from.blue / 65535.0f;
-    colour[3] = 1;
-}
+    bool IsMaterial() const { return material; }
+
+    RGBColor Get() const {
+        if (ofView) return *ofView;
+        const float* colour = Components();
+        const auto channel = [&](int i) { return uint16_t(std::clamp(colour[i] * colour[3], 0.0f, 1.0f) * 65535); };
+        return {channel(0), channel(1), channel(2)};
+    }
+
+    void Set(const RGBColor& colour) const {
+        if (ofView) return void(*ofView = colour);
+        float* components = Components();
+        components[0] = colour.red / 65535.0f;
+        components[1] = colour.green / 65535.0f;
+        components[2] = colour.blue / 65535.0f;
+        components[3] = 1;
+    }
+
+    void Restore() const {
+        if (ofView) return void(*ofView = viewBefore);
+        std::copy_n(materialBefore, 4, Components());
+    }
+
+    // New documents begin with these.
+    void KeepInPreferences() const {
+        if (ofView == &gBackgroundColor) gPreferences.backgroundColor = gBackgroundColor;
+        if (ofView == &gForegroundColor) gPreferences.foregroundColor = gForegroundColor;
+    }
+
+    std::string Title() const {
+        constexpr int16_t kTitles = 3022;
+        enum : int16_t { kOfShadow = 1, kOfBackground, kOfForeground, kOfMaterial, kOfHighlight };
+        if (material)
+            return GetIndexedString(kTitles, highlight ? kOfHighlight : kOfMaterial) + " " +
+                   std::string(material->name);
+        return GetIndexedString(kTitles, ofView == &gShadowColor       ? kOfShadow
+                                         : ofView == &gBackgroundColor ? kOfBackground
+                                                                       : kOfForeground);
+    }
+
+  private:
+    float* Components() const { return highlight ? material->KsColor : material->KdColor; }
+
+    const bool highlight;
+    RGBColor* ofView = nullptr;
+    MaterialRecord* material = nullptr;
+    RGBColor viewBefore;
+    float materialBefore[4] = {};
+};
 
 }  // namespace
 
@@ -197,36 +251,29 @@ bool TUIDoc::PickMaterialColor(const EventRecord& event, Point point) {
     Rect square = {int16_t(point.v - 1), int16_t(point.h - 1), int16_t(point.v + 2), int16_t(point.h + 2)};
     SectRect(&square, &view, &square);
     const std::vector<TVLHit> hits = HitsIn(*this, square, kMaterials);
-    const intptr_t hit = hits.empty() ? 0 : hits.back().id;
-
-    RGBColor* ofView = !hit              ? &gBackgroundColor
-                       : hit == kShadow  ? &gShadowColor
-                       : hit == kOutline ? &gForegroundColor
-                                         : nullptr;
-    float* ofMaterial = nullptr;
-    if (!ofView) {
-        auto* material = reinterpret_cast<MaterialRecord*>(hit);
-        ofMaterial = highlight ? material->KsColor : material->KdColor;
-    }
-    const RGBColor start = ofView ? *ofView : ToRGB(ofMaterial);
-    RGBColor chosen = start;
+    const ColourTarget target(hits.empty() ? 0 : hits.back().id, highlight);
     Point corner = point;
     LocalToGlobal(&corner);
     corner.v = int16_t(corner.v + 64);
-    constexpr Str255 kPrompt =
-        "\x0F"
-        "Choose a color:";
-    if (!GetColor(corner, kPrompt, &start, &chosen)) return true;
 
-    if (ofView) {
-        *ofView = chosen;
-    } else {
-        auto* task = new TUIMaterialTask(this);
-        task->Remember();
-        NotifyTask(task);
-        StoreRGB(chosen, ofMaterial);
+    auto task = std::make_unique<TUIMaterialTask>(this);
+    task->Remember();
+    const auto apply = [&](const RGBColor& colour) {
+        target.Set(colour);
+        InvalidateAllForDisplay();
+        DoCommand(cmdEvaluateRedraw);
+    };
+    const RGBColor start = target.Get();
+    RGBColor chosen = start;
+    if (!GetColor(corner, ToolboxText(target.Title()), &start, &chosen, apply)) {
+        target.Restore();
+        InvalidateAllForDisplay();
+        DoCommand(cmdEvaluateRedraw);
+        return true;
     }
+    apply(chosen);
+    target.KeepInPreferences();
+    if (target.IsMaterial()) NotifyTask(task.release());
     DoCommand(cmdSceneChanged);
-    DoCommand(cmdEvaluateRedraw);
     return true;
 }

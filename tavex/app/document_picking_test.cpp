@@ -1,9 +1,11 @@
 // What clicks in the view find, on the standard figure.
 #include "macshim/toolboxui/toolboxui.h"
+#include "platform/ui.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/main_view_pane.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/globals.h"
 
@@ -77,6 +79,26 @@ TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     EXPECT_EQ(chest->geometrySourceKind, kGeomCustom) << "its texture coordinates are those of the view now";
     document->EndGroupPick(false);
     EXPECT_FALSE(document->group.picked);
+}
+
+// The picture follows the colour dialog; Escape gives the old colour back.
+TEST_F(DocumentPicking, ColoursWhatIsUnderThePointer) {
+    MaterialRecord* skin = Part("head")->MaterialList();
+    while (skin && std::string_view(skin->name).find("kin") == std::string_view::npos) skin = skin->next;
+    ASSERT_TRUE(skin);
+    const float before = skin->KdColor[1];
+    const std::string toGreen = "wait dialog \"Green\"\nkey tab\nkey tab\nkey tab\ntext \"0\"\n";
+    const auto colour = [&](const std::string& end) {
+        host::HostScript((toGreen + end).c_str());
+        EXPECT_TRUE(document->PickMaterialColor({}, MiddleOf("chest")));
+        EXPECT_EQ(host::HostScriptFailure(), "");
+    };
+    colour("key escape");
+    EXPECT_EQ(skin->KdColor[1], before);
+    colour("shot build/pictures/colour_tool.png\nkey return");
+    EXPECT_EQ(skin->KdColor[1], 0);
+    Do(cmdUndo);
+    EXPECT_EQ(skin->KdColor[1], before);
 }
 
 }  // namespace
