@@ -234,6 +234,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdRestoreAll, Still, RestoreEverything},
     {cmdActorFromKeys, Still | Actor, RefreshActor},
     {cmdFigureFromKeys, Still | Figure, RefreshFigure},
+    {1151, Still | Figure, RefreshFigure},
     {cmdCameraFromKeys, Still, RefreshCamera},
     {cmdLightsFromKeys, Still, RefreshLights},
     {cmdAllFromKeys, Still, RefreshEverything},

@@ -25,7 +25,7 @@ int TUIDocListener::Notify(CUniverse* scene, int code) {
     return CSceneListener::Notify(scene, code);
 }
 
-int TUIDocListener::OnInterfaceRequest(CSceneElement* sender, int code) {
+int TUIDocListener::OnFigure(figure* sender, int code) {
     if (!listeningDocument) return 0;
     switch (code) {
         case cmdEvaluateRedraw:
@@ -33,5 +33,5 @@ int TUIDocListener::OnInterfaceRequest(CSceneElement* sender, int code) {
         case cmdWatchCursor:
         case cmdBodyPartMoved: listeningDocument->DoCommand(code);
     }
-    return CSceneListener::OnInterfaceRequest(sender, code);
+    return CSceneListener::OnFigure(sender, code);
 }

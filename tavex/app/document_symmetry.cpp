@@ -35,8 +35,15 @@ void UpdateBody(CUniverse& scene) {
     if (actor* body = scene.FindActor("BODY")) body->UpdateTransforms();
 }
 
+// Parts are looked up in the whole scene: what the current figure lacks would be found on another one.
+bool HasBothSides(const CUniverse& scene, const std::string& part) {
+    const figure* posed = scene.currentFigure;
+    return posed && posed->PartNamed("l" + part) && posed->PartNamed("r" + part);
+}
+
 void CopySide(CUniverse& scene, std::span<const char* const> parts, const char* from, const char* to, bool joints) {
     for (const std::string part : parts) {
+        if (!HasBothSides(scene, part)) continue;
         for (const auto& [id, factor] : kMirroredChannels)
             if (IsMirrored(id, part)) scene.CopyChannelValue(from + part, "", to + part, "", factor, id);
         if (joints) scene.MirrorJointSetup(from + part, to + part);
@@ -53,8 +60,8 @@ bool IsExchanged(int id, std::string_view part) {
 void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
     const Restoring raw(scene.rawValues, true);
     for (const std::string part : parts) {
+        if (!HasBothSides(scene, part)) continue;
         actor *left = scene.FindActor("l" + part), *right = scene.FindActor("r" + part);
-        if (!left || !right) continue;
         for (const auto& [id, factor] : kMirroredChannels) {
             CChannel *ofLeft = left->FindChannelById(id), *ofRight = right->FindChannelById(id);
             if (!ofLeft || !ofRight || !IsExchanged(id, part)) continue;

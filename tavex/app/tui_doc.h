@@ -29,7 +29,7 @@ class TUIDocListener : public CSceneListener {
   public:
     explicit TUIDocListener(TUIDoc* document) : listeningDocument(document) {}
     int Notify(CUniverse* scene, int code) override;
-    int OnInterfaceRequest(CSceneElement* sender, int code) override;
+    int OnFigure(figure* sender, int code) override;
 
     void StopListening() { listeningDocument = nullptr; }
 
