@@ -61,6 +61,36 @@ TEST_F(DocumentCommands, ChangeHowTheSceneIsShown) {
     }
 }
 
+TEST_F(DocumentCommands, SomeCamerasStayWithABodyPart) {
+    for (const auto& [name, part] : {std::pair{"Face Camera", "head"},
+                                     {"Left Hand Camera", "lHand"},
+                                     {"Right Hand Camera", "rHand"},
+                                     {"Posing Camera", "hip"}}) {
+        // As the pop-up below the view does it.
+        document->SelectActor(document->FindActorByDisplayName(name), false);
+        document->SyncToCurrentActor();
+        const auto isInTheMiddle = [&] {
+            const float h = Part(part)->screenCentre.x / float(document->viewRect.Width());
+            const float v = Part(part)->screenCentre.y / float(document->viewRect.Height());
+            return h > 0.3f && h < 0.7f && v > 0.3f && v < 0.7f;
+        };
+        EXPECT_TRUE(isInTheMiddle()) << name;
+        SetValue("lShldr", kRotateZId, -50);
+        SetValue("rShldr", kRotateZId, 50);
+        SetValue("hip", kTranslateXId, 0.3f);
+        SetValue("chest", kRotateXId, 20);
+        Do(cmdEvaluateRedraw);
+        EXPECT_TRUE(isInTheMiddle()) << name << ", in another pose";
+        Do(cmdRestoreFigure);
+    }
+}
+
+TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
+    document->dirty = false;
+    document->currentFigure->NotifyOwner(cmdSceneChanged);
+    EXPECT_TRUE(document->dirty);
+}
+
 TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
     const auto turned = [&](const char* part) { return [=, this] { return Value(part, kRotateYId); }; };
     const auto pose = [&] {

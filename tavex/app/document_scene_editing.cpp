@@ -85,7 +85,8 @@ int TUIDoc::SyncToCurrentActor() {
         mode = kLightMode;
     } else if (object->IsKindOf(kCameraType)) {
         mode = kCameraMode;
-        if (object != static_cast<actor*>(currentCamera)) ShowCamera(static_cast<camera*>(object));
+        // A selected camera is the current one at once, but may be off.
+        if (object->HasFlag(kActorOff)) ShowCamera(static_cast<camera*>(object));
     }
     if (mode != gCurrentMode && gModes) gModes->SetMode(mode);
     return mode;
@@ -226,8 +227,7 @@ void TUIDoc::OrbitCamera() {
     for (int axis : {0, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
     const float aspect = mainCamera->aspectFactor;
     const float width = std::max(2 * reach, (box.maximum.y - box.minimum.y) * aspect);
-    const double halfView = mainCamera->FieldOfView() * kPi / 360;
-    float distance = float(1.2 * width / (2 * std::tan(halfView))) + reach, turn = 0, height = 30;
+    float distance = width * mainCamera->FocalFactor() / mainCamera->aperture + reach, turn = 0, height = 30;
 
     constexpr float kDegreesPerTick = 1.5f, kEyeDistance = 1.1f;  // of the eye from the camera's own place
     Point before;

@@ -18,19 +18,6 @@
 
 // ---- Cameras ----
 
-// Through which camera the view looks. In camera mode it is also what the tools move.
-void TUIDoc::ShowCamera(camera* chosen) {
-    if (!chosen) return;
-    HideAllCameras();
-    chosen->SetVisible(true);
-    currentCamera = chosen;
-    chosen->SetViewport(0, 1, 1, 0);
-    chosen->UpdateTransforms();
-    if (gCurrentMode == kCameraMode) SelectActor(chosen, false);
-    UpdateWindowTitle();
-    DoCommand(cmdEvaluateRedraw);
-}
-
 namespace {
 
 using enum DocumentCommand::Needs;
@@ -79,10 +66,7 @@ void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& vie
 }
 
 void LookThrough(TUIDoc& document, const DocumentCommand& command) {
-    const CameraView& view = ViewOf(command);
-    camera* chosen = CameraOf(document, view);
-    if (chosen && view.bodyPart) FollowBodyPart(document, *chosen, view);
-    document.ShowCamera(chosen);
+    document.ShowCamera(CameraOf(document, ViewOf(command)));
 }
 
 bool LooksThrough(const TUIDoc& document, const DocumentCommand& command) {
@@ -481,3 +465,18 @@ constexpr DocumentCommand kCommands[] = {
 }  // namespace
 
 constinit const std::span<const DocumentCommand> kViewCommands = kCommands;
+
+// Through which camera the view looks. In camera mode it is also what the tools move.
+void TUIDoc::ShowCamera(camera* chosen) {
+    if (!chosen) return;
+    for (const CameraView& view : kCameraViews)
+        if (view.bodyPart && CameraOf(*this, view) == chosen) FollowBodyPart(*this, *chosen, view);
+    HideAllCameras();
+    chosen->SetVisible(true);
+    currentCamera = chosen;
+    chosen->SetViewport(0, 1, 1, 0);
+    chosen->UpdateTransforms();
+    if (gCurrentMode == kCameraMode) SelectActor(chosen, false);
+    UpdateWindowTitle();
+    DoCommand(cmdEvaluateRedraw);
+}
