@@ -5,6 +5,7 @@
 #include "tavex/app/document_rendering.h"
 #include "tavex/app/event_dispatcher.h"
 #include "tavex/app/picture_source.h"
+#include "tavex/app/plugin_commands.h"
 #include "tavex/app/scene_object_hook.h"
 #include "tavex/app/script_menu.h"
 #include "tavex/app/tui_app.h"
@@ -78,6 +79,7 @@ void TUIApp::Init() {
     ConnectPictureSource();
     gSceneRenderer = new CSceneRenderer;
     ConnectRendering();
+    ConnectPlugIns();
     gModes = new CModes;
     gModes->Init(this);
     gLibraries = new CLibraries;

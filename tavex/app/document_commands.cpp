@@ -1,6 +1,7 @@
 #include "tavex/app/document_commands.h"
 
 #include "tavex/app/document_rendering.h"
+#include "tavex/app/plugin_commands.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/ui/mode_palette.h"
 
@@ -34,7 +35,7 @@ void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
 // Those whose numbers are made at run time, and what others answer.
 void TUIDoc::DoMoreCommands(int32_t number, intptr_t extra) {
     if (const int item = -number - kChainMenu * 65536; item >= 1 && item <= 0xFFFF) return SwitchChain(item - 1);
-    if (!DoRenderCommand(*this, number)) CDocument::DoCommand(number, extra);
+    if (!DoRenderCommand(*this, number) && !RunPlugInCommand(*this, number)) CDocument::DoCommand(number, extra);
 }
 
 void TUIDoc::SwitchChain(int index) {

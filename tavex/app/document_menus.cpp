@@ -3,6 +3,7 @@
 #include "classlib/application.h"
 #include "tavex/app/document_commands.h"
 #include "tavex/app/pascal_strings.h"
+#include "tavex/app/plugin_commands.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/ik_chains.h"
 
@@ -69,6 +70,7 @@ void TUIDoc::UpdateMenus() {
         }
     }
     RebuildChainMenu(currentFigure);
+    UpdatePlugInMenus(!isPlaying);
 }
 
 void TUIDoc::RebuildChainMenu(figure* object) {
