@@ -78,3 +78,16 @@ void DrawTranslucentPixels(const uint32_t* pixels, int width, int height, int h,
         cairo_surface_destroy(image);
     });
 }
+
+void DrawFineLine(const FinePoint* points, int count, float width, RGBColor colour, const Rect* frame) {
+    if (count < 2 || EmptyRect(frame)) return;
+    host::look::DrawSmooth(PortContext(), OnDevice(*frame), [&](cairo_t* drawing) {
+        constexpr double kFull = 0xFFFF;
+        cairo_set_source_rgb(drawing, colour.red / kFull, colour.green / kFull, colour.blue / kFull);
+        cairo_set_line_width(drawing, width);
+        cairo_set_line_join(drawing, CAIRO_LINE_JOIN_ROUND);
+        cairo_set_line_cap(drawing, CAIRO_LINE_CAP_ROUND);
+        for (int i = 0; i < count; ++i) cairo_line_to(drawing, points[i].h - frame->left, points[i].v - frame->top);
+        cairo_stroke(drawing);
+    });
+}

@@ -22,3 +22,9 @@ void DrawStepArrow(const Rect* frame, Boolean forward, Boolean active);
 void DrawColorBox(const Rect* frame, const RGBColor* color, Boolean active);
 // One small line, in the middle of the frame's height; justification as in TETextBox.
 void DrawSmallLabel(const Rect* frame, ConstStringPtr text, LookColor color, int16_t justification);
+
+// A line through all points with soft edges, cut off at the frame.
+struct FinePoint {
+    float h = 0, v = 0;
+};
+void DrawFineLine(const FinePoint* points, int count, float width, RGBColor colour, const Rect* frame);

@@ -17,6 +17,7 @@
 #include "tavex/ui/joint_editor.h"
 #include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
+#include "tavex/ui/parameter_graph_window.h"
 #include "tavex/ui/preferences_dialog.h"
 #include "tavex/ui/tree_maker_window.h"
 #include "tavex/ui/walk_designer_window.h"
@@ -201,6 +202,9 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdAnimationPalette:
             if (!gAnimPalette) return;
             return gAnimPalette->IsOpen() ? void(gAnimPalette->Close(false)) : gAnimPalette->Open();
+        case cmdGraph:
+            if (document) OpenParameterGraph(*document, extra != 0);
+            return;
         default: return CApplication::DoCommand(command, extra);
     }
 }
@@ -227,6 +231,7 @@ void TUIApp::UpdateMenus() {
     gBartender->Check(cmdLibraries, gLibraries && gLibraries->Window()->IsVisible());
     gBartender->Enable(cmdPreferences);
     gBartender->Enable(cmdAnimationPalette);
+    if (document && gCurrentActor) gBartender->Enable(cmdGraph);
     gBartender->Check(cmdAnimationPalette, gAnimPalette && gAnimPalette->IsOpen());
     if (document) gBartender->Enable(cmdWalkDesigner);
     if (document) gBartender->Enable(cmdGroupEditor);

@@ -17,6 +17,7 @@
 #include "tavex/ui/actor_popups.h"
 #include "tavex/ui/anim_palette.h"
 #include "tavex/ui/document_window.h"
+#include "tavex/ui/parameter_graph_window.h"
 #include "tavex/ui/joint_editor.h"
 
 namespace {
@@ -103,6 +104,7 @@ void TUIDoc::Redraw() {
     DrawActorHighlight();
     EndViewDrawing();
     if (gAnimPalette) gAnimPalette->Refresh();
+    RefreshParameterGraphs();
 }
 
 // Once more, on top of the picture, in the colour of what is selected.

@@ -19,6 +19,7 @@ class TUIAnimController : public CAnimController {
     void RemoveSoundClip();
     void MuteSound(bool muted);
     void MoveSound(int first, int last);  // where on the time line it plays; kept within its length
+    void PlayFrame();                     // the sound of the current one
     void OpenMedia() override;
     CSoundClip* Clip() const { return clip.get(); }
 
@@ -31,7 +32,6 @@ class TUIAnimController : public CAnimController {
     bool keysOfAllElements = false;  // of the figure, for going from key to key and for setting keys
 
   private:
-    void PlayFrame();
     bool StartSound(int frame, int last);  // true: it goes on by itself
 
     std::unique_ptr<CSoundClip> clip;

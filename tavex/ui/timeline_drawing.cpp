@@ -240,16 +240,19 @@ void TUITimePane::DrawRuler(const Places& places) {
     const auto step =
         std::ranges::find_if(kSteps, [&](int frames) { return float(frames) * cellWidth >= float(widest); });
     const int every = step == std::end(kSteps) ? kSteps[std::size(kSteps) - 1] : *step;
+    constexpr int kMarkerWidth = 12;
+    const int frame = int(time.CurrentFrame()), current = (LeftOf(frame) + LeftOf(frame + 1)) / 2;
     for (int number = (int(firstFrame) / every + 1) * every; number <= time.FrameCount(); number += every) {
         const std::string text = label(number);
         const int middle = (LeftOf(number - 1) + LeftOf(number)) / 2;
         if (middle > places.ruler.right) break;
+        if (std::abs(middle - current) < kMarkerWidth) continue;
         Print(text, middle - StringWidth(ToolboxText(text)) / 2, places.ruler.bottom - 3, host::look::kTextSecondary);
     }
     constexpr int16_t kMarker = 1000;
     static const InterfacePicture marker = LoadInterfacePicture(kMarker);
-    const int frame = int(time.CurrentFrame()), middle = (LeftOf(frame) + LeftOf(frame + 1)) / 2;
-    if (middle >= places.ruler.left) DrawInterfacePicture(marker, middle - marker.width / 2, places.ruler.bottom - 10);
+    if (current >= places.ruler.left)
+        DrawInterfacePicture(marker, current - marker.width / 2, places.ruler.bottom - 10);
 }
 
 void TUITimePane::DrawBand(const Rect& band, const Places& places, int16_t label, int first, int last, bool isSound) {

@@ -1,6 +1,5 @@
 // Choosing and changing keys on the time line, and what the mouse does there.
 
-#include <functional>
 #include <set>
 
 #include "classlib/application.h"
@@ -15,6 +14,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/anim_palette.h"
 #include "tavex/ui/key_clipboard.h"
+#include "tavex/ui/mouse_follower.h"
 #include "tavex/ui/timeline_pane.h"
 
 // ---- Keys ----
@@ -156,18 +156,6 @@ void TUITimePane::MoveCopied() {
 
 namespace {
 
-class MouseFollower : public CMouseTask {
-  public:
-    explicit MouseFollower(std::function<void(Point)> step) : step(std::move(step)) {}
-    void KeepTracking(Point& current, Point, Point) override { step(current); }
-    void EndTracking(Point last, Point previous, Point) override {
-        if (last != previous) step(last);
-    }
-
-  private:
-    std::function<void(Point)> step;
-};
-
 void ShowDragCursor() {
     constexpr int16_t kDrag = 161;
     if (Cursor** cursor = GetCursor(kDrag)) SetCursor(*cursor);
@@ -175,13 +163,11 @@ void ShowDragCursor() {
 
 }  // namespace
 
-template <typename Step>
-void TUITimePane::FollowMouse(Point start, Step step) {
-    MouseFollower task([&](Point now) {
+void TUITimePane::FollowMouse(Point start, const std::function<void(Point)>& step) {
+    MouseFollower([&](Point now) {
         step(now);
         DrawNow();
-    });
-    TrackMouse(&task, start, {-32000, -32000, 32000, 32000});
+    }).Run(*this, start);
 }
 
 void TUITimePane::DoClick(Point where, int16_t modifiers, uint32_t) {
@@ -208,7 +194,7 @@ void TUITimePane::ClickNames(Point where) {
         gLastViewHit = nullptr;  // two quick clicks are two
         return ToggleRow(row);
     }
-    if (gClicks > 1) return supervisor->DoCommand(cmdGraph);
+    if (gClicks > 1) return supervisor->DoCommand(cmdGraph, IsKeyHeld(kKeyOption));
     SelectRow(row);
     FollowCurrent();
 }
@@ -216,7 +202,6 @@ void TUITimePane::ClickNames(Point where) {
 void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
     const int row = RowAt(where.v), frame = FrameAt(where.h);
     if (row >= int(rows.size())) return;
-    if (gClicks > 1) return supervisor->DoCommand(cmdGraph);
     Cells before = Selection();
     const bool extends = modifiers & shiftKey;
     if (!extends && before.Contains(row, frame)) return DragKeys(where, before);
@@ -258,6 +243,7 @@ void TUITimePane::ChooseCell(int row, int frame) {
 // A copy of the keys goes along; with Option held they move.
 void TUITimePane::DragKeys(Point where, const Cells& cells) {
     const int start = FrameAt(where.h);
+    const bool isDoubleClick = gClicks > 1;
     ShowDragCursor();
     FollowMouse(where, [&](Point now) {
         const int frame = FrameAt(now.h);
@@ -266,6 +252,7 @@ void TUITimePane::DragKeys(Point where, const Cells& cells) {
     });
     InitCursor();
     const int offset = std::exchange(dragOffset, 0);
+    if (offset == 0 && isDoubleClick) return supervisor->DoCommand(cmdGraph, IsKeyHeld(kKeyOption));
     if (offset == 0) return ChooseCell(RowAt(where.v), start);
     MoveKeys(cells, offset, !IsKeyHeld(kKeyOption));
     block = cells;

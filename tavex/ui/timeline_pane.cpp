@@ -181,17 +181,12 @@ void TUITimePane::ToggleRow(int row) {
     const CSceneElement& object = toggled.IsFigure() ? static_cast<CSceneElement&>(*toggled.person) : *toggled.object;
     openRows[object.internalName] = !toggled.isOpen;
 
-    // Chosen cells stay with their rows as far as these are still there.
+    // Chosen cells stay with their rows, and an open row stands for those below it.
     const int before = int(rows.size()), change = int(ListRows().size()) - before;
-    if (block && block->lastRow > row) {
-        if (block->firstRow <= row || block->firstRow <= row - change) {
-            block.reset();
-        } else {
-            block->firstRow += change;
-            block->lastRow += change;
-        }
-    }
+    if (block && block->firstRow > row + std::max(-change, 0)) block->firstRow += change;
+    if (block && block->lastRow >= row) block->lastRow = std::max(block->lastRow + change, block->firstRow);
     KeepInRange();
+    if (change > 0) ScrollToRow(std::min(row + change, row + VisibleRows() - 1));
     Refresh();
 }
 

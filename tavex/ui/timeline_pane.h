@@ -5,6 +5,7 @@
 // chosen. A selected row stands for the keys of all that belongs to it: of a figure, of an element, of one parameter.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -111,8 +112,7 @@ class TUITimePane : public CPane {
     void DrawBand(const Rect& band, const Places& places, int16_t label, int first, int last, bool isSound);
     void DrawBars(const Places& places);
 
-    template <typename Step>
-    void FollowMouse(Point start, Step step);
+    void FollowMouse(Point start, const std::function<void(Point)>& step);
     void ClickNames(Point where);
     void ClickKeys(Point where, int16_t modifiers);
     void ChooseCell(int row, int frame);

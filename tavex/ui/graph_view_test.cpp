@@ -1,0 +1,59 @@
+#include "tavex/ui/graph_view.h"
+
+#include <gtest/gtest.h>
+
+#include "tavex/app/testing/open_program.h"
+#include "tavex/ui/parameter_graph_view.h"
+#include "tavex/ui/parameter_graph_window.h"
+
+namespace {
+
+TEST(GraphSizer, KeepsWhatIsSeenInsideItsRange) {
+    const struct {
+        const char* what;
+        GraphRange range, seen, newRange, expected;
+    } cases[] = {
+        {"shorter: what is seen moves back", {0, 100}, {60, 90}, {0, 50}, {20, 50}},
+        {"begins later: it moves on", {0, 100}, {10, 30}, {20, 100}, {20, 40}},
+        {"too short for it", {0, 100}, {10, 90}, {0, 40}, {0, 40}},
+        {"longer: it stays", {0, 100}, {10, 30}, {0, 200}, {10, 30}},
+    };
+    for (const auto& each : cases) {
+        CGraphSizer bar;
+        bar.SetRange(each.range);
+        bar.SetSeen(each.seen);
+        bar.SetRange(each.newRange);
+        EXPECT_EQ(bar.Seen(), each.expected) << each.what;
+    }
+}
+
+struct ParameterGraph : OpenProgram {};
+
+TEST_F(ParameterGraph, EditsTheKeysOfItsBand) {
+    document->animController->SetFrameCount(30, false, true);
+    document->SelectActor(Part("lForeArm"), false);
+    CChannel* bend = Part("lForeArm")->FindChannelById(kRotateZId);
+    Part("lForeArm")->SetCurrentChannel(bend);
+    document->DoCommand(cmdGraph);
+    auto* window = static_cast<CParmGraphWindow*>(document->Directors().back());
+    ASSERT_EQ(window->View()->Channel(), bend);
+
+    // Only whole frames inside it count: these are the fourth and fifth.
+    window->View()->SetBand(GraphRange{3.5f, 5.5f});
+    window->View()->AddKeys();
+    EXPECT_EQ(bend->track->KeyCount(), 3);
+    EXPECT_GE(bend->track->FindKey(3), 0);
+    EXPECT_GE(bend->track->FindKey(4), 0);
+    window->View()->SetInterpolation(kConstantKey);
+    EXPECT_TRUE(bend->track->KeyFlagsAtFrame(4) & kConstantKey);
+    gTavex->DoCommand(cmdUndo);
+    EXPECT_TRUE(bend->track->KeyFlagsAtFrame(4) & kSplineKey);
+
+    // The same parameter of the next part; then the first window is used again.
+    document->SelectActor(Part("rForeArm"), false);
+    document->DoCommand(cmdGraph);
+    EXPECT_EQ(window->View()->Channel(), Part("rForeArm")->FindChannelById(kRotateZId));
+    window->Close(false);
+}
+
+}  // namespace
