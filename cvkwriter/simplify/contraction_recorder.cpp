@@ -205,6 +205,7 @@ void ContractionRecorder::UpdateNormals(SplitRecord& record, std::span<const int
         for (; end != around.end() && end->group == first->group; ++end) sum += end->normal;
         const int normal = grid_.FindNearest(sum * (1 / float(end - first)));
         for (; first != end; ++first) {
+            if (normal < 0) continue;  // no number fits what is not a number
             const int corner = CornerOf(mesh.faces[size_t(first->face)], record.sourceVertex);
             Change(mesh, record, first->face, kNormalCodes + corner, normal);
         }

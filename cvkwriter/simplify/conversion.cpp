@@ -61,8 +61,9 @@ IMESH Describe(DuTrans& object) {
     mesh.sourceVertices.resize(mesh.vertices.size());
     for (Vertex* vertex : object.Mesh()->Vertices()) mesh.sourceVertices[size_t(vertex->index)] = vertex;
     DescribeMaterials(object, mesh);
-    if (!object.CreaseNormals()) object.ComputeNormals(false);
-    mesh.normals = object.CreaseNormals() ? object.CreaseNormals()->normals : object.normals;
+    const CreaseNormalSet* set = object.CreaseNormals();
+    if (!set || set->normals.empty()) object.ComputeNormals(false);
+    mesh.normals = set ? set->normals : object.normals;
     for (Face* face : object.Mesh()->Faces()) {
         const std::array<int32_t, 3> vertices = {face->vertices[0]->index, face->vertices[1]->index,
                                                  face->vertices[2]->index};

@@ -140,6 +140,86 @@ TEST(Conversion, TakesEveryMeshApartAndPutsItTogetherAgain) {
     }
 }
 
+TEST(Conversion, HistoryGoesWithACopyOfTheMesh) {
+    const auto progressive = ConvertToDuTrans(*ObjectOf(WithHole(Sheet(21, 10, true, true))));
+    DuTriang& mesh = *progressive->Mesh();
+    DuTrans copy;
+    copy.positions = progressive->positions;
+    copy.SetMesh(std::make_unique<DuTriang>());
+    std::vector<const Vertex*> vertices;
+    std::vector<const Face*> faces;
+    for (const Vertex* vertex : mesh.Vertices()) vertices.push_back(vertex);
+    for (const Face* face : mesh.Faces()) faces.push_back(face);
+    std::vector<Vertex*> copies(vertices.size());
+    for (size_t i = vertices.size(); i-- > 0;) {
+        const int index = vertices[i]->index;
+        copies[size_t(index)] = copy.Mesh()->AddVertex(index);
+    }
+    EXPECT_FALSE(mesh.History()->CopyTo(copy));
+    for (size_t i = faces.size(); i-- > 0;) {
+        Face* face = copy.Mesh()->AddFace(faces[i]->index);
+        for (int k = 0; k < 3; ++k) face->vertices[k] = copies[size_t(faces[i]->vertices[k]->index)];
+    }
+    ASSERT_TRUE(mesh.History()->CopyTo(copy));
+
+    progressive->MaterialGroups()->cornerSlot = 0;  // compares positions only
+    for (const int count : {0, 100, 30, 1000, 0, 1000}) {
+        EXPECT_EQ(copy.SetFaceCount(count), progressive->SetFaceCount(count));
+        EXPECT_EQ(Seen(copy), Seen(*progressive)) << count;
+    }
+}
+
+TEST(Conversion, CarriesOverWhatTheObjectHasBesideItsShape) {
+    // One texture for the whole object, and its colours
+    auto object = ObjectOf(Sheet(4, 4, false, false));
+    object->material = std::make_unique<MaterialRecord>(MaterialRecord{.colours = {0, 0x0000FF}, .flags = 2});
+    object->texture = Ref<TxtInfo>(new TxtInfo);
+    object->transform.translation = {1, 2, 3};
+    object->properties = std::make_unique<PropertyDictionary>();
+    object->properties->Set("name", "Ann");
+    auto progressive = ConvertToDuTrans(*object);
+    ASSERT_TRUE(progressive->material);
+    EXPECT_EQ(*progressive->material, *object->material);
+    EXPECT_EQ(progressive->transform.translation, (Vec3{1, 2, 3}));
+    EXPECT_STREQ(progressive->GetName(), "Ann");
+    ASSERT_TRUE(progressive->HasMaterialTextures());
+    ASSERT_EQ(progressive->MaterialGroups()->groups.size(), 1u);
+    EXPECT_EQ(progressive->MaterialGroups()->groups[0].texture.get(), object->texture.get());
+
+    // Two groups with smoothing groups
+    DuTrans grouped;
+    grouped.positions = object->positions;
+    grouped.SetMesh(std::make_unique<DuTriang>());
+    auto normals = std::make_unique<CreaseNormalSet>();
+    normals->UseSmoothingGroups();
+    normals->Attach(grouped.Mesh());
+    auto groups = std::make_unique<MaterialGroupSet>();
+    groups->Attach(grouped.Mesh());
+    groups->groups.resize(2);
+    groups->groups[1].material = {.colours = {7}, .flags = 1};
+    const int groupSlot = groups->groupSlot, smoothingSlot = normals->smoothingSlot;
+    grouped.SetCreaseNormals(std::move(normals));
+    grouped.SetMaterialGroups(std::move(groups));
+    grouped.SetTriangles(Sheet(4, 4, false, false).triangles);
+    const auto belongs = [&](const DuTrans& in, const Face* face) {  // the left half
+        return in.positions[size_t(face->vertices[0]->index)].x + in.positions[size_t(face->vertices[1]->index)].x +
+                   in.positions[size_t(face->vertices[2]->index)].x <
+               7.5f;
+    };
+    for (Face* face : grouped.Mesh()->Faces()) {
+        *face->Words(groupSlot) = belongs(grouped, face);
+        *face->Words(smoothingSlot) = belongs(grouped, face) ? 4 : 8;
+    }
+    progressive = ConvertToDuTrans(grouped);
+    ASSERT_TRUE(progressive->CreaseNormals()->UsesSmoothingGroups());
+    EXPECT_EQ(progressive->MaterialGroups()->groups[1].material, grouped.MaterialGroups()->groups[1].material);
+    for (Face* face : progressive->Mesh()->Faces()) {
+        EXPECT_EQ(*face->Words(progressive->MaterialGroups()->groupSlot), belongs(*progressive, face));
+        EXPECT_EQ(*face->Words(progressive->CreaseNormals()->smoothingSlot), belongs(*progressive, face) ? 4 : 8);
+    }
+    EXPECT_FALSE(ConvertToDuTrans(grouped, {}, kDropNormals)->CreaseNormals());
+}
+
 TEST(Conversion, LeavesOutWhatHasNoArea) {
     Shape shape = Sheet(5, 5, false, false);
     const size_t triangles = shape.triangles.size();

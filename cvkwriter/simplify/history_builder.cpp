@@ -26,14 +26,13 @@ class UmfHistoryBuilder {
   private:
     void BuildFullMesh(bool keepNormals);
     void AddSets(bool keepNormals);
-    void CopyColours(int faceSlot, int vertexSlot);
     void RotateSplitFaces();
     void BuildHistory();
     void Collapse(const SplitRecord& record, Vertex* added, Vertex* kept, std::span<Face*> faces);
     std::vector<Vertex*> CountDown(Vertex* added, Vertex* kept, std::span<Face* const> faces);
     void KeepFirstCorners(std::span<Face* const> faces);
     Corner FindSplitCorner(const Vertex* vertex) const;
-    std::vector<int32_t> CoarseTexCoords(const SplitRecord& record, const Vertex* added, Corner v, bool fromV) const;
+    std::vector<int32_t> CoarseTexCoords(const SplitRecord& record, Corner start) const;
 
     bool IsRemoved(Corner corner) const { return removed_[size_t(corner.F()->index)]; }
     Corner& FirstCorner(const Vertex* vertex) { return firstCorners_[size_t(vertex->index)]; }
@@ -203,15 +202,13 @@ Corner UmfHistoryBuilder::FindSplitCorner(const Vertex* vertex) const {
     return found;
 }
 
-// For the corners that move to the kept vertex, in the order of the history, their texture coordinates after the move.
-// Nothing when they stay the same.
-std::vector<int32_t> UmfHistoryBuilder::CoarseTexCoords(const SplitRecord& record, const Vertex* added, Corner v,
-                                                        bool fromV) const {
+// For the corners of a fan that move to another vertex, from the given one on, their texture coordinates after the
+// move. Nothing when they stay the same.
+std::vector<int32_t> UmfHistoryBuilder::CoarseTexCoords(const SplitRecord& record, Corner start) const {
     const MaterialGroupSet* groups = object_.MaterialGroups();
-    if (!v || !groups || !groups->cornerSlot) return {};
+    if (!start || !groups || !groups->cornerSlot) return {};
     std::vector<int32_t> words;
     bool changed = false;
-    const Corner start = fromV ? v.Next() : v.O();
     Corner corner = start;
     do {
         if (!IsRemoved(corner)) {
@@ -230,11 +227,8 @@ std::vector<int32_t> UmfHistoryBuilder::CoarseTexCoords(const SplitRecord& recor
     return changed ? words : std::vector<int32_t>();
 }
 
-// Whether two faces go and close a gap in a mesh that is sound around them: first lies left of the edge from the kept
-// vertex to the other, second right of it.
-bool IsManifoldCollapse(const Face* firstFace, const Face* secondFace, const Vertex* added) {
-    Face* first = const_cast<Face*>(firstFace);
-    Face* second = const_cast<Face*>(secondFace);
+// Whether the two faces leave a gap that closes, in a mesh that is sound around them.
+bool IsManifoldCollapse(Face* first, Face* second, const Vertex* added) {
     if (first->vertices[2] != added || second->vertices[1] != added) return false;
     if (Corner(first, 1).O() != Corner(second, 2) || Corner(second, 2).O() != Corner(first, 1)) return false;
     for (const Corner corner : {Corner(first, 0), Corner(first, 2), Corner(second, 0), Corner(second, 1)}) {
@@ -264,9 +258,10 @@ void UmfHistoryBuilder::Collapse(const SplitRecord& record, Vertex* added, Verte
             split.u = FindSplitCorner(kept);
         }
     }
-    const bool manifold = split.flags & HistorySplit::kManifold;
-    std::vector<int32_t> texCoords =
-        CoarseTexCoords(record, added, manifold ? FindSplitCorner(added) : split.v, !manifold && !split.u);
+    // The history visits the corners that move from behind the gap on, or a fan that moves as a whole from v on.
+    const bool whole = split.v && !split.u;
+    const Corner gap = whole ? split.v : FindSplitCorner(added);
+    std::vector<int32_t> texCoords = CoarseTexCoords(record, whole ? gap.Next() : gap ? gap.O() : gap);
     if (!texCoords.empty()) {
         split.flags |= HistorySplit::kAttributes;
         split.attributes = texCoords;

@@ -180,7 +180,7 @@ void VertexPairContractor::AddProximityPairs(double threshold) {
 
     // Each looks at those after it: in its own row of cells, which follows, and in the four rows beyond. Where very
     // many lie in one spot a few neighbours do.
-    constexpr int kMostNeighbours = 32;
+    constexpr int kMostNeighbours = 8;
     constexpr int64_t kRows[][2] = {{0, 0}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
     for (auto home = grid.begin(); home != grid.end(); ++home) {
         const auto& [cell, vertex] = *home;

@@ -273,6 +273,59 @@ void UMFHistory::StripAttributeData(bool dropNormals, bool dropAttributes) {
     if (dropAttributes) attributes_.clear(), materialGroups = nullptr;
 }
 
+bool UMFHistory::CopyTo(DuTrans& object) const {
+    DuTriang* mesh = object.Mesh();
+    if (!mesh || mesh == &mesh_ || position_ != SplitCount()) return false;
+    if (mesh->faceCount != mesh_.faceCount || mesh->vertexCount != mesh_.vertexCount) return false;
+
+    // Splits take vertices and faces in the order of the lists: these have to be the same, corner by corner.
+    std::vector<Face*> faces(size_t(mesh_.FaceIndexEnd()));
+    const Vertex* vertex = mesh->firstVertex;
+    for (const Vertex* own : mesh_.Vertices()) {
+        if (vertex->index != own->index) return false;
+        vertex = vertex->next;
+    }
+    Face* face = mesh->firstFace;
+    for (const Face* own : mesh_.Faces()) {
+        const auto isSame = [](const Vertex* a, const Vertex* b) { return a->index == b->index; };
+        if (face->index != own->index || !std::equal(own->vertices, own->vertices + 3, face->vertices, isSame))
+            return false;
+        faces[size_t(own->index)] = face;
+        face = face->next;
+    }
+    const auto translate = [&](Corner& corner) {
+        if (corner) corner = Corner(faces[size_t(corner.F()->index)], corner.Number());
+    };
+    for (const Face* own : mesh_.Faces()) {
+        Face& copy = *faces[size_t(own->index)];
+        std::copy(own->opposite, own->opposite + 3, copy.opposite);
+        std::for_each(copy.opposite, copy.opposite + 3, translate);
+    }
+    mesh->fansClosed = mesh_.fansClosed;
+
+    auto copy = std::make_unique<UMFHistory>(*mesh);
+    copy->splits_ = splits_;
+    copy->end_ = end_;
+    copy->ends_ = ends_;
+    copy->flips_ = flips_;
+    copy->attributes_ = attributes_;
+    copy->normals_ = normals_;
+    copy->position_ = position_;
+    copy->firstSplit_ = firstSplit_;
+    copy->minVertexCount_ = minVertexCount_;
+    copy->minFaceCount_ = minFaceCount_;
+    if (qualityCurve) copy->qualityCurve = std::make_unique<QualityCurve>(*qualityCurve);
+    for (Record& record : copy->splits_) translate(record.u), translate(record.v);
+    for (std::vector<Corner>* corners : {&copy->ends_, &copy->flips_})
+        std::for_each(corners->begin(), corners->end(), translate);
+    for (NormalChange& change : copy->normals_) translate(change.corner);
+    copy->creaseNormals = object.CreaseNormals();
+    copy->materialGroups = object.MaterialGroups();
+    copy->StripAttributeData(!creaseNormals || !copy->creaseNormals, !CornerSlot() || !copy->CornerSlot());
+    mesh->SetHistory(std::move(copy));
+    return true;
+}
+
 FullDetail::FullDetail(DuTriang* mesh) : history_(mesh ? mesh->History() : nullptr) {
     if (!history_) return;
     position_ = history_->SplitPosition();

@@ -13,6 +13,7 @@
 
 namespace kvo {
 
+class DuTrans;
 class MaterialGroupSet;
 
 // One of the normals that a split changes. A group of one gives the whole fan of the corner's vertex the normal; a
@@ -99,6 +100,10 @@ class UMFHistory final : public VirtDynaRes {
     MaterialGroupSet* materialGroups = nullptr;
     void StripAttributeData(bool dropNormals, bool dropAttributes);
     std::unique_ptr<QualityCurve> qualityCurve;  // or none
+
+    // Gives an object whose mesh is a copy of this one, both at full detail, the same history. False: it is no copy.
+    // Texture coordinates and normals of the splits go along where the object has such sets.
+    bool CopyTo(DuTrans& object) const;
 
   private:
     struct Record {  // `first` are places in the lists below
