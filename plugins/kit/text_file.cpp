@@ -43,10 +43,14 @@ std::string_view TakeLine(std::string_view& text) {
     return line;
 }
 
+std::string TextOfList(int16_t list, int16_t item) {
+    Str255 text;
+    GetIndString(text, list, item);
+    return {reinterpret_cast<const char*>(text + 1), text[0]};
+}
+
 std::string ListText(int16_t textItem, std::string_view name) {
-    Str255 item;
-    GetIndString(item, kFileFormat.textList, textItem);
-    std::string text(reinterpret_cast<const char*>(item + 1), item[0]);
+    std::string text = TextOfList(kFileFormat.textList, textItem);
     if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
     return text;
 }

@@ -19,5 +19,6 @@ std::string_view TakeLine(std::string_view& text);
 // to be reported.
 int32_t TellUser(int16_t textItem, std::string_view name);
 
-// A text with what it is about in place of its %s.
+std::string TextOfList(int16_t list, int16_t item);
+// The same of the plug-in's own list, with what it is about in place of its %s.
 std::string ListText(int16_t textItem, std::string_view name = {});
