@@ -52,6 +52,13 @@ void Place(GeomMesh* mesh) {
     if (options.setOnFloor) GeomSetFloor(mesh, 0);
 }
 
+// The prop finds its materials by their names.
+void Bind(GeomMaterial& entry, MaterialRecord& material) {
+    static_assert(sizeof entry.name == sizeof material.name);
+    memcpy(material.name, entry.name, sizeof material.name);
+    entry.material = entry.presetMaterial = &material;
+}
+
 // The mesh comes from a file of unknown origin: it is checked before anything else walks its corners.
 int32_t MakeProp(GeomMesh* mesh, std::string_view fileName) {
     if (!gCurrentScene) return kPlugInCannot;
@@ -91,7 +98,7 @@ struct MeshReceiver final : TvxGeometryEnumerator {
                 materials[i].textureIndex = TextureOf(imported->textureFile, false);
                 materials[i].bumpIndex = TextureOf(imported->bumpFile, true);
             }
-            mesh->materials[i].material = mesh->materials[i].presetMaterial = &materials[i];
+            Bind(mesh->materials[i], materials[i]);
         }
         GeomValidateElements(mesh.get());
         if (gImportOptions.reverseWinding) GeomReverseWinding(mesh.get());
@@ -336,6 +343,8 @@ std::vector<MaterialRecord> MakeMaterials(GeomMesh* mesh) {
     const size_t count = std::clamp<size_t>(import->photometries.size(), 2, 257) - 1;
     std::vector<MaterialRecord> materials(count);
     import->photometries.resize(count + 1);
+    FreeArray(std::exchange(mesh->materials, nullptr));  // the one that elements get when there is none
+    mesh->numbMaterials = 0;
     for (size_t i = 0; i < count; ++i) {
         const PhotometryRecord& photometry = import->photometries[i];
         std::string name(photometry.name, strnlen(photometry.name, sizeof photometry.name));
@@ -351,8 +360,7 @@ std::vector<MaterialRecord> MakeMaterials(GeomMesh* mesh) {
             materials[i].KsColor[part] = photometry.specular * colour;
         }
     }
-    for (size_t i = 0; i < count && i < size_t(mesh->numbMaterials); ++i)
-        mesh->materials[i].material = mesh->materials[i].presetMaterial = &materials[i];
+    for (size_t i = 0; i < count && i < size_t(mesh->numbMaterials); ++i) Bind(mesh->materials[i], materials[i]);
     return materials;
 }
 
