@@ -7,6 +7,9 @@
 #include "macshim/utilities/system.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/frame_window.h"
+#include "tavex/app/main_view_pane.h"
+#include "tavex/app/tui_app.h"
+#include "tavex/app/tui_doc.h"
 #include "tavex/app/ui_anim_controller.h"
 #include "tavex/base/arrays.h"
 #include "tavex/scene/anim_controller.h"
@@ -32,6 +35,7 @@ void FollowPointer() {
     EventRecord now;
     OSEventAvail(0, &now);
     gDesktop->DispatchCursor(now.where, nullptr);
+    if (gTavex->document && gTavex->document->mainView) gTavex->document->mainView->EndHoverOutside(now.where);
 }
 
 }  // namespace

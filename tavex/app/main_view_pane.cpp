@@ -146,6 +146,18 @@ void TUIPane::ShowHover(actor* object) {
     Document()->DoCommand(cmdRedraw);
 }
 
+void TUIPane::EndHoverOutside(Point pointer) {
+    if (!hoverActor) return;
+    CWindow* window = Document()->Window();
+    WindowPtr under = nullptr;
+    FindWindow(pointer, &under);
+    const Rect bounds = window->GetBounds(), frame = ToRect(GetFrame());
+    const Point where = ToPoint(WindowToFrame({pointer.v - bounds.top, pointer.h - bounds.left}));
+    if (WindowObject(under) == window && PtInRect(where, &frame)) return;
+    hoverPlace = {-1, -1};
+    ShowHover(nullptr);
+}
+
 void TUIPane::AdjustCursor(Point where, Region**) {
     TUIDoc* document = Document();
     if (!document || document->animController->IsPlaying()) return;

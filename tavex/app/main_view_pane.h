@@ -30,6 +30,7 @@ class TUIPane : public CPanorama {
 
     // Marks the part under the pointer in the picture that is being drawn.
     void DrawHover();
+    void EndHoverOutside(Point pointer);  // on the screen
     ObjectRef<actor> hoverActor;
 
   private:

@@ -12,6 +12,7 @@
 #include "tavex/render/lines/line_renderer.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/outlines.h"
+#include "tavex/scene/actor/screen_cover.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/globals.h"
@@ -177,16 +178,29 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     camera* eye = scene->currentCamera;
     const float toCameraDepth = (eye->IsPerspective() ? 1.1f : 0) + (eye->FocalFactor() != 0 ? 1 : 0);
     const bool fades = gDepthCue && !isMarker && !isOverlay;
+    std::optional<ScreenCover> cover;
+    if (isOverlay && !isMarker) cover.emplace(*mesh, *display, scene->drawnWidth, scene->drawnHeight);
+    CLineMask* mask = gUseOffscreen && scene->drawingBuffer && scene->drawingBuffer->HasLineMask()
+                          ? &scene->drawingBuffer->LineMask()
+                          : nullptr;
+    const auto drawLine = [&](Point from, Point to) {
+        pen.DrawLine(from, to);
+        if (!mask) return;
+        mask->MoveTo(from.h, from.v);
+        mask->LineTo(to.h, to.v);
+    };
     const auto draw = [&](int start, int end) {
         const std::optional<Point> from = PixelOf(*display, start), to = PixelOf(*display, end);
         if (!from || !to) return;
+        if (cover) {
+            const auto place = [](Point p) { return Vector3{float(p.h), float(p.v), 0}; };
+            for (const auto& [a, b] : cover->AtRim(place(*from), place(*to)))
+                drawLine({int16_t(a.y), int16_t(a.x)}, {int16_t(b.y), int16_t(b.x)});
+            return;
+        }
         const float depth = std::max(display->positions[start].z, display->positions[end].z);
         if (fades) pen.SetColour(FadedColour(*this, depth + toCameraDepth));
-        pen.DrawLine(*from, *to);
-        if (gUseOffscreen && scene->drawingBuffer && scene->drawingBuffer->HasLineMask()) {
-            scene->drawingBuffer->LineMask().MoveTo(from->h, from->v);
-            scene->drawingBuffer->LineMask().LineTo(to->h, to->v);
-        }
+        drawLine(*from, *to);
     };
 
     // The outline of the whole figure has no lines where its parts meet; that of a selected part goes all around.
