@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "tavex/app/testing/open_program.h"
+#include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/ui/parameter_graph_view.h"
 #include "tavex/ui/parameter_graph_window.h"
+#include "tavex/ui/spline_editor_window.h"
 
 namespace {
 
@@ -54,6 +56,33 @@ TEST_F(ParameterGraph, EditsTheKeysOfItsBand) {
     document->DoCommand(cmdGraph);
     EXPECT_EQ(window->View()->Channel(), Part("rForeArm")->FindChannelById(kRotateZId));
     window->Close(false);
+}
+
+struct FalloffEditor : OpenProgram {};
+
+TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
+    document->SelectActor(Part("head"), false);
+    document->DoCommand(cmdCreateMagnet);
+    actor* found = nullptr;
+    document->ForEachActor([&](actor* object) { found = object->IsKindOf(kAnyZoneProp) ? object : found; });
+    ASSERT_TRUE(found);
+    auto* zone = static_cast<CZoneProp*>(found);
+    const size_t before = document->Directors().size();
+    EditFalloff(*document, *zone);
+    EditFalloff(*document, *zone);
+    ASSERT_EQ(document->Directors().size(), before + 1) << "one window is enough";
+    auto* view = document->Directors().back()->Window()->Find<CQelSplineView>(392 * 256 + 1);
+    ASSERT_TRUE(view);
+
+    // The first and the last point stay.
+    zone->falloffCurve.AddKey(0.5f, 0.9f);
+    ASSERT_GT(zone->falloffCurve.KeyCount(), 2);
+    view->SetBand(GraphRange{0, 1});
+    view->DeletePoints();
+    EXPECT_EQ(zone->falloffCurve.KeyCount(), 2);
+    document->SelectActor(zone, false);
+    document->DeleteCurrentActor(false);
+    EXPECT_EQ(document->Directors().size(), before);
 }
 
 }  // namespace

@@ -7,9 +7,11 @@
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/file_chooser.h"
 #include "tavex/app/pascal_strings.h"
+#include "tavex/app/tui_doc.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/wave.h"
 #include "tavex/scene/figure/figure.h"
@@ -19,6 +21,7 @@
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/chooser_dialogs.h"
 #include "tavex/ui/mode_palette_panes.h"
+#include "tavex/ui/spline_editor_window.h"
 
 // ---- The name ----
 
@@ -134,7 +137,7 @@ constexpr Property kPartBoxes[] = {
     {10, Has<kActorCastsShadow>, Set<kActorCastsShadow>},
 };
 
-enum ButtonCommand : int32_t { kSetParent = 589, kBrowse = 626, kAddPartTarget, kAddPropTarget, kAddElement = 648 };
+enum ButtonCommand : int32_t { kSetParent = 589, kBrowse = 626, kAddPartTarget, kAddPropTarget, kAddElement = 648, kEditFalloff };
 
 }  // namespace
 
@@ -151,7 +154,7 @@ static constexpr PropertyView kViews[] = {
     {kLightType, "LightOptions", 96, 4, kLightBoxes},
     {kCameraType, "CameraOptions", 112, 3, kCameraBoxes},
     {kAnyDeformerProp, "DeformerProperties", 376, 3, kDeformerBoxes},
-    {kAnyZoneProp, "SphereZoneProperties", 384, 3, kZoneBoxes, {6, 10, 11}},
+    {kAnyZoneProp, "SphereZoneProperties", 384, 3, kZoneBoxes, {10, 11}},
     {kAnyProp, "PropProperties", 208, 3, kPropBoxes},
     {kAnyActor, "ObjectOptions", 152, 3, kPartBoxes},
 };
@@ -188,6 +191,10 @@ void CObjectOptions::DoCommand(int32_t command, intptr_t extra) {
                 static_cast<CDeformerProp*>(object.Get())->TargetChannel(dialog.ChosenActor());
             return;
         }
+        case kEditFalloff:
+            if (auto* document = dynamic_cast<TUIDoc*>(object->scene))
+                EditFalloff(*document, static_cast<CZoneProp&>(*object.Get()));
+            return DoCommand(cmdOK);
         default: CNamedObjectDialog::DoCommand(command, extra);
     }
 }
