@@ -20,6 +20,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/color_picker.h"
 #include "tavex/ui/mode_palette.h"
 
 namespace {
@@ -254,7 +255,6 @@ bool TUIDoc::PickMaterialColor(const EventRecord& event, Point point) {
     const ColourTarget target(hits.empty() ? 0 : hits.back().id, highlight);
     Point corner = point;
     LocalToGlobal(&corner);
-    corner.v = int16_t(corner.v + 64);
 
     auto task = std::make_unique<TUIMaterialTask>(this);
     task->Remember();
@@ -263,9 +263,8 @@ bool TUIDoc::PickMaterialColor(const EventRecord& event, Point point) {
         InvalidateAllForDisplay();
         DoCommand(cmdEvaluateRedraw);
     };
-    const RGBColor start = target.Get();
-    RGBColor chosen = start;
-    if (!GetColor(corner, ToolboxText(target.Title()), &start, &chosen, apply)) {
+    RGBColor chosen = target.Get();
+    if (!PickColor(target.Title(), chosen, corner, apply)) {
         target.Restore();
         InvalidateAllForDisplay();
         DoCommand(cmdEvaluateRedraw);

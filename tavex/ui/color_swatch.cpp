@@ -3,7 +3,7 @@
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/appearance.h"
-#include "tavex/app/pascal_strings.h"
+#include "tavex/ui/color_picker.h"
 
 void RegisterColorSwatch() {
     AttachFactory<CColorSwatch>("CColorSwatch");
@@ -19,9 +19,12 @@ void CColorSwatch::SetColor(const RGBColor& wanted) {
     Refresh();
 }
 
-bool CColorSwatch::AskForColor(std::string_view prompt) {
+bool CColorSwatch::AskForColor() {
     RGBColor chosen = color;
-    if (!::GetColor({}, ToolboxText(prompt), &color, &chosen)) return false;
+    Prepare();
+    Point corner = {ToShort(Height()), ToShort(Width())};
+    LocalToGlobal(&corner);
+    if (!PickColor("", chosen, corner)) return false;
     SetColor(chosen);
     return true;
 }

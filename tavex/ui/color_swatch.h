@@ -1,8 +1,6 @@
 // A field that shows a colour. A press sends its command, whose receiver lets the user choose another.
 #pragma once
 
-#include <string_view>
-
 #include "classlib/view.h"
 
 void RegisterColorSwatch();
@@ -13,7 +11,7 @@ class CColorSwatch : public CPane {
     void ReadView(const ViewItem& item) override;
     void SetColor(const RGBColor& wanted);
     const RGBColor& GetColor() const { return color; }
-    bool AskForColor(std::string_view prompt);  // false: it stays as it is
+    bool AskForColor();  // false: it stays as it is
 
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;

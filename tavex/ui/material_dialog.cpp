@@ -248,11 +248,10 @@ void TUISmoothParmsDLOGDirector::ProviderChanged(CCollaborator* provider, int32_
 }
 
 void TUISmoothParmsDLOGDirector::AskForColor(int32_t command) {
-    constexpr int16_t kTexts = 1031, kPrompt = 20;
     for (const auto& color : kColors) {
         if (color.command != command || !Shown()) continue;
         auto* swatch = Item<CColorSwatch>(color.item);
-        if (!swatch->AskForColor(GetIndexedString(kTexts, kPrompt))) return;
+        if (!swatch->AskForColor()) return;
         const RGBColor& chosen = swatch->GetColor();
         const float parts[] = {float(chosen.red) / 65535, float(chosen.green) / 65535, float(chosen.blue) / 65535, 1};
         std::ranges::copy(parts, Shown()->*color.color);

@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/color_picker.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/parameter_value_dialog.h"
 #include "tavex/ui/thumb_wheel.h"
@@ -150,15 +151,18 @@ void CLiteColorPane::Draw(const Rect&) {
 void CLiteColorPane::DoClick(Point where, int16_t, uint32_t) {
     light* shown = Light();
     if (!shown) return;
+    LocalToGlobal(&where);
+    TUIDoc* document = gTavex->document;
+    const auto setColour = [&](const RGBColor& colour) {
+        shown->SetColour(colour, true);
+        document->DoCommand(cmdEvaluateRedraw);
+    };
     const RGBColor start = shown->ColorChannels(true);
     RGBColor chosen = start;
-    LocalToGlobal(&where);
-    const Str255 prompt = "\x0FLight and color";
-    if (!GetColor(where, prompt, &start, &chosen)) return;
-    TUIDoc* document = gTavex->document;
+    if (!PickColor("Light", chosen, where, setColour)) return;
+    shown->SetColour(start, true);
     document->BeginUndoStep();
-    shown->SetColour(chosen, true);
+    setColour(chosen);
     document->DoCommand(cmdSceneChanged);
-    document->DoCommand(cmdEvaluateRedraw);
     gModes->RefreshWindow();
 }
