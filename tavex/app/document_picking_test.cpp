@@ -87,7 +87,7 @@ TEST_F(DocumentPicking, ColoursWhatIsUnderThePointer) {
     while (skin && std::string_view(skin->name).find("kin") == std::string_view::npos) skin = skin->next;
     ASSERT_TRUE(skin);
     const float before = skin->KdColor[1];
-    const std::string toGreen = "wait dialog \"Color of\"\nkey tab\ntext \"0\"\n";
+    const std::string toGreen = "wait\nkey tab\ntext \"0\"\n";
     const auto colour = [&](const std::string& end) {
         host::HostScript((toGreen + end).c_str());
         EXPECT_TRUE(document->PickMaterialColor({}, MiddleOf("chest")));
