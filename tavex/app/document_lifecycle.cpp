@@ -9,6 +9,7 @@
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/suite3d_import.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/geometry/image_maps.h"
@@ -33,6 +34,7 @@ TUIDoc::~TUIDoc() {
     if (Window()) Window()->Hide();
     if (gSceneRenderer && gSceneRenderer->scene == this) gSceneRenderer->scene = nullptr;
     if (gTavex && gTavex->document == this) gTavex->SetCurrentDocument(nullptr);
+    ResetImportCounter();
 }
 
 void TUIDoc::Init(CDirectorOwner* chief, bool canPrint) {

@@ -52,6 +52,16 @@ void Place(GeomMesh* mesh) {
     if (options.setOnFloor) GeomSetFloor(mesh, 0);
 }
 
+// The next number that no object of the scene has.
+std::string FreeName(std::string_view fileName) {
+    const std::string format = GetIndexedString(kObjectNames, kImportedName);
+    for (;; ++importCounter) {
+        const size_t room = kLongestName - std::to_string(importCounter).size() - 1;
+        const std::string name = Formatted(format, fileName.substr(0, room), importCounter);
+        if (name.empty() || !gCurrentScene->FindActor(name)) return ++importCounter, name;
+    }
+}
+
 // The prop finds its materials by their names.
 void Bind(GeomMaterial& entry, MaterialRecord& material) {
     static_assert(sizeof entry.name == sizeof material.name);
@@ -65,12 +75,7 @@ int32_t MakeProp(GeomMesh* mesh, std::string_view fileName) {
     if (gImportOptions.weldVertices && !GeomWeldVertices(mesh)) return kPlugInNoMemory;
     GeomValidateElements(mesh);
     Place(mesh);
-    const size_t room = kLongestName - std::to_string(importCounter).size() - 1;
-    const std::string name =
-        Formatted(GetIndexedString(kObjectNames, kImportedName), fileName.substr(0, room), importCounter);
-    if (!gCurrentScene->CreatePropFromGeometry(mesh, name)) return kPlugInNoMemory;
-    ++importCounter;
-    return kPlugInDone;
+    return gCurrentScene->CreatePropFromGeometry(mesh, FreeName(fileName)) ? kPlugInDone : kPlugInNoMemory;
 }
 
 // ---- Meshes that arrive whole ----

@@ -24,7 +24,8 @@ void CExportRange::Init(CDirectorOwner* chief, const CAnimController& time) {
     BuildFrom("ExportRange");
     first = last = int(time.CurrentFrame());
     ShowFrame(*Window()->Find<CIntegerText>(kFirst), time.loopStart, time.FrameCount());
-    ShowFrame(*Window()->Find<CIntegerText>(kLast), time.loopEnd, time.FrameCount());
+    ShowFrame(*Window()->Find<CIntegerText>(kLast), time.loopEnd > time.loopStart ? time.loopEnd : time.LastFrame(),
+              time.FrameCount());
     Window()->Find<CControl>(kCurrentFrame)->SetValue(1);
 }
 
