@@ -15,6 +15,7 @@
 #include "tavex/ui/group_editor.h"
 #include "tavex/ui/hierarchy_window.h"
 #include "tavex/ui/joint_editor.h"
+#include "tavex/ui/legacy_library_import.h"
 #include "tavex/ui/library_palette.h"
 #include "tavex/ui/mode_palette.h"
 #include "tavex/ui/parameter_graph_window.h"
@@ -196,9 +197,8 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
             return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
         case cmdLibraries:
             if (!gLibraries->Window()->IsVisible()) return gLibraries->OpenPalette();
-            gLibraries->KeepPlace();
-            gLibraries->Window()->Hide();
-            return;
+            return gLibraries->CloseWindow(gLibraries->Window());
+        case cmdImportLibrary: return ImportLibraryFile(*gLibraries);
         case cmdAnimationPalette:
             if (!gAnimPalette) return;
             return gAnimPalette->IsOpen() ? void(gAnimPalette->Close(false)) : gAnimPalette->Open();
@@ -228,6 +228,7 @@ void TUIApp::UpdateMenus() {
     if (document) gBartender->Enable(cmdJointEditor);
     gBartender->Check(cmdJointEditor, gJointEditor && gJointEditor->Window()->IsVisible());
     gBartender->Enable(cmdLibraries);
+    gBartender->Enable(cmdImportLibrary);
     gBartender->Check(cmdLibraries, gLibraries && gLibraries->Window()->IsVisible());
     gBartender->Enable(cmdPreferences);
     gBartender->Enable(cmdAnimationPalette);

@@ -3,6 +3,7 @@
 #include "tavex/app/document_commands.h"
 #include "tavex/app/ui_anim_controller.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
@@ -471,15 +472,23 @@ constexpr DocumentCommand kCommands[] = {
 }  // namespace
 
 void AddFigureFile(TUIDoc& document, const std::string& path) {
+    constexpr uint32_t kNewObjects = 0x20;
     document.ForgetUndo();
     document.DoCommand(cmdWatchCursor);
+    const int countBefore = document.figures.GetCount();
     {
         const Restoring quiet(gBatchUpdate, true);
-        const Restoring<uint32_t> mode(gSceneIOFlags, 32);
+        const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjects | kAllKeysIO);
         document.ReadFile(path.c_str(), false);
+        figure* const made = document.currentFigure;
+        if (made && document.figures.GetCount() > countBefore) {
+            made->SwitchLegChainsOn();
+            document.SetGenitalsOn(!document.disableGenitals);
+            document.SelectActor(made->defaultPick ? made->defaultPick.Get() : made->PartNamed("chest"), false);
+        }
     }
     document.RebuildFigurePopup();
-    document.SelectActorFromPopup(false);
+    document.SyncToCurrentActor();
     document.DoCommand(cmdArrowCursor);
     FinishChange(document);
 }

@@ -12,6 +12,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/actor_popups.h"
 #include "tavex/ui/anim_palette.h"
+#include "tavex/ui/animation_dialogs.h"
 #include "tavex/ui/document_window.h"
 #include "tavex/ui/hierarchy_window.h"
 
@@ -177,6 +178,16 @@ void TUIDoc::GetScreenPlace(int* left, int* top) {
         CUniverse::SetScreenPlace(bounds.left, bounds.top);
     }
     CUniverse::GetScreenPlace(left, top);
+}
+
+int TUIDoc::GetFrameRange(int* start, int* end) {
+    if (startFrame || endFrame || animController->FrameCount() < 2) return CUniverse::GetFrameRange(start, end);
+    CSaveRange dialog;
+    dialog.Init(this, *animController);
+    if (dialog.RunModal() != cmdOK) return 1;
+    *start = dialog.First();
+    *end = dialog.Last();
+    return 0;
 }
 
 void TUIDoc::CheckInterrupt() {

@@ -88,6 +88,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void SetAspect(int width, int height) override;
     void SetScreenPlace(int left, int top) override;
     void GetScreenPlace(int* left, int* top) override;
+    int GetFrameRange(int* start, int* end) override;
     void CheckInterrupt() override;
     int LoadDefaultScene(const char* path = nullptr) override;
     int LoadSceneResource(int index, const char* path = nullptr) override;

@@ -531,7 +531,7 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword) {
     // each gets parts of its own.
     SceneReader::NamedActor& named = in.actors[kindIndex][name];
     actor* object = named.object;
-    if (object && object->figure && named.source != in.SourceNumber() && !SceneIO(kMergeIO)) object = nullptr;
+    if (object && object->figure && named.source < in.SourceNumber() && !SceneIO(kMergeIO)) object = nullptr;
     if (!object) {
         object = FindOrMakeActor(in, kind, name);
         named = {ObjectRef<actor>(object), in.SourceNumber()};

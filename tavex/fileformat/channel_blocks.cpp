@@ -157,6 +157,8 @@ CChannel* FindChannel(const ChannelType& type, std::string_view name, actor& own
     CChannel* found = owner.channels.Find(
         [&](const CChannel* channel) { return isSameKind(channel) && StrEqualNoCase(channel->internalName, name); });
     if (found) return found;
+    // There is one scale of each kind, "scaleX" in some files and "xScale" in others.
+    if (type.role == Role::Scale || type.role == Role::CarriedScale) return owner.channels.Find(isSameKind);
     found = owner.FindChannelByName(name);
     return found && (SceneIO(kPoseIO) || isSameKind(found)) ? found : nullptr;
 }

@@ -23,6 +23,14 @@ T& Item(const CDirector& dialog, int32_t view, int32_t item) {
     return *found;
 }
 
+// False after a message.
+bool AreInOrder(int32_t first, int32_t last) {
+    constexpr int16_t kTexts = 1031, kWrongOrder = 24;
+    if (first <= last) return true;
+    ShowWarningText(GetIndexedString(kTexts, kWrongOrder));
+    return false;
+}
+
 void SetFrameField(CIntegerText& field, int32_t frame, int32_t first, int32_t last) {
     field.SetRange(first + 1, last + 1);
     field.SetNumber(frame + 1);
@@ -217,13 +225,8 @@ void CRetimeDlog::Init(CDirectorOwner* chief, CAnimController& controller) {
 }
 
 bool CRetimeDlog::Validate() {
-    if (!CDialogDirector::Validate()) return false;
-    if (RetimeFrame(*this, kFromLast) >= RetimeFrame(*this, kFromFirst) &&
-        RetimeFrame(*this, kToLast) >= RetimeFrame(*this, kToFirst))
-        return true;
-    constexpr int16_t kTexts = 1031, kWrongOrder = 24;
-    ShowWarningText(GetIndexedString(kTexts, kWrongOrder));
-    return false;
+    return CDialogDirector::Validate() && AreInOrder(RetimeFrame(*this, kFromFirst), RetimeFrame(*this, kFromLast)) &&
+           AreInOrder(RetimeFrame(*this, kToFirst), RetimeFrame(*this, kToLast));
 }
 
 void CRetimeDlog::FinishValues(int32_t command) {
@@ -279,4 +282,29 @@ void CResampleKeysDlog::FinishValues(int32_t command) {
     const int scope = isOn(kScopeActor) ? kCurrentActor : isOn(kScopeAll) ? kEverything : kCurrentFigure;
     time->scene->ReduceOrResampleKeys(scope, isOn(kWhatIsNeeded) ? kReduce : kKeepEvery, std::max(number(kStep), 1),
                                       number(kResampleFirst) - 1, number(kResampleLast) - 1);
+}
+
+// ---- What is saved ----
+
+constexpr int32_t kSaveRange = 168;
+
+void CSaveRange::Init(CDirectorOwner* chief, const CAnimController& time) {
+    CDirector::Init(chief);
+    BuildFrom("SaveRange");
+    lastFrame = time.LastFrame();
+    SetFrameField(::Item<CIntegerText>(*this, kSaveRange, kFirst), time.loopStart, 0, lastFrame);
+    SetFrameField(::Item<CIntegerText>(*this, kSaveRange, kLast), time.loopEnd, 0, lastFrame);
+    ::Item<CControl>(*this, kSaveRange, kAll).SetValue(1);
+}
+
+bool CSaveRange::IsAll() const {
+    return ::Item<CControl>(*this, kSaveRange, kRange).GetValue() == 0;
+}
+
+int32_t CSaveRange::Frame(Item item) const {
+    return ::Item<CIntegerText>(*this, kSaveRange, item).GetNumber() - 1;
+}
+
+bool CSaveRange::Validate() {
+    return CDialogDirector::Validate() && AreInOrder(First(), Last());
 }

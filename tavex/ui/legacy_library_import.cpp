@@ -97,12 +97,18 @@ int32_t HandShape(int32_t code, int32_t firstCode, int32_t figureType) {
 }
 
 std::string PoseText(const LegacyRecord& record, int32_t figureType) {
-    using Names = std::array<std::string_view, 3>;
-    static constexpr Names kTrunk = {"rotateX bend", "rotateY twist", "rotateZ side-side"},
-                           kFoot = {"rotateX bend", "rotateY turn", "rotateZ twist"},
-                           kShoulder = {"rotateX twist", "rotateY front-back", "rotateZ bend"},
-                           kForearm = {"rotateX twist", "rotateY bend", "rotateZ side-side"},
-                           kHand = {"rotateX twist", "rotateY side-side", "rotateZ bend"};
+    constexpr size_t kHip = 310, kBodyTurn = 466, kBodyPlace = 486;
+    // In the order in which the part turns about its axes, which readers take from the file.
+    struct Turns {
+        size_t axis;
+        std::string_view names;
+    };
+    using Names = std::array<Turns, 3>;
+    static constexpr Names kTrunk = {{{1, "rotateY twist"}, {2, "rotateZ side-side"}, {0, "rotateX bend"}}},
+                           kFoot = {{{2, "rotateZ twist"}, {0, "rotateX bend"}, {1, "rotateY turn"}}},
+                           kShoulder = {{{0, "rotateX twist"}, {1, "rotateY front-back"}, {2, "rotateZ bend"}}},
+                           kForearm = {{{0, "rotateX twist"}, {1, "rotateY bend"}, {2, "rotateZ side-side"}}},
+                           kHand = {{{0, "rotateX twist"}, {1, "rotateY side-side"}, {2, "rotateZ bend"}}};
     static constexpr struct {
         std::string_view part;
         size_t angles;
@@ -114,7 +120,7 @@ std::string PoseText(const LegacyRecord& record, int32_t figureType) {
         {"neck", 274, kTrunk},
         {"chest", 286, kTrunk},
         {"abdomen", 298, kTrunk},
-        {"hip", 310, kTrunk},
+        {"hip", kHip, kTrunk},
         {"lThigh", 322, kTrunk},
         {"rThigh", 334, kTrunk},
         {"lShin", 346, kTrunk},
@@ -128,18 +134,16 @@ std::string PoseText(const LegacyRecord& record, int32_t figureType) {
         {"lHand", 442, kHand, 478, 1235},
         {"rHand", 454, kHand, 482, 1240},
     };
-    constexpr size_t kBodyTurn = 466, kBodyPlace = 486;
     EntryWriter writer;
     writer.Open("actor", "BODY");
     writer.Channels({"rotateX xrot", "rotateY yrot", "rotateZ zrot"}, record.Vector(kBodyTurn));
     writer.Channels({"translateX xtran", "translateY ytran", "translateZ ztran"}, record.Vector(kBodyPlace));
     writer.Close();
     for (const auto& each : kParts) {
-        const bool isAbdomen = each.part == "abdomen";
-        const Vector3 angles = record.Vector(each.angles);
+        Vector3 angles = record.Vector(each.angles);
+        if (each.part == "abdomen") angles = AbdomenOnHip(angles, record.Vector(kHip));
         writer.Open("actor", each.part);
-        writer.Channels({each.names[0], each.names[1], each.names[2]},
-                        isAbdomen ? AbdomenOnHip(angles, record.Vector(310)) : angles);
+        for (const auto& [axis, names] : each.names) writer.Channel(names, angles[int(axis)]);
         if (each.shape) writer.Geometry(HandShape(record.Get<int32_t>(each.shape), each.firstShape, figureType));
         writer.Close();
     }
@@ -260,14 +264,18 @@ void ImportLibraryFile(CLibraries& palette) {
 
 void ImportLibraryFile(CLibraries& palette, const std::string& path) {
     constexpr int8_t kReadPermission = 1;
+    constexpr int16_t kNotOpened = 38;
     CResFile file;
     FSSpec spec;
     if (!SpecOfPath(path, &spec)) Failure(fnfErr, 0);
     file.Specify(spec);
-    const auto kind =
-        std::ranges::find(kLibraryKinds, file.FinderType(), [](LibraryKind each) { return InfoOf(each).recordType; });
-    if (kind == std::end(kLibraryKinds)) return;
     file.Open(kReadPermission);
+    const LibraryKind* kind =
+        std::ranges::find_if(kLibraryKinds, [&](LibraryKind each) { return HoldsRecords(file, each); });
+    if (kind == std::end(kLibraryKinds)) {
+        ShowWarningText(MessageText(kNotOpened, path));
+        return;
+    }
     CLibraryArray records(*kind);
     records.FillFromResources(file);
 
@@ -275,11 +283,10 @@ void ImportLibraryFile(CLibraries& palette, const std::string& path) {
     palette.NewLibrary(SafeFileName(BaseNameOfPath(path)));
     const figure* const person = gTavex->document ? gTavex->document->currentFigure.Get() : nullptr;
     for (int32_t i = 1; i <= records.Count(); ++i) {
-        const std::string entry = EntryPath(*kind, palette.LibraryName(), SafeFileName(records.NameAt(i)));
-        const std::string fullPath = ProgramFilePath(entry);
-        constexpr int16_t kNotOpened = 38;
-        if (!ReplaceTextFile(fullPath, TextOfLegacyRecord(*kind, records.At(i), person ? person->figureType : 0)))
-            ShowWarningText(MessageText(kNotOpened, fullPath));
+        const std::string entry =
+            ProgramFilePath(EntryPath(*kind, palette.LibraryName(), SafeFileName(records.NameAt(i))));
+        if (!ReplaceTextFile(entry, TextOfLegacyRecord(*kind, records.At(i), person ? person->figureType : 0)))
+            ShowWarningText(MessageText(kNotOpened, entry));
     }
     palette.ReopenLibrary();
 }

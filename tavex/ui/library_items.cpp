@@ -3,7 +3,6 @@
 #include "classlib/dialog.h"
 #include "macshim/toolbox.h"
 #include "platform/files.h"
-#include "tavex/app/centred_alerts.h"
 #include "tavex/app/document_commands.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -253,11 +252,11 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
             break;
         case LibraryKind::Light:
             document.BeginUndoStep();
-            ReadLightFile(document, name, library);
+            ReadLightFile(document, entry.Path());
             break;
         case LibraryKind::Camera:
             document.BeginUndoStep();
-            ReadCameraFile(document, name, library);
+            ReadCameraFile(document, entry.Path());
             if (selected) document.SelectActor(selected, false);
             break;
         case LibraryKind::Figure: ReplaceFigure(document, entry); break;
@@ -331,8 +330,8 @@ bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool mark
     switch (entry.kind) {
         case LibraryKind::Pose: return WritePose(document, entry, markedOnly);
         case LibraryKind::Figure: return person->WriteFigureFile(name, library);
-        case LibraryKind::Light: return WriteLightFile(document, name, library, markedOnly);
-        case LibraryKind::Camera: return WriteCameraFile(document, name, library, false, markedOnly);
+        case LibraryKind::Light: return WriteLightFile(document, entry.Path(), "", markedOnly);
+        case LibraryKind::Camera: return WriteCameraFile(document, entry.Path(), "", false, markedOnly);
         case LibraryKind::Hand: return person->WriteHandFile(name, library, side == HandSide::Left);
         case LibraryKind::Face: return person->WriteFaceFile(name, library, person->PartNamed("head"), markedOnly);
         case LibraryKind::Hair: return WriteLibrarySnippet(document, entry, false);
@@ -364,7 +363,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
 
     constexpr int16_t kReallyReplace = 137, kYes = 1;
     if (host::FileExists(ProgramFilePath(entry.Path()).c_str()) &&
-        ShowAlert(kReallyReplace, AlertSign::Caution, GetIndexedString(kTexts, kReplaceEntry)) != kYes)
+        CallAlertHook(1, kReallyReplace, kTexts, kReplaceEntry) != kYes)
         return false;
 
     document.DoCommand(cmdWatchCursor);

@@ -167,6 +167,11 @@ void CLibraryArray::InsertName(std::string_view name, int32_t index) {
     Insert(record.data(), index);
 }
 
+bool HoldsRecords(CResFile& file, LibraryKind kind) {
+    const OtherResourceFile open(file);
+    return InfoOf(kind).recordType && Count1Resources(InfoOf(kind).recordType) > 0;
+}
+
 void CLibraryArray::FillFromResources(CResFile& file) {
     const LibraryKindInfo& info = InfoOf(kind);
     SetRecordSize(info.recordSize);

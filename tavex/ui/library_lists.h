@@ -41,6 +41,8 @@ bool MakeLibraryFolder(LibraryKind kind, std::string_view library = {});  // fal
 // What the user calls an entry or a library names one file, wherever it would lead as a path.
 std::string SafeFileName(std::string name);
 
+bool HoldsRecords(CResFile& file, LibraryKind kind);  // an old library of the kind
+
 #pragma pack(push, 2)
 // What a list holds of an entry. The records of old libraries go on with its values.
 struct LibraryEntryRecord {
@@ -62,7 +64,7 @@ class CLibraryArray : public CArray {
     void SortByName(bool ascending);
     void InsertName(std::string_view name, int32_t index);
 
-    // Records of older versions get the values that they lacked.
+    // Old libraries. Records of older versions get the values that they lacked.
     void FillFromResources(CResFile& file);
     void AddEntryResource(CResFile& file, LibraryEntryRecord* record) const;
     void Remove(int32_t index) override;  // cameras and lights with their resources

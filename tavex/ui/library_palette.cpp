@@ -8,7 +8,6 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
-#include "tavex/app/centred_alerts.h"
 #include "tavex/app/command_numbers.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/app/tui_app.h"
@@ -119,6 +118,11 @@ void CLibraries::KeepPlace() const {
     const Rect place = window->GetBounds();
     gPreferences.libraryPaletteLoc = {place.top, place.left};
     gPreferences.libraryPaletteOn = window->IsVisible();
+}
+
+void CLibraries::CloseWindow(CWindow* closing) {
+    KeepPlace();
+    CFloatDirector::CloseWindow(closing);
 }
 
 void CLibraries::DoCommand(int32_t command, intptr_t extra) {
@@ -311,7 +315,7 @@ void CLibraries::Save(int32_t command) {
 void CLibraries::DeleteEntry() {
     constexpr int16_t kReallyDelete = 134, kYes = 1;
     const LibraryEntry entry = SelectedEntry();
-    if (entry.name.empty() || ShowAlert(kReallyDelete, AlertSign::Caution) != kYes) return;
+    if (entry.name.empty() || CallAlertHook(1, kReallyDelete, 0, 0) != kYes) return;
     const std::string path = ProgramFilePath(entry.Path());
     if (!host::DeleteFileA(path.c_str()) && host::FileExists(path.c_str())) {
         ShowWarningText(MessageText(kFileNotFound, path));

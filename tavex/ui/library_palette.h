@@ -19,6 +19,7 @@ class CLibraries : public CFloatDirector {
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
+    void CloseWindow(CWindow* closing) override;
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
 
     void OpenPalette();

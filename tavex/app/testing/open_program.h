@@ -33,15 +33,9 @@ struct ProgramEnvironment : testing::Environment {
         session.swapCallback = reinterpret_cast<ProcPtr>(SwapOwnResource);
         const std::string program = host::ProgramPath();
         const std::string dist = program.substr(0, program.find_last_of('\\') + 1) + "dist\\";
-        OpenResFile(PString(dist + "TAVEX.RSR"));
+        CopyProgramFolder(host::HostPath(dist));
+        OpenResFile(PString(ownFolder.Windows("TAVEX.RSR")));
         SetResLoad(true);
-
-        // Preferences and quick slots go to a program folder of the test's own.
-        for (const auto& entry : std::filesystem::directory_iterator(host::HostPath(dist))) {
-            const std::string name = entry.path().filename();
-            if (name != "Preferences" && name != "QuickSave")
-                std::filesystem::create_symlink(std::filesystem::absolute(entry), ownFolder.Host(name));
-        }
         int16_t workingDirectory = 0;
         gProgramFolder.directory =
             MSH_DirIDFromPath((ownFolder.Windows() + "\\").c_str(), &gProgramFolder.volume, &workingDirectory);
@@ -50,6 +44,23 @@ struct ProgramEnvironment : testing::Environment {
         return true;
     }
     void TearDown() override { application.reset(); }
+
+    // What the program writes goes to a folder of the test's own: preferences, quick slots, the library and the
+    // resource file that remembers it. The rest are links.
+    void CopyProgramFolder(const std::filesystem::path& dist) {
+        namespace fs = std::filesystem;
+        const auto take = [&](const fs::path& from, const fs::path& to, std::initializer_list<const char*> notLinked) {
+            fs::create_directories(to);
+            for (const auto& entry : fs::directory_iterator(from))
+                if (std::ranges::count(notLinked, entry.path().filename()) == 0)
+                    fs::create_symlink(fs::absolute(entry), to / entry.path().filename());
+        };
+        const fs::path own = ownFolder.Host();
+        take(dist, own, {"Preferences", "QuickSave", "Runtime", "TAVEX.RSR"});
+        take(dist / "Runtime", own / "Runtime", {"libraries"});
+        fs::copy(dist / "Runtime/libraries", own / "Runtime/libraries", fs::copy_options::recursive);
+        fs::copy(dist / "TAVEX.RSR", own / "TAVEX.RSR");
+    }
 
     host::TemporaryFolder ownFolder;
     std::unique_ptr<TUIApp> application;
