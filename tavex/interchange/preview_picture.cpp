@@ -42,6 +42,25 @@ uint32_t Pack(uint32_t alpha, uint32_t red, uint32_t green, uint32_t blue) {
     return alpha << 24 | std::min(red, 255u) << 16 | std::min(green, 255u) << 8 | std::min(blue, 255u);
 }
 
+// Neither the ground nor what falls on it belongs to what is kept.
+class WithoutGround {
+  public:
+    explicit WithoutGround(const CUniverse& scene) : ground(scene.FindActor("GROUND")) {
+        if (ground && !ground->HasFlag(kActorOff))
+            ground->SetFlag(kActorOff, true);
+        else
+            ground = nullptr;
+    }
+    ~WithoutGround() {
+        if (ground) ground->SetFlag(kActorOff, false);
+    }
+    WithoutGround(const WithoutGround&) = delete;
+
+  private:
+    actor* ground;
+    Restoring<bool> shadows{gGroundShadows, false};
+};
+
 // What differs in front of black and white is background.
 std::vector<uint32_t> DrawPreview(CUniverse& scene, bool withBackground) {
     constexpr uint32_t kPixels = kFiner * kFiner, kWhole = 255 * kPixels;
@@ -51,6 +70,7 @@ std::vector<uint32_t> DrawPreview(CUniverse& scene, bool withBackground) {
             pixels.push_back(Pack(0, sum.red / kPixels, sum.green / kPixels, sum.blue / kPixels));
         return pixels;
     }
+    const WithoutGround onlyObjects(scene);
     const std::vector<Sums> onBlack = Render(scene, {}), onWhite = Render(scene, {0xFFFF, 0xFFFF, 0xFFFF});
     for (size_t i = 0; i < std::min(onBlack.size(), onWhite.size()); ++i) {
         const Sums& sum = onBlack[i];
