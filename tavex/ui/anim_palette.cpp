@@ -120,6 +120,10 @@ CAnimPalette::~CAnimPalette() {
 // Elements keep their rows open under their names, which mean others in another scene.
 void CAnimPalette::ShowDocument(CDirectorOwner* document) {
     ReattachDirector(document ? document : gTavex);
+    if (!document && IsOpen()) {  // until the next one is shown
+        RememberPlace();
+        Window()->Hide();
+    }
     shownElement = nullptr;
     if (timeLine) timeLine->ResetRowStates();
 }

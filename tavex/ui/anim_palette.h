@@ -78,7 +78,6 @@ class CAnimPalette : public CFloatDirector {
     bool Close(bool quitting) override;  // hides it
 
   private:
-    void TakeNumber(int32_t item);
     void AskLength();
     void AskFrame();
     void TakeLength(int32_t frameCount);

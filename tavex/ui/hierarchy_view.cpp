@@ -5,7 +5,6 @@
 #include "classlib/application.h"
 #include "classlib/pictures.h"
 #include "macshim/toolbox.h"
-#include "platform/ui/theme.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -18,6 +17,7 @@
 #include "tavex/ui/float_resize_box.h"
 #include "tavex/ui/inplace_number_editors.h"
 #include "tavex/ui/interface_font.h"
+#include "tavex/ui/port_colours.h"
 
 namespace {
 
@@ -116,11 +116,6 @@ bool IsBelow(const actor* object, const actor* ancestor) {
     for (; object; object = object->parent)
         if (object == ancestor) return true;
     return false;
-}
-
-RGBColor FromTheme(host::COLORREF colour) {
-    const auto wide = [colour](int shift) { return uint16_t((colour >> shift & 0xFF) * 0x101); };
-    return {wide(0), wide(8), wide(16)};
 }
 
 }  // namespace

@@ -188,8 +188,10 @@ void CParmGraphWindow::SetChannel(CChannel* shown) {
 
 void CParmGraphWindow::Refresh(bool showAll) {
     const GraphRange times{1, document ? float(document->animController->FrameCount()) : 1};
+    const bool showedAll = timeBar->Seen() == timeBar->Range();
     view->SetTimes(times);
     timeBar->SetRange(times);
+    if (showedAll) timeBar->SetSeen(times);
     view->ReadValues();
     GraphRange values = view->ValueRange();
     const GraphRange seen = valueBar->Seen();
