@@ -56,7 +56,7 @@ void RenumberByFirstUse(IMESH& mesh, ContractionHistory& history, std::vector<Va
     values = std::move(renumbered);
 }
 
-// values[i] goes to place order[i], counted from the end; those without order are dropped.
+// Value i goes to places[i]; those without a place are dropped.
 template <typename Value>
 void Reorder(std::vector<Value>& values, const std::vector<int>& places, int count) {
     if (values.empty()) return;

@@ -39,8 +39,6 @@ class UMFMeshContext {
     void RegisterFace(Face* face);
     void Reset();
     int OldVertexIndex(const Vertex* vertex) const { return oldVertexIndices_[size_t(vertex->index)]; }
-    const std::vector<Vertex*>& Vertices() const { return vertices_; }  // by number
-    const std::vector<Face*>& Faces() const { return faces_; }
 
     // The reference corner of a vertex is that of its fan whose face has the largest number.
     void InitFirstCorners();
@@ -56,13 +54,11 @@ class UMFMeshContext {
     // Links the corners of a fresh mesh across their edges and closes every fan.
     void BuildMeshAdjacency();
 
-  protected:
+  private:
     DuTriang* mesh_ = nullptr;
     std::vector<Vertex*> vertices_;
     std::vector<Face*> faces_;
     std::vector<Corner> firstCorners_;
-
-  private:
     uint32_t dirty_ = 0;  // vertex flag: the reference corner has to be looked for
     std::vector<int> oldVertexIndices_, oldFaceIndices_;
 };
