@@ -327,8 +327,9 @@ int32_t ImportObj(const FileFormatMessage& message) {
         gUserSuite->Progress(done, all);
         return gUserSuite->Cancelled() != 0;
     });
+    const bool isStopped = !mesh && gUserSuite->Cancelled();
     gUserSuite->EndProgress();
-    if (!mesh) return gUserSuite->Cancelled() ? kPlugInCancelled : TellUser(kEmptyText, name);
+    if (!mesh) return isStopped ? int32_t(kPlugInCancelled) : TellUser(kEmptyText, name);
 
     const std::string baseName(PathBaseName(path));
     receivers.geometry->Enumerate(baseName.c_str(), baseName.c_str(), &mesh->mesh, nullptr, nullptr);

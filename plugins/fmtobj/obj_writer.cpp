@@ -142,7 +142,7 @@ int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
 
     for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
         CObjWriter writer(*scene.access, std::string_view(library).substr(PathFolder(library).size()));
-        if (isSeries) gUserSuite->Progress(frame - scene.firstFrame, scene.lastFrame - scene.firstFrame + 1);
+        gUserSuite->Progress(frame - scene.firstFrame, scene.lastFrame - scene.firstFrame + 1);
         if (gUserSuite->Cancelled()) return kPlugInCancelled;
         if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;
 

@@ -41,7 +41,7 @@ TEST_F(PlugInTest, RegistersItsFormatAndReadsTheChosenFile) {
     EXPECT_EQ(host.formats[0].title, "Wavefront OBJ");
     EXPECT_EQ(host.formats[0].extension, "obj");
 
-    const std::string path = folder.Windows("a longer name.obj");
+    const std::string path = folder.Windows("K\xE4se in a box.obj");
     EXPECT_EQ(host.Import(path), 0);
     EXPECT_EQ(importedFile, path);
     EXPECT_EQ(host.Export(path), kPlugInNotImplemented);
@@ -105,6 +105,28 @@ TEST_F(PlugInTest, PoolsHandOutEveryBlockOnceAndRefuseStrangeOnes) {
     EXPECT_EQ(host.blocksInUse, before);
     host.memoryLeft = 10;
     EXPECT_FALSE(NewFixedPool(20, 3));
+    ReleaseSuites(host.head.basicSuite);
+}
+
+TEST_F(PlugInTest, PoolsJoinWhatComesBack) {
+    AcquireSuites(host.head.basicSuite);
+    const int before = host.blocksInUse;
+    VarPool* pool = NewVarPool(1024);
+    EXPECT_FALSE(VarAlloc(pool, 1020));
+    for (const bool forwards : {true, false}) {
+        void* blocks[] = {VarAlloc(pool, 300), VarAlloc(pool, 301), VarAlloc(pool, 302)};
+        for (void*& block : blocks) memset(block, 0xFF, 300);
+        VarShare(blocks[1]);
+        for (int i = 0; i < 3; ++i) VarFree(blocks[forwards ? i : 2 - i]);
+        EXPECT_EQ(host.blocksInUse, before + 2);
+        VarFree(blocks[1]);
+        void* whole = VarAlloc(pool, 1000);  // in the same chunk
+        ASSERT_TRUE(whole);
+        EXPECT_EQ(host.blocksInUse, before + 2);
+        VarFree(whole);
+    }
+    DisposeVarPool(pool);
+    EXPECT_EQ(host.blocksInUse, before);
     ReleaseSuites(host.head.basicSuite);
 }
 
@@ -187,6 +209,15 @@ TEST(Tokenizer, ReadsNumbersAsPeopleWriteThem) {
         EXPECT_EQ(StringToDouble(c.text, int(strlen(c.text)), &number), c.read) << c.text;
         EXPECT_DOUBLE_EQ(number, c.number) << c.text;
     }
+    const char* counted = "-1234";
+    int count = 3;
+    EXPECT_EQ(ReadCountedInt(counted, count), -12);
+    EXPECT_STREQ(counted, "34");
+    uint8_t byte = 0;
+    EXPECT_TRUE(ReadHexByte(counted, &byte));
+    EXPECT_EQ(byte, 0x34);
+    EXPECT_FALSE(ReadHexByte(counted, &byte));
+
     const std::string longWord(70, 'q');
     const char* cursor = longWord.c_str();
     std::string word;

@@ -105,3 +105,101 @@ void DisposeFixedPool(FixedPool* pool) {
     gBlockSuite->Free(pool->current);
     gBlockSuite->Free(pool);
 }
+
+// ---- Blocks of any size ----
+
+namespace {
+
+// Stands in the free memory itself, in the order of the addresses.
+struct FreeRun {
+    FreeRun* next = nullptr;
+    int32_t size = 0;
+    uint8_t* end() { return reinterpret_cast<uint8_t*>(this) + size; }
+};
+
+struct VarChunk {
+    VarChunk* next = nullptr;
+    FreeRun* runs = nullptr;
+};
+
+struct VarHead {
+    int32_t users = 1, size = 0;  // the size with this head
+    VarChunk* chunk = nullptr;
+};
+static_assert(sizeof(VarHead) >= sizeof(FreeRun), "a block that comes back has room for a run");
+
+VarHead* HeadOf(void* block) {
+    return static_cast<VarHead*>(block) - 1;
+}
+
+// From the front of the first run that is long enough. What would be left without room for a run goes along.
+void* TakeFrom(VarChunk* chunk, int32_t needed) {
+    for (FreeRun** link = &chunk->runs; *link; link = &(*link)->next) {
+        FreeRun* run = *link;
+        if (run->size < needed) continue;
+        const FreeRun found = *run;
+        const int32_t rest = found.size - needed;
+        const bool isSplit = rest >= int32_t(sizeof(VarHead));
+        *link = isSplit ? new (reinterpret_cast<uint8_t*>(run) + needed) FreeRun{found.next, rest} : found.next;
+        return new (run) VarHead{1, isSplit ? needed : found.size, chunk} + 1;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+struct VarPool {
+    int32_t chunkSize = 0;
+    VarChunk* chunks = nullptr;
+};
+
+VarPool* NewVarPool(int32_t chunkSize) {
+    void* memory = nullptr;
+    if (chunkSize < int32_t(sizeof(VarHead)) || gBlockSuite->Allocate(sizeof(VarPool), &memory)) return nullptr;
+    return new (memory) VarPool{.chunkSize = chunkSize / kAlign * kAlign};
+}
+
+void* VarAlloc(VarPool* pool, int32_t size) {
+    if (size < 0 || size > pool->chunkSize - int32_t(sizeof(VarHead))) return nullptr;
+    const int32_t needed = RoundUp(size) + int32_t(sizeof(VarHead));
+    for (VarChunk* chunk = pool->chunks; chunk; chunk = chunk->next)
+        if (void* block = TakeFrom(chunk, needed)) return block;
+
+    void* memory = nullptr;
+    if (gBlockSuite->Allocate(pool->chunkSize + int32_t(sizeof(VarChunk)), &memory)) return nullptr;
+    auto* chunk = new (memory) VarChunk{.next = pool->chunks};
+    chunk->runs = new (chunk + 1) FreeRun{nullptr, pool->chunkSize};
+    pool->chunks = chunk;
+    return TakeFrom(chunk, needed);
+}
+
+void VarShare(void* block) {
+    ++HeadOf(block)->users;
+}
+
+void VarFree(void* block) {
+    const VarHead head = *HeadOf(block);
+    if (--HeadOf(block)->users > 0) return;
+
+    auto* run = new (HeadOf(block)) FreeRun{nullptr, head.size};
+    FreeRun* before = nullptr;
+    for (FreeRun* other = head.chunk->runs; other && other < run; other = other->next) before = other;
+    FreeRun*& link = before ? before->next : head.chunk->runs;
+    run->next = link;
+    link = run;
+    const auto merge = [](FreeRun* first) {
+        if (!first || !first->next || first->end() != reinterpret_cast<uint8_t*>(first->next)) return;
+        first->size += first->next->size;
+        first->next = first->next->next;
+    };
+    merge(run);
+    merge(before);
+}
+
+void DisposeVarPool(VarPool* pool) {
+    while (VarChunk* chunk = pool->chunks) {
+        pool->chunks = chunk->next;
+        gBlockSuite->Free(chunk);
+    }
+    gBlockSuite->Free(pool);
+}

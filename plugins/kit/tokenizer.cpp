@@ -127,3 +127,47 @@ int StringToDouble(const char* text, int count, double* number) {
     *number = double(isNegative ? -value : value);
     return int(place - text);
 }
+
+bool ReadHexByte(const char*& cursor, uint8_t* byte) {
+    const auto value = [](char c) {
+        const char letter = char(c | 0x20);
+        return IsDigit(c) ? c - '0' : letter >= 'a' && letter <= 'z' ? letter - 'a' + 10 : -1;
+    };
+    const int high = value(cursor[0]), low = high < 0 ? -1 : value(cursor[1]);
+    if (low < 0) return false;
+    *byte = uint8_t(high << 4 | low);
+    cursor += 2;
+    return true;
+}
+
+void SkipCountedBlanks(const char*& cursor, int& count) {
+    for (; count > 0 && *cursor && (uint8_t(*cursor) <= ' ' || uint8_t(*cursor) >= 0x80); --count) ++cursor;
+}
+
+int ReadCountedInt(const char*& cursor, int& count) {
+    double number = 0;
+    ReadCountedSigned(cursor, count, &number);
+    return int(std::clamp(number, double(INT32_MIN), double(INT32_MAX)));
+}
+
+int ReadCountedDigits(const char*& cursor, int& count, double* number) {
+    const char* start = cursor;
+    for (*number = 0; count > 0 && IsDigit(*cursor); --count) *number = *number * 10 + (*cursor++ - '0');
+    return int(cursor - start);
+}
+
+bool ReadCountedSigned(const char*& cursor, int& count, double* number) {
+    const bool isNegative = count > 0 && *cursor == '-';
+    if (isNegative || (count > 0 && *cursor == '+')) ++cursor, --count;
+    ReadCountedDigits(cursor, count, number);
+    if (isNegative) *number = -*number;
+    return isNegative;
+}
+
+int FindByte(const char* text, int count, char byte) {
+    return int(std::find(text, text + count, byte) - text);
+}
+
+int SkipByte(const char* text, int count, char byte) {
+    return int(std::find_if(text, text + count, [byte](char c) { return c != byte; }) - text);
+}

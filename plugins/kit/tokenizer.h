@@ -16,3 +16,16 @@ bool ReadShort(const char*& cursor, int16_t* number);    // decimal
 bool ReadDouble(const char*& cursor, double* number);
 // Result: the characters read, with blanks before the number.
 int StringToDouble(const char* text, int count, double* number);
+
+// Two characters, each from 0 to 9 or from A on in any case.
+bool ReadHexByte(const char*& cursor, uint8_t* byte);
+
+// These lower a count with each character, and stop when it is used up.
+void SkipCountedBlanks(const char*& cursor, int& count);
+int ReadCountedInt(const char*& cursor, int& count);                      // with a sign
+int ReadCountedDigits(const char*& cursor, int& count, double* number);   // result: how many digits
+bool ReadCountedSigned(const char*& cursor, int& count, double* number);  // result: it is negative
+
+// The place of the first character that is the one, or is another one; the count when there is none.
+int FindByte(const char* text, int count, char byte);
+int SkipByte(const char* text, int count, char byte);

@@ -98,10 +98,6 @@ int32_t AddQnfFileFormat(intptr_t plugIn, const char*, QnfFileFormatRecord* reco
 bool isProgressShown = false;
 std::string progressText;
 
-int32_t IsCancelled() {
-    return gPlugInServices.isCancelled();
-}
-
 int32_t ShowProgress(int32_t current, int32_t maximum) {
     constexpr double kAll = 65535;
     if (!isProgressShown) {
@@ -111,6 +107,12 @@ int32_t ShowProgress(int32_t current, int32_t maximum) {
     }
     const double part = maximum > 0 ? std::clamp(double(current) / maximum, 0.0, 1.0) : 0;
     return gPlugInServices.updateProgress(int32_t(part * kAll));
+}
+
+// An answer of the user counts for the work that shows its progress, so some has to.
+int32_t IsCancelled() {
+    if (!isProgressShown) ShowProgress(0, 1);
+    return gPlugInServices.isCancelled();
 }
 
 int32_t SetProgressText(const char* text) {

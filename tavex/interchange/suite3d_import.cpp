@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "macshim/files/paths_and_volumes.h"
+#include "platform/files.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/host_suites.h"
@@ -86,7 +87,8 @@ int TextureOf(const char* path, bool isBump) {
     const std::string_view name = NameIn(path);
     const int known = isBump ? gImageMaps.FindBumpMap(name) : gImageMaps.FindTextureMap(name);
     const ImageMapRecord* map = isBump ? gImageMaps.BumpMapAt(known) : gImageMaps.TextureMapAt(known);
-    if (map && map->path == path) return known;
+    // The names of images are written without their folders: one that the program has already may be meant.
+    if (map && (map->path == path || !host::FileExists(path))) return known;
     const std::string_view ownName = map ? std::string_view(path) : name;
     return isBump ? gImageMaps.AddBumpMap(ownName, path) : gImageMaps.AddTextureMap(ownName, path);
 }
