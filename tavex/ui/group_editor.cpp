@@ -246,6 +246,7 @@ void CGrouping::SetMaterial() {
     name = InternalMaterialName(name);
     actor* owner = Owner();
     Edit([&](GeomMesh& mesh) {
+        GeomAddMaterial(&mesh, name.c_str());
         GeomSetGroupMaterial(&mesh, name.c_str(), Document()->group.name);
         GeomMaterial* entry = std::ranges::find(mesh.Materials(), name, &GeomMaterial::name).base();
         MaterialRecord *material = nullptr, *preset = nullptr;
@@ -265,8 +266,11 @@ void CGrouping::MakeProps(bool ofEachGroup) {
     if (!ofEachGroup && !AskForName(&document, GetIndexedString(kTexts, kPropPrompt), name)) return;
     document.ForgetUndo();
     const std::string present = document.group.name;
-    const auto make = [&document](const std::string& propName) {
-        if (actor* made = document.CreatePropFromGroup(propName)) document.MakeActorNameUnique(made, false);
+    const auto make = [&](const std::string& propName) {
+        actor* made = document.CreatePropFromGroup(propName);
+        if (!made) return;
+        document.MakeActorNameUnique(made, false);
+        if (ofEachGroup && owner->figure) made->SetParent(owner, true, false, true);  // clothes move with the body
     };
     const Restoring filling(isFilling, true);  // the new props are chosen for a moment
     {

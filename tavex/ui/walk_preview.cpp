@@ -101,7 +101,7 @@ CWalkView::~CWalkView() = default;
 
 void CWalkView::SetPreview(WalkPreview* shown) {
     preview = shown;
-    if (buffer) return;
+    if (buffer || !shown) return;
     auto made = std::make_unique<CGWorldBuffer>();
     if (made->Create(Width(), Height(), CGWorldBuffer::kWithRenderContext)) buffer = std::move(made);
 }
