@@ -106,10 +106,9 @@ void CQelSplineWindow::Init(TUIDoc& shown, CZoneProp& edited) {
     view->AddDependent(this);
     zone = &edited;
     view->SetSpline(&zone->falloffCurve);
-    zone->onDestroyed = [this] {
+    zone->onDestroyed = [this] {  // maybe with the whole document
         zone = nullptr;
-        view->SetSpline(nullptr);
-        Close(false);
+        delete this;
     };
 }
 
