@@ -66,9 +66,7 @@ TEST_F(DocumentCommands, SomeCamerasStayWithABodyPart) {
                                      {"Left Hand Camera", "lHand"},
                                      {"Right Hand Camera", "rHand"},
                                      {"Posing Camera", "hip"}}) {
-        // As the pop-up below the view does it.
         document->SelectActor(document->FindActorByDisplayName(name), false);
-        document->SyncToCurrentActor();
         const auto isInTheMiddle = [&] {
             const float h = Part(part)->screenCentre.x / float(document->viewRect.Width());
             const float v = Part(part)->screenCentre.y / float(document->viewRect.Height());

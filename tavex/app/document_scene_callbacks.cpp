@@ -127,6 +127,8 @@ void TUIDoc::SelectActor(actor* object, bool redraw) {
         before->SetVisible(false);
 
     object->CurrentChannel();
+    // A selected camera is the one that the view looks through, and all but one are off.
+    if (object->IsKindOf(kCameraType) && object->HasFlag(kActorOff)) ShowCamera(static_cast<camera*>(object));
     if (actorPopup) actorPopup->SelectObject(object);
     if (hierarchyWindow) hierarchyWindow->SelectObject(object);
     gTavex->DoCommand(cmdShowParameters);

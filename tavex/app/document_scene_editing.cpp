@@ -81,13 +81,8 @@ int TUIDoc::SyncToCurrentActor() {
     if (!object) return 0;
 
     int mode = object->HasBaseName("BODY") ? kBodyMode : kActorMode;
-    if (object->IsKindOf(kLightType)) {
-        mode = kLightMode;
-    } else if (object->IsKindOf(kCameraType)) {
-        mode = kCameraMode;
-        // A selected camera is the current one at once, but may be off.
-        if (object->HasFlag(kActorOff)) ShowCamera(static_cast<camera*>(object));
-    }
+    if (object->IsKindOf(kLightType)) mode = kLightMode;
+    if (object->IsKindOf(kCameraType)) mode = kCameraMode;
     if (mode != gCurrentMode && gModes) gModes->SetMode(mode);
     return mode;
 }
