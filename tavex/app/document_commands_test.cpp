@@ -6,6 +6,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/actor_popups.h"
 
 namespace {
 
@@ -87,6 +88,16 @@ TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
     document->dirty = false;
     document->currentFigure->NotifyOwner(cmdSceneChanged);
     EXPECT_TRUE(document->dirty);
+}
+
+TEST_F(DocumentCommands, AnAddedFigureIsSelected) {
+    document->SelectActor(Part("lForeArm"), false);
+    const figure* before = document->currentFigure;
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    EXPECT_NE(document->currentFigure, before);
+    ASSERT_TRUE(gCurrentActor);
+    EXPECT_EQ(gCurrentActor->figure, document->currentFigure);
+    EXPECT_EQ(document->actorPopup->ChosenObject(), gCurrentActor.Get());
 }
 
 TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
