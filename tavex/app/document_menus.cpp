@@ -27,6 +27,7 @@ constexpr struct {
     {cmdRenderTextured, DocumentCommand::Still},
     {cmdRenderAntialiased, DocumentCommand::Still},
     {cmdRenderPlain, DocumentCommand::Still},
+    {cmdSketchRender, DocumentCommand::Still},
     {cmdAntialiasView, DocumentCommand::Still},
     {cmdOutputSize, DocumentCommand::Still},
     {cmdAddFootage, DocumentCommand::Still},

@@ -43,7 +43,7 @@ constexpr uint32_t kDownwards = 0xFFFF8000, kSideways = 0xFF80FF00;
 float Ink(TestPicture& picture, int left, int top, int size) {
     float sum = 0;
     for (int y = top; y < top + size; ++y)
-        for (int x = left; x < left + size; ++x) sum += 1 - float(Brightness(picture.At(x, y))) / 253;
+        for (int x = left; x < left + size; ++x) sum += 1 - float(Brightness(picture.At(x, y))) / 255;
     return sum / float(size * size);
 }
 
@@ -159,7 +159,7 @@ TEST(SketchRenderer, WritesItsStrokesDown) {
         int at;
         if (std::sscanf(line.c_str(), "pnt x  %f y  %f time %d prs %f", &x, &y, &at, &pressure) != 4) continue;
         EXPECT_EQ(at, time);
-        EXPECT_GE(x, 28), EXPECT_LE(x, 92), EXPECT_LE(pressure, 1);
+        EXPECT_TRUE(x >= 28 && x <= 92 && pressure <= 1) << line;
         time += 10;
     }
     EXPECT_GT(time, 1000);

@@ -304,6 +304,8 @@ void CSketchRenderer::RenderStrokes() {
 
         const float share = std::min(kPointDistance * float(set.lineLength) / length, 1.0f);
         const int32_t steps = std::max(int32_t(std::lround(share * length / kPointDistance)), 1);
+        // Small shapes have finer lines: an eye, a nostril.
+        const float radius = set.maxRadius * std::min(float(steps) / float(std::max(set.lineLength, 1)), 1.0f);
         for (int32_t tries = int32_t(std::max(length, 1.0f)); tries > 0; --tries) {
             if (RandomRange(0, 1) > set.density) continue;
             const float start = float(RandomRange(0, 1 - share));
@@ -314,7 +316,7 @@ void CSketchRenderer::RenderStrokes() {
             SketchStroke::Point drift;
             for (int32_t i = 0; i <= steps; ++i) {
                 const SketchStroke::Point place = outline.At(std::min(start + share * float(i) / float(steps), 1.0f));
-                stroke.points.push_back({place.x + drift.x, place.y + drift.y, set.maxRadius});
+                stroke.points.push_back({place.x + drift.x, place.y + drift.y, radius});
                 if (!isOnEdge(place)) break;
                 if (set.lineRandomness <= 0) continue;
                 drift.x += float(RandomRange(-set.lineRandomness, set.lineRandomness));
