@@ -257,6 +257,7 @@ enum TavexCommand : int32_t {
     // Items that open a menu.
     cmdImportMenu = 1258,
     cmdExportMenu = 1161,
+    cmdStrokeScript = 1467,  // of the sketch designer
     cmdImportMotion = 1388,
     cmdExportMotion = 1403,
     cmdExportRib = 1158,

@@ -28,6 +28,7 @@ constexpr struct {
     {cmdRenderAntialiased, DocumentCommand::Still},
     {cmdRenderPlain, DocumentCommand::Still},
     {cmdSketchRender, DocumentCommand::Still},
+    {cmdSketchDesigner, DocumentCommand::Still},
     {cmdAntialiasView, DocumentCommand::Still},
     {cmdOutputSize, DocumentCommand::Still},
     {cmdAddFootage, DocumentCommand::Still},

@@ -225,7 +225,8 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         case cmdAddFootage: return ChooseFootage(document), true;
         case cmdMakeMovie: return AskAndMakeMovie(document), true;
         case cmdPlayMovie: return PlayMovieFile(), true;
-        case cmdSketchRender: document.SketchRender(true); return true;
+        case cmdSketchRender: return document.SketchRender(true), true;
+        case cmdSketchDesigner: return document.SketchRender(false), true;
         case cmdAntialiasView: return AntialiasView(document), true;
         case cmdSaveImage: return SaveViewAsImage(document), true;
         default: return false;

@@ -9,6 +9,7 @@
 #include "tavex/render/sketch/sketch_renderer.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
+#include "tavex/ui/sketch_designer.h"
 #include "tavex/ui/status_bar.h"
 
 bool DrawSketch(TUIDoc& document, CGWorldBuffer& buffer) {
@@ -26,8 +27,19 @@ bool DrawSketch(TUIDoc& document, CGWorldBuffer& buffer) {
     return sketch.RenderAll();
 }
 
+// The designer looks at the scene anew whenever it comes to the front.
+static void OpenDesigner(TUIDoc& document) {
+    for (CDirector* director : document.Directors())
+        if (auto* designer = dynamic_cast<CIllustrationWindow*>(director)) return designer->Window()->Select();
+    auto* designer = new CIllustrationWindow;
+    designer->Init(&document);
+    designer->Window()->Show();
+    designer->Window()->Select();
+}
+
 void TUIDoc::SketchRender(bool intoView) {
     if (!currentCamera || !mainView) return;
+    if (!intoView) return OpenDesigner(*this);
     constexpr int16_t kProgressTexts = 1035, kSketchingText = 10;
     CTavexStatusBar status(Window());
     status.SetText(GetIndexedString(kProgressTexts, kSketchingText));

@@ -20,6 +20,8 @@ struct StrokeParms {
     int32_t colorSegCutOff = 60;
     bool coloredLines = false;
     int32_t brushStyle = 0;
+
+    bool operator==(const StrokeParms&) const = default;
 };
 
 struct IllustrationParms {
@@ -41,4 +43,6 @@ struct IllustrationParms {
     float liteFactor1 = 1;
     float liteFactor2 = 1;
     float liteFactor3 = 1;
+
+    bool operator==(const IllustrationParms&) const = default;
 };

@@ -110,5 +110,6 @@ bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketch
     draw(kShaded);
     sketch.outlines = Joined(std::exchange(scene.outlines, {}));
     sketch.ComputeEdgeImage();
+    scene.InvalidateAllForDisplay();
     return true;
 }

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <sstream>
 
-#include "platform/testing/temporary_folder.h"
 #include "tavex/render/context/testing/picture.h"
 #include "tavex/render/sketch/sketch_images.h"
 
@@ -136,17 +136,13 @@ TEST(SketchRenderer, EndsWhenItIsStoppedOrHasNothingToDrawFrom) {
 }
 
 TEST(SketchRenderer, WritesItsStrokesDown) {
-    const host::TemporaryFolder folder;
-    const std::string path = folder.Host("strokes.txt");
     Scene scene(30, kDownwards);
     scene.sketch.parms.foreground.coloredLines = true;
-    std::FILE* file = std::fopen(path.c_str(), "w");
-    StrokeScript script(file);
+    StrokeScript script;
     scene.sketch.script = &script;
     EXPECT_TRUE(scene.sketch.RenderAll());
-    std::fclose(file);
 
-    std::ifstream text(path);
+    std::istringstream text(script.Text());
     std::vector<std::string> lines;
     for (std::string line; std::getline(text, line);) lines.push_back(line);
     ASSERT_GT(lines.size(), 100u);

@@ -1,21 +1,20 @@
-// Writes the strokes of a sketch into a text file, from which a paint program can repeat them with its own brushes.
+// The strokes of a sketch as a text, from which a paint program can repeat them with its own brushes.
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <optional>
+#include <string>
 
-// Belongs to one picture. The caller opens the file and closes it; whether all was written the file's error flag tells.
 class StrokeScript {
   public:
-    explicit StrokeScript(std::FILE* file) : file(file) {}
-
-    void Begin(int32_t width, int32_t height);
+    void Begin(int32_t width, int32_t height);         // of the picture
     void BeginStroke(std::optional<uint32_t> colour);  // none: the paint program's own
     void AddPoint(float x, float y, float radius);
-    void EndStroke();
+    void EndStroke() { text += "stroke_end\n"; }
+
+    const std::string& Text() const { return text; }
 
   private:
-    std::FILE* file;
+    std::string text;
     int32_t time = 0;
 };
