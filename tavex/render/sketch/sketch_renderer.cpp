@@ -29,6 +29,18 @@ uint32_t MultiplyInversePixel(uint32_t source, uint32_t dest) {
     return (source & 0xFF000000) | channel(16) | channel(8) | channel(0);
 }
 
+// What comes from a file may be anything.
+void Limit(StrokeParms& set) {
+    constexpr int32_t kLongest = 300;
+    constexpr float kWidest = 40;
+    const auto limit = [](float& value, float most) { value = value > 0 ? std::min(value, most) : 0; };
+    set.lineLength = std::clamp(set.lineLength, 0, kLongest);
+    for (float* radius : {&set.minRadius, &set.maxRadius}) limit(*radius, kWidest);
+    for (float* share : {&set.density, &set.lineRandomness, &set.strokeHeadLength, &set.strokeTailLength,
+                         &set.colorRandom, &set.crossHatch, &set.opacity})
+        limit(*share, 1);
+}
+
 void StampSegment(const SketchStroke& stroke, size_t i, float radius, TVLDabRenderer& dabs, float opacity,
                   const TVLPixelMap& target) {
     const SketchStroke::Point &from = stroke.points[i], &to = stroke.points[i + 1];
@@ -95,6 +107,7 @@ bool CSketchRenderer::RenderAll() {
     };
     if (!output.valid || output.depth != 32 || lights.empty() || !fits(source) || !std::ranges::all_of(lights, fits))
         return false;
+    for (StrokeParms* set : {&parms.background, &parms.foreground, &parms.edge}) Limit(*set);
     SeedRandom(17);
     PrepareDensityImage();
     progress = 0;

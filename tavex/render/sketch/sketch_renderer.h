@@ -43,7 +43,6 @@ class CSketchRenderer {
     void ClearLightImages() { lights.clear(); }
     void AddLightImage(const TVLPixelMap& directions);
     void LoadBrushes();
-    void SetBrush(int32_t style, ImageRef mask) { brushes.at(size_t(style)) = std::move(mask); }
 
     // Into a picture of its own, or into somebody's that has to stay.
     void SetOutputSize(int32_t width, int32_t height);

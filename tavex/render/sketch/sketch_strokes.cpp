@@ -263,13 +263,14 @@ void CSketchRenderer::FillDarkestFirst(TVLStrokeContext& context) {
         tracer.isBackground = tracer.IsBackgroundAt(x, y);
         const StrokeParms& set = tracer.isBackground ? parms.background : parms.foreground;
         const int32_t brightness = tracer.BrightnessAt(x, y);
+        if (MayStartStroke(brightness, tracer.isBackground) && !tracer.HeadingAt(x, y).IsNone()) {
+            tracer.isCross = DrawsAcross(set, brightness);
+            tracer.Trace(x, y, set, stroke);
+            PaintFillStroke(stroke, set, tracer.isBackground, tracer.ColourAt(x, y), context);
+            MarkStroke(stroke, marks);
+        }
         *open.At<uint32_t>(x, y) = 0xFFFFFFFF;
         UpdateRows(y, y);
-        if (!MayStartStroke(brightness, tracer.isBackground) || tracer.HeadingAt(x, y).IsNone()) continue;
-        tracer.isCross = DrawsAcross(set, brightness);
-        tracer.Trace(x, y, set, stroke);
-        PaintFillStroke(stroke, set, tracer.isBackground, tracer.ColourAt(x, y), context);
-        MarkStroke(stroke, marks);
     }
 }
 
@@ -300,13 +301,14 @@ void CSketchRenderer::RenderStrokes() {
         const Outline outline(points);
         const float length = outline.Length();
         if (IsStopped()) return;
-        if (!(length > 0)) continue;
+        constexpr float kLongest = 100'000;  // what stands close to the camera reaches far out of the picture
+        if (!(length > 0) || std::isinf(length)) continue;
 
         const float share = std::min(kPointDistance * float(set.lineLength) / length, 1.0f);
         const int32_t steps = std::max(int32_t(std::lround(share * length / kPointDistance)), 1);
         // Small shapes have finer lines: an eye, a nostril.
         const float radius = set.maxRadius * std::min(float(steps) / float(std::max(set.lineLength, 1)), 1.0f);
-        for (int32_t tries = int32_t(std::max(length, 1.0f)); tries > 0; --tries) {
+        for (int32_t tries = int32_t(std::clamp(length, 1.0f, kLongest)); tries > 0; --tries) {
             if (RandomRange(0, 1) > set.density) continue;
             const float start = float(RandomRange(0, 1 - share));
             const SketchStroke::Point from = outline.At(start);
