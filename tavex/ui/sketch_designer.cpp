@@ -36,10 +36,10 @@ enum Item : int32_t {
     kPanel = 400 * 256 + 1,
     kPreview,
     kStrokeSliders,
-    kResizeBox = kPanel + 13,
-    kPresets = kPanel + 21,
+    kSceneSliders,
+    kPresets,
     kBrushes,
-    kSceneSliders = kPanel + 28,
+    kResizeBox,
 };
 enum Command : int32_t {
     kStrongEdges = 655,
@@ -114,10 +114,10 @@ struct Switch {
     CInterfaceElement::Anchor left, top;
 };
 constexpr Switch kSwitches[] = {
-    {"Objects", kObjects, {kFar, -247}, {kNear, 16}},
-    {"Background", kBackground, {kFar, -169}, {kNear, 16}},
-    {"Edges", kEdges, {kFar, -67}, {kNear, 16}},
-    {"Colored Strokes", kColoredStrokes, {kFar, -247}, {kNear, 368}},
+    {"Objects", kObjects, {kFar, -260}, {kNear, 16}},
+    {"Background", kBackground, {kFar, -182}, {kNear, 16}},
+    {"Edges", kEdges, {kFar, -78}, {kNear, 16}},
+    {"Colored Strokes", kColoredStrokes, {kFar, -212}, {kNear, 368}},
     {"Over Black", kOverBlack, {kNear, 20}, {kFar, -13}},
     {"Auto Density", kAutoDensity, {kNear, 130}, {kFar, -13}},
     {"Strong Edges Only", kStrongEdges, {kNear, 250}, {kFar, -13}},
@@ -127,7 +127,7 @@ constexpr bool IsChoice(int32_t command) {
 }
 
 constexpr uint32_t kTextColor = 0xFFE2E2E2;
-constexpr int32_t kTextHeight = 15;
+constexpr int32_t kTextWidth = 110, kTextHeight = 15;
 
 // ---- Presets
 
@@ -145,6 +145,7 @@ void CIllustrationWindow::Init(TUIDoc* shown) {
     CDirector::Init(shown);
     document = shown;
     editedSet = kObjects;
+    firstReceiver = this;
     RegisterSketchPanes();
     RegisterSliders();
     AttachFactory<CFloatResizeBox>("CFloatResizeBox");
@@ -172,18 +173,18 @@ void CIllustrationWindow::Init(TUIDoc* shown) {
     ShowStyle();
 }
 
-// As much of the picture as the screen has room for.
+// As much of the picture as there is room for beside the palette.
 void CIllustrationWindow::FitWindow() {
-    constexpr int32_t kTop = 58, kMargin = 8;
+    constexpr int32_t kTop = 58, kMargin = 8, kPalette = 196;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     const LongRect whole = Window()->GetFrame();
     const int32_t width =
-        std::min(whole.Width() + document->mainView->Width() - preview->Width(), int32_t(screen.right) - 2 * kMargin);
+        std::min(whole.Width() + document->mainView->Width() - preview->Width(), screen.right - kPalette - 2 * kMargin);
     const int32_t height = std::min(whole.Height() + document->mainView->Height() - preview->Height(),
                                     int32_t(screen.bottom) - kTop - kMargin);
     static_cast<CVeskShellWindow*>(Window())->resized = [this] { frame->Follow(); };
     Window()->ChangeSize(width, height);
-    Window()->Move((screen.right - Window()->GetFrame().Width()) / 2, kTop);
+    Window()->Move((screen.right - kPalette - Window()->GetFrame().Width()) / 2, kTop);
 }
 
 void CIllustrationWindow::AddSliders() {
@@ -219,7 +220,7 @@ void CIllustrationWindow::AddSwitches() {
         auto& mark = elements.Add();
         mark.SetNormalImage(LoadInterfaceImage(picture));
         mark.SetRolloverImage(LoadInterfaceImage(picture + 1));
-        mark.SetAnchor(one.left, one.top);
+        place(mark, one.left, one.top);
         mark.command = one.command;
         auto& text = addText(one.title, {one.left.side, one.left.offset + 18}, one.top);
         text.command = one.command;

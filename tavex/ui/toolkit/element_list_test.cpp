@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF, kGround = 0xFF333333;
+constexpr uint32_t kRed = 0xC00000, kGreen = 0xC000, kBlue = 0xC0, kGround = 0;
 constexpr auto kNear = CInterfaceElement::Side::Near, kFar = CInterfaceElement::Side::Far;
 
 ImageRef Plain(int32_t size, uint32_t colour) {
     auto image = std::make_shared<TVLImage>(size, size, 32, true, VLImageMemory::Plain);
-    TVLBlitter().FillRect(image->PixelMap(), nullptr, colour);
+    TVLBlitter().FillRect(image->PixelMap(), nullptr, colour ? 0xFF000000 | (colour + colour / 4) : 0);
     return image;
 }
 
@@ -20,10 +20,11 @@ struct Panel {
         list.SetArea({0, 0, 100, 100});
         list.invalidated = [this](const TVLRect& rect) { changed.push_back(rect); };
     }
+    // Two bits of each channel: translucent pictures are rounded.
     uint32_t At(int32_t x, int32_t y) {
         TVLBlitter().FillRect(screen.PixelMap(), nullptr, kGround);
         list.Paint(screen.PixelMap(), {0, 0});
-        return *screen.PixelMap().At<uint32_t>(x, y);
+        return *screen.PixelMap().At<uint32_t>(x, y) & 0xC0C0C0;
     }
 
     TVLImage screen;
@@ -60,7 +61,7 @@ TEST(ElementList, PaintsAndHitsTheTopmostElement) {
     below.SetNormalImage(Plain(50, kRed));
     auto& above = panel.list.Add();
     above.SetNormalImage(Plain(20, kBlue));
-    above.SetRolloverImage(Plain(20, 0xFF00FF00));
+    above.SetRolloverImage(Plain(20, kGreen));
     EXPECT_EQ(panel.At(10, 10), kBlue);
     EXPECT_EQ(panel.At(30, 30), kRed);
     EXPECT_EQ(panel.At(60, 60), kGround);
@@ -69,13 +70,13 @@ TEST(ElementList, PaintsAndHitsTheTopmostElement) {
 
     const TVLPoint there = {10, 10};
     panel.list.TrackHover(&there);
-    EXPECT_EQ(panel.At(10, 10), 0xFF00FF00);
+    EXPECT_EQ(panel.At(10, 10), kGreen);
     panel.list.TrackHover(nullptr);
     EXPECT_EQ(panel.At(10, 10), kBlue);
     above.SetState(true);
-    EXPECT_EQ(panel.At(10, 10), 0xFF00FF00);
+    EXPECT_EQ(panel.At(10, 10), kGreen);
 
-    above.SetNormalImage(Plain(20, 0x00FFFFFF));
+    above.SetNormalImage(Plain(20, 0));
     above.SetState(false);
     above.hitsPixels = true;
     EXPECT_EQ(panel.list.ElementAt(there), &below) << "nothing is drawn there";
@@ -86,7 +87,7 @@ TEST(ElementList, PaintsAndHitsTheTopmostElement) {
 TEST(ElementList, TellsWhatHasToBeDrawnAgain) {
     Panel panel;
     auto& element = panel.list.Add();
-    element.SetColor(kRed);
+    element.SetColor(0xFFFF0000);
     element.SetBounds({10, 10, 20, 20});
     panel.changed.clear();
     element.SetBounds({30, 30, 40, 40});
