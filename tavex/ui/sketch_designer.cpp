@@ -200,15 +200,18 @@ void CIllustrationWindow::AddSwitches() {
     elements.SetArea({0, 0, panel->Width(), panel->Height()});
     frame = &elements.Add<CPictureFrameElement>(*preview);
 
-    const auto addText = [&](const char* title, CInterfaceElement::Anchor left,
-                             CInterfaceElement::Anchor top) -> auto& {
-        constexpr int32_t kWidth = 110;
+    // By the left side, wherever it is measured from.
+    using Anchor = CInterfaceElement::Anchor;
+    const auto place = [](CInterfaceElement& element, Anchor left, Anchor top) {
+        if (left.side == kFar) left.offset += element.Bounds().Width();
+        element.SetAnchor(left, top);
+    };
+    const auto addText = [&](const char* title, Anchor left, Anchor top) -> auto& {
         auto& text = elements.Add<CTextElement>();
-        text.SetBounds({0, 0, kWidth, kTextHeight});
+        text.SetBounds({0, 0, kTextWidth, kTextHeight});
         text.SetColor(kTextColor);
         text.SetText(title);
-        if (left.side == kFar) left.offset += kWidth;
-        text.SetAnchor(left, top);
+        place(text, left, top);
         return text;
     };
     addText("Presets", {kNear, 20}, {kNear, 15}).ignoresMouse = true;
