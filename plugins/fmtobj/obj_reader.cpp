@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <optional>
 
 #include "plugins/fmtobj/texts.h"
 #include "plugins/kit/file_path.h"
@@ -33,17 +34,14 @@ std::string_view TakeWord(std::string_view& line) {
 
 // So many numbers at the start of the line, or none.
 template <size_t count>
-std::array<float, count> Floats(std::string_view line, bool* all = nullptr) {
+std::optional<std::array<float, count>> Floats(std::string_view line) {
     std::array<float, count> numbers = {};
     for (float& number : numbers) {
         std::string_view word = TakeWord(line);
         if (word.starts_with('+')) word.remove_prefix(1);
-        if (std::from_chars(word.data(), word.data() + word.size(), number).ec == std::errc() && std::isfinite(number))
-            continue;
-        if (all) *all = false;
-        return {};
+        const auto read = std::from_chars(word.data(), word.data() + word.size(), number);
+        if (read.ec != std::errc() || !std::isfinite(number)) return std::nullopt;
     }
-    if (all) *all = true;
     return numbers;
 }
 
@@ -194,15 +192,10 @@ void Parser::ReadLibrary(std::string_view library) {
         }
         if (!record) continue;
         const auto colour = [&](float(&into)[4]) {
-            bool all = false;
-            const auto numbers = Floats<3>(line, &all);
-            if (all) std::ranges::copy(numbers, into), into[3] = 1;
+            const auto numbers = Floats<3>(line);
+            if (numbers) std::ranges::copy(*numbers, into), into[3] = 1;
         };
-        if (keyword == "Ns") {
-            bool all = false;
-            const auto [exponent] = Floats<1>(line, &all);
-            if (all) record->NsExponent = exponent;
-        }
+        if (keyword == "Ns") record->NsExponent = Floats<1>(line).value_or(std::array{record->NsExponent})[0];
         if (keyword == "Ka") colour(record->KaColor);
         if (keyword == "Kd") colour(record->KdColor);
         if (keyword == "Ks") colour(record->KsColor);
@@ -224,10 +217,10 @@ bool Parser::ReadElements() {
     mesh->corners.reserve(elementCount * 4);
     return ForEachLine(1, [&](std::string_view keyword, std::string_view line) {
         if (keyword == "v") {
-            const auto [x, y, z] = Floats<3>(line);
+            const auto [x, y, z] = Floats<3>(line).value_or(std::array<float, 3>());
             mesh->vertices.push_back({x, y, z});
         } else if (keyword == "vt") {
-            const auto [u, v] = Floats<2>(line);
+            const auto [u, v] = Floats<2>(line).value_or(std::array<float, 2>());
             mesh->textureVertices.push_back({u, v});
         } else if (const auto* element = FindElementKeyword(keyword)) {
             AddElement(line, element->kind);

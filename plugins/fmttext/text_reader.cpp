@@ -1,5 +1,6 @@
 #include <algorithm>
-#include <array>
+#include <cfloat>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -41,7 +42,7 @@ template <typename Number, typename Read>
 bool ReadNumber(const char*& cursor, Values& values, Read read) {
     Number number = 0;
     SkipBlanks(cursor);
-    if (!read(cursor, &number)) return false;
+    if (!read(cursor, &number) || std::abs(double(number)) > FLT_MAX) return false;
     values.numbers.push_back(double(number));
     return true;
 }

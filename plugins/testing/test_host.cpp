@@ -573,9 +573,12 @@ const FileFormat3DSuite k3D = {
     .EndImport = []() -> int32_t {
         if (importState == kFresh) return kPlugInCannot;
         if (importState == kRejected) return kPlugInNotImplemented;
-        if (importState == kIndexed)
-            for (const IndexedTriangle& triangle : tables.triangles)
-                current->triangles.push_back(tables.Resolve(triangle));
+        if (importState == kIndexed) try {
+                for (const IndexedTriangle& triangle : tables.triangles)
+                    current->triangles.push_back(tables.Resolve(triangle));
+            } catch (const std::out_of_range&) {  // of a corner
+                return kPlugInBadParameter;
+            }
         current->objects = tables.objects;
         current->photometries = tables.photometries;
         current->isImported = true;

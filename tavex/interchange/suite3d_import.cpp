@@ -1,6 +1,7 @@
 #include "tavex/interchange/suite3d_import.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "macshim/files/paths_and_volumes.h"
@@ -73,6 +74,8 @@ void Bind(GeomMaterial& entry, MaterialRecord& material) {
 // The mesh comes from a file of unknown origin: it is checked before anything else walks its corners.
 int32_t MakeProp(GeomMesh* mesh, std::string_view fileName) {
     if (!gCurrentScene) return kPlugInCannot;
+    for (Vector3& vertex : mesh->Vertices())
+        if (!std::isfinite(vertex.x + vertex.y + vertex.z)) vertex = {};
     if (gImportOptions.weldVertices && !GeomWeldVertices(mesh)) return kPlugInNoMemory;
     GeomValidateElements(mesh);
     Place(mesh);
