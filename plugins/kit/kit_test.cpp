@@ -5,6 +5,7 @@
 #include "plugins/kit/memory_pools.h"
 #include "plugins/kit/plugin_entry.h"
 #include "plugins/kit/suite_acquisition.h"
+#include "plugins/kit/text_bytes.h"
 #include "plugins/kit/tokenizer.h"
 #include "plugins/kit/vector_math.h"
 #include "plugins/testing/test_host.h"
@@ -224,6 +225,25 @@ TEST(Tokenizer, ReadsNumbersAsPeopleWriteThem) {
     EXPECT_TRUE(ReadWord(cursor, word, true));
     EXPECT_EQ(word, std::string(62, 'Q'));
     EXPECT_STREQ(cursor, "");
+}
+
+TEST(TextBytes, ConvertAndCount) {
+    char text[16] = "-1a2";
+    EXPECT_EQ(ParseDecimal16(text), -12);
+    EXPECT_EQ(CToPInPlace(text)[0], 4);
+    EXPECT_STREQ(PToCInPlace(reinterpret_cast<uint8_t*>(text)), "-1a2");
+    UpperCaseBytes(text, 4);
+    EXPECT_EQ(CharIndex(text, 'A'), 2);
+    EXPECT_EQ(CharIndex(text, 'x'), 4);
+    EXPECT_EQ(CopyOverC(text, "longer"), text + 5);
+    EXPECT_STREQ(text, "long");
+    for (const int16_t value : {0, -7, 10000, -32768}) {
+        FormatDecimal16(text, value);
+        EXPECT_EQ(text, std::to_string(value));
+    }
+    EXPECT_EQ(FindSetBit("\0\x10", 16, 2), 11);
+    EXPECT_EQ(FindSetBit("\0\x10", 16, 12), 16);
+    EXPECT_EQ(Rotate16(0x8001, 17), 3);
 }
 
 TEST(FileTransforms, TurnPointsWhereFilesWantThem) {
