@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 #include "cvkwriter/cvk_object.h"
 #include "cvkwriter/mesh/triangle_mesh.h"
@@ -208,10 +209,13 @@ void CCvkObjectBuilder::FillMaterialGroups(const Data& data, DuTrans& mesh, cons
     }
 
     size_t grouped = 0;
+    std::map<ICvkTexture*, Ref<TxtInfo>> textures;  // one that several groups show is written once
     for (const Group& source : data.groups) {
         const int32_t number = int32_t(set.groups.size());
         MaterialGroup& group = set.groups.emplace_back();
-        group.texture = MakeTxtInfo(source.texture);
+        const auto [known, isNew] = textures.try_emplace(source.texture);
+        if (isNew) known->second = MakeTxtInfo(source.texture);
+        group.texture = known->second;
         if (source.material) group.material = MakeMatInfo(*source.material);
         for (size_t i = 0; i < source.triangles.size(); ++i) {
             Face* face = size_t(source.triangles[i]) < faceOf.size() ? faceOf[source.triangles[i]] : nullptr;

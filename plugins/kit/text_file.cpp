@@ -19,15 +19,27 @@ std::optional<std::string> ReadTextFile(const std::string& path) {
     return text;
 }
 
-bool WriteTextFile(const std::string& path, std::string_view text) {
+namespace {
+
+bool WriteWholeFile(const std::string& path, std::string_view text, const char* mode) {
     char fresh[host::MAX_PATH] = {};
     if (!host::GetTempFileNameA(std::string(PathFolder(path)).c_str(), "out", 0, fresh)) return false;
-    FILE* file = host::OpenStream(fresh, "w");
+    FILE* file = host::OpenStream(fresh, mode);
     bool isWritten = file && fwrite(text.data(), 1, text.size(), file) == text.size();
     if (file) isWritten = fclose(file) == 0 && isWritten;
     if (isWritten && host::ReplaceFile(fresh, path.c_str())) return true;
     host::DeleteFileA(fresh);
     return false;
+}
+
+}  // namespace
+
+bool WriteTextFile(const std::string& path, std::string_view text) {
+    return WriteWholeFile(path, text, "w");
+}
+
+bool WriteBinaryFile(const std::string& path, std::string_view bytes) {
+    return WriteWholeFile(path, bytes, "wb");
 }
 
 std::string_view TakeLine(std::string_view& text) {

@@ -1,4 +1,4 @@
-// Whole text files, and what a plug-in tells the user about them.
+// Whole files, and what a plug-in tells the user about them.
 #pragma once
 
 #include <optional>
@@ -7,10 +7,11 @@
 
 #include "plugins/host_interface/protocol.h"
 
-std::optional<std::string> ReadTextFile(const std::string& path);
+std::optional<std::string> ReadTextFile(const std::string& path);  // the bytes as they are
 
 // The old file stays until the new one is whole. Lines end with CR LF on disk.
 bool WriteTextFile(const std::string& path, std::string_view text);
+bool WriteBinaryFile(const std::string& path, std::string_view bytes);
 
 // Takes the next line off a text; it may end with LF, CR or both.
 std::string_view TakeLine(std::string_view& text);
