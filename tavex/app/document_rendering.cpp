@@ -276,5 +276,8 @@ void ConnectRendering() {
     gServices.openRenderWindow = OpenRenderWindow;
     gServices.showDrawingBuffer = ShowFinishedRows;
     gServices.drawBackgroundMovie = DrawFootage;
-    gServices.savePreview = WritePreviewPicture;
+    gServices.savePreview = [](const std::string& path) {
+        WritePreviewPicture(path, true);
+        gRedrawPending = true;  // it was drawn where the view is
+    };
 }

@@ -15,31 +15,60 @@ namespace {
 constexpr int16_t kPicture = 128, kNoPicture = 1206;
 constexpr int kFiner = 4;  // pixels of the view for each of the picture, in both directions
 
-// Sums of the colours of the view's pixels, for each pixel of the picture.
-struct Sums {
-    uint32_t red = 0, green = 0, blue = 0;
+constexpr int kFineSize = kPreviewSize * kFiner;
+
+// The view in finer pixels than those of the picture; empty when it can't be drawn.
+std::vector<uint32_t> Render(CUniverse& scene, const RGBColor& ground) {
+    const Restoring background(gBackgroundColor, ground);
+    const auto buffer = scene.RenderOffscreen(kFineSize, kFineSize, CGWorldBuffer::kWithRenderContext);
+    if (!buffer || !buffer->LockPixelMap()) return {};
+    std::vector<uint32_t> pixels(size_t(kFineSize) * kFineSize);
+    for (int y = 0; y < kFineSize; ++y)
+        std::copy_n(buffer->LockPixelMap()->At<uint32_t>(0, y), kFineSize, &pixels[size_t(y) * kFineSize]);
+    return pixels;
+}
+
+struct Square {
+    int left = 0, top = 0, size = kFineSize;
 };
 
-std::vector<Sums> Render(CUniverse& scene, const RGBColor& ground) {
-    const Restoring background(gBackgroundColor, ground);
-    const auto buffer =
-        scene.RenderOffscreen(kPreviewSize * kFiner, kPreviewSize * kFiner, CGWorldBuffer::kWithRenderContext);
-    if (!buffer || !buffer->LockPixelMap()) return {};
-    std::vector<Sums> sums(kPreviewSize * kPreviewSize);
-    for (int y = 0; y < kPreviewSize * kFiner; ++y) {
-        for (int x = 0; x < kPreviewSize * kFiner; ++x) {
-            const uint32_t pixel = *buffer->LockPixelMap()->At<uint32_t>(x, y);
-            Sums& sum = sums[size_t(y / kFiner * kPreviewSize + x / kFiner)];
-            sum.red += pixel >> 16 & 0xFF;
-            sum.green += pixel >> 8 & 0xFF;
-            sum.blue += pixel & 0xFF;
+// Colours of the fine pixels that one of the picture stands for.
+struct Sums {
+    uint32_t red = 0, green = 0, blue = 0, count = 0;
+
+    Sums(const std::vector<uint32_t>& pixels, const Square& part, int x, int y) {
+        const auto edge = [&](int start, int i) { return start + i * part.size / kPreviewSize; };
+        for (int v = edge(part.top, y); v < edge(part.top, y + 1); ++v) {
+            for (int h = edge(part.left, x); h < edge(part.left, x + 1); ++h, ++count) {
+                const uint32_t pixel = pixels[size_t(v) * kFineSize + size_t(h)];
+                red += pixel >> 16 & 0xFF;
+                green += pixel >> 8 & 0xFF;
+                blue += pixel & 0xFF;
+            }
         }
     }
-    return sums;
-}
+};
 
 uint32_t Pack(uint32_t alpha, uint32_t red, uint32_t green, uint32_t blue) {
     return alpha << 24 | std::min(red, 255u) << 16 | std::min(green, 255u) << 8 | std::min(blue, 255u);
+}
+
+// Around what is drawn, with a little room. Small things are not drawn larger than the view shows them.
+Square SquareAround(const std::vector<uint32_t>& onBlack, const std::vector<uint32_t>& onWhite) {
+    constexpr int kRoom = 2 * kFiner;
+    int left = kFineSize, top = kFineSize, right = 0, bottom = 0;
+    for (int y = 0; y < kFineSize; ++y) {
+        for (int x = 0; x < kFineSize; ++x) {
+            const size_t i = size_t(y) * kFineSize + size_t(x);
+            if ((onWhite[i] & 0xFFFFFF) == 0xFFFFFF && (onBlack[i] & 0xFFFFFF) == 0) continue;
+            left = std::min(left, x), right = std::max(right, x + 1);
+            top = std::min(top, y), bottom = std::max(bottom, y + 1);
+        }
+    }
+    if (left >= right) return {};
+    const int size = std::clamp(std::max(right - left, bottom - top) + 2 * kRoom, kPreviewSize, kFineSize);
+    const auto start = [size](int from, int to) { return std::clamp((from + to - size) / 2, 0, kFineSize - size); };
+    return {start(left, right), start(top, bottom), size};
 }
 
 // Neither the ground nor what falls on it belongs to what is kept.
@@ -62,28 +91,35 @@ class WithoutGround {
 };
 
 // What differs in front of black and white is background.
-std::vector<uint32_t> DrawPreview(CUniverse& scene, bool withBackground) {
-    constexpr uint32_t kPixels = kFiner * kFiner, kWhole = 255 * kPixels;
-    std::vector<uint32_t> pixels;
+std::vector<uint32_t> DrawPreview(CUniverse& scene, bool withBackground, bool closeUp) {
+    std::vector<uint32_t> picture;
+    const auto forEachPixel = [&](auto makePixel) {
+        for (int y = 0; y < kPreviewSize; ++y)
+            for (int x = 0; x < kPreviewSize; ++x) picture.push_back(makePixel(x, y));
+    };
     if (withBackground) {
-        for (const Sums& sum : Render(scene, gBackgroundColor))
-            pixels.push_back(Pack(0, sum.red / kPixels, sum.green / kPixels, sum.blue / kPixels));
-        return pixels;
+        const std::vector<uint32_t> view = Render(scene, gBackgroundColor);
+        if (view.empty()) return {};
+        forEachPixel([&](int x, int y) {
+            const Sums sum(view, {}, x, y);
+            return Pack(0, sum.red / sum.count, sum.green / sum.count, sum.blue / sum.count);
+        });
+        return picture;
     }
     const WithoutGround onlyObjects(scene);
-    const std::vector<Sums> onBlack = Render(scene, {}), onWhite = Render(scene, {0xFFFF, 0xFFFF, 0xFFFF});
-    for (size_t i = 0; i < std::min(onBlack.size(), onWhite.size()); ++i) {
-        const Sums& sum = onBlack[i];
-        const uint32_t open = onWhite[i].green > sum.green ? std::min(onWhite[i].green - sum.green, kWhole) : 0;
-        const uint32_t covered = kWhole - open;
-        if (covered == 0) {
-            pixels.push_back(0xFF000000);
-            continue;
-        }
+    const std::vector<uint32_t> onBlack = Render(scene, {}), onWhite = Render(scene, {0xFFFF, 0xFFFF, 0xFFFF});
+    if (onBlack.empty() || onWhite.empty()) return {};
+    const Square part = closeUp ? SquareAround(onBlack, onWhite) : Square();
+    forEachPixel([&](int x, int y) {
+        const Sums sum(onBlack, part, x, y), bright(onWhite, part, x, y);
+        const uint32_t whole = 255 * sum.count;
+        const uint32_t open = bright.green > sum.green ? std::min(bright.green - sum.green, whole) : 0;
+        const uint32_t covered = whole - open;
+        if (covered == 0) return 0xFF000000;
         const auto colour = [&](uint32_t value) { return value * 255 / covered; };
-        pixels.push_back(Pack(open / kPixels, colour(sum.red), colour(sum.green), colour(sum.blue)));
-    }
-    return pixels;
+        return Pack(open / sum.count, colour(sum.red), colour(sum.green), colour(sum.blue));
+    });
+    return picture;
 }
 
 PicHandle MakePicture(const std::vector<uint32_t>& pixels) {
@@ -119,13 +155,13 @@ class Companion {
 
 }  // namespace
 
-void WritePreviewPicture(const std::string& entryPath) {
+void WritePreviewPicture(const std::string& entryPath, bool closeUp) {
     CUniverse* scene = gCurrentActor ? gCurrentActor->scene : nullptr;
     if (!scene) return;
     const std::string path = ProgramFilePath(entryPath);
     const std::string extension = path.substr(std::min(path.rfind('.'), path.size()));
     const bool isView = StrEqualNoCase(extension, ".lt2") || StrEqualNoCase(extension, ".cm2");
-    const PicHandle picture = MakePicture(DrawPreview(*scene, isView));
+    const PicHandle picture = MakePicture(DrawPreview(*scene, isView, closeUp));
     if (!picture) return;
 
     if (!Companion(path)) {

@@ -11,6 +11,7 @@
 #include "tavex/interchange/figure_builder.h"
 #include "tavex/interchange/standard_hierarchy.h"
 #include "tavex/scene/services.h"
+#include "tavex/ui/library_palette.h"
 #include "tavex/ui/name_prompts.h"
 #include "tavex/ui/status_bar.h"
 
@@ -38,10 +39,13 @@ std::string StandardFile(const char* name) {
     return GetIndexedString(kFiles, kScripts) + name;
 }
 
-// The new figure shows itself in the scene.
+// The new figure shows itself in the scene and in the library.
 void SaveAndShow(TUIDoc& document, CFigureBuilder& builder) {
     const std::string path = SaveNewFigure(document, builder);
-    if (!path.empty()) AddFigureFile(document, path);
+    if (path.empty()) return;
+    AddFigureFile(document, path);
+    if (gServices.savePreview) gServices.savePreview(ProgramFilePath(path));
+    gLibraries->ShowEntry({LibraryKind::Figure, GetIndexedString(1032, kNewFigures), path.substr(path.rfind(':') + 1)});
 }
 
 }  // namespace
@@ -63,9 +67,7 @@ std::string SaveNewFigure(TUIDoc& document, CFigureBuilder& builder) {
         if (!HasFolder(folder) || !WriteNewFile(mesh, builder.ObjText())) return {};
         builder.SetGeometryFile(mesh);
     }
-    if (!WriteNewFile(path, builder.FigureText())) return {};
-    if (gServices.savePreview) gServices.savePreview(ProgramFilePath(path));
-    return path;
+    return WriteNewFile(path, builder.FigureText()) ? path : std::string();
 }
 
 void ConvertHierarchyFile(TUIDoc& document) {

@@ -89,11 +89,12 @@ void CHierarchyWindow::Rebuild() {
 void CHierarchyWindow::RebuildIfStale() {
     if (!isStale || !Window()->IsVisible()) return;
     Rebuild();
-    view->SelectObject(gCurrentActor);
+    SelectObject(gCurrentActor);
 }
 
 void CHierarchyWindow::SelectObject(const CSceneElement* object) {
     view->SelectObject(object);
+    UpdateButtons();
 }
 
 // Figures are made of an object and all that hangs on it; a chain joins the others in their folder.

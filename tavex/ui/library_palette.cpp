@@ -252,6 +252,12 @@ LibraryEntry CLibraries::SelectedEntry() const {
     return {kind, LibraryName(), row < 0 || !Entries() ? std::string() : Entries()->NameAt(row + 1)};
 }
 
+void CLibraries::ShowEntry(const LibraryEntry& entry) {
+    if (!window->IsVisible()) OpenPalette();
+    SelectKind(entry.kind);
+    if (NewLibrary(entry.library)) SelectEntry(entry.name);
+}
+
 void CLibraries::SelectEntry(std::string_view name) {
     table->SelectRow(std::max(Entries()->FindEntry(name) - 1, 0), true);
     table->ScrollToSelection();

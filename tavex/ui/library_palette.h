@@ -27,7 +27,8 @@ class CLibraries : public CFloatDirector {
     void SelectKind(LibraryKind kind);
     bool NewLibrary(const std::string& name);  // or one that is there. It becomes the kind's current one
     void ReopenLibrary();                      // its files may have changed
-    void SelectEntry(std::string_view name);   // the first one when there is none of that name
+    void ShowEntry(const LibraryEntry& entry);
+    void SelectEntry(std::string_view name);  // the first one when there is none of that name
 
     LibraryKind CurrentKind() const { return kind; }
     const std::string& LibraryName() const { return shelves[size_t(kind) - 1].library; }
