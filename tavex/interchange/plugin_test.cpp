@@ -300,7 +300,9 @@ struct Import : testing::Test {
         ResetImportCounter();
         SetImportedFile("C:\\models\\box.obj");
     }
-    const GeomMesh* Newest() { return test.scene.actors.GetCount() > 1 ? test.scene.actors.GetAt(1)->geometry : nullptr; }
+    const GeomMesh* Newest() {
+        return test.scene.actors.GetCount() > 1 ? test.scene.actors.GetAt(1)->geometry : nullptr;
+    }
 
     // A square over the floor around (5, 5, 5), as two triangles.
     int32_t SendSquare(int32_t lastCorner = 3) {
@@ -364,6 +366,27 @@ TEST_F(Import, CallsAtTheWrongTimeAndWrongIndicesAreRefused) {
 
     EXPECT_EQ(SendSquare(4711), 0);  // a corner that is not there
     EXPECT_TRUE(Newest()->elems[1].IsHidden());
+}
+
+// With materials of its own, and grey without any.
+TEST_F(Import, WholeMeshesBringTheirMaterials) {
+    ImportReceivers receivers;
+    ASSERT_EQ(k3DSuite.OpenImportReceivers(&receivers), 0);
+    const GeomMeshPtr tube(NewTube({0, 0, 0}, {0, 1, 0}, 0.1f));
+    ImportedMaterial red;
+    red.KdColor[1] = red.KdColor[2] = 0;
+    red.textureFile = "C:\\pictures\\bricks.png";
+    tube->materials[0].material = &red;
+    for (const float green : {0.0f, 0.8f}) {
+        receivers.geometry->Enumerate("tube", "tube", tube.get(), nullptr, nullptr);
+        actor* prop = test.scene.actors.GetAt(1);
+        prop->BindGeometryMaterials();
+        const MaterialRecord* material = prop->geometry->materials[0].material;
+        EXPECT_EQ(material->KdColor[1], green);
+        EXPECT_EQ(material->textureIndex > 1, green == 0);
+        tube->numbMaterials = 0;
+    }
+    k3DSuite.CloseImportReceivers();
 }
 
 TEST_F(Import, TrianglesBringTheirColours) {

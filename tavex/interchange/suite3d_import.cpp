@@ -96,14 +96,18 @@ int TextureOf(const char* path, bool isBump) {
     return isBump ? gImageMaps.AddBumpMap(ownName, path) : gImageMaps.AddTextureMap(ownName, path);
 }
 
+const MaterialRecord kPlain = {.KdColor = {0.8f, 0.8f, 0.8f, 1}, .KsColor = {0.2f, 0.2f, 0.2f, 1}};
+
 struct MeshReceiver final : TvxGeometryEnumerator {
     int32_t Enumerate(const char*, const char* displayName, GeomMesh* given, const Vector3*, const Vector3*) override {
         if (!given || !given->numbVerts || !given->numbSets || !given->numbElems) return 0;
         const GeomMeshPtr mesh(CopyGeomMesh(given));
         if (!mesh) return 0;
-        std::vector<MaterialRecord> materials(size_t(mesh->numbMaterials));
+        if (!mesh->numbMaterials) GeomAddPreviewMaterial(mesh.get());
+        std::vector<MaterialRecord> materials(size_t(mesh->numbMaterials), kPlain);
         for (size_t i = 0; i < materials.size(); ++i) {
-            if (const auto* imported = static_cast<const ImportedMaterial*>(given->materials[i].material)) {
+            const MaterialRecord* own = i < size_t(given->numbMaterials) ? given->materials[i].material : nullptr;
+            if (const auto* imported = static_cast<const ImportedMaterial*>(own)) {
                 CopyMaterial(&materials[i], *imported);
                 materials[i].textureIndex = TextureOf(imported->textureFile, false);
                 materials[i].bumpIndex = TextureOf(imported->bumpFile, true);
