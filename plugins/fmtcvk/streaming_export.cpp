@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int16_t kWritingText = 3;
+constexpr int16_t kWritingText = 3, kNotWrittenText = 5;
 constexpr int32_t kLargestTexture = 256;
 constexpr std::string_view kDigits = "0123456789";
 
@@ -174,7 +174,7 @@ int32_t WriteFrame(const CorviskWriterLibrary& library, CPlugInSceneAccess& scen
     library.Writer()->Write(&stream, &list);
     if (stream.Bytes().empty()) return kPlugInCannot;
     status.BeginStep(share.start + share.length, 0);
-    return WriteBinaryFile(path, stream.Bytes()) ? kPlugInDone : kPlugInBadParameter;
+    return WriteBinaryFile(path, stream.Bytes()) ? kPlugInDone : TellUser(kNotWrittenText, path);
 }
 
 }  // namespace

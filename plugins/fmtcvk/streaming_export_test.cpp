@@ -82,7 +82,8 @@ TEST_F(StreamingExportTest, LeavesTheOldFileWhenItFails) {
     for (TestMesh& mesh : host.scene) mesh.isMarked = false;
     EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInCannot);
     host.scene = TestScene();
-    EXPECT_EQ(host.Export(folder.Windows("missing") + "\\a.cvk"), kPlugInBadParameter);
+    EXPECT_EQ(host.Export(folder.Windows("missing") + "\\a.cvk"), kPlugInCancelled);
+    EXPECT_THAT(host.messages, ElementsAre(testing::HasSubstr("cannot be written")));
     host::UnplugModule("CvkWriter.dll");
     EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInBadParameter);
     EXPECT_EQ(folder.Read("old.cvk"), "old");

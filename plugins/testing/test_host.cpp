@@ -465,7 +465,7 @@ const FileFormat3DSuite k3D = {
     .GetEmptyFlag = {Fixed, Fixed, Fixed},
     .GetMaxMapIndex = Number<5>,
     .HasIndexedMesh = [](uint8_t* answer) -> int32_t {
-        *answer = 5;
+        *answer = current->sharesVertices ? 5 : 0;
         return kPlugInDone;
     },
     .GetExportOption = [](int32_t* option) -> int32_t {

@@ -48,6 +48,7 @@ struct TestHost {
     // What there is to export
     std::vector<TestMesh> scene = TestScene();
     int firstFrame = 0, lastFrame = 0;
+    bool sharesVertices = true;  // otherwise it has single triangles only
 
     // What the plug-in has done
     struct Format {

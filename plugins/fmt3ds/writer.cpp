@@ -1,0 +1,287 @@
+#include "plugins/fmt3ds/writer.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <map>
+
+#include "plugins/fmt3ds/corner_welding.h"
+#include "plugins/fmt3ds/smoothing_groups.h"
+#include "plugins/kit/file_path.h"
+#include "plugins/kit/suite_acquisition.h"
+#include "plugins/kit/text_file.h"
+
+ChunkWriter::Open::Open(ChunkWriter& writer, Chunk kind) : writer(writer), start(writer.bytes.size()) {
+    writer.Put(kind);
+    writer.Put(uint32_t(0));
+}
+
+ChunkWriter::Open::~Open() {
+    const auto length = uint32_t(writer.bytes.size() - start);
+    memcpy(writer.bytes.data() + start + sizeof(Chunk), &length, sizeof length);
+}
+
+std::vector<StudioMesh> CutIntoParts(StudioMesh mesh, size_t most) {
+    std::vector<StudioMesh> parts;
+    if (mesh.vertices.size() <= most && mesh.faces.size() <= most) {
+        parts.push_back(std::move(mesh));
+        return parts;
+    }
+    std::vector<int32_t> places;  // of the vertices in the current part
+    for (StudioMesh::Face face : mesh.faces) {
+        if (parts.empty() || parts.back().faces.size() == most || parts.back().vertices.size() + 3 > most) {
+            parts.emplace_back();
+            places.assign(mesh.vertices.size(), -1);
+        }
+        StudioMesh& part = parts.back();
+        for (int32_t& corner : face.corners) {
+            int32_t& place = places[size_t(corner)];
+            if (place < 0) {
+                place = int32_t(part.vertices.size());
+                part.vertices.push_back(mesh.vertices[size_t(corner)]);
+            }
+            corner = place;
+        }
+        part.faces.push_back(face);
+    }
+    return parts;
+}
+
+namespace {
+
+constexpr uint16_t kWrapsInU = 8, kWrapsInV = 16;
+
+// The program counts edges from the first corner on, the file from the last.
+uint16_t EdgeFlags(int16_t edges) {
+    return uint16_t((edges & 1) << 2 | (edges & 2) | (edges >> 2 & 1));
+}
+
+class StudioWriter {
+  public:
+    int32_t WriteScene(float scale);
+    const std::string& Bytes() const { return file.Bytes(); }
+
+  private:
+    using Open = ChunkWriter::Open;
+
+    int32_t WriteMaterials();
+    void WriteColour(Chunk kind, uint8_t red, uint8_t green, uint8_t blue);
+    void WritePercentage(Chunk kind, float share);
+    int32_t WriteIndexedObjects(int objects);
+    int32_t WriteTriangleObjects();
+    int32_t WriteObject(int object, StudioMesh mesh);
+    void WriteMesh(const std::string& name, const StudioMesh& mesh);
+
+    ChunkWriter file;
+    std::vector<std::string> materialNames;  // of the photometries, from 0
+    int32_t written = 0, total = 0;          // triangles
+};
+
+int32_t StudioWriter::WriteScene(float scale) {
+    constexpr int32_t kFormatVersion = 3;
+    constexpr uint8_t kHasSharedVertices = 1;
+    uint8_t answer = 0;
+    int16_t objects = 0;
+    if (const int32_t result = gSuite3D->HasIndexedMesh(&answer)) return result;
+    if (const int32_t result = gSuite3D->CountTriangles(&total)) return result;
+    if (const int32_t result = gSuite3D->CountObjects(&objects)) return result;
+    gUserSuite->Progress(0, total);
+
+    const Open main(file, Chunk::Main);
+    file.PutNumber(Chunk::Version, kFormatVersion);
+    const Open editor(file, Chunk::Editor);
+    file.PutNumber(Chunk::MeshVersion, kFormatVersion);
+    file.PutNumber(Chunk::MasterScale, scale);
+    if (const int32_t result = WriteMaterials()) return result;
+    return answer & kHasSharedVertices ? WriteIndexedObjects(objects) : WriteTriangleObjects();
+}
+
+// ---- Materials ----
+
+void StudioWriter::WriteColour(Chunk kind, uint8_t red, uint8_t green, uint8_t blue) {
+    const Open colour(file, kind);
+    for (const Chunk form : {Chunk::Colour, Chunk::LinearColour}) {
+        const Open chunk(file, form);
+        for (const uint8_t part : {red, green, blue}) file.Put(part);
+    }
+}
+
+void StudioWriter::WritePercentage(Chunk kind, float share) {
+    const Open chunk(file, kind);
+    file.PutNumber(Chunk::Percentage, int16_t(std::clamp(share * 100.0, 0.0, 32767.0)));
+}
+
+int32_t StudioWriter::WriteMaterials() {
+    constexpr float kShininess = 0.42f;
+    constexpr int16_t kPhong = 3;
+    int16_t count = 0;
+    if (const int32_t result = gSuite3D->CountPhotometries(&count)) return result;
+    std::map<std::string, std::pair<uint32_t, float>> known;  // colour and shine by name
+    for (int i = 1; i <= count; ++i) {
+        PhotometryRecord photometry;
+        gSuite3D->GetPhotometry(i, &photometry);  // plain ones where the program has too many
+        const auto part = [&](int shift) {
+            return uint8_t(std::clamp(float(photometry.colour >> shift & 0xFF) * photometry.diffuse, 0.0f, 255.0f));
+        };
+        const uint8_t red = part(16), green = part(8), blue = part(0);
+
+        // Faces name their material: two that look different need two names.
+        const std::string number = std::to_string(i);
+        std::string name = photometry.name[0] ? photometry.name : "material_" + number;
+        const std::pair look(uint32_t(red << 16 | green << 8 | blue), photometry.specular);
+        while (known.try_emplace(name, look).first->second != look) name += "_" + number;
+        materialNames.push_back(name);
+
+        const Open material(file, Chunk::Material);
+        {
+            const Open chunk(file, Chunk::MaterialName);
+            file.PutText(name);
+        }
+        WriteColour(Chunk::Ambient, 0, 0, 0);
+        WriteColour(Chunk::Diffuse, red, green, blue);
+        WriteColour(Chunk::Specular, 255, 255, 255);
+        WritePercentage(Chunk::Shininess, kShininess);
+        WritePercentage(Chunk::ShininessStrength, photometry.specular);
+        for (const Chunk kind : {Chunk::Transparency, Chunk::TransparencyFalloff, Chunk::ReflectionBlur})
+            WritePercentage(kind, 0);
+        file.PutNumber(Chunk::Shading, kPhong);
+        WritePercentage(Chunk::SelfIllumination, 0);
+        const Open falloff(file, Chunk::FalloffIn);
+    }
+    return kPlugInDone;
+}
+
+// ---- Objects ----
+
+// The file has one texture coordinate for each vertex: where the texture has a seam, a vertex is written once for each
+// of its sides.
+int32_t StudioWriter::WriteIndexedObjects(int objects) {
+    int32_t firstTriangle = 0, firstCoordinate = 0;
+    for (int object = 1; object <= objects; ++object) {
+        MeshCountsRecord counts;
+        if (const int32_t result = gSuite3D->GetMeshCounts(object, &counts)) return result;
+        StudioMesh mesh;
+        mesh.vertices.resize(size_t(counts.coordinates));
+        for (int32_t i = 0; i < counts.coordinates; ++i)
+            if (const int32_t result = gSuite3D->GetCoord(firstCoordinate + i, &mesh.vertices[size_t(i)].place))
+                return result;
+
+        std::map<std::pair<int32_t, int32_t>, int32_t> twins;  // by place and texture coordinate
+        std::vector<int32_t> textureOf(mesh.vertices.size(), -1);
+        for (int32_t i = 0; i < counts.triangles; ++i) {
+            IndexedTriangle triangle;
+            if (const int32_t result = gSuite3D->GetTri(firstTriangle + i, &triangle)) return result;
+            StudioMesh::Face& face = mesh.faces.emplace_back();
+            face.flags = EdgeFlags(triangle.edges);
+            face.photometry = triangle.photometry;
+            for (size_t corner = 0; corner < 3; ++corner) {
+                const int32_t vertex = triangle.coordinates[corner] - firstCoordinate;
+                const int32_t texture = triangle.textureCoordinates[corner];
+                if (vertex < 0 || vertex >= counts.coordinates) return kPlugInBadParameter;
+                face.corners[corner] = vertex;
+                if (!counts.textureCoordinates || textureOf[size_t(vertex)] == texture) continue;
+                GeomTexVertex place;
+                if (const int32_t result = gSuite3D->GetTextureCoord(texture, &place)) return result;
+                if (textureOf[size_t(vertex)] < 0) {
+                    textureOf[size_t(vertex)] = texture;
+                    mesh.vertices[size_t(vertex)].texture = place;
+                    continue;
+                }
+                const auto [twin, isNew] = twins.try_emplace({vertex, texture}, int32_t(mesh.vertices.size()));
+                if (isNew) mesh.vertices.push_back({mesh.vertices[size_t(vertex)].place, place});
+                face.corners[corner] = twin->second;
+            }
+        }
+        firstTriangle += counts.triangles;
+        firstCoordinate += counts.coordinates;
+        if (const int32_t result = WriteObject(object, std::move(mesh))) return result;
+    }
+    return kPlugInDone;
+}
+
+// For a program that has single triangles only.
+int32_t StudioWriter::WriteTriangleObjects() {
+    std::map<int, std::vector<ResolvedTriangle>> objects;
+    for (int32_t i = 0; i < total; ++i) {
+        ResolvedTriangle triangle;
+        if (const int32_t result = gSuite3D->GetTriangle(i, &triangle)) return result;
+        if (triangle.object > 0) objects[triangle.object].push_back(triangle);
+    }
+    for (const auto& [object, triangles] : objects) {
+        WeldedMesh welded = BuildWeldedMesh(triangles);
+        AssignSmoothingGroups(welded);
+        StudioMesh mesh;
+        for (const WeldedMesh::Vertex& vertex : welded.vertices)
+            mesh.vertices.push_back({vertex.place, vertex.texture});
+        for (const WeldedMesh::Triangle& triangle : welded.triangles) {
+            const int wraps = triangle.wrapsInU * kWrapsInU | triangle.wrapsInV * kWrapsInV;
+            mesh.faces.push_back({triangle.vertices, uint16_t(EdgeFlags(triangle.edges) | wraps), triangle.photometry,
+                                  1u << triangle.smoothingGroup});
+        }
+        if (const int32_t result = WriteObject(object, std::move(mesh))) return result;
+    }
+    return kPlugInDone;
+}
+
+int32_t StudioWriter::WriteObject(int object, StudioMesh mesh) {
+    ObjectRecord record;
+    if (const int32_t result = gSuite3D->GetObject(object, &record)) return result;
+    if (gUserSuite->Cancelled()) return kPlugInCancelled;
+    const std::string name = record.name[0] ? record.name : "object_" + std::to_string(object);
+    int number = 0;
+    for (const StudioMesh& part : CutIntoParts(std::move(mesh)))
+        WriteMesh(++number == 1 ? name : name + "_" + std::to_string(number), part);
+    return kPlugInDone;
+}
+
+void StudioWriter::WriteMesh(const std::string& name, const StudioMesh& mesh) {
+    const Open object(file, Chunk::Object);
+    file.PutText(name);
+    const Open triangles(file, Chunk::Mesh);
+    {
+        const Open chunk(file, Chunk::Vertices);
+        file.Put(uint16_t(mesh.vertices.size()));
+        for (const StudioMesh::Vertex& vertex : mesh.vertices) file.Put(vertex.place);
+    }
+    {
+        const Open chunk(file, Chunk::TextureVertices);
+        file.Put(uint16_t(mesh.vertices.size()));
+        for (const StudioMesh::Vertex& vertex : mesh.vertices)
+            file.Put(GeomTexVertex{vertex.texture.u, 1 - vertex.texture.v});
+    }
+    const Open faces(file, Chunk::Faces);
+    file.Put(uint16_t(mesh.faces.size()));
+    std::map<int32_t, std::vector<uint16_t>> facesOfMaterial;
+    for (size_t i = 0; i < mesh.faces.size(); ++i) {
+        const StudioMesh::Face& face = mesh.faces[i];
+        for (const int32_t corner : face.corners) file.Put(uint16_t(corner));
+        file.Put(face.flags);
+        if (face.photometry > 0 && size_t(face.photometry) <= materialNames.size())
+            facesOfMaterial[face.photometry].push_back(uint16_t(i));
+    }
+    for (const auto& [photometry, list] : facesOfMaterial) {
+        const Open chunk(file, Chunk::FaceMaterial);
+        file.PutText(materialNames[size_t(photometry - 1)]);
+        file.Put(uint16_t(list.size()));
+        for (const uint16_t face : list) file.Put(face);
+    }
+    const Open smoothing(file, Chunk::SmoothingGroups);
+    for (const StudioMesh::Face& face : mesh.faces) file.Put(face.smoothing);
+    written += int32_t(mesh.faces.size());
+    gUserSuite->Progress(std::min(written, total), total);
+}
+
+}  // namespace
+
+int32_t Export3ds(const FileFormatMessage& message) {
+    ExportHeader header{.layout = 2, .plugInFlag = 1, .useMaterials = 1};
+    if (const int32_t result = gSuite3D->BeginExport(&header)) return result;
+    gUserSuite->ProgressText(ListText(kWritingText, FileName(message.file)).c_str());
+    StudioWriter writer;
+    const int32_t result = writer.WriteScene(header.scale);
+    gUserSuite->EndProgress();
+    const int32_t ended = gSuite3D->EndExport();
+    if (result || ended) return result ? result : ended;
+    const std::string path = MakeFilePath(message.file);
+    return WriteBinaryFile(path, writer.Bytes()) ? kPlugInDone : TellUser(kNotWrittenText, path);
+}
