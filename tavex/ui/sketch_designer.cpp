@@ -160,7 +160,10 @@ void CIllustrationWindow::Init(TUIDoc* shown) {
     Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
 
     renderer.LoadBrushes();
-    renderer.shouldStop = [] {
+    renderer.shouldStop = [this] {
+        constexpr auto kBetweenLooks = std::chrono::milliseconds(50);
+        if (Clock::now() - lastLook < kBetweenLooks) return false;
+        lastLook = Clock::now();
         EventRecord click;
         return CancelKeyWaits() || EventAvail(mDownMask, &click);
     };

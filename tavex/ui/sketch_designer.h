@@ -53,7 +53,7 @@ class CIllustrationWindow : public CDirector {
     CSketchRenderer renderer;
     int32_t editedSet = 0;  // the command that has chosen it
     std::string presetName;
-    Clock::time_point lastShown;
+    Clock::time_point lastShown, lastLook;  // at the picture; for a click or key that stops it
 
     CVeskPane* panel = nullptr;
     CPictureFrameElement* frame = nullptr;

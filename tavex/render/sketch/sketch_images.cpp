@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tavex/base/fast_loops.h"
 #include "tavex/base/random_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/render/sketch/sketch_renderer.h"
@@ -17,6 +18,12 @@ int32_t Red(uint32_t pixel) {
 }
 uint32_t Grey(int32_t value) {
     return 0xFF000000 | uint32_t(value) * 0x010101;
+}
+
+FAST_LOOP int32_t DarkestOf(const uint32_t* pixels, int32_t count) {
+    int32_t darkest = kCovered;
+    for (int32_t i = 0; i < count; ++i) darkest = std::min(darkest, int32_t(pixels[i] >> 16 & 255));
+    return darkest;
 }
 
 template <typename Function>
@@ -116,20 +123,16 @@ void CSketchRenderer::PrepareDensityImage() {
 
 void CSketchRenderer::UpdateRows(int32_t first, int32_t last) {
     const TVLPixelMap& map = density->PixelMap();
+    const int32_t count = map.width - 1;
     for (int32_t y = std::max(first, 0); y <= std::min(last, map.height - 1); ++y) {
         Row& row = rows[size_t(y)];
         const uint32_t* pixels = map.At<uint32_t>(0, y);
-        row.darkest = kCovered;
-        for (int32_t x = 0; x < map.width - 1; ++x) {
-            constexpr float kChanceOfNext = 0.08f;  // or strokes would always start at the left
-            const int32_t value = Red(pixels[x]);
-            if (value > row.darkest || value == kCovered) continue;
-            if (value == row.darkest && RandomRange(0, 1) >= kChanceOfNext) continue;
-            row.darkest = value;
-            row.x = x;
-        }
+        row.darkest = DarkestOf(pixels, count);
         row.isUsable = row.darkest < kCovered;
         row.key = uint32_t(RandomRange(0, 10012));
+        // Of equal ones any, or strokes would always start at the left.
+        row.x = int32_t(RandomRange(0, count - 1));
+        while (row.isUsable && Red(pixels[row.x]) != row.darkest) row.x = row.x + 1 < count ? row.x + 1 : 0;
     }
 }
 

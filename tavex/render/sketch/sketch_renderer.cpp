@@ -155,25 +155,18 @@ void CSketchRenderer::PaintStroke(const SketchStroke& stroke, TVLStrokeContext& 
     if (script) script->EndStroke();
 }
 
-// White in the density image, so that the next strokes start elsewhere.
+// White in the density image, so that the next strokes start elsewhere. What a brush leaves open between its bristles
+// counts as covered.
 void CSketchRenderer::MarkStroke(const SketchStroke& stroke, TVLStrokeContext& context) {
-    TVLDabRenderer dabs;
-    dabs.colour = 0xFFFFFFFF;
-    context.SetColor(dabs.colour);
+    constexpr float kLeast = 0.6f, kLongestStep = 4;  // a thinner line would leave its pixels half open
     float top = float(output.height), bottom = 0;
     for (size_t i = 0; i + 1 < stroke.points.size(); ++i) {
-        constexpr float kTipReach = 0.4f;
         const SketchStroke::Point& point = stroke.points[i];
-        const float radius = point.radius + parms.autoSpacing + (stroke.tip ? kTipReach : 0);
-        if (stroke.tip) {
-            StampSegment(stroke, i, radius, dabs, 1, context.Target());
-        } else {
-            DrawSegment(stroke, i, radius, context);
-        }
-        constexpr float kLongestStep = 4;
-        const float reach = kTipWidth / 2 * radius + kLongestStep;
-        top = std::min(top, point.y - reach);
-        bottom = std::max(bottom, point.y + reach);
+        const bool isStamped = stroke.tip && point.radius > 1;
+        const float radius = std::max(point.radius * (isStamped ? kTipWidth / 2 : 1), kLeast) + parms.autoSpacing;
+        DrawSegment(stroke, i, radius, context);
+        top = std::min(top, point.y - radius - kLongestStep);
+        bottom = std::max(bottom, point.y + radius + kLongestStep);
     }
     UpdateRows(int32_t(top), int32_t(bottom));
 }

@@ -247,6 +247,8 @@ void CSketchRenderer::FillDarkestFirst(TVLStrokeContext& context) {
     const TVLPixelMap& open = density->PixelMap();
     TVLStrokeContext marks;
     marks.SetTarget(open);
+    marks.SetColor(0xFFFFFFFF);
+    marks.SetQuality(0);
 
     SketchStroke stroke;
     bool isFlipped = false;
