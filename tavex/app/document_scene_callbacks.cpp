@@ -15,6 +15,7 @@
 #include "tavex/ui/animation_dialogs.h"
 #include "tavex/ui/document_window.h"
 #include "tavex/ui/hierarchy_window.h"
+#include "tavex/ui/library_palette.h"
 
 namespace {
 
@@ -71,6 +72,7 @@ void TUIDoc::RebuildFigurePopup() {
     for (figure* object : figures)
         figurePopup->AddItem(object->displayOn ? object->displayName : "(" + object->displayName + ")", object);
     figurePopup->SelectObject(currentFigure.Get());
+    if (gLibraries) gLibraries->ArrangeButtons();
     RebuildActorMenu();
 }
 

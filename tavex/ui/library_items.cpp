@@ -158,19 +158,19 @@ void FollowNewFigure(TUIDoc& document) {
         if (follower && follower == document.currentCamera) return document.DoCommand(command);
 }
 
-// The old figure only goes when the new one is there.
-void ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
+// The old figure only goes when the new one is there. False: the user cancelled.
+bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     constexpr const char *kPose = "_TAVEX_TMP_", *kScales = "_TAVEX_SCALE_TMP_";
     figure* const old = document.currentFigure;
     const std::optional<KeptGeometry> kept = AskKeepGeometries(&document, *old);
-    if (!kept) return;
+    if (!kept) return false;
     const std::optional<bool> keepsScales = AskKeepScales(&document);
-    if (!keepsScales) return;
+    if (!keepsScales) return false;
 
     document.DoCommand(cmdWatchCursor);
     document.ForgetUndo();
     const std::string currentPart = gCurrentActor && gCurrentActor->figure == old ? gCurrentActor->displayName : "";
-    actor* const otherActor = currentPart.empty() ? gCurrentActor.Get() : nullptr;
+    const ObjectRef<actor> otherActor(currentPart.empty() ? gCurrentActor.Get() : nullptr);
     CAnimController& time = *document.animController;
     const float frame = time.CurrentFrame();
     FigureState state{old->displayName, old->internalName, old->number, {}};
@@ -218,6 +218,7 @@ void ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     if (!next && person) next = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
     document.SelectActor(next, false);
     FollowNewFigure(document);
+    return true;
 }
 
 }  // namespace
@@ -234,7 +235,7 @@ std::string StripNumberSuffix(std::string name) {
 void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide side) {
     if (NeedsFigure(entry.kind) && !document.currentFigure) return SysBeep(3);
     if (!CanBeRead(entry)) return;
-    document.DoCommand(cmdWatchCursor);
+    if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     const ObjectRef<actor> selected(gCurrentActor.Get());
     switch (entry.kind) {
@@ -259,7 +260,9 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
             ReadCameraFile(document, entry.Path());
             if (selected) document.SelectActor(selected, false);
             break;
-        case LibraryKind::Figure: ReplaceFigure(document, entry); break;
+        case LibraryKind::Figure:
+            if (!ReplaceFigure(document, entry)) return;
+            break;
         case LibraryKind::Hair: WearHair(document, entry); break;
         case LibraryKind::Prop: AddProps(document, entry); break;
     }
@@ -314,14 +317,15 @@ bool WritePose(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     document.ForgetUndo();
     document.CUniverse::RememberState();
+    bool isWritten = false;
     {
         const Restoring quiet(gBatchUpdate, true);
         const WithoutPreviews noPicture;
-        if (!person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly})) return false;
+        isWritten = person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly});
         document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
         document.UpdateAndSolve();
     }
-    return person.WritePoseFile(name, library, {.extraBits = kSecondBlockIO, .markedOnly = markedOnly});
+    return isWritten && person.WritePoseFile(name, library, {.extraBits = kSecondBlockIO, .markedOnly = markedOnly});
 }
 
 bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool markedOnly) {
@@ -369,7 +373,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     document.DoCommand(cmdWatchCursor);
     const bool isWritten = Write(document, entry, side, dialog.HasChosenObjects());
     document.DoCommand(cmdArrowCursor);
-    FinishChange(document);
+    document.DoCommand(cmdEvaluateRedraw);
     return isWritten;
 }
 

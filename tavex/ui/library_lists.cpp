@@ -161,12 +161,6 @@ void CLibraryArray::SortByName(bool ascending) {
     });
 }
 
-void CLibraryArray::InsertName(std::string_view name, int32_t index) {
-    std::vector<char> record(static_cast<size_t>(RecordSize()));
-    memcpy(record.data(), ToolboxText(name).text, sizeof(Str255));
-    Insert(record.data(), index);
-}
-
 bool HoldsRecords(CResFile& file, LibraryKind kind) {
     const OtherResourceFile open(file);
     return InfoOf(kind).recordType && Count1Resources(InfoOf(kind).recordType) > 0;

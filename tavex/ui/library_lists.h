@@ -62,7 +62,6 @@ class CLibraryArray : public CArray {
     std::string PathAt(int32_t index) const { return EntryPath(kind, library, NameAt(index)); }
     int32_t FindEntry(std::string_view name) const;  // folder, extension and case don't count; -1: none
     void SortByName(bool ascending);
-    void InsertName(std::string_view name, int32_t index);
 
     // Old libraries. Records of older versions get the values that they lacked.
     void FillFromResources(CResFile& file);

@@ -96,6 +96,11 @@ TUIDoc* OpenDocument() {
     return gTavex ? gTavex->document : nullptr;
 }
 
+void StopPlaying() {
+    auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController);
+    if (player && player->IsPlaying()) player->Stop(false);
+}
+
 }  // namespace
 
 void CLibraries::Init(CDirectorOwner* chief) {
@@ -128,31 +133,17 @@ void CLibraries::CloseWindow(CWindow* closing) {
 void CLibraries::DoCommand(int32_t command, intptr_t extra) {
     for (const LibraryKind each : kLibraryKinds)
         if (InfoOf(each).selectCommand == command) return SelectKind(each);
-
-    TUIDoc* document = OpenDocument();
-    if (auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController); player && player->IsPlaying())
-        player->Stop(false);
-    const LibraryEntry entry = SelectedEntry();
-    const bool canApply = document && !entry.name.empty();
     switch (command) {
         case cmdApplyEntry:
         case cmdApplyRightHand:
-            if (canApply) ApplyLibraryEntry(*document, entry);
-            return;
         case cmdApplyLeftHand:
-            if (canApply) ApplyLibraryEntry(*document, entry, HandSide::Left);
-            return;
-        case cmdAddLibraryFigure:
-            if (canApply) AddLibraryFigure(*document, entry);
-            return;
+        case cmdAddLibraryFigure: return Apply(command);
         case cmdStoreEntry:
         case cmdStoreLeftHand:
         case cmdStoreRightHand: return Save(command);
         case cmdDeleteEntry: return DeleteEntry();
         case cmdSortEntries:
-        case cmdSortEntriesDown:
-            if (Current().entries) Current().entries->SortByName(command == cmdSortEntries);
-            return;
+        case cmdSortEntriesDown: return Sort(command == cmdSortEntries);
         case cmdToggleLibraries: return CFloatDirector::DoCommand(cmdLibraries, extra);
         default: CFloatDirector::DoCommand(command, extra);
     }
@@ -307,8 +298,25 @@ void CLibraries::ArrangeButtons() {
     window->Find<CLibraryButton>(kApply)->SetTitle(ToolboxText(GetIndexedString(kCaptions, caption)));
 }
 
+void CLibraries::Sort(bool ascending) {
+    if (!Current().entries) return;
+    const std::string selected = SelectedEntry().name;
+    Current().entries->SortByName(ascending);
+    SelectEntry(selected);
+}
+
+void CLibraries::Apply(int32_t command) {
+    TUIDoc* document = OpenDocument();
+    const LibraryEntry entry = SelectedEntry();
+    if (!document || entry.name.empty()) return;
+    StopPlaying();
+    if (command == cmdAddLibraryFigure) return AddLibraryFigure(*document, entry);
+    ApplyLibraryEntry(*document, entry, command == cmdApplyLeftHand ? HandSide::Left : HandSide::Right);
+}
+
 void CLibraries::Save(int32_t command) {
     TUIDoc* document = OpenDocument();
+    StopPlaying();
     LibraryEntry entry{kind, LibraryName()};
     if (!document ||
         !SaveLibraryEntry(*document, entry, command == cmdStoreLeftHand ? HandSide::Left : HandSide::Right))

@@ -30,6 +30,8 @@ class CLibraries : public CFloatDirector {
     void ShowEntry(const LibraryEntry& entry);
     void SelectEntry(std::string_view name);  // the first one when there is none of that name
 
+    void ArrangeButtons();  // when there may be other figures
+
     LibraryKind CurrentKind() const { return kind; }
     const std::string& LibraryName() const { return shelves[size_t(kind) - 1].library; }
     const CLibraryArray* Entries() const { return shelves[size_t(kind) - 1].entries.get(); }
@@ -49,7 +51,8 @@ class CLibraries : public CFloatDirector {
     void OpenCurrentLibrary();
     void RebuildEntryList();
     void ShowSelectedEntry();
-    void ArrangeButtons();
+    void Sort(bool ascending);
+    void Apply(int32_t command);
     void Save(int32_t command);
     void DeleteEntry();
 

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "classlib/files.h"
+#include "classlib/popup.h"
 #include "tavex/app/pascal_strings.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -158,6 +159,22 @@ TEST_F(Library, PropsAreSavedWithTheirDeformers) {
     ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Bent Ball"}, false));
     Apply(LibraryKind::Prop, "Basic Props", "Bent Ball");
     EXPECT_EQ(document->actors.GetCount(), before + 4) << "ball, magnet, base and zone";
+}
+
+TEST_F(Library, PopupsAreFilledWithAnyText) {
+    CPopupPane pane;
+    pane.SetMenu(185);
+    for (const char* text : {"One (1);", "Gr\xFC\xDF", "Gr\xFC\xDF", "Last"}) PopupPaneAddUnique(&pane, text);
+    EXPECT_EQ(PopupPaneFindText(&pane, "Last"), 3);
+    PopupPaneSelectText(&pane, "One (1);");
+    PopupPaneSelectAfterText(&pane, "One (1);");
+    EXPECT_EQ(PopupPaneGetText(&pane), "Gr\xFC\xDF");
+    PopupPaneSelectAfterText(&pane, "Last");
+    EXPECT_EQ(PopupPaneGetText(&pane), "Gr\xFC\xDF") << "nothing stands behind the last one";
+    PopupPaneSelectAfterText(&pane, "Unknown");
+    EXPECT_EQ(PopupPaneGetText(&pane), "One (1);");
+    PopupPaneClear(&pane);
+    EXPECT_EQ(PopupPaneFindText(&pane, "Last"), 0);
 }
 
 // ---- Libraries of old versions
