@@ -120,12 +120,14 @@ void CPixelBucketPane::SetPicture(const TVLPixelMap& picture) {
 }
 
 void CPixelBucketPane::Draw(const Rect& area) {
-    if (!buffer.IsValid()) return;
+    const Rect picture = {0, 0, int16_t(buffer.Height()), int16_t(buffer.Width())};
+    Rect shown;
+    if (!buffer.IsValid() || !SectRect(&area, &picture, &shown)) return;
     const RGBColor black = {}, white = {0xFFFF, 0xFFFF, 0xFFFF};
     PenNormal();
     RGBForeColor(&black);
     RGBBackColor(&white);
-    buffer.CopyToPort(area, area);
+    buffer.CopyToPort(shown, shown);
 }
 
 void CPixelBucketPane::DoClick(Point where, int16_t, uint32_t) {

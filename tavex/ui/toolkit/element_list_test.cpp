@@ -11,7 +11,7 @@ constexpr auto kNear = CInterfaceElement::Side::Near, kFar = CInterfaceElement::
 
 ImageRef Plain(int32_t size, uint32_t colour) {
     auto image = std::make_shared<TVLImage>(size, size, 32, true, VLImageMemory::Plain);
-    TVLBlitter().FillRect(image->PixelMap(), nullptr, colour ? 0xFF000000 | (colour + colour / 4) : 0);
+    TVLBlitter().FillRect(image->PixelMap(), nullptr, colour ? 0xFF000000 | colour | colour >> 1 : 0);
     return image;
 }
 
