@@ -87,8 +87,15 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     uint32_t mode = kPoseNow | options.extraBits;
     if (options.markedOnly) mode |= kMarkedIO;
     if (!options.keepBody) mode |= kWithoutBodyIO;
+    // The pose of the current frame is one key, however many the animation has.
+    const auto takeRange = [&] {
+        const bool isThisFrame = gWriteFrameRange.first == gWriteFrameRange.last &&
+                                 gWriteFrameRange.last == int(scene->animController->CurrentFrame());
+        if (!isThisFrame) mode = (mode & ~kOneKeyIO) | kFrameRangeIO;
+    };
     if (mode & kSecondBlockIO) {
         gWriteFrameRange = lastRange;
+        takeRange();
     } else if (options.allFrames) {
         mode = (mode & ~kOneKeyIO) | kFrameRangeIO;
         gWriteFrameRange = lastRange = {0, scene->animController->LastFrame()};
@@ -97,6 +104,7 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     } else {
         if (!AskForFrameRange(*scene)) return false;
         lastRange = gWriteFrameRange;
+        takeRange();
     }
 
     const Restoring restored(gSceneIOFlags, mode);

@@ -291,14 +291,14 @@ constexpr int32_t kSaveRange = 168;
 void CSaveRange::Init(CDirectorOwner* chief, const CAnimController& time) {
     CDirector::Init(chief);
     BuildFrom("SaveRange");
-    lastFrame = time.LastFrame();
-    SetFrameField(::Item<CIntegerText>(*this, kSaveRange, kFirst), time.loopStart, 0, lastFrame);
-    SetFrameField(::Item<CIntegerText>(*this, kSaveRange, kLast), time.loopEnd, 0, lastFrame);
-    ::Item<CControl>(*this, kSaveRange, kAll).SetValue(1);
+    currentFrame = int32_t(time.CurrentFrame());
+    SetFrameField(::Item<CIntegerText>(*this, kSaveRange, kFirst), time.loopStart, 0, time.LastFrame());
+    SetFrameField(::Item<CIntegerText>(*this, kSaveRange, kLast), time.loopEnd, 0, time.LastFrame());
+    ::Item<CControl>(*this, kSaveRange, kCurrent).SetValue(1);
 }
 
-bool CSaveRange::IsAll() const {
-    return ::Item<CControl>(*this, kSaveRange, kRange).GetValue() == 0;
+bool CSaveRange::HasRange() const {
+    return ::Item<CControl>(*this, kSaveRange, kRange).GetValue() != 0;
 }
 
 int32_t CSaveRange::Frame(Item item) const {

@@ -67,19 +67,19 @@ class CResampleKeysDlog : public CDialogDirector {
     CAnimController* time = nullptr;
 };
 
-// The frames that a file gets: all, or a range.
+// The frames that a file gets: the current one, or a range.
 class CSaveRange : public CDialogDirector {
   public:
     void Init(CDirectorOwner* supervisor, const CAnimController& time);
     bool Validate() override;
 
-    int32_t First() const { return IsAll() ? 0 : Frame(kFirst); }
-    int32_t Last() const { return IsAll() ? lastFrame : Frame(kLast); }
+    int32_t First() const { return HasRange() ? Frame(kFirst) : currentFrame; }
+    int32_t Last() const { return HasRange() ? Frame(kLast) : currentFrame; }
 
   private:
-    enum Item { kAll = 2, kRange, kFirst = 5, kLast };
-    bool IsAll() const;
+    enum Item { kCurrent = 2, kRange, kFirst = 5, kLast };
+    bool HasRange() const;
     int32_t Frame(Item item) const;
 
-    int32_t lastFrame = 0;
+    int32_t currentFrame = 0;
 };

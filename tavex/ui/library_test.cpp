@@ -13,7 +13,6 @@
 namespace {
 
 using testing::ElementsAre;
-using testing::HasSubstr;
 
 struct Library : OpenProgram {
     static std::filesystem::path FolderOf(const std::string& path) {
@@ -147,6 +146,22 @@ TEST_F(Library, WhatIsSavedComesBack) {
         EXPECT_NEAR(Value(each.part, each.channel), each.value, 1e-3f) << each.part;
         EXPECT_TRUE(host::FileExists(ProgramFilePath(SetPathExtension(entry.Path(), "rsr")).c_str()));
     }
+}
+
+TEST_F(Library, AnimatedPosesKeepTheFramesThatTheUserChooses) {
+    document->animController->SetFrameCount(30, false, false);
+    Part("rForeArm")->FindChannelById(kRotateYId)->SetValueAtFrame(60, 20);
+    LibraryEntry entry{LibraryKind::Pose, "Standing"};
+    host::HostScript("wait\ntext \"Moving\"\nkey return\nwait\npress \"Frames\"\nkey return");
+    ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+    std::ifstream file(FolderOf("pose/Standing/Moving.tv2"));
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_NE(text.find("clearFigureKeys 30"), text.npos);
+
+    entry.name.clear();
+    host::HostScript("wait\ntext \"Never\"\nkey return\nwait\nkey escape");
+    EXPECT_FALSE(SaveLibraryEntry(*document, entry));
+    EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/Standing/Never.tv2")));
 }
 
 // A magnet belongs to what it deforms.
