@@ -166,8 +166,8 @@ int32_t StudioWriter::WriteIndexedObjects(int objects) {
             if (const int32_t result = gSuite3D->GetCoord(firstCoordinate + i, &mesh.vertices[size_t(i)].place))
                 return result;
 
-        std::map<std::pair<int32_t, int32_t>, int32_t> twins;  // by place and texture coordinate
-        std::vector<int32_t> textureOf(mesh.vertices.size(), -1);
+        std::map<std::pair<int32_t, uint64_t>, int32_t> twins;  // by vertex and texture coordinates
+        std::vector<bool> hasTexture(mesh.vertices.size());
         for (int32_t i = 0; i < counts.triangles; ++i) {
             IndexedTriangle triangle;
             if (const int32_t result = gSuite3D->GetTri(firstTriangle + i, &triangle)) return result;
@@ -179,15 +179,15 @@ int32_t StudioWriter::WriteIndexedObjects(int objects) {
                 const int32_t texture = triangle.textureCoordinates[corner];
                 if (vertex < 0 || vertex >= counts.coordinates) return kPlugInBadParameter;
                 face.corners[corner] = vertex;
-                if (!counts.textureCoordinates || textureOf[size_t(vertex)] == texture) continue;
+                if (!counts.textureCoordinates) continue;
                 GeomTexVertex place;
                 if (const int32_t result = gSuite3D->GetTextureCoord(texture, &place)) return result;
-                if (textureOf[size_t(vertex)] < 0) {
-                    textureOf[size_t(vertex)] = texture;
-                    mesh.vertices[size_t(vertex)].texture = place;
-                    continue;
-                }
-                const auto [twin, isNew] = twins.try_emplace({vertex, texture}, int32_t(mesh.vertices.size()));
+                GeomTexVertex& known = mesh.vertices[size_t(vertex)].texture;
+                if (!hasTexture[size_t(vertex)]) known = place;
+                hasTexture[size_t(vertex)] = true;
+                const auto bits = std::bit_cast<uint64_t>(place);
+                if (std::bit_cast<uint64_t>(known) == bits) continue;
+                const auto [twin, isNew] = twins.try_emplace({vertex, bits}, int32_t(mesh.vertices.size()));
                 if (isNew) mesh.vertices.push_back({mesh.vertices[size_t(vertex)].place, place});
                 face.corners[corner] = twin->second;
             }

@@ -1,0 +1,173 @@
+#include "plugins/fmtdxf/dxf_reader.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+
+#include "macshim/toolboxui/toolboxui.h"
+#include "plugins/kit/file_path.h"
+#include "plugins/kit/import_surroundings.h"
+#include "plugins/kit/suite_acquisition.h"
+#include "plugins/kit/text_file.h"
+
+namespace {
+
+constexpr int kColours = 257;
+constexpr int kGroupsBetweenReports = 10000;
+
+std::string_view Trimmed(std::string_view text) {
+    constexpr std::string_view kBlanks = " \t\v\f";
+    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+    return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
+
+template <typename Number>
+bool Parse(std::string_view text, Number& number) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    return std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc() && std::isfinite(number);
+}
+
+// The file is a list of groups: a line with a code that says what the next line holds.
+class DxfReader {
+  public:
+    explicit DxfReader(std::string_view text) : rest(text), length(text.size()) {}
+    DxfFaces Read();
+
+  private:
+    bool ReadGroup();  // false: damaged
+    bool AddToFace();
+    void FinishFace();
+    int16_t ObjectOfColour();  // 0: there are too many
+
+    std::string_view rest, value;
+    const size_t length;
+    int code = 0;
+
+    Vector3 corners[4];
+    int cornersRead = 0;
+    int colour = 0;  // stays for faces without one
+    std::array<int16_t, kColours> objectOfColour = {};
+    DxfFaces faces;
+};
+
+DxfFaces DxfReader::Read() {
+    bool isSectionStart = false, isInBlocks = false, hasFaces = false, isFace = false;
+    for (int groups = 1; !faces.problem; ++groups) {
+        if (groups % kGroupsBetweenReports == 0) {
+            gUserSuite->Progress(int32_t(length - rest.size()), int32_t(length));
+            faces.isCancelled = gUserSuite->Cancelled();
+            if (faces.isCancelled) break;
+        }
+        if (!ReadGroup() || (isFace && !AddToFace())) {
+            faces.problem = kPartReadAlert;
+        } else if (code == 0) {
+            if (isFace) FinishFace();
+            if (value == "EOF") break;
+            if (value == "ENDSEC") {
+                faces.hasBlocks |= isInBlocks && !faces.triangles.empty();
+                hasFaces = isInBlocks = false;
+            }
+            isSectionStart = value == "SECTION";
+            isFace = hasFaces && value == "3DFACE";
+            cornersRead = 0;
+        } else if (code == 2 && isSectionStart) {
+            isSectionStart = false;
+            isInBlocks = value == "BLOCKS";
+            hasFaces = isInBlocks || value == "ENTITIES";
+        }
+    }
+    return std::move(faces);
+}
+
+bool DxfReader::ReadGroup() {
+    if (!Parse(Trimmed(TakeLine(rest)), code) || rest.empty()) return false;
+    value = Trimmed(TakeLine(rest));
+    return true;
+}
+
+// Corners come in their order, and each ends with its z.
+bool DxfReader::AddToFace() {
+    constexpr int kColourCode = 62;
+    if (code == kColourCode) return Parse(value, colour);
+    const int axis = code / 10, corner = code % 10;
+    if (axis < 1 || axis > 3 || corner > 3 || cornersRead == 4) return true;
+    Vector3& place = corners[cornersRead];
+    if (axis == 3) ++cornersRead;
+    return Parse(value, axis == 1 ? place.x : axis == 2 ? place.y : place.z);
+}
+
+int16_t DxfReader::ObjectOfColour() {
+    const uint32_t number = colour < 0 ? 0u - uint32_t(colour) : uint32_t(colour);  // below 0: switched off
+    if (number >= kColours) return 0;
+    int16_t& object = objectOfColour[number];
+    if (!object && faces.objects < kMaxSuiteObjects) object = ++faces.objects;
+    return object;
+}
+
+void DxfReader::FinishFace() {
+    if (cornersRead < 3) return;
+    const int16_t object = ObjectOfColour();
+    if (!object) {
+        faces.problem = kTooManyColoursAlert;
+        return;
+    }
+    const auto add = [&](const Vector3& a, const Vector3& b, const Vector3& c) {
+        const Vector3 normal = Normalized(Cross(b - a, c - a));
+        faces.triangles.push_back(
+            {.object = object, .coordinates = {a, b, c}, .normals = {normal, normal, normal}, .photometry = 1});
+    };
+    add(corners[0], corners[1], corners[2]);
+    if (cornersRead == 4 && corners[3] != corners[2]) add(corners[0], corners[2], corners[3]);
+}
+
+int32_t SendFaces(const DxfFaces& faces) {
+    const PhotometryRecord photometry;
+    const ObjectRecord object{.photometry = 1};
+    if (const int32_t result = SendSurroundings({})) return result;
+    if (const int32_t result = gSuite3D->SetPhotometryCount(1)) return result;
+    if (const int32_t result = gSuite3D->SetPhotometry(1, &photometry)) return result;
+    if (const int32_t result = gSuite3D->SetObjectCount(faces.objects)) return result;
+    for (int i = 1; i <= faces.objects; ++i)
+        if (const int32_t result = gSuite3D->SetObject(i, &object)) return result;
+    if (const int32_t result = gSuite3D->BeginTriangles()) return result;
+    for (const ResolvedTriangle& triangle : faces.triangles)
+        if (const int32_t result = gSuite3D->AddTriangle(&triangle)) return result;
+    return gSuite3D->CheckTriangles();
+}
+
+int32_t Refuse(std::initializer_list<DxfAlert> alerts) {
+    for (const DxfAlert alert : alerts)
+        if (alert) StopAlert(alert, nullptr);
+    return kPlugInCancelled;
+}
+
+}  // namespace
+
+DxfFaces ReadDxfFaces(std::string_view text) {
+    return DxfReader(text).Read();
+}
+
+int32_t ImportDxf(const FileFormatMessage& message) {
+    const std::optional<std::string> text = ReadTextFile(MakeFilePath(message.file));
+    if (!text) return Refuse({kNotOpenedAlert});
+    std::string_view firstLine = *text;
+    if (TakeLine(firstLine) == "AutoCAD Binary DXF") return Refuse({kBinaryAlert});
+
+    gUserSuite->ProgressText(ListText(kReadingText, FileName(message.file)).c_str());
+    const DxfFaces faces = ReadDxfFaces(*text);
+    gUserSuite->EndProgress();
+    if (faces.isCancelled) return kPlugInCancelled;
+    if (faces.triangles.empty()) return Refuse({faces.problem ? kNothingReadAlert : kNoAlert, kNoFacesAlert});
+    if (faces.hasBlocks) StopAlert(kBlocksAlert, nullptr);
+    if (faces.problem) StopAlert(faces.problem, nullptr);
+
+    ImportHeader header;
+    if (const int32_t result = gSuite3D->BeginImport(&header)) return result;
+    if (const int32_t result = SendFaces(faces)) {
+        gSuite3D->AbortImport();
+        return result;
+    }
+    return gSuite3D->EndImport();
+}
