@@ -5,6 +5,7 @@
 #include "tavex/app/tui_app.h"
 #include "tavex/app/tui_doc.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/vlcore/PublicAPI/interface_images.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/view_drawing.h"
@@ -17,8 +18,8 @@
 #include "tavex/ui/actor_popups.h"
 #include "tavex/ui/anim_palette.h"
 #include "tavex/ui/document_window.h"
-#include "tavex/ui/parameter_graph_window.h"
 #include "tavex/ui/joint_editor.h"
+#include "tavex/ui/parameter_graph_window.h"
 
 namespace {
 
@@ -85,6 +86,14 @@ void TUIDoc::BuildWindow() {
     UpdateWindowTitle();
 }
 
+// On the actors that hold still while others are dragged.
+static void DrawLockSigns(const CGWorldBuffer& view) {
+    static const ImageRef sign = LoadInterfaceImage(19006);
+    if (!sign) return;
+    for (const Vector3& place : gLockMarkers)
+        DrawImageCentred(*view.LockPixelMap(), *sign, int32_t(place.x), int32_t(place.y));
+}
+
 void TUIDoc::Redraw() {
     if (gBatchUpdate || !mainView || !currentCamera || !rootActor) return;
     gRedrawPending = false;
@@ -102,6 +111,7 @@ void TUIDoc::Redraw() {
     DrawBackgroundLayers();
     currentCamera->RenderView();
     DrawActorHighlight();
+    DrawLockSigns(*drawingBuffer);
     EndViewDrawing();
     if (gAnimPalette) gAnimPalette->Refresh();
     RefreshParameterGraphs();

@@ -14,7 +14,7 @@ std::vector<Vector3> gLockMarkers;
 
 namespace {
 
-constexpr int kTranslateTool = 6;  // it drags chains of parts, so it shows where they end
+constexpr int kLockTool = 6;  // shows what it has locked
 
 Matrix4 TranslationBy(const Vector3& offset) {
     Matrix4 result;
@@ -95,7 +95,7 @@ int actor::DrawGeometry() {
     if (!gAnimationPlaying && !gOverlayDraw) SetChangedForDisplay(false);
     if (gMemoryFailed) return -2;
 
-    if (dynamicsLock && gCurrentTool == kTranslateTool && !gOverlayDraw && !gPrinting && !gOffscreenOutput)
+    if (dynamicsLock && gCurrentTool == kLockTool && !gOverlayDraw && !gPrinting && !gOffscreenOutput)
         gLockMarkers.push_back({screenCentre.x, screenCentre.y, 0});
     return 0;
 }
