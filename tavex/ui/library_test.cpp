@@ -64,6 +64,23 @@ TEST_F(Library, PosesHandsAndFacesGoToTheFigureAndCanBeTakenBack) {
     EXPECT_NEAR(Value("lIndex1", kRotateZId), 0, 0.01f);
 }
 
+TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
+    const struct {
+        LibraryKind kind;
+        const char *library, *name, *object;
+        int channel;
+    } kCases[] = {{LibraryKind::Light, "Basic Lights", "Moonlight", "LIGHT1", kKdRedId},
+                  {LibraryKind::Camera, "Basic Cameras", "From Behind", "MAIN_CAMERA", kRotateYId}};
+    for (const auto& each : kCases) {
+        CChannel* const channel = document->FindActor(each.object)->FindChannelById(each.channel);
+        const float before = channel->GetValue();
+        Apply(each.kind, each.library, each.name);
+        EXPECT_GT(std::abs(channel->GetValue() - before), 0.1f) << each.name;
+        Do(cmdUndo);
+        EXPECT_NEAR(channel->GetValue(), before, 1e-3f) << each.name;
+    }
+}
+
 TEST_F(Library, WhatCannotBeReadChangesNothing) {
     Write("figure/Test/Empty.cr2", "");
     for (const char* name : {"Empty.cr2", "Gone.cr2"}) {
