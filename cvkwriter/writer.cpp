@@ -48,7 +48,8 @@ std::unique_ptr<DuTrans> Rebuild(ICvkObject& object) {
     }
     if (object.HasCreaseAngle()) builder->SetCreaseAngle(object.GetCreaseAngle());
     CvkTransform transform;
-    builder->SetTransform(object.GetTransform(&transform));
+    object.GetTransform(&transform);
+    builder->SetTransform(&transform);
     builder->SetTexture(object.GetTexture());
     builder->SetMaterial(object.GetMaterial());
 

@@ -26,7 +26,6 @@ class BitStream {
     virtual void Flush() {}  // hands out the whole bytes, where there is somebody to take them
 
     uint64_t Position() const { return base_ + position_; }  // from the start of the stream
-    Mode CurrentMode() const { return mode_; }
     // A held stream keeps everything in its buffer, so that it can still be patched.
     bool IsHeld() const { return held_; }
     void Hold(bool held) { held_ = held; }

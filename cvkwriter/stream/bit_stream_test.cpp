@@ -105,6 +105,10 @@ TEST(BitStream, HandsOutWholeBytesUnlessItIsHeld) {
     for (int i = 0; i < 41; ++i) ASSERT_EQ(file.GetBits(9), unsigned(i));
     EXPECT_EQ(ErrorOf([&] { file.GetBits(9); }), "unexpected eof");
 
+    file.Reset(BitStream::kRead);
+    file.SetBlocking(false);
+    EXPECT_EQ(ErrorOf([&] { file.GetBit(); }), "underflow in non-blocking code");
+
     SlowFile full;
     full.taken = 0;
     full.Reset(BitStream::kWrite);

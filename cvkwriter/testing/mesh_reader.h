@@ -281,8 +281,9 @@ class MeshReader {
             const int fan = Fan(parent);
             const int staying = Swing(Reference(parent), spot_.Next(chunk_, fan));
             const int steps = splitIndex_.Next(chunk_, fan), moving = Swing(staying, steps);
+            const int start = steps ? Swing(staying) : moving;
             if (steps) std::swap(o_[Prev(staying)], o_[Prev(moving)]);
-            Reassign(moving, moving, vertex);
+            Reassign(start, start, vertex);
             vertexCorner_[parent] = steps ? staying : -1;
             vertexCorner_[vertex] = moving;
         }

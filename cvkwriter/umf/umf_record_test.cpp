@@ -102,7 +102,7 @@ TEST(MeshRecord, CanBeReadBackToTheWholeMesh) {
 TEST(MeshRecord, HasTheTextureCoordinatesOfEachGroupAndTheSmoothingGroups) {
     constexpr int kSquares = 12, kGroups = 3;
     const Sheet sheet(kSquares);
-    const auto groupAt = [](float x) { return std::min(int(x / 4), kGroups - 1); };
+    const auto groupAt = [](float x, float y) { return (int(x / 2) + int(y / 3)) % kGroups; };  // patches
     irefobj_del<CCvkObjectBuilder> builder;
     sheet.Give(builder);
 
@@ -113,7 +113,7 @@ TEST(MeshRecord, HasTheTextureCoordinatesOfEachGroupAndTheSmoothingGroups) {
     std::vector<int32_t> triangles[kGroups], corners[kGroups];
     std::vector<uint32_t> smoothing;
     for (int i = 0; i < sheet.Triangles(); ++i) {
-        const int group = i / 2 % kSquares / 4;
+        const int square = i / 2, group = groupAt(float(square % kSquares), float(square / kSquares));
         triangles[group].push_back(i);
         for (int k = 0; k < 3; ++k)
             corners[group].push_back(sheet.triangles[i * 3 + k] + (group ? sheet.Vertices() : 0));
@@ -140,7 +140,7 @@ TEST(MeshRecord, HasTheTextureCoordinatesOfEachGroupAndTheSmoothingGroups) {
     for (size_t i = 0; i < read.triangles.size(); ++i) {
         Vec3 middle;
         for (const int vertex : read.triangles[i]) middle += read.positions[vertex] * (1 / 3.0f);
-        const int group = groupAt(middle.x);
+        const int group = groupAt(middle.x, middle.y);
         ASSERT_EQ(read.groupOfFace[i], group);
         EXPECT_EQ(read.smoothing[i], 0x80000001u << group);
         if (group == 1) continue;
