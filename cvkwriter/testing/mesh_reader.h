@@ -64,6 +64,13 @@ class MeshReader {
         return int(v_.size()) - 3;
     }
 
+    // Numbers that tell of a split
+    bool Flag(SymbolReader& reader) { return raw_ ? chunk_.GetBit() : reader.Next(chunk_); }
+    int Count(SymbolReader& reader) { return raw_ ? int(chunk_.GetBits(32)) : reader.Next(chunk_); }
+    int Place(SymbolReader& reader, int bound) {
+        return raw_ ? GetBounded(chunk_, 0, bound) : reader.Next(chunk_, bound);
+    }
+
     void NextChunk() {
         ++chunks;
         const size_t bits = record_->GetVarUInt();
@@ -76,7 +83,9 @@ class MeshReader {
 
     void ReadHeader() {
         chunk_.GetVarUInt();
-        if (chunk_.GetVarUInt() != 2) throw std::runtime_error("flags");
+        const uint32_t flags = chunk_.GetVarUInt();
+        if (flags != 2 && flags != 6) throw std::runtime_error("flags");
+        raw_ = flags == 6;
         std::vector<std::pair<std::string, int>> plugs;
         for (int i = int(chunk_.GetVarUInt()); i > 0; --i) {
             plugs.push_back({ReadString(chunk_, false), 0});
@@ -90,16 +99,18 @@ class MeshReader {
         splitCount_ = int(chunk_.GetVarUInt());
         chunk_.GetVarUInt();
         splitsInChunk_ = int(chunk_.GetVarUInt());
-        for (SymbolReader* reader : {&manifold_, &split_, &flips_, &newFaces_, &others_, &bare_, &manifoldIndex_,
-                                     &splitIndex_, &spot_, &posiFaces_, &flipIndex_})
-            reader->ReadHeader(chunk_);
+        if (!raw_)
+            for (SymbolReader* reader : {&manifold_, &split_, &flips_, &newFaces_, &others_, &bare_, &manifoldIndex_,
+                                         &splitIndex_, &spot_, &posiFaces_, &flipIndex_})
+                reader->ReadHeader(chunk_);
         for (const auto& [name, header] : plugs) {
+            if (name == "no_compr::c") continue;
             if (name == "c") {
                 for (float* value : {&min_.x, &min_.y, &min_.z, &max_.x, &max_.y, &max_.z}) *value = chunk_.GetFloat();
                 for (int& bits : bits_) bits = int(chunk_.GetBits(5));
                 for (auto* readers : {&steps_, &alone_})
                     for (RangeTreeReader& reader : *readers) reader.ReadHeader(chunk_);
-            } else if (name == "T") {
+            } else if (name == "T" || name == "no_compr::T") {
                 ReadGroups();
             } else if (name == "aN") {
                 normalKind_ = int(chunk_.GetBits(4));
@@ -160,6 +171,7 @@ class MeshReader {
             group.textured = chunk_.GetBit();
             if (!group.textured) continue;
             chunk_.GetVarUInt();
+            if (raw_) continue;
             for (float* value : {&group.min.u, &group.min.v, &group.max.u, &group.max.v}) *value = chunk_.GetFloat();
             for (int& bits : group.bits) bits = int(chunk_.GetBits(5));
             for (RangeTreeReader& coder : group.coders) coder.ReadHeader(chunk_);
@@ -173,6 +185,7 @@ class MeshReader {
         const size_t place = GetBounded(chunk_, 0, int(group.places.size()) + 1);
         if (place == group.places.size()) {
             const auto read = [&](int i, float min, float max) {
+                if (raw_) return chunk_.GetFloat();
                 return min + group.coders[i].Next(chunk_) * (max - min) / std::max((1 << group.bits[i]) - 1, 1);
             };
             const float u = read(0, group.min.u, group.max.u);
@@ -187,7 +200,7 @@ class MeshReader {
     }
     void ReadSmoothing() {
         if (normalKind_ != 1) return;
-        const int known = smoothingCoder_.Next(chunk_);
+        const int known = raw_ ? int(chunk_.GetVarUInt()) - 1 : smoothingCoder_.Next(chunk_);
         if (known < 0) smoothingWords_.push_back(chunk_.GetBits(32));
         smoothing.push_back(known < 0 ? smoothingWords_.back() : smoothingWords_.at(known));
     }
@@ -199,14 +212,18 @@ class MeshReader {
         const float min[] = {min_.x, min_.y, min_.z}, max[] = {max_.x, max_.y, max_.z};
         float* position[] = {&positions[vertex].x, &positions[vertex].y, &positions[vertex].z};
         for (int i = 0; i < 3; ++i) {
+            if (raw_) {
+                *position[i] = chunk_.GetFloat();
+                continue;
+            }
             places_[vertex][i] = parent < 0 ? alone_[i].Next(chunk_) : places_[parent][i] + steps_[i].Next(chunk_);
             *position[i] = min[i] + places_[vertex][i] * (max[i] - min[i]) / ((1 << bits_[i]) - 1);
         }
     }
 
     void ReadSplit() {
-        const bool manifold = manifold_.Next(chunk_);
-        const int flips = flips_.Next(chunk_), oldFaces = faceCount();
+        const bool manifold = Flag(manifold_);
+        const int flips = Count(flips_), oldFaces = faceCount();
         moved_.clear(), flipped_.clear();
         const int oldVertices = int(vertexCorner_.size());
         const auto [parent, bare] = manifold ? ReadManifold(oldVertices) : ReadGeneral(oldVertices);
@@ -214,7 +231,7 @@ class MeshReader {
 
         int corner = Reference(vertex), places = Fan(vertex);
         for (int i = 0; i < flips; ++i) {
-            const int steps = flipIndex_.Next(chunk_, places);
+            const int steps = Place(flipIndex_, places);
             corner = Swing(corner, steps);
             Flip(Next(corner));
             places += 2 - steps;
@@ -250,8 +267,8 @@ class MeshReader {
 
     std::pair<int, int> ReadManifold(int oldVertices) {
         const int parent = GetBounded(chunk_, 0, oldVertices), vertex = oldVertices, fan = Fan(parent);
-        const int s = Prev(Swing(Reference(parent), spot_.Next(chunk_, fan)));
-        const int a = o_[s], b = Prev(Swing(a, manifoldIndex_.Next(chunk_, fan - 1))), d = o_[b];
+        const int s = Prev(Swing(Reference(parent), Place(spot_, fan)));
+        const int a = o_[s], b = Prev(Swing(a, Place(manifoldIndex_, fan - 1))), d = o_[b];
         const int second = AddFace(parent, vertex, v_[Prev(d)]), first = AddFace(parent, v_[Next(s)], vertex);
         vertexCorner_.push_back(first + 1);
         const auto join = [&](int x, int y) { o_[x] = y, o_[y] = x; };
@@ -264,8 +281,8 @@ class MeshReader {
 
     std::pair<int, int> ReadGeneral(int oldVertices) {
         std::set<int> ring;
-        const int others = others_.Next(chunk_), bare = bare_.Next(chunk_);
-        const bool cut = split_.Next(chunk_);
+        const int others = Count(others_), bare = Count(bare_);
+        const bool cut = Flag(split_);
         for (int i = 0, least = 0; i < others; ++i, ++least) {
             least += GetBounded(chunk_, 0, oldVertices - least);
             ring.insert(least);
@@ -279,8 +296,8 @@ class MeshReader {
 
         if (cut) {
             const int fan = Fan(parent);
-            const int staying = Swing(Reference(parent), spot_.Next(chunk_, fan));
-            const int steps = splitIndex_.Next(chunk_, fan), moving = Swing(staying, steps);
+            const int staying = Swing(Reference(parent), Place(spot_, fan));
+            const int steps = Place(splitIndex_, fan), moving = Swing(staying, steps);
             const int start = steps ? Swing(staying) : moving;
             if (steps) std::swap(o_[Prev(staying)], o_[Prev(moving)]);
             Reassign(start, start, vertex);
@@ -288,14 +305,14 @@ class MeshReader {
             vertexCorner_[vertex] = moving;
         }
 
-        const int faces = newFaces_.Next(chunk_), posi = posiFaces_.Next(chunk_, faces + 1);
+        const int faces = Count(newFaces_), posi = Place(posiFaces_, faces + 1);
         for (int i = 0; i < faces; ++i) {
             const int other = *std::next(ring.begin(), GetBounded(chunk_, 0, int(ring.size())));
             const int face = i < posi ? AddFace(parent, vertex, other) : AddFace(parent, other, vertex);
             for (int k = 0; k < 3; ++k) {
                 const int corner = Prev(face + k), x = v_[face + k], fan = Fan(x);
                 if (fan) {
-                    const int before = Swing(Reference(x), spot_.Next(chunk_, fan));
+                    const int before = Swing(Reference(x), Place(spot_, fan));
                     o_[Prev(corner)] = o_[Prev(before)];
                     o_[Prev(before)] = corner;
                 } else {
@@ -325,6 +342,7 @@ class MeshReader {
 
     std::unique_ptr<MemBitStream> record_;
     MemBitStream chunk_;
+    bool raw_ = false;  // uncompressed
     int fullVertices_ = 0, fullFaces_ = 0, splitCount_ = 0, splitsInChunk_ = 0;
     SymbolReader manifold_{0, 2}, split_{0, 2}, flips_{0}, newFaces_{0}, others_{0}, bare_{0}, manifoldIndex_{0},
         splitIndex_{0}, spot_{0, {}, false}, posiFaces_{0}, flipIndex_{0};

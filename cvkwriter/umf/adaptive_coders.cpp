@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "cvkwriter/stream/errors.h"
-
 namespace kvo {
 
 namespace {
@@ -125,7 +123,7 @@ void SymbolCoder::WriteHeader(BitStream& stream) {
     const auto [least, most] = std::ranges::minmax_element(items_, {}, &Item::value);
     const int min = range_.min.value_or(items_.empty() ? 0 : least->value);
     const int end = range_.end.value_or(items_.empty() ? 2 : most->value + 1);
-    if (end - min > AdaptiveModel::kMostTotal) throw ErrorX("Unknown", "too many different numbers");
+    if (end - min > AdaptiveModel::kMostTotal) throw TooManyNumbersX();
 
     AdaptiveModel model(end - min);
     code_.Reset(BitStream::kWrite);

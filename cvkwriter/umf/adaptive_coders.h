@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "cvkwriter/stream/bit_stream.h"
+#include "cvkwriter/stream/errors.h"
 
 namespace kvo {
 
@@ -17,6 +18,12 @@ inline void PutBounded(BitStream& stream, int value, int count) {
     PutBounded(stream, value, 0, count);
 }
 int BoundedBits(int value, int low, int high);  // what PutBounded takes
+
+// A coder cannot learn so many different numbers: they have to be written as they are.
+class TooManyNumbersX : public ErrorX {
+  public:
+    TooManyNumbersX() : ErrorX("Unknown", "too many different numbers") {}
+};
 
 struct SymbolRange {
     std::optional<int> min = {}, end = {};  // what is not known goes into the header

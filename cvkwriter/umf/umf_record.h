@@ -13,6 +13,8 @@ class RFOUMFPlug final : public RFOPlug {
     void WriteBody(BitStream& stream) override;
 
   private:
+    void Write(BitStream& stream, const WriterOptions& options);
+
     DuTrans& object_;
     const WriterOptions& options_;
 };

@@ -21,10 +21,9 @@ std::unique_ptr<DuTrans> Progressive(const Sheet& mesh) {
     return builder.BuildMesh(nullptr);
 }
 
-ReadRecord Written(DuTrans& object) {
+ReadRecord Written(DuTrans& object, const WriterOptions& options = {}) {
     MemBitStream stream;
     stream.Reset(BitStream::kWrite);
-    const WriterOptions options;
     RFOUMFPlug(object, options).WriteFramed(stream);
     stream.Reset(BitStream::kRead);
     return ReadFramed(stream);
@@ -96,6 +95,8 @@ TEST(MeshRecord, CanBeReadBackToTheWholeMesh) {
         const auto before = TrianglesOf(*builder.BuildMesh(nullptr));
         EXPECT_EQ(TrianglesOf(*object), before) << "made progressive";
         EXPECT_EQ(Triangles(read.positions, read.triangles), before) << "written and read";
+        const MeshReader uncompressed(Written(*object, {.uncompressed = true}));
+        EXPECT_EQ(Triangles(uncompressed.positions, uncompressed.triangles), before) << "uncompressed";
     }
 }
 
@@ -135,19 +136,21 @@ TEST(MeshRecord, HasTheTextureCoordinatesOfEachGroupAndTheSmoothingGroups) {
     for (const MaterialGroup& group : object->MaterialGroups()->groups)
         if (group.texture) group.texture->writeId = 0;
 
-    const MeshReader read(Written(*object));
-    ASSERT_EQ(read.triangles.size(), size_t(sheet.Triangles()));
-    for (size_t i = 0; i < read.triangles.size(); ++i) {
-        Vec3 middle;
-        for (const int vertex : read.triangles[i]) middle += read.positions[vertex] * (1 / 3.0f);
-        const int group = groupAt(middle.x, middle.y);
-        ASSERT_EQ(read.groupOfFace[i], group);
-        EXPECT_EQ(read.smoothing[i], 0x80000001u << group);
-        if (group == 1) continue;
-        for (int k = 0; k < 3; ++k) {
-            const Vec3& p = read.positions[read.triangles[i][k]];
-            EXPECT_NEAR(read.texCoords[i * 3 + k].u, p.x / kSquares + (group ? 10 : 0), 0.01f);
-            EXPECT_NEAR(read.texCoords[i * 3 + k].v, p.y / kSquares + (group ? 10 : 0), 0.01f);
+    for (const bool uncompressed : {false, true}) {
+        const MeshReader read(Written(*object, {.uncompressed = uncompressed}));
+        ASSERT_EQ(read.triangles.size(), size_t(sheet.Triangles()));
+        for (size_t i = 0; i < read.triangles.size(); ++i) {
+            Vec3 middle;
+            for (const int vertex : read.triangles[i]) middle += read.positions[vertex] * (1 / 3.0f);
+            const int group = groupAt(middle.x, middle.y);
+            ASSERT_EQ(read.groupOfFace[i], group);
+            EXPECT_EQ(read.smoothing[i], 0x80000001u << group);
+            if (group == 1) continue;
+            for (int k = 0; k < 3; ++k) {
+                const Vec3& p = read.positions[read.triangles[i][k]];
+                EXPECT_NEAR(read.texCoords[i * 3 + k].u, p.x / kSquares + (group ? 10 : 0), 0.01f);
+                EXPECT_NEAR(read.texCoords[i * 3 + k].v, p.y / kSquares + (group ? 10 : 0), 0.01f);
+            }
         }
     }
 }
