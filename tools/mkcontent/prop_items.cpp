@@ -102,8 +102,10 @@ class HairShape {
         double low = -1, high = 1;
         const double side = std::abs(Degrees(azimuth));
         const double hang = isLong ? Smooth(50, 78, side) : 0;  // which strands go on below
-        const double hairline =
-            std::max(HairlineAt(body, {std::sin(azimuth), 0, std::cos(azimuth) + body["head.zc"]}), 171.5 * hang) - 0.5;
+        // Over the forehead it reaches lower than the man's own hair: that of the women begins there.
+        const double fringe = 2.4 * (1 - Smooth(45, 65, side));
+        const double own = HairlineAt(body, {std::sin(azimuth), 0, std::cos(azimuth) + body["head.zc"]});
+        const double hairline = std::max(own - fringe, 171.5 * hang) - 0.5;
         for (int step = 0; step < 18; ++step) {
             const double middle = (low + high) / 2;
             (OnSkull(azimuth, middle).y > hairline ? high : low) = middle;
