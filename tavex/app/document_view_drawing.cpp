@@ -157,6 +157,10 @@ void TUIDoc::BackgroundFromView() {
     picture->EndDrawing();
     backgroundBuffer = std::move(picture);
     backgroundFile.clear();  // it goes beside the scene when that is saved
+    // Final images take the shape of the view, which the picture fills.
+    const float aspect = float(frame.right) / float(frame.bottom);
+    if (aspect > gOutputAspect) gImageWidth = int32_t(float(gImageWidth) * aspect / gOutputAspect);
+    gOutputAspect = aspect;
     gProductionFrame = frame;
     ComputeRenderSize(frame);
 }
