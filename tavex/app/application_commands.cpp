@@ -214,6 +214,7 @@ void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* ev
     if (IsPlaying()) return static_cast<TUIAnimController*>(gCurrentAnimController)->Stop(false);
     const int modifiers = event ? event->modifiers : 0;
     if (!document || !gModes || DoAnimationKey(keyCode, modifiers & shiftKey, modifiers & optionKey)) return;
+    if (modifiers & cmdKey) return;  // the shortcut of a command that is disabled just now
     if (CompletesHair(character)) return ShowHairMaker(*document);
     if (keyCode != kKeyDelete && keyCode != kKeyBackspace) return ChooseByKey(character);
     gBartender->UpdateAllMenus();  // which know what can be deleted

@@ -126,8 +126,8 @@ void CLibraries::KeepPlace() const {
 }
 
 void CLibraries::CloseWindow(CWindow* closing) {
-    KeepPlace();
     CFloatDirector::CloseWindow(closing);
+    KeepPlace();  // and that it is closed: the next document leaves it so
 }
 
 void CLibraries::DoCommand(int32_t command, intptr_t extra) {
