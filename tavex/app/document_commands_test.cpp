@@ -145,10 +145,18 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
 
 TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
     const auto lowest = [&] { return Part("lFoot")->WorldBounds().minimum.y; };
+    const auto jointOf = [&](const char* part) {
+        return MatrixTransformPoint(Part(part)->origin, Part(part)->displayMatrix);
+    };
+    const auto legBend = [&] {
+        const Vector3 hip = jointOf("lThigh"), knee = jointOf("lShin"), ankle = jointOf("lFoot");
+        return 1 - Length(ankle - hip) / (Length(knee - hip) + Length(ankle - knee));
+    };
     const float ground = lowest();
     for (int32_t height : {1152, 1155, 1156, 1149}) {
         Do(height);
         EXPECT_NEAR(lowest(), ground, 0.01f) << height;
+        EXPECT_LT(legBend(), 0.005f) << height;
     }
 }
 

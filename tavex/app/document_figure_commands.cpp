@@ -99,8 +99,16 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     ChangePose(document, [&] {
         figure& person = *document.currentFigure;
         const float ground = LowestPoint(person);
+        // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile.
+        std::vector<inkyChain*> switchedOff;
+        for (const auto& chain : person.chains) {
+            if (!chain->IsOn()) continue;
+            person.BakeChain(chain.get(), false);
+            switchedOff.push_back(chain.get());
+        }
         person.ApplyCanonType(command.number);
         document.UpdateFigure(&person);
+        for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         person.DropToFloor(ground);
         FigureRotationTrack(&person);
     });

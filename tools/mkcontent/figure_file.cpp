@@ -18,8 +18,8 @@ struct Chain {
 const Chain kChains[] = {
     {"rightLeg", {"rThigh", "rShin"}, "rFoot"},
     {"leftLeg", {"lThigh", "lShin"}, "lFoot"},
-    {"rightArm", {"rShldr", "rForeArm"}, "rHand"},
-    {"leftArm", {"lShldr", "lForeArm"}, "lHand"},
+    {"Right Arm", {"rShldr", "rForeArm"}, "rHand"},
+    {"Left Arm", {"lShldr", "lForeArm"}, "lHand"},
 };
 
 float InTurn(double degrees) {
