@@ -131,6 +131,7 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
     InitCursor();
     if (result != kImageDone) {
         if (result == kImageNoMemory) ShowAlert(kNoMemoryAlert, AlertSign::Stop);
+        if (result == kImageUnreadable) TellUnreadableImage(path);
         return -1;
     }
     TakeBackground(*this, std::move(picture));

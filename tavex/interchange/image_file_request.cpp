@@ -15,6 +15,7 @@ namespace {
 
 constexpr int16_t kMissingImageTexts = 132, kWhereIsText = 2, kAskAgainText = 3;
 constexpr int16_t kQuestionAlert = 138;
+constexpr int16_t kMessages = 1031, kNotOpened = 38;
 
 std::string WithName(const std::string& format, std::string_view path) {
     const size_t place = format.find("%s");
@@ -60,6 +61,10 @@ std::vector<host::FileFilter> Filters(bool forReading, bool withBumpMaps) {
 
 }  // namespace
 
+void TellUnreadableImage(std::string_view path) {
+    ShowWarningText(WithName(GetIndexedString(kMessages, kNotOpened), path));
+}
+
 void CImageFileRequest::SetFolder(std::string_view path) {
     std::string folder(DirectoryIn(path));
     if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
@@ -99,7 +104,9 @@ ImageResult CImageFileRequest::AskOpenFile(std::string& chosen) {
     if (!host::AskForFileToOpen(dialog)) return kImageCancelled;
     chosen = dialog.path;
     SetFolder(chosen);
-    return ReadInfo(chosen);
+    const ImageResult result = ReadInfo(chosen);
+    if (result == kImageUnreadable) TellUnreadableImage(chosen);
+    return result;
 }
 
 ImageResult CImageFileRequest::Load() {

@@ -56,3 +56,5 @@ extern bool gAskForMissingImages;
 // For gServices: textures are found wherever they may lie, or the user is asked.
 TVLImage* ReadImageForScene(const std::string& path);
 std::string AskForMissingFile(const std::string& wanted);
+
+void TellUnreadableImage(std::string_view path);
