@@ -265,12 +265,13 @@ void TUITimePane::DragKeys(Point where, const Cells& cells) {
 void TUITimePane::ScrubRuler(Point where) {
     TUIAnimController& time = *Time();
     const bool updates = gAnimPalette && gAnimPalette->UpdatesWhileScrubbing();
-    const int before = int(time.CurrentFrame());
-    int shown = before;
+    int shown = int(time.CurrentFrame());
+    bool hasMoved = false;
     const auto goTo = [&](Point now) {
         const int frame = FrameAt(now.h);
         if (frame == shown) return;
         shown = frame;
+        hasMoved = true;
         if (updates) {
             const Restoring quick(gAnimationPlaying, true);
             time.GoToFrame(frame);
@@ -283,7 +284,7 @@ void TUITimePane::ScrubRuler(Point where) {
     goTo(where);
     DrawNow();
     FollowMouse(where, goTo);
-    if (shown != before) time.GoToFrame(shown);
+    if (hasMoved) time.GoToFrame(shown);  // also where it began: what was drawn on the way lacks the selection
 }
 
 void TUITimePane::DragBand(Point where, bool isSound) {
