@@ -11,6 +11,7 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
@@ -183,6 +184,9 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
 void TUIDoc::ExchangeChannelStates() {
     const figure* object = currentFigure;
     const int heightBefore = object ? object->CanonTypeCommand() : 0;
+    const int lengthBefore = animController->FrameCount();
+    animController->SetFrameCount(savedFrameCount, false, false);
+    savedFrameCount = lengthBefore;
     ForEachActor([](actor* part) { part->ApplyChannelsAtFrame(); });
     if (object && heightBefore != rememberedCanonCommand) {
         currentFigure->NoteCanonType(rememberedCanonCommand);

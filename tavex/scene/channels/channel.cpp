@@ -129,16 +129,12 @@ void CChannel::RefreshValue() {
 }
 
 void CChannel::RememberState() {
-    savedFrameCount = FrameCount();
     savedValue = staticValue;
     track->SaveKeys();
 }
 
 void CChannel::RestoreState(bool swap) {
     track->RestoreKeys(swap);
-    const int oldFrameCount = FrameCount();
-    if (gCurrentAnimController) gCurrentAnimController->SetFrameCount(savedFrameCount, false, false);
-    savedFrameCount = oldFrameCount;
     cacheFirstFrame = -1;
     if (swap) {
         std::swap(staticValue, savedValue);

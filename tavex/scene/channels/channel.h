@@ -192,7 +192,6 @@ class CChannel : public CSceneElement {
     float max = 100000;
     float staticValue = 0;  // the value set last, shown while the track is static
     float savedValue = 0;
-    int32_t savedFrameCount = 0;
     float dragStartValue = 0;
     float trackingScale = 1;  // change of the value for each unit of dial movement
     float sensitivity = 1;

@@ -143,6 +143,7 @@ void CUniverse::SelectActor(actor* object, bool) {
 void CUniverse::RememberState() {
     ForEachActor([](actor* object) { object->RememberChannelState(); });
     if (currentFigure) rememberedCanonCommand = currentFigure->CanonTypeCommand();
+    savedFrameCount = animController->FrameCount();
 }
 
 // ---- Update ----

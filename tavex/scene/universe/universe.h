@@ -275,6 +275,7 @@ class CUniverse : public CSceneElement {
 
     uint32_t sceneFlags = 0;
     int32_t rememberedCanonCommand = 0;    // proportions of the current figure at the last RememberState
+    int32_t savedFrameCount = 0;           // likewise, the length of the animation
     int32_t startFrame = 0, endFrame = 0;  // the scene's own output range; both 0 = the whole animation
     BoundingBox shadowBounds;              // of all that casts a shadow, from CollectShadows
     bool rawValues = false;                // channels answer without their value operations
