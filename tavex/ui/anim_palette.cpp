@@ -170,6 +170,7 @@ void CAnimPalette::ShowFrame() {
     show(kMinutes, minutes, 2);
     show(kSeconds, seconds, 2);
     show(kFrames, frames, 2);
+    if (timeLine) timeLine->Refresh();  // its marker goes along
 }
 
 void CAnimPalette::Refresh() {
@@ -194,7 +195,6 @@ void CAnimPalette::Refresh() {
         }
     }
     if (!timeLine || gAnimationPlaying) return;
-    timeLine->Refresh();
     const int frame = int(time.CurrentFrame());
     if (frame == shownFrame && shownElement == gCurrentActor) return;
     shownFrame = frame;
