@@ -290,6 +290,7 @@ void CModes::RefreshDialValues() {
         value->SetText(ToolboxText(text));
         if (CView* dial = window->FindItem(kFirstDial + position - 1)) dial->Refresh();
     }
+    RefreshLightColors();
     window->Update();
 }
 
