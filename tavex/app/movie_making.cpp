@@ -16,6 +16,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/sound_clips.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
@@ -200,5 +201,9 @@ void AskAndMakeMovie(TUIDoc& document) {
 
 void PlayMovieFile() {
     host::FileDialog file{.title = "", .filters = {{"AVI movie", {"avi"}}}};
-    if (host::AskForFileToOpen(file)) host::ShellExecuteA(nullptr, "open", file.path.c_str(), nullptr, nullptr, 1);
+    if (!host::AskForFileToOpen(file)) return;
+    constexpr int16_t kCannotBeOpened = 38;
+    constexpr intptr_t kLastError = 32;
+    if (host::ShellExecuteA(nullptr, "open", file.path.c_str(), nullptr, nullptr, 1) <= kLastError)
+        ShowWarningText(MessageText(kCannotBeOpened, file.path));
 }
