@@ -61,7 +61,7 @@ host::HRGN RegionOfRects(const std::vector<host::RECT>& rects) {
     std::vector<uint8_t> data(sizeof(host::RGNDATA) + rects.size() * sizeof(host::RECT));
     auto* packed = new (data.data()) host::RGNDATA;
     packed->rdh.nCount = host::DWORD(rects.size());
-    std::memcpy(data.data() + sizeof(host::RGNDATA), rects.data(), rects.size() * sizeof(host::RECT));
+    std::ranges::copy(rects, reinterpret_cast<host::RECT*>(data.data() + sizeof(host::RGNDATA)));
     return host::ExtCreateRegion(nullptr, host::DWORD(data.size()), packed);
 }
 

@@ -148,12 +148,10 @@ void actor::PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& w
         const Restoring placed(mesh->verts, display->positions);
         GeomElementNormals(mesh, display->elemNormals);
         GeomVertexNormals(mesh, display->elemNormals, display->vertexNormals);
-        display->ownNormals.assign(display->vertexNormals, display->vertexNormals + display->numbVerts);
     }
 }
 
-// Vertices on a seam take the place of their counterparts, so that no gap opens. Their normals are those of the whole
-// skin: with the normals of one side only, the light would break at a bent joint.
+// Vertices on a seam take the place of their counterparts, so that no gap opens.
 void actor::FollowSeams(bool takeNormals, bool inExport) {
     if (weldCount > 0 && !weldSeamsCounted) CountSeamEdges();
     for (int slot = 0; slot < weldCount; ++slot) {
@@ -170,12 +168,7 @@ void actor::FollowSeams(bool takeNormals, bool inExport) {
             mine.positions[i] = theirs.positions[m];
             mine.positions2[i] = theirs.positions2[m];
             mine.vertexValues[i] = theirs.vertexValues[m];
-            if (takeNormals) {
-                const Vector3 normal = i < mine.ownNormals.size() && size_t(m) < theirs.ownNormals.size()
-                                           ? Normalized(mine.ownNormals[i] + theirs.ownNormals[size_t(m)])
-                                           : theirs.vertexNormals[m];
-                mine.vertexNormals[i] = theirs.vertexNormals[m] = normal;
-            }
+            if (takeNormals) mine.vertexNormals[i] = theirs.vertexNormals[m];
         }
     }
 }

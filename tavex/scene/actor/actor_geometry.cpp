@@ -324,7 +324,6 @@ void actor::ComputeDisplayNormals(GeomMesh* mesh, GeomDisplayMesh* display, bool
     const Restoring posed(mesh->verts, display->positions);
     smooth ? GeomElementNormalsFacing(mesh, display->elemNormals) : GeomElementNormals(mesh, display->elemNormals);
     GeomVertexNormals(mesh, display->elemNormals, display->vertexNormals);
-    display->ownNormals.clear();  // parts that are written one after the other can't mix them
 }
 
 // ---- Which edges are drawn: those without mark 1 ----

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <memory>
 #include <span>
-#include <vector>
 
 #include "tavex/base/math_types.h"
 #include "tavex/scene/geometry/mesh_measures.h"
@@ -38,7 +37,6 @@ struct GeomDisplayMesh {
     TextureBasis* elemBasis = nullptr;
     Vector3* elemNormals = nullptr;
     Vector3* vertexNormals = nullptr;
-    std::vector<Vector3> ownNormals;  // of the vertices, before those on seams are mixed with the neighbour's
     TVLEdgeTable* edgeTable = nullptr;
     uint8_t* elemMarks = nullptr;
 
