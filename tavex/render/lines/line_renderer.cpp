@@ -105,7 +105,7 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
     int32_t centre = fixed(a.position[across] + way * slope);
     const int32_t centreStep = fixed(slope);
     const int32_t firstDepth = FixedDepth(a.position.z), lastDepth = FixedDepth(b.position.z);
-    const float depthSlope = (float(lastDepth) - float(firstDepth)) * perLength;
+    const float depthSlope = float(lastDepth - firstDepth) * perLength;
     int64_t depth = int64_t(firstDepth) * kOne + int64_t(way * depthSlope * kOne);
     const int64_t depthStep = int64_t(depthSlope * kOne);
     float t = way * perLength;
