@@ -158,6 +158,9 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
         EXPECT_NEAR(lowest(), ground, 0.01f) << height;
         EXPECT_LT(legBend(), 0.005f) << height;
     }
+    Do(1155);
+    Do(cmdRestoreFigure);
+    EXPECT_NEAR(lowest(), ground, 0.03f) << "restored: it sank in to its knees";
 }
 
 TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {

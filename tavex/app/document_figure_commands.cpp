@@ -106,10 +106,19 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
             person.BakeChain(chain.get(), false);
             switchedOff.push_back(chain.get());
         }
+        // Scaled about the point that restoring the figure gives its body.
+        const actor* const abdomen = person.PartNamed("abdomen");
+        if (person.root && abdomen) person.root->SetOriginPoint(abdomen->origin, true);
         person.ApplyCanonType(command.number);
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
-        person.DropToFloor(ground);
+        actor* const body = person.PartNamed("BODY");
+        if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr) {
+            const float standing = height->GetValue() + ground - LowestPoint(person);
+            height->SetValue(standing);
+            height->SetStoredValue(standing);  // a restored figure stands there, too
+            document.UpdateFigure(&person);
+        }
         FigureRotationTrack(&person);
     });
 }
