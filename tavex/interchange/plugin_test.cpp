@@ -239,6 +239,9 @@ TEST_F(Export, AFigureIsOneConnectedObject) {
 TEST_F(Export, PartsCanBeObjectsWithTheirMaterials) {
     onePerPart = true;
     test.Part("head")->SetFlag(kActorMarked, false);
+    MaterialRecord *skin = nullptr, *preset = nullptr;
+    ASSERT_TRUE(test.body->FindMaterial("skin", &skin, &preset));
+    std::ranges::copy(std::initializer_list<float>{1, 0.5f, 0, 1}, skin->KdColor);
     ExportHeader header{.layout = kPolygonLayout, .useMaterials = 1};
     ASSERT_EQ(k3DSuite.BeginExport(&header), 0);
     EXPECT_EQ(Objects(), 15);
@@ -248,6 +251,8 @@ TEST_F(Export, PartsCanBeObjectsWithTheirMaterials) {
     PhotometryRecord photometry;
     k3DSuite.GetPhotometry(1, &photometry);
     EXPECT_STREQ(photometry.name, "skin:1");
+    EXPECT_EQ(photometry.colour, 0xFF7F00);
+    EXPECT_FALSE(test.Part("chest")->materials) << "the parts got materials of their own";
 
     int32_t corners[16], normals[16], textures[16];
     PolygonRecord polygon{.coordinates = corners, .normals = normals, .textureCoordinates = textures};

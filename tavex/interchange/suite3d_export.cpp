@@ -169,6 +169,13 @@ void ExportTables::EndObject() {
                       now.textureCoordinates - first.textureCoordinates, largestPolygon});
 }
 
+// Parts of a figure show its materials, if they have none of their own.
+static void BindMaterials(actor& part) {
+    if (!part.figure || part.HasFlag(kActorCustomMaterial)) return part.BindGeometryMaterials();
+    for (GeomMaterial& entry : part.geometry->Materials())
+        part.figure->FindMaterial(entry.name, &entry.material, &entry.presetMaterial);
+}
+
 void ExportTables::AddPhotometries(const Owner& owner, int number) {
     const auto add = [&](const std::string& name) -> PhotometryRecord& {
         PhotometryRecord& photometry = photometries.emplace_back();
@@ -179,7 +186,7 @@ void ExportTables::AddPhotometries(const Owner& owner, int number) {
     ownerPhotometry = int16_t(photometries.size() + 1);
     if (!useMaterials) return void(add(owner.element->displayName));
     for (actor* part : owner.actors) {
-        part->BindGeometryMaterials();
+        BindMaterials(*part);
         for (const GeomMaterial& entry : part->geometry->Materials()) {
             if (!ownMaterials.emplace(entry.name, int16_t(photometries.size() + 1)).second) continue;
             PhotometryRecord& photometry = add(entry.name);
