@@ -90,7 +90,7 @@ TEST_F(FigureProof, IsShownPosedAnimatedAndSaved) {
     ExpectChange("sitting");
     EXPECT_LT(JointPlace(view->Part("head")).y, headAtRest.y - 0.1f);
 
-    inkyChain* arm = person->FindInkyChain("leftArm");
+    inkyChain* arm = person->FindInkyChain("Left Arm");
     ASSERT_TRUE(arm);
     person->BakeChainFromOff(arm, false);
     view->Redraw();
