@@ -69,10 +69,8 @@ std::vector<host::RECT> RectsOfRegion(host::HRGN region) {
     std::vector<uint8_t> data(host::GetRegionData(region, 0, nullptr));
     auto* packed = new (data.data()) host::RGNDATA;
     host::GetRegionData(region, host::DWORD(data.size()), packed);
-    std::vector<host::RECT> rects(packed->rdh.nCount);
-    std::memcpy(static_cast<void*>(rects.data()), data.data() + sizeof(host::RGNDATA),
-                rects.size() * sizeof(host::RECT));
-    return rects;
+    const auto* rects = reinterpret_cast<const host::RECT*>(data.data() + sizeof(host::RGNDATA));
+    return {rects, rects + packed->rdh.nCount};
 }
 
 void InitRegions() {

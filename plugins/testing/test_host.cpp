@@ -688,8 +688,10 @@ int32_t TestHost::Call(const char* selector) {
 }
 
 int32_t TestHost::StartUp() {
+    void* const before = head.globals;
     const int32_t result = Call(kSelectStartup);
     Call(kSelectUnload);
+    if (head.globals != before) kBlocks.Free(before);
     return result;
 }
 

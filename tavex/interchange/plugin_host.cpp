@@ -22,7 +22,8 @@ constexpr int16_t kTexts = 27, kTooManyText = 7, kExportPrompt = 10;
 constexpr int kMostFormats = 24;
 constexpr std::string_view kExtension = ".ARP";
 
-PlugInFormats imports, exports;
+// They live as long as the process, and with them the blocks that plug-ins keep in their globals.
+PlugInFormats &imports = *new PlugInFormats, &exports = *new PlugInFormats;
 
 // The plug-in that tells its formats just now.
 struct {
