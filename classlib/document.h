@@ -32,7 +32,7 @@ class CDocument : public CDirector {
     virtual void OpenDocumentFile(SFReply& reply) {}
     virtual void Revert() {}
 
-    virtual int16_t FirstPrintPage() const { return 1; }  // the one to print when nothing else is asked for
+    virtual int16_t FirstPrintPage() const { return 1; }           // the one to print when nothing else is asked for
     virtual int16_t SetPrintRange(int16_t& first, int16_t& last);  // how many pages
     virtual void Paginate();
     virtual void PrintPage(int16_t page);

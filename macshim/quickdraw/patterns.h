@@ -17,7 +17,7 @@ Ink InkOfPattern(PatternSelector selector);
 
 // The brush for a pattern of the current port, selected into its context with the colours it needs.
 host::HBRUSH RealizeBrush(PatternSelector selector);
-host::HBRUSH RealizeBrushForLines();  // of the pen; thin lines stay whole where colours are dots
+host::HBRUSH RealizeBrushForLines();               // of the pen; thin lines stay whole where colours are dots
 bool IsDot(const RGBColor& colour, int x, int y);  // whether a printer with one ink puts a dot there for a colour
 PatternSelector PatternForVerb(GrafVerb verb);
 bool PenPatIsPatterned();  // two colours or more, and setting 19 asks for exact outlines

@@ -54,9 +54,9 @@ void DrawSmallLabel(const Rect* frame, ConstStringPtr text, LookColor color, int
     const RGBColor wanted = GetLookColor(color);
     host::look::DrawLabel(PortContext(), OnDevice(*frame), WindowsText(TextIn(text)),
                           host::RGB(wanted.red >> 8, wanted.green >> 8, wanted.blue >> 8),
-                          justification == teFlushRight   ? host::look::Align::Right
-                          : justification == teCenter ? host::look::Align::Centre
-                                                          : host::look::Align::Left,
+                          justification == teFlushRight ? host::look::Align::Right
+                          : justification == teCenter   ? host::look::Align::Centre
+                                                        : host::look::Align::Left,
                           host::look::TextSize::Small);
 }
 

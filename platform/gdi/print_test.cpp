@@ -24,7 +24,8 @@ struct Printing : ::testing::Test {
     }
     std::string Target() const { return WindowsPath((folder / "page.pdf").string()); }
 
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("printing_test" + std::to_string(getpid()));
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("printing_test" + std::to_string(getpid()));
     HDC dc = CreatePrinterDC({600, 900}, {50, 60, 550, 840});
 };
 

@@ -1,5 +1,5 @@
 #include "platform/programs.h"
-#include "tavex/app/program_entry.h"
+#include "tavex/app/shell/program_entry.h"
 
 int main(int count, char** arguments) {
     return WinMain(host::CommandLineOf(count, arguments));

@@ -7,10 +7,9 @@
 #include "macshim/toolboxui/testing/program.h"
 #include "platform/paths.h"
 #include "platform/testing/temporary_folder.h"
-#include "tavex/app/command_numbers.h"
-#include "tavex/app/program_entry.h"
-#include "tavex/app/tui_app.h"
-#include "tavex/app/tui_doc.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/program_entry.h"
+#include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/fileformat/testing/shipped_folder.h"
@@ -18,6 +17,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/services.h"
+#include "tavex/ui/support/command_numbers.h"
 
 // One program for all tests, as its menus and resources can be read once.
 struct ProgramEnvironment : testing::Environment {

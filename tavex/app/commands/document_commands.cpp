@@ -1,0 +1,45 @@
+#include "tavex/app/commands/document_commands.h"
+
+#include "tavex/app/commands/plugin_commands.h"
+#include "tavex/app/output/document_rendering.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/ui/modes/mode_palette.h"
+
+bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {
+    if (needs & Still && document.animController->IsPlaying()) return false;
+    if (needs & Figure && !document.currentFigure) return false;
+    return !(needs & Actor) || gCurrentActor;
+}
+
+const DocumentCommand* FindDocumentCommand(int32_t number) {
+    for (const auto& commands : AllDocumentCommands()) {
+        const auto found = std::ranges::find(commands, number, &DocumentCommand::number);
+        if (found != commands.end()) return &*found;
+    }
+    return nullptr;
+}
+
+void FinishChange(TUIDoc& document) {
+    document.DoCommand(cmdEvaluateRedraw);
+    document.DoCommand(cmdSceneChanged);
+    if (gModes) gModes->RefreshDialValues();
+}
+
+void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
+    const DocumentCommand* command = FindDocumentCommand(number);
+    if (!command) return DoMoreCommands(number, extra);
+    if (command->HasWhatItNeeds(*this)) command->run(*this, *command);
+}
+
+// Those whose numbers are made at run time, and what others answer.
+void TUIDoc::DoMoreCommands(int32_t number, intptr_t extra) {
+    if (const int item = -number - kChainMenu * 65536; item >= 1 && item <= 0xFFFF) return SwitchChain(item - 1);
+    if (!DoRenderCommand(*this, number) && !RunPlugInCommand(*this, number)) CDocument::DoCommand(number, extra);
+}
+
+void TUIDoc::SwitchChain(int index) {
+    if (!currentFigure || !currentFigure->ChainAt(index)) return;
+    ForgetUndo();  // the goal has moved to another parent
+    currentFigure->BakeChainRange(index, -1, -1);
+    FinishChange(*this);
+}

@@ -1,0 +1,351 @@
+// Commands on the document that a new user sees: the standard figure in the default scene.
+#include "tavex/app/commands/document_commands.h"
+
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/ui/panes/actor_popups.h"
+
+namespace {
+
+struct DocumentCommands : OpenProgram {
+    bool IsChecked(int32_t command) {
+        const DocumentCommand* row = FindDocumentCommand(command);
+        return row && row->isChecked && row->HasWhatItNeeds(*document) && row->isChecked(*document, *row);
+    }
+    actor* AddBox() {
+        auto* box = NewObject<actor>(kPropType, document);
+        box->Reset();
+        document->AddActor(box, true);
+        box->SetInternalName("box");
+        box->SetParent(document->rootActor);
+        document->SelectActor(box, false);
+        return box;
+    }
+};
+
+TEST_F(DocumentCommands, ChangeHowTheSceneIsShown) {
+    const TUIDoc& scene = *document;
+    const struct {
+        const char* what;
+        int32_t command;
+        std::function<bool()> isSo;
+    } cases[] = {
+        {"front camera", cmdFrontCamera, [&] { return scene.currentCamera == scene.frontCamera; }},
+        {"face camera", cmdFaceCamera, [&] { return scene.currentCamera->parent == Part("head"); }},
+        {"posing camera", cmdPosingCamera, [&] { return scene.currentCamera->parent == Part("hip"); }},
+        {"main camera", cmdMainCamera, [&] { return scene.currentCamera == scene.mainCamera; }},
+        {"document style", cmdCartoon, [&] { return Part("chest")->DisplayMode() == kCartoonNoLine; }},
+        {"figure style", 1433, [&] { return Part("head")->DisplayMode() == kHiddenLine; }},
+        {"element style", 1421, [&] { return gCurrentActor->DisplayMode() == kWireframe; }},
+        {"element like its figure", 1429, [&] { return gCurrentActor->DisplayMode() == kHiddenLine; }},
+        {"head lengths", cmdHeadGuides, [&] { return scene.display.headGuides; }},
+        {"horizon", cmdHorizon, [&] { return scene.display.horizon; }},
+        {"depth cue", cmdDepthCue, [&] { return gDepthCue && scene.display.depthCue; }},
+        {"boxes", cmdBoxTracking, [&] { return gBoxesAlways && scene.display.boxesAlways; }},
+        {"full tracking", cmdFullTracking, [&] { return !gBoxesAlways && !gFastTracking; }},
+        {"colours", cmdGreenOnBlack,
+         [&] { return gForegroundColor.green == 0xFFFF && gBackgroundColor == RGBColor{}; }},
+        {"paper", 1450, [&] { return scene.paperTexture == 6; }},
+        {"hidden deformers", cmdHideDeformers, [&] { return scene.deformerDisplay == DeformerDisplay::Hidden; }},
+        {"light indicators", cmdLightIndicators, [&] { return scene.display.lightDisplay; }},
+    };
+    for (const auto& [what, command, isSo] : cases) {
+        EXPECT_FALSE(isSo()) << what;
+        EXPECT_FALSE(IsChecked(command)) << what;
+        EXPECT_TRUE(IsOffered(command)) << what;
+        Do(command);
+        EXPECT_TRUE(isSo()) << what;
+        EXPECT_TRUE(IsChecked(command)) << what;
+    }
+}
+
+TEST_F(DocumentCommands, SomeCamerasStayWithABodyPart) {
+    for (const auto& [name, part] : {std::pair{"Face Camera", "head"},
+                                     {"Left Hand Camera", "lHand"},
+                                     {"Right Hand Camera", "rHand"},
+                                     {"Posing Camera", "hip"}}) {
+        document->SelectActor(document->FindActorByDisplayName(name), false);
+        const auto isInTheMiddle = [&] {
+            const float h = Part(part)->screenCentre.x / float(document->viewRect.Width());
+            const float v = Part(part)->screenCentre.y / float(document->viewRect.Height());
+            return h > 0.3f && h < 0.7f && v > 0.3f && v < 0.7f;
+        };
+        EXPECT_TRUE(isInTheMiddle()) << name;
+        SetValue("lShldr", kRotateZId, -50);
+        SetValue("rShldr", kRotateZId, 50);
+        SetValue("hip", kTranslateXId, 0.3f);
+        SetValue("chest", kRotateXId, 20);
+        Do(cmdEvaluateRedraw);
+        EXPECT_TRUE(isInTheMiddle()) << name << ", in another pose";
+        Do(cmdRestoreFigure);
+    }
+}
+
+TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
+    document->dirty = false;
+    document->currentFigure->NotifyOwner(cmdSceneChanged);
+    EXPECT_TRUE(document->dirty);
+}
+
+TEST_F(DocumentCommands, AnAddedFigureIsSelected) {
+    document->SelectActor(Part("lForeArm"), false);
+    const figure* before = document->currentFigure;
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    EXPECT_NE(document->currentFigure, before);
+    ASSERT_TRUE(gCurrentActor);
+    EXPECT_EQ(gCurrentActor->figure, document->currentFigure);
+    EXPECT_EQ(document->actorPopup->ChosenObject(), gCurrentActor.Get());
+}
+
+TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
+    const auto turned = [&](const char* part) { return [=, this] { return Value(part, kRotateYId); }; };
+    const auto pose = [&] {
+        SetValue("rShldr", kRotateYId, 30);
+        SetValue("lShldr", kRotateYId, 10);
+        SetValue("lThigh", kRotateYId, 8);
+        SetValue("rThigh", kRotateYId, 4);
+        SetValue("chest", kRotateYId, 20);
+    };
+    const struct {
+        const char* what;
+        int32_t command;
+        std::function<float()> value;
+        float after;
+    } cases[] = {
+        {"right arm to left", cmdRightArmToLeft, turned("lShldr"), -30},
+        {"left arm to right", cmdLeftArmToRight, turned("rShldr"), -10},
+        {"left leg to right", cmdLeftLegToRight, turned("rThigh"), -8},
+        {"right to left", cmdRightToLeft, turned("lThigh"), -4},
+        {"swap arms", cmdSwapArms, turned("rShldr"), -10},
+        {"swap sides", cmdSwapSides, turned("chest"), -20},
+        {"straighten", cmdStraightenTorso, turned("chest"), 0},
+        {"restore the element", cmdRestoreActor, turned("chest"), 0},
+        {"restore the figure", cmdRestoreFigure, turned("lShldr"), 0},
+        {"restore everything", cmdRestoreAll, turned("rThigh"), 0},
+        {"4 heads", 1152, [&] { return document->currentFigure->canonType; }, 4},
+    };
+    for (const auto& [what, command, value, after] : cases) {
+        document->SelectActor(Part("chest"), false);
+        pose();
+        const float before = value();
+        EXPECT_TRUE(IsOffered(command)) << what;
+        Do(command);
+        EXPECT_NEAR(value(), after, 1e-3f) << what;
+        EXPECT_TRUE(IsOffered(cmdUndo)) << what;
+        Do(cmdUndo);
+        EXPECT_NEAR(value(), before, 1e-3f) << what << ", undone";
+        Do(cmdUndo);
+        EXPECT_NEAR(value(), after, 1e-3f) << what << ", made again";
+        Do(cmdUndo);
+    }
+}
+
+TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
+    const auto lowest = [&] { return Part("lFoot")->WorldBounds().minimum.y; };
+    const auto jointOf = [&](const char* part) {
+        return MatrixTransformPoint(Part(part)->origin, Part(part)->displayMatrix);
+    };
+    const auto legBend = [&] {
+        const Vector3 hip = jointOf("lThigh"), knee = jointOf("lShin"), ankle = jointOf("lFoot");
+        return 1 - Length(ankle - hip) / (Length(knee - hip) + Length(ankle - knee));
+    };
+    const float ground = lowest();
+    for (int32_t height : {1152, 1155, 1156, 1149}) {
+        Do(height);
+        EXPECT_NEAR(lowest(), ground, 0.01f) << height;
+        EXPECT_LT(legBend(), 0.005f) << height;
+    }
+    Do(1155);
+    Do(cmdRestoreFigure);
+    EXPECT_NEAR(lowest(), ground, 0.03f) << "restored: it sank in to its knees";
+}
+
+TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
+    figure& person = *document->currentFigure;
+    if (person.chains.empty()) {
+        for (const char* side : {"l", "r"}) {
+            inkyChain* chain = person.ChainAt(person.NewInkyChain());
+            chain->SetDisplayName(std::string(side) + " arm");
+            for (const char* part : {"Shldr", "ForeArm", "Hand"})
+                person.AddToChain(chain, Part(side + std::string(part)), part == std::string_view("Hand"));
+        }
+    }
+    const auto chainOf = [&](const char* hand) {
+        const actor* part = Part(hand);
+        const inkyChain* chain = part->goalOfChain ? part->goalOfChain : part->linkOfChain;
+        return int(std::ranges::find(person.chains, chain, [](const auto& each) { return each.get(); }) -
+                   person.chains.begin());
+    };
+    const int left = chainOf("lHand");
+    const bool wasOn = person.ChainAt(left)->IsOn();
+    const int32_t item = MenuItemCommand(kChainMenu, int16_t(left + 1));
+    EXPECT_TRUE(IsOffered(item));
+    Do(item);
+    EXPECT_NE(person.ChainAt(left)->IsOn(), wasOn);
+
+    SetValue("rShldr", kRotateXId, 30);
+    const float before = Value("lShldr", kRotateXId);
+    questions = 0;
+    Do(cmdSwapArms);
+    EXPECT_EQ(questions, 1) << "the user is told";
+    EXPECT_EQ(Value("lShldr", kRotateXId), before);
+}
+
+TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {
+    EXPECT_TRUE(document->currentFigure->ReadPoseFile("Waving", "Standing"));
+    EXPECT_GT(std::abs(Value("rForeArm", kRotateYId)), 60);
+}
+
+TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
+    const figure* first = document->currentFigure;
+    EXPECT_FALSE(IsOffered(cmdHideFigure)) << "the only one stays";
+    Do(1120);
+    EXPECT_EQ(questions, 0);
+    ASSERT_EQ(document->figures.GetCount(), 2);
+    const figure* second = document->currentFigure;
+    EXPECT_NE(second, first);
+
+    EXPECT_TRUE(IsOffered(cmdHideFigure));
+    Do(cmdHideFigure);
+    EXPECT_FALSE(second->displayOn);
+    EXPECT_EQ(document->currentFigure, first);
+    EXPECT_EQ(gCurrentActor->figure, first);
+    EXPECT_FALSE(IsOffered(cmdHideFigure));
+    EXPECT_TRUE(IsOffered(cmdShowFigures));
+    Do(cmdShowFigures);
+    EXPECT_TRUE(second->displayOn);
+
+    answer = 2;
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->figures.GetCount(), 2) << "the user said no";
+    answer = 1;
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->currentFigure, second);
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->figures.GetCount(), 0);
+    for (int32_t command :
+         std::initializer_list<int32_t>{cmdHideFigure, cmdDeleteFigure, cmdLeftToRight, 1152, cmdLockFigure, 1430}) {
+        EXPECT_FALSE(IsOffered(command)) << command;
+        Do(command);
+    }
+}
+
+TEST_F(DocumentCommands, ObjectsComeAndGo) {
+    const struct {
+        int32_t command;
+        ObjectTypeCode kind;
+    } cases[] = {{cmdCreateMagnet, kMagnetPropType},
+                 {cmdCreateWave, kWavePropType},
+                 {cmdCreateSpotLight, kLightType},
+                 {cmdCreateCurve, kAnyCurveProp}};
+    for (const auto& [command, kind] : cases) {
+        document->SelectActor(Part("chest"), false);
+        const int before = document->CountAllActors();
+        EXPECT_TRUE(IsOffered(command)) << command;
+        Do(command);
+        ASSERT_TRUE(gCurrentActor->IsKindOf(kind)) << command;
+        EXPECT_TRUE(IsOffered(cmdDeleteObject)) << command;
+        Do(cmdDeleteObject);
+        EXPECT_EQ(document->CountAllActors(), before) << command;
+        EXPECT_TRUE(gCurrentActor);
+    }
+    EXPECT_FALSE(IsOffered(cmdDeleteObject)) << "a body part";
+
+    const actor* box = AddBox();
+    SetValue("hip", kTranslateYId, 0.5f);
+    EXPECT_TRUE(IsOffered(cmdShowOrigin));
+    Do(cmdShowOrigin);
+    EXPECT_TRUE(box->showOrigin && IsChecked(cmdShowOrigin));
+    Do(cmdLockActor);
+    EXPECT_TRUE(box->IsLocked() && IsChecked(cmdLockActor));
+    document->SelectActor(document->mainCamera, false);
+    EXPECT_FALSE(IsOffered(cmdDeleteObject)) << "the view needs one";
+    EXPECT_FALSE(IsOffered(cmdCreateMagnet));
+}
+
+TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
+    document->SelectActor(Part("lHand"), false);
+    EXPECT_FALSE(IsOffered(cmdReplacePart)) << "without a prop";
+    Do(cmdCreateBall);
+    actor* ball = gCurrentActor;
+    ASSERT_TRUE(ball->IsKindOf(kAnyProp));
+    ball->SetForGood(kTranslateXId, 0.3f);
+    document->UpdateActor(ball);
+    const Vector3 place = MatrixTransformPoint(ball->geometry->verts[0], ball->displayMatrix);
+
+    actor* hand = Part("lHand");
+    document->SelectActor(hand, false);
+    EXPECT_TRUE(IsOffered(cmdReplacePart));
+    ASSERT_TRUE(document->ReplacePartWith(*ball));
+    EXPECT_EQ(hand->geometry->numbVerts, ball->geometry->numbVerts);
+    EXPECT_NE(hand->geometry, ball->geometry);
+    const Vector3 now = MatrixTransformPoint(hand->geometry->verts[0], hand->displayMatrix);
+    EXPECT_LT(Length(now - place), 1e-4f);
+    Do(cmdEvaluateRedraw);
+}
+
+TEST_F(DocumentCommands, NothingChangesBehindADialog) {
+    actor* box = AddBox();
+    const int before = document->CountAllActors();
+    host::HostScript("wait\nkey delete\nkey ctrl+d\nkey escape\n");
+    Do(cmdChangeParent);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+    EXPECT_EQ(document->CountAllActors(), before);
+    EXPECT_EQ(gCurrentActor, box);
+    EXPECT_EQ(box->parent, document->rootActor);
+}
+
+TEST_F(DocumentCommands, TimeRunsRoundAndPlayingLocksTheMenus) {
+    CAnimController& time = *document->animController;
+    const struct {
+        int32_t command;
+        float after;
+    } steps[] = {{cmdStepBackward, 9}, {cmdStepForward, 0},   {cmdStepForward, 1},
+                 {cmdToLastFrame, 9},  {cmdDropLastFrame, 8}, {cmdToFirstFrame, 0}};
+    time.SetFrameCount(10, false, false);
+    for (const auto& [command, after] : steps) {
+        Do(command);
+        EXPECT_EQ(time.CurrentFrame(), after) << command;
+    }
+    EXPECT_EQ(time.FrameCount(), 9);
+
+    const Restoring playing(time.playing, true);
+    for (int32_t command : std::initializer_list<int32_t>{cmdNew, cmdOpen, cmdSaveAs, cmdRender, cmdDeleteFigure,
+                                                          cmdRestoreAll, cmdLockActor})
+        EXPECT_FALSE(IsOffered(command)) << command;
+    for (int32_t command : {cmdWireframe, cmdFrontCamera, cmdHeadGuides}) EXPECT_TRUE(IsOffered(command)) << command;
+}
+
+TEST_F(DocumentCommands, FeetStayOnTheGroundUntilTheirChainsAreSwitchedOff) {
+    const auto ankle = [this] { return MatrixTransformPoint(Part("lFoot")->origin, Part("lFoot")->displayMatrix); };
+    const auto lowerHip = [this](float height) {
+        SetValue("hip", kTranslateYId, height);
+        Do(cmdEvaluateRedraw);
+    };
+    const Vector3 standing = ankle();
+    lowerHip(-0.05f);
+    EXPECT_LT(Length(ankle() - standing), 1e-3f);
+    const actor* shin = Part("lShin");
+    EXPECT_LT(Length(MatrixTransformPoint(shin->endPoint, shin->displayMatrix) - standing), 1e-3f) << "the leg bends";
+    lowerHip(0);
+
+    // Poses from the library turn thighs and shins all the same.
+    figure* body = document->currentFigure;
+    const auto kneel = [&] {
+        body->ReadPoseFile("Kneeling", "Standing", {.bakeIK = true});
+        Do(cmdEvaluateRedraw);
+        return ankle();
+    };
+    const Vector3 withChains = kneel();
+    EXPECT_GT(Length(withChains - standing), 0.05f);
+    for (const auto& chain : body->chains)
+        if (chain->IsOn()) Do(MenuItemCommand(kChainMenu, int16_t(&chain - body->chains.data() + 1)));
+    EXPECT_LT(Length(kneel() - withChains), 2e-3f);
+    lowerHip(0.1f);
+    EXPECT_GT(Length(ankle() - withChains), 0.05f);
+}
+
+}  // namespace

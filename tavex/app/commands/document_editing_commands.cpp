@@ -1,0 +1,496 @@
+// Commands of the time line, and those that add, change and delete single objects.
+
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/animation/animation_dialogs.h"
+#include "tavex/ui/animation/key_clipboard.h"
+#include "tavex/ui/dialogs/chooser_dialogs.h"
+#include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/ui/editors/hierarchy_window.h"
+#include "tavex/ui/editors/material_dialog.h"
+#include "tavex/ui/editors/object_properties.h"
+#include "tavex/ui/library/hierarchy_conversion.h"
+#include "tavex/ui/modes/mode_palette.h"
+
+namespace {
+
+using enum DocumentCommand::Needs;
+
+// ---- Time ----
+
+CAnimController& TimeOf(TUIDoc& document) {
+    return *document.animController;
+}
+
+// Goes to another frame and draws once.
+template <typename Move>
+void MoveInTime(TUIDoc& document, Move move) {
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        move(TimeOf(document));
+    }
+    FinishChange(document);
+}
+
+void GoToFrame(TUIDoc& document, const DocumentCommand& command) {
+    MoveInTime(document, [&](CAnimController& time) {
+        const int frame = int(time.CurrentFrame()), last = time.LastFrame();
+        switch (command.number) {
+            case cmdStepForward: return time.GoToFrame(frame >= last ? 0 : frame + 1);
+            case cmdStepBackward: return time.GoToFrame(frame <= 0 ? last : frame - 1);
+            case cmdToFirstFrame: return time.GoToFrame(0);
+            case cmdToLastFrame: return time.GoToFrame(last);
+        }
+    });
+}
+
+enum KeysOf : int32_t { kOfActor, kOfFigure };
+
+void GoToNextKey(TUIDoc& document, const DocumentCommand& command) {
+    MoveInTime(document, [&](CAnimController& time) { time.GoToNextKey(command.value == kOfFigure); });
+}
+
+void GoToPreviousKey(TUIDoc& document, const DocumentCommand& command) {
+    MoveInTime(document, [&](CAnimController& time) { time.GoToPreviousKey(command.value == kOfFigure); });
+}
+
+// Keys the pose of the current frame, or that of the frame before or behind it.
+void SetKeys(TUIDoc& document, const DocumentCommand& command) {
+    document.BeginUndoStep();
+    MoveInTime(document, [&](CAnimController& time) {
+        if (command.number == cmdKeyNextFrame || command.number == cmdKeyElementNextFrame) time.StepForward();
+        if (command.number == cmdKeyPreviousFrame || command.number == cmdKeyElementPreviousFrame) time.StepBackward();
+        time.KeyCurrentFrame(gCurrentActor, command.value == kOfFigure);
+        command.value == kOfFigure ? time.RefreshFigureTracks() : time.RefreshActorTracks();
+    });
+}
+
+void DeleteFigureKeys(TUIDoc& document, const DocumentCommand&) {
+    document.BeginUndoStep();
+    MoveInTime(document, [](CAnimController& time) { time.DeleteKeysAtCurrentFrame(true); });
+}
+
+// The current frame stays inside the animation.
+void DropLastFrame(TUIDoc& document, const DocumentCommand&) {
+    document.ForgetUndo();
+    MoveInTime(document, [](CAnimController& time) {
+        if (int(time.CurrentFrame()) >= time.LastFrame()) time.GoToFrame(time.LastFrame() - 1);
+        time.SetFrameCount(time.FrameCount() - 1, false, true);
+    });
+}
+
+void Play(TUIDoc& document, const DocumentCommand&) {
+    document.ForgetUndo();
+    if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get())) time->Play();
+}
+
+void Stop(TUIDoc& document, const DocumentCommand& command) {
+    document.ForgetUndo();
+    if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get()))
+        time->Stop(command.number == cmdStopAtStart);
+}
+
+void TakeNewLength(TUIDoc& document, const DocumentCommand&) {
+    document.ForEachActor([](actor* object) { object->ForEachChannel32(); });
+    FinishChange(document);
+}
+
+void RefreshTracks(TUIDoc& document, const DocumentCommand& command) {
+    if (command.number == cmdBodyPartMoved) TimeOf(document).RefreshFigureTracks();
+    TimeOf(document).RefreshActorTracks();
+}
+
+void ToggleLoopInterpolation(TUIDoc& document, const DocumentCommand&) {
+    gLoopInterpolation = document.loopInterpolation = !document.loopInterpolation;
+    TimeOf(document).InvalidateAllSplines();
+    FinishChange(document);
+}
+
+void ToggleQuaternions(TUIDoc& document, const DocumentCommand&) {
+    gQuatInterpolation = !gQuatInterpolation;
+    document.ForEachActor([](actor* object) { object->SetQuaternionRotation(gQuatInterpolation); });
+    TimeOf(document).InvalidateAllSplines();
+    FinishChange(document);
+}
+
+void ToggleFrameSkipping(TUIDoc& document, const DocumentCommand&) {
+    if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get()))
+        time->followsClock = !time->followsClock;
+}
+
+bool SkipsFrames(const TUIDoc& document, const DocumentCommand&) {
+    const auto* time = dynamic_cast<const TUIAnimController*>(document.animController.get());
+    return time && time->followsClock;
+}
+
+void SetUpAnimation(TUIDoc& document, const DocumentCommand&) {
+    CAnimSetup dialog;
+    dialog.Init(&document);
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    FinishChange(document);
+}
+
+// The dialogs that change keys in a range of frames.
+template <typename Dialog>
+void EditKeys(TUIDoc& document, const DocumentCommand&) {
+    Dialog dialog;
+    dialog.Init(&document, TimeOf(document));
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    FinishChange(document);
+}
+
+bool IsAnimated(const TUIDoc& document, const DocumentCommand&) {
+    return document.animController->FrameCount() > 1;
+}
+
+// ---- Choosing ----
+
+void SelectCamera(TUIDoc& document, const DocumentCommand&) {
+    if (document.currentCamera)
+        document.SelectActor(document.currentCamera, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
+}
+
+void SelectLastBodyPart(TUIDoc& document, const DocumentCommand&) {
+    const figure* person = document.currentFigure;
+    if (!gLastBodyPart && person)
+        gLastBodyPart = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
+    if (gLastBodyPart) document.SelectActor(gLastBodyPart, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
+}
+
+void SelectLight(TUIDoc& document, const DocumentCommand& command) {
+    if (actor* chosen = document.FindActor("LIGHT" + std::to_string(command.value))) document.SelectActor(chosen, true);
+}
+
+// ---- Making objects ----
+
+void AddProp(TUIDoc& document, const DocumentCommand& command) {
+    if (document.AddBuiltinProp(command.number)) document.DoCommand(cmdSceneChanged);
+}
+
+// What was made is chosen, so that it can be placed at once.
+void ShowNewObject(TUIDoc& document, actor* made) {
+    document.ForgetUndo();
+    document.RebuildActorMenu();
+    if (made) document.SelectActor(made, true);
+    document.SyncToCurrentActor();
+    FinishChange(document);
+}
+
+bool CanBeDeformed(const TUIDoc&, const DocumentCommand&) {
+    return !gCurrentActor || gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType);
+}
+
+void AddDeformer(TUIDoc& document, const DocumentCommand& command) {
+    actor* target = CanBeDeformed(document, command) ? gCurrentActor.Get() : nullptr;
+    if (!target) target = document.FindActor("head");
+    if (!target) target = document.rootActor;
+    const bool isMagnet = command.number == cmdCreateMagnet;
+    document.AddDeformer(target, isMagnet ? "Mag" : "Wave", isMagnet ? kMagnetPropType : kWavePropType,
+                         kSphereZonePropType);
+    ShowNewObject(document, nullptr);
+}
+
+void AddCurve(TUIDoc& document, const DocumentCommand&) {
+    if (actor* made = document.CreateCurveProp()) ShowNewObject(document, made);
+}
+
+void AddSpotLight(TUIDoc& document, const DocumentCommand&) {
+    document.BuildDefaultLights();
+    ShowNewObject(document, document.lights.GetAt(document.lights.GetCount()));
+}
+
+void AddScene(TUIDoc& document, const DocumentCommand&) {
+    constexpr int32_t kMemoryNeeded = 2000000;
+    if (!CheckFreeMemory(kMemoryNeeded)) return;
+    const Restoring adding(gImportingScene, true);
+    if (!document.AskOpenFile()) return;
+    document.ForgetUndo();
+    FinishChange(document);
+}
+
+// The figures that stand in the list of files, each with its command.
+void AddFigure(TUIDoc& document, const DocumentCommand& command) {
+    constexpr int16_t kFiles = 2072;
+    if (!CheckFreeMemory(BuiltInFigureMemory(command.number))) return;
+    AddFigureFile(document, GetIndexedString(kFiles, int16_t(command.value)));
+}
+
+// ---- The current object ----
+
+bool CanDelete(const TUIDoc& document, const DocumentCommand&) {
+    const actor* object = gCurrentActor;
+    if (object->IsKindOf(kCameraType)) return object != static_cast<actor*>(document.mainCamera);
+    return object->IsKindOf(kLightType) || object->IsKindOf(kBasePropType) ||
+           (object->IsKindOf(kAnyProp) && !object->HasBaseName("GROUND"));
+}
+
+bool IsProp(const TUIDoc&, const DocumentCommand&) {
+    return gCurrentActor->IsKindOf(kAnyProp);
+}
+
+void ToggleOrigin(TUIDoc& document, const DocumentCommand&) {
+    gCurrentActor->SetDisplayOrigin(!gCurrentActor->showOrigin, true);
+    document.DoCommand(cmdShowParameters);
+    document.DoCommand(cmdRedraw);
+    document.DoCommand(cmdSceneChanged);
+}
+
+void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
+    gCurrentActor->SetLocked(!gCurrentActor->IsLocked());
+    document.DoCommand(cmdSceneChanged);
+}
+
+// Of the whole figure while that is what the tools work on.
+void AskForProperties(TUIDoc& document, const DocumentCommand&) {
+    const auto run = [&document](CNamedObjectDialog& dialog) {
+        if (dialog.RunModal() == cmdCancel) return;
+        document.ForgetUndo();
+        document.RebuildFigurePopup();
+        FinishChange(document);
+    };
+    if (gCurrentMode == kBodyMode && document.currentFigure) {
+        CFigureOptions dialog;
+        dialog.Init(&document, *document.currentFigure);
+        return run(dialog);
+    }
+    CObjectOptions dialog;
+    dialog.Init(&document, *gCurrentActor);
+    run(dialog);
+}
+
+void LoadMorph(TUIDoc& document, const DocumentCommand&) {
+    CAddTargetDlog dialog;
+    dialog.Init(&document);
+    if (dialog.RunModal() != cmdOK) return;
+    document.ForgetUndo();
+    document.DoCommand(cmdShowParameters);
+    FinishChange(document);
+}
+
+bool CanBeMorphed(const TUIDoc&, const DocumentCommand&) {
+    return gCurrentActor->geometry && (gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType));
+}
+
+bool CanBeReplaced(const TUIDoc& document, const DocumentCommand&) {
+    return gCurrentActor->geometry && gCurrentActor->IsKindOf(kBodyPartType) && !gCurrentActor->HasBaseName("BODY") &&
+           document.actors.Find(IsReplacement);
+}
+
+void ChangeParent(TUIDoc& document, const DocumentCommand&) {
+    actor* const child = gCurrentActor;
+    CChooseParent dialog;
+    dialog.Init(&document, document, child);
+    if (dialog.RunModal() == cmdCancel) return;
+    actor* const parent = dialog.Chosen();
+    document.ForgetUndo();
+    child->SetParent(parent ? parent : document.rootActor.Get(), true, parent && dialog.BendsWithParent(), true,
+                     AskUniqueActorName);
+    document.RebuildActorMenu();
+    FinishChange(document);
+}
+
+bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
+    return gCurrentActor->IsFreeMoving() && !gCurrentActor->HasBaseName("GROUND") &&
+           gCurrentActor != document.rootActor.Get();
+}
+
+void PointAt(TUIDoc& document, const DocumentCommand&) {
+    actor* const pointer = gCurrentActor;
+    CChooseActor dialog;
+    dialog.Init(&document, document, pointer);
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    pointer->SetPointAtTarget(dialog.ChosenActor());
+    document.DoCommand(cmdShowParameters);
+    FinishChange(document);
+}
+
+void ToggleHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
+    if (!document.hierarchyWindow) {
+        auto made = std::make_unique<CHierarchyWindow>();
+        made->Init(&document);
+        document.hierarchyWindow = made.release();  // the document deletes its directors
+    }
+    CWindow& window = *document.hierarchyWindow->Window();
+    if (window.IsVisible()) return window.Hide();
+    document.hierarchyWindow->Rebuild();
+    document.hierarchyWindow->SelectObject(gCurrentActor);
+    window.Show();
+}
+
+bool ShowsHierarchy(const TUIDoc& document, const DocumentCommand&) {
+    return document.hierarchyWindow && document.hierarchyWindow->Window()->IsVisible();
+}
+
+// The shape that deformers and morphs give the object now gets a dial of its own.
+void CreateMorph(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
+    std::string name = GetIndexedString(kTexts, kProposed);
+    if (!AskForName(&document, GetIndexedString(kTexts, kPrompt), name)) return;
+    document.ForgetUndo();
+    gCurrentActor->CreateMorphFromDeformers(name.c_str());
+    document.DoCommand(cmdShowParameters);
+    document.DoCommand(cmdSceneChanged);
+}
+
+bool IsDeformed(const TUIDoc&, const DocumentCommand&) {
+    return gCurrentActor->FindChannelOfKind(kDeformerPropChannel) ||
+           gCurrentActor->FindChannelOfKind(kTargetGeomChannel);
+}
+
+// The polygons of the selected group get texture coordinates that fit the view.
+void ProjectTexture(TUIDoc& document, const DocumentCommand&) {
+    if (!document.currentCamera) return;
+    document.ForgetUndo();
+    if (gCurrentActor->ProjectTextureFromCamera(document.currentCamera, document.group.name) != 0) return;
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdRedraw);
+}
+
+void EditMaterials(TUIDoc& document, const DocumentCommand&) {
+    TUISmoothParmsDLOGDirector dialog;
+    dialog.Init(&document);
+    dialog.RunModal();
+}
+
+bool ShowsGroup(const TUIDoc& document, const DocumentCommand& command) {
+    return document.group.picked && document.group.name[0] && document.group.owner == gCurrentActor &&
+           CanBeMorphed(document, command);
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdStepForward, Still, GoToFrame},
+    {cmdStepBackward, Still, GoToFrame},
+    {cmdToFirstFrame, Still, GoToFrame},
+    {cmdToLastFrame, Still, GoToFrame},
+    {cmdToNextKey, Still, GoToNextKey, kOfActor},
+    {cmdToNextFigureKey, Still, GoToNextKey, kOfFigure},
+    {cmdToPreviousKey, Still, GoToPreviousKey, kOfActor},
+    {cmdToPreviousFigureKey, Still, GoToPreviousKey, kOfFigure},
+    {cmdKeyElement, Still | Actor, SetKeys, kOfActor},
+    {cmdKeyElementNextFrame, Still | Actor, SetKeys, kOfActor},
+    {cmdKeyElementPreviousFrame, Still | Actor, SetKeys, kOfActor},
+    {cmdKeyFigure, Still | Figure, SetKeys, kOfFigure},
+    {cmdKeyNextFrame, Still | Figure, SetKeys, kOfFigure},
+    {cmdKeyPreviousFrame, Still | Figure, SetKeys, kOfFigure},
+    {cmdUnkeyFigure, Still | Figure, DeleteFigureKeys},
+    {cmdRefreshKeys, Still, [](TUIDoc& document, auto&) { document.DoCommand(cmdEvaluateRedraw); }},
+    {cmdLoopFromHere, Nothing,
+     [](TUIDoc& document, auto&) { TimeOf(document).SetLoopStart(int(TimeOf(document).CurrentFrame())); }},
+    {cmdLoopToHere, Nothing,
+     [](TUIDoc& document, auto&) { TimeOf(document).SetLoopEnd(int(TimeOf(document).CurrentFrame())); }},
+    {cmdDropLastFrame, Still, DropLastFrame, 0, nullptr, IsAnimated},
+    {cmdAnimationSetup, Still, SetUpAnimation},
+    {cmdInterpolation, Still, EditKeys<CInterpParms>, 0, nullptr, IsAnimated},
+    {cmdRetime, Still, EditKeys<CRetimeDlog>, 0, nullptr, IsAnimated},
+    {cmdResampleKeys, Still, EditKeys<CResampleKeysDlog>, 0, nullptr, IsAnimated},
+    {cmdPlayAnimation, Still, Play},
+    {cmdStopAnimation, Nothing, Stop},
+    {cmdStopAtStart, Nothing, Stop},
+    {cmdFrameCountChanged, Nothing, TakeNewLength},
+    {cmdObjectMoved, Nothing, RefreshTracks},
+    {cmdBodyPartMoved, Nothing, RefreshTracks},
+    {cmdLoopInterpolation, Still, ToggleLoopInterpolation, 0,
+     [](const TUIDoc& document, auto&) { return document.loopInterpolation; }},
+    {cmdQuaternionInterpolation, Still, ToggleQuaternions, 0, [](const TUIDoc&, auto&) { return gQuatInterpolation; }},
+    {cmdSkipFrames, Still, ToggleFrameSkipping, 0, SkipsFrames},
+
+    {cmdActorChosen, Nothing, [](TUIDoc& document, auto&) { document.SelectActorFromPopup(true); }},
+    {cmdSelectCamera, Nothing, SelectCamera},
+    {cmdLastBodyPart, Nothing, SelectLastBodyPart},
+    {cmdLight1, Nothing, SelectLight, 1},
+    {cmdLight2, Nothing, SelectLight, 2},
+    {cmdLight3, Nothing, SelectLight, 3},
+
+    {cmdCreateBall, Still, AddProp},
+    {cmdCreateBox, Still, AddProp},
+    {cmdCreateCane, Still, AddProp},
+    {cmdCreateCone, Still, AddProp},
+    {cmdCreateCylinder, Still, AddProp},
+    {cmdCreateSquare, Still, AddProp},
+    {cmdCreateStairs, Still, AddProp},
+    {cmdCreateTorus, Still, AddProp},
+    {cmdCreateMagnet, Still, AddDeformer, 0, nullptr, CanBeDeformed},
+    {cmdCreateWave, Still, AddDeformer, 0, nullptr, CanBeDeformed},
+    {cmdCreateCurve, Still, AddCurve},
+    {cmdCreateSpotLight, Still, AddSpotLight},
+    {cmdAddScene, Still, AddScene},
+    {cmdMaterials, Still, EditMaterials},
+    {1120, Still, AddFigure, 18},
+    {1121, Still, AddFigure, 25},
+    {1122, Still, AddFigure, 26},
+    {1123, Still, AddFigure, 27},
+    {1124, Still, AddFigure, 34},
+    {1125, Still, AddFigure, 35},
+    {1128, Still, AddFigure, 40},
+    {1218, Still, AddFigure, 42},
+    {1329, Still, AddFigure, 19},
+    {1330, Still, AddFigure, 20},
+    {1331, Still, AddFigure, 21},
+    {1332, Still, AddFigure, 22},
+    {1333, Still, AddFigure, 23},
+    {1334, Still, AddFigure, 24},
+    {1335, Still, AddFigure, 28},
+    {1336, Still, AddFigure, 29},
+    {1337, Still, AddFigure, 30},
+    {1338, Still, AddFigure, 31},
+    {1339, Still, AddFigure, 32},
+    {1340, Still, AddFigure, 33},
+    {1341, Still, AddFigure, 36},
+    {1342, Still, AddFigure, 37},
+    {1343, Still, AddFigure, 38},
+    {1344, Still, AddFigure, 39},
+
+    {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
+     CanDelete},
+    {cmdCopy, Still | Actor, [](TUIDoc& document, auto&) { document.CopyCurrentValues(); }},
+    {cmdPaste, Still | Actor, [](TUIDoc& document, auto&) { document.PasteCurrentValues(); }, 0, nullptr,
+     [](const TUIDoc&, auto&) { return CKeyClipboard::HasText(); }},
+    {cmdProperties, Still | Actor, AskForProperties},
+    {cmdLoadMorph, Still | Actor, LoadMorph, 0, nullptr, CanBeMorphed},
+    {cmdProjectTexture, Still | Actor, ProjectTexture, 0, nullptr, ShowsGroup},
+    {cmdReplacePart, Still | Actor, [](TUIDoc& document, auto&) { document.ReplacePart(); }, 0, nullptr, CanBeReplaced},
+    {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
+    {cmdPointAt, Still | Actor, PointAt},
+    {cmdConvertHierarchy, Still, [](TUIDoc& document, auto&) { ConvertHierarchyFile(document); }},
+    {cmdHierarchyEditor, Still, ToggleHierarchyWindow, 0, ShowsHierarchy},
+    {cmdCreateMorph, Still | Actor, CreateMorph, 0, nullptr, IsDeformed},
+    {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
+     IsProp},
+    {cmdLockActor, Still | Actor, ToggleActorLock, 0, [](const TUIDoc&, auto&) { return gCurrentActor->IsLocked(); }},
+};
+
+}  // namespace
+
+void AddFigureFile(TUIDoc& document, const std::string& path) {
+    constexpr uint32_t kNewObjects = 0x20;
+    document.ForgetUndo();
+    document.DoCommand(cmdWatchCursor);
+    const int countBefore = document.figures.GetCount();
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjects | kAllKeysIO);
+        document.ReadFile(path.c_str(), false);
+        figure* const made = document.currentFigure;
+        if (made && document.figures.GetCount() > countBefore) {
+            made->SwitchLegChainsOn();
+            document.SetGenitalsOn(!document.disableGenitals);
+            document.SelectActor(made->defaultPick ? made->defaultPick.Get() : made->PartNamed("chest"), false);
+        }
+    }
+    document.RebuildFigurePopup();
+    document.SyncToCurrentActor();
+    document.DoCommand(cmdArrowCursor);
+    FinishChange(document);
+}
+
+constinit const std::span<const DocumentCommand> kEditingCommands = kCommands;

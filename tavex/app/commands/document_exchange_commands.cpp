@@ -1,0 +1,183 @@
+// Motion that comes from other programs and goes to them, and the scene for an outside renderer.
+#include "classlib/application.h"
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolbox.h"
+#include "platform/streams.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
+#include "tavex/fileformat/scene_writer.h"
+#include "tavex/interchange/bvh_motion.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/ui/support/file_chooser.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+using enum DocumentCommand::Needs;
+
+constexpr int16_t kMessages = 1031;
+
+std::string ReadText(const std::string& path) {
+    std::string text;
+    const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(path.c_str(), "rb"), &fclose);
+    char part[65536];
+    for (size_t size; file && (size = fread(part, 1, sizeof part, file.get())) > 0;) text.append(part, size);
+    return text;
+}
+
+std::string MessageWith(int16_t message, std::string_view name) {
+    std::string text = GetIndexedString(kMessages, message);
+    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
+    return text;
+}
+
+// The path is empty when the user cancelled.
+std::string AskForExport(TUIDoc& document, std::string_view extension, OSType type) {
+    SFReply reply;
+    AskExportFileName(&document, reply, extension, type);
+    gApplication->UpdateWindows();
+    return reply.good ? WindowsText(reply.fName) : std::string();
+}
+
+void WriteExport(const std::string& path, std::string_view text) {
+    constexpr int16_t kCannotBeOpened = 38;
+    if (ReplaceTextFile(path, text)) return;
+    ShowWarningText(MessageWith(kCannotBeOpened, NameIn(path)));
+}
+
+// ---- Motion ----
+
+// Skeletons of some programs look along x.
+bool AskWhetherToSwapAxes() {
+    constexpr int16_t kQuestion = 148, kSwap = 2;
+    gDecorator->PositionDialog('DLOG', kQuestion);
+    DialogPtr question = GetNewDialog(kQuestion, nullptr, reinterpret_cast<WindowPtr>(-1));
+    if (!question) return false;
+    int16_t item = 0;
+    while (item < 1 || item > kSwap) ModalDialog(nullptr, &item);
+    DisposeDialog(question);
+    ForceNextPrepare();
+    return item == kSwap;
+}
+
+void TellOfUnknownJoints(const BvhMotion& motion) {
+    constexpr int16_t kUnknownJoint = 63;
+    std::string names;
+    for (const std::string& name : motion.UnknownJoints()) names += (names.empty() ? "" : ", ") + name;
+    if (!names.empty()) ShowWarningText(MessageWith(kUnknownJoint, names));
+}
+
+void ImportMotion(TUIDoc& document, const DocumentCommand&) {
+    CFileChooser chooser({'BVH '});
+    if (!chooser.AskOpenFile()) return;
+    const std::string text = ReadText(chooser.ChosenPath());
+    BvhMotion motion;
+    if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
+        return void(ShowWarningText(GetIndexedString(kMessages, problem)));
+    document.BeginUndoStep();
+    if (document.currentFigure->ApplyMotion(&motion, VLIsAltDown())) TellOfUnknownJoints(motion);
+    FinishChange(document);
+}
+
+// Chains of inverse kinematics become plain keys for as long as the motion is written.
+void ExportMotion(TUIDoc& document, const DocumentCommand&) {
+    const std::string path = AskForExport(document, ".bvh", 'BVH ');
+    if (path.empty()) return;
+    figure& body = *document.currentFigure;
+    const auto isOn = [](const auto& chain) { return chain->IsOn(); };
+    const bool hasChains = std::ranges::any_of(body.chains, isOn);
+    SetWatchCursor();
+    std::string text;
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        if (hasChains) document.BeginUndoStep(), body.BakeAllChains(false);
+        text = WriteBvh(body);
+        if (hasChains) body.BakeAllChainsFromOff(false);
+    }
+    WriteExport(path, text);
+    if (hasChains) document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdEvaluateRedraw);
+    InitCursor();
+}
+
+// ---- The scene for a renderer ----
+
+void WriteScene(std::FILE* file, TUIDoc& document, std::string_view name) {
+    camera& eye = *document.currentCamera;
+    ViewRect view;
+    document.GetViewRect(&view);
+    const int width = std::max(view.Width(), 1), height = std::max(view.Height(), 1);
+    const double aspect = double(width) / height;
+    std::fprintf(file, "##RenderMan RIB-Structure 1.0\n##Scene Saved\n##Creator Tavex 1.0\n##Frames 1\nversion 3.03\n");
+    std::fprintf(file, "Format %d %d 1.0\nFrameAspectRatio %f\n", width, height, aspect);
+    if (const float focal = eye.FocalFactor()) {
+        const double widest = 2 * std::atan(0.5 / focal) * 180 / kPi;  // from the left to the right edge
+        std::fprintf(file, "ScreenWindow [%f %f %f %f]\n", -1.0, 1.0, -1 / aspect, 1 / aspect);
+        std::fprintf(file, "Projection \"perspective\"  \"fov\" [%f] \n", widest);
+    } else {
+        const Vector3 across = eye.Unproject(float(view.right), 0, 0) - eye.Unproject(float(view.left), 0, 0);
+        const double half = std::sqrt(Dot(across, across)) / 2;
+        std::fprintf(file, "ScreenWindow [%f %f %f %f]\n", -half, half, -half / aspect, half / aspect);
+        std::fprintf(file, "Projection \"orthographic\"\n");
+    }
+    std::fprintf(file, "Clipping .01 1000.0 \nFrameBegin 1\n");
+
+    // Seen from the eye, with the depth growing away from it.
+    constexpr float kEyeDistance = 1.1f;
+    Matrix4 toEye, mirror;
+    MatrixScale(1, 1, -1, mirror);
+    toEye = AffineProduct(eye.InverseWorldMatrix(), mirror);
+    MatrixTranslateBy(toEye, 0, 0, eye.IsPerspective() ? kEyeDistance : 0, toEye);
+    std::fprintf(file, "Transform [");
+    for (int i = 0; i < 16; ++i) std::fprintf(file, i ? " %f" : "%f", toEye[i]);
+    std::fprintf(file, "]\n");
+
+    for (light* source : document.lights) source->WriteRib(file);
+    std::fprintf(file, "WorldBegin\nOrientation \"inside\"\nShadingInterpolation \"smooth\" \n");
+    std::fprintf(file, "Surface \"matte\"  \"Ka\" [0.0] \"Kd\" [1.0]\nAttributeBegin\n");
+    std::fprintf(file, "Attribute \"identifier\" \"name\" [\"%.*s\"]\n", int(name.size()), name.data());
+    const auto writeObjects = [&](const PointerListOf<actor>& actors) {
+        for (actor* object : actors)
+            if (!object->IsKindOf(kLightType)) object->WriteRib(file);
+    };
+    writeObjects(document.actors);
+    for (figure* body : document.figures)
+        if (body->IsDisplayOn()) writeObjects(body->actors);
+    std::fprintf(file, "AttributeEnd\nWorldEnd\nFrameEnd\n");
+}
+
+void ExportScene(TUIDoc& document, const DocumentCommand&) {
+    const std::string path = AskForExport(document, ".rib", 'RIB ');
+    if (path.empty()) return;
+    SetWatchCursor();
+    const std::unique_ptr<FILE, decltype(&fclose)> file(std::tmpfile(), &fclose);
+    std::string text;
+    if (file) {
+        WriteScene(file.get(), document, NameIn(path));
+        text.resize(size_t(std::ftell(file.get())));
+        std::rewind(file.get());
+        text.resize(std::fread(text.data(), 1, text.size(), file.get()));
+    }
+    WriteExport(path, text);
+    document.DoCommand(cmdEvaluateRedraw);
+    InitCursor();
+}
+
+bool HasCamera(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentCamera;
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdImportMotion, Still | Figure, ImportMotion},
+    {cmdExportMotion, Still | Figure, ExportMotion},
+    {cmdExportRib, Still, ExportScene, 0, nullptr, HasCamera},
+};
+
+}  // namespace
+
+constinit const std::span<const DocumentCommand> kExchangeCommands = kCommands;

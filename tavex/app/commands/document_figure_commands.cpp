@@ -1,0 +1,290 @@
+// Commands for whole figures, and those that put poses back as they were.
+
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/dialogs/chooser_dialogs.h"
+#include "tavex/ui/dialogs/name_prompts.h"
+
+namespace {
+
+using enum DocumentCommand::Needs;
+
+// ---- Restoring ----
+
+void RestoreActor(actor* object) {
+    ActorReapplyAndRefresh(object);
+    object->RotationTrack();
+}
+
+void RestoreFigure(figure* object) {
+    FigureResetOrigin(object);
+    FigureRotationTrack(object);
+}
+
+void RestoreCurrentActor(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [] { RestoreActor(gCurrentActor); });
+}
+
+void RestoreCurrentFigure(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] { RestoreFigure(document.currentFigure); });
+}
+
+void RestoreCamera(TUIDoc& document, const DocumentCommand&) {
+    if (document.currentCamera) ChangePose(document, [&] { RestoreActor(document.currentCamera); });
+}
+
+void RestoreLights(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] {
+        document.actors.ForEach(LightReapplyAndUpdate);
+        document.actors.ForEach(LightRotationTrack);
+    });
+}
+
+void RestoreFigures(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] { document.figures.ForEach(RestoreFigure); });
+}
+
+void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
+    ChangePose(document, [&] {
+        document.figures.ForEach(RestoreFigure);
+        document.actors.ForEach(RestoreActor);
+    });
+}
+
+// ---- Values from the keys at the current frame ----
+
+void RefreshActor(TUIDoc& document, const DocumentCommand&) {
+    gCurrentActor->RefreshChannels();
+    FinishChange(document);
+}
+
+void RefreshFigure(TUIDoc& document, const DocumentCommand&) {
+    document.currentFigure->RefreshFromKeys();
+    FinishChange(document);
+}
+
+void RefreshCamera(TUIDoc& document, const DocumentCommand&) {
+    if (document.currentCamera) document.currentCamera->RefreshChannels();
+    FinishChange(document);
+}
+
+void RefreshLights(TUIDoc& document, const DocumentCommand&) {
+    document.actors.ForEach(LightRefreshChannels);
+    FinishChange(document);
+}
+
+void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
+    document.actors.ForEach([](actor* object) { object->RefreshChannels(); });
+    document.figures.ForEach(FigureRefreshFromKeys);
+    FinishChange(document);
+}
+
+// ---- Pose and build ----
+
+float LowestPoint(const figure& object) {
+    float lowest = std::numeric_limits<float>::max();
+    for (actor* part : object.actors)
+        if (part->geometry) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+    return lowest;
+}
+
+// The feet stay where they are.
+void SetHeight(TUIDoc& document, const DocumentCommand& command) {
+    ChangePose(document, [&] {
+        figure& person = *document.currentFigure;
+        const float ground = LowestPoint(person);
+        // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile.
+        std::vector<inkyChain*> switchedOff;
+        for (const auto& chain : person.chains) {
+            if (!chain->IsOn()) continue;
+            person.BakeChain(chain.get(), false);
+            switchedOff.push_back(chain.get());
+        }
+        // Scaled about the point that restoring the figure gives its body.
+        const actor* const abdomen = person.PartNamed("abdomen");
+        if (person.root && abdomen) person.root->SetOriginPoint(abdomen->origin, true);
+        person.ApplyCanonType(command.number);
+        document.UpdateFigure(&person);
+        for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
+        actor* const body = person.PartNamed("BODY");
+        if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr) {
+            const float standing = height->GetValue() + ground - LowestPoint(person);
+            height->SetValue(standing);
+            height->SetStoredValue(standing);  // a restored figure stands there, too
+            document.UpdateFigure(&person);
+        }
+        FigureRotationTrack(&person);
+    });
+}
+
+bool HasHeight(const TUIDoc& document, const DocumentCommand& command) {
+    return document.currentFigure->CanonTypeCommand() == command.number;
+}
+
+// A prop of its own stands on the floor by itself, anything else with its figure.
+bool IsLooseProp(const actor* object) {
+    return object && object->IsKindOf(kAnyProp) && !object->figure;
+}
+
+void DropToFloor(TUIDoc& document, const DocumentCommand&) {
+    actor* const object = gCurrentActor;
+    if (!IsLooseProp(object) && !document.currentFigure) return;
+    ChangePose(document, [&] {
+        if (IsLooseProp(object)) {
+            object->DropToFloor(0);
+            object->KeyThroughController();
+        } else {
+            document.currentFigure->DropToFloor(0);
+            FigureRotationTrack(document.currentFigure);
+        }
+    });
+}
+
+bool CanDropToFloor(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure || IsLooseProp(gCurrentActor);
+}
+
+void ToggleLimits(TUIDoc& document, const DocumentCommand&) {
+    document.SetUseLimits(!gUseLimits);
+    if (gUseLimits) document.DoCommand(cmdEvaluateRedraw);
+}
+
+void ToggleGenitalia(TUIDoc& document, const DocumentCommand&) {
+    document.disableGenitals = !document.disableGenitals;
+    document.SetGenitalsOn(!document.disableGenitals);
+    FinishChange(document);
+}
+
+bool HasGenitalia(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure && document.currentFigure->PartNamed("genital");
+}
+
+void ToggleFigureLock(TUIDoc& document, const DocumentCommand&) {
+    document.currentFigure->SetLocked(!document.currentFigure->IsLocked());
+    document.DoCommand(cmdSceneChanged);
+}
+
+// The parts of clothes take the pose of the body.
+void Conform(TUIDoc& document, const DocumentCommand&) {
+    CChooseFigure dialog;
+    dialog.Init(&document, document);
+    if (dialog.RunModal() == cmdCancel) return;
+    document.ForgetUndo();
+    document.currentFigure->ConformTo(dialog.ChosenFigure());
+    FinishChange(document);
+}
+
+void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
+    CFigParentDlog dialog;
+    dialog.Init(&document, document);
+    if (dialog.RunModal() == cmdCancel) return;
+    const actor* parent = dialog.Chosen();
+    if (!parent) return;
+    document.ForgetUndo();
+    if (parent->figure)
+        document.ParentCurrentFigure(parent->figure->displayName, parent->displayName);
+    else
+        document.ParentCurrentFigure(parent->displayName, "");
+    FinishChange(document);
+}
+
+void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
+    std::string name = GetIndexedString(kTexts, kProposed);
+    if (!AskForName(&document, GetIndexedString(kTexts, kPrompt), name)) return;
+    document.ForgetUndo();
+    document.CreateMorphDial(name);
+    document.DoCommand(cmdShowParameters);
+    document.DoCommand(cmdSceneChanged);
+}
+
+// ---- Which figures there are to see ----
+
+int CountShownFigures(const TUIDoc& document) {
+    int count = 0;
+    document.ForEachShownFigure([&](figure*) { ++count; });
+    return count;
+}
+
+void HideFigure(TUIDoc& document, const DocumentCommand&) {
+    document.currentFigure->SetDisplayOn(false);
+    figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
+    document.SetCurrentFigure(next);
+    document.RebuildFigurePopup();
+    document.SelectActor(next ? next->defaultPick.Get() : static_cast<actor*>(document.mainCamera), false);
+    document.SyncToCurrentActor();
+    document.DoCommand(cmdRedraw);
+}
+
+void ShowFigures(TUIDoc& document, const DocumentCommand&) {
+    document.figures.ForEach([](figure* object) { object->SetDisplayOn(true); });
+    if (!document.currentFigure) document.SetCurrentFigure(document.figures.GetFirst());
+    document.RebuildFigurePopup();
+    document.DoCommand(cmdRedraw);
+}
+
+bool CanHideFigure(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure->displayOn && CountShownFigures(document) > 1;
+}
+
+bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {
+    return CountShownFigures(document) < document.figures.GetCount();
+}
+
+void DeleteFigure(TUIDoc& document, const DocumentCommand&) {
+    gImageMaps.ReleaseImages();
+    document.DeleteCurrentFigure(false);
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdRestoreActor, Still | Actor, RestoreCurrentActor},
+    {cmdRestoreFigure, Still | Figure, RestoreCurrentFigure},
+    {cmdRestoreLights, Still, RestoreLights},
+    {cmdRestoreCamera, Still, RestoreCamera},
+    {cmdRestoreFigures, Still, RestoreFigures},
+    {cmdRestoreAll, Still, RestoreEverything},
+    {cmdActorFromKeys, Still | Actor, RefreshActor},
+    {cmdFigureFromKeys, Still | Figure, RefreshFigure},
+    {1151, Still | Figure, RefreshFigure},
+    {cmdCameraFromKeys, Still, RefreshCamera},
+    {cmdLightsFromKeys, Still, RefreshLights},
+    {cmdAllFromKeys, Still, RefreshEverything},
+
+    {1152, Still | Figure, SetHeight, 0, HasHeight},
+    {1153, Still | Figure, SetHeight, 0, HasHeight},
+    {1154, Still | Figure, SetHeight, 0, HasHeight},
+    {1155, Still | Figure, SetHeight, 0, HasHeight},
+    {1148, Still | Figure, SetHeight, 0, HasHeight},
+    {1149, Still | Figure, SetHeight, 0, HasHeight},
+    {1150, Still | Figure, SetHeight, 0, HasHeight},
+    {1156, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdDropToFloor, Still, DropToFloor, 0, nullptr, CanDropToFloor},
+
+    {cmdUseLimits, Still, ToggleLimits, 0, [](const TUIDoc&, auto&) { return gUseLimits; }},
+    {cmdAutoBalance, Still, [](TUIDoc&, auto&) { gDoBalance = !gDoBalance; }, 0,
+     [](const TUIDoc&, auto&) { return gDoBalance; }},
+    {cmdHandLock, Still | Figure, [](TUIDoc& document, auto&) { document.handLockOn = !document.handLockOn; }, 0,
+     [](const TUIDoc& document, auto&) { return document.handLockOn; }},
+    {cmdLockFigure, Still | Figure, ToggleFigureLock, 0,
+     [](const TUIDoc& document, auto&) { return document.currentFigure->IsLocked(); }},
+    {cmdGenitalia, Still, ToggleGenitalia, 0, [](const TUIDoc& document, auto&) { return !document.disableGenitals; },
+     HasGenitalia},
+
+    {cmdConformTo, Still | Figure, Conform, 0, nullptr,
+     [](const TUIDoc& document, auto&) { return document.figures.GetCount() > 1; }},
+    {cmdFigureParent, Still | Figure, SetFigureParent},
+    {cmdFullBodyMorph, Still | Figure, CreateFullBodyMorph},
+    {cmdHideFigure, Still | Figure, HideFigure, 0, nullptr, CanHideFigure},
+    {cmdShowFigures, Still, ShowFigures, 0, nullptr, AreFiguresHidden},
+    {cmdDeleteFigure, Still | Figure, DeleteFigure},
+};
+
+}  // namespace
+
+constinit const std::span<const DocumentCommand> kFigureCommands = kCommands;

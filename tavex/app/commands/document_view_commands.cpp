@@ -1,0 +1,486 @@
+// Commands that change how the scene is shown: cameras, styles, drawing aids, what lies behind it.
+
+#include "macshim/quickdraw/quickdraw.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/file_chooser.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+// ---- Cameras ----
+
+namespace {
+
+using enum DocumentCommand::Needs;
+
+struct CameraView {
+    int32_t command;
+    ObjectRef<camera> CUniverse::*slot;
+    const char* name;                // where the scene has no slot for it, or the slot is empty
+    const char* bodyPart = nullptr;  // that it stays with
+    Vector3 offset = {};             // from there
+};
+constexpr CameraView kCameraViews[] = {
+    {cmdMainCamera, &CUniverse::mainCamera, "MAIN_CAMERA"},
+    {cmdAuxCamera, &CUniverse::auxCamera, "AUX_CAMERA"},
+    {cmdLeftCamera, &CUniverse::leftCamera, "LEFT_CAMERA"},
+    {cmdRightCamera, &CUniverse::rightCamera, "SIDE_CAMERA"},
+    {cmdFrontCamera, &CUniverse::frontCamera, "FRONT_CAMERA"},
+    {cmdBackCamera, nullptr, "BACK_CAMERA"},
+    {cmdTopCamera, &CUniverse::topCamera, "TOP_CAMERA"},
+    {cmdBottomCamera, nullptr, "BOTTOM_CAMERA"},
+    {cmdDollyCamera, &CUniverse::dollyCamera, "DOLLY_CAMERA"},
+    {cmdPosingCamera, &CUniverse::posingCamera, "POSING_CAMERA", "hip", {0, -0.088f, 0}},
+    {cmdFaceCamera, &CUniverse::faceCamera, "FACE_CAMERA", "head", {0, 0.028f, 0}},
+    {cmdLeftHandCamera, &CUniverse::lHandCamera, "LHAND_CAMERA", "lHand", {0.018f, -0.006f, 0}},
+    {cmdRightHandCamera, &CUniverse::rHandCamera, "RHAND_CAMERA", "rHand", {-0.018f, -0.006f, 0}},
+};
+
+camera* CameraOf(const TUIDoc& scene, const CameraView& view) {
+    if (view.slot && scene.*view.slot) return scene.*view.slot;
+    actor* found = scene.FindActor(view.name);
+    return found && found->IsKindOf(kCameraType) ? static_cast<camera*>(found) : nullptr;
+}
+
+const CameraView& ViewOf(const DocumentCommand& command) {
+    return *std::ranges::find(kCameraViews, command.number, &CameraView::command);
+}
+
+void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
+    actor* part = scene.currentFigure ? scene.currentFigure->PartNamed(view.bodyPart) : nullptr;
+    follower.SetParent(part);
+    follower.target = part;
+    if (!part) return;
+    constexpr const char* kOffsets[] = {"xOffset", "yOffset", "zOffset"};
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* channel = follower.FindChannelByName(kOffsets[axis])) channel->SetForGood(view.offset[axis]);
+}
+
+void LookThrough(TUIDoc& document, const DocumentCommand& command) {
+    document.ShowCamera(CameraOf(document, ViewOf(command)));
+}
+
+bool LooksThrough(const TUIDoc& document, const DocumentCommand& command) {
+    return document.currentCamera && document.CurrentCameraCommand() == command.number;
+}
+
+bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
+    return CameraOf(document, ViewOf(command));
+}
+
+void FlyAround(TUIDoc& document, const DocumentCommand&) {
+    const ObjectRef<camera> before = document.currentCamera;
+    document.OrbitCamera();
+    document.ShowCamera(before);
+}
+
+// The scene's listeners hear of it, and the document is one of them: it comes back here once.
+void TellListeners(TUIDoc& document, const DocumentCommand& command) {
+    static bool isTelling = false;
+    if (isTelling) return;
+    const Restoring telling(isTelling, true);
+    document.BeginUndoStep();
+    if (document.currentCamera) document.Notify(command.number);
+    document.DoCommand(cmdSceneChanged);
+}
+
+// ---- Styles: of the document, the current figure, the current actor ----
+
+void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
+    gCustomRendered = document.display.customRendered = false;
+    document.displayStyle = command.value;
+    document.InvalidateAllForDisplay();
+    document.UpdateAll(true, false, false);
+    document.DoCommand(cmdRedraw);
+}
+
+void SetFigureStyle(TUIDoc& document, const DocumentCommand& command) {
+    document.currentFigure->displayMode = command.value;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+void SetActorStyle(TUIDoc& document, const DocumentCommand& command) {
+    gCurrentActor->displayMode = command.value;
+    gCurrentActor->SetChangedForDisplay(true);
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+// What something looks like, or that it looks like its parent.
+bool IsStyle(int32_t own, int32_t effective, int32_t style) {
+    return !gCustomRendered && (own == kUseParent ? own : effective) == style;
+}
+
+bool HasDocumentStyle(const TUIDoc& document, const DocumentCommand& command) {
+    return IsStyle(document.displayStyle, document.displayStyle, command.value);
+}
+
+bool HasFigureStyle(const TUIDoc& document, const DocumentCommand& command) {
+    const figure& object = *document.currentFigure;
+    return IsStyle(object.displayMode, object.EffectiveDisplayMode(), command.value);
+}
+
+bool HasActorStyle(const TUIDoc&, const DocumentCommand& command) {
+    return IsStyle(gCurrentActor->displayMode, gCurrentActor->DisplayMode(), command.value);
+}
+
+// ---- What is on or off ----
+
+template <bool SceneDisplaySettings::*setting>
+void ToggleGuide(TUIDoc& document, const DocumentCommand&) {
+    document.display.*setting = !(document.display.*setting);
+    document.DoCommand(cmdRedraw);
+}
+
+template <bool SceneDisplaySettings::*setting>
+bool Shows(const TUIDoc& document, const DocumentCommand&) {
+    return document.display.*setting;
+}
+
+template <bool& setting>
+void ToggleDrawing(TUIDoc& document, const DocumentCommand&) {
+    setting = !setting;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+template <bool& setting>
+bool IsOn(const TUIDoc&, const DocumentCommand&) {
+    return setting;
+}
+
+void ToggleDepthCue(TUIDoc& document, const DocumentCommand& command) {
+    ToggleDrawing<gDepthCue>(document, command);
+    document.display.depthCue = gDepthCue;
+}
+
+void ToggleGround(TUIDoc& document, const DocumentCommand&) {
+    bool& shown = document.display.groundDisplay;
+    shown = !shown;
+    if (actor* ground = document.FindActor("GROUND")) ground->SetVisible(shown);
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
+    bool& shown = document.display.lightDisplay;
+    shown = !shown;
+    for (light* object : document.lights) {
+        object->SetVisible(shown || object == gCurrentActor);
+        object->SetChangedForDisplay(true);
+    }
+    document.DoCommand(cmdRedraw);
+}
+
+// What the view draws while something moves.
+enum Tracking : int32_t { kFullTracking, kFastTracking, kBoxTracking };
+
+void SetTracking(TUIDoc& document, const DocumentCommand& command) {
+    gFastTracking = document.display.fastTracking = command.value == kFastTracking;
+    gBoxesAlways = document.display.boxesAlways = command.value == kBoxTracking;
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+bool HasTracking(const TUIDoc& document, const DocumentCommand& command) {
+    const SceneDisplaySettings& display = document.display;
+    return command.value == (display.boxesAlways ? kBoxTracking : display.fastTracking ? kFastTracking : kFullTracking);
+}
+
+void SetDeformerDisplay(TUIDoc& document, const DocumentCommand& command) {
+    document.ShowDeformers(DeformerDisplay(command.value));
+    document.DoCommand(cmdRedraw);
+}
+
+bool HasDeformerDisplay(const TUIDoc& document, const DocumentCommand& command) {
+    return document.deformerDisplay == DeformerDisplay(command.value);
+}
+
+// ---- Colours and paper ----
+
+constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF}, kGreen = {0, 0xFFFF, 0}, kBlue = {0, 0, 0xFFFF};
+
+void SetColourScheme(TUIDoc& document, const DocumentCommand& command) {
+    const bool onBlack = command.number == cmdGreenOnBlack;
+    gForegroundColor = onBlack ? kGreen : kBlue;
+    gBackgroundColor = onBlack ? kBlack : kWhite;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdRedraw);
+}
+
+bool HasColourScheme(const TUIDoc&, const DocumentCommand& command) {
+    const bool onBlack = command.number == cmdGreenOnBlack;
+    return gForegroundColor == (onBlack ? kGreen : kBlue) && gBackgroundColor == (onBlack ? kBlack : kWhite);
+}
+
+template <RGBColor& colour>
+void ChooseColour(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kTexts = 1031, kPrompt = 20;
+    RGBColor chosen = colour;
+    if (!GetColor({}, ToolboxText(GetIndexedString(kTexts, kPrompt)), &colour, &chosen)) return;
+    colour = chosen;
+    document.InvalidateAllForDisplay();
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+void SetPaper(TUIDoc& document, const DocumentCommand& command) {
+    document.SetPaperTexture(command.value);
+    document.DoCommand(cmdRedraw);
+}
+
+bool HasPaper(const TUIDoc& document, const DocumentCommand& command) {
+    return document.paperTexture == command.value;
+}
+
+// ---- The picture or movie behind the scene ----
+
+void ShowBackground(TUIDoc& document, bool on) {
+    document.display.bgPicOn = on;
+    if (on) document.animController->backgroundMovie.shown = false;
+    document.DoCommand(cmdRedraw);
+}
+
+void TakeBackgroundFromView(TUIDoc& document, const DocumentCommand&) {
+    document.animController->backgroundMovie.shown = false;
+    if (!document.renderShown) {  // the outlines of what is selected don't belong into the picture
+        const Restoring nothingSelected(gCurrentActor, ObjectRef<actor>());
+        document.DoCommand(cmdEvaluateRedraw);
+    }
+    document.BackgroundFromView();
+    document.DoCommand(cmdSceneChanged);
+    ShowBackground(document, document.backgroundBuffer != nullptr);
+}
+
+void ClearBackground(TUIDoc& document, const DocumentCommand&) {
+    document.DisposeBackground();
+    document.backgroundFile.clear();
+    document.DoCommand(cmdSceneChanged);
+    ShowBackground(document, false);
+}
+
+void ChooseBackground(TUIDoc& document, const DocumentCommand&) {
+    if (document.ChooseBackgroundImage() != 0) return;
+    if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
+    document.DoCommand(cmdSceneChanged);
+    ShowBackground(document, true);
+}
+
+bool HasBackground(const TUIDoc& document, const DocumentCommand&) {
+    return document.backgroundBuffer != nullptr;
+}
+
+void ToggleFootage(TUIDoc& document, const DocumentCommand&) {
+    BackgroundMovie& footage = document.animController->backgroundMovie;
+    if (footage.file.empty()) return;
+    footage.shown = !footage.shown;
+    if (footage.shown) document.display.bgPicOn = false;
+    document.DoCommand(cmdRedraw);
+}
+
+void ClearFootage(TUIDoc& document, const DocumentCommand&) {
+    document.animController->backgroundMovie = {};
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdRedraw);
+}
+
+bool HasFootage(const TUIDoc& document, const DocumentCommand&) {
+    return !document.animController->backgroundMovie.file.empty();
+}
+
+bool ShowsFootage(const TUIDoc& document, const DocumentCommand&) {
+    return document.animController->backgroundMovie.shown;
+}
+
+// ---- The sound of the animation ----
+
+TUIAnimController& TimeLine(const TUIDoc& document) {
+    return static_cast<TUIAnimController&>(*document.animController);
+}
+
+void ChooseSound(TUIDoc& document, const DocumentCommand&) {
+    constexpr int16_t kMissingSound = 42;
+    CFileChooser chooser({'WAV '});
+    if (!chooser.AskOpenFile()) return;
+    if (!TimeLine(document).SetSoundClip(chooser.ChosenPath()))
+        return void(ShowWarningText(MessageText(kMissingSound, chooser.ChosenPath())));
+    document.DoCommand(cmdSceneChanged);
+}
+
+void ToggleMute(TUIDoc& document, const DocumentCommand&) {
+    TimeLine(document).MuteSound(!document.animController->sound.muted);
+    document.DoCommand(cmdSceneChanged);
+}
+
+void ClearSound(TUIDoc& document, const DocumentCommand&) {
+    TimeLine(document).RemoveSoundClip();
+    document.DoCommand(cmdSceneChanged);
+}
+
+bool HasSound(const TUIDoc& document, const DocumentCommand&) {
+    return !document.animController->sound.file.empty();
+}
+
+bool IsMuted(const TUIDoc& document, const DocumentCommand&) {
+    return document.animController->sound.muted;
+}
+
+// ---- Drawing ----
+
+void EvaluateAndDraw(TUIDoc& document, const DocumentCommand&) {
+    if (gBatchUpdate || !document.currentCamera || !document.rootActor) return;
+    document.UpdateAll(true, true, true);
+    document.Redraw();
+}
+
+// The end of a body part is being dragged: the parts above it follow.
+void PullDragChain(TUIDoc& document, const DocumentCommand&) {
+    const Restoring hold(gHoldJointPoints, true);
+    document.SolveDragChain();
+}
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdEvaluateRedraw, Nothing, EvaluateAndDraw},
+    {cmdRedraw, Nothing, [](TUIDoc& document, auto&) { document.Redraw(); }},
+    {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = true; }},
+    {cmdDragEndPoint, Nothing, PullDragChain},
+    {cmdEndPointDragged, Nothing, [](TUIDoc& document, auto&) { FinishChange(document); }},
+    {cmdCopyPicture, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},
+    {cmdCopyPictureWithAlpha, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},
+
+    {cmdMainCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdAuxCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdLeftCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdRightCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdFrontCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdBackCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdTopCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdBottomCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdDollyCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdPosingCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdFaceCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdLeftHandCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdRightHandCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
+    {cmdFlyAround, Still, FlyAround},
+    {cmdCameraZoomed, Nothing, TellListeners},
+    {cmdCameraTurned, Nothing, TellListeners},
+
+    {cmdWireframe, Nothing, SetDocumentStyle, kWireframe, HasDocumentStyle},
+    {cmdWireframeButton, Nothing, SetDocumentStyle, kWireframe},
+    {cmdOutline, Nothing, SetDocumentStyle, kEdgesOnly, HasDocumentStyle},
+    {cmdSilhouette, Nothing, SetDocumentStyle, kSilhouette, HasDocumentStyle},
+    {cmdHiddenLine, Nothing, SetDocumentStyle, kHiddenLine, HasDocumentStyle},
+    {cmdSmoothShaded, Nothing, SetDocumentStyle, kShaded, HasDocumentStyle},
+    {cmdShadedOutline, Nothing, SetDocumentStyle, kShadedOutline, HasDocumentStyle},
+    {cmdSketchShaded, Nothing, SetDocumentStyle, kSketchShaded, HasDocumentStyle},
+    {cmdFlatShaded, Nothing, SetDocumentStyle, kFlatShaded, HasDocumentStyle},
+    {cmdTextureShaded, Nothing, SetDocumentStyle, kTextureShaded, HasDocumentStyle},
+    {cmdSmoothLined, Nothing, SetDocumentStyle, kSmoothLined, HasDocumentStyle},
+    {cmdFlatLined, Nothing, SetDocumentStyle, kFlatLined, HasDocumentStyle},
+    {cmdCartoon, Nothing, SetDocumentStyle, kCartoonNoLine, HasDocumentStyle},
+
+    {1430, Figure, SetFigureStyle, kWireframe, HasFigureStyle},
+    {1431, Figure, SetFigureStyle, kEdgesOnly, HasFigureStyle},
+    {1432, Figure, SetFigureStyle, kSilhouette, HasFigureStyle},
+    {1433, Figure, SetFigureStyle, kHiddenLine, HasFigureStyle},
+    {1434, Figure, SetFigureStyle, kShaded, HasFigureStyle},
+    {1435, Figure, SetFigureStyle, kShadedOutline, HasFigureStyle},
+    {1436, Figure, SetFigureStyle, kSketchShaded, HasFigureStyle},
+    {1437, Figure, SetFigureStyle, kFlatShaded, HasFigureStyle},
+    {1410, Figure, SetFigureStyle, kTextureShaded, HasFigureStyle},
+    {1497, Figure, SetFigureStyle, kSmoothLined, HasFigureStyle},
+    {1496, Figure, SetFigureStyle, kFlatLined, HasFigureStyle},
+    {1498, Figure, SetFigureStyle, kCartoonNoLine, HasFigureStyle},
+    {1438, Figure, SetFigureStyle, kUseParent, HasFigureStyle},
+
+    {1421, Actor, SetActorStyle, kWireframe, HasActorStyle},
+    {1422, Actor, SetActorStyle, kEdgesOnly, HasActorStyle},
+    {1423, Actor, SetActorStyle, kSilhouette, HasActorStyle},
+    {1424, Actor, SetActorStyle, kHiddenLine, HasActorStyle},
+    {1425, Actor, SetActorStyle, kShaded, HasActorStyle},
+    {1426, Actor, SetActorStyle, kShadedOutline, HasActorStyle},
+    {1427, Actor, SetActorStyle, kSketchShaded, HasActorStyle},
+    {1428, Actor, SetActorStyle, kFlatShaded, HasActorStyle},
+    {1409, Actor, SetActorStyle, kTextureShaded, HasActorStyle},
+    {1494, Actor, SetActorStyle, kSmoothLined, HasActorStyle},
+    {1493, Actor, SetActorStyle, kFlatLined, HasActorStyle},
+    {1495, Actor, SetActorStyle, kCartoonNoLine, HasActorStyle},
+    {1429, Actor, SetActorStyle, kUseParent, HasActorStyle},
+
+    {cmdFullTracking, Nothing, SetTracking, kFullTracking, HasTracking},
+    {cmdFastTracking, Nothing, SetTracking, kFastTracking, HasTracking},
+    {cmdBoxTracking, Nothing, SetTracking, kBoxTracking, HasTracking},
+    {cmdShowDeformers, Nothing, SetDeformerDisplay, int32_t(DeformerDisplay::Shown), HasDeformerDisplay},
+    {cmdHideDeformers, Nothing, SetDeformerDisplay, int32_t(DeformerDisplay::Hidden), HasDeformerDisplay},
+    {cmdCurrentDeformer, Nothing, SetDeformerDisplay, int32_t(DeformerDisplay::CurrentOnly), HasDeformerDisplay},
+
+    {cmdGroundDisplay, Nothing, ToggleGround, 0, Shows<&SceneDisplaySettings::groundDisplay>},
+    {cmdFigureBoxGuide, Nothing, ToggleGuide<&SceneDisplaySettings::canonGuide>, 0,
+     Shows<&SceneDisplaySettings::canonGuide>},
+    {cmdHeadGuides, Nothing, ToggleGuide<&SceneDisplaySettings::headGuides>, 0,
+     Shows<&SceneDisplaySettings::headGuides>},
+    {cmdHipShoulderGuides, Nothing, ToggleGuide<&SceneDisplaySettings::hipShoulder>, 0,
+     Shows<&SceneDisplaySettings::hipShoulder>},
+    {cmdVanishingLines, Nothing, ToggleGuide<&SceneDisplaySettings::vanishingLines>, 0,
+     Shows<&SceneDisplaySettings::vanishingLines>},
+    {cmdHorizon, Nothing, ToggleGuide<&SceneDisplaySettings::horizon>, 0, Shows<&SceneDisplaySettings::horizon>},
+    {cmdDrawNames, Nothing, ToggleGuide<&SceneDisplaySettings::cameraLabels>, 0,
+     Shows<&SceneDisplaySettings::cameraLabels>},
+    {cmdLightIndicators, Nothing, ToggleLightIndicators, 0, Shows<&SceneDisplaySettings::lightDisplay>},
+    {cmdDepthCue, Nothing, ToggleDepthCue, 0, IsOn<gDepthCue>},
+    {cmdGroundShadows, Nothing, ToggleDrawing<gGroundShadows>, 0, IsOn<gGroundShadows>},
+    {cmdBendBodies, Nothing, ToggleDrawing<gBendBodies>, 0, IsOn<gBendBodies>},
+
+    {cmdGreenOnBlack, Nothing, SetColourScheme, 0, HasColourScheme},
+    {cmdBlueOnWhite, Nothing, SetColourScheme, 0, HasColourScheme},
+    {cmdForegroundColour, Nothing, ChooseColour<gForegroundColor>},
+    {cmdBackgroundColour, Nothing, ChooseColour<gBackgroundColor>},
+    {cmdNoPaper, Nothing, SetPaper, -1, HasPaper},
+    {1444, Nothing, SetPaper, 0, HasPaper},
+    {1445, Nothing, SetPaper, 1, HasPaper},
+    {1446, Nothing, SetPaper, 2, HasPaper},
+    {1447, Nothing, SetPaper, 3, HasPaper},
+    {1448, Nothing, SetPaper, 4, HasPaper},
+    {1449, Nothing, SetPaper, 5, HasPaper},
+    {1450, Nothing, SetPaper, 6, HasPaper},
+    {1451, Nothing, SetPaper, 7, HasPaper},
+    {1452, Nothing, SetPaper, 8, HasPaper},
+    {1453, Nothing, SetPaper, 9, HasPaper},
+
+    {cmdShowBackground, Nothing, [](TUIDoc& document, auto&) { ShowBackground(document, !document.display.bgPicOn); },
+     0, Shows<&SceneDisplaySettings::bgPicOn>, HasBackground},
+    {cmdBackgroundFromView, Still, TakeBackgroundFromView},
+    {cmdClearBackground, Nothing, ClearBackground, 0, nullptr, HasBackground},
+    {cmdBackgroundPicture, Still, ChooseBackground},
+    {cmdShowFootage, Nothing, ToggleFootage, 0, ShowsFootage, HasFootage},
+    {cmdClearFootage, Nothing, ClearFootage, 0, nullptr, HasFootage},
+    {cmdAddSound, Still, ChooseSound},
+    {cmdMuteSound, Nothing, ToggleMute, 0, IsMuted, HasSound},
+    {cmdClearSound, Still, ClearSound, 0, nullptr, HasSound},
+};
+
+}  // namespace
+
+constinit const std::span<const DocumentCommand> kViewCommands = kCommands;
+
+// Through which camera the view looks. In camera mode it is also what the tools move.
+void TUIDoc::ShowCamera(camera* chosen) {
+    if (!chosen) return;
+    for (const CameraView& view : kCameraViews)
+        if (view.bodyPart && CameraOf(*this, view) == chosen) FollowBodyPart(*this, *chosen, view);
+    HideAllCameras();
+    chosen->SetVisible(true);
+    currentCamera = chosen;
+    chosen->SetViewport(0, 1, 1, 0);
+    chosen->UpdateTransforms();
+    if (gCurrentMode == kCameraMode) SelectActor(chosen, false);
+    UpdateWindowTitle();
+    DoCommand(cmdEvaluateRedraw);
+}

@@ -1,0 +1,159 @@
+#include "tavex/app/commands/plugin_commands.h"
+
+#include "classlib/application.h"
+#include "classlib/failure.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/shell/progress_display.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/interchange/plugin_host.h"
+#include "tavex/interchange/suite3d_export.h"
+#include "tavex/interchange/suite3d_import.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/universe/hierarchy_tree.h"
+#include "tavex/ui/dialogs/chooser_dialogs.h"
+#include "tavex/ui/dialogs/export_dialogs.h"
+#include "tavex/ui/dialogs/import_options_dialog.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+struct FormatMenu {
+    int16_t menu;
+    const PlugInFormats& (*formats)();
+    int16_t firstItem = 1;
+
+    void Fill() {
+        constexpr int16_t kTexts = 27, kItemText = 22;
+        firstItem = int16_t(CountMItems(GetMenuHandle(menu)) + 1);
+        for (const PlugInRecord* format : FormatsInMenu(formats())) {
+            std::string text = GetIndexedString(kTexts, kItemText);
+            if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, format->title);
+            gBartender->AppendItem(menu, ToolboxText(text), -1);
+        }
+    }
+
+    PlugInRecord* FormatOf(int32_t command) const {
+        const int64_t index = -int64_t(command) - menu * 65536 - firstItem;
+        const std::vector<PlugInRecord*> shown = FormatsInMenu(formats());
+        return index >= 0 && size_t(index) < shown.size() ? shown[size_t(index)] : nullptr;
+    }
+};
+FormatMenu importMenu{kImportMenu, ImportFormats}, exportMenu{kExportMenu, ExportFormats};
+
+template <typename Dialog, typename... Settings>
+bool RunDialog(Dialog& dialog, Settings&... settings) {
+    dialog.Init(gApplication, settings...);
+    const bool isConfirmed = dialog.RunModal() == cmdOK;
+    gApplication->UpdateWindows();  // what the dialog has covered
+    return isConfirmed;
+}
+
+void Import(TUIDoc& document, PlugInRecord& format) {
+    document.ForgetUndo();
+    const int before = document.actors.GetCount();
+    RunImportPlugIn(format);
+    if (document.actors.GetCount() != before) FinishChange(document);
+}
+
+// Figures with their parts, and props. The ground belongs to the view: as a part of a model it would dwarf the rest.
+struct ModelFilter : CActorFilter {
+    static constexpr uint32_t kWhatHasAShape = 0x10000E34;
+    ModelFilter() : CActorFilter(kWhatHasAShape) {}
+    bool AcceptsActor(const actor* object) const override {
+        return object->internalName != "GROUND" && CActorFilter::AcceptsActor(object);
+    }
+};
+
+// The user ticks what goes into the files; it is marked then.
+bool ChooseObjects(TUIDoc& document, ExportFrames& frames) {
+    ModelFilter filter;
+    const HierarchyTree tree = filter.BuildTree(&document);
+    CCountSelectedWalker before, after;
+    {
+        CHierarchySelection dialog;
+        dialog.Init(&document, tree.get(), true);
+        before.WalkTree(tree.get());
+        if (dialog.RunModal() != cmdOK) return false;
+    }
+    gApplication->UpdateWindows();
+    after.WalkTree(tree.get());
+    frames.selectionChanged = before.count != after.count;
+    document.MarkAllActors(false);
+    CMarkSelectedActorsWalker().WalkTree(tree.get());
+    return true;
+}
+
+void Export(TUIDoc& document, PlugInRecord& format) {
+    CAnimController& time = *document.animController;
+    ExportFrames frames;
+    {
+        CExportRange dialog;
+        if (!RunDialog(dialog, time)) return;
+        frames = {dialog.FirstFrame(), dialog.LastFrame()};
+    }
+    if (!ChooseObjects(document, frames)) return;
+
+    const float before = time.CurrentFrame();
+    const AtEnd goBack([&] {
+        time.SetCurrentFrame(before, false, true);
+        document.DoCommand(cmdEvaluateRedraw);
+    });
+    SetExportFrameRange(frames);
+    SetExportMode(ExportMode::None);
+    const std::string name = SetPathExtension(document.FileName(), "");
+    for (int frame = frames.first; frame <= frames.last && GetExportMode() != ExportMode::Scene; ++frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        document.UpdateAll(true, true, true);
+        SetExportFirstFrame(frame == frames.first);
+        if (RunExportPlugIn(format, frames.first == frames.last, frame, frame == frames.first, name)) return;
+    }
+}
+
+}  // namespace
+
+void ConnectPlugIns() {
+    gPlugInServices = {
+        .beginProgress = [](const std::string& text) { BeginProgress(text); },
+        .updateProgress = UpdateProgress,
+        .endProgress = EndProgress,
+        .isCancelled = CheckCancel,
+        .showMessage = [](const std::string& text) { ShowWarningText(text); },
+        .alertWithCode = AlertWithCode,
+        .editImportOptions =
+            [](ImportOptions& options) {
+                CPropOptions dialog;
+                return RunDialog(dialog, options);
+            },
+        .askOnePerPart =
+            [](bool& onePerPart) {
+                CExportOptions dialog;
+                if (!RunDialog(dialog)) return false;
+                onePerPart = dialog.IsOnePerPart();
+                return true;
+            },
+    };
+    LoadPlugIns(ProgramFilePath(":Runtime:plugins:"));
+    importMenu.Fill();
+    exportMenu.Fill();
+}
+
+bool RunPlugInCommand(TUIDoc& document, int32_t command) {
+    if (PlugInRecord* format = importMenu.FormatOf(command)) return Import(document, *format), true;
+    if (PlugInRecord* format = exportMenu.FormatOf(command)) return Export(document, *format), true;
+    return false;
+}
+
+void UpdatePlugInMenus(bool canRun) {
+    for (const FormatMenu& menu : {importMenu, exportMenu}) {
+        const auto count = int16_t(FormatsInMenu(menu.formats()).size());
+        for (int16_t item = menu.firstItem; item < menu.firstItem + count; ++item) {
+            const int32_t command = MenuItemCommand(menu.menu, item);
+            canRun ? gBartender->Enable(command) : gBartender->Disable(command);
+        }
+    }
+}

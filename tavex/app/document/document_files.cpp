@@ -1,0 +1,171 @@
+#include "classlib/application.h"
+#include "classlib/failure.h"
+#include "classlib/files.h"
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolbox.h"
+#include "platform/locale.h"
+#include "platform/programs.h"
+#include "tavex/app/document/legacy_document_reader.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/interchange/image_file_request.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/file_chooser.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+constexpr OSType kSceneFile = 'TV3F';
+constexpr int16_t kSavePrompt = 1030, kExportPrompt = 150;
+constexpr int16_t kNotWritten = 156;
+
+FolderPlace gExportFolder;  // of the last export
+
+std::string PromptText(int16_t id) {
+    Handle text = GetResource('STR ', id);
+    return text && GetHandleSize(text) > 0 ? WindowsText(reinterpret_cast<StringPtr>(*text)) : "";
+}
+
+// Asks for a name; the reply then names the file by its full path.
+void AskForNewFile(SFReply& reply, const std::string& prompt, const std::string& proposed, OSType type) {
+    MSH_SF_String(1, 0, &type);
+    SFPutFile({}, ToolboxText(prompt), ToolboxText(proposed), nullptr, &reply);
+    ForceNextPrepare();
+}
+
+bool IsReadable(const std::string& path, OSType type) {
+    const std::string lower = host::LowerCase(path);
+    return IsSceneType(type) || type == 'pp2T' || lower.ends_with(".tv3") || lower.ends_with(".pp2");
+}
+
+}  // namespace
+
+bool TUIDoc::Save() {
+    if (!file) return SaveAs();
+    const bool showedImage = renderShown;  // it would be gone with the next change
+    if (showedImage) DoCommand(cmdSaveImage);
+    SetWatchCursor();
+    const std::string path = SetPathExtension(PathOfSpec(file->Spec()), "tv3");
+    bool isWritten = !path.empty() && WriteFile(path.c_str(), false);
+    InitCursor();
+    if (isWritten && !SaveCompanionPicture(path)) isWritten = false, ShowAlert(kNotWritten, AlertSign::Stop);
+    if (!isWritten) return false;  // the user was told; the file on disk is the old one
+
+    FSSpec spec;
+    if (SpecOfPath(path, &spec)) file->Specify(spec);
+    UpdateWindowTitle();
+    dirty = false;
+    host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
+    if (showedImage) DoCommand(cmdRedraw);
+    return true;
+}
+
+bool TUIDoc::SaveFileAs(SFReply& reply) {
+    FSSpec spec;
+    if (!SpecOfPath(PathOfReply(reply), &spec)) {
+        ShowAlert(kNotWritten, AlertSign::Stop);
+        return false;
+    }
+    // A name under which nothing could be written is not kept.
+    std::unique_ptr<CDataFile> before = std::exchange(file, std::make_unique<CDataFile>());
+    file->Specify(spec);
+    if (Save()) return true;
+    file = std::move(before);
+    return false;
+}
+
+bool TUIDoc::PickFileName(SFReply& reply) {
+    AskForNewFile(reply, PromptText(kSavePrompt), SetPathExtension(FileName(), "tv3"), kSceneFile);
+    return reply.good;
+}
+
+void TUIDoc::OpenDocumentFile(SFReply& reply) {
+    FSSpec spec;
+    if (SpecOfPath(PathOfReply(reply), &spec)) OpenFile(spec, reply.fType);
+}
+
+void TUIDoc::Revert() {
+    gTavex->RevertDocument();
+}
+
+bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
+    const std::string path = PathOfSpec(spec);
+    if (!IsReadable(path, type)) return false;
+    SetWatchCursor();
+    CImageFileRequest::SetFolder(path);  // whole projects are moved: what the scene names may lie beside it
+    if (!gImportingScene) {
+        file = std::make_unique<CDataFile>();
+        file->Specify(spec);
+    }
+    const bool isRead = ReadSceneFile(path);
+    if (!gImportingScene) UpdateWindowTitle();
+    InitCursor();
+    return isRead;
+}
+
+bool TUIDoc::AskOpenFile() {
+    CFileChooser chooser({kSceneFile, 'tvr2', '.tav', 'pp2T'});
+    FSSpec spec;
+    return chooser.AskOpenFile() && SpecOfPath(chooser.ChosenPath(), &spec) && OpenFile(spec, chooser.ChosenType());
+}
+
+bool TUIDoc::ReadSceneFile(const std::string& path) {
+    const int framesBefore = animController->FrameCount();
+    if (!gImportingScene) {
+        EndCustomRendered();
+        displayStyle = 6;
+    }
+    bool isRead = false;
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const Restoring<uint32_t> mode(gSceneIOFlags, 32);
+        isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), false) == 0;
+    }
+    SetGenitalsOn(!disableGenitals);
+    if (gImportingScene && animController->FrameCount() < framesBefore)
+        animController->SetFrameCount(framesBefore, false, false);
+    RestoreSceneGlobals();
+    if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
+    RebuildFigurePopup();
+    animController->SetCurrentFrame(animController->CurrentFrame(), false, true);
+    return isRead;
+}
+
+std::string PresetScenePath(int kind) {
+    constexpr int16_t kFiles = 1032, kStartupItem = 65;
+    if (kind != kStartupScene && kind != kPreferredScene) return {};
+    const std::string name = GetIndexedString(kFiles, int16_t(kStartupItem + kind - kStartupScene));
+    return name.empty() ? name : ProgramFilePath(SetPathExtension(name, "tv3"));
+}
+
+bool TUIDoc::SaveToPresetPath(int kind) {
+    const std::string path = PresetScenePath(kind);
+    if (path.empty()) return false;
+    SetWatchCursor();
+    const Restoring<uint32_t> mode(gSceneIOFlags, 33);
+    const bool isWritten = WriteFile(path.c_str(), true) && SaveCompanionPicture(path);
+    InitCursor();
+    return isWritten;
+}
+
+void AskExportFileName(TUIDoc* document, SFReply& reply, std::string_view extension, OSType type, int16_t promptId) {
+    CFolderContext context;
+    context.SaveVolume();
+    if (gExportFolder != FolderPlace{}) context.SetVolume(gExportFolder.volume, gExportFolder.directory);
+    const std::string proposed = SetPathExtension(document->FileName(), "") + std::string(extension);
+    AskForNewFile(reply, PromptText(promptId ? promptId : kExportPrompt), proposed, type);
+    context.RestoreVolume();
+    if (!reply.good) return;
+
+    const std::string path = PathOfReply(reply);
+    FSSpec spec;
+    if (SpecOfPath(path, &spec)) gExportFolder = {spec.vRefNum, spec.parID};
+    memcpy(reply.fName, ToolboxText(path).text, sizeof reply.fName);
+}

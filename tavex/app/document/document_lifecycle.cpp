@@ -1,0 +1,106 @@
+#include "classlib/application.h"
+#include "classlib/files.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/event_pump.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/suite3d_import.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/ui/editors/hierarchy_window.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+CTask* gPendingUndoTask = nullptr;
+ObjectRef<actor> gLastBodyPart;
+bool gRedrawPending = false;
+bool gLightRedrawPending = false;
+
+static constexpr int16_t kSaveAlert = 10;
+
+TUIDoc::TUIDoc(CGWorldBuffer* viewBuffer) : TUIDocListener(this), CUniverse(viewBuffer, this) {
+    next = &gTavex->listener;
+}
+
+TUIDoc::~TUIDoc() {
+    delete std::exchange(hierarchyWindow, nullptr);  // before the scene that it shows
+    StopListening();
+    if (Window()) Window()->Hide();
+    if (gSceneRenderer && gSceneRenderer->scene == this) gSceneRenderer->scene = nullptr;
+    if (gTavex && gTavex->document == this) gTavex->SetCurrentDocument(nullptr);
+    ResetImportCounter();
+}
+
+void TUIDoc::Init(CDirectorOwner* chief, bool canPrint) {
+    CDocument::Init(chief, canPrint);
+    BuildWindow();
+}
+
+void TUIDoc::Activate() {
+    CDocument::Activate();
+    if (gTavex->document != this) gTavex->SetCurrentDocument(this);
+}
+
+// The task may be one that a drag has made on its own: it is the one that Undo offers.
+void TUIDoc::NotifyTask(CTask* task) {
+    gPendingUndoTask = task;
+    CDocument::NotifyTask(task);
+}
+
+void TUIDoc::RestoreSceneGlobals() {
+    gCurrentActor = currentActor;
+    gCurrentAnimController = animController.get();
+    gFastTracking = display.fastTracking;
+    gBoxesAlways = display.boxesAlways;
+    gCustomRendered = display.customRendered;
+    gDepthCue = display.depthCue;
+    gUseLimits = display.useLimits;
+}
+
+std::string TUIDoc::FileName() const {
+    constexpr int16_t kNames = 1030, kUntitled = 2;
+    return file ? std::string(reinterpret_cast<const char*>(file->Name() + 1), file->Name()[0])
+                : GetIndexedString(kNames, kUntitled);
+}
+
+void TUIDoc::UpdateWindowTitle() {
+    if (!Window()) return;
+    std::string title = SetPathExtension(FileName(), "tv3");
+    animController->movie.movieName = title;
+    if (currentCamera) title += "  [" + currentCamera->displayName + "]";
+    Window()->SetTitle(ToolboxText(title));
+}
+
+bool TUIDoc::AskSaveChanges() {
+    if (!dirty) return true;
+    if (Window()) Window()->Select();
+    const SaveAnswer answer = AskToSave(kSaveAlert, FileName());
+    return answer == SaveAnswer::Save ? Save() : answer == SaveAnswer::DontSave;
+}
+
+bool TUIDoc::Close(bool quitting) {
+    if (animController->IsPlaying() || gPumping > 0) return false;
+    if (!skipSavePrompt && !AskSaveChanges()) return false;
+
+    gImageMaps.ReleaseImages();
+    gGopher = gApplication;
+    gTavex->SetCurrentDocument(nullptr);
+    gPendingUndoTask = nullptr;
+    gLastBodyPart = nullptr;
+    gRedrawPending = gLightRedrawPending = false;
+    gCustomRendered = gDepthCue = gUseLimits = gBoxesAlways = false;
+    newWinWidth = 640;
+    newWinHeight = 480;
+    if (gSceneRenderer) {
+        const bool castShadows = gSceneRenderer->castShadows;
+        *gSceneRenderer = {};
+        gSceneRenderer->castShadows = castShadows;
+    }
+    return CDocument::Close(quitting);
+}

@@ -1,0 +1,37 @@
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/ui/support/command_numbers.h"
+
+int TUIDocListener::Notify(CUniverse* scene, int code) {
+    if (!listeningDocument) return 0;
+    switch (code) {
+        case 1025:
+        case 1026:
+        case cmdRedraw:
+        case 1070:
+        case 1071:
+        case cmdEvaluateRedraw:
+        case cmdUseLimits:
+        case cmdSceneChanged:
+        case cmdWatchCursor:
+        case cmdArrowCursor:
+        case cmdRender:
+        case cmdKeyElement:
+        case cmdShowFootage:
+        case cmdFrameCountChanged:
+        case cmdObjectMoved:
+        case cmdBodyPartMoved:
+        case cmdChangeParent: listeningDocument->DoCommand(code);
+    }
+    return CSceneListener::Notify(scene, code);
+}
+
+int TUIDocListener::OnFigure(figure* sender, int code) {
+    if (!listeningDocument) return 0;
+    switch (code) {
+        case cmdEvaluateRedraw:
+        case cmdSceneChanged:
+        case cmdWatchCursor:
+        case cmdBodyPartMoved: listeningDocument->DoCommand(code);
+    }
+    return CSceneListener::OnFigure(sender, code);
+}

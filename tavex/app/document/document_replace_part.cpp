@@ -1,0 +1,72 @@
+// A prop takes the place of a body part's geometry: a hook in place of a hand.
+
+#include "classlib/application.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/ui/dialogs/chooser_dialogs.h"
+
+namespace {
+
+void TellThatPropGoes() {
+    constexpr int16_t kNotice = 147, kOK = 1;
+    gApplication->UpdateWindows();  // what the dialog before this one has left
+    gDecorator->PositionDialog('DLOG', kNotice);
+    DialogPtr notice = GetNewDialog(kNotice, nullptr, reinterpret_cast<WindowPtr>(-1));
+    if (!notice) return;
+    int16_t item = 0;
+    while (item != kOK) ModalDialog(nullptr, &item);
+    DisposeDialog(notice);
+    ForceNextPrepare();
+}
+
+void CopyMaterial(MaterialRecord* to, const MaterialRecord* from) {
+    if (!to || !from) return;
+    MaterialRecord* const next = to->next;
+    *to = *from;
+    to->next = next;
+}
+
+}  // namespace
+
+void TUIDoc::ReplacePart() {
+    CReplacePart dialog;
+    dialog.Init(this, *this);
+    if (dialog.RunModal() != cmdOK) return;
+    actor* const prop = dialog.ChosenProp();
+    if (!prop || !ReplacePartWith(*prop)) return;
+
+    actor* const part = gCurrentActor;
+    TellThatPropGoes();
+    SelectActor(prop, false);
+    DeleteCurrentActor(false);
+    SelectActor(part, false);
+    SyncToCurrentActor();
+    FinishChange(*this);
+}
+
+bool TUIDoc::ReplacePartWith(actor& prop) {
+    actor* const part = gCurrentActor;
+    if (!part || !prop.geometry) return false;
+    GeomMesh* mesh = CopyGeomMesh(prop.geometry);
+    if (!mesh) return false;
+
+    // The part looks as the prop does now, where the prop is now.
+    part->UpdateInverseDisplayMatrix();
+    for (Vector3& vertex : mesh->Vertices())
+        vertex = MatrixTransformPoint(MatrixTransformPoint(vertex, prop.displayMatrix), part->inverseDisplayMatrix);
+    part->SetGeometrySource(kGeomCustom);
+    part->SetFlag(kActorCustomMaterial, true);
+    part->SetGeometry(mesh);
+    for (GeomMaterial& entry : part->geometry->Materials()) {
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        FindMaterialInChains(prop.MaterialList(), prop.presetMaterials, entry.name, &material, &preset);
+        CopyMaterial(entry.material, material);
+        CopyMaterial(entry.presetMaterial, preset);
+    }
+    part->SetForGood(kGeomChanId, 0);  // no other shape in its place
+    UpdateActor(part);
+    return true;
+}

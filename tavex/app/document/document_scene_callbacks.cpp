@@ -1,0 +1,212 @@
+#include "tavex/app/document/parameter_undo.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/animation_dialogs.h"
+#include "tavex/ui/editors/hierarchy_window.h"
+#include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/panes/actor_popups.h"
+#include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/support/command_numbers.h"
+
+namespace {
+
+// What counts as the body part to come back to from cameras and lights.
+bool IsBodyPart(const actor* object) {
+    return object && !object->IsKindOf(kCameraType) && !object->IsKindOf(kLightType) && !object->HasBaseName("BODY");
+}
+
+// The lamp that stands for an infinite light is brought before the camera, where it can be seen and dragged.
+void BringBeforeCamera(light* object, const camera* eye) {
+    const Vector3 place = MatrixTransformPoint({0, 0, -1}, eye->WorldMatrix());
+    object->SetForGood(kTranslateXId, place.x);
+    object->SetForGood(kTranslateYId, place.y);
+    object->SetForGood(kTranslateZId, place.z);
+}
+
+}  // namespace
+
+void TUIDoc::AddActorFirst(actor* object, bool listInMenu, bool toCurrentFigure) {
+    CUniverse::AddActorFirst(object, listInMenu, toCurrentFigure);
+    if (listInMenu) AddActorMenuEntry(object->displayName, object);
+}
+
+void TUIDoc::AddActor(actor* object, bool listInMenu, bool toCurrentFigure) {
+    CUniverse::AddActor(object, listInMenu, toCurrentFigure);
+    if (listInMenu) AddActorMenuEntry(object->displayName, object);
+}
+
+void TUIDoc::AddActorBeforeLightsAndCameras(actor* object, bool listInMenu) {
+    CUniverse::AddActorBeforeLightsAndCameras(object, listInMenu);
+    if (listInMenu) AddActorMenuEntry(object->displayName, object);
+}
+
+void TUIDoc::AddActorMenuEntry(std::string_view name, actor* object) {
+    if (actorPopup && !gBatchUpdate) actorPopup->AddItem(name, object);
+}
+
+void TUIDoc::RebuildActorMenu() {
+    if (hierarchyWindow) hierarchyWindow->SceneHasChanged();
+    if (!actorPopup || gBatchUpdate) return;
+    actorPopup->ClearItems();
+    const auto list = [this](actor* object) {
+        if (!object->HasFlag(kActorHidden)) actorPopup->AddItem(object->displayName, object);
+    };
+    if (currentFigure) currentFigure->actors.ForEach(list);
+    actors.ForEach(list);
+    actorPopup->SelectObject(currentActor.Get());
+    gTavex->DoCommand(cmdShowParameters);
+}
+
+void TUIDoc::RebuildFigurePopup() {
+    if (!figurePopup || gBatchUpdate) return;
+    figurePopup->ClearItems();
+    for (figure* object : figures)
+        figurePopup->AddItem(object->displayOn ? object->displayName : "(" + object->displayName + ")", object);
+    figurePopup->SelectObject(currentFigure.Get());
+    if (gLibraries) gLibraries->ArrangeButtons();
+    RebuildActorMenu();
+}
+
+bool TUIDoc::NewFigure() {
+    if (!CUniverse::NewFigure()) return false;
+    RebuildFigurePopup();
+    return true;
+}
+
+void TUIDoc::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    if (reason == kPopupChosen && provider == figurePopup) {
+        SetCurrentFigure(static_cast<figure*>(figurePopup->ChosenObject()));
+        if (currentFigure) SelectActor(currentFigure->defaultPick, true);
+        RebuildActorMenu();
+    } else if (reason == kPopupChosen && provider == actorPopup) {
+        SelectActorFromPopup(true);
+    }
+    CDocument::ProviderChanged(provider, reason, info);
+}
+
+void TUIDoc::SelectActorFromPopup(bool redraw) {
+    auto* chosen = static_cast<actor*>(actorPopup ? actorPopup->ChosenObject() : nullptr);
+    if (!chosen) return;
+    SelectActor(chosen, redraw);
+    SyncToCurrentActor();
+}
+
+void TUIDoc::SelectActor(actor* object, bool redraw) {
+    if (object == currentActor && object == gCurrentActor) return;
+    actor* const before = gCurrentActor;
+    CUniverse::SelectActor(object, redraw);
+    gCurrentActor = object;
+    firstReceiver = mainView;
+    if (!object) {
+        if (actorPopup) actorPopup->SelectObject(nullptr);
+        gTavex->DoCommand(cmdShowParameters);
+        return;
+    }
+
+    if (IsBodyPart(object)) {
+        gLastBodyPart = object;
+    } else if (IsBodyPart(before)) {
+        gLastBodyPart = before;
+    }
+    if (object->IsKindOf(kLightType)) {
+        auto* lamp = static_cast<light*>(object);
+        if (lamp->lightType == kInfiniteLight && currentCamera) BringBeforeCamera(lamp, currentCamera);
+        lamp->SetVisible(true);
+        UpdateActor(lamp);
+        gLightRedrawPending = true;
+    }
+    if (!display.lightDisplay && before && before->IsKindOf(kLightType) &&
+        static_cast<light*>(before)->lightType == kInfiniteLight)
+        before->SetVisible(false);
+
+    object->CurrentChannel();
+    // A selected camera is the one that the view looks through, and all but one are off.
+    if (object->IsKindOf(kCameraType) && object->HasFlag(kActorOff)) ShowCamera(static_cast<camera*>(object));
+    if (actorPopup) actorPopup->SelectObject(object);
+    if (hierarchyWindow) hierarchyWindow->SelectObject(object);
+    gTavex->DoCommand(cmdShowParameters);
+    if (gAnimPalette) gAnimPalette->Refresh();
+    if (redraw) gRedrawPending = true;
+}
+
+void TUIDoc::RememberState() {
+    gPendingUndoTask = new TUIParmUndoTask(this);
+    CUniverse::RememberState();
+}
+
+void TUIDoc::BeginUndoStep() {
+    RememberState();
+    NotifyTask(gPendingUndoTask);
+}
+
+void TUIDoc::RefreshViews(bool force) {
+    if (force) ForceNextPrepare();
+    if (mainView) mainView->Prepare();
+}
+
+void TUIDoc::GetViewRect(ViewRect* out) {
+    if (!viewFollowsWindow || !mainView) return CUniverse::GetViewRect(out);
+    *out = {0, 0, mainView->Height(), mainView->Width()};
+}
+
+void TUIDoc::SetAspect(int width, int height) {
+    CUniverse::SetAspect(width, height);
+    CConstrainedWindow* window = DocumentWindow();
+    if (!window || width <= 0 || height <= 0) return;
+    const bool wasLocked = window->IsSizeLocked();
+    window->SetSizeLocked(false);
+    window->SetViewSize(width, height);
+    window->FitToScreen();
+    window->SetSizeLocked(wasLocked);
+}
+
+void TUIDoc::SetScreenPlace(int left, int top) {
+    CUniverse::SetScreenPlace(left, top);
+    if (!DocumentWindow()) return;
+    DocumentWindow()->Move(left, top);
+    DocumentWindow()->FitToScreen();
+}
+
+void TUIDoc::GetScreenPlace(int* left, int* top) {
+    if (DocumentWindow()) {
+        const Rect bounds = DocumentWindow()->GetBounds();
+        CUniverse::SetScreenPlace(bounds.left, bounds.top);
+    }
+    CUniverse::GetScreenPlace(left, top);
+}
+
+int TUIDoc::GetFrameRange(int* start, int* end) {
+    if (startFrame || endFrame || animController->FrameCount() < 2) return CUniverse::GetFrameRange(start, end);
+    CSaveRange dialog;
+    dialog.Init(this, *animController);
+    if (dialog.RunModal() != cmdOK) return 1;
+    *start = dialog.First();
+    *end = dialog.Last();
+    return 0;
+}
+
+void TUIDoc::CheckInterrupt() {
+    constexpr int kCapsLock = 57;
+    if (animController->IsPlaying() && IsKeyHeld(kCapsLock)) CUniverse::CheckInterrupt();
+}
+
+int TUIDoc::LoadDefaultScene(const char* path) {
+    const int result = CUniverse::LoadDefaultScene(path);
+    RebuildFigurePopup();
+    return result;
+}
+
+int TUIDoc::LoadSceneResource(int index, const char* path) {
+    const int result = CUniverse::LoadSceneResource(index, path);
+    RebuildFigurePopup();
+    return result;
+}

@@ -1,0 +1,308 @@
+// Adding and deleting what the scene contains, and keeping mode, camera and selection in step with it.
+
+#include "classlib/application.h"
+#include "macshim/toolbox.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/rotation_angles.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/geometry/geometry_store.h"
+#include "tavex/scene/geometry/mesh_measures.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/base_prop.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/quick_slots.h"
+#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
+
+namespace {
+
+bool AskToDelete(int16_t question) {
+    constexpr int32_t kCaution = 1, kYes = 1;
+    return CallAlertHook(kCaution, 137, 1031, question) == kYes;
+}
+
+// What goes together with an actor: a light with the camera that makes its shadows, a deformer with its base and the
+// zones that only it has.
+std::vector<ObjectRef<actor>> WithDependants(const CUniverse& scene, actor* object) {
+    std::vector<ObjectRef<actor>> all;
+    const auto add = [&](actor* other) {
+        if (other && std::ranges::find(all, other, &ObjectRef<actor>::Get) == all.end()) all.emplace_back(other);
+    };
+    const auto addDeformer = [&](CDeformerProp* deformer) {
+        for (CZoneProp* zone : deformer->zones) add(zone);
+        if (deformer->IsKindOf(kMagnetPropType)) add(static_cast<magnetDeformerProp*>(deformer)->base);
+        add(deformer);
+    };
+
+    if (object->IsKindOf(kLightType)) add(static_cast<light*>(object)->depthCamera);
+    if (object->IsKindOf(kAnyDeformerProp)) addDeformer(static_cast<CDeformerProp*>(object));
+    if (object->IsKindOf(kBasePropType)) {
+        if (CDeformerProp* deformer = static_cast<baseProp*>(object)->deformer) addDeformer(deformer);
+    }
+    if (object->IsKindOf(kAnyZoneProp)) {
+        scene.ForEachActor([&](actor* other) {
+            if (!other->IsKindOf(kAnyDeformerProp)) return;
+            auto* deformer = static_cast<CDeformerProp*>(other);
+            if (std::ranges::count(deformer->zones, object, &ObjectRef<CZoneProp>::Get)) addDeformer(deformer);
+        });
+    }
+    add(object);
+    return all;
+}
+
+void Remove(CUniverse& scene, actor* object) {
+    if (scene.currentCamera == object) scene.currentCamera = scene.mainCamera;
+    const std::vector<actor*> children(object->children.begin(), object->children.end());
+    for (actor* child : children) child->SetParent(object->parent, true);
+    object->SetParent(nullptr);
+    if (object->figure) object->figure->RemoveActor(object);
+    delete object;
+}
+
+actor* DefaultPart(const figure* object) {
+    if (!object) return nullptr;
+    return object->defaultPick ? object->defaultPick.Get() : object->PartNamed("chest");
+}
+
+}  // namespace
+
+int TUIDoc::SyncToCurrentActor() {
+    actor* object = gCurrentActor;
+    if (!object) return 0;
+
+    int mode = object->HasBaseName("BODY") ? kBodyMode : kActorMode;
+    if (object->IsKindOf(kLightType)) mode = kLightMode;
+    if (object->IsKindOf(kCameraType)) mode = kCameraMode;
+    if (mode != gCurrentMode && gModes) gModes->SetMode(mode);
+    return mode;
+}
+
+// What is deleted can't come back: undo ends here.
+void TUIDoc::ForgetUndo() {
+    NotifyTask(nullptr);
+    gPendingUndoTask = nullptr;
+}
+
+void TUIDoc::DeleteCurrentActor(bool ask) {
+    actor* object = gCurrentActor;
+    if (!object || !(object->IsKindOf(kAnyProp) || object->IsKindOf(kBasePropType) || object->IsKindOf(kLightType) ||
+                     object->IsKindOf(kCameraType)))
+        return;
+    if (object == static_cast<actor*>(mainCamera)) return;  // there has to be one to look through
+    constexpr int16_t kDeleteObject = 2;
+    if (ask && !AskToDelete(kDeleteObject)) return;
+
+    ForgetUndo();
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        for (const ObjectRef<actor>& part : WithDependants(*this, object))
+            if (part) Remove(*this, part);
+        InvalidateCaches();
+    }
+    RebuildActorMenu();
+    actor* next = DefaultPart(currentFigure);
+    if (!next || gCurrentMode == kCameraMode) next = currentCamera;
+    SelectActor(next, false);
+    SyncToCurrentActor();
+    gLastBodyPart = DefaultPart(currentFigure);
+    DoCommand(cmdSceneChanged);
+    DoCommand(cmdEvaluateRedraw);
+}
+
+void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
+    figure* object = currentFigure;
+    constexpr int16_t kDeleteFigure = 1;
+    if (!object || (!dontAsk && !AskToDelete(kDeleteFigure))) return;
+
+    ForgetUndo();
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        InvalidateCaches();
+        SelectActor(nullptr, false);
+        for (actor* other : actors) {
+            if (other->parent && other->parent->figure == object) other->SetParent(rootActor, true);
+            if (!other->IsKindOf(kCameraType)) continue;
+            auto* follower = static_cast<camera*>(other);
+            if (follower->target && follower->target->figure == object) follower->target = nullptr;
+        }
+        // Clothes and hair of other figures that hang on this one.
+        for (figure* other : figures) {
+            if (other != object && other->root && other->root->parent && other->root->parent->figure == object)
+                other->root->SetParent(rootActor, true);
+        }
+        SetCurrentFigure(nullptr);
+        delete object;
+        figure* next = figures.Find([](const figure* other) { return other->displayOn; });
+        if (!next) next = figures.GetFirst();
+        if (next) next->SetDisplayOn(true);
+        SetCurrentFigure(next);
+    }
+    RebuildFigurePopup();
+    gLastBodyPart = DefaultPart(currentFigure);
+    SelectActor(gLastBodyPart ? gLastBodyPart.Get() : static_cast<actor*>(currentCamera), false);
+    SyncToCurrentActor();
+    DoCommand(cmdSceneChanged);
+    DoCommand(cmdEvaluateRedraw);
+}
+
+actor* TUIDoc::AddBuiltinProp(int kind) {
+    constexpr int16_t kFiles = 2072;
+    constexpr int32_t kMemoryNeeded = 100000;
+    constexpr struct {
+        int command;
+        int16_t file;
+    } kProps[] = {{cmdCreateBall, 9},      {cmdCreateBox, 10},    {cmdCreateCane, 11},   {cmdCreateCone, 12},
+                  {cmdCreateCylinder, 14}, {cmdCreateSquare, 15}, {cmdCreateStairs, 16}, {cmdCreateTorus, 17}};
+    const auto* file = std::ranges::find(kProps, kind, [](const auto& prop) { return prop.command; });
+    if (file == std::end(kProps) || !CheckFreeMemory(kMemoryNeeded)) return nullptr;
+
+    ForgetUndo();
+    const int countBefore = actors.GetCount();
+    if (ReadFile(GetIndexedString(kFiles, file->file).c_str(), true) != 0 || actors.GetCount() == countBefore)
+        return nullptr;
+    actor* made = actors.GetFirst();
+    made->SetFlag(kActorCustomMaterial, true);
+    UpdateActor(made);
+    RebuildActorMenu();
+    SelectActor(made, false);
+    SyncToCurrentActor();
+    DoCommand(cmdEvaluateRedraw);
+    return made;
+}
+
+void TUIDoc::ExchangeChannelStates() {
+    const figure* object = currentFigure;
+    const int heightBefore = object ? object->CanonTypeCommand() : 0;
+    const int lengthBefore = animController->FrameCount();
+    animController->SetFrameCount(savedFrameCount, false, false);
+    savedFrameCount = lengthBefore;
+    ForEachActor([](actor* part) { part->ApplyChannelsAtFrame(); });
+    if (object && heightBefore != rememberedCanonCommand) {
+        currentFigure->NoteCanonType(rememberedCanonCommand);
+        rememberedCanonCommand = heightBefore;
+    }
+    InvalidateAllSplines();
+    if (gModes) gModes->RefreshDialValues();
+    DoCommand(cmdSceneChanged);
+    DoCommand(cmdEvaluateRedraw);
+}
+
+// A look at everything from all sides, until the mouse is pressed. The mouse steers; Control brings nearer, the space
+// bar holds still.
+void TUIDoc::OrbitCamera() {
+    BoundingBox box;
+    InitBounds(&box);
+    const auto extend = [&](actor* object) {
+        if (!object->HasBaseName("GROUND") && !object->HasFlag(kActorOff)) object->ExtendBounds(&box);
+    };
+    actors.ForEach(extend);
+    ForEachShownFigure([&](figure* object) { object->actors.ForEach(extend); });
+    if (!mainCamera || box.IsEmpty()) return;
+
+    DoCommand(cmdMainCamera);
+    RememberState();
+    const bool wasStatic = mainCamera->IsStatic();
+    mainCamera->SetStatic(true);
+    const auto set = [this](int id, float value) {
+        if (CChannel* channel = mainCamera->FindChannelById(id)) channel->SetValue(value);
+    };
+    for (int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId}) set(id, 1);
+    set(kFocalId, 25.4f);
+
+    // All of it stays in the picture from every side, with room around it.
+    const Vector3 middle = {0, (box.minimum.y + box.maximum.y) / 2, 0};
+    float reach = 0;
+    for (int axis : {0, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
+    const float aspect = mainCamera->aspectFactor;
+    const float width = std::max(2 * reach, (box.maximum.y - box.minimum.y) * aspect);
+    float distance = width * mainCamera->FocalFactor() / mainCamera->aperture + reach, turn = 0, height = 30;
+
+    constexpr float kDegreesPerTick = 1.5f, kEyeDistance = 1.1f;  // of the eye from the camera's own place
+    Point before;
+    GetMouse(&before);
+    EventRecord event;
+    constexpr int16_t kInputEvents = 62;
+    const Restoring fast(gAnimationPlaying, true);
+    uint32_t lastTick = TickCount();
+    while (!EventAvail(mDownMask | keyDownMask, &event)) {
+        WaitNextEvent(0, &event, 1, nullptr);
+        const uint32_t ticks = TickCount() - std::exchange(lastTick, TickCount());
+        Point now;
+        GetMouse(&now);
+        const float across = float(now.h - before.h), down = float(now.v - before.v);
+        before = now;
+        if (IsKeyHeld(kKeyControl)) {
+            distance = std::max(0.05f, distance + 0.02f * (std::abs(across) > std::abs(down) ? across : down));
+        } else {
+            turn += across / 2;
+            height = std::clamp(height + down / 2, -89.0f, 89.0f);
+        }
+        if (!IsKeyHeld(kKeySpace)) turn -= kDegreesPerTick * float(ticks);
+
+        // Upright, whatever the order of the camera's own rotations.
+        Matrix4 rotation;
+        MatrixFromAngles(DegreesToRadians(-height), DegreesToRadians(-turn), 0, {0, 1, 2}, rotation);
+        Vector3 angles;
+        MatrixToAngles(rotation, angles, mainCamera->RotationOrder().order, mainCamera->rotationAngles);
+        for (int axis = 0; axis < 3; ++axis) set(kRotateXId + axis, angles[axis]);
+        mainCamera->UpdateTransforms();
+        const Vector3 away = MatrixTransformDirection({0, 0, 1}, mainCamera->WorldMatrix());
+        const Vector3 place = middle + away * (distance - kEyeDistance);
+        for (int axis = 0; axis < 3; ++axis) set(kTranslateXId + axis, place[axis]);
+        mainCamera->UpdateTransforms();
+        DoCommand(cmdRedraw);
+    }
+    FlushEvents(kInputEvents, 0);
+    mainCamera->SetStatic(wasStatic);
+    mainCamera->ApplyChannelsAtFrame();
+    mainCamera->UpdateTransforms();
+    ForgetUndo();
+}
+
+// ---- Quick slots
+
+namespace {
+
+QuickSlot KindOfSlot() {
+    return gCurrentActor && gCurrentActor->IsKindOf(kCameraType) ? QuickSlot::Cameras : QuickSlot::Pose;
+}
+
+bool NeedsActor() {
+    if (!gCurrentActor) SysBeep(3);
+    return gCurrentActor;
+}
+
+}  // namespace
+
+bool TUIDoc::SaveQuickSlot(int slot) {
+    const Restoring quiet(gBatchUpdate, true);
+    return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
+}
+
+bool TUIDoc::LoadQuickSlot(int slot) {
+    if (!NeedsActor()) return false;
+    BeginUndoStep();
+    if (!CUniverse::LoadQuickSlot(slot, KindOfSlot())) return false;
+    DoCommand(cmdSceneChanged);
+    DoCommand(cmdEvaluateRedraw);
+    return true;
+}
+
+bool TUIDoc::DeleteQuickSlot(int slot) {
+    return NeedsActor() && ::DeleteQuickSlot(slot, KindOfSlot());
+}
+
+bool TUIDoc::QuickSlotExists(int slot) const {
+    return gCurrentActor && ::QuickSlotExists(slot, KindOfSlot());
+}

@@ -1,0 +1,116 @@
+#include "platform/testing/temporary_folder.h"
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+// A pose as old libraries keep it: its version, in the middle, tells how far its numbers go. Direction and order have
+// to agree, or the last ones stay as they were.
+TEST(ProgramResources, PosesAndBodiesSwapBothWays) {
+    constexpr int kBodies = 2, kPoses = 3;
+    const struct {
+        int type, version, firstUnswapped, size;
+    } cases[] = {{kPoses, 2, 486, 498}, {kPoses, 3, 498, 498}, {kBodies, 1, 606, 622}, {kBodies, 2, 622, 622}};
+    for (const auto& c : cases) {
+        std::vector<uint8_t> stored(c.size);
+        for (int i = 0; i < c.size; ++i) stored[i] = uint8_t(i * 7 + 1);
+        stored[256] = stored[257] = stored[258] = 0;
+        stored[259] = uint8_t(c.version);
+
+        std::vector<uint8_t> data = stored;
+        SwapOwnResource(true, c.type, c.size, data.data());
+        EXPECT_EQ(data[256], c.version);
+        EXPECT_EQ(data[262], stored[265]);
+        EXPECT_TRUE(std::equal(data.begin() + c.firstUnswapped, data.end(), stored.begin() + c.firstUnswapped));
+        if (c.firstUnswapped == c.size) {
+            EXPECT_EQ(data[c.size - 1], stored[c.size - 4]);
+        }
+        SwapOwnResource(false, c.type, c.size, data.data());
+        EXPECT_EQ(data, stored) << c.type << " version " << c.version;
+
+        data.resize(270);  // cut off in the middle
+        SwapOwnResource(true, c.type, int32_t(data.size()), data.data());
+    }
+}
+
+using Document = OpenProgram;
+
+TEST_F(Document, ProductionFrameHasTheShapeOfTheImage) {
+    const Restoring aspect(gOutputAspect, 2.0f);
+    const struct {
+        Rect view, frame;
+    } cases[] = {
+        {{0, 0, 400, 400}, {100, 0, 300, 400}},     // bars above and below
+        {{10, 20, 110, 420}, {10, 120, 110, 320}},  // at the sides
+        {{0, 0, 100, 200}, {0, 0, 100, 200}},
+    };
+    for (const auto& c : cases) {
+        const Rect frame = FitProductionFrame(c.view);
+        EXPECT_EQ(memcmp(&frame, &c.frame, sizeof frame), 0)
+            << frame.top << " " << frame.left << " " << frame.bottom << " " << frame.right;
+    }
+}
+
+TEST_F(Document, PlaysToItsEndAndReturns) {
+    auto* animation = dynamic_cast<TUIAnimController*>(document->animController.get());
+    ASSERT_TRUE(animation);
+    animation->SetFrameCount(6, false, false);
+    animation->GoToFrame(2);
+    animation->loops = animation->followsClock = false;
+    animation->Play();
+    EXPECT_FALSE(animation->IsPlaying());
+    EXPECT_FALSE(gAnimationPlaying);
+    EXPECT_EQ(animation->CurrentFrame(), 2);
+}
+
+TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
+    const host::TemporaryFolder folder;
+    // One second of silence: 8000 samples of 8 bits.
+    const auto number = [](uint32_t value, int bytes) { return std::string(reinterpret_cast<char*>(&value), bytes); };
+    folder.Write("one.wav", "RIFF" + number(8036, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) +
+                                number(8000, 4) + number(8000, 4) + number(1, 2) + number(8, 2) + "data" +
+                                number(8000, 4) + std::string(8000, '\x80'));
+    folder.Write("none.wav", "no sound");
+    const auto choose = [&](const char* name) {
+        host::HostScript("file \"" + folder.Host(name) + "\"\n");
+        Do(cmdAddSound);
+    };
+    auto* animation = dynamic_cast<TUIAnimController*>(document->animController.get());
+    EXPECT_FALSE(IsOffered(cmdMuteSound));
+    choose("one.wav");
+    EXPECT_EQ(animation->sound.endFrame, animation->framesPerSecond - 1);
+    choose("none.wav");
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(animation->sound.file, folder.Windows("one.wav"));
+
+    animation->SetFrameCount(4, false, false);
+    animation->loops = false;
+    animation->Play();
+    Do(cmdMuteSound);
+    ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
+    Do(cmdClearSound);
+    EXPECT_FALSE(IsOffered(cmdMuteSound));
+    ASSERT_TRUE(document->ReadSceneFile(folder.Windows("scene.tv3")));
+    EXPECT_EQ(animation->sound.file, folder.Windows("one.wav"));
+    EXPECT_TRUE(animation->sound.muted);
+    EXPECT_TRUE(IsOffered(cmdClearSound));
+
+    const host::TemporaryFolder moved;
+    for (const char* name : {"one.wav", "scene.tv3"}) std::filesystem::rename(folder.Host(name), moved.Host(name));
+    FSSpec spec;
+    ASSERT_TRUE(SpecOfPath(moved.Windows("scene.tv3"), &spec));
+    ASSERT_TRUE(document->OpenFile(spec, 'TV3F'));
+    EXPECT_EQ(animation->sound.file, moved.Windows("one.wav")) << "it is found beside the scene";
+}
+
+TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
+    document->SelectActor(Part("lHand"), true);
+    document->SelectActor(document->currentCamera.Get(), true);
+    EXPECT_EQ(gLastBodyPart, Part("lHand"));
+    document->SelectActor(Part("BODY"), true);
+    EXPECT_EQ(gLastBodyPart, Part("lHand"));
+    EXPECT_EQ(gCurrentActor, Part("BODY"));
+    document->SelectActor(nullptr, true);
+    EXPECT_EQ(document->currentActor, nullptr);
+}

@@ -1,0 +1,145 @@
+#include "tavex/app/document/ui_anim_controller.h"
+
+#include "classlib/application.h"
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "tavex/app/shell/event_pump.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/image_engine.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/universe.h"
+#include "tavex/ui/animation/anim_palette.h"
+
+void TUIAnimController::SetCurrentFrame(float frame, bool updateDisplay, bool callHook) {
+    CAnimController::SetCurrentFrame(frame, updateDisplay, callHook);
+    if (gAnimPalette && updateDisplay && !playing) gAnimPalette->Refresh();
+}
+
+int TUIAnimController::SetFrameCount(int count, bool ask, bool updateDisplay) {
+    const int result = CAnimController::SetFrameCount(count, ask, updateDisplay);
+    if (gAnimPalette && result == 0 && !gBatchUpdate) gAnimPalette->Refresh();
+    return result;
+}
+
+void TUIAnimController::Play() {
+    if (playing || !scene || frameCount < 2) return;
+    const int first = std::clamp(loopStart, 0, LastFrame()),
+              last = loopEnd > first ? std::min(loopEnd, LastFrame()) : LastFrame();
+    const float startedAt = currentFrame;
+    int frame = int(currentFrame);
+    if (frame < first || frame >= last) frame = first;
+
+    const Restoring quick(gAnimationPlaying, true);
+    playing = true;
+    if (gAnimPalette) gAnimPalette->SetPlaying(true);
+    const double millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1);
+    double due = host::timeGetTime();
+    bool hasEnded = false, isSounding = false;
+    while (playing) {
+        SetCurrentFrame(float(frame), false, true);
+        scene->Notify(notifyCode);
+        if (gAnimPalette && !IsKeyHeld(kKeyControl)) gAnimPalette->ShowFrame();
+        if (!isSounding) isSounding = StartSound(frame, last);
+        due += millisecondsPerFrame;
+        do PumpEvents(1);
+        while (playing && due - host::timeGetTime() > 1);
+
+        const double late = host::timeGetTime() - due;
+        const int skipped = followsClock && late > 0 ? int(late / millisecondsPerFrame) : 0;
+        due += skipped * millisecondsPerFrame;
+        frame += 1 + skipped;
+        if (frame <= last) continue;
+        frame = first + (frame - last - 1) % (last - first + 1);
+        isSounding = false;
+        if (!loops && playing) {
+            playing = false;
+            hasEnded = true;
+        }
+    }
+    if (clip) clip->Stop();
+    if (hasEnded) SetCurrentFrame(startedAt, true, true);
+    gAnimationPlaying = false;
+    if (gAnimPalette) gAnimPalette->SetPlaying(false);
+    scene->Notify(kRedrawCode);
+}
+
+void TUIAnimController::Stop(bool returnToStart) {
+    if (makingMovie || !playing) return;
+    playing = false;
+    if (returnToStart) GoToFrame(loopStart);
+}
+
+void TUIAnimController::StepForward() {
+    PlayFrame();
+    CAnimController::StepForward();
+}
+
+void TUIAnimController::StepBackward() {
+    CAnimController::StepBackward();
+    PlayFrame();
+}
+
+// ---- The sound that plays along ----
+
+void TUIAnimController::PlayFrame() {
+    if (!playing && clip && !sound.muted) clip->PlayAtFrame(int(currentFrame), 1 / float(std::max(framesPerSecond, 1)));
+}
+
+bool TUIAnimController::SetSoundClip(const std::string& path) {
+    std::unique_ptr<CSoundClip> opened = CreateWaveClip(path);
+    if (!opened || opened->TotalSamples() == 0) return false;
+    opened->SetFramesPerSecond(framesPerSecond);
+    sound = {.file = path, .endFrame = opened->FrameCount() - 1};
+    clip = std::move(opened);
+    if (gAnimPalette) gAnimPalette->Refresh();
+    return true;
+}
+
+void TUIAnimController::RemoveSoundClip() {
+    clip.reset();
+    sound = {};
+    if (gAnimPalette) gAnimPalette->Refresh();
+}
+
+void TUIAnimController::MoveSound(int first, int last) {
+    const int length = clip ? clip->FrameCount() : frameCount;
+    sound.startFrame = std::clamp(first, 0, LastFrame());
+    sound.endFrame = std::clamp(last, sound.startFrame, std::min(sound.startFrame + length - 1, LastFrame()));
+}
+
+void TUIAnimController::MuteSound(bool muted) {
+    sound.muted = muted;
+    if (clip && muted) clip->Stop();
+}
+
+// Files that were moved together with their scene are found beside it. What is missing keeps its place in the scene.
+void TUIAnimController::OpenMedia() {
+    constexpr int16_t kMessages = 1031, kMovieMissing = 26, kSoundMissing = 42;
+    const auto find = [](std::string& file, int16_t message) {
+        if (file.empty() || host::FileExists(file.c_str())) return;
+        const std::string found = FindInFavoriteFolders(NameIn(file));
+        found.empty() ? void(ShowWarningText(GetIndexedString(kMessages, message))) : void(file = found);
+    };
+    find(backgroundMovie.file, kMovieMissing);
+    find(sound.file, kSoundMissing);
+    clip = CreateWaveClip(sound.file);
+}
+
+// Where every frame is shown, however long that takes, each one plays its own piece.
+bool TUIAnimController::StartSound(int frame, int last) {
+    if (!clip || sound.muted) return false;
+    clip->SetFramesPerSecond(framesPerSecond);
+    clip->start.SetFrameAndRate(sound.startFrame, framesPerSecond);
+    clip->end.SetFrameAndRate(sound.endFrame, framesPerSecond);
+    const int frames = followsClock ? std::min(last, int(sound.endFrame)) + 1 - frame : 1;
+    const bool isStarted = frames > 0 && clip->PlayAtFrame(frame, float(frames) / float(std::max(framesPerSecond, 1)));
+    return isStarted && followsClock;
+}
+
+void InstallAnimController() {
+    gNewAnimController = [](CUniverse* scene) -> CAnimController* { return new TUIAnimController(scene); };
+}

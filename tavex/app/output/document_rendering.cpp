@@ -1,0 +1,283 @@
+#include "tavex/app/output/document_rendering.h"
+
+#include <array>
+
+#include "classlib/application.h"
+#include "classlib/failure.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/output/document_sketches.h"
+#include "tavex/app/output/movie_making.h"
+#include "tavex/app/output/render_window.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/background_footage.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/image_file_request.h"
+#include "tavex/interchange/preview_picture.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/render/image/cancel_check.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/services.h"
+#include "tavex/ui/dialogs/output_size_dialog.h"
+#include "tavex/ui/dialogs/render_options_dialog.h"
+#include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/panes/status_bar.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/port_keeper.h"
+
+namespace {
+
+constexpr int16_t kProgressTexts = 1035, kRenderingText = 8, kShadowsText = 9;
+constexpr int16_t kNotWrittenAlert = 156;
+
+// Commands that render with settings of their own.
+constexpr struct {
+    int32_t command;
+    bool antialiasing, maps;
+} kPresets[] = {
+    {cmdRenderBest, true, true},
+    {cmdRenderTextured, false, true},
+    {cmdRenderAntialiased, true, false},
+    {cmdRenderPlain, false, false},
+};
+
+// The rows that were finished last go to the window at once.
+void ShowFinishedRows(int32_t top, int32_t bottom) {
+    TUIDoc* document = gTavex->document;
+    if (!document || !document->mainView || document->pictureSize.width) return;
+    const PortKeeper port;
+    document->mainView->Prepare();
+    const Rect rows{int16_t(top), 0, int16_t(bottom), int16_t(document->mainView->Width())};
+    document->drawingBuffer->CopyToPort(rows, rows);
+}
+
+bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar* status) {
+    const std::string text = GetIndexedString(kProgressTexts, kShadowsText);
+    for (light* source : document.lights) {
+        if (!source->CastsShadow()) continue;
+        if (status) status->SetText(text + source->displayName);
+        source->RenderDepthMap();
+        if (UserCancelled()) return false;
+    }
+    return true;
+}
+
+void Render(TUIDoc& document) {
+    if (!document.currentCamera || !gSceneRenderer) return;
+    gApplication->UpdateWindows();  // what a menu or dialog has covered
+    SetWatchCursor();
+    {
+        const Restoring rendered(gCustomRendered, true);
+        const Restoring sceneRendered(document.display.customRendered, true);
+        document.DoCommand(cmdEvaluateRedraw);
+    }
+    document.ForEachActor([](actor* object) { object->SetChangedForDisplay(true); });
+    const bool stopped = std::exchange(gRenderIncomplete, false);
+    document.renderShown = !stopped && !gSceneRenderer->toNewWindow;
+    if (document.renderShown) return;
+    gMemoryFailed = false;
+    document.DoCommand(cmdRedraw);
+}
+
+void RenderWithPreset(TUIDoc& document, bool antialiasing, bool maps) {
+    const Restoring smooth(gSceneRenderer->antialiasing, antialiasing);
+    const Restoring textures(gSceneRenderer->useTexture, maps);
+    const Restoring bumps(gSceneRenderer->useBump, maps);
+    Render(document);
+}
+
+// Red, green and blue of a picture, summed up from several.
+using PixelSums = std::vector<std::array<uint16_t, 3>>;
+
+template <typename Use>
+void ForEachPixel(const CGWorldBuffer& buffer, PixelSums& sums, Use use) {
+    const TVLPixelMap& map = *buffer.LockPixelMap();
+    auto* sum = sums.data();
+    for (int y = 0; y < map.height; ++y)
+        for (uint32_t& pixel : std::span(map.At<uint32_t>(0, y), size_t(map.width))) use(pixel, *sum++);
+}
+
+// The mean of several pictures, each moved by a part of a pixel.
+template <typename Draw>
+void DrawSmoothly(CGWorldBuffer& buffer, Draw draw) {
+    constexpr int kLevel = 3;
+    TVLRenderContext& context = *buffer.RenderContext();
+    PixelSums sums(size_t(buffer.Width()) * buffer.Height());
+    {
+        AtEnd straight([&] { context.SetViewOffset({}); });
+        for (int pass = 0; pass < kLevel * kLevel; ++pass) {
+            const auto place = [](int step) { return (float(step) + 0.5f) / kLevel - 0.5f; };
+            context.SetViewOffset({place(pass % kLevel), place(pass / kLevel), 0});
+            draw();
+            ForEachPixel(buffer, sums, [](uint32_t pixel, auto& sum) {
+                for (int i = 0; i < 3; ++i) sum[size_t(i)] += uint16_t(pixel >> 8 * i & 255);
+            });
+        }
+    }
+    ForEachPixel(buffer, sums, [](uint32_t& pixel, const auto& sum) {
+        const auto mean = [&](int i) { return uint32_t(sum[size_t(i)] / (kLevel * kLevel)) << 8 * i; };
+        pixel = (pixel & 0xFF000000) | mean(2) | mean(1) | mean(0);
+    });
+}
+
+void RedrawAll(TUIDoc& document) {
+    document.InvalidateAllForDisplay();
+    document.Redraw();
+}
+
+void AntialiasView(TUIDoc& document) {
+    CGWorldBuffer& buffer = *document.drawingBuffer;
+    if (!document.currentCamera || !buffer.RenderContext() || !buffer.LockPixelMap()) return;
+
+    SetWatchCursor();
+    {
+        const Restoring busy(document.viewRenderBusy, true);
+        const Restoring withoutMarks(gOffscreenOutput, true);
+        DrawSmoothly(buffer, [&] { RedrawAll(document); });
+    }
+    document.renderShown = true;
+    document.mainView->Refresh();
+}
+
+void SaveViewAsImage(TUIDoc& document) {
+    CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(document.drawingBuffer));
+    request.vitals.dotsPerInch = newWinDPI;
+    std::string name = SetPathExtension(document.FileName(), "");
+    if (request.Save(name) > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
+}
+
+// The size of what stands behind the scene; nothing without it.
+std::pair<int32_t, int32_t> BackgroundSize(const TUIDoc& document) {
+    const CAnimController& controller = *document.animController;
+    if (controller.backgroundMovie.shown) return {controller.movie.outputWidth, controller.movie.outputHeight};
+    if (!document.backgroundBuffer) return {0, 0};
+    return {document.backgroundBuffer->Width(), document.backgroundBuffer->Height()};
+}
+
+void AskOutputSize(TUIDoc& document) {
+    CConstrainedWindow& window = *document.DocumentWindow();
+    const auto [width, height] = BackgroundSize(document);
+    CAspectDLOGDirector dialog;
+    dialog.Init(&document,
+                {document.mainView->Width(), document.mainView->Height(), window.AreProportionsConstrained(),
+                 window.IsSizeLocked()},
+                width, height);
+    if (dialog.RunModal() != cmdOK) return;
+
+    const OutputSize size = dialog.Values();
+    document.SetAspect(size.width, size.height);
+    window.SetConstrainProportions(false);
+    window.SetSizeLocked(false);
+    window.SetViewSize(size.width, size.height);
+    window.SetConstrainProportions(size.keepProportions);
+    window.SetSizeLocked(size.isLocked);
+    window.FitToScreen();
+    document.DoCommand(cmdRedraw);
+}
+
+void AskRenderOptions(TUIDoc& document) {
+    CSceneRenderer& renderer = *gSceneRenderer;
+    const int32_t height =
+        int32_t(newWinWidth * double(document.mainView->Height()) / document.mainView->Width() + 0.49);
+    TUIRenderOptionDLOGDirector dialog;
+    dialog.Init(&document,
+                {newWinWidth, height, newWinDPI, renderer.toNewWindow, renderer.antialiasing, renderer.useBump,
+                 renderer.useTexture, renderer.castShadows, renderer.renderOver},
+                BackgroundSize(document).first > 0);
+    const int32_t command = dialog.RunModal();
+    if (command != cmdOK && command != cmdRender) return;
+
+    const RenderOptions& chosen = dialog.Values();
+    newWinWidth = chosen.width, newWinHeight = chosen.height, newWinDPI = chosen.dotsPerInch;
+    renderer.toNewWindow = chosen.toNewWindow;
+    renderer.antialiasing = chosen.antialiasing;
+    renderer.useBump = chosen.useBump;
+    renderer.useTexture = chosen.useTexture;
+    renderer.castShadows = chosen.castShadows;
+    renderer.renderOver = chosen.over;
+    document.DoCommand(cmdSceneChanged);
+    if (command == cmdRender) Render(document);
+}
+
+}  // namespace
+
+bool DoRenderCommand(TUIDoc& document, int32_t command) {
+    for (const auto& preset : kPresets) {
+        if (preset.command != command) continue;
+        document.lastRenderCommand = command;
+        RenderWithPreset(document, preset.antialiasing, preset.maps);
+        return true;
+    }
+    switch (command) {
+        case cmdRender: return Render(document), true;
+        case cmdRenderOptions: return AskRenderOptions(document), true;
+        case cmdLastRender: document.lastRenderCommand = command; return AskRenderOptions(document), true;
+        case cmdOutputSize: return AskOutputSize(document), true;
+        case cmdAddFootage: return ChooseFootage(document), true;
+        case cmdMakeMovie: return AskAndMakeMovie(document), true;
+        case cmdPlayMovie: return PlayMovieFile(), true;
+        case cmdSketchRender: return document.SketchRender(true), true;
+        case cmdSketchDesigner: return document.SketchRender(false), true;
+        case cmdAntialiasView: return AntialiasView(document), true;
+        case cmdSaveImage: return SaveViewAsImage(document), true;
+        default: return false;
+    }
+}
+
+void DrawFinalImage(TUIDoc& document) {
+    if (gShadowPass) return document.currentCamera->RenderView();
+
+    // Whoever makes many images shows a status of his own.
+    std::unique_ptr<CTavexStatusBar> status;
+    if (!gStatusBar) status = std::make_unique<CTavexStatusBar>(document.Window());
+    AtEnd giveBack([&] {
+        for (light* source : document.lights) source->FreeDepthMap();
+    });
+    gRenderIncomplete = gSceneRenderer->castShadows && !MakeDepthMaps(document, status.get());
+    if (gRenderIncomplete) return;
+
+    gImageMaps.LoadSceneImages(&document, gSceneRenderer->useTexture, gSceneRenderer->useBump);
+    if (status) status->SetText(GetIndexedString(kProgressTexts, kRenderingText));
+    if (document.BeginViewDrawing() != 0) return;
+    document.currentCamera->RenderView();
+    document.EndViewDrawing();
+}
+
+void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
+    if (style == PictureStyle::Sketch) {
+        gRenderIncomplete = !DrawSketch(document, buffer);
+        return;
+    }
+    const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), true});
+    const Restoring output(gOffscreenOutput, true);
+    const Restoring movie(gMakingMovie, true);
+    const Restoring rendered(gCustomRendered, style == PictureStyle::FullRender);
+    const Restoring toBuffer(gSceneRenderer->toNewWindow, false);
+    buffer.BeginDrawing();
+    document.UpdateAndSolve();
+    if (style == PictureStyle::SmoothEdges)
+        DrawSmoothly(buffer, [&] { RedrawAll(document); });
+    else
+        RedrawAll(document);
+    buffer.EndDrawing();
+}
+
+void ConnectRendering() {
+    ConnectStatusBar();
+    gServices.openRenderWindow = OpenRenderWindow;
+    gServices.showDrawingBuffer = ShowFinishedRows;
+    gServices.drawBackgroundMovie = DrawFootage;
+    gServices.savePreview = [](const std::string& path) {
+        WritePreviewPicture(path, true);
+        gRedrawPending = true;  // it was drawn where the view is
+    };
+}

@@ -1,0 +1,208 @@
+#include "tavex/app/output/render_window.h"
+
+#include "classlib/application.h"
+#include "classlib/files.h"
+#include "classlib/panorama.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/output/printing.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/base/dib_holder.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/interchange/image_file_request.h"
+#include "tavex/ui/panes/rendered_image_pane.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
+#include "tavex/ui/support/port_keeper.h"
+
+TUIRenderWindow* gRenderWindow = nullptr;
+
+namespace {
+
+constexpr int16_t kWindowTemplate = 128, kSaveAlert = 11, kNoRoomAlert = 157, kNotWrittenAlert = 156;
+constexpr int16_t kNames = 1030, kRenderName = 3;
+constexpr int kRowsAtOnce = 24;
+
+class PixelFileAdapter : public CPixelAdapter {
+  public:
+    explicit PixelFileAdapter(const RenderedImageFile& image) : image(image) {}
+    int32_t Width() const override { return image.Width(); }
+    int32_t Height() const override { return image.Height(); }
+    void ReadRow(int32_t row, std::span<uint32_t> pixels) override { image.ReadRow(row, pixels); }
+
+  private:
+    const RenderedImageFile& image;
+};
+
+class RenderWindowReceiver : public ImageReceiver {
+  public:
+    bool Begin(int width, int height) override {
+        const PortKeeper port;
+        window = new TUIRenderWindow;
+        window->Open(width, height);
+        if (window->BeginRender(width, height)) return true;
+        Discard();
+        StopAlertCentered(kNoRoomAlert);
+        return false;
+    }
+    void StoreRow(int row, std::span<const uint32_t> pixels) override {
+        if (gSceneRenderer->renderOver != RenderOver::Picture) return window->StoreRow(row, pixels);
+        // A picture behind the scene belongs to the image: nothing shows through.
+        opaque.resize(pixels.size());
+        std::ranges::transform(pixels, opaque.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+        window->StoreRow(row, opaque);
+    }
+    void End(bool complete) override {
+        const PortKeeper port;
+        complete ? window->EndRender() : Discard();
+    }
+
+  private:
+    void Discard() {
+        window->dirty = false;
+        window->Close(false);
+        window = nullptr;
+    }
+
+    TUIRenderWindow* window = nullptr;  // belongs to the application
+    std::vector<uint32_t> opaque;
+};
+
+}  // namespace
+
+std::unique_ptr<ImageReceiver> OpenRenderWindow() {
+    return std::make_unique<RenderWindowReceiver>();
+}
+
+TUIRenderWindow::TUIRenderWindow() {
+    gTavex->AddRenderWindow(this);
+}
+
+TUIRenderWindow::~TUIRenderWindow() {
+    if (gRenderWindow == this) gRenderWindow = nullptr;
+    gTavex->RemoveRenderWindow(this);
+    CBureaucrat* next = gTavex;
+    if (gTavex->document && gTavex->document->mainPane) next = gTavex->document->mainPane;
+    next->BecomeGopher(true);
+}
+
+// As large as the image, but not larger than the window of the scene.
+void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
+    static int count = 0;
+    CDocument::Init(gTavex, true);
+    gRenderWindow = this;
+
+    auto frame = std::make_unique<CWindow>();
+    frame->Init(kWindowTemplate, true, nullptr, this);
+    SetWindow(std::move(frame));
+    Window()->SetTitle(ToolboxText(GetIndexedString(kNames, kRenderName) + " " + std::to_string(++count)));
+
+    const CWindow* scene = gTavex->document ? gTavex->document->Window() : nullptr;
+    const LongRect room = scene ? scene->GetFrame() : ToLong((*GetGrayRgn())->rgnBBox);
+    const int32_t fullWidth = imageWidth + kScrollBarWidth - 1, fullHeight = imageHeight + kScrollBarWidth - 1;
+    const int32_t width = std::min(fullWidth, room.right), height = std::min(fullHeight, room.bottom);
+    Window()->SetSizeLimits({100, 100, ToShort(fullHeight), ToShort(fullWidth)});
+    Window()->ChangeSize(width, height);
+
+    const LongRect inside = Window()->GetFrame();
+    auto* scroll =
+        Window()->Add<CScrollPane>(this, inside.right, inside.bottom, 0, 0, sizELASTIC, sizELASTIC, true, true, true);
+    pixelView = scroll->Add<TUIPixFile>(this, inside.right, inside.bottom, 0, 0, sizELASTIC, sizELASTIC);
+    scroll->InstallPanorama(pixelView);
+    mainPane = pixelView;
+    firstReceiver = pixelView;
+
+    gDecorator->PlaceNewWindow(Window());
+    Window()->Show();
+    Window()->Select();
+    Window()->DrawAll(Window()->GetFrame());
+    pixelView->BecomeGopher(true);
+}
+
+bool TUIRenderWindow::BeginRender(int width, int height) {
+    hasClearPixels = false;
+    return pixelView->BeginImage(width, height);
+}
+
+void TUIRenderWindow::StoreRow(int row, std::span<const uint32_t> pixels) {
+    hasClearPixels = hasClearPixels || std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel >> 24; });
+    pixelView->image.StoreRow(row, pixels);
+    if (row % kRowsAtOnce) return;
+    const PortKeeper port;
+    pixelView->ShowRows(row, std::min(row + kRowsAtOnce, pixelView->image.Height()));
+}
+
+void TUIRenderWindow::EndRender() {
+    dirty = true;
+    pixelView->DrawNow();
+}
+
+std::string TUIRenderWindow::Title() const {
+    Str255 title;
+    Window()->GetTitle(title);
+    return WindowsText(title);
+}
+
+// ---- Commands ------------------------------------------------------------------------------------------------------
+
+void TUIRenderWindow::DoCommand(int32_t command, intptr_t extra) {
+    if (command == cmdCopy) return CopyImage();
+    CDocument::DoCommand(command, extra);
+}
+
+void TUIRenderWindow::UpdateMenus() {
+    CDocument::UpdateMenus();
+    for (int32_t command : {cmdSave, cmdCopy}) gBartender->Enable(command);
+    gBartender->Disable(cmdRevert);
+    gBartender->Disable(cmdPreferences);
+    if (!gTavex->document) return;
+    gBartender->Disable(cmdNew);
+    gBartender->Disable(cmdOpen);
+}
+
+bool TUIRenderWindow::SaveAs() {
+    CImageFileRequest request(std::make_unique<PixelFileAdapter>(pixelView->image));
+    request.withAlpha = hasClearPixels;
+    request.vitals.dotsPerInch = newWinDPI;
+    std::string name = Title();
+    const ImageResult result = request.Save(name);
+    if (result == kImageDone) dirty = false;
+    if (result > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
+    return result == kImageDone;
+}
+
+void TUIRenderWindow::CopyImage() {
+    const RenderedImageFile& image = pixelView->image;
+    const bool withAlpha = IsShiftKeyDown();
+    CDibHolder picture;
+    if (!picture.CreateEmpty(image.Width(), image.Height())) return;
+    std::vector<uint32_t> pixels(size_t(image.Width()));
+    for (int row = 0; row < image.Height() && image.ReadRow(row, pixels); ++row)
+        picture.SetRow(pixels.data(), row, withAlpha);
+    picture.CopyToClipboard();
+}
+
+// ---- Printing: one page --------------------------------------------------------------------------------------------
+
+std::unique_ptr<CPrinter> TUIRenderWindow::MakePrinter() {
+    return std::make_unique<TUIPrinter>(this);
+}
+
+int16_t TUIRenderWindow::SetPrintRange(int16_t& first, int16_t& last) {
+    first = last = 1;
+    return CDocument::SetPrintRange(first, last);
+}
+
+// ---- Closing -------------------------------------------------------------------------------------------------------
+
+bool TUIRenderWindow::AskSaveChanges() {
+    if (!dirty) return true;
+    Window()->Select();
+    const SaveAnswer answer = AskToSave(kSaveAlert, Title());
+    return answer == SaveAnswer::Save ? SaveAs() : answer == SaveAnswer::DontSave;
+}
+
+bool TUIRenderWindow::Close(bool quitting) {
+    return AskSaveChanges() && CDocument::Close(quitting);
+}

@@ -1,0 +1,221 @@
+#include "classlib/failure.h"
+#include "classlib/files.h"
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolbox.h"
+#include "platform/files.h"
+#include "platform/programs.h"
+#include "tavex/app/document/legacy_document_reader.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/base/arrays.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/keyword_reader.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/editors/group_editor.h"
+#include "tavex/ui/editors/joint_editor.h"
+#include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+constexpr int16_t kPlainAlert = 6;
+constexpr int kNewScene = 41;  // in the list of files that belong to the program
+
+// Files are read into a document that nobody sees yet.
+class Opening {
+    Restoring<bool> opening{gOpeningDocument, true};
+};
+
+// Looked at before the open document is closed for it. The reader says itself what it can't open.
+bool CanBeRead(const std::string& path) {
+    SceneReader in(nullptr);
+    if (!in.OpenFile(path)) return false;
+    if (IsLegacyScene(path)) return IsLegacySceneWhole(path);
+    if (in.StartsWithBlock()) return true;
+    ShowAlert(kPlainAlert, AlertSign::Caution, "\"" + std::string(NameIn(path)) + "\" is not a scene.");
+    return false;
+}
+
+}  // namespace
+
+bool IsSceneFileName(const Str255 name) {
+    const std::string text = WindowsText(name);
+    return text.ends_with(".tv3") || text.ends_with(".TV3");
+}
+
+bool IsSceneType(OSType type) {
+    return type == '.tav' || type == 'tvr2' || type == 'TV3F';
+}
+
+void TUIApp::StartUpAction(int16_t documentCount) {
+    if (!document && documentCount == 0) gGopher->DoCommand(cmdNew);
+}
+
+void TUIApp::ChooseFile(SFReply& reply) {
+    MSH_SF_String(int16_t(fileTypes.size()), -1, fileTypes.data());
+    SFGetFile({}, nullptr, nullptr, int16_t(fileTypes.size()), fileTypes.data(), nullptr, &reply);
+    ForceNextPrepare();
+}
+
+bool TUIApp::CloseDocument() {
+    return !document || document->Close(false);
+}
+
+bool TUIApp::MakeViewBuffer() {
+    if (viewBuffer) return true;
+    auto buffer = std::make_unique<CGWorldBuffer>();
+    if (!buffer->Create(460, 345, CGWorldBuffer::kWithRenderContext)) return false;
+    buffer->SetOrigin(0, 0);
+    viewBuffer = std::move(buffer);
+    return true;
+}
+
+void TUIApp::NewDocument(bool withDefaultFigure) {
+    if (!MakeViewBuffer()) Failure(memFullErr, 0);
+    SetWatchCursor();
+    // Until it is the current document nobody else knows of it; a failure deletes it together with its window.
+    auto made = std::make_unique<TUIDoc>(viewBuffer.get());
+    TUIDoc* doc = made.get();
+    const Restoring quiet(gBatchUpdate, true);
+    gCurrentScene = doc;
+    gBackgroundColor = gPreferences.backgroundColor;
+    gForegroundColor = gPreferences.foregroundColor;
+    doc->Init(this, true);
+    SetCurrentDocument(doc);
+    try {
+        doc->LoadDefaultScene();
+        if (gPreferences.showLights && !doc->display.lightDisplay) doc->DoCommand(cmdLightIndicators);
+        if (withDefaultFigure) doc->LoadSceneResource(kNewScene);
+        if (withDefaultFigure && doc->currentFigure) doc->currentFigure->SwitchLegChainsOn();
+    } catch (...) {
+        SetCurrentDocument(nullptr);
+        throw;
+    }
+    made.release();
+    doc->UpdateWindowTitle();
+    if (!doc->currentCamera) doc->currentCamera = doc->mainCamera;
+}
+
+void TUIApp::ShowEditingTools() {
+    CWindow* palette = gModes ? gModes->Window() : nullptr;
+    if (palette && !palette->IsVisible()) gModes->OpenAt(gPreferences.modePaletteLoc);
+}
+
+void TUIApp::ShowDocument() {
+    document->RestoreSceneGlobals();
+    document->UpdateAndSolve();
+    document->RebuildFigurePopup();
+    document->SyncToCurrentActor();
+    ShowEditingTools();
+    if (gPreferences.libraryPaletteOn && !gLibraries->Window()->IsVisible()) gLibraries->OpenPalette();
+    document->Window()->Show();
+    document->Window()->Select();
+    document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
+    DoCommand(cmdShowParameters);
+    if (gPreferences.animPaletteOn && gAnimPalette) gAnimPalette->Open();
+    document->dirty = false;
+    InitCursor();
+}
+
+void TUIApp::CreateDocument() {
+    if (!CloseDocument()) return;
+    if (!gPreferences.launchPreferred || !OpenPreferredScene(kPreferredScene)) NewDocument(true);
+    document->SelectActor(document->FindActor("chest"), false);
+    ShowDocument();
+}
+
+void TUIApp::OpenScene(const FSSpec& spec, OSType type) {
+    NewDocument(false);
+    bool isRead = false;
+    {
+        const Opening opening;
+        isRead = document->OpenFile(spec, type);
+    }
+    if (gMemoryFailed) ShowAlert(259, AlertSign::Caution);
+    if (!isRead) {
+        // What could not be read must not be saved over.
+        document->file.reset();
+        document->UpdateWindowTitle();
+    }
+    if (!document->backgroundFile.empty()) document->LoadBackgroundImage(std::string(document->backgroundFile));
+}
+
+void TUIApp::OpenDocument(SFReply& reply) {
+    const std::string path = PathOfReply(reply);
+    FSSpec spec;
+    if (path.empty() || !SpecOfPath(path, &spec)) Failure(fnfErr, 0);
+    const bool isScene = IsSceneType(reply.fType) || IsSceneFileName(reply.fName);
+    if (isScene && !CanBeRead(path)) return;
+    if (!CloseDocument()) return;
+
+    if (isScene) {
+        OpenScene(spec, reply.fType);
+    } else {
+        NewDocument(true);
+    }
+    ShowDocument();
+    host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
+}
+
+void TUIApp::RevertDocument() {
+    if (!document || !document->file) return;
+    const FSSpec spec = document->file->Spec();
+    document->skipSavePrompt = true;
+    if (!CloseDocument()) return;
+    OpenScene(spec, 'TV3F');
+    ShowDocument();
+}
+
+// Made by the preferences dialog; the new document is untitled.
+bool TUIApp::OpenPreferredScene(int kind) {
+    const std::string path = PresetScenePath(kind);
+    FSSpec spec;
+    if (path.empty() || !host::FileExists(path.c_str()) || !SpecOfPath(path, &spec)) return false;
+    OpenScene(spec, 'TV3F');
+    document->file.reset();
+    document->UpdateWindowTitle();
+    return true;
+}
+
+void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
+    document = newDocument;
+    gCurrentScene = newDocument;
+    if (gSceneRenderer) gSceneRenderer->scene = newDocument;
+    if (newDocument) {
+        newDocument->RestoreSceneGlobals();
+        if (gModes) gModes->ReattachDirector(newDocument);
+        if (gLibraries) gLibraries->ReattachDirector(newDocument);
+        if (gAnimPalette) gAnimPalette->ShowDocument(newDocument);
+        return;
+    }
+    gCurrentActor = nullptr;
+    gCurrentAnimController = nullptr;
+    if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
+    if (gLibraries) gLibraries->ReattachDirector(this);
+    if (gAnimPalette) gAnimPalette->ShowDocument(nullptr);
+    if (gGroupEditor) gGroupEditor->CloseWindow(gGroupEditor->Window());
+    if (gModes) {
+        gModes->ReattachDirector(this);
+        gModes->LoadParameterDials(nullptr, nullptr);
+        gModes->Close(false);  // hides it
+    }
+}
+
+void OpenDroppedFile(SFReply& reply) {
+    if (!gTavex || gTavex->phase != CApplication::Phase::Running) return;
+    try {
+        gTavex->OpenDocument(reply);
+    } catch (...) {
+        ReportFailure();
+    }
+}

@@ -1,0 +1,106 @@
+#include "macshim/session.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/commands/plugin_commands.h"
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/output/document_rendering.h"
+#include "tavex/app/shell/event_dispatcher.h"
+#include "tavex/app/shell/picture_source.h"
+#include "tavex/app/shell/scene_object_hook.h"
+#include "tavex/app/shell/script_menu.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/base/folder_scanning.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/display_names.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/interchange/image_engine.h"
+#include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
+
+TUIApp* gTavex = nullptr;
+
+namespace {
+
+// Without a file of preferences the tools stand at the right edge of the screen, beside the document, and the library
+// beside them.
+void LoadPreferences() {
+    constexpr int kPaletteWidth = 188, kLibraryWidth = 216, kGap = 4, kTitle = 20;
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    gPreferences.modePaletteLoc = {int16_t(std::max<int>(screen.top, GetMBarHeight()) + kTitle),
+                                   int16_t(screen.right - kPaletteWidth - kGap)};
+    gPreferences.libraryPaletteLoc = {gPreferences.modePaletteLoc.v,
+                                      int16_t(gPreferences.modePaletteLoc.h - kGap - kLibraryWidth)};
+    gPreferences.useVelmUI = false;
+    gPreferences.boundingBoxes = false;  // whole meshes are fast enough to be dragged
+    // The time line stands at the lower edge and leaves the pop-ups of the document free.
+    constexpr int16_t kTimeLineHeight = 252, kTimeLineWidth = 740, kPopups = 36;
+    gPreferences.animPaletteSize = {kTimeLineHeight, kTimeLineWidth};
+    gPreferences.animPaletteLoc = {int16_t(screen.bottom - kPopups - kTimeLineHeight), kGap};
+    const Point beside = gPreferences.modePaletteLoc;
+    ReadPreferences(gPreferences);
+    // At the height where it stood by itself, or where places outside of the desktop go: nobody has put it there, and
+    // on a screen of another size it would cover the picture.
+    constexpr int16_t kBroughtBack = 35;
+    const int16_t height = gPreferences.modePaletteLoc.v;
+    if (!gPreferences.uiPrevious || height == beside.v || height == kBroughtBack) gPreferences.modePaletteLoc = beside;
+    gFastTracking = gPreferences.boundingBoxes;
+    gBendBodies = gPreferences.bendBodyParts;
+    gQuatInterpolation = gPreferences.quaternionOn;
+}
+
+}  // namespace
+
+TUIApp::TUIApp() {
+    gTavex = this;
+}
+
+TUIApp::~TUIApp() {
+    gTavex = nullptr;
+}
+
+void TUIApp::Init() {
+    constexpr Size kReserve = 300000, kMoreForRainyDays = 70000, kMoreForCredit = 40000;
+    constexpr int16_t kExtraMasters = 14;
+    MSH_SetFlags(0, 0, 0x1000, 0x1000);
+    CApplication::Init(kExtraMasters, kReserve + kMoreForRainyDays, kReserve + kMoreForCredit);
+    ConnectEngineAlerts();
+    gIsViewBeingDrawn = [] { return gTavex && gTavex->viewBuffer && gTavex->viewBuffer->IsDrawing(); };
+    CFolderContext();  // finds the program's folder
+    LoadDisplayNames();
+    LoadPreferences();
+
+    InstallObjectHook();
+    InstallAnimController();
+    StartImageEngine();
+    ConnectPictureSource();
+    gSceneRenderer = new CSceneRenderer;
+    ConnectRendering();
+    ConnectPlugIns();
+    gModes = new CModes;
+    gModes->Init(this);
+    gLibraries = new CLibraries;
+    gLibraries->Init(this);
+    (new CAnimPalette)->Init(this);
+}
+
+void TUIApp::MakeSwitchboard() {
+    switchboard = std::make_unique<CEventDispatcher>();
+}
+
+void TUIApp::MakeDesktop() {
+    desktop = std::make_unique<TUIDesktop>();
+}
+
+void TUIApp::SetUpFileParameters() {
+    fileTypes = {'TV3F', 'tvr2', '.tav'};
+}
+
+void TUIApp::SetUpMenus() {
+    CApplication::SetUpMenus();
+    BuildScriptMenu();
+}

@@ -1,0 +1,115 @@
+#include "tavex/app/shell/event_dispatcher.h"
+
+#include "classlib/text.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/session.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "macshim/utilities/system.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/shell/frame_window.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/arrays.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/support/command_numbers.h"
+
+namespace {
+
+constexpr int64_t kMemoryForMore = 307200;  // with so much free again, memory counts as there
+constexpr int kTurnsToSettle = 3;
+constexpr uint32_t kRestingSleep = 60 * 60;  // ticks; whatever happens ends it at once
+
+bool IsPlaying() {
+    return gCurrentAnimController && gCurrentAnimController->IsPlaying();
+}
+
+void StopPlaying() {
+    if (auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController)) player->Stop(false);
+}
+
+// The cursor says what a click would do; buttons that are down keep theirs.
+void FollowPointer() {
+    if (Button() || IsPlaying()) return;
+    EventRecord now;
+    OSEventAvail(0, &now);
+    gDesktop->DispatchCursor(now.where, nullptr);
+    if (gTavex->document && gTavex->document->mainView) gTavex->document->mainView->EndHoverOutside(now.where);
+}
+
+}  // namespace
+
+bool CEventDispatcher::ProcessEvent() {
+    FollowPointer();
+    if (gMemoryFailed) gMemoryFailed = !MemoryAvailable(kMemoryForMore);
+
+    EventRecord event;
+    if (GetEvent(event)) {
+        idleTurns = 0;
+        if (event.what == mouseDown && IsPlaying()) return StopPlaying(), true;
+        DispatchEvent(event);
+    } else if (!IsPlaying()) {
+        const uint32_t usualSleep = gSleepTime;
+        Idle();
+        // Idle turns may leave work for the next ones. Once they have settled, only a blinking caret needs them soon,
+        // and what has asked for them.
+        const bool isAskedFor = gSleepTime != usualSleep || dynamic_cast<CEditText*>(gGopher);
+        if (++idleTurns > kTurnsToSettle && !isAskedFor) gSleepTime = kRestingSleep;
+    }
+    return true;
+}
+
+void CEventDispatcher::DoKeyEvent(const EventRecord& event) {
+    static constexpr struct {
+        uint8_t key;
+        int32_t command;
+    } kEditKeys[] = {{kKeyF1, cmdUndo}, {kKeyF2, cmdCut}, {kKeyF3, cmdCopy}, {kKeyF4, cmdPaste}};
+
+    const int code = event.message >> 8 & 0xFF;
+    if (event.what == keyDown && !(event.modifiers & cmdKey)) {
+        for (const auto& each : kEditKeys) {
+            if (each.key != code) continue;
+            gBartender->UpdateAllMenus();
+            if (gBartender->IsEnabled(each.command)) return gGopher->DoCommand(each.command);
+            if (code == kKeyF1) host::PostMessage(session.frameWindow, host::WM_COMMAND, kHelpCommand, 0);
+            return;
+        }
+    }
+    CSwitchboard::DoKeyEvent(event);
+}
+
+void TUIDesktop::DispatchClick(const EventRecord& event) {
+    WindowPtr under = nullptr;
+    const int16_t part = FindWindow(event.where, &under);
+    if (part == inMenuBar) {
+        const int32_t choice = MenuSelect(event.where);
+        HiliteMenu(0);
+        if (choice) gGopher->DoCommand(gBartender->CommandOf(choice));
+        return;
+    }
+    if (FrontWindowIsModal() && WindowObject(under) != currentRegular) {
+        constexpr int16_t kEnter = 3;
+        if (inPlaceEditing) return currentRegular->Director()->DoKeyDown(kEnter, 0, nullptr);
+        SysBeep(3);
+        return;
+    }
+    CDesktop::DispatchClick(event);
+}
+
+// A click back from a palette gives the keys back to the document, which was never left.
+void TUIDesktop::SelectWindow(CWindow* window) {
+    const bool wasCurrent = window == currentRegular;
+    CDesktop::SelectWindow(window);
+    CDirector* director = wasCurrent ? window->Director() : nullptr;
+    if (director && director->firstReceiver) director->firstReceiver->BecomeGopher(true);
+}
+
+void UpdateMenusNow() {
+    if (gBartender) gBartender->UpdateAllMenus();
+}
+
+host::HWND ModalWindowHandle() {
+    if (!gDesktop || !gDesktop->FrontWindowIsModal()) return nullptr;
+    return (*gDesktop->currentRegular->MacWindow()->dataHandle)->window;
+}

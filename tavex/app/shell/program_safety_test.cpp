@@ -1,0 +1,85 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "classlib/files.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+std::string Contents(const std::string& path) {
+    std::ifstream in(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+// While it lives, no file can become larger: the disk is full.
+struct FullDisk {
+    explicit FullDisk(rlim_t bytes) {
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small = {bytes, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk() {
+        setrlimit(RLIMIT_FSIZE, &before);
+        std::signal(SIGXFSZ, handler);
+    }
+    rlimit before{};
+    void (*handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
+};
+
+}  // namespace
+
+using ProgramSafety = OpenProgram;
+
+TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tavex_full_disk";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    const std::string path = folder / "scene.tv3";
+    FSSpec spec;
+    ASSERT_TRUE(SpecOfPath(host::WindowsPath(path), &spec));
+    document->file = std::make_unique<CDataFile>();
+    document->file->Specify(spec);
+    ASSERT_TRUE(document->Save());
+    const std::string saved = Contents(path);
+    ASSERT_GT(saved.size(), 100000u);
+
+    SetValue("lShldr", kRotateZId, 40);
+    Do(cmdSceneChanged);
+    questions = 0;
+    {
+        const FullDisk full(50000);
+        EXPECT_FALSE(document->Save());
+    }
+    EXPECT_EQ(questions, 1) << "the user has to know";
+    EXPECT_TRUE(document->dirty);
+    EXPECT_EQ(Contents(path), saved);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1) << "nothing is left beside it";
+
+    // With room again the same command succeeds.
+    EXPECT_TRUE(document->Save());
+    EXPECT_FALSE(document->dirty);
+    EXPECT_NE(Contents(path), saved);
+    std::filesystem::remove_all(folder);
+}
+
+// A bug or a lack of memory inside of a command is told, and the program goes on.
+TEST_F(ProgramSafety, AnExceptionInsideACommandIsReported) {
+    struct Thrower : CBureaucrat {
+        void DoKeyDown(int16_t, int16_t, const EventRecord*) override { throw std::runtime_error("no such thing"); }
+    } thrower;
+    const Restoring phase(gTavex->phase, CApplication::Phase::Running);
+    {
+        const Restoring<CBureaucrat*> target(gGopher, &thrower);
+        PPostEvent(keyDown, 'x', nullptr);
+        host::HostScript("wait dialog \"no such thing\"\npress \"OK\"");
+        for (int i = 0; i < 3; ++i) gTavex->ProcessOneEvent();
+    }
+    EXPECT_TRUE(host::HostScriptDone());
+    EXPECT_EQ(host::HostScriptFailure(), "");
+    EXPECT_TRUE(IsOffered(cmdRender)) << "the document is still there";
+}

@@ -1,0 +1,104 @@
+// What clicks in the view find, on the standard figure.
+#include "macshim/toolboxui/toolboxui.h"
+#include "platform/ui.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/geometry/mesh.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/support/command_numbers.h"
+
+namespace {
+
+struct DocumentPicking : OpenProgram {
+    void SetUp() override {
+        OpenProgram::SetUp();
+        if (document) Do(cmdEvaluateRedraw);
+    }
+    Point MiddleOf(std::string_view part) const {
+        return {int16_t(Part(part)->screenCentre.y), int16_t(Part(part)->screenCentre.x)};
+    }
+    std::string PickedAt(Point point) {
+        actor* found = nullptr;
+        return document->PickActor(point, &found, false) ? std::string(found->displayName) : "nothing";
+    }
+};
+
+TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
+    for (const char* part : {"head", "chest", "abdomen", "lForeArm", "rShin"})
+        EXPECT_EQ(PickedAt(MiddleOf(part)), part);
+
+    // A near miss still counts, the floor and the background don't.
+    int16_t top = 30000;
+    for (const actor* part : document->currentFigure->actors)
+        if (part->geometry) top = std::min(top, int16_t(part->screenBox[2]));
+    const int16_t h = MiddleOf("head").h;
+    EXPECT_NE(PickedAt({int16_t(top - 10), h}), "nothing");
+    EXPECT_EQ(PickedAt({int16_t(top - 15), h}), "nothing");
+    EXPECT_EQ(PickedAt({int16_t(document->mainView->Height() - 10), 40}), "nothing");
+
+    // A shadow is part of the floor.
+    const actor* arm = Part("lForeArm");
+    Vector3 below = MatrixTransformPoint(arm->geometryCentre, arm->displayMatrix);
+    below.y = 0;
+    const Vector3 pixel = MatrixTransformPoint(below, gViewMatrix);
+    EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "nothing");
+}
+
+TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {
+    const Point finger = MiddleOf("lMid2");
+    EXPECT_NE(PickedAt(finger), "lHand");
+    document->handLockOn = true;
+    EXPECT_EQ(PickedAt(finger), "lHand");
+}
+
+TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
+    actor* chest = Part("chest");
+    GeomAddElementToGroup(chest->geometry, "mine", 0);
+    document->SelectActor(chest, false);
+    strcpy(document->group.name, "mine");
+    document->BeginGroupPick();
+    ASSERT_EQ(document->group.owner, chest);
+    const auto count = [&] {
+        int members = 0;
+        for (int i = 0; i < chest->geometry->numbElems; ++i)
+            members += (chest->geometry->Groups(i)[document->group.word] & document->group.bit) != 0;
+        return members;
+    };
+    EventRecord click;
+    EXPECT_EQ(count(), 1);
+    EXPECT_TRUE(document->GroupPickRect(click, MiddleOf("chest")));
+    EXPECT_GT(count(), 1);
+    click.modifiers = controlKey;
+    EXPECT_TRUE(document->GroupPickRect(click, MiddleOf("chest")));
+    EXPECT_EQ(count(), 1);
+    EXPECT_FALSE(document->GroupPickRect(click, {-5, 10})) << "outside the view";
+
+    document->DoCommand(cmdProjectTexture);
+    EXPECT_EQ(chest->geometrySourceKind, kGeomCustom) << "its texture coordinates are those of the view now";
+    document->EndGroupPick(false);
+    EXPECT_FALSE(document->group.picked);
+}
+
+// The picture follows the colour dialog; Escape gives the old colour back.
+TEST_F(DocumentPicking, ColoursWhatIsUnderThePointer) {
+    MaterialRecord* skin = Part("head")->MaterialList();
+    while (skin && std::string_view(skin->name).find("kin") == std::string_view::npos) skin = skin->next;
+    ASSERT_TRUE(skin);
+    const float before = skin->KdColor[1];
+    const std::string toGreen = "wait\nkey tab\ntext \"0\"\n";
+    const auto colour = [&](const std::string& end) {
+        host::HostScript((toGreen + end).c_str());
+        EXPECT_TRUE(document->PickMaterialColor({}, MiddleOf("chest")));
+        EXPECT_EQ(host::HostScriptFailure(), "");
+    };
+    colour("key escape");
+    EXPECT_EQ(skin->KdColor[1], before);
+    colour("shot build/pictures/colour_tool.png\nkey return");
+    EXPECT_EQ(skin->KdColor[1], 0);
+    Do(cmdUndo);
+    EXPECT_EQ(skin->KdColor[1], before);
+}
+
+}  // namespace

@@ -1,0 +1,133 @@
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/output/document_rendering.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/vlcore/PublicAPI/interface_images.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/render/context/render_context.h"
+#include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/parameter_graph_window.h"
+#include "tavex/ui/editors/joint_editor.h"
+#include "tavex/ui/panes/actor_popups.h"
+#include "tavex/ui/panes/document_window.h"
+
+namespace {
+
+constexpr int16_t kDocumentWindow = 502;
+constexpr int32_t kBarHeight = 32, kPopupHeight = 24, kPopupWidth = 180, kGap = 4;
+
+// The place kept by a scene that nobody has moved yet.
+bool IsFirstPlace(const CUniverse& scene) {
+    return scene.windowLeft == 6 && scene.windowTop == 44;
+}
+
+// The palette stands at the right, the document takes what is left.
+struct ViewSize {
+    int32_t width, height;
+};
+ViewSize RoomForView(int left, int top) {
+    constexpr int32_t kPalette = 202, kLeast = 200;
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    return {std::max<int32_t>(screen.right - left - kPalette, kLeast),
+            std::max<int32_t>(screen.bottom - top - kBarHeight - 3, kLeast)};
+}
+
+// Cameras frame by the width: in a wider view the figure would lose its head and feet.
+ViewSize SizeOfFirstView(const ViewSize& room) {
+    return {std::min(room.width, room.height * 4 / 3), room.height};
+}
+
+}  // namespace
+
+CConstrainedWindow* TUIDoc::DocumentWindow() const {
+    return static_cast<CConstrainedWindow*>(Window());
+}
+
+void TUIDoc::BuildWindow() {
+    const Restoring quiet(gBatchUpdate, true);
+    auto made = std::make_unique<CConstrainedWindow>();
+    made->Init(kDocumentWindow, false, nullptr, this);
+    CConstrainedWindow* frame = made.get();
+    SetWindow(std::move(made));
+
+    const ViewSize room = RoomForView(windowLeft, windowTop);
+    const bool isFirst = IsFirstPlace(*this);
+    const ViewSize size =
+        isFirst ? SizeOfFirstView(room)
+                : ViewSize{std::min(viewRect.Width(), room.width), std::min(viewRect.Height(), room.height)};
+    frame->SetSizeLimits({100, 320, 32000, 32000});
+    frame->CWindow::ChangeSize(size.width, size.height + kBarHeight);
+    frame->Move(windowLeft + (isFirst ? (room.width - size.width) / 2 : 0), windowTop);
+    frame->SetBarHeight(kBarHeight);
+
+    mainView = frame->Add<TUIPane>(this, size.width, size.height, 0, 0, sizELASTIC, sizELASTIC);
+    mainPane = mainView;
+    firstReceiver = mainView;
+    const int32_t top = size.height + (kBarHeight - kPopupHeight) / 2;
+    figurePopup =
+        frame->Add<TUIFigurePopupPane>(this, kPopupWidth, kPopupHeight, kGap, top, sizFIXEDLEFT, sizFIXEDBOTTOM);
+    actorPopup = frame->Add<TUIActorPopupPane>(this, kPopupWidth, kPopupHeight, kPopupWidth + 2 * kGap, top,
+                                               sizFIXEDLEFT, sizFIXEDBOTTOM);
+    for (TUIActorPopupPane* popup : {static_cast<TUIActorPopupPane*>(figurePopup), actorPopup}) {
+        popup->ClearItems();
+        popup->AddDependent(this);
+    }
+    SetViewRect(0, 0, size.height, size.width);
+    UpdateWindowTitle();
+}
+
+// On the actors that hold still while others are dragged.
+static void DrawLockSigns(const CGWorldBuffer& view) {
+    static const ImageRef sign = LoadInterfaceImage(19006);
+    if (!sign) return;
+    for (const Vector3& place : gLockMarkers)
+        DrawImageCentred(*view.LockPixelMap(), *sign, int32_t(place.x), int32_t(place.y));
+}
+
+void TUIDoc::Redraw() {
+    if (gBatchUpdate || !mainView || !currentCamera || !rootActor) return;
+    gRedrawPending = false;
+    gDrawingInterrupted = false;
+    if (gJointEditor) gJointEditor->TakeSpheres();
+    for (figure* object : figures) object->SolveChains();
+    if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
+    renderShown = false;
+    gImageMaps.LoadSceneImages(this, true, false);
+    if (BeginViewDrawing() != 0) return;
+
+    gLockMarkers.clear();
+    if (gCurrentRenderContext) gCurrentRenderContext->lights.clear();
+    for (light* object : lights) object->AddToRenderContext();
+    DrawBackgroundLayers();
+    currentCamera->RenderView();
+    DrawActorHighlight();
+    DrawLockSigns(*drawingBuffer);
+    EndViewDrawing();
+    if (gAnimPalette) gAnimPalette->Refresh();
+    RefreshParameterGraphs();
+}
+
+// Once more, on top of the picture, in the colour of what is selected.
+void TUIDoc::DrawActorHighlight() {
+    actor* const selected = gCurrentActor;
+    if (!selected || !gPreferences.hiliteBodyPart || gCustomRendered || gAnimationPlaying || gOffscreenOutput ||
+        gDrawingInterrupted || drawingState != 1 || selected->IsKindOf(kCameraType) || selected->IsKindOf(kLightType) ||
+        selected->HasBaseName("BODY"))
+        return;
+    {
+        const Restoring overlay(gOverlayDraw, true);
+        selected->SetChangedForDisplay(true);
+        selected->Draw(gViewMatrix);
+    }
+    selected->SetChangedForDisplay(true);  // the display mesh is now that of the overlay
+}

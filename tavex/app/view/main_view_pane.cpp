@@ -1,0 +1,283 @@
+#include "tavex/app/view/main_view_pane.h"
+
+#include "classlib/application.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolbox.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/handle_channels.h"
+#include "tavex/app/view/tool_mouse_tasks.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/ui/editors/joint_editor.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
+
+ObjectRef<actor> gClickStartActor;
+
+namespace {
+
+constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
+
+// Around the current figure, as it was drawn last. A click on it takes the figure as a whole.
+bool IsOnFigureRing(const CUniverse& scene, Point p) {
+    if (!scene.currentFigure) return false;
+    constexpr float kFar = 1e6f, kWidth = 5;
+    float left = kFar, right = -kFar, top = kFar, bottom = -kFar;
+    for (const actor* part : scene.currentFigure->actors) {
+        if (!part->geometry) continue;
+        left = std::min(left, part->screenBox[0]);
+        right = std::max(right, part->screenBox[1]);
+        top = std::min(top, part->screenBox[2]);
+        bottom = std::max(bottom, part->screenBox[3]);
+    }
+    if (right <= left) return false;
+    const float radius = std::max(right - left, bottom - top) / 2;
+    const float distance = std::hypot((left + right) / 2 - p.h, (top + bottom) / 2 - p.v);
+    return std::abs(distance - radius) < kWidth;
+}
+
+bool HasPerspective(const CUniverse& scene) {
+    return scene.currentCamera && std::abs(scene.currentCamera->FocalFactor()) > 1e-6f;
+}
+
+actor* BodyOf(const CUniverse& scene) {
+    return scene.currentFigure ? scene.currentFigure->root.Get() : nullptr;
+}
+
+// Limbs are pulled by their end, so that the parts above them follow; what stands free is moved itself.
+CMouseTask* TaskFor(const actor& object) {
+    const bool moves = gCurrentTool == kTranslateTool || gCurrentTool == kTranslateInOutTool;
+    const bool isLimb = object.typeCode == kBodyPartType && object.figure && object.parent &&
+                        !object.parent->HasBaseName("BODY") && !object.IsFreeMoving() && &object != object.figure->root;
+    return moves && isLimb ? DynamicsTask() : gCurrentToolTask;
+}
+
+TUICurveProp* CurrentCurve() {
+    return dynamic_cast<TUICurveProp*>(gCurrentActor.Get());
+}
+
+int16_t CursorOfTool() {
+    const bool command = IsKeyHeld(kKeyCommand);
+    if (gCurrentMode == kLockMode) return kLockCursor;
+    switch (gCurrentTool) {
+        case kTranslateTool: return command ? kInOutCursor : kMoveCursor;
+        case kTranslateInOutTool: return command ? kMoveCursor : kInOutCursor;
+        case kRotateTool: return kRotateCursor;
+        case kScaleTool: return kScaleCursor;
+        case kTaperTool: return gCurrentMode == kCameraMode ? kFocalCursor : kTaperCursor;
+        case kFocalTool: return kFocalCursor;
+        case kTwistTool: return kTwistCursor;
+        case kLockTool: return kLockCursor;
+        case kColourTool: return kColourCursor;
+        case kGroupTool: return IsKeyHeld(kKeyControl) ? kGroupRemoveCursor : kGroupAddCursor;
+        default: return kMoveCursor;
+    }
+}
+
+}  // namespace
+
+void TUIPane::Init(CView* newEnclosure, CBureaucrat* newSupervisor, int32_t newWidth, int32_t newHeight, int32_t hPlace,
+                   int32_t vPlace, int16_t hSize, int16_t vSize) {
+    CPanorama::Init(newEnclosure, newSupervisor, newWidth, newHeight, hPlace, vPlace, hSize, vSize);
+    SetWantsClicks(true);
+    SetCanBeGopher(false);  // each click makes it the gopher
+}
+
+TUIDoc* TUIPane::Document() const {
+    return dynamic_cast<TUIDoc*>(supervisor);
+}
+
+bool TUIPane::IsNearPoint(Point previous, Point now) const {
+    constexpr int kNear = 5;
+    return std::abs(previous.h - now.h) < kNear && std::abs(previous.v - now.v) < kNear;
+}
+
+// ---- Drawing ----
+
+void TUIPane::Draw(const Rect& area) {
+    TUIDoc* document = Document();
+    if (!document || gOpeningDocument) return;
+    const CGWorldBuffer* picture = document->drawingBuffer;
+    const bool isUpToDate = hasPicture && picture->Width() == Width() && picture->Height() == Height();
+    if (isUpToDate || document->renderShown) {
+        const RGBColor black = {}, white = {0xFFFF, 0xFFFF, 0xFFFF};
+        PenNormal();
+        RGBForeColor(&black);
+        RGBBackColor(&white);
+        document->drawingBuffer->CopyToPort(area, area);
+        if (gJointEditor && !document->renderShown) gJointEditor->DrawZones();
+    } else {
+        hasPicture = true;
+        document->DoCommand(cmdRedraw);
+    }
+}
+
+bool TUIPane::IsHighlightRedraw() {
+    if (!highlightRedraw) hoverActor = nullptr;
+    return highlightRedraw;
+}
+
+void TUIPane::DrawHover() {
+    actor* object = hoverActor;
+    if (!gPreferences.hiliteBodyPart || !object || object == gCurrentActor || gAnimationPlaying || gCustomRendered ||
+        !object->geometry)
+        return;
+    const ObjectRef<actor> current = gCurrentActor;
+    gCurrentActor = object;
+    {
+        const Restoring overlay(gOverlayDraw, true);
+        object->SetChangedForDisplay(true);
+        object->Draw(gViewMatrix);
+    }
+    object->SetChangedForDisplay(true);
+    gCurrentActor = current;
+}
+
+void TUIPane::ShowHover(actor* object) {
+    if (object == hoverActor) return;
+    hoverActor = object;
+    const Restoring hover(highlightRedraw, true);
+    Document()->DoCommand(cmdRedraw);
+}
+
+void TUIPane::EndHoverOutside(Point pointer) {
+    if (!hoverActor) return;
+    CWindow* window = Document()->Window();
+    WindowPtr under = nullptr;
+    FindWindow(pointer, &under);
+    const Rect bounds = window->GetBounds(), frame = ToRect(GetFrame());
+    const Point where = ToPoint(WindowToFrame({pointer.v - bounds.top, pointer.h - bounds.left}));
+    if (WindowObject(under) == window && PtInRect(where, &frame)) return;
+    hoverPlace = {-1, -1};
+    ShowHover(nullptr);
+}
+
+void TUIPane::AdjustCursor(Point where, Region**) {
+    TUIDoc* document = Document();
+    if (!document || document->animController->IsPlaying()) return;
+    if (gJointEditor && gJointEditor->CursorZones(where)) return;
+    if (const TUICurveProp* curve = CurrentCurve(); curve && curve->HandleCursor(where)) return;
+    if (IsKeyHeld(kKeyOption)) {
+        if (HasPerspective(*document)) ShowToolCursor(kOrbitCursor);
+        return;
+    }
+    if (IsKeyHeld(kKeySpace)) return ShowToolCursor(kMoveCursor);
+    ShowToolCursor(CursorOfTool());
+
+    const bool keepsActor = IsKeyHeld(kKeyShift) && gCurrentTool != kScaleTool;
+    if (document->viewRenderBusy || document->renderShown || gCurrentTool == kColourTool ||
+        gCurrentTool == kGroupTool || gCurrentMode != kActorMode || keepsActor || where == hoverPlace)
+        return;
+    hoverPlace = where;
+    ShowHover(PickActor(where, false));
+}
+
+// ---- Clicks ----
+
+actor* TUIPane::PickActor(Point where, bool allowRing) {
+    TUIDoc* document = Document();
+    actor* found = nullptr;
+    if (document->PickActor(where, &found, false)) return found == BodyOf(*document) && !allowRing ? nullptr : found;
+    return allowRing && IsOnFigureRing(*document, where) ? BodyOf(*document) : nullptr;
+}
+
+void TUIPane::TrackCurrentCamera(CMouseTask* task, Point start) {
+    TUIDoc* document = Document();
+    if (!document->currentCamera) return;
+    const ObjectRef<actor> before = gCurrentActor;
+    document->DoCommand(cmdBeginCameraDrag);
+    gCurrentActor = document->currentCamera;
+    TrackMouse(task, start, kAnywhere);
+    gCurrentActor = before;
+    document->DoCommand(cmdEndCameraDrag);
+    document->DoCommand(cmdRedraw);
+}
+
+void TUIPane::ToggleDynamicsLock(Point where) {
+    TUIDoc* document = Document();
+    actor* part = nullptr;
+    gClicks = 1;
+    if (!document->PickActor(where, &part, true)) return;
+    const actor* chief = part->parent;
+    const bool isDriven = part->linkOfChain && part->linkOfChain->IsOn();
+    const bool holdsFigure = part->figure && chief && chief == part->figure->root && chief != part->inkyParent;
+    if (isDriven || holdsFigure) {
+        SysBeep(3);
+        part->dynamicsLock = !isDriven;
+    } else {
+        part->dynamicsLock = !part->dynamicsLock;
+        document->DoCommand(cmdSceneChanged);
+    }
+    document->DoCommand(cmdRedraw);
+}
+
+void TUIPane::DragWithTool(Point where, bool changeMode) {
+    TUIDoc* document = Document();
+    if (changeMode && gCurrentMode == kBodyMode) {
+        const actor* hit = PickActor(where, true);
+        if (hit && hit->figure && hit->figure != document->currentFigure) {
+            document->SetCurrentFigure(hit->figure);
+            document->RebuildFigurePopup();
+        }
+        if (actor* body = BodyOf(*document)) document->SelectActor(body, false);
+    } else if (changeMode && gCurrentMode == kActorMode) {
+        document->PickActorAt(where, false);
+    }
+    if (!gCurrentActor) return;
+
+    // Clothing takes its pose from the body under it, and hair moves with the head.
+    const ObjectRef<actor> chosen = gCurrentActor;
+    const ObjectRef<figure> chosenFigure = document->currentFigure;
+    if (chosen->conformingTarget) {
+        gCurrentActor = chosen->conformingTarget;
+        if (gCurrentActor->figure) document->currentFigure = gCurrentActor->figure;
+    } else if (chosen->HasBaseName("figureHair") && gCurrentTool != kScaleTool && gCurrentTool != kTaperTool &&
+               chosen->parent && chosen->parent->HasBaseName("head")) {
+        gCurrentActor = chosen->parent;
+    }
+    document->currentActor = gCurrentActor;
+    if (CMouseTask* task = TaskFor(*gCurrentActor)) TrackMouse(task, where, kAnywhere);
+    gCurrentActor = chosen;
+    document->currentActor = chosen;
+    document->currentFigure = chosenFigure;
+
+    if (chosen != gClickStartActor) document->DoCommand(cmdRedraw);
+}
+
+void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
+    TUIDoc* document = Document();
+    if (!document) return;
+    hoverActor = nullptr;
+    gClickStartActor = gCurrentActor;
+    BecomeGopher(true);
+
+    if (gJointEditor && gJointEditor->ClickZones(this, where, modifiers, when)) return;
+    if (TUICurveProp* curve = CurrentCurve(); curve && curve->ClickHandles(this, where)) return;
+    if (IsKeyHeld(kKeyOption)) {
+        if (HasPerspective(*document)) TrackCurrentCamera(RotateTask(), where);
+        return;
+    }
+    if (IsKeyHeld(kKeySpace)) {
+        ResetTranslateAxes();
+        return TrackCurrentCamera(TranslateTask(), where);
+    }
+    if (gClicks >= 2) {
+        gClicks = 0;
+        return document->DoCommand(cmdProperties);
+    }
+    if (gCurrentTool == kColourTool || gCurrentTool == kGroupTool) {
+        EventRecord event;
+        event.modifiers = uint16_t(modifiers);
+        event.when = when;
+        gCurrentTool == kColourTool ? document->PickMaterialColor(event, where) : document->GroupPickRect(event, where);
+        return;
+    }
+    if (gCurrentMode == kLockMode || gCurrentTool == kLockTool) return ToggleDynamicsLock(where);
+    DragWithTool(where, !(modifiers & shiftKey) || gCurrentTool == kScaleTool);
+}

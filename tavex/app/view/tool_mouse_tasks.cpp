@@ -1,0 +1,451 @@
+#include "tavex/app/view/tool_mouse_tasks.h"
+
+#include <optional>
+
+#include "classlib/application.h"
+#include "macshim/quickdraw/cursors.h"
+#include "macshim/toolbox.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/universe.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
+
+DragAxes gTranslateAxes = {true, true, false}, gRotateAxes;
+ToolSensitivities gToolSensitivities;
+
+void ResetTranslateAxes() {
+    gTranslateAxes = {true, true, false};
+}
+void ResetRotateAxes() {
+    gRotateAxes = {};
+}
+
+void ShowToolCursor(int16_t id) {
+    if (Cursor** cursor = GetCursor(id)) SetCursor(*cursor);
+}
+
+namespace {
+
+// The view's camera, what lies under the mouse at one depth, and the way towards the viewer.
+class DragPlane {
+  public:
+    bool Begin(CUniverse& scene, const Vector3& held, float nearest) {
+        view = scene.currentCamera;
+        if (!view) return false;
+        depth = std::max(view->Depth(held), nearest);
+        return true;
+    }
+    Vector3 At(Point p) const { return view->Unproject(p.h, p.v, depth); }
+    Vector3 Way(Point from, Point to) const { return At(to) - At(from); }
+    Vector3 TowardsViewer() const { return MatrixTransformDirection({0, 0, 1}, view->WorldMatrix()); }
+    float PixelSize() const { return view->pixelSize; }
+
+    ObjectRef<camera> view;
+
+  private:
+    float depth = 1;
+};
+
+Point Constrained(Point current, Point previous) {
+    const int h = std::abs(current.h - previous.h), v = std::abs(current.v - previous.v);
+    return h >= v ? Point{previous.v, current.h} : Point{current.v, previous.h};
+}
+
+// Move in and out in place of the picture's plane: tool 16, and the other tool with Command.
+bool DragsInDepth() {
+    return (gCurrentTool == kTranslateInOutTool) != IsKeyHeld(kKeyCommand) &&
+           (gCurrentTool == kTranslateInOutTool || gCurrentTool == kTranslateTool);
+}
+
+// The frame of every drag: its first step makes it undoable and gives the actor its keys, and the view follows each
+// step. A press without motion changes nothing.
+class ToolTask : public CMouseTask {
+  public:
+    void BeginTracking(Point start) override {
+        moved = false;
+        target = gCurrentActor;
+        isDragging = target && target->scene && Begin(start);
+        if (!isDragging) {
+            target = nullptr;
+            return;
+        }
+        wasDragging = gAnimationPlaying;
+        gAnimationPlaying = DrawsFast();
+    }
+
+    void KeepTracking(Point& current, Point previous, Point start) override {
+        if (!target || current == previous) return;
+        if (!moved) {
+            if (auto* document = dynamic_cast<TUIDoc*>(target->scene)) document->BeginUndoStep();
+            target->KeyThroughController();
+            target->scene->Notify(cmdSceneChanged);
+        }
+        Drag(current, previous, start);
+        moved = true;
+        if (!target) return;
+        target->RefreshAfterPose();
+        for (figure* object : target->scene->figures) object->SolveChains();
+        target->scene->Notify(cmdRedraw);
+        if (gModes) gModes->RefreshDialValues();
+    }
+
+    void EndTracking(Point, Point, Point) override {
+        if (!isDragging) return;
+        isDragging = false;
+        gAnimationPlaying = wasDragging;
+        if (target && moved) Finish();
+        target = nullptr;
+    }
+
+  protected:
+    virtual bool Begin(Point start) = 0;  // false: the target has nothing to drag
+    virtual void Drag(Point current, Point previous, Point start) = 0;
+    virtual bool DrawsFast() const { return true; }
+    virtual void Finish() {
+        target->RefreshAfterPose();
+        const bool standsAlone =
+            target->IsKindOf(kCameraType) || target->IsKindOf(kLightType) || target->IsKindOf(kAnyProp);
+        target->scene->Notify(standsAlone ? cmdObjectMoved : cmdBodyPartMoved);
+        target->scene->Notify(cmdRedraw);
+    }
+
+    bool IsCamera() const { return target->IsKindOf(kCameraType); }
+    Vector3 Joint() const { return MatrixTransformPoint(target->GetOrigin(), target->displayMatrix); }
+
+    ObjectRef<actor> target;
+    bool moved = false;
+
+  private:
+    bool isDragging = false;
+    bool wasDragging = false;  // some other drag, or an animation plays
+};
+
+// Adds to a channel, if there is one.
+void Add(CChannel* channel, float change) {
+    if (channel && change != 0) channel->SetValue(channel->GetValue() + change);
+}
+
+class Translate : public ToolTask {
+  protected:
+    bool Begin(Point) override {
+        constexpr const char* kDollyNames[] = {"dollyX", "dollyY", "dollyZ"};
+        CUniverse& scene = *target->scene;
+        if (!scene.currentCamera) return false;
+        movesView = target == static_cast<actor*>(scene.currentCamera);
+        for (int axis = 0; axis < 3; ++axis) {
+            channels[axis] = movesView && target->parent ? target->FindChannelByName(kDollyNames[axis]) : nullptr;
+            if (!channels[axis]) channels[axis] = target->FindChannelById(kTranslateXId + axis);
+        }
+        if (!channels[0] && !channels[1] && !channels[2]) return false;
+        if (target->figure) target->figure->InitBalance();
+        return plane.Begin(scene, movesView ? MiddleOfView(scene) : Joint(), scene.currentCamera->FocalFactor());
+    }
+
+    void Drag(Point current, Point previous, Point) override {
+        if (IsKeyHeld(kKeyShift)) current = Constrained(current, previous);
+        const bool inDepth = DragsInDepth();
+        const DragAxes axes = inDepth ? DragAxes{false, false, true} : gTranslateAxes;
+        ShowToolCursor(inDepth ? kInOutCursor : kMoveCursor);
+
+        Vector3 way = {};
+        if (axes.x || axes.y) {
+            const Point to = {axes.y ? current.v : previous.v, axes.x ? current.h : previous.h};
+            way = plane.Way(previous, to);
+        }
+        if (axes.z) {
+            const int pixels = axes.y ? current.h - previous.h : current.v - previous.v;
+            way += plane.TowardsViewer() * (float(pixels) * gToolSensitivities.translate * plane.PixelSize());
+        }
+        if (movesView) way = -way;  // the scene follows the mouse, so its camera goes the other way
+
+        Matrix4 fromWorld;
+        if (target->parent && MatrixInvert(target->parent->GetWorldMatrix(), fromWorld))
+            way = MatrixTransformDirection(way, fromWorld);
+        for (int axis = 0; axis < 3; ++axis) Add(channels[axis], way[axis]);
+        if (target->figure) {
+            target->RefreshAfterPose();
+            target->figure->Balance();
+        }
+    }
+
+  private:
+    // What the camera is moved against: the figure that it shows.
+    static Vector3 MiddleOfView(const CUniverse& scene) {
+        const figure* shown = scene.currentFigure;
+        const actor* middle = shown ? shown->PartNamed("chest") : nullptr;
+        return middle ? MatrixTransformPoint(middle->GetOrigin(), middle->displayMatrix) : Vector3{0, 0.375f, 0};
+    }
+
+    ObjectRef<CChannel> channels[3];
+    DragPlane plane;
+    bool movesView = false;
+};
+
+class Rotate : public ToolTask {
+  protected:
+    bool Begin(Point) override {
+        if (IsCamera() && !target->RotationOrder().AreComplete()) return false;
+        return plane.Begin(*target->scene, Joint(), 0);
+    }
+
+    void Drag(Point current, Point previous, Point) override {
+        if (IsCamera()) {
+            DragCamera(current, previous);
+        } else if (target->HasBaseName("BODY") || target->IsKindOf(kLightType)) {
+            DragAsBall(current, previous);
+        } else {
+            const Vector3 way = plane.Way(previous, current) * gToolSensitivities.rotate;
+            const int largest = std::max(std::abs(current.h - previous.h), std::abs(current.v - previous.v));
+            target->Bend(way.x, way.y, way.z, 0.5f * float(largest));
+        }
+    }
+
+  private:
+    void DragCamera(Point current, Point previous) {
+        const DragAxes& axes = gRotateAxes;
+        if (axes.x && axes.y && axes.z) {
+            static_cast<camera*>(target.Get())
+                ->Trackball({float(previous.h), float(previous.v), 0}, {float(current.h), float(current.v), 0});
+            return;
+        }
+        if (IsKeyHeld(kKeyShift)) current = Constrained(current, previous);
+        const RotationChannels turns = target->RotationOrder();
+        const float scale = turns.channels[0]->GetTrackingScale();
+        const float across = float(current.h - previous.h) * scale, down = float(current.v - previous.v) * scale;
+        if (axes.x) Add(turns.channels[0], -across);
+        if (axes.y) Add(turns.channels[1], -down);
+        if (axes.z) Add(turns.channels[2], axes.x || axes.y ? down : -0.5f * down);
+    }
+
+    // As if it hung in a ball of glass.
+    void DragAsBall(Point current, Point previous) {
+        const ViewRect& view = target->scene->viewRect;
+        Matrix4 turn;
+        MatrixTrackballRotation({float(previous.h), float(previous.v), 0}, {float(current.h), float(current.v), 0},
+                                float(view.Width()), float(view.Height()), turn);
+        turn = AffineProduct(AffineProduct(plane.view->InverseWorldMatrix(), turn), plane.view->WorldMatrix());
+        auto* lamp = target->IsKindOf(kLightType) ? static_cast<light*>(target.Get()) : nullptr;
+        if (lamp && lamp->lightType == kInfiniteLight) {
+            lamp->SetDirection(MatrixTransformDirection(lamp->GetDirection(false), turn), false);
+        } else {
+            target->TurnInWorld(turn, false);
+        }
+    }
+
+    DragPlane plane;
+};
+
+constexpr float kScalePerPixel = 0.0025f, kLeastScale = 0.0025f, kScaleBelowLeast = 0.001f;
+
+class Scale : public ToolTask {
+  protected:
+    bool Begin(Point start) override {
+        for (int i = 0; i < 4; ++i) {
+            constexpr int kIds[] = {kScaleXId, kScaleYId, kScaleZId, kScaleId};
+            channels[i] = target->FindChannelById(kIds[i]);
+            if (channels[i]) startValues[i] = channels[i]->GetValue();
+        }
+        FindAxesOnScreen(start);
+        return channels[3] || (channels[0] && channels[1] && channels[2]);
+    }
+
+    void Drag(Point current, Point, Point start) override {
+        const float across = float(current.h - start.h), down = float(current.v - start.v);
+        const float perPixel = gToolSensitivities.scale * 10 * kScalePerPixel;
+        if (channels[3] && (IsCamera() || IsKeyHeld(kKeyShift) || !channels[0])) {
+            channels[3]->SetValue(std::max(startValues[3] + across * perPixel, kLeastScale));
+            return;
+        }
+        for (int axis = 0; axis < 3; ++axis) {
+            if (!channels[axis]) continue;
+            const float along = across * axesOnScreen[axis].x + down * axesOnScreen[axis].y;
+            const float value = startValues[axis] + along * perPixel;
+            channels[axis]->SetValue(value < kLeastScale ? kScaleBelowLeast : value);
+        }
+    }
+
+  private:
+    // Away from the middle of the part makes it larger, on both of its sides. An axis that points at the viewer hardly
+    // takes part.
+    void FindAxesOnScreen(Point start) {
+        const Vector3 joint = Joint();
+        const auto onScreen = [](const Vector3& point) {
+            Vector3 pixel = MatrixTransformPoint(point, gViewMatrix);
+            pixel.z = 0;
+            return pixel;
+        };
+        const Vector3 middle = onScreen(joint), away = Vector3{float(start.h), float(start.v), 0} - middle;
+        float longest = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            Vector3 unit = {};
+            unit[axis] = 0.1f;
+            const Vector3 direction = Normalized(MatrixTransformDirection(unit, target->GetWorldMatrix())) * 0.1f;
+            axesOnScreen[axis] = onScreen(joint + direction) - middle;
+            longest = std::max(longest, Length(axesOnScreen[axis]));
+        }
+        for (Vector3& axis : axesOnScreen) {
+            if (longest > 0) axis = axis * ((Dot(axis, away) < 0 ? -1 : 1) / longest);
+        }
+    }
+
+    ObjectRef<CChannel> channels[4];
+    float startValues[4] = {};
+    Vector3 axesOnScreen[3];
+};
+
+class Taper : public ToolTask {
+  protected:
+    bool Begin(Point) override {
+        channel = IsCamera() ? target->FindChannelById(kFocalId) : target->FindChannelByName("taper");
+        if (!channel) channel = target->FindChannelById(kTaperXId + target->RotationOrder().order[0]);
+        if (channel) startValue = channel->GetValue();
+        return channel;
+    }
+    void Drag(Point current, Point previous, Point start) override {
+        if (IsCamera()) {
+            Add(channel, float(current.h - previous.h) * gToolSensitivities.taper * 10);
+        } else {
+            channel->SetValue(startValue + float(current.h - start.h) * gToolSensitivities.taper);
+        }
+    }
+
+  private:
+    ObjectRef<CChannel> channel;
+    float startValue = 0;
+};
+
+class Twist : public ToolTask {
+  protected:
+    bool Begin(Point) override {
+        channel = IsCamera() ? target->FindChannelById(kRotateZId) : target->RotationOrder().InOrder(0);
+        if (channel) startValue = channel->GetValue();
+        return channel;
+    }
+    void Drag(Point current, Point, Point start) override {
+        channel->SetValue(startValue + float(current.h - start.h) * gToolSensitivities.twist);
+    }
+
+  private:
+    ObjectRef<CChannel> channel;
+    float startValue = 0;
+};
+
+// The end of the part stays under the mouse, also when it comes back from where the part can't reach.
+class Dynamics : public ToolTask {
+  protected:
+    bool Begin(Point) override {
+        if (!plane.Begin(*target->scene, End(), 0)) return false;
+        gDraggedActor = target;
+        target->scene->PrepareDragChain();
+        if (target->figure) target->figure->InitBalance();
+        return true;
+    }
+
+    void Drag(Point current, Point previous, Point) override {
+        const bool inDepth = DragsInDepth();
+        ShowToolCursor(inDepth ? kInOutCursor : kMoveCursor);
+        Vector3 way = inDepth ? plane.TowardsViewer() * (float(current.v - previous.v) * plane.PixelSize())
+                              : plane.Way(previous, current);
+        way = way * gToolSensitivities.dynamics;
+        if (moved) way += target->dragTarget - End();
+        target->MoveEndPoint(way.x, way.y, way.z);
+        if (target->figure) target->figure->Balance();
+    }
+
+    void Finish() override {
+        target->scene->Notify(1071);
+        target->scene->Notify(cmdBodyPartMoved);
+    }
+
+  private:
+    Vector3 End() const { return MatrixTransformPoint(target->endPoint, target->displayMatrix); }
+
+    DragPlane plane;
+};
+
+class Parameter : public ToolTask {
+  protected:
+    bool Begin(Point) override {
+        channel = gModes ? gModes->CurrentDialChannel() : nullptr;
+        if (!channel || !channel->owner) return false;
+        target = channel->owner;
+        const Restoring raw(target->scene->rawValues, true);
+        startValue = channel->GetValue();
+        channel->BeginTracking();
+        return true;
+    }
+    void Drag(Point current, Point previous, Point start) override {
+        if (!channel) return;  // some go when they have done their work
+        const float scale = channel->GetTrackingScale();
+        if (target->IsKindOf(kMatSphereType)) {
+            Add(channel, float(current.h - previous.h) * scale);
+        } else {
+            channel->SetValue(startValue + float(current.h - start.h) * scale);
+        }
+    }
+    // A morph can only be judged on the real shape.
+    bool DrawsFast() const override {
+        return channel->typeCode != kGeomChannel && channel->typeCode != kTargetGeomChannel;
+    }
+    void EndTracking(Point last, Point previous, Point start) override {
+        if (target && channel) channel->EndTracking();
+        ToolTask::EndTracking(last, previous, start);
+        if (gModes) gModes->RefreshDialValues();
+    }
+
+  private:
+    ObjectRef<CChannel> channel;
+    float startValue = 0;
+};
+
+template <typename Task>
+CMouseTask* Only() {
+    static Task task;
+    return &task;
+}
+
+}  // namespace
+
+CMouseTask* TranslateTask() {
+    return Only<Translate>();
+}
+CMouseTask* RotateTask() {
+    return Only<Rotate>();
+}
+CMouseTask* ScaleTask() {
+    return Only<Scale>();
+}
+CMouseTask* TaperTask() {
+    return Only<Taper>();
+}
+CMouseTask* TwistTask() {
+    return Only<Twist>();
+}
+CMouseTask* DynamicsTask() {
+    return Only<Dynamics>();
+}
+CMouseTask* ParameterTask() {
+    return Only<Parameter>();
+}
+
+CMouseTask* TaskOfTool(int tool) {
+    switch (tool) {
+        case kTranslateTool:
+        case kTranslateInOutTool: return TranslateTask();
+        case kRotateTool: return RotateTask();
+        case kTwistTool: return TwistTask();
+        case kScaleTool: return ScaleTask();
+        case kTaperTool:
+        case kFocalTool: return TaperTask();
+        case kDynamicsTool: return DynamicsTask();
+        default: return nullptr;
+    }
+}

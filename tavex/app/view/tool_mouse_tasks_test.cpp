@@ -1,0 +1,117 @@
+#include "tavex/app/view/tool_mouse_tasks.h"
+
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/testing/small_figure.h"
+
+namespace {
+
+class ToolTasks : public testing::Test {
+  protected:
+    ToolTasks() {
+        CUniverse& scene = person.scene;
+        eye = NewObject<camera>(kCameraType, &scene);
+        eye->Init(2, 2);
+        eye->CreateTransformChannels();
+        scene.AddActor(eye, false);
+        eye->FindChannelById(kTranslateYId)->SetValue(0.5f);
+        scene.mainCamera = scene.currentCamera = eye;
+        person.body->displayOn = false;  // nothing has to be drawn here
+        scene.SetViewRect(0, 0, 400, 400);
+        scene.UpdateAll(true, true, true);
+        eye->RenderView();
+    }
+
+    void Drag(CMouseTask* task, actor* target, int h, int v, int steps = 10) {
+        gCurrentActor = target;
+        const Vector3 joint = MatrixTransformPoint(target->GetOrigin(), target->displayMatrix);
+        const Vector3 pixel = MatrixTransformPoint(joint, person.scene.viewMatrix);
+        const Point start = {int16_t(pixel.y), int16_t(pixel.x + 20)};
+        Point previous = start;
+        task->BeginTracking(start);
+        for (int i = 1; i <= steps; ++i) {
+            Point now = {int16_t(start.v + v * i / steps), int16_t(start.h + h * i / steps)};
+            task->KeepTracking(now, previous, start);
+            eye->RenderView();
+            previous = now;
+        }
+        task->EndTracking(previous, previous, start);
+    }
+
+    static float Value(actor* object, int id) { return object->FindChannelById(id)->GetValue(); }
+
+    SmallFigure person;
+    camera* eye = nullptr;
+};
+
+TEST_F(ToolTasks, ChangeTheChannelsThatTheyAreFor) {
+    const struct {
+        const char* what;
+        CMouseTask* task;
+        const char* part;
+        int h, v, channel;
+        float from, to;
+    } cases[] = {
+        {"the hip follows the mouse to the right", TranslateTask(), "hip", 40, 0, kTranslateXId, 0.05f, 0.2f},
+        {"and down", TranslateTask(), "hip", 0, 40, kTranslateYId, -0.2f, -0.05f},
+        {"one degree of twist for each pixel", TwistTask(), "lForeArm", 30, 0, kRotateXId, 29.9f, 30.1f},
+        {"upwards bends the left arm upwards", RotateTask(), "lShldr", 0, -40, kRotateZId, 10, 120},
+        {"away from the joint makes longer", ScaleTask(), "lForeArm", 60, 0, kScaleXId, 1.2f, 3},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        actor* part = person.Part(c.part);
+        Drag(c.task, part, c.h, c.v);
+        EXPECT_GE(Value(part, c.channel), c.from);
+        EXPECT_LE(Value(part, c.channel), c.to);
+        part->ResetTransformChannels(true);
+        person.scene.UpdateAll(true, true, true);
+    }
+}
+
+TEST_F(ToolTasks, KeepScalesAboveNothing) {
+    actor* part = person.Part("lForeArm");
+    Drag(ScaleTask(), part, -3000, 0);
+    EXPECT_FLOAT_EQ(Value(part, kScaleXId), 0.001f);
+    Drag(ScaleTask(), eye, -3000, 0);
+    EXPECT_FLOAT_EQ(Value(eye, kScaleId), 0.0025f);
+}
+
+TEST_F(ToolTasks, APressWithoutMotionChangesNothing) {
+    actor* part = person.Part("lShldr");
+    CChannel* channel = part->FindChannelById(kRotateXId);
+    const int keys = channel->track->KeyCount();
+    person.scene.animController->SetCurrentFrame(5, false, false);
+    for (CMouseTask* task : {TranslateTask(), RotateTask(), TwistTask(), ScaleTask(), TaperTask()})
+        Drag(task, part, 0, 0, 3);
+    EXPECT_EQ(channel->track->KeyCount(), keys);
+    Drag(TwistTask(), part, 10, 0);
+    EXPECT_GT(channel->track->KeyCount(), keys) << "a drag makes keys";
+    EXPECT_FALSE(gAnimationPlaying) << "nobody goes on drawing in a hurry";
+}
+
+TEST_F(ToolTasks, MoveTheCameraSoThatTheSceneFollowsTheMouse) {
+    const Vector3 chest = {0, 0.7f, 0};
+    const Vector3 before = MatrixTransformPoint(chest, person.scene.viewMatrix);
+    Drag(TranslateTask(), eye, 50, 0);
+    const Vector3 after = MatrixTransformPoint(chest, person.scene.viewMatrix);
+    EXPECT_NEAR(after.x - before.x, 50, 10);
+    EXPECT_NEAR(after.y, before.y, 1);
+
+    Drag(TaperTask(), eye, 50, 0);
+    EXPECT_GT(Value(eye, kFocalId), 30) << "longer lens";
+}
+
+TEST_F(ToolTasks, SurviveTheDeathOfTheirActor) {
+    actor* prop = person.NewActor("box", person.root, kPropType);
+    gCurrentActor = prop;
+    CMouseTask* task = TranslateTask();
+    task->BeginTracking({200, 200});
+    delete prop;
+    Point now = {210, 210};
+    task->KeepTracking(now, {200, 200}, {200, 200});
+    task->EndTracking(now, now, {200, 200});
+    EXPECT_FALSE(gAnimationPlaying);
+}
+
+}  // namespace

@@ -1,0 +1,51 @@
+// The dialogs of the Animation menu, filled in by keys as a user would.
+#include "tavex/app/testing/open_program.h"
+
+namespace {
+
+struct AnimationDialogs : OpenProgram {
+    // The dialog's first field has the keyboard, with its text selected.
+    void Answer(int32_t command, const char* script) {
+        host::HostScript(script);
+        Do(command);
+        EXPECT_EQ(host::HostScriptFailure(), "") << command;
+    }
+    void KeyHead(int frame, float degrees) {
+        document->animController->GoToFrame(frame);
+        Part("head")->FindChannelById(kRotateYId)->SetValue(degrees);
+    }
+    float HeadAt(int frame) {
+        document->animController->GoToFrame(frame);
+        return Value("head", kRotateYId);
+    }
+};
+
+TEST_F(AnimationDialogs, LengthIsAskedInFramesOrAsATime) {
+    const CAnimController& time = *document->animController;
+    Answer(cmdAnimationSetup, "key tab\nkey tab\nkey tab\nkey tab\ntext \"60\"\nkey return\n");
+    EXPECT_EQ(time.FrameCount(), 60);
+    Answer(cmdAnimationSetup,
+           "key tab\nkey tab\nkey tab\nkey tab\nkey tab\nkey tab\nkey tab\ntext \"3\"\nkey return\n");
+    EXPECT_EQ(time.FrameCount(), 90) << "the seconds count";
+    Answer(cmdAnimationSetup, "key tab\nkey tab\nkey tab\nkey tab\ntext \"7\"\nkey escape\n");
+    EXPECT_EQ(time.FrameCount(), 90) << "cancelled";
+}
+
+TEST_F(AnimationDialogs, KeysMoveAndThinOut) {
+    document->animController->SetFrameCount(30, false, false);
+    document->SelectActor(Part("head"), false);
+    for (int frame : {0, 10, 29}) KeyHead(frame, float(frame));
+    EXPECT_NEAR(HeadAt(10), 10, 1e-3f);
+
+    // Frames 1 to 11 become 1 to 21.
+    Answer(cmdRetime, "key tab\ntext \"11\"\nkey tab\nkey tab\ntext \"21\"\nkey return\n");
+    EXPECT_NEAR(HeadAt(20), 10, 1e-3f);
+
+    // A last frame before the first one keeps the dialog.
+    questions = 0;
+    Answer(cmdRetime, "text \"9\"\nkey tab\ntext \"5\"\nkey return\nwait\nkey escape\n");
+    EXPECT_EQ(questions, 1);
+    EXPECT_NEAR(HeadAt(20), 10, 1e-3f);
+}
+
+}  // namespace

@@ -1,0 +1,186 @@
+#include "tavex/ui/animation/key_clipboard.h"
+
+#include "platform/clipboard.h"
+#include "platform/memory.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/base/dual_strings.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/support/command_numbers.h"
+
+CKeyClipboard gKeyClipboard;
+
+// ---- The system's clipboard ----
+
+bool CKeyClipboard::PutText(const std::string& text) {
+    host::HGLOBAL block = host::GlobalAlloc(host::GMEM_MOVEABLE | host::GMEM_ZEROINIT, text.size() + 1);
+    if (!block) return false;
+    memcpy(host::GlobalLock(block), text.data(), text.size());
+    host::GlobalUnlock(block);
+    const bool isOpen = host::OpenClipboard(nullptr);
+    const bool isPut = isOpen && host::EmptyClipboard() && host::SetClipboardData(host::CF_TEXT, block);
+    if (isOpen) host::CloseClipboard();
+    if (!isPut) host::GlobalFree(block);
+    return isPut;
+}
+
+bool CKeyClipboard::HasText() {
+    return host::IsClipboardFormatAvailable(host::CF_TEXT);
+}
+
+bool CKeyClipboard::GetText(CStringScanner& text) {
+    if (!HasText() || !host::OpenClipboard(nullptr)) return false;
+    bool isRead = false;
+    if (host::HGLOBAL block = host::GetClipboardData(host::CF_TEXT)) {
+        isRead = text.SetBytes(host::GlobalLock(block), int32_t(host::GlobalSize(block)));
+        host::GlobalUnlock(block);
+    }
+    host::CloseClipboard();
+    text.SetPosition(0);
+    return isRead;
+}
+
+// ---- Lines ----
+
+namespace {
+
+constexpr struct {
+    const char* word;
+    int32_t flags;
+} kInterpolations[] = {
+    {"BrokenSpline", kSplineKey | kBreakKey}, {"Spline", kSplineKey}, {"Linear", kLinearKey}, {"Step", kConstantKey}};
+
+const char* InterpolationAt(const CChannel& channel, int frame) {
+    const int key = channel.track ? channel.track->KeyIndexAtOrBefore(frame) : -1;
+    const int flags = key < 0 ? 0 : channel.track->KeyFlags(key);
+    for (const auto& [word, needed] : kInterpolations)
+        if ((flags & needed) == needed) return word;
+    return "Spline";
+}
+
+// Its own value, without what other channels add to it.
+void AddLine(const CChannel& channel, int frame, int shownFrame, std::string& text) {
+    const actor* owner = channel.owner;
+    if (!owner) return;
+    const Restoring raw(owner->scene->rawValues, true);
+    char value[48];
+    snprintf(value, sizeof value, "%.4f", const_cast<CChannel&>(channel).ValueAtFrame(float(frame)));
+    text += owner->internalName + "\t" + std::to_string(shownFrame) + "\t" + InternalPartName(channel.internalName) +
+            "\t" + InterpolationAt(channel, frame) + "\t" + value + "\r\n";
+}
+
+struct Line {
+    std::string actor, parameter;
+    int32_t frame = 0;
+    int32_t flags = 0;  // of a word that nobody knows: as in the line before
+    float value = 0;
+};
+
+bool ReadLine(CStringScanner& text, Line& line) {
+    std::string word;
+    if (!text.NextToken(line.actor, "\t") || !text.NextInt(line.frame, "\t") || !text.NextToken(line.parameter, "\t") ||
+        !text.NextToken(word, "\t") || !text.NextFloat(line.value, " ,\t\r\n"))
+        return false;
+    for (const auto& [known, flags] : kInterpolations)
+        if (word == known) line.flags = flags;
+    return true;
+}
+
+bool IsSameWord(std::string_view a, std::string_view b) {
+    return std::ranges::equal(a, b, [](uint8_t x, uint8_t y) { return tolower(x) == tolower(y); });
+}
+
+CChannel* FindParameter(const actor& object, std::string_view name) {
+    return object.channels.Find([name](const CChannel* channel) {
+        return IsSameWord(channel->displayName, name) || IsSameWord(channel->internalName, name) ||
+               IsSameWord(InternalPartName(channel->displayName), name);
+    });
+}
+
+void TakeInterpolation(CChannel& channel, int frame, int32_t flags) {
+    if (!channel.track || !flags || channel.track->FindKey(frame) < 0) return;
+    channel.track->ClearBreakAtFrame(frame);
+    channel.track->SetKeyFlagsAtFrame(frame, flags);
+}
+
+void PasteLine(CChannel& channel, const Line& line, int startFrame) {
+    const int last = channel.owner->scene->animController->LastFrame();
+    const int frame = std::clamp(int(std::min<int64_t>(int64_t(line.frame) + startFrame, last)), 0, last);
+    channel.SetValueAtFrame(line.value, frame);
+    TakeInterpolation(channel, frame, line.flags);
+    channel.owner->Invalidate();
+}
+
+}  // namespace
+
+void CKeyClipboard::CopyChannelKeys(const CChannel* channel, int firstFrame, int lastFrame, std::string& text) {
+    if (!channel || !channel->track) return;
+    copyStartFrame = firstFrame;
+    if (channel->IsHidden()) return;
+    for (const KeyRecord& key : channel->track->Keys())
+        if (key.frame >= firstFrame && key.frame <= lastFrame)
+            AddLine(*channel, key.frame, key.frame - firstFrame, text);
+}
+
+void CKeyClipboard::CopyActorKeys(const actor* object, int firstFrame, int lastFrame, std::string& text) {
+    if (!object) return;
+    for (const CChannel* channel : object->channels) CopyChannelKeys(channel, firstFrame, lastFrame, text);
+}
+
+void CKeyClipboard::CopyFigureKeys(const figure* object, int firstFrame, int lastFrame, std::string& text) {
+    if (!object) return;
+    for (const actor* part : object->actors) CopyActorKeys(part, firstFrame, lastFrame, text);
+}
+
+void CKeyClipboard::PasteIntoChannel(CChannel* channel, CStringScanner& text) const {
+    if (!channel || !channel->track || !channel->owner) return;
+    for (Line line; ReadLine(text, line);) PasteLine(*channel, line, pasteStartFrame);
+}
+
+// A single actor takes what was copied from any other.
+void CKeyClipboard::PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const {
+    if (actors.GetCount() == 0) return;
+    for (Line line; ReadLine(text, line);) {
+        const actor* object = actors.GetCount() == 1
+                                  ? actors.GetFirst()
+                                  : actors.Find([&](const actor* each) { return each->internalName == line.actor; });
+        CChannel* channel = object ? FindParameter(*object, line.parameter) : nullptr;
+        if (channel) PasteLine(*channel, line, pasteStartFrame);
+    }
+}
+
+void CKeyClipboard::PasteIntoFigure(const figure* object, CStringScanner& text) const {
+    text.SetPosition(0);
+    if (object) PasteIntoActors(object->actors, text);
+}
+
+// ---- Values of the current actor ----
+
+void TUIDoc::CopyCurrentValues() const {
+    if (!gCurrentActor) return;
+    const int frame = int(animController->CurrentFrame());
+    std::string text;
+    for (const CChannel* channel : gCurrentActor->channels)
+        if (!channel->IsHidden()) AddLine(*channel, frame, 0, text);
+    CKeyClipboard::PutText(text);
+}
+
+void TUIDoc::PasteCurrentValues() {
+    actor* const object = gCurrentActor;
+    CStringScanner text;
+    if (!object || !CKeyClipboard::GetText(text)) return;
+    BeginUndoStep();
+    const int frame = int(animController->CurrentFrame());
+    for (Line line; ReadLine(text, line);) {
+        CChannel* channel = FindParameter(*object, line.parameter);
+        if (!channel) continue;
+        channel->SetValue(line.value);
+        TakeInterpolation(*channel, frame, line.flags);
+    }
+    UpdateActor(object);
+    DoCommand(cmdRedraw);
+}

@@ -1,0 +1,51 @@
+#include "tavex/ui/animation/key_clipboard.h"
+
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/dual_strings.h"
+#include "tavex/scene/channels/key_track.h"
+
+namespace {
+
+struct KeyClipboard : OpenProgram {
+    CChannel* Turn(std::string_view part) { return Part(part)->FindChannelById(kRotateYId); }
+    void KeyAt(CChannel* channel, int frame, float value) { channel->SetValueAtFrame(value, frame); }
+};
+
+TEST_F(KeyClipboard, ValuesGoFromPartToPartAndCanBeTakenBack) {
+    document->SelectActor(Part("lForeArm"), false);
+    Turn("lForeArm")->SetValue(25);
+    Do(cmdCopy);
+    document->SelectActor(Part("rForeArm"), false);
+    EXPECT_TRUE(IsOffered(cmdPaste));
+    Do(cmdPaste);
+    EXPECT_NEAR(Value("rForeArm", kRotateYId), 25, 1e-3f);
+    Do(cmdUndo);
+    EXPECT_NEAR(Value("rForeArm", kRotateYId), 0, 1e-3f);
+}
+
+TEST_F(KeyClipboard, KeysKeepTheirDistanceAndInterpolation) {
+    document->animController->SetFrameCount(33, false, false);
+    CChannel *from = Turn("lForeArm"), *to = Turn("rForeArm");
+    for (int frame : {10, 12, 15}) KeyAt(from, frame, float(frame));
+    from->track->SetKeyFlagsAtFrame(12, kLinearKey);
+
+    std::string copied;
+    gKeyClipboard.CopyChannelKeys(from, 10, 20, copied);
+    EXPECT_EQ(std::ranges::count(copied, '\n'), 3);
+    EXPECT_NE(copied.find("\t2\t"), std::string::npos);
+
+    CStringScanner text(copied.c_str());
+    gKeyClipboard.pasteStartFrame = 30;
+    gKeyClipboard.PasteIntoChannel(to, text);
+    EXPECT_NEAR(to->ValueAtFrame(30), 10, 1e-3f);
+    EXPECT_NEAR(to->ValueAtFrame(32), 15, 1e-3f) << "what lies behind the end comes to the last frame";
+
+    // A damaged line ends the paste, what came before it stays.
+    CStringScanner damaged("x\t0\ty\tLinear\t7\r\nx\tnothing\ty\tStep\t9\r\n");
+    gKeyClipboard.pasteStartFrame = 5;
+    gKeyClipboard.PasteIntoChannel(to, damaged);
+    EXPECT_NEAR(to->ValueAtFrame(5), 7, 1e-3f);
+    EXPECT_TRUE(to->track->KeyFlagsAtFrame(5) & kLinearKey);
+}
+
+}  // namespace

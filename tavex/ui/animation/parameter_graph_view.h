@@ -1,0 +1,74 @@
+// The curve of one parameter over the whole animation, with its keys, the current frame and the sound behind it. Keys
+// are dragged in value and in time; a chosen band of frames is keyed, copied and interpolated together.
+#pragma once
+
+#include "tavex/scene/object_ref.h"
+#include "tavex/ui/panes/graph_view.h"
+
+class CChannel;
+class TUIAnimController;
+class TUIDoc;
+
+class CParmGraphView : public CGraphView {
+  public:
+    CParmGraphView() { canBeGopher = true; }
+
+    // Frames are counted from 1.
+    void SetChannel(CChannel* shown);
+    CChannel* Channel() const { return channel; }
+    void ReadValues();  // after a change of the keys
+    GraphRange ValueRange() const;
+    bool IsDragging() const { return isDragging; }  // nothing may move under the mouse
+    void ShowSound(bool on);
+    bool ShowsSound() const { return showsSound; }
+
+    // Of the keys in the band, or at the current frame. Each is one step of undo.
+    void SetInterpolation(int kind);
+    void ToggleBreaks();
+    void AddKeys();
+    void DeleteKeys();
+    void Copy();
+    void Paste();
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void UpdateMenus() override;
+    void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+    void AdjustCursor(Point where, struct Region** region) override;
+    Ticks TimeTicks() const override;
+
+  protected:
+    void DrawUnderlay() override;
+    void DrawCurve() override;
+    void DrawMarks() override;
+    bool DragBand(Point where) override;
+
+  private:
+    struct Frames {
+        int first, last;
+    };
+    Frames ChosenFrames() const;
+    int FrameAt(int column) const;
+    TUIDoc* Document() const;
+    TUIAnimController* Time() const;
+    template <typename Edit>
+    void EditTrack(Edit edit);
+    void KeysChanged();
+    void ShowChange();
+
+    void DragValue(Point where);
+    void DragKeyValues(Point where, Frames frames);
+    bool DragKeysInTime(Point where, Frames frames, bool keep);
+    void Scrub(Point where);
+
+    struct Loudness {
+        int16_t least = 0, greatest = 0;
+    };
+    void ReadSound();
+
+    ObjectRef<CChannel> channel;
+    std::vector<float> values;    // of all frames, without what other parameters add
+    std::vector<Loudness> sound;  // of each column
+    GraphRange soundTimes;        // for which it was read
+    bool showsSound = true;
+    bool isDragging = false;
+};

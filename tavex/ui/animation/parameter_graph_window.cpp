@@ -1,0 +1,253 @@
+#include "tavex/ui/animation/parameter_graph_window.h"
+
+#include "classlib/application.h"
+#include "classlib/popup.h"
+#include "classlib/view_loader.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/parameter_graph_view.h"
+#include "tavex/ui/panes/float_resize_box.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+constexpr int32_t kView = 272 * 256;
+enum Item : int32_t {
+    kGraph = kView + 2,
+    kTimeRuler,
+    kValueRuler,
+    kResizeBox,
+    kPopup,
+    kTimeBar,
+    kValueBar = kView + 13,
+    kSoundButton = kView + 18,
+};
+enum Command : int32_t {
+    kLinear = 619,
+    kSpline,
+    kBreak,
+    kAddKeys,
+    kDeleteKeys,
+    kPreviousKey,
+    kNextKey,
+    kSound = 643,
+    kConstant,
+};
+
+std::vector<CParmGraphWindow*> windows;  // in the order in which they were opened
+std::optional<Point> lastPlace;          // where the user has put one
+LongPt lastSize{240, 560};
+
+// At the lower right, above the time line.
+Point UsualPlace() {
+    constexpr int kGap = 4, kTitle = 18, kFromBottom = 303, kLeast = 40;
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    int top = screen.bottom - kFromBottom;
+    if (gAnimPalette && gAnimPalette->IsOpen())
+        top = std::min(top, gAnimPalette->Window()->GetBounds().top - kTitle - kGap - lastSize.v);
+    return {int16_t(std::max(top, kLeast)), int16_t(std::max(screen.right - lastSize.h - kGap, kLeast))};
+}
+
+}  // namespace
+
+// ---- Life ----
+
+void OpenParameterGraph(TUIDoc& document, bool another) {
+    if (!gCurrentActor) return;
+    if (!windows.empty() && !another) {
+        windows[0]->SetActor(gCurrentActor);
+        return windows[0]->Window()->Select();
+    }
+    auto* window = new CParmGraphWindow;
+    try {
+        window->Init(&document);
+    } catch (...) {
+        delete window;
+        throw;
+    }
+    window->SetActor(gCurrentActor);
+    window->OpenAt(lastPlace.value_or(UsualPlace()));
+}
+
+void RefreshParameterGraphs() {
+    for (CParmGraphWindow* window : std::vector(windows)) {
+        if (window->View()->IsDragging()) continue;
+        if (gAnimationPlaying) {
+            window->FrameChanged();
+            continue;
+        }
+        const bool follows = window == windows[0] && gCurrentActor;
+        actor* shown = follows ? gCurrentActor.Get() : window->Actor();
+        if (shown != window->Actor()) {
+            window->SetActor(shown);
+        } else if (follows && shown->CurrentChannel() != window->View()->Channel()) {
+            window->SetChannel(shown->CurrentChannel());
+        } else {
+            window->Refresh(false);
+        }
+    }
+}
+
+void CParmGraphWindow::Init(CDirectorOwner* chief) {
+    CFloatDirector::Init(chief);
+    document = dynamic_cast<TUIDoc*>(chief);
+    AttachFactory<CPictureButton>("CAnimPalButton");
+    AttachFactory<CParmGraphView>("CParmGraphView");
+    AttachFactory<CGraphGuide>("CGraphGuide");
+    AttachFactory<CGraphSizer>("CGraphSizer");
+    AttachFactory<CFloatResizeBox>("CFloatResizeBox");
+    SetWindow(LoadView("ParmGraphWindow", this));
+    Window()->ChangeSize(lastSize.h, lastSize.v);
+    view = Window()->Find<CParmGraphView>(kGraph);
+    popup = Window()->Find<CPopupPane>(kPopup);
+    timeBar = Window()->Find<CGraphSizer>(kTimeBar);
+    valueBar = Window()->Find<CGraphSizer>(kValueBar);
+    auto* timeRuler = Window()->Find<CGraphGuide>(kTimeRuler);
+    auto* valueRuler = Window()->Find<CGraphGuide>(kValueRuler);
+    timeRuler->SetView(view);
+    valueRuler->SetView(view);
+    timeBar->SetViews(view, timeRuler);
+    valueBar->SetViews(view, valueRuler);
+    view->SetTimeBar(timeBar);
+    Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
+    constexpr float kFramesAtFirst = 30;
+    const float count = document ? float(document->animController->FrameCount()) : kFramesAtFirst;
+    view->SetTimes({1, count});
+    timeBar->SetRange({1, count});
+    timeBar->SetSeen({1, std::min(count, kFramesAtFirst)});
+    windows.push_back(this);
+}
+
+CParmGraphWindow::~CParmGraphWindow() {
+    std::erase(windows, this);
+}
+
+// Each further one stands a little lower and to the right.
+void CParmGraphWindow::OpenAt(Point corner) {
+    constexpr int kRight = 16, kDown = 8, kLeastRoom = 100, kFromBottom = 303;
+    const int before = int(windows.size()) - 1, bottom = (*GetGrayRgn())->rgnBBox.bottom;
+    int top = corner.v + before * kDown;
+    if (top > bottom - kLeastRoom) top = std::max(bottom - kFromBottom, 1);
+    CFloatDirector::OpenAt({int16_t(top), int16_t(std::max(corner.h + before * kRight, 1))});
+}
+
+void CParmGraphWindow::CloseWindow(CWindow*) {
+    Close(false);
+}
+
+bool CParmGraphWindow::Close(bool) {
+    const Rect place = Window()->GetBounds();
+    lastPlace = {place.top, place.left};
+    lastSize = {place.bottom - place.top, place.right - place.left};
+    if (document && document->firstReceiver) document->firstReceiver->BecomeGopher(true);
+    delete this;
+    return true;
+}
+
+// ---- What it shows ----
+
+void CParmGraphWindow::SetActor(actor* shown) {
+    // The same parameter of another part stays in view.
+    if (shown && object && shown != object && view->Channel()) {
+        CChannel* same = shown->FindChannelById(view->Channel()->channelId);
+        if (same && !same->IsHidden() && !same->IsRelative()) shown->SetCurrentChannel(same);
+    }
+    object = shown;
+    Window()->SetTitle(ToolboxText(shown ? std::string_view(shown->displayName) : std::string_view(" ")));
+    FillPopup();
+    SetChannel(shown ? shown->CurrentChannel() : nullptr);
+}
+
+void CParmGraphWindow::FillPopup() {
+    MenuHandle menu = popup->Menu()->MenuHandle();
+    while (CountMItems(menu) > 0) DeleteMenuItem(menu, 1);
+    listed.clear();
+    if (object) {
+        for (CChannel* channel : object->channels) {
+            if (channel->IsHidden() || channel->IsRelative()) continue;
+            AppendMenu(menu, StringPtr("\x01x"));
+            SetMenuItemText(menu, CountMItems(menu), ToolboxText(channel->displayName));
+            listed.emplace_back(channel);
+        }
+    }
+    popup->Menu()->ItemsChanged();
+}
+
+void CParmGraphWindow::SetChannel(CChannel* shown) {
+    view->SetChannel(shown);
+    const auto place = std::ranges::find_if(listed, [shown](const auto& each) { return each == shown; });
+    popup->Menu()->SelectItem(place == listed.end() ? int16_t(0) : int16_t(place - listed.begin() + 1));
+    Refresh(true);
+}
+
+void CParmGraphWindow::Refresh(bool showAll) {
+    const GraphRange times{1, document ? float(document->animController->FrameCount()) : 1};
+    const bool showedAll = timeBar->Seen() == timeBar->Range();
+    view->SetTimes(times);
+    timeBar->SetRange(times);
+    if (showedAll) timeBar->SetSeen(times);
+    view->ReadValues();
+    GraphRange values = view->ValueRange();
+    const GraphRange seen = valueBar->Seen();
+    if (!showAll) values = {std::min(values.min, seen.min), std::max(values.max, seen.max)};
+    valueBar->SetRange(values);
+    valueBar->SetSeen(showAll ? values : seen);
+}
+
+void CParmGraphWindow::FrameChanged() {
+    view->Refresh();
+}
+
+void CParmGraphWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    const size_t item = reason == kPopupChosen ? size_t(*static_cast<int16_t*>(info)) : 0;
+    if (provider != popup || item < 1 || item > listed.size())
+        return CFloatDirector::ProviderChanged(provider, reason, info);
+    CChannel* chosen = listed[item - 1];
+    if (object && chosen) object->SetCurrentChannel(chosen);
+    SetChannel(chosen);
+}
+
+// ---- Commands ----
+
+void CParmGraphWindow::DoCommand(int32_t command, intptr_t extra) {
+    switch (command) {
+        case kLinear: return view->SetInterpolation(kLinearKey);
+        case kSpline: return view->SetInterpolation(kSplineKey);
+        case kConstant: return view->SetInterpolation(kConstantKey);
+        case kBreak: return view->ToggleBreaks();
+        case kAddKeys: return view->AddKeys();
+        case kDeleteKeys: return view->DeleteKeys();
+        case kPreviousKey: return GoToKey(false);
+        case kNextKey: return GoToKey(true);
+        case kSound: return view->ShowSound(!view->ShowsSound());
+    }
+    CFloatDirector::DoCommand(command, extra);
+}
+
+// From the last key to the first, and back.
+void CParmGraphWindow::GoToKey(bool next) {
+    if (!view->Channel() || !document) return;
+    CKeyTrack& track = *view->Channel()->track;
+    CAnimController& time = *document->animController;
+    const int frame = int(time.CurrentFrame());
+    int found = next ? track.NextKeyFrame(frame) : track.PrevKeyFrame(frame);
+    if (found == frame) found = next ? 0 : track.KeyAt(track.KeyCount() - 1)->frame;
+    time.GoToFrame(found);
+}
+
+void CParmGraphWindow::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    if (keyCode == kKeyBackspace || keyCode == kKeyDelete) return view->DeleteKeys();
+    const bool isShift = event && event->modifiers & shiftKey;
+    switch (isShift ? toupper(character) : 0) {
+        case 'C': return view->SetInterpolation(kConstantKey);
+        case 'L': return view->SetInterpolation(kLinearKey);
+        case 'S': return view->SetInterpolation(kSplineKey);
+    }
+    CFloatDirector::DoKeyDown(character, keyCode, event);
+}

@@ -1,0 +1,273 @@
+#include "tavex/ui/animation/timeline_pane.h"
+
+#include <charconv>
+
+#include "classlib/application.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/key_clipboard.h"
+#include "tavex/ui/support/command_numbers.h"
+
+namespace {
+
+constexpr int kRowBarWidth = 11, kFrameBarHeight = 11, kBandHeight = 16, kRulerHeight = 12;
+
+int StoredNumber(int16_t list, int16_t index, int otherwise) {
+    const std::string text = GetIndexedString(list, index);
+    std::from_chars(text.data(), text.data() + text.size(), otherwise);
+    return otherwise;
+}
+
+}  // namespace
+
+void TUITimePane::Init(CView* around, CBureaucrat* chief, int32_t w, int32_t h, int32_t hPlace, int32_t vPlace,
+                       int16_t hSize, int16_t vSize) {
+    constexpr int16_t kNames = 1044, kCells = 1047;
+    CPane::Init(around, chief, w, h, hPlace, vPlace, hSize, vSize);
+    nameWidth = StoredNumber(kNames, 1, 102);
+    usualCellWidth = cellWidth = float(StoredNumber(kCells, 1, 8));
+    cellHeight = StoredNumber(kCells, 2, 11);
+    wantsClicks = canBeGopher = true;
+}
+
+TUIDoc* TUITimePane::Document() {
+    return gTavex ? gTavex->document : nullptr;
+}
+
+TUIAnimController* TUITimePane::Time() {
+    return Document() ? static_cast<TUIAnimController*>(Document()->animController.get()) : nullptr;
+}
+
+bool TUITimePane::HasSound() const {
+    return Time() && !Time()->sound.file.empty();
+}
+
+// ---- Places ----
+
+TUITimePane::Places TUITimePane::GetPlaces() const {
+    const Rect all = ToRect(GetFrame());
+    const int16_t barLeft = ToShort(std::min(nameWidth, width)), keysLeft = barLeft + kRowBarWidth;
+    const int16_t frameBarTop = all.bottom - kFrameBarHeight, loopTop = frameBarTop - kBandHeight;
+    const int16_t soundTop = HasSound() ? loopTop - kBandHeight : loopTop;
+    const int16_t rowsTop = all.top + kRulerHeight;
+    return {.names = {rowsTop, all.left, soundTop, barLeft},
+            .rowBar = {rowsTop, barLeft, loopTop, keysLeft},
+            .zoomBox = {loopTop, barLeft, all.bottom, keysLeft},
+            .ruler = {all.top, keysLeft, rowsTop, all.right},
+            .keys = {rowsTop, keysLeft, soundTop, all.right},
+            .sound = {soundTop, all.left, loopTop, all.right},
+            .loop = {loopTop, all.left, frameBarTop, all.right},
+            .frameBar = {frameBarTop, keysLeft, all.bottom, int16_t(all.right - kBandHeight)}};
+}
+
+float TUITimePane::VisibleFrames() const {
+    const Rect keys = GetPlaces().keys;
+    return float(keys.right - keys.left) / cellWidth;
+}
+
+int TUITimePane::VisibleRows() const {
+    const Rect keys = GetPlaces().keys;
+    return std::max(1, int((keys.bottom - keys.top) / cellHeight));
+}
+
+int TUITimePane::LeftOf(int frame) const {
+    return nameWidth + kRowBarWidth + int(std::lround((float(frame) - firstFrame) * cellWidth));
+}
+
+int TUITimePane::TopOf(int row) const {
+    return kRulerHeight + int(float(row - firstRow) * cellHeight);
+}
+
+int TUITimePane::FrameAt(int h) const {
+    const float frame = firstFrame + float(h - nameWidth - kRowBarWidth) / cellWidth;
+    return Time() ? std::clamp(int(std::floor(frame)), 0, Time()->LastFrame()) : 0;
+}
+
+int TUITimePane::RowAt(int v) const {
+    return firstRow + int(std::floor(float(v - kRulerHeight) / cellHeight));
+}
+
+void TUITimePane::KeepInRange() {
+    const float lastStart = Time() ? float(Time()->FrameCount()) - VisibleFrames() + 1 : 0;
+    firstFrame = std::max(0.0f, std::min(firstFrame, lastStart));
+    firstRow = std::max(0, std::min(firstRow, int(rows.size()) - VisibleRows()));
+}
+
+void TUITimePane::ScrollToFrame(int frame) {
+    const float visibleFrames = std::max(1.0f, std::floor(VisibleFrames()));
+    if (float(frame) >= firstFrame + visibleFrames) firstFrame = float(frame) - visibleFrames + 1;
+    if (float(frame) < firstFrame) firstFrame = float(frame);
+    Refresh();
+}
+
+void TUITimePane::ScrollToRow(int row) {
+    if (row < 0) return;
+    if (row >= firstRow + VisibleRows()) firstRow = row - VisibleRows() + 1;
+    firstRow = std::min(firstRow, row);
+    Refresh();
+}
+
+void TUITimePane::ShowTimeCodes(bool on) {
+    showTimeCodes = on;
+    Refresh();
+}
+
+// ---- Rows ----
+
+const std::vector<TUITimePane::Row>& TUITimePane::ListRows() {
+    rows.clear();
+    const TUIDoc* scene = Document();
+    if (!scene) return rows;
+    const auto isOpen = [this](const CSceneElement& object, bool usually) {
+        const auto chosen = openRows.find(object.internalName);
+        return chosen == openRows.end() ? usually : chosen->second;
+    };
+    const auto listElement = [&](figure* person, actor* object) {
+        if (object->HasFlag(kActorHidden)) return;
+        const bool showsChannels = isOpen(*object, false);
+        rows.push_back({person, object, nullptr, showsChannels});
+        if (!showsChannels) return;
+        for (CChannel* channel : object->channels)
+            if (!channel->IsHidden() && !channel->IsRelative()) rows.push_back({person, object, channel});
+    };
+    for (figure* person : scene->figures) {
+        const bool showsElements = isOpen(*person, person == scene->figures.GetFirst());
+        rows.push_back({person, nullptr, nullptr, showsElements});
+        if (!showsElements) continue;
+        for (actor* part : person->actors) listElement(person, part);
+    }
+    for (actor* object : scene->actors) listElement(nullptr, object);
+    return rows;
+}
+
+int TUITimePane::LastRowBelow(int row) {
+    ListRows();
+    const auto isBelow = [this, row](const Row& other) {
+        return rows[row].IsFigure() ? other.object && other.person == rows[row].person
+                                    : other.channel && other.object == rows[row].object;
+    };
+    if (row < 0 || row >= int(rows.size()) || rows[row].channel) return row;
+    int last = row;
+    while (last + 1 < int(rows.size()) && isBelow(rows[last + 1])) ++last;
+    return last;
+}
+
+int TUITimePane::CurrentRow() {
+    const actor* object = gCurrentActor;
+    if (!object) return -1;
+    const CChannel* channel = gCurrentActor->CurrentChannel();
+    int found = -1;
+    for (int row = 0; const Row& each : ListRows()) {
+        if (each.channel && each.channel == channel) return row;
+        if (each.object == object && !each.channel) found = row;
+        if (each.IsFigure() && !each.isOpen && each.person == object->figure) found = row;
+        ++row;
+    }
+    return found;
+}
+
+void TUITimePane::ToggleRow(int row) {
+    ListRows();
+    if (row < 0 || row >= int(rows.size()) || rows[row].channel) return;
+    const Row toggled = rows[row];
+    const CSceneElement& object = toggled.IsFigure() ? static_cast<CSceneElement&>(*toggled.person) : *toggled.object;
+    openRows[object.internalName] = !toggled.isOpen;
+
+    // Chosen cells stay with their rows, and an open row stands for those below it.
+    const int before = int(rows.size()), change = int(ListRows().size()) - before;
+    if (block && block->firstRow > row + std::max(-change, 0)) block->firstRow += change;
+    if (block && block->lastRow >= row) block->lastRow = std::max(block->lastRow + change, block->firstRow);
+    KeepInRange();
+    if (change > 0) ScrollToRow(std::min(row + change, row + VisibleRows() - 1));
+    Refresh();
+}
+
+void TUITimePane::ResetRowStates() {
+    openRows.clear();
+    block.reset();
+    copied.reset();
+    Refresh();
+}
+
+bool TUITimePane::SelectRow(int row) {
+    ListRows();
+    if (row < 0 || row >= int(rows.size())) return false;
+    const Row chosen = rows[row];
+    TUIDoc& document = *Document();
+    actor* object = chosen.IsFigure() ? chosen.person->root : chosen.object;
+    const bool isOtherFigure = chosen.person && chosen.person != document.currentFigure;
+    const bool isOtherChannel = chosen.channel && object->CurrentChannel() != chosen.channel;
+    if (chosen.channel) object->SetCurrentChannel(chosen.channel);
+    if (isOtherFigure) {
+        document.SetCurrentFigure(chosen.person);
+        document.RebuildFigurePopup();
+    }
+    ScrollToRow(row);
+    if (!object || object == gCurrentActor) return isOtherFigure || isOtherChannel;
+    document.SelectActor(object, true);
+    document.SyncToCurrentActor();
+    return true;
+}
+
+void TUITimePane::SelectNeighbour(int32_t command) {
+    const int current = CurrentRow(), last = int(rows.size()) - 1;
+    switch (command) {
+        case cmdFirstRow: SelectRow(0); break;
+        case cmdNextRow: SelectRow(current < last ? current + 1 : -1); break;
+        case cmdPreviousRow: SelectRow(current - 1); break;
+        case cmdLastRow: SelectRow(last); break;
+    }
+    FollowCurrent();
+}
+
+// ---- The selection ----
+
+void TUITimePane::FollowCurrent() {
+    block.reset();
+    if (Time()) ScrollToFrame(int(Time()->CurrentFrame()));
+    ScrollToRow(CurrentRow());
+}
+
+TUITimePane::Cells TUITimePane::Selection() {
+    if (block) return *block;
+    const int row = CurrentRow(), frame = Time() ? int(Time()->CurrentFrame()) : 0;
+    return {row, row, frame, frame};
+}
+
+// ---- Commands and keys ----
+
+void TUITimePane::DoCommand(int32_t command, intptr_t extra) {
+    switch (command) {
+        case cmdCut: return SysBeep(3);
+        case cmdCopy: return Copy();
+        case cmdPaste: return IsKeyHeld(kKeyOption) ? MoveCopied() : Paste();
+        case cmdClear: return DeleteKeys();
+        case cmdFirstRow:
+        case cmdNextRow:
+        case cmdPreviousRow:
+        case cmdLastRow: return SelectNeighbour(command);
+    }
+    CPane::DoCommand(command, extra);
+}
+
+void TUITimePane::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    constexpr int16_t kKeyClear = 71;
+    if (keyCode == kKeyBackspace || keyCode == kKeyDelete || keyCode == kKeyClear) return DeleteKeys();
+    CPane::DoKeyDown(character, keyCode, event);
+}
+
+void TUITimePane::UpdateMenus() {
+    CPane::UpdateMenus();
+    if (!Time() || Time()->IsPlaying()) return;
+    gBartender->Enable(cmdCopy);
+    gBartender->Enable(cmdClear);
+    if (CKeyClipboard::HasText()) gBartender->Enable(cmdPaste);
+}

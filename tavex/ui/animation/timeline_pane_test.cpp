@@ -1,0 +1,134 @@
+// Keys on the time line of the standard figure.
+#include "tavex/ui/animation/timeline_pane.h"
+
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/ui/animation/anim_palette.h"
+
+namespace {
+
+struct TimeLine : OpenProgram {
+    void SetUp() override {
+        OpenProgram::SetUp();
+        if (!document) return;
+        time = static_cast<TUIAnimController*>(document->animController.get());
+        time->SetFrameCount(30, false, true);
+        gTavex->DoCommand(cmdAnimationPalette);
+        ASSERT_TRUE(gAnimPalette->IsOpen());
+        pane = gAnimPalette->TimeLine();
+        document->SelectActor(Part("lForeArm"), false);
+    }
+    void TearDown() override {
+        if (document) gAnimPalette->Close(false);
+        OpenProgram::TearDown();
+    }
+
+    int Row(std::string_view part, int channelId = 0) {
+        int found = -1;
+        for (int row = 0; const auto& each : pane->ListRows()) {
+            const bool isChannel = each.channel && each.channel->channelId == channelId;
+            if (each.object == Part(part) && (channelId ? isChannel : !each.channel)) found = row;
+            ++row;
+        }
+        return found;
+    }
+    std::vector<int> Keys(std::string_view part, int channelId) const {
+        std::vector<int> frames;
+        for (const KeyRecord& key : Part(part)->FindChannelById(channelId)->track->Keys()) frames.push_back(key.frame);
+        return frames;
+    }
+    void Choose(int firstRow, int lastRow, int firstFrame, int lastFrame) {
+        pane->SelectCells({firstRow, lastRow, firstFrame, lastFrame});
+    }
+
+    TUITimePane* pane = nullptr;
+    TUIAnimController* time = nullptr;
+};
+using Frames = std::vector<int>;
+
+TEST_F(TimeLine, KeysWhatTheCurrentRowStandsFor) {
+    time->GoToFrame(10);
+    gAnimPalette->DoCommand(cmdAddKeys);
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
+    EXPECT_EQ(Keys("lForeArm", kScaleId), Frames({0, 10})) << "a closed element stands for all its parameters";
+    EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
+
+    pane->ToggleRow(Row("lForeArm"));
+    pane->SelectRow(Row("lForeArm", kRotateXId));
+    gAnimPalette->DoCommand(cmdDeleteKeys);
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0}));
+    EXPECT_EQ(Keys("lForeArm", kScaleId), Frames({0, 10}));
+    gTavex->DoCommand(cmdUndo);
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
+
+    time->keysOfAllElements = true;
+    time->GoToFrame(20);
+    gAnimPalette->DoCommand(cmdAddKeys);
+    EXPECT_EQ(Keys("head", kRotateXId), Frames({0, 20}));
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10, 20}));
+}
+
+TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
+    const int first = Row("lShldr"), last = Row("lForeArm");
+    ASSERT_EQ(last, first + 1);
+    Choose(first, last, 5, 6);
+    pane->AddKeys();
+    pane->MoveKeys(pane->Selection(), 10, false);
+    EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0, 15, 16}));
+    pane->MoveKeys({first, first, 15, 16}, 4, true);
+    EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0, 15, 16, 19, 20}));
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 15, 16}));
+
+    Choose(first, last, 15, 15);
+    pane->DoCommand(cmdCopy);
+    Choose(first, last, 25, 25);
+    pane->DoCommand(cmdPaste);
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 15, 16, 25}));
+    pane->MoveCopied();
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 16, 25})) << "what was copied left its place";
+    Choose(first, last, 0, 29);
+    pane->DoCommand(cmdClear);
+    EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0}));
+}
+
+TEST_F(TimeLine, InterpolationAndBreaksReachEachTrackOnce) {
+    Choose(Row("lForeArm"), Row("lForeArm"), 8, 8);
+    pane->SetInterpolation(kLinearKey);
+    const CKeyTrack& track = *Part("lForeArm")->FindChannelById(kRotateXId)->track;
+    EXPECT_TRUE(track.KeyFlagsAtFrame(8) & kLinearKey);
+    pane->ToggleBreaks();
+    EXPECT_TRUE(track.IsBreakAt(8));
+    // The open row and the rows below it stand for the same keys.
+    pane->ToggleRow(Row("lForeArm"));
+    EXPECT_GT(pane->Selection().lastRow, pane->Selection().firstRow);
+    pane->ToggleBreaks();
+    EXPECT_FALSE(track.IsBreakAt(8));
+}
+
+TEST_F(TimeLine, CommandsKeyTheNeighbouringFrames) {
+    const struct {
+        int32_t command;
+        int frame;
+        bool wholeFigure;
+    } cases[] = {{cmdKeyElementNextFrame, 6, false},
+                 {cmdKeyElementPreviousFrame, 4, false},
+                 {cmdKeyNextFrame, 6, true},
+                 {cmdKeyPreviousFrame, 4, true}};
+    for (const auto& [command, frame, wholeFigure] : cases) {
+        time->GoToFrame(5);
+        Do(command);
+        EXPECT_EQ(int(time->CurrentFrame()), frame) << command;
+        EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, frame})) << command;
+        EXPECT_EQ(Keys("head", kRotateXId).size(), wholeFigure ? 2u : 1u) << command;
+        gTavex->DoCommand(cmdUndo);
+        EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0})) << command;
+    }
+    time->GoToFrame(7);
+    Do(cmdKeyFigure);
+    EXPECT_EQ(Keys("head", kRotateXId), Frames({0, 7}));
+    Do(cmdUnkeyFigure);
+    EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
+}
+
+}  // namespace

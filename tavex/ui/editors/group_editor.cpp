@@ -1,0 +1,339 @@
+#include "tavex/ui/editors/group_editor.h"
+
+#include "classlib/popup.h"
+#include "classlib/view_loader.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/tool_mouse_tasks.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/mesh_editing.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/popup_menus.h"
+
+CGrouping* gGroupEditor = nullptr;
+
+namespace {
+
+constexpr int32_t kFirstItem = 416 * 256;  // items count from 1
+enum Item : int32_t {
+    kOnlyThis = kFirstItem + 12,
+    kGroups,
+    kLastItem = kFirstItem + 25,
+    kInSeveral = kFirstItem + 24,
+    kInNone,
+};
+enum Command : int32_t {
+    kPreviousGroup = 664,
+    kMakeProp,
+    kNextGroup,
+    kAddAll,
+    kRemoveAll,
+    kInvert,
+    kRemoveGroup,
+    kAddMaterial,
+    kSetMaterial,
+    kNewGroup,
+    kDeleteGroup,
+    kAddGroup = 676,
+    kPropPerGroup,
+    kProjectTexture = 685,
+    kReverse,
+};
+
+constexpr int16_t kTexts = 3013;
+enum Text : int16_t {
+    kGroupPrompt = 1,
+    kMaterialPrompt,
+    kPropPrompt,
+    kNewGroupName,
+    kNewMaterialName,
+    kNewPropName,
+    kChooseGroup,
+    kChooseMaterial,
+    kGroupExists = 10,
+};
+
+TUIDoc* Document() {
+    return gTavex ? gTavex->document : nullptr;
+}
+
+// The object whose polygons are sorted. Null without one.
+actor* Owner() {
+    TUIDoc* document = Document();
+    actor* owner = document && document->group.picked ? document->group.owner.Get() : nullptr;
+    return owner && owner->geometry ? owner : nullptr;
+}
+
+std::vector<std::string> GroupNames(const GeomMesh& mesh) {
+    std::vector<std::string> names;
+    for (const GeomGroupName& group : std::span(mesh.groupNames, size_t(mesh.groupCapacity)))
+        if (group.text[0]) names.emplace_back(group.text);
+    return names;
+}
+
+}  // namespace
+
+void CGrouping::Init(CDirectorOwner* chief) {
+    CFloatDirector::Init(chief);
+    SetWindow(LoadView("Grouping", this));
+    popup = window->Find<CPopupPane>(kGroups);
+}
+
+void CGrouping::OpenAt(Point corner) {
+    if (!Document()) return;
+    savedTool = gCurrentTool;
+    CFloatDirector::OpenAt(corner);
+    if (gModes) gModes->SetTool(kGroupTool, false);
+    ShowActor();
+}
+
+void CGrouping::CloseWindow(CWindow* closing) {
+    if (!window->IsVisible()) return;
+    CFloatDirector::CloseWindow(closing);
+    if (gModes && gCurrentTool == kGroupTool) gModes->SetTool(savedTool, true);
+    TUIDoc* document = Document();
+    if (!document) return;
+    document->group.showManyGroups = document->group.showNoGroup = false;
+    document->EndGroupPick(false);
+}
+
+// ---- The groups
+
+void CGrouping::ShowActor() {
+    TUIDoc* document = Document();
+    if (!document || !window->IsVisible() || isFilling) return;
+    if (!document->group.picked || document->group.owner != gCurrentActor) document->BeginGroupPick();
+    document->group.showOnlyOwner = window->Find<CControl>(kOnlyThis)->GetValue() != 0;
+    ShowGroups();
+}
+
+void CGrouping::ShowGroups() {
+    const Restoring filling(isFilling, true);
+    const actor* owner = Owner();
+    const std::vector<std::string> names = owner ? GroupNames(*owner->geometry) : std::vector<std::string>();
+    const auto present = std::ranges::find(names, owner ? std::string(Document()->group.name) : "");
+    PopupPaneFill(popup, names, present == names.end() ? 0 : int(present - names.begin()) + 1);
+    EnableItems();
+}
+
+// An empty name: none.
+void CGrouping::SelectGroup(const std::string& name) {
+    GroupSelection& group = Document()->group;
+    int word = 0;
+    group.bit = GeomFindGroupBit(Owner()->geometry, name.c_str(), &word);
+    group.word = word;
+    std::ranges::fill(group.name, 0);
+    if (group.bit) name.copy(group.name, sizeof group.name - 1);
+    Owner()->SetChangedForDisplay(true);
+    Document()->DoCommand(cmdRedraw);
+    ShowGroups();
+}
+
+void CGrouping::SelectNeighbour(int direction) {
+    const std::vector<std::string> names = GroupNames(*Owner()->geometry);
+    if (names.empty()) return SelectGroup("");
+    const int count = int(names.size()), present = popup->Menu()->CurrentItem() - 1;
+    const int next = present < 0 ? 0 : (present + direction + count) % count;
+    SelectGroup(names[size_t(next)]);
+}
+
+// Polygons in several groups or in none are only looked at.
+void CGrouping::EnableItems() {
+    const TUIDoc* document = Document();
+    const bool looksOnly = document && (document->group.showManyGroups || document->group.showNoGroup);
+    const bool hasGroup = Owner() && document->group.bit;
+    for (int32_t item = kFirstItem + 1; item <= kLastItem; ++item) {
+        auto* button = dynamic_cast<CButton*>(window->FindItem(item));
+        if (!button || item == kOnlyThis) continue;
+        bool isUsable = Owner() && !looksOnly;
+        switch (button->Command()) {
+            case kNewGroup: break;
+            case 0: {  // the two boxes exclude each other
+                const bool isOn = button->GetValue() != 0;
+                isUsable = Owner() && (isOn || !looksOnly);
+                break;
+            }
+            default: isUsable = isUsable && hasGroup;
+        }
+        if (isUsable != button->IsActive()) isUsable ? button->Activate() : button->Deactivate(), button->Refresh();
+    }
+}
+
+void CGrouping::HighlightUngrouped(int32_t item, bool on) {
+    if (!Owner()) return;
+    GeomClassifyGroupMembership(Owner()->geometry);
+    GroupSelection& group = Document()->group;
+    (item == kInNone ? group.showNoGroup : group.showManyGroups) = on;
+    Owner()->SetChangedForDisplay(true);
+    Document()->DoCommand(cmdRedraw);
+    EnableItems();
+}
+
+// ---- Changes
+
+template <typename Change>
+void CGrouping::Edit(Change change) {
+    actor* owner = Owner();
+    GeomMesh* mesh = owner->EditGeometry();
+    change(*mesh);
+    owner->BuildDisplayMeshes();
+    owner->SetChangedForDisplay(true);
+    Document()->DoCommand(cmdSceneChanged);
+    Document()->DoCommand(cmdEvaluateRedraw);
+}
+
+void CGrouping::NewGroup() {
+    std::string name = GetIndexedString(kTexts, kNewGroupName);
+    if (!AskForName(Document(), GetIndexedString(kTexts, kGroupPrompt), name)) return;
+    // Names in meshes are short words.
+    std::ranges::replace(name, ' ', '_');
+    name = name.substr(0, sizeof(GeomGroupName::text) - 1);
+    constexpr int16_t kQuestion = 128;
+    const bool isThere = GeomFindGroup(Owner()->geometry, name.c_str()) >= 0;
+    if (isThere && CallAlertHook(2, kQuestion, kTexts, kGroupExists) != 1) return;
+    if (!isThere) {
+        Edit([&](GeomMesh& mesh) {
+            int word = 0;
+            GeomGroupBit(&mesh, name.c_str(), &word);
+        });
+    }
+    SelectGroup(name);
+}
+
+void CGrouping::DeleteGroup() {
+    const GroupSelection group = Document()->group;
+    Edit([&](GeomMesh& mesh) {
+        for (int i = 0; i < mesh.numbElems; ++i) mesh.Groups(i)[group.word] &= ~group.bit;
+        const int slot = GeomFindGroup(&mesh, group.name);
+        if (slot >= 0) mesh.groupNames[slot] = {};
+    });
+    const std::vector<std::string> names = GroupNames(*Owner()->geometry);
+    const int next = std::min<int>(popup->Menu()->CurrentItem(), int(names.size()));
+    SelectGroup(next > 0 ? names[size_t(next - 1)] : "");
+}
+
+void CGrouping::CombineWithGroup(int32_t command) {
+    const std::string present = Document()->group.name;
+    std::string other = present;
+    if (!AskForChoice(Document(), GetIndexedString(kTexts, kChooseGroup), GroupNames(*Owner()->geometry), other))
+        return;
+    Edit([&](GeomMesh& mesh) {
+        command == kAddGroup ? GeomAddGroupToGroup(&mesh, other.c_str(), present.c_str())
+                             : GeomRemoveGroupFromGroup(&mesh, other.c_str(), present.c_str());
+    });
+}
+
+void CGrouping::AddMaterial() {
+    std::vector<std::string> names;
+    for (const GeomMaterial& material : Owner()->geometry->Materials())
+        names.push_back(DisplayMaterialName(material.name));
+    std::string chosen;
+    if (!AskForChoice(Document(), GetIndexedString(kTexts, kChooseMaterial), names, chosen)) return;
+    const size_t index = size_t(std::ranges::find(names, chosen) - names.begin());
+    Edit([&](GeomMesh& mesh) { GeomAddMaterialToGroup(&mesh, mesh.materials[index].name, Document()->group.name); });
+}
+
+void CGrouping::SetMaterial() {
+    std::string name = GetIndexedString(kTexts, kNewMaterialName);
+    if (!AskForName(Document(), GetIndexedString(kTexts, kMaterialPrompt), name)) return;
+    name = InternalMaterialName(name);
+    actor* owner = Owner();
+    Edit([&](GeomMesh& mesh) {
+        GeomAddMaterial(&mesh, name.c_str());
+        GeomSetGroupMaterial(&mesh, name.c_str(), Document()->group.name);
+        GeomMaterial* entry = std::ranges::find(mesh.Materials(), name, &GeomMaterial::name).base();
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        const bool usesFigures = owner->figure && !owner->HasFlag(kActorCustomMaterial);
+        const bool isKnown = usesFigures ? owner->figure->FindMaterial(name, &material, &preset)
+                                         : owner->FindMaterial(name, &material, &preset);
+        if (isKnown || entry == mesh.materials + mesh.numbMaterials) return;
+        usesFigures ? owner->figure->AddMaterial(entry) : owner->AddMaterial(entry);
+    });
+}
+
+// Where the object stands now, in the pose that it has.
+void CGrouping::MakeProps(bool ofEachGroup) {
+    TUIDoc& document = *Document();
+    actor* owner = Owner();
+    std::string name = GetIndexedString(kTexts, kNewPropName);
+    if (!ofEachGroup && !AskForName(&document, GetIndexedString(kTexts, kPropPrompt), name)) return;
+    document.ForgetUndo();
+    const std::string present = document.group.name;
+    const auto make = [&](const std::string& propName) {
+        actor* made = document.CreatePropFromGroup(propName);
+        if (!made) return;
+        document.MakeActorNameUnique(made, false);
+        if (ofEachGroup && owner->figure) made->SetParent(owner, true, false, true);  // clothes move with the body
+    };
+    const Restoring filling(isFilling, true);  // the new props are chosen for a moment
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        owner->EditGeometry();
+        owner->BeginVertexEdit();
+        if (ofEachGroup) {
+            for (const std::string& group : GroupNames(*owner->geometry)) {
+                SelectGroup(group);
+                make(group);
+            }
+            SelectGroup(present);
+        } else {
+            make(name);
+        }
+        owner->EndVertexEdit();
+        document.SelectActor(owner, false);
+    }
+    document.RebuildActorMenu();
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdEvaluateRedraw);
+}
+
+void CGrouping::DoCommand(int32_t command, intptr_t extra) {
+    const bool isOwn = command >= kPreviousGroup && command <= kReverse;
+    if (!isOwn) return CFloatDirector::DoCommand(command, extra);
+    if (!Owner()) return;
+    if (command == kNewGroup) return NewGroup();
+    const GroupSelection group = Document()->group;
+    if (!group.bit) return;
+    const auto changeAll = [&](auto change) {
+        Edit([&](GeomMesh& mesh) {
+            for (int i = 0; i < mesh.numbElems; ++i) change(mesh.Groups(i)[group.word]);
+        });
+    };
+    switch (command) {
+        case kPreviousGroup: return SelectNeighbour(-1);
+        case kNextGroup: return SelectNeighbour(1);
+        case kDeleteGroup: return DeleteGroup();
+        case kAddAll: return changeAll([&](uint32_t& bits) { bits |= group.bit; });
+        case kRemoveAll: return changeAll([&](uint32_t& bits) { bits &= ~group.bit; });
+        case kInvert: return changeAll([&](uint32_t& bits) { bits ^= group.bit; });
+        case kAddGroup:
+        case kRemoveGroup: return CombineWithGroup(command);
+        case kAddMaterial: return AddMaterial();
+        case kSetMaterial: return SetMaterial();
+        case kReverse: return Edit([&](GeomMesh& mesh) { GeomReverseGroup(&mesh, group.name); });
+        case kMakeProp: return MakeProps(false);
+        case kPropPerGroup: return MakeProps(true);
+        case kProjectTexture: return Document()->DoCommand(cmdProjectTexture);
+    }
+}
+
+void CGrouping::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    const auto* pane = dynamic_cast<CPane*>(provider);
+    if (isFilling || !pane || !Document()) return;
+    const int32_t item = pane->id;
+    if (provider == popup && reason == kPopupChosen && Owner()) return SelectGroup(PopupPaneGetText(popup));
+    if (reason != kControlChanged) return CFloatDirector::ProviderChanged(provider, reason, info);
+    const bool isOn = *static_cast<int16_t*>(info) != 0;
+    if (item == kInSeveral || item == kInNone) return HighlightUngrouped(item, isOn);
+    if (item == kOnlyThis) {
+        Document()->group.showOnlyOwner = isOn;
+        Document()->DoCommand(cmdRedraw);
+    }
+}

@@ -1,0 +1,181 @@
+#include "tavex/ui/editors/hierarchy_window.h"
+
+#include "classlib/controls.h"
+#include "classlib/view_loader.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/ui/library/hierarchy_conversion.h"
+#include "tavex/ui/panes/float_resize_box.h"
+#include "tavex/ui/panes/hierarchy_view.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+enum Item : int32_t {
+    kView = 448 * 256 + 1,
+    kMakeFigureButton = kView + 2,
+    kResizeBox,
+    kFilterPane,
+    kHierarchyButton,
+    kGimbalsButton,
+    kNewChainButton,
+};
+enum Command : int32_t { kStandardHierarchy = 4020, kMakeFigure, kStandardGimbals, kNewChain };
+constexpr struct {
+    int32_t button, command;
+} kButtons[] = {{kHierarchyButton, kStandardHierarchy},
+                {kMakeFigureButton, kMakeFigure},
+                {kGimbalsButton, kStandardGimbals},
+                {kNewChainButton, kNewChain}};
+
+constexpr struct {
+    const char* title;
+    int32_t command;
+    uint32_t kinds;
+    int16_t left, top;
+} kFilters[] = {
+    {"Show Figures", 4001, kAcceptFigureRoots, 13, 0},
+    {"Show Cameras", 4002, kAcceptCameras, 13, 16},
+    {"Show Parameters", 4007, kAcceptPoseChannels, 13, 32},
+    {"Show All Parameters", 4006, kAcceptAllChannels, 13, 48},
+    {"Show Props", 4004, kAcceptProps, 172, 0},
+    {"Show Deformers", 4005, kAcceptDeformers, 172, 16},
+    {"Show Lights", 4003, kAcceptLights, 172, 32},
+};
+constexpr uint32_t kShownAtFirst = kAcceptFigureRoots | kAcceptChains | kAcceptAllLevels | kAcceptRootChildren |
+                                   kAcceptFreeActors | kAcceptHidden | kAcceptBodyParts | kAcceptDeformers |
+                                   kAcceptProps;
+constexpr uint32_t kRowOptions = kRowsHide | kRowsStartOpen | kRowsDrag | kRowsSelect | kNamesEdit | kBackspaceDeletes |
+                                 kDoubleClickOpens | kSelectionIsCurrent;
+
+}  // namespace
+
+void CHierarchyWindow::Init(TUIDoc* shown) {
+    CFloatDirector::Init(shown);
+    document = shown;
+    RegisterHierarchyClasses();
+    SetWindow(LoadView("HierarchyWindow", this));
+    view = Window()->Find<CHierarchyView>(kView);
+    view->AddScrollBar();
+    view->AddDependent(this);
+    Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
+
+    shownKinds = kShownAtFirst;
+    for (const auto& filter : kFilters) {
+        constexpr int32_t kWidth = 150, kHeight = 16;
+        auto* box = Window()
+                        ->FindItem(kFilterPane)
+                        ->Add<CCheckBox>(this, kWidth, kHeight, filter.left, filter.top, sizFIXEDLEFT, sizFIXEDTOP);
+        box->Create(ToolboxText(filter.title), filter.command);
+        box->SetValue((shownKinds & filter.kinds) != 0);
+    }
+    for (const auto& [button, command] : kButtons) Window()->Find<CButton>(button)->SetCommand(command);
+    Rebuild();
+}
+
+void CHierarchyWindow::Rebuild() {
+    isStale = false;
+    HierarchyTree newTree = CActorFilter(shownKinds).BuildTree(document);
+    view->BuildRows(newTree.get(), kRowOptions);
+    tree = std::move(newTree);
+    UpdateButtons();
+}
+
+void CHierarchyWindow::RebuildIfStale() {
+    if (!isStale || !Window()->IsVisible()) return;
+    Rebuild();
+    SelectObject(gCurrentActor);
+}
+
+void CHierarchyWindow::SelectObject(const CSceneElement* object) {
+    view->SelectObject(object);
+    UpdateButtons();
+}
+
+// Figures are made of an object and all that hangs on it; a chain joins the others in their folder.
+void CHierarchyWindow::UpdateButtons() {
+    const CHierarchyRow* row = view->SelectedRow();
+    const actor* selected = row ? row->node->Actor() : nullptr;
+    const bool isFolder = row && row->node->typeCode == ObjectTypeCode(kChainFolderNode);
+    for (const auto& [button, command] : kButtons) {
+        const bool isOffered = command == kNewChain     ? isFolder
+                               : command == kMakeFigure ? selected && selected != document->rootActor
+                                                        : selected != nullptr;
+        CView* pane = Window()->FindItem(button);
+        isOffered ? pane->Activate() : pane->Deactivate();
+    }
+}
+
+void CHierarchyWindow::DoCommand(int32_t command, intptr_t extra) {
+    for (const auto& filter : kFilters) {
+        if (filter.command != command) continue;
+        shownKinds ^= filter.kinds;
+        return Rebuild();
+    }
+    switch (command) {
+        case kStandardHierarchy:
+        case kStandardGimbals:
+        case kMakeFigure: return UseSelectedObjects(command);
+        case kNewChain: return AddChain();
+    }
+    CFloatDirector::DoCommand(command, extra);
+}
+
+void CHierarchyWindow::UseSelectedObjects(int32_t command) {
+    const CHierarchyRow* row = view->SelectedRow();
+    actor* top = row ? row->node->Actor() : nullptr;
+    if (!top) return;
+    std::vector<actor*> objects;
+    const std::function<void(actor*)> collect = [&](actor* object) {
+        const bool isPart = object->IsKindOf(kBodyPartType) || object->IsKindOf(kAnyProp);
+        if (!isPart || IsDeformerPart(*object) || object->figure != top->figure) return;
+        // Every figure gets a root of its own.
+        const bool isRoot = command == kMakeFigure && object->figure && object->figure->root == object;
+        if (object != document->rootActor && !isRoot) objects.push_back(object);
+        for (actor* child : object->children) collect(child);
+    };
+    collect(top);
+    if (objects.empty()) return;
+    if (command == kMakeFigure) return MakeFigureOf(*document, objects);
+
+    command == kStandardHierarchy ? ApplyStandardHierarchy(objects) : ApplyStandardGimbals(objects);
+    document->ForgetUndo();
+    document->DoCommand(cmdSceneChanged);
+    document->DoCommand(cmdEvaluateRedraw);
+    Rebuild();
+}
+
+void CHierarchyWindow::AddChain() {
+    const CHierarchyRow* row = view->SelectedRow();
+    if (!row || row->node->typeCode != ObjectTypeCode(kChainFolderNode)) return;
+    const ObjectRef<figure> owner(row->node->figureNode->Figure());
+    std::string name = "New IK Chain";
+    if (!AskForName(document, "New IK Chain name:", name) || !owner) return;
+    if (!owner->FindInkyChain(name)) {
+        inkyChain* chain = owner->ChainAt(owner->NewInkyChain());
+        chain->SetDisplayName(name);
+        chain->SetInternalName(name);
+    }
+    document->DoCommand(cmdSceneChanged);
+    Rebuild();
+}
+
+void CHierarchyWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    if (provider != view) return CFloatDirector::ProviderChanged(provider, reason, info);
+    switch (reason) {
+        case kRowSelected: return UpdateButtons();
+        case kRowOpened: return document->DoCommand(cmdProperties);
+        case kDeleteCurrent: return document->DoCommand(cmdDeleteObject);
+        case kSceneEdited:
+            document->ForgetUndo();
+            document->RebuildFigurePopup();
+            document->DoCommand(cmdSceneChanged);
+            document->DoCommand(cmdEvaluateRedraw);
+            return Rebuild();
+    }
+}

@@ -1,0 +1,362 @@
+#include "tavex/ui/editors/joint_editor.h"
+
+#include "classlib/popup.h"
+#include "classlib/text.h"
+#include "classlib/view_loader.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/handle_channels.h"
+#include "tavex/app/view/handle_track_tasks.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/zone_partners.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/sphere_handles.h"
+#include "tavex/ui/panes/inplace_number_editors.h"
+#include "tavex/ui/panes/thumb_wheel.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/number_fields.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+CJointTweak* gJointEditor = nullptr;
+
+struct CJointTweak::Target {
+    ObjectRef<CZoneChannel> channel;
+    ZoneHandles* handles;
+    std::string name;
+};
+
+namespace {
+
+constexpr int32_t kFirstItem = 248 * 256;  // items count from 1
+enum Item : int32_t {
+    kTargets = 23,
+    kBulges = 18,
+    kEndPoint = 37,
+    kNothingToEdit = 60,
+    kSphereZones,
+    kShowZones,
+};
+enum Command : int32_t { kApply = 606, kZeroFigure = 607, kAlign = 629 };
+
+// What a target shows: its items, and which fields hold which of its settings.
+struct Panel {
+    std::vector<std::pair<int, int>> items;   // first, last
+    std::vector<std::pair<int, int>> fields;  // item, setting
+};
+const Panel kBend = {{{2, 5}, {8, 9}, {11, 16}, {18, 22}, {51, 59}},
+                     {{3, 0}, {4, 1}, {5, 2}, {9, 3}, {12, 4}, {14, 5}, {16, 6}}};
+const Panel kTwist = {{{25, 28}}, {{26, 7}, {28, 8}}};
+const Panel kScale = {{{29, 36}}, {{30, 0}, {32, 1}, {34, 2}, {36, 3}}};
+const Panel kCenter = {{{2, 5}, {41, 50}}, {{3, 0}, {4, 1}, {5, 2}}};
+const Panel kCenterAndEnd = {{{2, 5}, {37, 50}}, {{3, 0}, {4, 1}, {5, 2}, {37, 3}, {38, 4}, {39, 5}}};
+
+const Panel& PanelOf(const CZoneChannel& channel) {
+    if (channel.IsKindOf(kAnySmoothScaleChannel)) return kScale;
+    if (!channel.IsKindOf(kAnyJointChannel)) return channel.IsTerminalPart() ? kCenterAndEnd : kCenter;
+    return static_cast<const CJointChannel&>(channel).IsTwist() ? kTwist : kBend;
+}
+
+// Wheel and text of each bulge.
+constexpr struct {
+    int wheel, text;
+    float CJointChannel::*amount;
+} kBulgeWheels[] = {{54, 58, &CJointChannel::posBulgeLeft},
+                    {53, 57, &CJointChannel::posBulgeRight},
+                    {52, 56, &CJointChannel::negBulgeLeft},
+                    {51, 55, &CJointChannel::negBulgeRight}};
+
+// Spheres that nobody has placed stand at the foot of the scene, where they would end every bend.
+void PutSpheresAtJoint(CZoneChannel& channel) {
+    const auto placed = [&channel](Matrix4 matrix) {
+        const bool isPlaced = matrix[12] != 0 || matrix[13] != 0 || matrix[14] != 0;
+        for (int axis = 0; axis < 3 && !isPlaced; ++axis) matrix[12 + axis] = channel.owner->origin[axis];
+        return matrix;
+    };
+    channel.SetSphereMatrices(placed(channel.innerSphere.matrix), placed(channel.outerSphere.matrix), true);
+}
+
+void Redraw(actor& object) {
+    object.RefreshAfterPose();
+    object.scene->Notify(cmdSceneChanged);
+    object.scene->Notify(cmdEvaluateRedraw);
+}
+
+}  // namespace
+
+CJointTweak::CJointTweak() = default;
+CJointTweak::~CJointTweak() = default;
+
+void CJointTweak::Init(CDirectorOwner* newSupervisor) {
+    CFloatDirector::Init(newSupervisor);
+    RegisterFloatText();
+    RegisterThumbWheel();
+    SetWindow(LoadView("JointTweak", this));
+    popup = window->Find<CStdPopupPane>(kFirstItem + kTargets);
+    for (int item = 1; item <= kShowZones; ++item)
+        if (CView* view = window->FindItem(kFirstItem + item)) view->AddDependent(this);
+    window->Find<CControl>(kFirstItem + kShowZones)->SetValue(1);
+
+    for (int axis = 0; axis < 3; ++axis) {
+        constexpr int kFirstWheel = 43, kStep = 3;
+        const int wheel = kFirstItem + kFirstWheel + kStep * axis;
+        window->Find<CThumbWheel>(wheel)->Connect(
+            window->Find<CStaticText>(wheel + 1), 0.1f, [this, axis] { return edited ? edited->orientation[axis] : 0; },
+            [this, axis](float angle) {
+                if (!edited) return;
+                Vector3 turned = edited->orientation;
+                turned[axis] = angle;
+                edited->SetOrientation(turned.x, turned.y, turned.z, true);
+                Redraw(*edited);
+            });
+    }
+    for (const auto& bulge : kBulgeWheels) {
+        static constexpr float kPerPixel = 0.00075f, kLargest = 10;
+        const auto joint = [this] {
+            Target* target = Shown();
+            return target ? dynamic_cast<CJointChannel*>(target->channel.Get()) : nullptr;
+        };
+        window->Find<CThumbWheel>(kFirstItem + bulge.wheel)
+            ->Connect(
+                window->Find<CStaticText>(kFirstItem + bulge.text), kPerPixel,
+                [joint, bulge] { return joint() ? joint()->*bulge.amount : 0; },
+                [joint, bulge](float amount) {
+                    CJointChannel* channel = joint();
+                    if (!channel) return;
+                    channel->*bulge.amount = std::clamp(amount, -kLargest, kLargest);
+                    channel->RecalcWeights();
+                    if (channel->owner->figure)
+                        for (actor* part : channel->owner->figure->actors) SyncJointPartnersInActor(part, channel);
+                    Redraw(*channel->owner);
+                });
+    }
+}
+
+// ---- What is edited
+
+void CJointTweak::SetActor(actor* object) {
+    if (object && object->IsKindOf(kMatSphereType)) return;
+    const bool canBeEdited = object && !object->IsKindOf(kCameraType) && !object->IsKindOf(kLightType);
+    if (canBeEdited && object == edited) return ShowSettings();
+    targets.clear();
+    center = nullptr;
+    edited = canBeEdited ? object : nullptr;
+    if (edited) FindTargets(*edited);
+
+    while (popup->Menu()->Count() > 0) DeleteMenuItem(popup->Menu()->MenuHandle(), 1);
+    static const Str255 kBlank = {1, ' '};
+    for (const Target& target : targets) {
+        AppendMenu(popup->Menu()->MenuHandle(), kBlank);
+        SetMenuItemText(popup->Menu()->MenuHandle(), popup->Menu()->Count(), ToolboxText(target.name));
+    }
+    ShowTarget();
+}
+
+// For each axis of rotation the bend, or else the twist; then the scalings.
+void CJointTweak::FindTargets(actor& object) {
+    constexpr int16_t kTexts = 3012, kCenterText = 1;
+    center = std::make_unique<TUICenterChannel>(kJointPreviewWithHandles);
+    center->Setup(nullptr, "center", 0, 0, &object, 0);
+    targets.push_back({ObjectRef<CZoneChannel>(center.get()), center.get(), GetIndexedString(kTexts, kCenterText)});
+
+    const auto add = [this](CZoneChannel* channel, const std::string& name) {
+        auto* handles = dynamic_cast<ZoneHandles*>(channel);
+        if (handles) targets.push_back({ObjectRef<CZoneChannel>(channel), handles, name});
+    };
+    const RotationChannels rotations = object.RotationOrder();
+    for (const int axis : rotations.order) {
+        if (!rotations.channels[axis]) continue;
+        CZoneChannel* zones = object.FindJointChannel(kJointXId + axis);
+        add(zones ? zones : object.FindJointChannel(kTwistXId + axis), rotations.channels[axis]->displayName);
+    }
+    for (CChannel* channel : object.channels)
+        if (channel->IsKindOf(kAnySmoothScaleChannel)) add(static_cast<CZoneChannel*>(channel), channel->displayName);
+}
+
+void CJointTweak::ShowTarget() {
+    const Restoring filling(isFilling, true);
+    constexpr int kFirstHidden = 2, kLastHidden = 60;
+    constexpr int kAlways[] = {6, 7, 10, kTargets, 24};
+    const size_t index = std::min(chosen, targets.empty() ? 0 : targets.size() - 1);
+    const Panel nothing = {{{kNothingToEdit, kNothingToEdit}}, {}};
+    const Panel& panel = targets.empty() ? nothing : PanelOf(*targets[index].channel);
+    for (int item = kFirstHidden; item <= kLastHidden; ++item) {
+        CView* view = window->FindItem(kFirstItem + item);
+        if (!view || std::ranges::count(kAlways, item)) continue;
+        const bool isShown = std::ranges::any_of(
+            panel.items, [item](const auto& range) { return item >= range.first && item <= range.second; });
+        if (view->IsShown() != isShown) isShown ? view->Show() : view->Hide();
+    }
+    chosen = index;
+    ShowSpheres();
+    popup->SetValue(targets.empty() ? int16_t(0) : int16_t(index + 1));
+    popup->Refresh();
+    ShowSettings();
+}
+
+CJointTweak::Target* CJointTweak::Shown() {
+    return edited && chosen < targets.size() && targets[chosen].channel ? &targets[chosen] : nullptr;
+}
+
+void CJointTweak::ShowSettings() {
+    const Target* target = Shown();
+    if (!target) return;
+    const Restoring filling(isFilling, true);
+    const CZoneChannel& channel = *target->channel;
+    const HandleSettings settings = target->handles->GetSettings();
+    for (const auto& [item, setting] : PanelOf(channel).fields)
+        ShowNumber(*window->Find<CEditText>(kFirstItem + item), settings[setting]);
+    window->Find<CControl>(kFirstItem + kSphereZones)->SetValue(channel.hasSphereMats);
+    if (const auto* joint = dynamic_cast<const CJointChannel*>(&channel))
+        window->Find<CControl>(kFirstItem + kBulges)->SetValue(joint->doBulge);
+    for (int item = 43; item <= 54; ++item)
+        if (auto* wheel = dynamic_cast<CThumbWheel*>(window->FindItem(kFirstItem + item))) wheel->ShowValue();
+}
+
+// ---- Spheres
+
+// While the target uses them they can be moved and scaled with the tools. They belong to the scene, and no file has
+// them.
+void CJointTweak::ShowSpheres() {
+    constexpr const char* kNames[] = {"innerMatSphere", "outerMatSphere"};
+    constexpr int16_t kTexts = 1024, kFirstText = 103;
+    const Target* target = Shown();
+    const bool areShown = target && target->channel->hasSphereMats && ShownZones();
+    for (size_t i = 0; i < spheres.size(); ++i) {
+        Sphere& sphere = spheres[i];
+        if (!areShown) {
+            if (!sphere.handle) continue;
+            sphere.handle->SetTarget(nullptr);
+            sphere.handle->SetVisible(false);
+            sphere.handle->SetParent(sphere.handle->scene->rootActor);
+            continue;
+        }
+        if (!sphere.handle) {
+            CUniverse* scene = edited->scene;
+            CMatSphere* made = NewObject<CMatSphere>(kMatSphereType, scene);
+            made->Reset();
+            made->SetInternalName(kNames[i]);
+            made->SetDisplayName(GetIndexedString(kTexts, int16_t(kFirstText + i)));
+            made->BuildGeometry();
+            made->CreateTransformChannels();
+            made->SetFlag(kActorNeverWritten, true);
+            made->SetFlag(kActorCastsShadow, false);
+            scene->AddActor(made, false);
+            sphere.handle = made;
+        }
+        sphere.handle->SetTarget(target->channel);
+        sphere.place = i == 0 ? target->channel->innerSphere.matrix : target->channel->outerSphere.matrix;
+        sphere.handle->SetMatrix(&sphere.place);
+        sphere.handle->StoreMatrix();  // as its dials give it back
+    }
+}
+
+void CJointTweak::TakeSpheres() {
+    const Target* target = Shown();
+    if (!target || !spheres[0].handle || !spheres[0].handle->IsActive()) return;
+    bool hasMoved = false;
+    for (Sphere& sphere : spheres) {
+        const Matrix4 before = sphere.place;
+        if (sphere.handle) sphere.handle->StoreMatrix();
+        hasMoved |= sphere.place != before;
+    }
+    if (!hasMoved) return;
+    target->channel->SetSphereMatrices(spheres[0].place, spheres[1].place, true);
+    target->handles->SetSettings(target->handles->GetSettings());  // new weights, on the other side, too
+    target->channel->owner->SetChangedForDisplay(true);
+}
+
+// ---- Changes
+
+// A field that holds no number leaves its setting alone.
+void CJointTweak::Apply() {
+    const Target* target = Shown();
+    if (!target) return;
+    CZoneChannel& channel = *target->channel;
+    HandleSettings settings = target->handles->GetSettings();
+    for (const auto& [item, setting] : PanelOf(channel).fields) {
+        const auto& field = *window->Find<CEditText>(kFirstItem + item);
+        if (HoldsNumber(field)) settings[setting] = float(NumberIn(field));
+    }
+    const bool hadSpheres =
+        std::exchange(channel.hasSphereMats, window->Find<CControl>(kFirstItem + kSphereZones)->GetValue() != 0);
+    if (channel.hasSphereMats && !hadSpheres) PutSpheresAtJoint(channel);
+    if (auto* joint = dynamic_cast<CJointChannel*>(&channel))
+        joint->SetDoBulge(window->Find<CControl>(kFirstItem + kBulges)->GetValue());
+    ChangeSettings(channel, *target->handles, settings);
+    if (channel.hasSphereMats == hadSpheres) return;
+    ShowSpheres();
+    channel.owner->scene->Notify(cmdEvaluateRedraw);
+}
+
+void CJointTweak::ZeroFigure() {
+    TUIDoc* document = gTavex->document;
+    if (!document || !document->currentFigure) return;
+    document->BeginUndoStep();
+    for (actor* part : document->currentFigure->actors) {
+        if (part->typeCode != kBodyPartType) continue;
+        for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+            if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
+    }
+    document->DoCommand(cmdSceneChanged);
+    document->DoCommand(cmdEvaluateRedraw);
+}
+
+void CJointTweak::DoCommand(int32_t command, intptr_t extra) {
+    switch (command) {
+        case kApply: return Apply();
+        case kZeroFigure: return ZeroFigure();
+        case kAlign:
+            if (!edited) return;
+            edited->OrientToJoint();
+            Redraw(*edited);
+            return ShowSettings();
+        default: CFloatDirector::DoCommand(command, extra);
+    }
+}
+
+void CJointTweak::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    if (isFilling) return;
+    if (provider == popup && reason == kPopupChosen) {
+        chosen = size_t(*static_cast<int16_t*>(info) - 1);
+        ShowTarget();
+        if (edited) edited->scene->Notify(cmdRedraw);
+    } else if (provider == window->FindItem(kFirstItem + kShowZones)) {
+        ShowSpheres();
+        if (edited) edited->scene->Notify(cmdRedraw);
+    } else if (reason == kControlChanged || reason == kTextChanged) {
+        Apply();
+    }
+}
+
+void CJointTweak::CloseWindow(CWindow* closing) {
+    SetActor(nullptr);
+    CFloatDirector::CloseWindow(closing);
+    if (gTavex->document) gTavex->document->DoCommand(cmdRedraw);
+}
+
+// ---- The view
+
+CZoneChannel* CJointTweak::ShownZones() {
+    const Target* target = window->IsVisible() ? Shown() : nullptr;
+    return target && window->Find<CControl>(kFirstItem + kShowZones)->GetValue() ? target->channel.Get() : nullptr;
+}
+
+void CJointTweak::DrawZones() {
+    if (CZoneChannel* zones = ShownZones()) zones->DrawHandles();
+}
+
+bool CJointTweak::ClickZones(TUIPane* pane, Point where, int16_t modifiers, uint32_t when) {
+    CZoneChannel* zones = ShownZones();
+    if (!zones || !zones->ClickHandles(pane, where, modifiers, when)) return false;
+    ShowSettings();
+    return true;
+}
+
+bool CJointTweak::CursorZones(Point where) {
+    CZoneChannel* zones = ShownZones();
+    return zones && zones->HandleCursor(where, nullptr);
+}

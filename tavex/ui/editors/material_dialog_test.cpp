@@ -1,0 +1,57 @@
+#include "tavex/ui/editors/material_dialog.h"
+
+#include "classlib/popup.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/image_maps.h"
+
+struct MaterialDialog : OpenProgram {
+    // What the user does to an item of the dialog.
+    static void Choose(TUISmoothParmsDLOGDirector& dialog, int32_t item, int16_t choice) {
+        dialog.ProviderChanged(dialog.Window()->FindItem(item), kPopupChosen, &choice);
+    }
+    static void SetBox(TUISmoothParmsDLOGDirector& dialog, int32_t item, bool on) {
+        dialog.Window()->Find<CControl>(item)->SetValue(on);
+    }
+    std::vector<MaterialRecord> Materials() const {
+        std::vector<MaterialRecord> all;
+        for (const MaterialRecord* material = document->currentFigure->materials; material; material = material->next)
+            all.push_back(*material);
+        return all;
+    }
+};
+
+TEST_F(MaterialDialog, ChangesAllMaterialsOnlyInWhatWasChanged) {
+    constexpr int32_t kTextureMap = 10, kColorReflects = 41, kForAll = 40, kMaterials = 28;
+    const int map = gImageMaps.AddTextureMap("stripes.png", "");
+    const std::vector<MaterialRecord> before = Materials();
+    ASSERT_GT(before.size(), 3u);
+
+    const auto change = [&](int32_t command) {
+        TUISmoothParmsDLOGDirector dialog;
+        dialog.Init(document);
+        SetBox(dialog, kForAll, false);
+        Choose(dialog, kMaterials, 2);
+        Choose(dialog, kTextureMap, int16_t(map));
+        SetBox(dialog, kColorReflects, true);
+        SetBox(dialog, kForAll, true);
+        dialog.DoCommand(command);
+    };
+    change(cmdCancel);
+    EXPECT_EQ(Materials()[1].textureIndex, before[1].textureIndex);
+    change(cmdOK);
+    const std::vector<MaterialRecord> after = Materials();
+    for (size_t i = 0; i < after.size(); ++i) {
+        EXPECT_EQ(after[i].textureIndex, map);
+        EXPECT_EQ((after[i].flags & kReflectThruKd) != 0, i == 1) << "each material has its own";
+        EXPECT_EQ(after[i].KdColor[0], before[i].KdColor[0]);
+        EXPECT_EQ(after[i].bumpIndex, before[i].bumpIndex);
+    }
+
+    // The box stays on for the next time, which by itself changes nothing.
+    TUISmoothParmsDLOGDirector dialog;
+    dialog.Init(document);
+    dialog.DoCommand(cmdOK);
+    EXPECT_EQ(Materials()[0].NsExponent, before[0].NsExponent);
+    EXPECT_EQ(Materials()[2].bumpStrength, before[2].bumpStrength);
+}

@@ -1,0 +1,135 @@
+#include "tavex/ui/editors/spline_editor_window.h"
+
+#include "classlib/view_loader.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/ui/panes/float_resize_box.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/port_colours.h"
+
+// ---- The curve ----
+
+void CQelSplineView::SetSpline(CTensionSpline* edited) {
+    spline = edited;
+    band.reset();
+    curve = {};
+    if (spline) curve = [this](float x) { return spline->Evaluate(x); };
+    SetTimes({0, 1});
+    SetSeenTimes({0, 1});
+    ShowAll();
+}
+
+// What the curve overshoots, and at least from 0 to 1.
+void CQelSplineView::ShowAll() {
+    GraphRange values{0, 1};
+    for (int column = 0; spline && column < width; ++column) {
+        const float value = spline->Evaluate(TimeAt(column));
+        values = {std::min(values.min, value), std::max(values.max, value)};
+    }
+    const float margin = 0.1f * values.Length();
+    SetSeenValues({values.min - margin, values.max + margin});
+}
+
+void CQelSplineView::DrawMarks() {
+    constexpr int kHalf = 3;
+    float x, y;
+    for (int32_t point = 1; spline && point <= spline->KeyCount(); ++point) {
+        if (!spline->GetKey(point, x, y)) continue;
+        const int h = int(ColumnOf(x)), v = int(RowOf(y));
+        Fill({ToShort(v - kHalf), ToShort(h - kHalf), ToShort(v + kHalf), ToShort(h + kHalf)},
+             host::look::kTextOnAccent);
+    }
+}
+
+void CQelSplineView::DoClick(Point where, int16_t modifiers, uint32_t) {
+    if (!spline) return;
+    if (!IsOnCurve(where)) return ClickBand(where, modifiers);
+    band.reset();
+    modifiers&(cmdKey | optionKey) ? Refresh() : DragPoint(where);
+}
+
+// A press between two points makes one that leaves the curve as it is.
+void CQelSplineView::DragPoint(Point where) {
+    constexpr float kNear = 3;
+    spline->SetTolerance(kNear / float(std::max(width - 1, 1)));
+    float x = TimeAt(where.h), y = spline->Evaluate(x);
+    int32_t point = spline->KeyNear(x, y, true);
+    if (!point) point = spline->AddKey(x, y);
+    const float start = y, perPixel = ValuePerPixel();
+    FollowMouse(where, [&](Point now) {
+        point = spline->MoveKey(point, x, std::clamp(start - float(now.v - where.v) * perPixel, 0.0f, 1.0f));
+        spline->Solve();
+        BroadcastChange(kSplineChanged, nullptr);
+    });
+    ShowAll();
+}
+
+void CQelSplineView::DeletePoints() {
+    if (!spline || !band) return;
+    float x, y;
+    for (int32_t point = spline->KeyCount() - 1; point >= 2; --point)
+        if (spline->GetKey(point, x, y) && band->Contains(x)) spline->DeleteKey(point);
+    spline->Solve();
+    ShowAll();
+    BroadcastChange(kSplineChanged, nullptr);
+}
+
+void CQelSplineView::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    if (keyCode == kKeyBackspace || keyCode == kKeyDelete) return DeletePoints();
+    CGraphView::DoKeyDown(character, keyCode, event);
+}
+
+// ---- The window ----
+
+void EditFalloff(TUIDoc& document, CZoneProp& zone) {
+    if (zone.onDestroyed) return;
+    auto* window = new CQelSplineWindow;
+    try {
+        window->Init(document, zone);
+    } catch (...) {
+        delete window;
+        throw;
+    }
+    window->Window()->Show();
+}
+
+void CQelSplineWindow::Init(TUIDoc& shown, CZoneProp& edited) {
+    constexpr int32_t kCurve = 392 * 256 + 1, kResizeBox = kCurve + 1;
+    CFloatDirector::Init(&shown);
+    document = &shown;
+    AttachFactory<CQelSplineView>("CQelSplineView");
+    AttachFactory<CFloatResizeBox>("CFloatResizeBox");
+    SetWindow(LoadView("QelSplineWindow", this));
+    Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
+    view = Window()->Find<CQelSplineView>(kCurve);
+    view->AddDependent(this);
+    zone = &edited;
+    view->SetSpline(&zone->falloffCurve);
+    zone->onDestroyed = [this] {  // maybe with the whole document
+        zone = nullptr;
+        delete this;
+    };
+}
+
+CQelSplineWindow::~CQelSplineWindow() {
+    if (zone) zone->onDestroyed = {};
+}
+
+void CQelSplineWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    if (provider != view || reason != kSplineChanged || !zone)
+        return CFloatDirector::ProviderChanged(provider, reason, info);
+    zone->MarkChanged();
+    document->DoCommand(cmdSceneChanged);
+    document->DoCommand(cmdEvaluateRedraw);
+}
+
+void CQelSplineWindow::CloseWindow(CWindow*) {
+    Close(false);
+}
+
+bool CQelSplineWindow::Close(bool) {
+    if (document->firstReceiver) document->firstReceiver->BecomeGopher(true);
+    delete this;
+    return true;
+}

@@ -1,0 +1,107 @@
+#include "tavex/ui/library/hierarchy_conversion.h"
+
+#include "platform/files.h"
+#include "platform/streams.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/interchange/figure_builder.h"
+#include "tavex/interchange/standard_hierarchy.h"
+#include "tavex/scene/services.h"
+#include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/panes/status_bar.h"
+#include "tavex/ui/support/file_chooser.h"
+
+namespace {
+
+constexpr int16_t kFigureLibrary = 50, kNewFigures = 56;              // of the folders
+constexpr int16_t kFiles = 3023, kConvertedMeshes = 4, kScripts = 5;  // of the program
+constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35;
+
+bool HasFolder(const std::string& path) {
+    const std::string folder = ProgramFilePath(path);
+    if (host::FileExists(folder.c_str()) || host::CreateDirectoryA(folder.c_str(), nullptr)) return true;
+    ShowWarningText(MessageText(kFolderNotMade, folder));
+    return false;
+}
+
+bool WriteNewFile(const std::string& path, std::string_view text) {
+    const std::string fullPath = ProgramFilePath(path);
+    if (ReplaceTextFile(fullPath, text)) return true;
+    ShowWarningText(MessageText(kFigureNotWritten, fullPath));
+    return false;
+}
+
+std::string StandardFile(const char* name) {
+    return GetIndexedString(kFiles, kScripts) + name;
+}
+
+// The new figure shows itself in the scene and in the library.
+void SaveAndShow(TUIDoc& document, CFigureBuilder& builder) {
+    const std::string path = SaveNewFigure(document, builder);
+    if (path.empty()) return;
+    AddFigureFile(document, path);
+    if (gServices.savePreview) gServices.savePreview(ProgramFilePath(path));
+    gLibraries->ShowEntry({LibraryKind::Figure, GetIndexedString(1032, kNewFigures), path.substr(path.rfind(':') + 1)});
+}
+
+}  // namespace
+
+std::string SaveNewFigure(TUIDoc& document, CFigureBuilder& builder) {
+    const std::string subFolder = GetIndexedString(1032, kNewFigures);
+    if (!HasFolder(LibraryPath(kFigureLibrary, "", subFolder))) return {};
+
+    std::string name, path;
+    for (;;) {
+        if (!AskForName(&document, "", name)) return {};
+        path = LibraryPath(kFigureLibrary, subFolder, SetPathExtension(name, "cr2"));
+        if (!host::FileExists(ProgramFilePath(path).c_str())) break;
+        CallAlertHook(1, 147, 0, 0);
+    }
+    if (!builder.ObjText().empty()) {
+        const std::string folder = GetIndexedString(kFiles, kConvertedMeshes);
+        const std::string mesh = folder + SetPathExtension(name, "obj");
+        if (!HasFolder(folder) || !WriteNewFile(mesh, builder.ObjText())) return {};
+        builder.SetGeometryFile(mesh);
+    }
+    return WriteNewFile(path, builder.FigureText()) ? path : std::string();
+}
+
+void ConvertHierarchyFile(TUIDoc& document) {
+    CFileChooser chooser({'THI '});
+    if (!chooser.AskOpenFile()) return;
+    const std::string& path = chooser.ChosenPath();
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(host::OpenStream(path.c_str(), "r"), std::fclose);
+    if (!file) {
+        ShowWarningText(MessageText(kHierarchyNotRead, path));
+        return;
+    }
+    CFigureBuilder builder;
+    {
+        CTavexStatusBar status(document.Window());
+        status.SetText("Hierarchy Conversion");
+        const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
+        if (builder.ReadHierarchyFile(file.get(), progress) != 0) return;
+    }
+    SaveAndShow(document, builder);
+}
+
+void MakeFigureOf(TUIDoc& document, std::span<actor* const> actors) {
+    CFigureBuilder builder;
+    if (builder.BuildFromActors(actors) == 0) SaveAndShow(document, builder);
+}
+
+void ApplyStandardHierarchy(std::span<actor* const> actors) {
+    CStdHierarchy standard;
+    if (standard.ReadFigureLinks(StandardFile("StdHierarchy.txt"))) standard.ApplyLinks(actors);
+}
+
+void ApplyStandardGimbals(std::span<actor* const> actors) {
+    CStdHierarchy standard;
+    if (standard.ReadFigureLinks(StandardFile("StdHierarchy.txt")) &&
+        standard.ReadGimbals(StandardFile("StdGimbals.txt")))
+        standard.ApplyGimbals(actors);
+}

@@ -1,0 +1,427 @@
+#include "tavex/ui/library/library_items.h"
+
+#include "classlib/dialog.h"
+#include "macshim/toolbox.h"
+#include "platform/files.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/blocks.h"
+#include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/services.h"
+#include "tavex/scene/universe/hierarchy_tree.h"
+#include "tavex/ui/dialogs/geometry_choice_dialogs.h"
+#include "tavex/ui/dialogs/name_prompts.h"
+
+namespace {
+
+constexpr uint32_t kNewObjects = 0x20;
+constexpr int16_t kTexts = 1031, kNotAScene = 39, kReplaceEntry = 59;
+constexpr std::string_view kHairName = "figureHair";
+
+// Nothing is given up for a file that can't take its place. The reader says itself what it can't open.
+bool CanBeRead(const LibraryEntry& entry) {
+    SceneReader in(nullptr);
+    if (!in.OpenFile(entry.Path())) return false;
+    if (in.StartsWithBlock()) return true;
+    ShowWarningText("\"" + entry.name + "\": " + GetIndexedString(kTexts, kNotAScene));
+    return false;
+}
+
+// Files on the way get no picture.
+class WithoutPreviews {
+    Restoring<decltype(gServices.savePreview)> restoring{gServices.savePreview, nullptr};
+};
+
+actor* FindHair(const figure& person) {
+    return person.actors.Find([](const actor* part) {
+        return part->IsKindOf(kAnyProp) && StripNumberSuffix(part->displayName) == kHairName;
+    });
+}
+
+// What a file adds to the scene.
+std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, uint32_t mode) {
+    const std::unordered_set<actor*> before(document.actors.begin(), document.actors.end());
+    const Restoring quiet(gBatchUpdate, true);
+    const Restoring flags(gSceneIOFlags, mode);
+    document.ReadFile(entry.Path().c_str(), false);
+    std::vector<actor*> added;
+    for (actor* object : document.actors)
+        if (!before.contains(object)) added.push_back(object);
+    return added;
+}
+
+void Delete(actor* object) {
+    object->SetParent(nullptr);
+    if (object->figure) object->figure->RemoveActor(object);
+    delete object;
+}
+
+// ---- Poses
+
+// The second reading sets the goals of the IK chains that are on. They would pull the limbs of a figure of quite
+// another size out of shape.
+void ApplyPose(TUIDoc& document, const LibraryEntry& entry) {
+    constexpr float kSimilar = 1.4f;
+    figure& person = *document.currentFigure;
+    gThighLength = 0;
+    const float thigh = person.MeasureThighLength();
+    person.ReadPoseFile(entry.name.c_str(), entry.library.c_str(), {.bakeIK = true});
+    if (gThighLength == 0 || (gThighLength < kSimilar * thigh && thigh < kSimilar * gThighLength))
+        person.ReadPoseFile(entry.name.c_str(), entry.library.c_str(), {.extraBits = kSecondBlockIO});
+}
+
+// ---- Props
+
+void AddProps(TUIDoc& document, const LibraryEntry& entry) {
+    document.ForgetUndo();
+    actor* last = nullptr;
+    for (actor* object : ReadNewActors(document, entry, kNewObjects)) {
+        if (!object->IsKindOf(kAnyProp)) continue;
+        const std::string name = StripNumberSuffix(object->internalName.substr(0, object->internalName.find(':')));
+        if (!IsDeformerPart(*object)) {
+            object->SetInternalName(name + "_1");  // the scene counts on when there is one
+            object->SetDisplayName(name);
+        }
+        object->SetFlag(kActorCustomMaterial, true);
+        document.UpdateActor(object);
+        last = object;
+    }
+    document.RebuildActorMenu();
+    if (last) document.SelectActor(last, false);
+}
+
+// New hair takes the place of the figure's old one and moves with its head.
+void WearHair(TUIDoc& document, const LibraryEntry& entry) {
+    figure& person = *document.currentFigure;
+    actor* const head = person.PartNamed("head");
+    if (!head) return SysBeep(3);
+    document.ForgetUndo();
+    const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjects | kNoSmartParentIO);
+    const auto hair = std::ranges::find_if(added, [](const actor* object) { return object->IsKindOf(kAnyProp); });
+    if (hair == added.end()) return;
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        document.SelectActor(nullptr, false);
+        if (actor* old = FindHair(person)) Delete(old);
+        const Vector3 toHead = head->origin - (*hair)->origin;  // made for a head at another height
+        (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
+        (*hair)->SetParent(head, false, false, true);
+        (*hair)->SetDisplayName(kHairName);
+        for (int axis = 0; axis < 3; ++axis) {
+            CChannel* move = (*hair)->FindChannelById(kTranslateXId + axis);
+            if (move) (*hair)->SetForGood(kTranslateXId + axis, move->GetValue() + toHead[axis]);
+        }
+        document.InvalidateCaches();
+        document.UpdateActor(*hair);
+    }
+    document.RebuildActorMenu();
+    document.SelectActor(*hair, false);
+}
+
+// ---- Figures
+
+// What the new figure takes over from the old one.
+struct FigureState {
+    std::string name, internalName;
+    int32_t number = 0;
+    std::vector<std::pair<std::string, bool>> chains;  // whether they are on
+};
+
+void TakeOver(figure& person, const FigureState& state) {
+    person.number = state.number;
+    person.SetName(state.name);
+    person.SetInternalName(state.internalName);
+}
+
+void SwitchChains(figure& person, const FigureState& state) {
+    for (size_t i = 0; i < person.chains.size(); ++i) {
+        const auto old =
+            std::ranges::find(state.chains, person.chains[i]->internalName, &std::pair<std::string, bool>::first);
+        if (old != state.chains.end() && old->second != person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    }
+}
+
+// Cameras that follow the figure are set up for the new one.
+void FollowNewFigure(TUIDoc& document) {
+    const std::pair<camera*, int32_t> kFollowers[] = {{document.posingCamera, cmdPosingCamera},
+                                                      {document.faceCamera, cmdFaceCamera},
+                                                      {document.rHandCamera, cmdRightHandCamera},
+                                                      {document.lHandCamera, cmdLeftHandCamera}};
+    for (const auto& [follower, command] : kFollowers)
+        if (follower && follower == document.currentCamera) return document.DoCommand(command);
+}
+
+// The old figure only goes when the new one is there. False: the user cancelled.
+bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
+    constexpr const char *kPose = "_TAVEX_TMP_", *kScales = "_TAVEX_SCALE_TMP_";
+    figure* const old = document.currentFigure;
+    const std::optional<KeptGeometry> kept = AskKeepGeometries(&document, *old);
+    if (!kept) return false;
+    const std::optional<bool> keepsScales = AskKeepScales(&document);
+    if (!keepsScales) return false;
+
+    document.DoCommand(cmdWatchCursor);
+    document.ForgetUndo();
+    const std::string currentPart = gCurrentActor && gCurrentActor->figure == old ? gCurrentActor->displayName : "";
+    const ObjectRef<actor> otherActor(currentPart.empty() ? gCurrentActor.Get() : nullptr);
+    CAnimController& time = *document.animController;
+    const float frame = time.CurrentFrame();
+    FigureState state{old->displayName, old->internalName, old->number, {}};
+    for (const auto& chain : old->chains) state.chains.emplace_back(chain->internalName, chain->IsOn());
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const WithoutPreviews noPicture;
+        time.SetCurrentFrame(0, false, false);
+        document.UpdateAndSolve();
+        const uint32_t taken = kNoMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
+                               (kept->props ? uint32_t(kFigurePropsIO) : 0) |
+                               uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
+        const bool isSaved =
+            old->WritePoseFile(kPose, nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true}) &&
+            (!*keepsScales || old->WriteScaleFile(kScales, nullptr, true, 0, false));
+
+        const int32_t counter = document.figureCounter;
+        const std::unordered_set<figure*> before(document.figures.begin(), document.figures.end());
+        if (isSaved) {
+            const Restoring flags(gSceneIOFlags, kNewObjects | kAllKeysIO);
+            document.ReadFile(entry.Path().c_str(), false);
+        }
+        figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
+        if (made) {
+            document.SetCurrentFigure(old);
+            document.DeleteCurrentFigure(true);
+            document.figureCounter = counter;
+            document.SetCurrentFigure(made);
+            TakeOver(*made, state);
+            if (*keepsScales) made->ReadScaleFile(kScales, nullptr);
+            made->ReadPoseFile(kPose, nullptr,
+                               {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
+                                             (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
+            SwitchChains(*made, state);
+            document.SetGenitalsOn(!document.disableGenitals);
+        }
+        host::DeleteFileA(ProgramFilePath(EntryPath(LibraryKind::Pose, "", kPose)).c_str());
+        time.SetCurrentFrame(frame, false, false);
+    }
+    document.RebuildFigurePopup();
+    figure* const person = document.currentFigure;
+    actor* next = otherActor;
+    if (!next && person)
+        next = person->actors.Find([&](const actor* part) { return part->displayName == currentPart; });
+    if (!next && person) next = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
+    document.SelectActor(next, false);
+    FollowNewFigure(document);
+    return true;
+}
+
+}  // namespace
+
+std::string StripNumberSuffix(std::string name) {
+    const size_t separator = name.find_last_of("_ ");
+    if (separator == std::string::npos || separator == 0 || separator + 1 == name.size()) return name;
+    const bool isNumber = std::all_of(name.begin() + ptrdiff_t(separator) + 1, name.end(),
+                                      [](unsigned char c) { return c >= '0' && c <= '9'; });
+    if (isNumber) name.resize(separator);
+    return name;
+}
+
+void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide side) {
+    if (NeedsFigure(entry.kind) && !document.currentFigure) return SysBeep(3);
+    if (!CanBeRead(entry)) return;
+    if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
+    const char *name = entry.name.c_str(), *library = entry.library.c_str();
+    const ObjectRef<actor> selected(gCurrentActor.Get());
+    switch (entry.kind) {
+        case LibraryKind::Pose:
+            document.BeginUndoStep();
+            ApplyPose(document, entry);
+            break;
+        case LibraryKind::Hand:
+            document.BeginUndoStep();
+            document.currentFigure->ReadHandFile(name, library, side == HandSide::Left);
+            break;
+        case LibraryKind::Face:
+            document.BeginUndoStep();
+            document.currentFigure->ReadFaceFile(name, library);
+            break;
+        case LibraryKind::Light:
+            document.BeginUndoStep();
+            ReadLightFile(document, entry.Path());
+            break;
+        case LibraryKind::Camera:
+            document.BeginUndoStep();
+            ReadCameraFile(document, entry.Path());
+            if (selected) document.SelectActor(selected, false);
+            break;
+        case LibraryKind::Figure:
+            if (!ReplaceFigure(document, entry)) return;
+            break;
+        case LibraryKind::Hair: WearHair(document, entry); break;
+        case LibraryKind::Prop: AddProps(document, entry); break;
+    }
+    document.SyncToCurrentActor();
+    document.DoCommand(cmdArrowCursor);
+    document.DoCommand(cmdShowParameters);
+    FinishChange(document);
+}
+
+void AddLibraryFigure(TUIDoc& document, const LibraryEntry& entry) {
+    if (CanBeRead(entry)) AddFigureFile(document, entry.Path());
+}
+
+// ---- New entries
+
+namespace {
+
+bool IsHead(const actor* object) {
+    return object->HasBaseName("head");
+}
+
+class HeadFilter : public CActorFilter {
+  public:
+    using CActorFilter::CActorFilter;
+    bool AcceptsActor(const actor* object) const override {
+        return IsHead(object) && CActorFilter::AcceptsActor(object);
+    }
+};
+
+// The user may choose the objects of some kinds. Poses and faces begin with all of them, the others with none.
+struct ObjectChoice {
+    std::unique_ptr<CActorFilter> filter;
+    bool allAtFirst = false;
+};
+
+ObjectChoice ChoiceFor(LibraryKind kind) {
+    constexpr uint32_t kAll = 0x10000E30;
+    switch (kind) {
+        case LibraryKind::Pose: return {std::make_unique<CActorFilter>(kAll | kAcceptProps | kAcceptDeformers), true};
+        case LibraryKind::Light:
+        case LibraryKind::Camera:
+            return {std::make_unique<CActorFilter>(kAll | kAcceptCameras | kAcceptLights | kAcceptProps), false};
+        case LibraryKind::Face: return {std::make_unique<HeadFilter>(kAll), true};
+        case LibraryKind::Prop: return {std::make_unique<CActorFilter>(kAll | 0xF), false};
+        default: return {};
+    }
+}
+
+// With the chains as they are in a second block. Turning them into joint angles for the first one is taken back.
+bool WritePose(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
+    figure& person = *document.currentFigure;
+    const char *name = entry.name.c_str(), *library = entry.library.c_str();
+    document.ForgetUndo();
+    document.CUniverse::RememberState();
+    bool isWritten = false;
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const WithoutPreviews noPicture;
+        isWritten = person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly});
+        document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
+        document.UpdateAndSolve();
+    }
+    return isWritten && person.WritePoseFile(name, library, {.extraBits = kSecondBlockIO, .markedOnly = markedOnly});
+}
+
+bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool markedOnly) {
+    figure* const person = document.currentFigure;
+    const char *name = entry.name.c_str(), *library = entry.library.c_str();
+    switch (entry.kind) {
+        case LibraryKind::Pose: return WritePose(document, entry, markedOnly);
+        case LibraryKind::Figure: return person->WriteFigureFile(name, library);
+        case LibraryKind::Light: return WriteLightFile(document, entry.Path(), "", markedOnly);
+        case LibraryKind::Camera: return WriteCameraFile(document, entry.Path(), "", false, markedOnly);
+        case LibraryKind::Hand: return person->WriteHandFile(name, library, side == HandSide::Left);
+        case LibraryKind::Face: return person->WriteFaceFile(name, library, person->PartNamed("head"), markedOnly);
+        case LibraryKind::Hair: return WriteLibrarySnippet(document, entry, false);
+        case LibraryKind::Prop: return WriteLibrarySnippet(document, entry, markedOnly);
+    }
+    return false;
+}
+
+}  // namespace
+
+bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
+    figure* const person = document.currentFigure;
+    if (NeedsFigure(entry.kind) && !person) return SysBeep(3), false;
+    if (entry.kind == LibraryKind::Face && !person->PartNamed("head")) return SysBeep(3), false;
+    if (entry.kind == LibraryKind::Hair) {
+        actor* const hair = FindHair(*person);
+        if (!hair) return SysBeep(3), false;
+        document.SelectActor(hair, false);
+    }
+
+    const ObjectChoice choice = ChoiceFor(entry.kind);
+    CSetName dialog;
+    dialog.Init(&document, "", "");
+    if (choice.filter) dialog.OfferObjects(document, *choice.filter, choice.allAtFirst);
+    if (dialog.RunModal() != cmdOK) return false;
+    entry.name = SafeFileName(dialog.Name());
+    if (entry.name.empty()) return false;
+    entry.name = SetPathExtension(entry.name + ".", InfoOf(entry.kind).extension);
+
+    constexpr int16_t kReallyReplace = 137, kYes = 1;
+    if (host::FileExists(ProgramFilePath(entry.Path()).c_str()) &&
+        CallAlertHook(1, kReallyReplace, kTexts, kReplaceEntry) != kYes)
+        return false;
+
+    document.DoCommand(cmdWatchCursor);
+    const bool isWritten = Write(document, entry, side, dialog.HasChosenObjects());
+    document.DoCommand(cmdArrowCursor);
+    document.DoCommand(cmdEvaluateRedraw);
+    return isWritten;
+}
+
+void MarkDependents(actor* object, bool mark) {
+    const auto markAll = [mark](CDeformerProp* deformer) {
+        if (!deformer) return;
+        deformer->SetMarked(mark);
+        if (deformer->base) deformer->base->SetMarked(mark);
+        for (const ObjectRef<CZoneProp>& zone : deformer->zones)
+            if (zone) zone->SetMarked(mark);
+    };
+    for (CChannel* channel : object->channels)
+        if (channel->IsKindOf(kDeformerPropChannel)) markAll(static_cast<deformerPropChan*>(channel)->deformer);
+    if (object->IsKindOf(kAnyDeformerProp)) markAll(static_cast<CDeformerProp*>(object));
+}
+
+bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
+    constexpr int16_t kQuestion = 138, kQuestions = 3014, kKeepParent = 4;
+    actor* const current = gCurrentActor;
+    bool keepsParent = false;
+    if (!markedOnly) {
+        if (!current || !current->IsKindOf(kAnyProp)) return SysBeep(3), false;
+        if (entry.kind == LibraryKind::Prop && !IsDeformerPart(*current) && current->parent &&
+            current->parent != document.rootActor)
+            keepsParent = CallAlertHook(0, kQuestion, kQuestions, kKeepParent) == 1;
+        document.MarkAllActors(false);
+        current->SetMarked(true);
+    }
+    document.SetAllChannelsChanged(true);
+
+    const auto present = document.CollectCurrentActors();
+    for (actor* object : *present)
+        if (object->HasFlag(kActorMarked)) MarkDependents(object, true);
+    std::vector<actor*> marked;
+    for (actor* object : *present)
+        if (object->HasFlag(kActorMarked)) marked.push_back(object);
+
+    const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kOneKeyIO | kMarkedIO));
+    SceneWriter out;
+    BeginSceneText(out);
+    for (actor* object : marked) WriteActorDeclaration(*object, out);
+    for (actor* object : marked) {
+        const bool stays = IsDeformerPart(*object) || (keepsParent && object == current);
+        const Restoring parent(object->parent, stays ? object->parent : document.rootActor);
+        WriteActorBodyBlock(*object, out);
+    }
+    out("doc\n\t{\n");
+    for (const actor* object : marked) out("\taddActor ", Name{object->internalName}, "\n");
+    out("\t}\n");
+    return SaveLibraryItem(out, entry.Path());
+}

@@ -1,0 +1,66 @@
+// The library palette: the entries of one kind at a time, with buttons that apply them, add to them and delete them.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+
+#include "classlib/director.h"
+#include "tavex/ui/library/library_items.h"
+
+class CLibPreviewPane;
+class CLibraryTable;
+class CPopupPane;
+class TUIDoc;
+
+class CLibraries : public CFloatDirector {
+  public:
+    void Init(CDirectorOwner* supervisor) override;
+
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void UpdateMenus() override;
+    void CloseWindow(CWindow* closing) override;
+    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+
+    void OpenPalette();
+    void KeepPlace() const;  // in the preferences
+    void SelectKind(LibraryKind kind);
+    bool NewLibrary(const std::string& name);  // or one that is there. It becomes the kind's current one
+    void ReopenLibrary();                      // its files may have changed
+    void ShowEntry(const LibraryEntry& entry);
+    void SelectEntry(std::string_view name);  // the first one when there is none of that name
+
+    void ArrangeButtons();  // when there may be other figures
+
+    LibraryKind CurrentKind() const { return kind; }
+    const std::string& LibraryName() const { return shelves[size_t(kind) - 1].library; }
+    const CLibraryArray* Entries() const { return shelves[size_t(kind) - 1].entries.get(); }
+    LibraryEntry SelectedEntry() const;  // without a name when there is none
+
+  private:
+    // The library in use of a kind. It is read when the kind is first shown.
+    struct Shelf {
+        std::string library;
+        std::unique_ptr<CLibraryArray> entries;
+    };
+    Shelf& Current() { return shelves[size_t(kind) - 1]; }
+
+    void AskNewLibrary();
+    void ChooseLibrary(int item);
+    void FillLibraryPopup();
+    void OpenCurrentLibrary();
+    void RebuildEntryList();
+    void ShowSelectedEntry();
+    void Sort(bool ascending);
+    void Apply(int32_t command);
+    void Save(int32_t command);
+    void DeleteEntry();
+
+    LibraryKind kind = LibraryKind::Pose;
+    std::array<Shelf, std::size(kLibraryKinds)> shelves;
+    CLibraryTable* table = nullptr;
+    CPopupPane* popup = nullptr;
+    CLibPreviewPane* preview = nullptr;
+};
+
+extern CLibraries* gLibraries;

@@ -1,0 +1,268 @@
+#include <gmock/gmock.h>
+
+#include "classlib/files.h"
+#include "classlib/popup.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/ui/library/legacy_library_import.h"
+#include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/support/pascal_strings.h"
+#include "tavex/ui/support/popup_menus.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Library : OpenProgram {
+    static std::filesystem::path FolderOf(const std::string& path) {
+        return programEnvironment->ownFolder.Host("Runtime/libraries/" + path);
+    }
+    static void Write(const std::string& path, const std::string& text = "{\n}\n") {
+        std::filesystem::create_directories(FolderOf(path).parent_path());
+        std::ofstream(FolderOf(path)) << text;
+    }
+    static std::vector<std::string> Names(const CLibraryArray& entries) {
+        std::vector<std::string> names;
+        for (int32_t i = 1; i <= entries.Count(); ++i) names.push_back(entries.NameAt(i));
+        return names;
+    }
+    void Apply(LibraryKind kind, const char* library, const char* name, HandSide side = HandSide::Right) {
+        ApplyLibraryEntry(*document, {kind, library, name}, side);
+    }
+    figure& Person() { return *document->currentFigure; }
+};
+
+TEST_F(Library, ListsTheEntriesOfALibrary) {
+    for (const char* name : {"Walk.tv2", "~Half.tv2", "back.TV2", "Notes.txt", "Kicks/High.tv2", "Walk.rsr"})
+        Write("pose/Test/" + std::string(name));
+    CLibraryArray entries(LibraryKind::Pose);
+    entries.FillFromFolder("Test");
+    entries.SortByName(true);
+    EXPECT_THAT(Names(entries), ElementsAre("back.TV2", "Kicks:High.tv2", "Walk.tv2"));
+    EXPECT_EQ(entries.FindEntry("walk"), 3);
+    EXPECT_EQ(entries.FindEntry("high"), 2);
+    EXPECT_EQ(entries.FindEntry("Half"), -1);
+    EXPECT_TRUE(host::FileExists(ProgramFilePath(entries.PathAt(2)).c_str()));
+    entries.SortByName(false);
+    EXPECT_EQ(entries.NameAt(1), "Walk.tv2");
+    entries.FillFromFolder("There is none");
+    EXPECT_EQ(entries.Count(), 0);
+}
+
+TEST_F(Library, PosesHandsAndFacesGoToTheFigureAndCanBeTakenBack) {
+    const float armOut = Value("lShldr", kRotateZId);
+    Apply(LibraryKind::Pose, "Standing", "Relaxed.tv2");
+    EXPECT_LT(Value("lShldr", kRotateZId), -45);
+    Do(cmdUndo);
+    EXPECT_NEAR(Value("lShldr", kRotateZId), armOut, 0.01f);
+
+    Apply(LibraryKind::Hand, "Basic Hands", "Fist", HandSide::Left);
+    EXPECT_GT(std::abs(Value("lIndex1", kRotateZId)), 30);
+    EXPECT_NEAR(Value("rIndex1", kRotateZId), 0, 0.01f);
+    Do(cmdUndo);
+    EXPECT_NEAR(Value("lIndex1", kRotateZId), 0, 0.01f);
+}
+
+TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
+    const struct {
+        LibraryKind kind;
+        const char *library, *name, *object;
+        int channel;
+    } kCases[] = {{LibraryKind::Light, "Basic Lights", "Moonlight", "LIGHT1", kKdRedId},
+                  {LibraryKind::Camera, "Basic Cameras", "From Behind", "MAIN_CAMERA", kRotateYId}};
+    for (const auto& each : kCases) {
+        CChannel* const channel = document->FindActor(each.object)->FindChannelById(each.channel);
+        const float before = channel->GetValue();
+        Apply(each.kind, each.library, each.name);
+        EXPECT_GT(std::abs(channel->GetValue() - before), 0.1f) << each.name;
+        Do(cmdUndo);
+        EXPECT_NEAR(channel->GetValue(), before, 1e-3f) << each.name;
+    }
+}
+
+TEST_F(Library, WhatCannotBeReadChangesNothing) {
+    Write("figure/Test/Empty.cr2", "");
+    for (const char* name : {"Empty.cr2", "Gone.cr2"}) {
+        figure* const before = document->currentFigure;
+        questions = 0;
+        Apply(LibraryKind::Figure, "Test", name);
+        EXPECT_EQ(questions, 1) << name;
+        EXPECT_EQ(document->currentFigure, before) << name;
+    }
+}
+
+TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
+    const int before = Person().actors.GetCount(), inScene = document->actors.GetCount();
+    for (const char* name : {"Long", "Short", "Long"}) {
+        Apply(LibraryKind::Hair, "Basic Hair", name);
+        EXPECT_EQ(Person().actors.GetCount(), before + 1) << name;
+        EXPECT_EQ(document->actors.GetCount(), inScene) << name;
+        ASSERT_TRUE(gCurrentActor);
+        EXPECT_EQ(gCurrentActor->displayName, "figureHair");
+        EXPECT_EQ(gCurrentActor->parent, Part("head"));
+    }
+}
+
+TEST_F(Library, PropsAreNumbered) {
+    Apply(LibraryKind::Prop, "Basic Props", "Ball");
+    EXPECT_EQ(gCurrentActor->internalName, "Ball_1");
+    EXPECT_EQ(gCurrentActor->displayName, "Ball");
+    actor* const first = gCurrentActor;
+    Apply(LibraryKind::Prop, "Basic Props", "Ball");
+    EXPECT_NE(gCurrentActor, first);
+    EXPECT_NE(gCurrentActor->internalName, first->internalName);
+
+    const std::pair<const char*, const char*> kNames[] = {
+        {"chair_2", "chair"}, {"chair 12", "chair"}, {"chair_a2", "chair_a2"}, {"_2", "_2"}, {"chair_", "chair_"}};
+    for (const auto& [name, stripped] : kNames) EXPECT_EQ(StripNumberSuffix(name), stripped);
+}
+
+TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
+    Apply(LibraryKind::Pose, "Standing", "Hands on Hips");
+    Person().SetName("Anna");
+    const float elbow = Value("lForeArm", kRotateYId);
+    const int figures = document->figures.GetCount();
+    ASSERT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
+    const ObjectRef<figure> old(&Person());
+
+    host::HostScript("wait\nkey return");  // the question about proportions
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    EXPECT_FALSE(old);
+    EXPECT_EQ(document->figures.GetCount(), figures);
+    EXPECT_EQ(Person().displayName, "Anna");
+    EXPECT_NEAR(Value("lForeArm", kRotateYId), elbow, 0.1f);
+    EXPECT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
+    EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/_TAVEX_TMP_.tv2")));
+}
+
+TEST_F(Library, WhatIsSavedComesBack) {
+    const struct {
+        LibraryKind kind;
+        const char* part;
+        int channel;
+        float value;
+    } kCases[] = {
+        {LibraryKind::Pose, "rForeArm", kRotateYId, 70},
+        {LibraryKind::Hand, "rIndex1", kRotateZId, 25},
+        {LibraryKind::Figure, "head", kScaleYId, 1.25f},
+    };
+    for (const auto& each : kCases) {
+        const float before = Value(each.part, each.channel);
+        SetValue(each.part, each.channel, each.value);
+        LibraryEntry entry{each.kind, GetIndexedString(1032, InfoOf(each.kind).defaultLibrary)};
+        host::HostScript("wait\ntext \"My/own\"\nkey return");
+        EXPECT_TRUE(SaveLibraryEntry(*document, entry)) << each.part;
+        EXPECT_EQ(entry.name, std::string("My-own.") + InfoOf(each.kind).extension);
+        EXPECT_NEAR(Value(each.part, each.channel), each.value, 1e-3f) << "saving changes nothing";
+        SetValue(each.part, each.channel, before);
+        if (each.kind == LibraryKind::Figure)
+            AddLibraryFigure(*document, entry);
+        else
+            ApplyLibraryEntry(*document, entry);
+        EXPECT_NEAR(Value(each.part, each.channel), each.value, 1e-3f) << each.part;
+        EXPECT_TRUE(host::FileExists(ProgramFilePath(SetPathExtension(entry.Path(), "rsr")).c_str()));
+    }
+}
+
+TEST_F(Library, AnimatedPosesKeepTheFramesThatTheUserChooses) {
+    document->animController->SetFrameCount(30, false, false);
+    Part("rForeArm")->FindChannelById(kRotateYId)->SetValueAtFrame(60, 20);
+    LibraryEntry entry{LibraryKind::Pose, "Standing"};
+    host::HostScript("wait\ntext \"Moving\"\nkey return\nwait\npress \"Frames\"\nkey return");
+    ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+    std::ifstream file(FolderOf("pose/Standing/Moving.tv2"));
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_NE(text.find("clearFigureKeys 30"), text.npos);
+
+    entry.name.clear();
+    host::HostScript("wait\ntext \"Never\"\nkey return\nwait\nkey escape");
+    EXPECT_FALSE(SaveLibraryEntry(*document, entry));
+    EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/Standing/Never.tv2")));
+}
+
+// A magnet belongs to what it deforms.
+TEST_F(Library, PropsAreSavedWithTheirDeformers) {
+    Apply(LibraryKind::Prop, "Basic Props", "Ball");
+    actor* const ball = gCurrentActor;
+    Do(cmdCreateMagnet);
+    document->SelectActor(ball, false);
+    const int before = document->actors.GetCount();
+    ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Bent Ball"}, false));
+    Apply(LibraryKind::Prop, "Basic Props", "Bent Ball");
+    EXPECT_EQ(document->actors.GetCount(), before + 4) << "ball, magnet, base and zone";
+}
+
+TEST_F(Library, PopupsAreFilledWithAnyText) {
+    CPopupPane pane;
+    pane.SetMenu(185);
+    for (const char* text : {"One (1);", "Gr\xFC\xDF", "Gr\xFC\xDF", "Last"}) PopupPaneAddUnique(&pane, text);
+    EXPECT_EQ(PopupPaneFindText(&pane, "Last"), 3);
+    PopupPaneSelectText(&pane, "One (1);");
+    PopupPaneSelectAfterText(&pane, "One (1);");
+    EXPECT_EQ(PopupPaneGetText(&pane), "Gr\xFC\xDF");
+    PopupPaneSelectAfterText(&pane, "Last");
+    EXPECT_EQ(PopupPaneGetText(&pane), "Gr\xFC\xDF") << "nothing stands behind the last one";
+    PopupPaneSelectAfterText(&pane, "Unknown");
+    EXPECT_EQ(PopupPaneGetText(&pane), "One (1);");
+    PopupPaneClear(&pane);
+    EXPECT_EQ(PopupPaneFindText(&pane, "Last"), 0);
+}
+
+// ---- Libraries of old versions
+
+TEST_F(Library, OldLibrariesBecomeNewOnes) {
+    const std::string path = programEnvironment->ownFolder.Windows("Old.Poses.TLB");
+    CreateResFile(PString(path));
+    CResFile file;
+    FSSpec spec;
+    ASSERT_TRUE(SpecOfPath(path, &spec));
+    file.Specify(spec);
+    file.Open(3);
+    std::vector<char> record(size_t(InfoOf(LibraryKind::Pose).recordSize));
+    auto* header = reinterpret_cast<LibraryEntryRecord*>(record.data());
+    memcpy(header->name, PString("Nod"), 4);
+    header->resourceId = 130;
+    const float nod[] = {20, 0, 0}, hip[] = {10, 5, 8};
+    memcpy(&record[262], nod, sizeof nod);
+    memcpy(&record[298], hip, sizeof hip);  // the abdomen turns as the hip does
+    memcpy(&record[310], hip, sizeof hip);
+    CLibraryArray(LibraryKind::Pose).AddEntryResource(file, header);
+    file.Close();
+
+    ImportLibraryFile(*gLibraries, path);
+    EXPECT_EQ(gLibraries->LibraryName(), "Old.Poses");
+    EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod.tv2"));
+    Apply(LibraryKind::Pose, "Old.Poses", "Nod.tv2");
+    EXPECT_NEAR(Value("head", kRotateXId), 20, 0.01f);
+    EXPECT_NEAR(Value("abdomen", kRotateXId), 0, 0.01f);
+    EXPECT_NEAR(Value("hip", kRotateZId), 8, 0.01f);
+}
+
+TEST_F(Library, OldProportionsLightsAndCamerasAreUnderstood) {
+    std::vector<char> record(622);
+    const auto put = [&](size_t offset, const auto& value) { memcpy(&record[offset], &value, sizeof value); };
+    for (size_t factor = 262; factor < record.size(); factor += 4) put(factor, 1.0f);
+    const float wide = 1.5f;
+    put(266, wide);  // the head, along x
+    Write("figure/Old/Wide.cr2", TextOfLegacyRecord(LibraryKind::Figure, record.data(), 0));
+    const int before = document->figures.GetCount();
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Old", "Wide"});
+    ASSERT_EQ(document->figures.GetCount(), before + 1);
+    EXPECT_NEAR(Value("head", kScaleXId), wide, 1e-4f);
+
+    const float turns[] = {-20, 30, 0};
+    const uint16_t colour[] = {65535, 0, 0};
+    put(262, turns);
+    put(298, colour);
+    Write("light/Old/Red.lt2", TextOfLegacyRecord(LibraryKind::Light, record.data(), 0));
+    Apply(LibraryKind::Light, "Old", "Red");
+    EXPECT_NEAR(document->FindActor("LIGHT1")->FindChannelById(kRotateYId)->GetValue(), 30, 0.01f);
+    EXPECT_NEAR(document->FindActor("LIGHT1")->FindChannelById(kKdRedId)->GetValue(), 1, 1e-4f);
+
+    Write("camera/Old/View.cm2", TextOfLegacyRecord(LibraryKind::Camera, record.data(), 0));
+    Apply(LibraryKind::Camera, "Old", "View");
+    EXPECT_NEAR(document->mainCamera->FindChannelById(kRotateYId)->GetValue(), 30, 0.01f);
+}
+
+}  // namespace

@@ -1,0 +1,116 @@
+// The hierarchy window over the standard figure in the default scene.
+#include "tavex/ui/panes/hierarchy_view.h"
+
+#include "tavex/app/testing/open_program.h"
+#include "tavex/scene/figure/ik_chains.h"
+#include "tavex/ui/editors/hierarchy_window.h"
+
+namespace {
+
+using Drop = CHierarchyView::Drop;
+using DropPlace = CHierarchyView::DropPlace;
+
+struct Hierarchy : OpenProgram {
+    void SetUp() override {
+        OpenProgram::SetUp();
+        if (!document) return;
+        Do(cmdHierarchyEditor);
+        constexpr int32_t kView = 448 * 256 + 1;
+        view = document->hierarchyWindow->Window()->Find<CHierarchyView>(kView);
+    }
+    int Row(std::string_view internalName) const {
+        const auto found = std::ranges::find_if(view->Rows(), [&](const CHierarchyRow& row) {
+            const std::string& name = row.node->internalName;
+            return std::string_view(name).substr(0, name.find(':')) == internalName;
+        });
+        return found == view->Rows().end() ? -1 : int(found - view->Rows().begin());
+    }
+
+    CHierarchyView* view = nullptr;
+};
+
+TEST_F(Hierarchy, ShowsWhatTheFiltersLetThrough) {
+    const size_t before = view->Rows().size();
+    EXPECT_GT(before, 50u);
+    EXPECT_EQ(Row("MAIN_CAMERA"), -1);
+    document->hierarchyWindow->DoCommand(4002);
+    EXPECT_GT(Row("MAIN_CAMERA"), 0);
+    document->hierarchyWindow->DoCommand(4002);
+    EXPECT_EQ(view->Rows().size(), before);
+
+    const int32_t height = view->GetBounds().Height();
+    view->ToggleOpen(Row("chest"));
+    EXPECT_LT(view->GetBounds().Height(), height / 2);
+    document->hierarchyWindow->Rebuild();
+    EXPECT_LT(view->GetBounds().Height(), height / 2) << "it stays closed";
+    document->SelectActor(Part("head"), false);
+    EXPECT_EQ(view->SelectedActor(), Part("head"));
+}
+
+TEST_F(Hierarchy, HidesObjectsWithWhatIsBelowThem) {
+    view->ToggleHidden(Row("lHand"), false);
+    EXPECT_TRUE(Part("lHand")->HasFlag(kActorOff));
+    EXPECT_FALSE(Part("lIndex1")->HasFlag(kActorOff));
+    view->ToggleHidden(Row("lForeArm"), true);
+    EXPECT_TRUE(Part("lIndex3")->HasFlag(kActorOff));
+    EXPECT_FALSE(Part("lShldr")->HasFlag(kActorOff));
+}
+
+TEST_F(Hierarchy, TakesOnlyDropsThatMakeSense) {
+    const struct {
+        const char *dragged, *target;
+        DropPlace place;
+        Drop expected;
+    } cases[] = {
+        {"lHand", "lForeArm", DropPlace::Onto, Drop::None},  // it hangs there
+        {"lForeArm", "lHand", DropPlace::Onto, Drop::None},  // would hang on itself
+        {"lHand", "lHand", DropPlace::Above, Drop::None},      {"lHand", "head", DropPlace::Onto, Drop::Move},
+        {"lIndex1", "lMid1", DropPlace::Below, Drop::Reorder}, {"lIndex1", "rMid1", DropPlace::Below, Drop::None},
+        {"UNIVERSE", "GROUND", DropPlace::Onto, Drop::None},
+    };
+    for (const auto& [dragged, target, place, expected] : cases)
+        EXPECT_EQ(view->DropTest(Row(dragged), Row(target), place), expected) << dragged << " on " << target;
+
+    view->DropOn(Row("lIndex1"), Row("lMid1"), DropPlace::Below);
+    const auto& fingers = Part("lHand")->children;
+    EXPECT_EQ(fingers.IndexOf(Part("lIndex1")), fingers.IndexOf(Part("lMid1")) + 1);
+    EXPECT_TRUE(document->dirty);
+}
+
+TEST_F(Hierarchy, TheOrderOfRotationsIsThatOfTheirRows) {
+    document->hierarchyWindow->DoCommand(4007);
+    actor* head = Part("head");
+    const AxisOrder before = head->RotationOrder().order;
+    const auto rowOf = [&](int axis) {
+        const auto found = std::ranges::find_if(view->Rows(), [&](const CHierarchyRow& row) {
+            const CChannel* channel = row.node->Channel();
+            return channel && channel->owner == head && channel->channelId == kRotateXId + axis;
+        });
+        return int(found - view->Rows().begin());
+    };
+    view->DropOn(rowOf(before[2]), rowOf(before[0]), DropPlace::Above);
+    EXPECT_EQ(head->RotationOrder().order, (AxisOrder{before[2], before[0], before[1]}));
+}
+
+// Loose objects that go by the names of body parts come to hang together like them.
+TEST_F(Hierarchy, SetsUpObjectsLikeAFigure) {
+    std::vector<actor*> objects;
+    for (const char* name : {"lShin", "hip", "lThigh"})
+        objects.push_back(document->CreatePropFromGeometry(Part(name)->geometry, name));
+    const actor* shinOfFigure = Part("lShin");
+    const actor* thighOfFigure = shinOfFigure->parent;
+    CHierarchyWindow& window = *document->hierarchyWindow;
+    window.Rebuild();
+    window.SelectObject(document->rootActor);
+    window.DoCommand(4020);
+    EXPECT_EQ(objects[0]->parent, objects[2]);
+    EXPECT_EQ(objects[2]->parent, objects[1]);
+    EXPECT_EQ(objects[1]->parent, document->rootActor);
+    EXPECT_EQ(shinOfFigure->parent, thighOfFigure);
+
+    window.SelectObject(objects[1]);
+    window.DoCommand(4022);
+    EXPECT_EQ(objects[0]->RotationOrder().order, (AxisOrder{1, 2, 0}));
+}
+
+}  // namespace

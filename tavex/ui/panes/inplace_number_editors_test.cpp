@@ -1,0 +1,25 @@
+#include "tavex/ui/panes/inplace_number_editors.h"
+
+#include "platform/ui.h"
+#include "tavex/app/testing/open_program.h"
+
+struct InPlaceEditors : OpenProgram {
+    static constexpr Rect kPlace = {200, 200, 220, 264};
+    static void Type(const char* keys) { host::HostScript((std::string("wait\n") + keys).c_str()); }
+};
+
+TEST_F(InPlaceEditors, TakeWhatIsInRange) {
+    int32_t frame = 5;
+    Type("text \"12\"\nkey tab\n");
+    EXPECT_TRUE(EditInPlace(kPlace, frame, 1, 20));
+    EXPECT_EQ(frame, 12);
+    Type("text \"99\"\nkey return\nwait\nkey return\nwait\nkey escape\n");  // the second one closes the complaint
+    EXPECT_FALSE(EditInPlace(kPlace, frame, 1, 20));
+    EXPECT_EQ(frame, 12);
+
+    float angle = 0;
+    Type("text \"-2.5\"\nkey return\n");
+    EXPECT_TRUE(EditInPlace(kPlace, angle, -10.0f, 10.0f));
+    EXPECT_EQ(angle, -2.5f);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+}

@@ -1,0 +1,130 @@
+#include "tavex/ui/support/centred_alerts.h"
+
+#include "classlib/application.h"
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/resources/resource_manager.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "macshim/utilities/system.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+constexpr int16_t kPlainText = 6, kOneButton = 135;
+
+bool IsButton(DialogPtr dialog, int16_t item) {
+    int16_t type = 0;
+    Handle control = nullptr;
+    Rect box;
+    GetDialogItem(dialog, item, &type, &control, &box);
+    return (type & ~itemDisable) == ctrlItem + btnCtrl;
+}
+
+// Escape refuses, or closes a message that has nothing to refuse.
+Boolean PressByKey(DialogPtr dialog, EventRecord* event, int16_t* item) {
+    if (event->what != keyDown) return false;
+    const int key = event->message & 0xFF;
+    if (key != 13 && key != 3 && key != 27) return false;
+    const int16_t wanted = key == 27 && CountDITL(dialog) > 1 && IsButton(dialog, 2) ? 2 : 1;
+    if (!IsButton(dialog, wanted)) return false;
+    *item = wanted;
+    return true;
+}
+
+Boolean AnswerSaveByKey(DialogPtr, EventRecord* event, int16_t* item) {
+    const auto answer = [&](SaveAnswer by) { return *item = int16_t(by), true; };
+    if (event->what != keyDown && event->what != autoKey) return false;
+    switch (toupper(event->message & 0xFF)) {
+        case 13:
+        case 3:
+        case 'S': return answer(SaveAnswer::Save);
+        case 'D': return answer(SaveAnswer::DontSave);
+        case 27: return answer(SaveAnswer::Cancel);
+        case '.': return event->modifiers & cmdKey && answer(SaveAnswer::Cancel);
+    }
+    return false;
+}
+
+// The engine counts its kinds of alerts from the question.
+AlertSign SignOf(int32_t kind) {
+    return kind == 1 ? AlertSign::Caution : kind == 2 ? AlertSign::Note : AlertSign::Question;
+}
+
+class EngineAlerts : public AlertHook {
+  public:
+    int32_t ShowAlert(int32_t kind, int32_t alertId, int32_t list, int32_t index) override {
+        const std::string text = list ? GetIndexedString(int16_t(list), int16_t(index)) : "";
+        return ::ShowAlert(alertId ? int16_t(alertId) : kOneButton, SignOf(kind), text);
+    }
+    int32_t ShowWarningText(const std::string& text) override {
+        return ::ShowAlert(kPlainText, AlertSign::Caution, text);
+    }
+};
+
+}  // namespace
+
+int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
+    if (!text.empty()) ParamText(ToolboxText(text), nullptr, nullptr, nullptr);
+    if (!GetResource('ALRT', id)) {
+        SysBeep(1);
+        return 2;
+    }
+    GrafPtr port;
+    GetPort(&port);
+    InitCursor();
+    // What has just been opened shows its contents behind the alert; in the middle of drawing it has to wait.
+    const bool isDrawing = gIsViewBeingDrawn && gIsViewBeingDrawn();
+    if (gApplication && !isDrawing && !gBatchUpdate) gApplication->UpdateWindows();
+    if (gDecorator) gDecorator->PositionDialog('ALRT', id);
+    int16_t item = 2;
+    switch (sign) {
+        case AlertSign::Question: item = Alert(id, PressByKey); break;
+        case AlertSign::Caution: item = CautionAlert(id, PressByKey); break;
+        case AlertSign::Note: item = NoteAlert(id, PressByKey); break;
+        case AlertSign::Stop: item = StopAlert(id, PressByKey); break;
+    }
+    SetPort(port);
+    ForceNextPrepare();
+    return item;
+}
+
+SaveAnswer AskToSave(int16_t alertId, const std::string& name) {
+    ParamText(ToolboxText(name), nullptr, nullptr, nullptr);
+    gDecorator->PositionDialog('ALRT', alertId);
+    InitCursor();
+    const int16_t answer = CautionAlert(alertId, AnswerSaveByKey);
+    ForceNextPrepare();
+    return SaveAnswer(answer);
+}
+
+int16_t NoteAlertCentered(int16_t id) {
+    if (GetResource('ALRT', id)) return ShowAlert(id, AlertSign::Note);
+    ShowAlert(kPlainText, AlertSign::Stop, "ALRT not found");
+    return 2;
+}
+
+int16_t StopAlertCentered(int16_t id) {
+    return ShowAlert(id, AlertSign::Stop);
+}
+
+void AlertWithCode(int16_t textNumber, OSType code, const std::string& text) {
+    constexpr int16_t kTexts = 25;
+    std::string message = GetIndexedString(kTexts, textNumber);
+    for (int shift = 24; shift >= 0; shift -= 8)
+        if (const size_t place = message.find("%c"); place != std::string::npos)
+            message.replace(place, 2, 1, char(code >> shift & 0xFF));
+    ShowAlert(kPlainText, AlertSign::Note, message + text);
+}
+
+void ConnectEngineAlerts() {
+    static EngineAlerts alerts;
+    SetAlertHook(&alerts);
+    gServices.showAlert = [](const std::string& text, int32_t kind) {
+        return int32_t(ShowAlert(kPlainText, SignOf(kind), text));
+    };
+    if (!gServices.cancelled) gServices.cancelled = [] { return IsKeyHeld(kKeyEscape); };
+}

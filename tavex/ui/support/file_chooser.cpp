@@ -1,0 +1,23 @@
+#include "tavex/ui/support/file_chooser.h"
+
+#include "classlib/application.h"
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+bool CFileChooser::AskOpenFile() {
+    const std::span<const OSType> types = Types();
+    SFReply reply;
+    MSH_SF_String(int16_t(types.size()), -1, types.data());
+    SFGetFile({}, nullptr, nullptr, int16_t(types.size()), types.data(), nullptr, &reply);
+    ForceNextPrepare();
+    if (!reply.good) return false;
+    path = PathOfReply(reply);
+    type = reply.fType;
+    return !path.empty();
+}
+
+FolderPlace CFileChooser::GetChosenFolder() const {
+    FSSpec spec;
+    return !path.empty() && SpecOfPath(path, &spec) ? FolderPlace{spec.vRefNum, spec.parID} : FolderPlace{};
+}

@@ -1,0 +1,45 @@
+#include "tavex/ui/support/number_fields.h"
+
+#include "classlib/text.h"
+#include "tavex/fileformat/locale_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+std::string TextOf(const CEditText& field) {
+    Str255 text;
+    field.GetText(text);
+    return WindowsText(text);
+}
+
+std::string_view Trimmed(std::string_view text) {
+    const size_t first = text.find_first_not_of(' ');
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+}  // namespace
+
+bool IsNumberText(std::string_view text) {
+    text = Trimmed(text);
+    if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
+    const size_t signs = size_t(std::ranges::count_if(text, [](char c) { return c == '.' || c == ','; }));
+    const size_t digits = size_t(std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }));
+    return digits > 0 && signs <= 1 && digits + signs == text.size();
+}
+
+bool HoldsNumber(const CEditText& field) {
+    return IsNumberText(TextOf(field));
+}
+
+double NumberIn(const CEditText& field) {
+    return ParseLocalNumber(TextOf(field));
+}
+
+void ShowNumber(CEditText& field, int number) {
+    field.SetText(ToolboxText(std::to_string(number)));
+}
+
+void ShowNumber(CEditText& field, float number) {
+    constexpr int16_t kThreeDecimals = 3;
+    field.SetText(ToolboxText(FormatLocalNumber(number, kThreeDecimals)));
+}

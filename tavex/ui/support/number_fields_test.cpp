@@ -1,0 +1,12 @@
+#include "tavex/ui/support/number_fields.h"
+
+#include <gtest/gtest.h>
+
+TEST(NumberFields, TellNumbersFromOtherTexts) {
+    struct {
+        const char* text;
+        bool isNumber;
+    } cases[] = {{"640", true}, {" 8.889 ", true}, {"-3,5", true},   {".5", true},    {"", false},
+                 {"-", false},  {".", false},      {"1.2.3", false}, {"12px", false}, {"1 000", false}};
+    for (const auto& c : cases) EXPECT_EQ(IsNumberText(c.text), c.isNumber) << '"' << c.text << '"';
+}

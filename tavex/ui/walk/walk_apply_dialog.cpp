@@ -1,0 +1,169 @@
+#include "tavex/ui/walk/walk_apply_dialog.h"
+
+#include "classlib/application.h"
+#include "classlib/popup.h"
+#include "classlib/text.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/deform/curve.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/popup_menus.h"
+#include "tavex/ui/walk/walk_generator.h"
+
+namespace {
+
+constexpr int32_t kView = 288 * 256;
+enum DialogItem : int32_t {
+    kFirstFrame = kView + 5,
+    kLastFrame,
+    kFigure,
+    kPath,
+    kFitSteps = kView + 11,
+    kLookAhead,
+    kLookAtEnd,
+    kLookAtTurn,
+    kBlendIn,
+    kBlendOut,
+    kTurnHead,
+    kBlendInFrames,
+    kBlendOutFrames,
+    kOnTheSpot,
+    kCycles = kView + 23,
+};
+
+constexpr struct {
+    int32_t item;
+    bool WalkRange::*value;
+} kBoxes[] = {{kFitSteps, &WalkRange::fitStepsToPath},
+              {kBlendIn, &WalkRange::blendIn},
+              {kBlendOut, &WalkRange::blendOut},
+              {kOnTheSpot, &WalkRange::onTheSpot}};
+constexpr struct {
+    int32_t item;
+    WalkRange::Look look;
+} kLooks[] = {{kLookAhead, WalkRange::Look::AlongPath},
+              {kLookAtEnd, WalkRange::Look::EndOfPath},
+              {kLookAtTurn, WalkRange::Look::NextTurn}};
+
+template <typename T>
+std::vector<std::string> NamesOf(const std::vector<T*>& objects) {
+    std::vector<std::string> names;
+    for (const T* object : objects) names.push_back(object->displayName);
+    return names;
+}
+
+}  // namespace
+
+template <typename T>
+T* CWalkApplyDialog::Item(int32_t item) const {
+    return Window()->Find<T>(item);
+}
+
+bool CWalkApplyDialog::IsOn(int32_t item) const {
+    return Item<CControl>(item)->GetValue() != 0;
+}
+
+void CWalkApplyDialog::Init(TUIDoc* newDocument, CWalkGenerator& newGenerator) {
+    document = newDocument;
+    generator = &newGenerator;
+    CDirector::Init(document);
+    BuildFrom("WalkApplyDialog");
+    for (figure* body : document->figures) figures.push_back(body);
+    document->ForEachActor([this](actor* object) {
+        if (auto* path = dynamic_cast<curveProp*>(object)) paths.push_back(path);
+    });
+    PopupPaneFill(Item<CPopupPane>(kFigure), NamesOf(figures), !figures.empty());
+    PopupPaneFill(Item<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
+    const auto chosen = std::ranges::find(figures, document->currentFigure.Get());
+    if (chosen != figures.end()) Item<CPopupPane>(kFigure)->SetValue(int16_t(chosen - figures.begin() + 1));
+
+    const WalkRange& range = generator->range;
+    Item<CIntegerText>(kFirstFrame)->SetNumber(range.firstFrame + 1);
+    Item<CIntegerText>(kLastFrame)->SetNumber(range.lastFrame + 1);
+    Item<CIntegerText>(kBlendInFrames)->SetNumber(range.blendInFrames);
+    Item<CIntegerText>(kBlendOutFrames)->SetNumber(range.blendOutFrames);
+    Item<CIntegerText>(kCycles)->SetNumber(int32_t(std::lround(range.cycleCount)));
+    for (const auto& box : kBoxes) Item<CControl>(box.item)->SetValue(range.*box.value);
+    if (paths.empty()) Item<CControl>(kOnTheSpot)->SetValue(1);
+    Item<CControl>(kTurnHead)->SetValue(range.look != WalkRange::Look::Ahead);
+    Item<CControl>(kLookAhead)->SetValue(1);
+    for (const auto& look : kLooks)
+        if (look.look == range.look) Item<CControl>(look.item)->SetValue(1);
+    EnableChoices();
+}
+
+// On the spot there is no path to follow and nothing ahead to look at.
+void CWalkApplyDialog::EnableChoices() {
+    const auto enable = [this](int32_t item, bool on) {
+        CView* view = Window()->FindItem(item);
+        on ? view->Activate() : view->Deactivate();
+        view->Refresh();
+    };
+    const bool followsPath = !IsOn(kOnTheSpot) && !paths.empty();
+    enable(kPath, followsPath);
+    enable(kFitSteps, followsPath);
+    enable(kTurnHead, followsPath);
+    for (const auto& look : kLooks) enable(look.item, followsPath && IsOn(kTurnHead));
+    enable(kCycles, IsOn(kOnTheSpot));
+    enable(kBlendInFrames, IsOn(kBlendIn));
+    enable(kBlendOutFrames, IsOn(kBlendOut));
+}
+
+void CWalkApplyDialog::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
+    if (reason == kControlChanged && generator) EnableChoices();
+    CDialogDirector::ProviderChanged(provider, reason, info);
+}
+
+bool CWalkApplyDialog::ReadRange() {
+    constexpr int16_t kNoPath = 168;
+    if (!Validate()) return false;
+    const int path = Item<CPopupPane>(kPath)->Menu()->CurrentItem();
+    if (!IsOn(kOnTheSpot) && path == 0) {
+        NoteAlertCentered(kNoPath);
+        return false;
+    }
+    WalkRange& range = generator->range;
+    range.firstFrame = Item<CIntegerText>(kFirstFrame)->GetNumber() - 1;
+    range.lastFrame = Item<CIntegerText>(kLastFrame)->GetNumber() - 1;
+    range.blendInFrames = Item<CIntegerText>(kBlendInFrames)->GetNumber();
+    range.blendOutFrames = Item<CIntegerText>(kBlendOutFrames)->GetNumber();
+    range.cycleCount = Item<CIntegerText>(kCycles)->GetNumber();
+    for (const auto& box : kBoxes) range.*box.value = IsOn(box.item);
+    range.look = WalkRange::Look::Ahead;
+    for (const auto& look : kLooks)
+        if (IsOn(kTurnHead) && IsOn(look.item)) range.look = look.look;
+    if (!range.onTheSpot) range.path = *paths[size_t(path - 1)]->WorldPath();
+    return true;
+}
+
+void CWalkApplyDialog::MakeWalk() {
+    constexpr int16_t kTexts = 3011, kNotPossible = 15;
+    const int chosen = Item<CPopupPane>(kFigure)->Menu()->CurrentItem();
+    if (chosen == 0) return;
+    document->BeginUndoStep();
+    SetWatchCursor();
+    bool isMade = false;
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        generator->AttachFigure(figures[size_t(chosen - 1)]);
+        isMade = generator->Generate();
+    }
+    InitCursor();
+    document->DoCommand(cmdSceneChanged);
+    document->DoCommand(cmdShowParameters);
+    document->DoCommand(cmdEvaluateRedraw);
+    if (!isMade) ShowWarningText(GetIndexedString(kTexts, kNotPossible));
+}
+
+void CWalkApplyDialog::DoCommand(int32_t command, intptr_t extra) {
+    if (command != cmdOK) return CDialogDirector::DoCommand(command, extra);
+    if (!ReadRange()) return;
+    MakeWalk();
+    EndDialog(cmdOK, false);
+}

@@ -1,0 +1,58 @@
+#include "tavex/ui/walk/walk_style.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "tavex/base/text_lines_and_paths.h"
+
+namespace {
+
+constexpr struct {
+    const char* word;
+    float WalkStyle::*value;
+} kSettings[] = {{"HeadBounce", &WalkStyle::headBounce}, {"ArmSwing", &WalkStyle::armSwing},
+                 {"ArmOut", &WalkStyle::armOut},         {"HipSwing", &WalkStyle::hipSwing},
+                 {"LegLift", &WalkStyle::legLift},       {"Stride", &WalkStyle::stride}};
+
+constexpr std::string_view kBlanks = " \t";
+
+std::string_view Trimmed(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+    text.remove_suffix(text.size() - 1 - text.find_last_not_of(kBlanks));
+    if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
+    return text;
+}
+
+}  // namespace
+
+void WalkStyle::ClearLevelWeights() {
+    for (Level& level : levels) level.weight = 0;
+}
+
+int WalkStyle::WriteStyle(FILE* file) const {
+    if (!file) return -1;
+    std::fprintf(file, "WALKSTYLE_VERSION  %d\n", 1);
+    for (const auto& setting : kSettings) std::fprintf(file, "%s %f\n", setting.word, this->*setting.value);
+    for (const Level& level : levels) std::fprintf(file, "STYLE_LEVEL %f\n%s\n", level.weight, level.name.c_str());
+    return 0;
+}
+
+int WalkStyle::ReadStyle(FILE* file) {
+    char word[32] = {};
+    int version = 0;
+    if (!file || std::fscanf(file, "%31s", word) != 1 || std::string_view(word) != "WALKSTYLE_VERSION") return -1;
+    if (std::fscanf(file, "%d", &version) != 1) return 0;
+
+    for (std::string line; ReadTextLine(line, file);) {
+        float value = 0;
+        const int found = std::sscanf(line.c_str(), "%31s %f", word, &value);
+        if (found < 1) continue;
+        for (const auto& setting : kSettings)
+            if (found == 2 && std::string_view(word) == setting.word) this->*setting.value = value;
+
+        if (std::string_view(word) != "STYLE_LEVEL" || !ReadTextLine(line, file)) continue;
+        const auto level = std::ranges::find(levels, Trimmed(line), &Level::name);
+        if (level != levels.end() && found == 2) level->weight = value;
+    }
+    return 0;
+}
