@@ -1,0 +1,36 @@
+// Writes an avatar as a 3D Studio file: a mesh object for each part with faces, one material, the tree as nodes.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "kelidra/avatar/export/export_atlas.h"
+#include "kelidra/engine/scene/part_names.h"
+#include "kelidra/engine/scene/scene_object.h"
+#include "kelidra/outside/toolkit_3ds/database_3ds.h"
+
+namespace kelidra {
+
+class C3dsExporter {
+  public:
+    void SetMemberNames(const PartNameMap* names) { memberNames = names; }  // the keyframer's; null: names stay
+
+    // False when the file could not be written; an older one is then left whole, and "3DSLog.txt" says why.
+    bool Export3DS(const CSceneObject& object, const std::string& path, const std::string& textureFileName,
+                   int atlasWidth, int atlasHeight, CExportAtlas& atlas);
+    void Release();
+
+  private:
+    void WriteMeshObjects(CMesh& mesh, int firstPart);
+    void WriteNodes(const CMesh& mesh, int firstPart);
+    Mesh3ds BuildPartMesh(const MeshPart& part, const CMesh& mesh);
+    int Weld(Mesh3ds& object, const CVector& position, TexCoord uv);
+    void FillMaterialGroups(Mesh3ds& object) const;
+
+    const PartNameMap* memberNames = nullptr;
+    Database3ds database;
+    std::string materialName;
+    std::map<std::array<float, 5>, int> welded;  // of the part at hand
+};
+
+}  // namespace kelidra
