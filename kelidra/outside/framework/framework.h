@@ -9,8 +9,6 @@
 
 namespace kelidra {
 
-constexpr char kApplicationTitle[] = "Kelidra";
-
 // The profile: values of the user that outlive a run.
 void SetRegistryKey(std::string_view company);
 int GetProfileInt(std::string_view section, std::string_view key, int otherwise);
