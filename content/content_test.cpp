@@ -10,6 +10,7 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/testing/picture.h"
 #include "tavex/base/dual_strings.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
@@ -59,18 +60,7 @@ struct Shot {
         for (int row = 0; row < part.height; ++row)
             std::copy_n(&part.pixels[size_t(row * part.width)], part.width, &pixels[size_t((y + row) * width + x)]);
     }
-    void Save(const std::string& name) const {
-        fs::create_directories("build/pictures");
-        std::vector<uint8_t> bytes;
-        for (const uint32_t pixel : pixels)
-            bytes.insert(bytes.end(), {uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)});
-        png_image image{};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = unsigned(width);
-        image.height = unsigned(height);
-        image.format = PNG_FORMAT_RGB;
-        png_image_write_to_file(&image, ("build/pictures/" + name + ".png").c_str(), 0, bytes.data(), 0, nullptr);
-    }
+    void Save(const std::string& name) const { host::testing::SavePicture(name, pixels.data(), width, height, width); }
 
     int width, height;
     std::vector<uint32_t> pixels;

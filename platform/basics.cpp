@@ -41,6 +41,7 @@ DWORD ErrorFromErrno(int number) {
         case EXDEV: return ERROR_NOT_SAME_DEVICE;
         case EROFS: return ERROR_WRITE_PROTECT;
         case ENOSPC:
+        case EFBIG:
         case EDQUOT: return ERROR_DISK_FULL;
         case EEXIST: return ERROR_ALREADY_EXISTS;
         case ENOTEMPTY: return ERROR_DIR_NOT_EMPTY;

@@ -223,8 +223,8 @@ DWORD GetFileSize(HANDLE file, DWORD* high) {
     return static_cast<DWORD>(info.st_size);
 }
 
-BOOL FlushFileBuffers(HANDLE) {
-    return 1;
+BOOL FlushFileBuffers(HANDLE file) {
+    return fsync(DescriptorOf(file)) == 0 || errno == EINVAL ? 1 : FailByErrno();
 }
 
 bool GetFileDosTime(HANDLE file, DosTime* lastWrite) {
@@ -288,14 +288,6 @@ BOOL MoveFileA(const char* from, const char* to) {
 }
 BOOL RenameFile(const char* from, const char* to) {
     return Move(from, to, false);
-}
-
-BOOL ReplaceFile(const char* from, const char* to) {
-    const FoundPath source = FindPath(from), target = FindPathToCreate(to);
-    if (source.error || target.error) return Fail(source.error ? source.error : target.error);
-    struct stat info;
-    if (stat(target.host.c_str(), &info) == 0) chmod(source.host.c_str(), info.st_mode & 07777);
-    return Succeeded(rename(source.host.c_str(), target.host.c_str()));
 }
 
 bool MatchesPattern(std::string_view name, std::string_view pattern) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <ctime>
+#include <vector>
 
 #include "platform/basics.h"
 #include "platform/clock.h"
@@ -42,9 +43,39 @@ bool FileExists(const char* path);                            // also for folder
 BOOL CreateDirectoryA(const char* path, void* security);
 BOOL RemoveDirectoryA(const char* path);
 BOOL DeleteFileA(const char* path);
-BOOL MoveFileA(const char* from, const char* to);    // never over an existing file; also to another host file system
-BOOL RenameFile(const char* from, const char* to);   // the same within one host file system
-BOOL ReplaceFile(const char* from, const char* to);  // over an existing file, in one step; its permissions stay
+BOOL MoveFileA(const char* from, const char* to);   // never over an existing file; also to another host file system
+BOOL RenameFile(const char* from, const char* to);  // the same within one host file system
+
+// All the bytes of a plain file; pipes and devices, which can go on for ever, are refused.
+std::optional<std::string> ReadWholeFile(const std::string& path);
+// The one way to write a file that may exist: whatever happens, a power cut too, there is either the old file or the
+// whole new one. Permissions and symbolic links stay; a read-only file is refused. The last error tells why it failed.
+bool ReplaceWholeFile(const std::string& path, std::string_view bytes);
+std::string WithDiskLineEnds(std::string_view text);  // CR LF
+std::string WhyNotWritten(DWORD error);               // a sentence for the user; empty when there is nothing to say
+
+// The same for files that belong together, and for those that are written piece by piece. The new ones wait beside the
+// old ones; without Commit, or after any failure, they go and the old ones stay.
+class FileReplacement {
+  public:
+    FileReplacement() = default;
+    FileReplacement(const FileReplacement&) = delete;
+    ~FileReplacement();
+
+    bool Write(const std::string& path, std::string_view bytes);
+    // The path of an empty file, which the caller fills and closes. Empty when there can be none.
+    std::string Begin(const std::string& path);
+    bool Commit();
+
+  private:
+    bool Add(const std::string& path);
+
+    struct File {
+        std::string fresh, target;  // the host's paths
+    };
+    std::vector<File> files;
+    bool hasFailed = false;
+};
 
 // Entries come sorted without regard to case, "." and ".." first. A pattern may hold '*' and '?' in its last element;
 // "*.*" matches every name.

@@ -135,8 +135,6 @@ TEST_F(Files, ReadOnlyFilesStayAndNothingIsOverwritten) {
 
     EXPECT_TRUE(MoveFileA(other.c_str(), folder.Windows("OTHER").c_str()));
     EXPECT_EQ(folder.Read("OTHER"), "other");
-    EXPECT_TRUE(ReplaceFile(other.c_str(), locked.c_str()));
-    EXPECT_EQ(folder.Read("locked"), "other");
 
     EXPECT_FALSE(CreateDirectoryA(locked.c_str(), nullptr));
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);

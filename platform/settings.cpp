@@ -42,13 +42,7 @@ std::string PathOf(std::string_view file) {
 class IniFile {
   public:
     explicit IniFile(std::string_view file) : path(PathOf(file)) {
-        const HANDLE handle = CreateFileA(path.c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0);
-        if (handle == INVALID_HANDLE_VALUE) return;
-        std::string text(GetFileSize(handle, nullptr), 0);
-        DWORD read = 0;
-        ReadFile(handle, text.data(), static_cast<DWORD>(text.size()), &read);
-        CloseHandle(handle);
-        text.resize(read);
+        const std::string text = ReadWholeFile(path).value_or("");
         for (std::string_view rest = text; !rest.empty();) {
             const size_t end = std::min(rest.find('\n'), rest.size());
             std::string_view line = rest.substr(0, end);
@@ -83,19 +77,10 @@ class IniFile {
         }
     }
 
-    // Through a new file beside the old one, so that a full disk leaves the old settings.
     bool Save() const {
-        const std::string fresh = path + ".new";
-        const HANDLE handle = CreateFileA(fresh.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0);
-        if (handle == INVALID_HANDLE_VALUE) return false;
         std::string text;
         for (const auto& line : lines) text += line + "\r\n";
-        DWORD written = 0;
-        const bool whole =
-            WriteFile(handle, text.data(), static_cast<DWORD>(text.size()), &written) && written == text.size();
-        if (CloseHandle(handle) && whole && ReplaceFile(fresh.c_str(), path.c_str())) return true;
-        DeleteFileA(fresh.c_str());
-        return false;
+        return ReplaceWholeFile(path, text);
     }
 
   private:

@@ -49,6 +49,9 @@ TEST_F(Shapes, LookRightInEveryVerbAndPen) {
         KillPoly(star);
     }
     world.Save("quickdraw_shapes", 3);
+    EXPECT_EQ(host::testing::DifferenceFromStored("quickdraw_shapes", world.Row(0), world.pixels.width,
+                                                  world.pixels.height, world.pixels.rowBytes / 4),
+              "");
 }
 
 TEST_F(Shapes, MixPixelsWhereAProgramWantsModesExact) {

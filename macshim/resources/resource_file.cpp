@@ -8,15 +8,6 @@ namespace {
 
 constexpr uint64_t kSharedFileSize = 512;  // what is known of a fork inside another file, before its header is read
 
-OSErr WriteWhole(const std::string& path, const std::vector<uint8_t>& bytes) {
-    const host::HANDLE file = host::CreateFileA(path.c_str(), host::GENERIC_WRITE, 0, nullptr, host::CREATE_ALWAYS, 0);
-    if (file == host::INVALID_HANDLE_VALUE) return FileManagerError(host::GetLastError());
-    host::DWORD written = 0;
-    const bool done = host::WriteFile(file, bytes.data(), static_cast<host::DWORD>(bytes.size()), &written);
-    if (!host::CloseHandle(file) || !done) return ioErr;
-    return written == bytes.size() ? noErr : dskFulErr;
-}
-
 }  // namespace
 
 std::unique_ptr<ResourceFile> ResourceFile::Open(int16_t refNum, uint32_t base, OSErr* error) {
@@ -204,15 +195,8 @@ OSErr ResourceFile::Save() {
     const auto bytes = resfile::Write(items, header, reserved);
     if (!bytes) return mapReadErr;
 
-    char fresh[host::MAX_PATH];
-    const std::string folder(DirectoryIn(path));
-    if (!host::GetTempFileNameA(folder.c_str(), "rsr", 0, fresh)) return FileManagerError(host::GetLastError());
-    OSErr error = WriteWhole(fresh, *bytes);
-    if (!error && !host::ReplaceFile(fresh, path.c_str())) error = FileManagerError(host::GetLastError());
-    if (error) {
-        host::DeleteFileA(fresh);
-        return error;
-    }
+    if (!host::ReplaceWholeFile(path, {reinterpret_cast<const char*>(bytes->data()), bytes->size()}))
+        return FileManagerError(host::GetLastError());
     // The open file is still the old one.
     MSH_FHReOpen(0, refNum);
     MSH_FHReOpen(1, refNum);

@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <cstring>
-#include <filesystem>
 
 #include "platform/gdi/context.h"
 #include "platform/paths.h"
@@ -27,10 +26,11 @@ bool Printer::IsFine() const {
     return file && cairo_surface_status(file) == CAIRO_STATUS_SUCCESS;
 }
 
-bool Printer::Start(std::string target) {
-    if (file || target.empty()) return false;
-    path = std::move(target), temporaryPath = path + ".part";
-    file = cairo_pdf_surface_create(temporaryPath.c_str(), paper.cx * kPointsPerDot, paper.cy * kPointsPerDot);
+bool Printer::Start(const std::string& path) {
+    if (file) return false;
+    const std::string fresh = replacement.emplace().Begin(path);
+    if (fresh.empty()) return false;
+    file = cairo_pdf_surface_create(HostPath(fresh).c_str(), paper.cx * kPointsPerDot, paper.cy * kPointsPerDot);
     if (IsFine()) return true;
     Abort();
     return false;
@@ -68,12 +68,7 @@ bool Printer::EndPage() {
 bool Printer::Finish() {
     if (!file) return false;
     cairo_surface_finish(file);
-    std::error_code error;
-    if (IsFine()) {
-        std::filesystem::rename(temporaryPath, path, error);
-        if (!error) temporaryPath.clear();
-    }
-    const bool written = temporaryPath.empty();
+    const bool written = IsFine() && replacement->Commit();
     Abort();
     return written;
 }
@@ -81,8 +76,7 @@ bool Printer::Finish() {
 void Printer::Abort() {
     if (!file) return;
     cairo_surface_destroy(std::exchange(file, nullptr));
-    std::error_code ignored;
-    if (!temporaryPath.empty()) std::filesystem::remove(temporaryPath, ignored);
+    replacement.reset();
 }
 
 int Printer::Capability(int index) const {
@@ -111,7 +105,7 @@ HDC CreatePrinterDC(SIZE paper, RECT printable) {
 }
 
 bool StartDoc(HDC dc, const char* windowsPath) {
-    return dc && dc->printer && windowsPath && dc->printer->Start(FindPathToCreate(windowsPath).host);
+    return dc && dc->printer && windowsPath && dc->printer->Start(windowsPath);
 }
 
 bool StartPage(HDC dc) {

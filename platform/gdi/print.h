@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "platform/files.h"
 #include "platform/gdi/objects.h"
 #include "platform/printers.h"
 
@@ -15,7 +16,7 @@ class Printer {
     Printer(SIZE paper, const RECT& printable);
     ~Printer() { Abort(); }
 
-    bool Start(std::string path);
+    bool Start(const std::string& path);
     bool StartPage();
     bool EndPage();
     bool Finish();  // false: the file could not be written, and nothing is left of it
@@ -31,7 +32,7 @@ class Printer {
     RECT printable;
     Use<Bitmap> page;  // without pixels until the first page starts
     cairo_surface_t* file = nullptr;
-    std::string path, temporaryPath;
+    std::optional<FileReplacement> replacement;
 };
 
 // Another default printer, whose driver answers escapes. Only tests plug one in.

@@ -1,30 +1,32 @@
-// Pictures that tests leave in build/pictures/ to be looked at.
+// Pictures that tests leave in build/pictures/ to be looked at, and their comparison with stored ones.
 #pragma once
-
-#include <png.h>
 
 #include <filesystem>
 #include <string>
 
 #include "platform/gdi.h"
+#include "platform/ui/picture_comparison.h"
 
 namespace host::testing {
 
 // Pixels 0x??RRGGBB, top row first; enlarged so many times.
+inline HostPicture PictureOf(const uint32_t* pixels, int width, int height, ptrdiff_t rowPixels, int scale = 1) {
+    HostPicture picture{width * scale, height * scale, {}};
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x) picture.pixels.push_back(pixels[y / scale * rowPixels + x / scale]);
+    return picture;
+}
+
 inline void SavePicture(const std::string& name, const uint32_t* pixels, int width, int height, ptrdiff_t rowPixels,
                         int scale = 1) {
-    std::vector<uint8_t> rgb;
-    for (int y = 0; y < height * scale; ++y) {
-        for (int x = 0; x < width * scale; ++x) {
-            const uint32_t pixel = pixels[y / scale * rowPixels + x / scale];
-            rgb.insert(rgb.end(), {uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)});
-        }
-    }
     std::filesystem::create_directories("build/pictures");
-    png_image image = {};
-    image.version = PNG_IMAGE_VERSION, image.format = PNG_FORMAT_RGB;
-    image.width = png_uint_32(width * scale), image.height = png_uint_32(height * scale);
-    png_image_write_to_file(&image, ("build/pictures/" + name + ".png").c_str(), 0, rgb.data(), 0, nullptr);
+    PictureOf(pixels, width, height, rowPixels, scale).SavePng("build/pictures/" + name + ".png");
+}
+
+// Compares with tests/pictures/name.png: empty, or what differs.
+inline std::string DifferenceFromStored(const std::string& name, const uint32_t* pixels, int width, int height,
+                                        ptrdiff_t rowPixels) {
+    return DifferenceFromStoredPicture(PictureOf(pixels, width, height, rowPixels), "tests/pictures/" + name + ".png");
 }
 
 // A 32-bit bitmap with a context to draw on it.

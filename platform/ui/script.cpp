@@ -16,6 +16,7 @@
 #include "platform/ui/input.h"
 #include "platform/ui/overlay.h"
 #include "platform/ui/paint.h"
+#include "platform/ui/picture_comparison.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/window.h"
 
@@ -39,7 +40,13 @@ std::string unfinishedLine;
 bool fromTest = false, given = false, isPipe = false;
 DWORD waitingSince = 0;
 bool waiting = false;
-POINT pointer;
+POINT pointer, origin;
+
+struct RememberedPicture {
+    RECT part;
+    HostPicture picture;
+};
+std::map<std::string, RememberedPicture> remembered;
 
 constexpr DWORD kPatience = 60'000;
 
@@ -93,6 +100,21 @@ void Fail(const Line& line, const std::string& why) {
 
 int Number(const Words& words, size_t index, int otherwise = 0) {
     return index < words.size() ? std::atoi(words[index].c_str()) : otherwise;
+}
+
+POINT Place(const Words& words, size_t index) {
+    return {origin.x + Number(words, index), origin.y + Number(words, index + 1)};
+}
+
+// "x y w h"; without them the whole screen.
+RECT Part(const Words& words, size_t index, const HostPicture& screen) {
+    if (words.size() < index + 4) return {0, 0, screen.width, screen.height};
+    const POINT corner = Place(words, index);
+    return {corner.x, corner.y, corner.x + Number(words, index + 2), corner.y + Number(words, index + 3)};
+}
+
+POINT MiddleOf(const RECT& rect) {
+    return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
 }
 
 void Step(HostInput::Kind kind, POINT place, int button = 0) {
@@ -229,11 +251,32 @@ std::string AllTexts() {
 
 enum class Progress { Done, Again, Failed };
 
-Progress WaitFor(const Line& line) {
-    const Words& words = line.words;
-    if (words.size() < 3) return sleeps >= 2 ? Progress::Done : Progress::Again;
-    if (words[1] == "window") return IsWindowShown(words[2]) ? Progress::Done : Progress::Again;
-    return FindText(ShownTexts(), words[2], false) ? Progress::Done : Progress::Again;
+Progress DoneWhen(bool condition) {
+    return condition ? Progress::Done : Progress::Again;
+}
+
+Progress WaitFor(const Words& words, std::string& why) {
+    if (words.size() == 1) return DoneWhen(sleeps >= 2);
+    const std::string kind = words.size() == 3 ? words[1] : "";
+    if (kind == "ms") return DoneWhen(GetTickCount() - waitingSince >= DWORD(Number(words, 2)));
+    if (kind == "window") return DoneWhen(IsWindowShown(words[2]));
+    if (kind == "dialog") return DoneWhen(FindText(ShownTexts(), words[2], false));
+    why = "There is no such thing to wait for.";
+    return Progress::Failed;
+}
+
+Progress SetOrigin(const Words& words) {
+    origin = {};
+    if (words.size() < 2) return Progress::Done;
+    for (const HostWindow& window : HostWindows()) {
+        if (!window.visible || window.title != words[1]) continue;
+        origin = {window.rect.left, window.rect.top};
+        return Progress::Done;
+    }
+    const auto texts = ShownTexts();
+    const ShownText* control = FindText(texts, words[1], true);
+    if (control) origin = MiddleOf(control->rect);
+    return DoneWhen(control);
 }
 
 // Each title and item of the path is clicked when it has appeared.
@@ -273,8 +316,7 @@ Progress ChooseFromMenu(Line& line, std::string& why) {
         why = "The menu has no such item, or it is disabled. " + AllTexts();
         return Progress::Failed;
     }
-    const RECT& rect = item->second;
-    Click({(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2});
+    Click(MiddleOf(item->second));
     ++next;
     return Progress::Again;
 }
@@ -283,56 +325,70 @@ Progress Press(const Line& line) {
     const auto texts = ShownTexts();
     const ShownText* button = FindText(texts, line.words.at(1), true);
     if (!button) return Progress::Again;
-    Click({(button->rect.left + button->rect.right) / 2, (button->rect.top + button->rect.bottom) / 2});
+    Click(MiddleOf(button->rect));
     return Progress::Done;
 }
 
-Progress Expect(const Line& line, std::string& why) {
-    const Words& words = line.words;
-    if (words.size() > 2 && words[1] == "window" && !IsWindowShown(words[2]))
-        why = "There is no such window. " + AllTexts();
-    if (words.size() > 3 && words[1] == "no" && IsWindowShown(words[3])) why = "The window is there.";
-    if (words.size() > 2 && words[1] == "text" && !FindText(ShownTexts(), words[2], false))
-        why = "The text is not shown. " + AllTexts();
-    if (words.size() > 4 && words[1] == "pixel") {
-        const HostPicture picture = HostScreen();
-        const int x = Number(words, 2), y = Number(words, 3), tolerance = Number(words, 5);
-        const auto wanted = uint32_t(std::strtoul(words[4].c_str(), nullptr, 16));
-        if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) {
-            why = "The pixel lies outside the screen.";
-            return Progress::Failed;
-        }
-        const uint32_t is = picture.At(x, y);
-        for (int shift = 0; shift < 24; shift += 8) {
-            if (std::abs(int(is >> shift & 255) - int(wanted >> shift & 255)) <= tolerance) continue;
-            char text[40];
-            std::snprintf(text, sizeof text, "The pixel is %06x.", is);
-            why = text;
-        }
+std::string WrongPixel(const Words& words) {
+    const HostPicture screen = HostScreen();
+    const auto [x, y] = Place(words, 2);
+    if (x < 0 || y < 0 || x >= screen.width || y >= screen.height) return "The pixel lies outside the screen.";
+    const uint32_t is = screen.At(x, y), wanted = uint32_t(std::strtoul(words[4].c_str(), nullptr, 16));
+    for (int shift = 0; shift < 24; shift += 8) {
+        if (std::abs(int(is >> shift & 255) - int(wanted >> shift & 255)) <= Number(words, 5)) continue;
+        char text[40];
+        std::snprintf(text, sizeof text, "The pixel is %06x.", is);
+        return text;
     }
-    return why.empty() ? Progress::Done : Progress::Failed;
+    return "";
+}
+
+// Empty when all is as expected.
+std::string Disappointment(const Words& words) {
+    const auto is = [&](std::string_view kind, size_t count) { return words.size() == count && words[1] == kind; };
+    const auto isShown = [](const std::string& text) { return FindText(ShownTexts(), text, false) != nullptr; };
+
+    if (is("window", 3)) return IsWindowShown(words[2]) ? "" : "There is no such window. " + AllTexts();
+    if (is("text", 3)) return isShown(words[2]) ? "" : "The text is not shown. " + AllTexts();
+    if (is("no", 4) && words[2] == "window") return IsWindowShown(words[3]) ? "The window is there." : "";
+    if (is("no", 4) && words[2] == "text") return isShown(words[3]) ? "The text is shown." : "";
+    if (is("pixel", 5) || is("pixel", 6)) return WrongPixel(words);
+    if (is("picture", 7)) {
+        const HostPicture screen = HostScreen();
+        return DifferenceFromStoredPicture(PartOfPicture(screen, Part(words, 3, screen)), words[2]);
+    }
+    if (is("same", 3) || is("changed", 3)) {
+        const auto found = remembered.find(words[2]);
+        if (found == remembered.end()) return "No picture has this name.";
+        const auto& [part, before] = found->second;
+        const std::string difference = DifferenceOfPictures(PartOfPicture(HostScreen(), part), before);
+        return words[1] == "same" ? difference : difference.empty() ? "The picture is as it was." : "";
+    }
+    return "There is no such check.";
 }
 
 Progress Run(Line& line, std::string& why) {
     const Words& words = line.words;
     const std::string& command = words[0];
-    const POINT first{Number(words, 1), Number(words, 2)};
+    const POINT first = Place(words, 1);
     const int button = words.size() > 1 && words[1] == "right" ? 1 : 0;
     const std::string argument = words.size() > 1 ? words[1] : "";
     HostInput event;
 
-    if (command == "wait") return WaitFor(line);
+    if (command == "wait") return WaitFor(words, why);
+    if (command == "origin") return SetOrigin(words);
     if (command == "menu") return ChooseFromMenu(line, why);
     if (command == "press" && words.size() > 1) return Press(line);
-    if (command == "expect") return Expect(line, why);
-    if (command == "move") {
+    if (command == "expect") {
+        why = Disappointment(words);
+    } else if (command == "move") {
         Step(HostInput::Move, first);
     } else if (command == "down" || command == "up") {
         Step(command == "down" ? HostInput::Down : HostInput::Up, pointer, button);
     } else if (command == "click") {
         Click(first, Number(words, 3, 1));
     } else if (command == "drag") {
-        const POINT last{Number(words, 3), Number(words, 4)};
+        const POINT last = Place(words, 3);
         const int count = std::max(1, Number(words, 5, 8));
         Step(HostInput::Move, first);
         Step(HostInput::Down, first);
@@ -341,7 +397,7 @@ Progress Run(Line& line, std::string& why) {
         Step(HostInput::Up, last);
     } else if (command == "scroll") {
         Step(HostInput::Wheel, pointer);
-        steps.back().amount = 120 * first.x;
+        steps.back().amount = 120 * Number(words, 1);
     } else if (command == "key") {
         if (!PressKeys(argument)) why = "There is no such key.";
     } else if (command == "hold" || command == "release") {
@@ -364,27 +420,18 @@ Progress Run(Line& line, std::string& why) {
         event.kind = HostInput::Close;
         steps.push_back(event);
     } else if (command == "resize") {
-        Step(HostInput::Resize, first);
+        Step(HostInput::Resize, {Number(words, 1), Number(words, 2)});
     } else if (command == "focus") {
         event.kind = HostInput::Focus;
-        event.on = first.x;
+        event.on = Number(words, 1);
         steps.push_back(event);
     } else if (command == "shot") {
-        HostPicture picture = HostScreen();
-        if (words.size() > 5) {
-            const int left = Number(words, 2), top = Number(words, 3), width = Number(words, 4),
-                      height = Number(words, 5);
-            HostPicture part{width, height, {}};
-            for (int y = 0; y < height; ++y) {
-                for (int x = 0; x < width; ++x) {
-                    const bool inside =
-                        left + x >= 0 && left + x < picture.width && top + y >= 0 && top + y < picture.height;
-                    part.pixels.push_back(inside ? picture.At(left + x, top + y) : 0);
-                }
-            }
-            picture = std::move(part);
-        }
-        if (!picture.SavePng(argument)) why = "The picture cannot be written.";
+        const HostPicture screen = HostScreen();
+        if (!PartOfPicture(screen, Part(words, 2, screen)).SavePng(argument)) why = "The picture cannot be written.";
+    } else if (command == "remember") {
+        const HostPicture screen = HostScreen();
+        const RECT part = Part(words, 2, screen);
+        remembered[argument] = {part, PartOfPicture(screen, part)};
     } else {
         why = "There is no such command.";
     }
@@ -418,7 +465,8 @@ bool NextScriptInput(HostInput* input) {
         Line& line = lines.front();
         // What looks at the screen waits until the program has taken the input before it. Loops that follow a drag
         // leave moves lying: after some looks it goes on.
-        static constexpr std::string_view kLookers[] = {"shot", "expect", "press", "menu", "file"};
+        static constexpr std::string_view kLookers[] = {"shot", "expect", "press",   "menu",
+                                                        "file", "origin", "remember"};
         const bool looksAtScreen = std::count(std::begin(kLookers), std::end(kLookers), line.words[0]);
         if (looksAtScreen && looks < 20 && IsUntakenInput()) return false;
         if (!waiting) waitingSince = GetTickCount();
@@ -464,6 +512,7 @@ void HostScript(std::string_view text) {
     lines.clear();
     steps.clear();
     lineNumber = sleeps = 0;
+    origin = {};
     waiting = false;
     std::istringstream stream{std::string(text)};
     for (std::string line; std::getline(stream, line);) AddLine(line);

@@ -3,7 +3,10 @@
 //   wait                          until the program is idle (at most 60 seconds of its time)
 //   wait window "Title"           until a visible window has this title
 //   wait dialog "text"            until a host dialog or window shows the text
-//   move x y                      screen coordinates, here and below
+//   wait ms N                     so long by the program's clock
+//   origin "name"                 places count from the top left corner of the window with this title, or from the
+//                                 middle of the control with this name; without a name, from the screen's corner again
+//   move x y
 //   down [right]   up [right]
 //   click x y [count]             moves first
 //   drag x1 y1 x2 y2 [steps]
@@ -15,7 +18,9 @@
 //   drop "/path"   close   resize w h   focus 0|1
 //   shot name.png [x y w h]       the presented picture
 //   expect pixel x y rrggbb [tolerance]
-//   expect window "Title"   expect no window "Title"   expect text "..."
+//   expect window "Title"   expect no window "Title"   expect text "..."   expect no text "..."
+//   expect picture stored.png x y w h    as the stored picture (see picture_comparison.h)
+//   remember name [x y w h]       keeps the picture, for:   expect same name   expect changed name
 //
 // Each look at the input gets at most one step, so that a program that follows a drag sees every move of it.
 #pragma once

@@ -172,6 +172,15 @@ TEST_F(Screen, TheHostWindowIsResizedLeftAndClosed) {
     EXPECT_EQ(HostScreen().width, 900);
 }
 
+TEST_F(Screen, AMistypedLineOfAScriptFails) {
+    for (const char* line : {"expect pixle 10 10 ff00ff", "expect pixel 10 10", "expect windw \"Nothing\"", "wait sm 5",
+                             "expect same never", "remember all\nexpect changed all"}) {
+        HostScript(line);
+        for (MSG message; !HostScriptDone();) PeekMessage(&message, nullptr, 0, 0, PM_REMOVE);
+        EXPECT_NE(HostScriptFailure(), "") << line;
+    }
+}
+
 TEST_F(Screen, DialogsAskAndAnswer) {
     HostScript(R"(wait dialog "Replace"
                   shot build/pictures/host_message.png

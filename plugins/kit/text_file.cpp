@@ -10,36 +10,15 @@
 #include "plugins/kit/suite_acquisition.h"
 
 std::optional<std::string> ReadTextFile(const std::string& path) {
-    const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(path.c_str(), "rb"), &fclose);
-    if (!file) return std::nullopt;
-    std::string text;
-    if (!fseek(file.get(), 0, SEEK_END)) text.resize(size_t(std::max(ftell(file.get()), 0l)));
-    rewind(file.get());
-    text.resize(fread(text.data(), 1, text.size(), file.get()));
-    return text;
+    return host::ReadWholeFile(path);
 }
-
-namespace {
-
-bool WriteWholeFile(const std::string& path, std::string_view text, const char* mode) {
-    char fresh[host::MAX_PATH] = {};
-    if (!host::GetTempFileNameA(std::string(PathFolder(path)).c_str(), "out", 0, fresh)) return false;
-    FILE* file = host::OpenStream(fresh, mode);
-    bool isWritten = file && fwrite(text.data(), 1, text.size(), file) == text.size();
-    if (file) isWritten = fclose(file) == 0 && isWritten;
-    if (isWritten && host::ReplaceFile(fresh, path.c_str())) return true;
-    host::DeleteFileA(fresh);
-    return false;
-}
-
-}  // namespace
 
 bool WriteTextFile(const std::string& path, std::string_view text) {
-    return WriteWholeFile(path, text, "w");
+    return host::ReplaceWholeFile(path, host::WithDiskLineEnds(text));
 }
 
 bool WriteBinaryFile(const std::string& path, std::string_view bytes) {
-    return WriteWholeFile(path, bytes, "wb");
+    return host::ReplaceWholeFile(path, bytes);
 }
 
 std::string_view TakeLine(std::string_view& text) {

@@ -18,7 +18,7 @@ int DifferentPixels(const TestPicture& a, const TestPicture& b) {
 class FigureProof : public ProgramTest {
   protected:
     void SetUp() override {
-        if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+        ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
         view = std::make_unique<ShippedView>(kWidth, kHeight);
         view->Open();
         ASSERT_TRUE(view->scene.currentFigure);

@@ -1,10 +1,10 @@
 #include "tavex/fileformat/keyword_reader.h"
 
 #include <charconv>
-#include <filesystem>
 #include <limits>
 
 #include "macshim/resources/resource_manager.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr uintmax_t kLongestFile = uintmax_t(1) << 30;
 constexpr int kDeepestInclude = 16, kMostIncludes = 1000;
 constexpr size_t kMostNotes = 100;
 
@@ -32,23 +31,6 @@ std::string_view Trimmed(std::string_view text) {
     while (!text.empty() && IsWhite(text.front())) text.remove_prefix(1);
     while (!text.empty() && IsWhite(text.back())) text.remove_suffix(1);
     return text;
-}
-
-// The whole file. Only what is a plain file of a sensible size: devices can go on for ever.
-bool ReadWholeFile(const std::string& path, std::string* text) {
-    const std::filesystem::path hostPath = host::HostPath(path);
-    std::error_code error;
-    if (!std::filesystem::is_regular_file(hostPath, error)) return false;
-    const uintmax_t size = std::filesystem::file_size(hostPath, error);
-    if (error || size > kLongestFile) return false;
-
-    std::FILE* file = std::fopen(hostPath.c_str(), "rb");
-    if (!file) return false;
-    text->resize(size);
-    text->resize(std::fread(text->data(), 1, size, file));
-    const bool complete = !std::ferror(file);
-    std::fclose(file);
-    return complete;
 }
 
 // "GetStringRes(1024,7)" stands for an item of the program's string lists.
@@ -77,11 +59,11 @@ std::string ResolveStringRes(std::string_view value) {
 
 bool SceneReader::OpenFile(std::string_view path) {
     const std::string fullPath = ProgramFilePath(path);
-    std::string text;
-    const bool opened = ReadWholeFile(fullPath, &text);
+    std::optional<std::string> text = host::ReadWholeFile(fullPath);
+    const bool opened = text.has_value();
     gCurrentResFile.name = path;
     if (opened) {
-        OpenText(std::move(text), fullPath);
+        OpenText(std::move(*text), fullPath);
     } else {
         Warn(MessageText(kNotOpenedMessage, fullPath));
     }

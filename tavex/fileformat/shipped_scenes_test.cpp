@@ -16,7 +16,7 @@ class ShippedScenes : public testing::Test {
   protected:
     ShippedScenes() : place(gProgramFolder, ShippedFolder()) {}
     void SetUp() override {
-        if (gProgramFolder.directory == 0) GTEST_SKIP() << "build the target dist first";
+        ASSERT_NE(gProgramFolder.directory, 0) << "build the target dist first";
         EXPECT_EQ(loaded.ReadFile(":Runtime:scripts:camerasAndLights"), 0);
         EXPECT_EQ(loaded.ReadFile(":Runtime:scripts:newScene"), 0);
         EXPECT_EQ(loaded.Complaints(), "");

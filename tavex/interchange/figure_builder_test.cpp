@@ -127,7 +127,7 @@ class StandardFigure : public ProgramTest {};
 
 // The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.
 TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
-    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     constexpr int kSize = 360;
     ShippedView view(kSize, kSize);
     view.Open();

@@ -23,28 +23,9 @@ std::string WithName(const std::string& format, std::string_view path) {
     return std::string(format).replace(place, 2, NameIn(path));
 }
 
-std::vector<uint8_t> ReadWholeFile(const std::string& path) {
-    const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(path.c_str(), "rb"), &fclose);
-    std::vector<uint8_t> bytes;
-    if (!file || fseek(file.get(), 0, SEEK_END)) return bytes;
-    const long size = ftell(file.get());
-    if (size <= 0 || fseek(file.get(), 0, SEEK_SET)) return bytes;
-    bytes.resize(size_t(size));
-    bytes.resize(fread(bytes.data(), 1, bytes.size(), file.get()));
-    return bytes;
-}
-
-// Beside the old file, then in its place: a full disk leaves the old one as it was.
-bool WriteWholeFile(const std::string& path, std::span<const uint8_t> bytes) {
-    const std::string folder(DirectoryIn(path));
-    char fresh[host::MAX_PATH] = {};
-    if (!host::GetTempFileNameA(folder.empty() ? "." : folder.c_str(), "img", 0, fresh)) return false;
-    FILE* file = host::OpenStream(fresh, "wb");
-    bool written = file && fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    if (file) written = fclose(file) == 0 && written;
-    if (written && host::ReplaceFile(fresh, path.c_str())) return true;
-    host::DeleteFileA(fresh);
-    return false;
+std::vector<uint8_t> BytesOfFile(const std::string& path) {
+    const std::string bytes = host::ReadWholeFile(path).value_or("");
+    return {bytes.begin(), bytes.end()};
 }
 
 std::vector<host::FileFilter> Filters(bool forReading, bool withBumpMaps) {
@@ -76,7 +57,7 @@ ImageResult CImageFileRequest::ReadInfo(const std::string& wanted) {
     path = wanted;
     vitals = {};
     if (!host::FileExists(path.c_str())) return kImageMissing;
-    const std::vector<uint8_t> file = ReadWholeFile(path);
+    const std::vector<uint8_t> file = BytesOfFile(path);
     const ImageFormat* format = ImageFormatOfFile(file, path);
     if (!format || !format->read(file, vitals, [](const ImageVitals&) { return nullptr; })) return kImageUnreadable;
     vitals.fileType = format->type;
@@ -111,7 +92,7 @@ ImageResult CImageFileRequest::AskOpenFile(std::string& chosen) {
 
 ImageResult CImageFileRequest::Load() {
     if (!adapter || path.empty()) return kImageCancelled;
-    const std::vector<uint8_t> file = ReadWholeFile(path);
+    const std::vector<uint8_t> file = BytesOfFile(path);
     const ImageFormat* format = ImageFormatOfFile(file, path);
     if (!format) return kImageUnreadable;
 
@@ -164,7 +145,8 @@ ImageResult CImageFileRequest::SaveTo(const std::string& wanted) {
             for (uint32_t& pixel : row) pixel ^= 0xFF000000;
     }
     const std::vector<uint8_t> file = format->write({pixels.get(), width, height, vitals.dotsPerInch, withAlpha});
-    return !file.empty() && WriteWholeFile(path, file) ? kImageDone : kImageNotWritten;
+    const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
+    return !bytes.empty() && host::ReplaceWholeFile(path, bytes) ? kImageDone : kImageNotWritten;
 }
 
 ImageResult CImageFileRequest::Save(std::string& name) {

@@ -100,22 +100,6 @@ bool AskCompression() {
     return true;
 }
 
-// A name beside the movie, so that nothing replaces the old one before it is whole.
-class UnfinishedMovie {
-  public:
-    explicit UnfinishedMovie(const std::string& movie) {
-        const std::string folder(DirectoryIn(movie));
-        char fresh[host::MAX_PATH] = {};
-        if (host::GetTempFileNameA(folder.empty() ? "." : folder.c_str(), "mov", 0, fresh)) path = fresh;
-    }
-    ~UnfinishedMovie() {
-        if (!path.empty()) host::DeleteFileA(path.c_str());
-    }
-    UnfinishedMovie(const UnfinishedMovie&) = delete;
-
-    std::string path;  // empty when the folder can't be written to
-};
-
 // The part of the sound that belongs to the frames of the movie. False when there is none, or it can't be read.
 bool AddSound(const CAnimController& controller, const std::string& silentMovie, const std::string& path) {
     const SoundTrack& sound = controller.sound;
@@ -140,7 +124,8 @@ void WriteAviMovie(TUIDoc& document) {
     host::FileDialog file{.title = "", .name = ProposedName(document) + ".avi", .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToSave(file) || !AskCompression()) return;
 
-    const UnfinishedMovie silent(file.path), sounding(file.path);
+    host::FileReplacement silent, sounding;
+    const std::string silentPath = silent.Begin(file.path);
     const MovieSize size = SizeOfMovie(document);
     const host::MovieFormat format = {
         .width = size.width,
@@ -148,7 +133,7 @@ void WriteAviMovie(TUIDoc& document) {
         .rate = host::DWORD(std::max(RateOfMovie(controller), 1)),
         .codec = compression.kind == Compression::None ? host::FourCC("DIB ") : host::FourCC("MJPG"),
         .quality = compression.quality};
-    const auto writer = silent.path.empty() ? nullptr : host::MovieWriter::Create(silent.path.c_str(), format);
+    const auto writer = silentPath.empty() ? nullptr : host::MovieWriter::Create(silentPath.c_str(), format);
     bool failed = !writer;
     std::vector<uint32_t> rows(size_t(size.width) * size.height);
     const bool complete = writer && MakeFrames(document, kWritingFrame, [&](CGWorldBuffer& frame, int) {
@@ -160,9 +145,8 @@ void WriteAviMovie(TUIDoc& document) {
                           });
     // What was made before the user stopped is a movie, too.
     if (writer && !writer->Close()) failed = true;
-    const bool hasSound = complete && !failed && AddSound(controller, silent.path, sounding.path);
-    if (failed || !host::ReplaceFile((hasSound ? sounding : silent).path.c_str(), file.path.c_str()))
-        return void(StopAlertCentered(kNotWrittenAlert));
+    const bool hasSound = complete && !failed && AddSound(controller, silentPath, sounding.Begin(file.path));
+    if (failed || !(hasSound ? sounding : silent).Commit()) return void(StopAlertCentered(kNotWrittenAlert));
     if (complete) host::ShellExecuteA(nullptr, "open", file.path.c_str(), nullptr, nullptr, 1);
 }
 

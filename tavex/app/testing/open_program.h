@@ -71,7 +71,7 @@ inline auto* const programEnvironment =
 // Each test gets a document of its own.
 struct OpenProgram : testing::Test, AlertHook {
     void SetUp() override {
-        if (!programEnvironment->Start()) GTEST_SKIP() << "build the target dist first";
+        ASSERT_TRUE(programEnvironment->Start()) << "build the target dist first";
         SetAlertHook(this);
         gServices.showAlert = [this](const std::string&, int32_t) { return ++questions, answer; };
         gTavex->CreateDocument();

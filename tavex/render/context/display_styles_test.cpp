@@ -131,6 +131,12 @@ TestPicture SheetOfLooks(int width, int height, int columns, Draw&& draw) {
 
 }  // namespace
 
+void ExpectAsStored(const TestPicture& sheet, const std::string& name) {
+    sheet.Save(name);
+    EXPECT_EQ(host::testing::DifferenceFromStored(name, sheet.pixels.data(), sheet.width, sheet.height, sheet.width),
+              "");
+}
+
 TEST(DisplayStyles, LookRight) {
     EdgedMesh ball(Sphere(32)), box(Box(1.5f));
     const auto draw = [&](RenderFixture& fixture, Look look) {
@@ -139,7 +145,7 @@ TEST(DisplayStyles, LookRight) {
         fixture.SetMesh(ball.mesh, 0.4f, 0.3f, {-0.5f, 0, 0});
         DrawObject(fixture, ball, look, {0.9f, 0.5f, 0.3f});
     };
-    SheetOfLooks(360, 280, 5, draw).Save("display_styles");
+    ExpectAsStored(SheetOfLooks(360, 280, 5, draw), "display_styles");
 }
 
 TEST(DisplayStyles, SuitTheFigure) {
@@ -162,5 +168,5 @@ TEST(DisplayStyles, SuitTheFigure) {
         fixture.SetMesh(figure.mesh, 0.5f, 0.1f);
         DrawObject(fixture, figure, look, {0.9f, 0.65f, 0.5f});
     };
-    SheetOfLooks(400, 460, 5, draw).Save("figure_styles");
+    ExpectAsStored(SheetOfLooks(400, 460, 5, draw), "figure_styles");
 }

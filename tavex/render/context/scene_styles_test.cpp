@@ -20,7 +20,7 @@ TVLImage* ReadPicture(const std::string& path) {
 }  // namespace
 
 TEST_F(QuickDrawTest, EveryStyleOfTheViewLooksRight) {
-    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     const EngineServices services = gServices;
     gServices.readImage = ReadPicture;
     ShippedView view(kWidth, kHeight);

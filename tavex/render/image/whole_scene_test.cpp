@@ -8,7 +8,7 @@
 using WholeScene = QuickDrawTest;
 
 TEST_F(WholeScene, TheStandardFigureStandsInItsShadow) {
-    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     ShippedView view(1024, 768);
     view.Open();
     TestPicture picture = view.FinalImage(512, 384);
@@ -28,7 +28,7 @@ TEST_F(WholeScene, TheStandardFigureStandsInItsShadow) {
 // A plate whose left half rises to the right, and whose right half falls: the light finds the same on it wherever the
 // camera stands.
 TEST_F(WholeScene, BumpsStayWhereTheyAre) {
-    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     ShippedView view(300, 300);
     view.Open();
     view.scene.currentFigure->SetDisplayOn(false);
@@ -69,7 +69,7 @@ TEST_F(WholeScene, BumpsStayWhereTheyAre) {
 
 // A wide picture behind the scene keeps its shape in the view, as it does while the scene is posed.
 TEST_F(WholeScene, ThePictureBehindKeepsItsShape) {
-    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     ShippedView view(200, 200);
     view.Open();
     view.scene.FindActor("GROUND")->SetVisible(false);
@@ -92,7 +92,7 @@ TEST_F(WholeScene, ThePictureBehindKeepsItsShape) {
 
 // While something is dragged in the finished picture, polygons drawn with the pen of the port stand in for it.
 TEST_F(WholeScene, ADragShowsAQuickPicture) {
-    if (ShippedFolder().directory == 0) GTEST_SKIP() << "build the target dist first";
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     ShippedView view(640, 480);
     view.Open();
     CSceneRenderer renderer;

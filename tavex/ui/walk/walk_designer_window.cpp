@@ -202,12 +202,11 @@ void CWalkDesignWindow::SaveStyle() {
     SFReply reply;
     AskExportFileName(gTavex->document, reply, ".twk", 'TWK ', kPrompt);
     if (!reply.good) return;
-    const std::string path = PathOfReply(reply), fresh = path + "~";
-    FILE* file = host::OpenStream(fresh.c_str(), "w");
-    bool isWritten = generator.style.WriteStyle(file) == 0;
-    isWritten = file && fclose(file) == 0 && isWritten;
-    if (isWritten && host::ReplaceFile(fresh.c_str(), path.c_str())) return;
-    host::DeleteFileA(fresh.c_str());
+    host::FileReplacement replacement;
+    const std::string fresh = replacement.Begin(PathOfReply(reply));
+    FILE* file = fresh.empty() ? nullptr : host::OpenStream(fresh.c_str(), "w");
+    const bool isWritten = generator.style.WriteStyle(file) == 0;
+    if (file && fclose(file) == 0 && isWritten && replacement.Commit()) return;
     ShowWarningText(GetIndexedString(kTexts, kNotSaved));
 }
 

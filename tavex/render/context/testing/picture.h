@@ -1,13 +1,12 @@
 // Pixels for tests to draw into and for people to look at.
 #pragma once
 
-#include <png.h>
-
 #include <algorithm>
 #include <filesystem>
 #include <string>
 #include <vector>
 
+#include "platform/testing/picture.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 
 struct TestPicture {
@@ -26,20 +25,7 @@ struct TestPicture {
     }
 
     // Into build/pictures.
-    void Save(const std::string& name) const {
-        const std::filesystem::path folder = "build/pictures";
-        std::filesystem::create_directories(folder);
-        std::vector<uint8_t> bytes;
-        for (const uint32_t pixel : pixels) {
-            bytes.insert(bytes.end(), {uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)});
-        }
-        png_image image{};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = unsigned(width);
-        image.height = unsigned(height);
-        image.format = PNG_FORMAT_RGB;
-        png_image_write_to_file(&image, (folder / (name + ".png")).c_str(), 0, bytes.data(), 0, nullptr);
-    }
+    void Save(const std::string& name) const { host::testing::SavePicture(name, pixels.data(), width, height, width); }
 
     int width, height;
     std::vector<uint32_t> pixels;

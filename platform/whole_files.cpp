@@ -1,0 +1,157 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+#include "platform/files.h"
+
+namespace host {
+
+namespace {
+
+constexpr off_t kLongestFile = 0x7FFFFFFF;
+
+bool Fail(DWORD error) {
+    SetLastError(error);
+    return false;
+}
+bool FailByErrno() {
+    return Fail(ErrorFromErrno(errno));
+}
+
+class Descriptor {
+  public:
+    Descriptor(const std::string& hostPath, int flags) : number(open(hostPath.c_str(), flags | O_CLOEXEC)) {}
+    ~Descriptor() {
+        if (number >= 0) close(number);
+    }
+    Descriptor(const Descriptor&) = delete;
+
+    const int number;
+};
+
+bool WriteBytes(const std::string& hostPath, std::string_view bytes) {
+    const Descriptor file(hostPath, O_WRONLY);
+    if (file.number < 0) return FailByErrno();
+    while (!bytes.empty()) {
+        const ssize_t count = write(file.number, bytes.data(), bytes.size());
+        if (count < 0 && errno != EINTR) return FailByErrno();
+        if (count > 0) bytes.remove_prefix(size_t(count));
+    }
+    return true;
+}
+
+// Some file systems cannot be asked to; there is no more to be done on them.
+bool SyncToDisk(const std::string& hostPath) {
+    const Descriptor file(hostPath, O_RDONLY);
+    return (file.number >= 0 && (fsync(file.number) == 0 || errno == EINVAL)) || FailByErrno();
+}
+
+std::string FolderOf(const std::string& hostPath) {
+    return std::filesystem::path(hostPath).parent_path();
+}
+
+// What a symbolic link leads to, so that the link stays one.
+std::string BehindLinks(const std::string& hostPath) {
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(hostPath, error);
+    return error ? hostPath : real.string();
+}
+
+}  // namespace
+
+std::optional<std::string> ReadWholeFile(const std::string& path) {
+    const auto fail = [](DWORD error) { return SetLastError(error), std::nullopt; };
+    const FoundPath found = FindPath(path);
+    if (found.error) return fail(found.error);
+    const Descriptor file(found.host, O_RDONLY | O_NONBLOCK);  // a pipe without a writer must not hold us up
+    struct stat info;
+    if (file.number < 0 || fstat(file.number, &info) != 0) return fail(ErrorFromErrno(errno));
+    if (!S_ISREG(info.st_mode)) return fail(ERROR_ACCESS_DENIED);
+    if (info.st_size > kLongestFile) return fail(ERROR_NOT_ENOUGH_MEMORY);
+
+    std::string bytes(size_t(info.st_size), 0);
+    for (size_t done = 0; done < bytes.size();) {
+        const ssize_t count = read(file.number, bytes.data() + done, bytes.size() - done);
+        if (count < 0 && errno != EINTR) return fail(ErrorFromErrno(errno));
+        if (count == 0) bytes.resize(done);
+        if (count > 0) done += size_t(count);
+    }
+    return bytes;
+}
+
+bool ReplaceWholeFile(const std::string& path, std::string_view bytes) {
+    FileReplacement replacement;
+    return replacement.Write(path, bytes) && replacement.Commit();
+}
+
+std::string WithDiskLineEnds(std::string_view text) {
+    std::string result;
+    result.reserve(text.size() + size_t(std::ranges::count(text, '\n')));
+    for (size_t at = 0; at < text.size();) {
+        const size_t end = std::min(text.find('\n', at), text.size());
+        const bool hasReturn = end > at && text[end - 1] == '\r';
+        result += text.substr(at, end - at);
+        if (end < text.size()) result += hasReturn ? "\n" : "\r\n";
+        at = end + 1;
+    }
+    return result;
+}
+
+std::string WhyNotWritten(DWORD error) {
+    switch (error) {
+        case ERROR_DISK_FULL: return "The disk is full.";
+        case ERROR_ACCESS_DENIED:
+        case ERROR_WRITE_PROTECT: return "The file or its folder is protected against writing.";
+        case ERROR_FILE_NOT_FOUND:
+        case ERROR_PATH_NOT_FOUND: return "Its folder does not exist.";
+        case ERROR_INVALID_NAME: return "No file can have this name.";
+        default: return "";
+    }
+}
+
+FileReplacement::~FileReplacement() {
+    const DWORD error = GetLastError();
+    for (const File& file : files) unlink(file.fresh.c_str());
+    SetLastError(error);
+}
+
+bool FileReplacement::Add(const std::string& path) {
+    const FoundPath found = FindPathToCreate(path);
+    if (found.error) return Fail(found.error);
+    const std::string target = BehindLinks(found.host);
+    struct stat info;
+    const bool exists = stat(target.c_str(), &info) == 0;
+    if (exists && (!S_ISREG(info.st_mode) || !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH))))
+        return Fail(ERROR_ACCESS_DENIED);
+
+    char fresh[MAX_PATH] = {};
+    if (!GetTempFileNameA(WindowsPath(FolderOf(target)).c_str(), "new", 0, fresh)) return false;
+    files.push_back({.fresh = HostPath(fresh), .target = target});
+    if (exists) chmod(files.back().fresh.c_str(), info.st_mode & 07777);
+    return true;
+}
+
+std::string FileReplacement::Begin(const std::string& path) {
+    hasFailed = hasFailed || !Add(path);
+    return hasFailed ? "" : WindowsPath(files.back().fresh);
+}
+
+bool FileReplacement::Write(const std::string& path, std::string_view bytes) {
+    hasFailed = hasFailed || !Add(path) || !WriteBytes(files.back().fresh, bytes);
+    return !hasFailed;
+}
+
+bool FileReplacement::Commit() {
+    if (hasFailed || !std::ranges::all_of(files, SyncToDisk, &File::fresh)) return false;
+    // Moving a file within its folder needs no room on the disk.
+    for (; !files.empty(); files.erase(files.begin())) {
+        if (rename(files[0].fresh.c_str(), files[0].target.c_str()) != 0) return FailByErrno();
+        SyncToDisk(FolderOf(files[0].target));
+    }
+    return true;
+}
+
+}  // namespace host
