@@ -69,6 +69,7 @@ class TextureLock {
 
 struct Rgb8 {
     uint8_t red = 0, green = 0, blue = 0;
+    bool operator==(const Rgb8&) const = default;
 };
 // For the formats 555 and 565.
 constexpr uint16_t PackPixel(R3DFormat format, Rgb8 c) {
