@@ -230,8 +230,8 @@ bool CDPFile::Write(const std::string& path) const {
     if (overflowed) return false;
     std::string text;
     const auto put = [&](std::string_view content) { text.append(content).append("\r\n"); };
-    for (std::string_view content : std::initializer_list<std::string_view>{"[TYPE]", type, "[VERSION]", version,
-                                                                            "[CREATOR]", creator}) {
+    for (std::string_view content :
+         std::initializer_list<std::string_view>{"[TYPE]", type, "[VERSION]", version, "[CREATOR]", creator}) {
         put(content);
     }
     for (const CDPSection& each : sections) {

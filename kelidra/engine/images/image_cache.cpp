@@ -92,7 +92,8 @@ bool CImage::FromRecord(const ImageRecord& record) {
     if (record.kind == ImageKind::None || !Create(record.width, record.height)) return false;
     uint8_t* const* channel = record.channel;
     if (record.kind == ImageKind::Bgra) {
-        return FromChannels(channel[2], channel[1], channel[0], channel[3], kAllPlanes, record.pixelStep, width, height);
+        return FromChannels(channel[2], channel[1], channel[0], channel[3], kAllPlanes, record.pixelStep, width,
+                            height);
     }
     if (record.kind == ImageKind::Rgb) {
         FromRgb(channel[0], channel[1], channel[2], kColourPlanes, record.pixelStep, width, height);

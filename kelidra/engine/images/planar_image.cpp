@@ -167,7 +167,8 @@ void CImage::HalveFrom(const CImage& source) {
         const uint8_t* upper = source.Red() + 2 * row * source.width;
         const uint8_t* lower = upper + source.width;
         uint8_t* to = Red() + row * width;
-        for (int x = 0; x < width; ++x) to[x] = (upper[2 * x] + upper[2 * x + 1] + lower[2 * x] + lower[2 * x + 1]) >> 2;
+        for (int x = 0; x < width; ++x)
+            to[x] = (upper[2 * x] + upper[2 * x + 1] + lower[2 * x] + lower[2 * x + 1]) >> 2;
     }
 }
 

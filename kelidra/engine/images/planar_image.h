@@ -56,12 +56,12 @@ class CImage {
     void CopyPixels(const CImage& source);  // the same size, as for all that follow but CopyRect and HalveFrom
     bool CopyPlanes(const CImage& source, int mask);
     bool CopyRect(const CImage& source, int sx, int sy, int dx, int dy, int w, int h);  // clipped; false: nothing left
-    void PasteMasked(const CImage& source);                   // the colours where the source has any alpha
-    void BlendOver(const CImage& source);                     // the alpha plane becomes the source's
+    void PasteMasked(const CImage& source);                    // the colours where the source has any alpha
+    void BlendOver(const CImage& source);                      // the alpha plane becomes the source's
     void BlendOverFaded(const CImage& source, float opacity);  // never fainter than 45 / 255; alpha stays
-    void Modulate(const CImage& source);                      // multiplies the colours; black here keeps 5 % of the source
-    void Tint(uint8_t r, uint8_t g, uint8_t b);               // likewise; a black tint keeps 5 %
-    void HalveFrom(const CImage& source);                     // of twice this size
+    void Modulate(const CImage& source);         // multiplies the colours; black here keeps 5 % of the source
+    void Tint(uint8_t r, uint8_t g, uint8_t b);  // likewise; a black tint keeps 5 %
+    void HalveFrom(const CImage& source);        // of twice this size
     void MirrorLeftToRight();
     void MirrorRightToLeft();
 

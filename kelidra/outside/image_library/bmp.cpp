@@ -8,7 +8,17 @@ namespace kelidra::img {
 namespace {
 
 constexpr size_t kFileHeaderSize = 14, kHeaderSize = 54;
-enum Offset { kFileSize = 2, kPixelStart = 10, kInfoSize = 14, kWidth = 18, kHeight = 22, kPlanes = 26, kBits = 28, kCompression = 30, kRedMask = 54 };
+enum Offset {
+    kFileSize = 2,
+    kPixelStart = 10,
+    kInfoSize = 14,
+    kWidth = 18,
+    kHeight = 22,
+    kPlanes = 26,
+    kBits = 28,
+    kCompression = 30,
+    kRedMask = 54
+};
 constexpr uint32_t kPlain = 0, kBitFields = 3;
 
 size_t RowSize(int64_t width, int bits) {
@@ -18,7 +28,8 @@ size_t RowSize(int64_t width, int bits) {
 bool HasPlainPixels(FileBytes file, int bits) {
     const uint32_t compression = NumberAt(file, kCompression, 4);
     if (compression == kPlain) return bits == 1 || bits == 4 || bits == 8 || bits == 24 || bits == 32;
-    return compression == kBitFields && bits == 32 && file.size() >= kRedMask + 4 && NumberAt(file, kRedMask, 4) == 0xFF0000;
+    return compression == kBitFields && bits == 32 && file.size() >= kRedMask + 4 &&
+           NumberAt(file, kRedMask, 4) == 0xFF0000;
 }
 
 void TakeRow(const uint8_t* stored, int bits, int width, uint8_t* to) {
@@ -39,8 +50,10 @@ std::optional<Picture> DecodeBmp(FileBytes file) {
     const int64_t width = NumberAt(file, kWidth, 4), signedHeight = static_cast<int32_t>(NumberAt(file, kHeight, 4));
     const int64_t height = std::abs(signedHeight);
     const int bits = NumberAt(file, kBits, 2);
-    const size_t paletteStart = kFileHeaderSize + NumberAt(file, kInfoSize, 4), pixelStart = NumberAt(file, kPixelStart, 4);
-    if (paletteStart < kHeaderSize || !HasPlainPixels(file, bits) || std::max(width, height) > kLargestImageSide) return {};
+    const size_t paletteStart = kFileHeaderSize + NumberAt(file, kInfoSize, 4),
+                 pixelStart = NumberAt(file, kPixelStart, 4);
+    if (paletteStart < kHeaderSize || !HasPlainPixels(file, bits) || std::max(width, height) > kLargestImageSide)
+        return {};
     const size_t rowSize = RowSize(width, bits);
     if (pixelStart + rowSize * height > file.size()) return {};
 

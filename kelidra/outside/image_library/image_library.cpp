@@ -42,7 +42,8 @@ int Take(Record& record, std::optional<Picture> picture) {
     record.kind = record.picture.kind;
     record.pixelStep = record.picture.PixelStep();
     for (int i = 0; i < 4; ++i) record.channel[i] = i < record.pixelStep ? &record.picture.bytes[i] : nullptr;
-    if (record.kind == ImageKind::Indexed) record.channel[1] = reinterpret_cast<uint8_t*>(record.picture.palette.data());
+    if (record.kind == ImageKind::Indexed)
+        record.channel[1] = reinterpret_cast<uint8_t*>(record.picture.palette.data());
     return kDone;
 }
 

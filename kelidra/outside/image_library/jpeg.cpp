@@ -33,7 +33,8 @@ std::optional<Picture> DecodeJpeg(FileBytes file) {
 std::vector<uint8_t> EncodeJpeg(const Picture& picture) {
     std::vector<uint32_t> pixels(picture.bytes.size() / 4);
     for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = NumberAt(picture.bytes, 4 * i, 4);
-    return host::EncodeJpeg({picture.width, picture.height}, pixels.data(), picture.width, kQuality, host::JpegColours::Sharp);
+    return host::EncodeJpeg({picture.width, picture.height}, pixels.data(), picture.width, kQuality,
+                            host::JpegColours::Sharp);
 }
 
 }  // namespace kelidra::img

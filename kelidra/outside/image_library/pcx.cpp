@@ -7,7 +7,19 @@ namespace kelidra::img {
 namespace {
 
 constexpr size_t kHeaderSize = 128;
-enum Offset { kMaker, kVersion, kEncoding, kBits, kLeft, kTop = 6, kRight = 8, kBottom = 10, kPlanes = 65, kLineSize, kPaletteKind = 68 };
+enum Offset {
+    kMaker,
+    kVersion,
+    kEncoding,
+    kBits,
+    kLeft,
+    kTop = 6,
+    kRight = 8,
+    kBottom = 10,
+    kPlanes = 65,
+    kLineSize,
+    kPaletteKind = 68
+};
 constexpr uint8_t kMakerCode = 10, kNewestVersion = 5, kInRuns = 1;
 constexpr uint8_t kRunMark = 0xC0, kLongestRun = 63;
 constexpr uint8_t kPaletteMark = 12;

@@ -92,7 +92,8 @@ std::optional<Picture> Resized(const Picture& picture, int width, int height) {
         for (const Footprint& column : columns) {
             for (int channel = 0; channel < step; ++channel) {
                 float sum = 0.5f;
-                for (int x = column.first; const float weight : column.weights) sum += weight * mixed[x++ * step + channel];
+                for (int x = column.first; const float weight : column.weights)
+                    sum += weight * mixed[x++ * step + channel];
                 *to++ = static_cast<uint8_t>(std::clamp(sum, 0.0f, 255.0f));
             }
         }

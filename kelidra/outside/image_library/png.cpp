@@ -12,8 +12,10 @@ std::optional<Picture> DecodePng(FileBytes file) {
     png.format = alpha ? PNG_FORMAT_BGRA : colour ? PNG_FORMAT_RGB : PNG_FORMAT_GRAY;
     png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
 
-    std::optional<Picture> picture =
-        NewPicture(png.width, png.height, alpha ? ImageKind::Bgra : colour ? ImageKind::Rgb : ImageKind::Grey);
+    std::optional<Picture> picture = NewPicture(png.width, png.height,
+                                                alpha    ? ImageKind::Bgra
+                                                : colour ? ImageKind::Rgb
+                                                         : ImageKind::Grey);
     if (picture && !png_image_finish_read(&png, nullptr, picture->bytes.data(), 0, nullptr)) picture.reset();
     png_image_free(&png);
     return picture;

@@ -7,7 +7,18 @@ namespace kelidra::img {
 namespace {
 
 constexpr size_t kHeaderSize = 18;
-enum Offset { kIdLength, kHasMap, kType, kMapFirst, kMapLength = 5, kMapBits = 7, kWidth = 12, kHeight = 14, kBits = 16, kFlags };
+enum Offset {
+    kIdLength,
+    kHasMap,
+    kType,
+    kMapFirst,
+    kMapLength = 5,
+    kMapBits = 7,
+    kWidth = 12,
+    kHeight = 14,
+    kBits = 16,
+    kFlags
+};
 enum Type { kMapped = 1, kTrueColour = 2, kGrey = 3, kInRuns = 8 };
 enum Flag { kEightAlphaBits = 8, kRightFirst = 0x10, kTopFirst = 0x20 };
 constexpr size_t kLongestRun = 128;

@@ -1,0 +1,72 @@
+// Captions are painted into the textures of the objects that carry them. A brush gives its user a copy of a template
+// object with a material and a texture of its own, and paints text, dots and lines into that texture.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+
+#include "kelidra/engine/mesh/materials.h"
+#include "kelidra/engine/scene/scene_object.h"
+
+namespace kelidra {
+
+// Two pictures of 256 x 256 with 8 rows of 16 glyphs, for the codes below 128 and the others. The top left pixel has
+// the colour that is left out. False when one cannot be read.
+bool LoadInterfaceFont(const std::string& firstPath, const std::string& secondPath);
+
+inline constexpr int kGlyphWidth = 16, kGlyphHeight = 32;
+inline Rgb8 gDefaultCaptionColour = {255, 255, 255};  // for the brushes made from now on
+
+enum BrushFlags : uint32_t {
+    kBrushClonesObject = 1,
+    kBrushOwnsMaterial = kBrushClonesObject | 2,
+    kBrushOwnsTexture = kBrushOwnsMaterial | 4,
+    kBrushPaints = 8,  // without a clone: on the texture that all users of the material see
+    kBrushForWidgets = kBrushOwnsTexture | kBrushPaints,
+};
+
+class CTextureBrush {
+  public:
+    // The template may be null. A clone is in no scene yet.
+    CTextureBrush(CSceneObject* templateObject, int materialSlot, uint32_t flags);
+    CTextureBrush(const CTextureBrush&) = delete;
+    ~CTextureBrush();
+
+    CSceneObject* Object() const { return object; }
+    CMaterial* Material() const { return gMaterialTable.At(materialSlot); }
+    CTexture* Target() const { return target.get(); }          // null when it does not paint
+    CTexture* Background() const { return background.get(); }  // the unpainted picture
+    int CellsAcross() const { return target ? target->width / kGlyphWidth : 0; }
+
+    void SetTexture(TexturePtr texture);  // the material shows it; a brush that paints, paints on it
+    void SetColor(uint8_t red, uint8_t green, uint8_t blue);
+
+    void DrawCaption(std::string_view text);        // in the middle
+    void DrawTextAt(int x, std::string_view text);  // half way down
+    void Dot(int x, int y);                         // 5 x 5
+    void Line(int x0, int y0, int x1, int y1);
+    bool RestoreBackground(CTexture* source = nullptr);
+    void Clear();
+
+    bool opaqueText = false;  // the pixels round a glyph become black
+
+  private:
+    void MakeMaterialPrivate();
+    void BuildColorTable();
+    void DrawGlyph(int x, int y, uint8_t code);
+    void Put(int x, int y, uint16_t value);
+
+    std::unique_ptr<CSceneObject> clone;
+    ObjectRef object;
+    int materialSlot = -1;
+    bool ownsMaterial = false;
+    uint32_t flags = 0;
+    TexturePtr target, background;
+
+    Rgb8 colour = gDefaultCaptionColour;
+    uint16_t pen = 255;
+    std::array<uint16_t, 256> colourTable = {};  // the pixel for each intensity of a glyph
+};
+
+}  // namespace kelidra
