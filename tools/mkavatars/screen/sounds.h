@@ -1,0 +1,6 @@
+// The short, quiet sounds of the interface.
+#pragma once
+
+#include "tools/mkavatars/kit/data_folder.h"
+
+void MakeSounds(const DataFolder& data);
