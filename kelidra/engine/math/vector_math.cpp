@@ -109,7 +109,8 @@ void CQuaternion::ToArcPoints(CVector& from, CVector& to) const {
 }
 
 void CAxisAngle::FromQuaternion(const CQuaternion& q) {
-    const CVector direction{q.x, q.y, q.z};
+    // The angle stays within a half turn, so the axis is that of the twin with a positive w.
+    const CVector direction = CVector{q.x, q.y, q.z}.Scaled(q.w < 0 ? -1 : 1);
     const float squared = direction.Dot(direction);
     *this = {};
     if (squared > 0) *this = {direction.Normalized(), ClampedArcCos((q.w * q.w - squared) / (q.w * q.w + squared))};
