@@ -1,6 +1,7 @@
 #include "kelidra/avatar/motion/animation_player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kelidra/engine/files/file_paths.h"
 #include "kelidra/engine/mesh/import_3ds.h"
