@@ -78,7 +78,9 @@ CAnimPlayback* CAnimPlayer::Attach(CSceneObject* object, AnimationPtr animation)
     return playback;
 }
 
-void CAnimPlayer::Step() { StepTo(scene->clock); }
+void CAnimPlayer::Step() {
+    StepTo(scene->clock);
+}
 
 int CAnimPlayer::StepTo(uint32_t now) {
     for (CAnimPlayback& playback : playbacks) playback.Advance(now);
@@ -89,7 +91,9 @@ void CAnimPlayer::StopAll() {
     for (CAnimPlayback& playback : playbacks) playback.Stop();
 }
 
-bool CAnimPlayer::IsAnyPlaying() const { return std::ranges::any_of(playbacks, &CAnimPlayback::playing); }
+bool CAnimPlayer::IsAnyPlaying() const {
+    return std::ranges::any_of(playbacks, &CAnimPlayback::playing);
+}
 
 void CAnimPlayer::ClearPlayer(int index) {
     if (index < 0 || index >= std::ssize(playbacks)) return;
@@ -112,7 +116,8 @@ void CAnimPlayer::RemoveObject(const CSceneObject* object) {
 
 void CAnimPlayer::ReplaceAnimation(AnimationPtr old, AnimationPtr replacement) {
     std::ranges::replace(animations, old, AnimationPtr());
-    if (AnimationPtr* place = EmptyPlace(); place && std::ranges::count(animations, replacement) == 0) *place = replacement;
+    if (AnimationPtr* place = EmptyPlace(); place && std::ranges::count(animations, replacement) == 0)
+        *place = replacement;
     for (CAnimPlayback& playback : playbacks)
         if (old && playback.animation == old) playback.animation = replacement;
 }

@@ -28,7 +28,7 @@ class CAnimPlayback {
     float current = 0, end = 0;
     float rate = 0;  // keys a millisecond
     ObjectRef object;
-    AnimationPtr animation;          // none: the playback is free
+    AnimationPtr animation;              // none: the playback is free
     std::function<void()> notifyTarget;  // called whenever it is stopped
     CAnimPlayer* player = nullptr;
     CScene* scene = nullptr;
@@ -46,10 +46,11 @@ class CAnimPlayback {
     void StartAt(uint32_t now);
     void Advance(uint32_t now);
     void Stop();
-    void SetTime(float time);  // poses the object, whoever holds its nodes
+    void SetTime(float time);      // poses the object, whoever holds its nodes
     void FitToLength(float keys);  // plays as long as before
 
-    // gesture_file.cpp. The extension of the path is replaced. A failure leaves the playback, or an old file, as it was.
+    // gesture_file.cpp. The extension of the path is replaced. A failure leaves the playback, or an old file, as it
+    // was.
     bool WriteGestureFile(const std::string& path, bool rename);
     AnimationPtr ReadGestureFile(const std::string& path);
     AnimationPtr Import3DS(const std::string& path);

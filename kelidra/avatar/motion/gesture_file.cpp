@@ -25,14 +25,20 @@ struct Sequence {
     float rate = CAnimPlayback::kDefaultRate;
 };
 
-std::string MemberSection(int number) { return "Member" + std::to_string(number); }
+std::string MemberSection(int number) {
+    return "Member" + std::to_string(number);
+}
 
 bool AreSane(std::initializer_list<float> numbers) {
     return std::ranges::all_of(numbers, [](float number) { return std::abs(number) <= kLargestNumber; });
 }
 
-std::string ValueText(const CVector& v) { return Formatted("%.4f,%.4f,%.4f", v.x, v.y, v.z); }
-std::string ValueText(const CQuaternion& q) { return Formatted("%.4f,%.4f,%.4f,%.4f", q.x, q.y, q.z, q.w); }
+std::string ValueText(const CVector& v) {
+    return Formatted("%.4f,%.4f,%.4f", v.x, v.y, v.z);
+}
+std::string ValueText(const CQuaternion& q) {
+    return Formatted("%.4f,%.4f,%.4f,%.4f", q.x, q.y, q.z, q.w);
+}
 
 template <typename Value>
 void WriteKeys(CDPFile& file, const char* heading, const std::vector<TimedKey<Value>>& keys) {
@@ -105,7 +111,8 @@ bool CAnimPlayback::WriteGestureFile(const std::string& anyPath, bool rename) {
     file.AddSection("Sequence");
     file.WriteLine(" Name   ", name);
     file.WriteLine(" Length ", end);
-    file.WriteLine(" NbMembers ", static_cast<int32_t>(std::ranges::count_if(animation->tracks, [&](auto& track) { return NodeOf(track); })));
+    file.WriteLine(" NbMembers ", static_cast<int32_t>(std::ranges::count_if(
+                                      animation->tracks, [&](auto& track) { return NodeOf(track); })));
     if (loop) file.WriteLine(" Loop ");
     if (rootMotion) file.WriteLine(" MoveEnabled ");
     file.WriteLine(" Speed ", rate);

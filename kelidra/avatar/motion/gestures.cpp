@@ -33,17 +33,27 @@ void ReduceKeys(std::vector<TimedKey<Value>>& keys, auto isCloseEnough) {
 
 }  // namespace
 
-CVector Interpolate(const CVector& from, const CVector& to, float t) { return LerpVector(from, to, t); }
-CQuaternion Interpolate(const CQuaternion& from, const CQuaternion& to, float t) { return QuaternionSlerp(from, to, t); }
+CVector Interpolate(const CVector& from, const CVector& to, float t) {
+    return LerpVector(from, to, t);
+}
+CQuaternion Interpolate(const CQuaternion& from, const CQuaternion& to, float t) {
+    return QuaternionSlerp(from, to, t);
+}
 
 CQuaternion Normalized(const CQuaternion& q) {
     const float length = std::sqrt(q.Dot(q));
     return length > 0 ? CQuaternion{q.x / length, q.y / length, q.z / length, q.w / length} : CQuaternion{};
 }
 
-void CAnimTrack::SetRotationKey(const CQuaternion& rotation, float time) { SetKey(rotations, rotation, time); }
-void CAnimTrack::SetPositionKey(const CVector& position, float time) { SetKey(positions, position, time); }
-void CAnimTrack::SetScaleKey(const CVector& scale, float time) { SetKey(scales, scale, time); }
+void CAnimTrack::SetRotationKey(const CQuaternion& rotation, float time) {
+    SetKey(rotations, rotation, time);
+}
+void CAnimTrack::SetPositionKey(const CVector& position, float time) {
+    SetKey(positions, position, time);
+}
+void CAnimTrack::SetScaleKey(const CVector& scale, float time) {
+    SetKey(scales, scale, time);
+}
 
 void CAnimTrack::ReduceRotationKeys(float tolerance) {
     ReduceKeys(rotations, [=](const CQuaternion& a, const CQuaternion& b) { return a.Dot(b) >= tolerance; });
@@ -58,7 +68,9 @@ const CAnimTrack* CAnimation::FindTrack(int member) const {
     return found == tracks.end() ? nullptr : &*found;
 }
 
-CAnimTrack* CAnimation::FindTrack(int member) { return const_cast<CAnimTrack*>(std::as_const(*this).FindTrack(member)); }
+CAnimTrack* CAnimation::FindTrack(int member) {
+    return const_cast<CAnimTrack*>(std::as_const(*this).FindTrack(member));
+}
 
 CAnimTrack& CAnimation::FindOrAddTrack(int member) {
     CAnimTrack* track = FindTrack(member);

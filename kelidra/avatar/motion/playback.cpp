@@ -51,7 +51,8 @@ bool IsRootTrack(const CAnimation& animation, const CAnimTrack& track) {
 }  // namespace
 
 CTransformNode* CAnimPlayback::NodeOf(const CAnimTrack& track) const {
-    return object && track.member >= 0 && track.member < std::ssize(object->nodes) ? &object->nodes[track.member] : nullptr;
+    return object && track.member >= 0 && track.member < std::ssize(object->nodes) ? &object->nodes[track.member]
+                                                                                   : nullptr;
 }
 
 float CAnimPlayback::GetLength() const {
@@ -68,7 +69,9 @@ void CAnimPlayback::Bind(AnimationPtr newAnimation) {
     rate = kDefaultRate;
 }
 
-void CAnimPlayback::Start() { StartAt(scene->clock); }
+void CAnimPlayback::Start() {
+    StartAt(scene->clock);
+}
 
 void CAnimPlayback::StartAt(uint32_t now) {
     if (!animation || !object) return;
@@ -92,7 +95,8 @@ void CAnimPlayback::Restart(uint32_t now) {
 void CAnimPlayback::Rewind(bool takeFromOthers) {
     current = 0;
     for (const CAnimTrack& track : animation->tracks) {
-        if (rootMotion && IsRootTrack(*animation, track) && !track.positions.empty()) rootPosition = track.positions[0].value;
+        if (rootMotion && IsRootTrack(*animation, track) && !track.positions.empty())
+            rootPosition = track.positions[0].value;
         CTransformNode* node = NodeOf(track);
         if (!node || !(takeFromOthers || MayTake(*node))) continue;
         node->owner = id;
@@ -134,14 +138,16 @@ void CAnimPlayback::Advance(uint32_t now) {
         CTransformNode* node = NodeOf(track);
         if (!node) continue;
         if (IsRootTrack(*animation, track)) {
-            if (node->owner == id) rootMotion ? StepRootMotion(track, *node, time) : StepRootPosition(track, *node, time);
+            if (node->owner == id)
+                rootMotion ? StepRootMotion(track, *node, time) : StepRootPosition(track, *node, time);
         } else if (node->owner == id) {
             StepNode(track, *node, time);
         } else if (node->owner == kNone) {
             ClaimNode(track, *node, time);
         }
     }
-    if (player && player->michuTarget && !animation->michuCurves.empty()) player->michuTarget(*animation, current, time);
+    if (player && player->michuTarget && !animation->michuCurves.empty())
+        player->michuTarget(*animation, current, time);
 
     current = time;
     clock = now;
@@ -232,9 +238,15 @@ bool CAnimPlayback::SelectTrack(int member) {
     return true;
 }
 
-float CAnimPlayback::PositionKeyTime(int index) const { return KeyAt(usedPositions, index).time; }
-float CAnimPlayback::RotationKeyTime(int index) const { return KeyAt(usedRotations, index).time; }
-CVector CAnimPlayback::PositionKeyValue(int index) const { return KeyAt(usedPositions, index).value; }
+float CAnimPlayback::PositionKeyTime(int index) const {
+    return KeyAt(usedPositions, index).time;
+}
+float CAnimPlayback::RotationKeyTime(int index) const {
+    return KeyAt(usedRotations, index).time;
+}
+CVector CAnimPlayback::PositionKeyValue(int index) const {
+    return KeyAt(usedPositions, index).value;
+}
 
 CAxisAngle CAnimPlayback::RotationKeyAxisAngle(int index) const {
     CAxisAngle turn;

@@ -1,0 +1,68 @@
+// Edits one gesture on the model. Posing marks members as changed; the changes become keys at the current time when
+// that time is left. The edited gesture is a copy: a slot gets it back, completed, by CommitToSlot.
+#pragma once
+
+#include <cstdint>
+
+#include "kelidra/avatar/keyframer/posing.h"
+#include "kelidra/avatar/motion/animation_player.h"
+
+namespace kelidra {
+
+// All but NewEditedGesture need a model; without one they do nothing.
+class CKeyEditor {
+  public:
+    CSkeleton skeleton;
+    CAnimPlayback editedPlayback;              // its animation is the edited gesture
+    CAnimPlayback* standUpPlayback = nullptr;  // its end is the pose that every gesture starts from
+    int selected = kBack;
+    BallControls controls;
+    int lastKey = 7, currentKey = 0;
+    float currentTime = 0;  // between two keys while the marker is dragged
+    uint32_t keyMask = 0;   // bit k: the selected member has a key at k
+    bool dirty = false;     // the edited gesture differs from its slot's
+
+    CKeyEditor();
+    std::string AttachModel(CSceneObject& model);  // the name of a part that it lacks, else empty
+    void DetachModel();
+    bool HasModel() const { return editedPlayback.object; }
+
+    void PoseStandUpRest();
+    void ShowPose() { PoseAt(currentTime); }
+    bool HasPendingChanges() const;
+
+    void SelectMember(int member);
+    void ApplyBall(const CVector& pressRoot);  // after a change of `controls`
+    void MoveRoot(const CVector& worldMovement);
+
+    void GoToKey(int key) { GoToTime(static_cast<float>(key)); }
+    void GoToTime(float keys);
+    void StorePendingKeys();
+    void ComputeKeyMask();
+    void SetKeyAtCurrent();
+    void ToggleKey();
+    void CopyKeyTo(int key);
+
+    // slot_transfer.cpp
+    void NewEditedGesture();
+    void LoadSlotIntoEditor(const CAnimPlayback& slot);
+    void CommitToSlot(CAnimPlayback& slot);
+
+  private:
+    CAnimation& Gesture() const { return *editedPlayback.animation; }
+    PoseMember& Selected() { return skeleton.members[selected]; }
+    PoseMember* BaseOfSelected();  // belly for the back, neck for the head
+    void PoseAt(float time);
+    void ExtendTo(float time);
+    void ForgetPendingChanges();
+    void EnsureMemberTracks();
+    void EnsureTrack(int member);
+    void DeleteCurrentKey(PoseMember& member);
+    void AddGroundTrack();
+    void AddBlendTracks(CAnimation& gesture) const;
+    void AddCrotchTrack(CAnimation& gesture);
+
+    CVector restRoot;
+};
+
+}  // namespace kelidra

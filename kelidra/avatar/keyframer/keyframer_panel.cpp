@@ -1,0 +1,217 @@
+// The keyframer's tab: an entry for each slot, which opens a control board and a slider for the speed.
+#include <algorithm>
+
+#include "kelidra/avatar/keyframer/keyframer.h"
+#include "kelidra/avatar/keyframer/posing_widget.h"
+#include "kelidra/engine/files/file_paths.h"
+#include "kelidra/engine/files/formatted.h"
+#include "kelidra/engine/scene/scene.h"
+#include "kelidra/shell/widgets/menus_panels.h"
+
+namespace kelidra {
+namespace {
+
+constexpr float kFastestPlaysASecond = 1.5f;
+
+}  // namespace
+
+bool CKeyFramer::BuildMenu(CSceneObject& keyerObject) {
+    const auto* menu = manager ? manager->FindByClass<CMenuGadget>(kTabMenu) : nullptr;
+    CPanel* panel = menu ? menu->FindPanelByName(settings.menuName) : nullptr;
+    if (!panel) return false;
+    panelId = panel->id;
+    for (int slot = kSlots - 1; slot >= 0; --slot) AddSlotEntry(*panel, slot, keyerObject);  // the list grows upwards
+    return true;
+}
+
+void CKeyFramer::AddSlotEntry(CPanel& panel, int number, CSceneObject& keyerObject) {
+    Slot& slot = slots[number];
+    slot.entry = panel.Add<CButtonListWidget>(WidgetType::ButtonList, MakeEntryLabel(number), kEventSlotChosen + number,
+                                              this, kEventSlotChosen);
+    CPanel* subPanel = slot.entry ? slot.entry->SubPanel() : nullptr;
+    if (!subPanel) return;
+
+    auto keyer = std::make_unique<CKeyerWidget>(keyerObject);
+    keyer->radius = settings.ballRadiusFactor * keyerObject.mesh->scale;
+    keyer->SetKeyCount(settings.lastKey);
+    slot.keyer =
+        subPanel->Add<CKeyerWidget>(WidgetType::User, "", kEventBoard + number, this, kEventBoard, std::move(keyer));
+
+    slot.speed = subPanel->Add<CSliderWidget>(WidgetType::Slider, settings.speedLabel, kEventGestureSpeed + number,
+                                              this, kEventGestureSpeed);
+    if (!slot.speed) return;
+    slot.speed->minimum = 0;
+    slot.speed->maximum = kFastestPlaysASecond * settings.lastKey;
+    slot.speed->step = 1;
+    slot.speed->SetValue(slot.speed->maximum);
+}
+
+// Ten characters of its name, then the key that plays it.
+std::string CKeyFramer::MakeEntryLabel(int slot) const {
+    const std::string& path = slots[slot].path;
+    const std::string title = path.empty() ? settings.gestLabel + std::to_string(slot + 1) : GetFileTitle(path);
+    return Formatted("%-10.10s:%d", title.c_str(), (slot + 1) % kSlots);
+}
+
+void CKeyFramer::RelabelEntry(int slot) {
+    if (!slots[slot].entry) return;
+    slots[slot].entry->SetCaption(MakeEntryLabel(slot));
+    slots[slot].entry->Redraw();
+}
+
+void CKeyFramer::RelabelEntries() {
+    for (int slot = 0; slot < kSlots; ++slot) RelabelEntry(slot);
+}
+
+void CKeyFramer::RefreshWidgets() {
+    RefreshSpeed();
+    RefreshPlayButton();
+    RefreshKeyMarks();
+    if (CKeyerWidget* keyer = slots[currentSlot].keyer)
+        keyer->SetButton(kLoopButton, editor.editedPlayback.IsLooping());
+}
+
+void CKeyFramer::RefreshSpeed() {
+    if (CSliderWidget* speed = slots[currentSlot].speed) speed->SetValue(editor.editedPlayback.GetSpeed());
+}
+
+void CKeyFramer::RefreshPlayButton() {
+    if (CKeyerWidget* keyer = slots[currentSlot].keyer) keyer->SetButton(kPlayButton, playingShown);
+}
+
+// The selected member, its keys and the time.
+void CKeyFramer::RefreshKeyMarks() {
+    editor.ComputeKeyMask();
+    CKeyerWidget* keyer = slots[currentSlot].keyer;
+    if (!keyer) return;
+    const CAnimPlayback& edited = editor.editedPlayback;
+    keyer->SelectMemberMark(editor.selected);
+    keyer->ShowKeyMarks(editor.keyMask);
+    keyer->SetSliderTime((edited.IsPlaying() ? edited.current : editor.currentTime) - edited.animation->start);
+}
+
+void CKeyFramer::ShowMemberOnBall() {
+    const BallControls& controls = editor.controls = editor.skeleton.ReadBackMember(editor.selected);
+    CKeyerWidget* keyer = slots[currentSlot].keyer;
+    if (!keyer) return;
+    keyer->SetBallDirection(controls.ballDirection, editor.selected != kCenter);
+    keyer->SetRoller(controls.roller.x, controls.roller.y);
+}
+
+int CKeyFramer::HandleWidgetEvent(EventCode code, const WidgetEvent* report) {
+    if (!report) return 0;
+    switch (code) {
+        case kEventSlotChosen: SelectSlot(report->id); return 0;
+        case kEventBoardButton: return PressButton(report->index);
+        case kEventGestureSpeed:
+            editor.editedPlayback.SetSpeed(report->value);
+            PlaybackOf(currentSlot).SetSpeed(report->value);
+            return 1;
+        case kEventKeyTime: editor.GoToTime(report->value); return 1;
+        case kEventBallPressed: pressRoot = currentRoot; return 0;
+        case kEventBallTurned:
+            editor.controls.ballDirection = *static_cast<const CVector*>(report->tag);
+            ApplyBall();
+            return 1;
+        case kEventRollerTurned:
+            editor.controls.roller = static_cast<const CVector*>(report->tag)->Normalized();
+            ApplyBall();
+            return 1;
+        case kEventMemberChosen: editor.SelectMember(report->index); break;
+        case kEventSetKey: editor.SetKeyAtCurrent(); break;
+        case kEventToggleKey: editor.ToggleKey(); break;
+        case kEventCopyKey: editor.CopyKeyTo(report->index); break;
+        default: return 0;
+    }
+    RefreshKeyMarks();
+    return code == kEventMemberChosen;
+}
+
+// 1 when the button is to be flipped.
+int CKeyFramer::PressButton(int number) {
+    switch (number) {
+        case kSaveButton: AskSaveGesture(); return 0;
+        case kOpenButton: AskLoadGesture(); return 0;
+        case kClearButton: ClearGesture(); return 0;
+        case kRestoreButton: ShowCurrentSlot(); return 0;
+        case kPlayButton: {
+            const bool wasPlaying = playingShown;
+            TogglePlay();
+            return playingShown != wasPlaying;
+        }
+        case kLoopButton:
+            PlaybackOf(currentSlot).loop = editor.editedPlayback.loop = !editor.editedPlayback.loop;
+            return 1;
+        default: return 0;
+    }
+}
+
+void CKeyFramer::ApplyBall() {
+    // A pose that is being played has no key to go to.
+    if (editor.editedPlayback.IsPlaying()) TogglePlay();
+    editor.ApplyBall(pressRoot);
+    RefreshKeyMarks();
+}
+
+// As a click on its entry would.
+void CKeyFramer::OpenSlot(int slot) {
+    CPanel* subPanel = slots[slot].entry ? slots[slot].entry->SubPanel() : nullptr;
+    if (subPanel && !subPanel->IsOpen()) subPanel->menu->OpenPanel(subPanel);
+    SelectSlot(kEventSlotChosen + slot);
+}
+
+void CKeyFramer::SelectSlot(uint32_t entryId) {
+    if (entryId - kEventSlotChosen >= kSlots) return;
+    CommitSlot();
+    currentSlot = static_cast<int>(entryId - kEventSlotChosen);
+    ShowCurrentSlot();
+}
+
+// Whatever the editor held is gone.
+void CKeyFramer::ShowCurrentSlot() {
+    editor.LoadSlotIntoEditor(PlaybackOf(currentSlot));
+    editor.ShowPose();
+    playingShown = false;
+    RefreshWidgets();
+}
+
+void CKeyFramer::CommitSlot() {
+    std::string& gestureName = editor.editedPlayback.animation->name;
+    if (gestureName.empty()) gestureName = GetFileTitle(DialogPath());
+    editor.editedPlayback.Stop();
+    editor.CommitToSlot(PlaybackOf(currentSlot));
+}
+
+// The slot keeps its gesture for Restore until it is left.
+void CKeyFramer::ClearGesture() {
+    if (!editor.editedPlayback.animation->tracks.empty()) CommitSlot();
+    editor.NewEditedGesture();
+    editor.dirty = true;
+    editor.GoToKey(0);
+    playingShown = false;
+    RefreshWidgets();
+}
+
+void CKeyFramer::NewGesture() {
+    CommitSlot();
+    editor.PoseStandUpRest();
+    const auto slot = static_cast<int>(std::ranges::find(slots, "", &Slot::path) - slots.begin());
+    if (slot == kSlots) return;
+    slots[slot].path = DefaultSlotPath(slot);
+    RelabelEntries();
+    OpenSlot(slot);
+}
+
+void CKeyFramer::TogglePlay() {
+    CAnimPlayback& edited = editor.editedPlayback;
+    if (edited.IsPlaying()) {
+        editor.GoToKey(TruncateToInt(edited.current + 0.4f));
+    } else {
+        editor.StorePendingKeys();
+        if (edited.end > 0) edited.Start();
+    }
+    playingShown = edited.IsPlaying();
+    RefreshWidgets();
+}
+
+}  // namespace kelidra
