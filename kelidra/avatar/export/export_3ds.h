@@ -21,7 +21,7 @@ class C3dsExporter {
     void Release();
 
   private:
-    void WriteMeshObjects(CMesh& mesh, int firstPart);
+    void WriteMeshObjects(const CMesh& mesh, int firstPart);
     void WriteNodes(const CMesh& mesh, int firstPart);
     Mesh3ds BuildPartMesh(const MeshPart& part, const CMesh& mesh);
     int Weld(Mesh3ds& object, const CVector& position, TexCoord uv);

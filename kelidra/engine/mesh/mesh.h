@@ -14,6 +14,12 @@ namespace kelidra {
 
 constexpr int kNoPart = -1;
 
+// To the nearest sixteenth: a float of this size has no finer steps.
+inline float SnapToSixteenths(float value) {
+    constexpr float kLarge = 786432;
+    return (value + kLarge) - kLarge;
+}
+
 struct TexCoord {
     float u = 0, v = 0;  // v = 0 is the picture's first row
 };

@@ -81,7 +81,7 @@ class CScene {
     int Fail(std::string_view message, std::string_view name);
     int SlotOf(const CSceneObject* object) const;
     CSceneObject* ObjectNamed(std::string_view name) const;
-    void DropUnusedMeshes();
+    void DropUnusedMeshes(const MeshPtr& justLeft);
 
     std::vector<MeshPtr> meshes;
     std::vector<Slot> slots;

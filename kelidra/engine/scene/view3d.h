@@ -67,7 +67,7 @@ class CView3D {
     void DeriveProjection();
     void DrawSky();
     void DrawList(std::span<CSceneObject* const> list);
-    void UpdateNode(CTransformNode& node, int level);
+    void UpdateNode(CTransformNode& node, int levelsAbove);
     void TransformVertices(const CMatrix& matrix, std::span<const CVector> vertices, ScreenVertex* out) const;
     void Project(ScreenVertex& vertex) const;
     void DrawObject(CSceneObject& object, bool picking);

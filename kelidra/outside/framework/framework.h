@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "platform/ui.h"
 
@@ -21,5 +22,55 @@ host::HWND GetMainWindow();  // null before there is one
 // Where the scene is drawn, in the coordinates of the screen: the largest rectangle of 16:10 in the middle of the
 // window, with an even width. The field of view is horizontal, so a wider picture would lose its top and bottom.
 host::RECT GetStageRect(host::HWND window);
+
+// The pointer shows that the program is busy, for a scope.
+class CWaitCursor {
+  public:
+    CWaitCursor() : before(host::SetCursor(host::LoadSystemCursor(host::IDC_WAIT))) {}
+    CWaitCursor(const CWaitCursor&) = delete;
+    ~CWaitCursor() { host::SetCursor(before); }
+
+  private:
+    host::HCURSOR before;
+};
+
+class CFrameWindow {
+  public:
+    CFrameWindow() = default;
+    CFrameWindow(const CFrameWindow&) = delete;
+    virtual ~CFrameWindow() { Destroy(); }
+
+    host::HWND Handle() const { return window; }
+
+  protected:
+    // Makes the program's main window, hidden. It is an ordinary window of the desktop, or covers all of it.
+    void Create(const char* name, bool fullScreen);
+    void Destroy();
+    virtual host::LRESULT WindowProc(host::UINT message, host::WPARAM wParam, host::LPARAM lParam);
+
+  private:
+    static host::LRESULT Dispatch(host::HWND window, host::UINT message, host::WPARAM wParam, host::LPARAM lParam);
+    void PaintMargins(host::HDC dc) const;
+
+    host::HWND window = nullptr;
+};
+
+class CApplication {
+  public:
+    virtual ~CApplication() = default;
+
+    // Starts in the program's folder and answers the exit code.
+    int Run(std::span<const std::string> arguments);
+
+  protected:
+    virtual void ParseParam(const std::string& text, bool isFlag) {}
+    virtual bool InitInstance() = 0;
+    virtual void ExitInstance() = 0;
+    virtual void PreTranslateMessage(const host::MSG& message) {}
+    virtual bool OnIdle() = 0;  // once a frame, for as long as it answers true; else again after the next message
+
+  private:
+    std::optional<int> DeliverMessages();  // the exit code, when it is time to end
+};
 
 }  // namespace kelidra

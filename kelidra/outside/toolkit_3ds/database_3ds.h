@@ -4,7 +4,6 @@
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -99,9 +98,9 @@ struct Database3ds {
 };
 
 // Nothing when the bytes are damaged. In a result all indices are in range and all numbers finite.
-std::optional<Database3ds> ReadDatabase3ds(std::span<const uint8_t> bytes);
+std::optional<Database3ds> ReadDatabase3ds(std::string_view bytes);
 
 // What the format cannot hold adds a line to `errors`; the bytes are then of no use.
-std::vector<uint8_t> WriteDatabase3ds(const Database3ds& database, std::vector<std::string>& errors);
+std::string WriteDatabase3ds(const Database3ds& database, std::vector<std::string>& errors);
 
 }  // namespace kelidra
