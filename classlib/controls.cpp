@@ -231,7 +231,7 @@ void CPictureButton::Draw(const Rect&) {
                              : staysOn && value ? ButtonGround::Chosen
                                                 : ButtonGround::None);
     const bool swapped = highlighted && !staysOn && pictures[1];
-    const InterfacePicture picture = LoadInterfacePicture(pictures[(value != 0) != swapped]);
+    const InterfacePicture& picture = LoadInterfacePicture(pictures[(value != 0) != swapped]);
     DrawInterfacePicture(picture, (frame.left + frame.right - picture.width) / 2,
                          (frame.top + frame.bottom - picture.height) / 2 + (highlighted && staysOn));
 }

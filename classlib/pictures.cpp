@@ -10,8 +10,11 @@ constexpr uint32_t kOpaque = 0xFF000000;
 
 }  // namespace
 
-InterfacePicture LoadInterfacePicture(int16_t id) {
-    return MakeInterfacePicture(id ? GetPicture(id) : nullptr);
+const InterfacePicture& LoadInterfacePicture(int16_t id) {
+    static std::map<int16_t, InterfacePicture> decoded;
+    InterfacePicture& picture = decoded[id];
+    if (!picture && id) picture = MakeInterfacePicture(GetPicture(id));
+    return picture;
 }
 
 InterfacePicture MakeInterfacePicture(Picture** stored) {

@@ -16,7 +16,7 @@ struct InterfacePicture {
 };
 
 InterfacePicture MakeInterfacePicture(Picture** stored);
-InterfacePicture LoadInterfacePicture(int16_t id);  // empty when it is missing
+const InterfacePicture& LoadInterfacePicture(int16_t id);  // decoded once; empty when it is missing
 // Laid over what the current port shows.
 void DrawInterfacePicture(const InterfacePicture& picture, int h, int v);
 void DrawPictureAt(int16_t id, int16_t h, int16_t v);  // in its own size; nothing when it is missing

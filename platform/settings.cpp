@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/locale.h"
+#include "platform/trimmed.h"
 
 namespace host {
 
@@ -23,11 +24,6 @@ constexpr BuiltInValue kBuiltInValues[] = {
     {kUserSettings, "TrueType", "TTOnly", "0"},
     {kRegistry, "HKEY_CLASSES_ROOT\\AVIFile\\shell\\open\\command", "", "xdg-open \"%1\""},
 };
-
-std::string_view Trim(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r");
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
-}
 
 std::string_view WithoutQuotes(std::string_view text) {
     const bool quoted = text.size() >= 2 && (text[0] == '"' || text[0] == '\'') && text.back() == text[0];
@@ -56,7 +52,7 @@ class IniFile {
         const Place place = Find(section, key);
         if (!place.hasKey) return {};
         const std::string_view line = lines[place.line];
-        return std::string(WithoutQuotes(Trim(line.substr(line.find('=') + 1))));
+        return std::string(WithoutQuotes(Trimmed(line.substr(line.find('=') + 1))));
     }
 
     void Set(std::string_view section, std::string_view key, const char* value) {
@@ -93,13 +89,13 @@ class IniFile {
         Place place = {.line = lines.size()};
         bool inside = false;
         for (size_t i = 0; i < lines.size(); ++i) {
-            const std::string_view line = Trim(lines[i]);
+            const std::string_view line = Trimmed(lines[i]);
             if (line.starts_with('[')) {
-                inside = !place.hasSection && EqualIgnoringCase(Trim(line.substr(1, line.rfind(']') - 1)), section);
+                inside = !place.hasSection && EqualIgnoringCase(Trimmed(line.substr(1, line.rfind(']') - 1)), section);
                 if (inside) place = {.line = i + 1, .hasSection = true};
             } else if (inside && !line.empty() && line[0] != ';') {
                 const size_t equals = line.find('=');
-                if (equals != line.npos && EqualIgnoringCase(Trim(line.substr(0, equals)), key)) return {i, true, true};
+                if (equals != line.npos && EqualIgnoringCase(Trimmed(line.substr(0, equals)), key)) return {i, true, true};
                 place.line = i + 1;
             }
         }

@@ -11,17 +11,12 @@
 #include "plugins/kit/import_surroundings.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
+#include "platform/trimmed.h"
 
 namespace {
 
 constexpr int kColours = 257;
 constexpr int kGroupsBetweenReports = 10000;
-
-std::string_view Trimmed(std::string_view text) {
-    constexpr std::string_view kBlanks = " \t\v\f";
-    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-    return text.substr(0, text.find_last_not_of(kBlanks) + 1);
-}
 
 template <typename Number>
 bool Parse(std::string_view text, Number& number) {
@@ -82,8 +77,8 @@ DxfFaces DxfReader::Read() {
 }
 
 bool DxfReader::ReadGroup() {
-    if (!Parse(Trimmed(TakeLine(rest)), code) || rest.empty()) return false;
-    value = Trimmed(TakeLine(rest));
+    if (!Parse(host::Trimmed(TakeLine(rest)), code) || rest.empty()) return false;
+    value = host::Trimmed(TakeLine(rest));
     return true;
 }
 

@@ -12,6 +12,7 @@
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
+#include "platform/trimmed.h"
 
 namespace {
 
@@ -19,11 +20,6 @@ constexpr std::string_view kBlanks = " \t\v\f";
 constexpr size_t kMostMaterials = 256;  // an element has one byte for its material
 constexpr size_t kMostGroups = 500;
 constexpr int kLinesBetweenReports = 4096;
-
-std::string_view Trimmed(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-    return text.substr(0, text.find_last_not_of(kBlanks) + 1);
-}
 
 std::string_view TakeWord(std::string_view& line) {
     line.remove_prefix(std::min(line.find_first_not_of(kBlanks), line.size()));
@@ -77,7 +73,7 @@ const auto* FindElementKeyword(std::string_view keyword) {
 
 // Names of libraries may hold blanks: each goes on to its extension.
 void AddLibraries(std::string_view line, std::vector<std::string>& libraries) {
-    for (line = Trimmed(line); !line.empty(); line = Trimmed(line)) {
+    for (line = host::Trimmed(line); !line.empty(); line = host::Trimmed(line)) {
         size_t end = line.find(".mtl");
         if (end == line.npos) end = line.find(".MTL");
         if (end == line.npos) return;
@@ -157,7 +153,7 @@ bool Parser::Count() {
         if (keyword == "v") ++vertexCount;
         if (keyword == "vt") ++textureVertexCount;
         if (FindElementKeyword(keyword)) ++elementCount;
-        if (keyword == "usemtl") materials.Add(Trimmed(line));
+        if (keyword == "usemtl") materials.Add(host::Trimmed(line));
         if (keyword == "mtllib") AddLibraries(line, libraries);
         if (keyword == "g")
             for (std::string_view word = TakeWord(line); !word.empty(); word = TakeWord(line))
@@ -185,7 +181,7 @@ void Parser::ReadLibrary(std::string_view library) {
     while (!library.empty()) {
         std::string_view line = TakeLine(library);
         const std::string_view keyword = TakeWord(line);
-        const std::string_view value = Trimmed(line);
+        const std::string_view value = host::Trimmed(line);
         if (keyword == "newmtl") {
             const int material = materials.Find(value);
             record = material < 0 ? nullptr : mesh->records[size_t(material)].get();
@@ -225,7 +221,7 @@ bool Parser::ReadElements() {
         } else if (const auto* element = FindElementKeyword(keyword)) {
             AddElement(line, element->kind);
         } else if (keyword == "usemtl") {
-            const int material = materials.Find(Trimmed(line));
+            const int material = materials.Find(host::Trimmed(line));
             if (material >= 0) currentMaterial = uint8_t(material);
         } else if (keyword == "g") {
             ChooseGroups(line);

@@ -1,5 +1,7 @@
 #include "tavex/base/alert_hook.h"
 
+#include "tavex/base/resource_ids.h"
+
 #include <utility>
 
 static AlertHook* gAlertHook = nullptr;
@@ -8,8 +10,12 @@ AlertHook* SetAlertHook(AlertHook* hook) {
     return hook ? std::exchange(gAlertHook, hook) : gAlertHook;
 }
 
-int32_t CallAlertHook(int32_t kind, int32_t alertId, int32_t stringListId, int32_t stringIndex) {
+int32_t CallAlertHook(AlertKind kind, int32_t alertId, int32_t stringListId, int32_t stringIndex) {
     return gAlertHook ? gAlertHook->ShowAlert(kind, alertId, stringListId, stringIndex) : 0;
+}
+
+void ShowMessage(int32_t item) {
+    CallAlertHook(AlertKind::Notice, kMessageAlert, kMessageTexts, item);
 }
 
 int32_t ShowWarningText(const std::string& text) {

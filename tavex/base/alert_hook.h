@@ -4,13 +4,15 @@
 #include <cstdint>
 #include <string>
 
+enum class AlertKind { Question, Caution, Notice };
+
 class AlertHook {
   public:
     virtual ~AlertHook() = default;
 
-    // Kind 1 is a caution, 2 a notice, 0 a question whose answer 1 means consent. The alert's message is the item of
-    // that index in the string list, or the alert's own when the list is 0. Answers the item that the user chose.
-    virtual int32_t ShowAlert(int32_t kind, int32_t alertId, int32_t stringListId, int32_t stringIndex) = 0;
+    // The alert's message is the item of that index in the string list, or the alert's own when the list is 0. Answers
+    // the item that the user chose; to a question, 1 means consent.
+    virtual int32_t ShowAlert(AlertKind kind, int32_t alertId, int32_t stringListId, int32_t stringIndex) = 0;
 
     // A text in a box with a warning sign.
     virtual int32_t ShowWarningText(const std::string& text) = 0;
@@ -20,5 +22,6 @@ class AlertHook {
 AlertHook* SetAlertHook(AlertHook* hook);
 
 // 0 without a hook.
-int32_t CallAlertHook(int32_t kind, int32_t alertId, int32_t stringListId, int32_t stringIndex);
+int32_t CallAlertHook(AlertKind kind, int32_t alertId, int32_t stringListId = 0, int32_t stringIndex = 0);
+void ShowMessage(int32_t item);  // of kMessageTexts, as a notice
 int32_t ShowWarningText(const std::string& text);

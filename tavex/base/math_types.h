@@ -12,8 +12,8 @@ struct VectorOf {
     Number x = 0, y = 0, z = 0;
 
     // By axis number: 0 = x, 1 = y, 2 = z.
-    Number& operator[](size_t axis) { return (&x)[axis]; }
-    Number operator[](size_t axis) const { return (&x)[axis]; }
+    Number& operator[](size_t axis) { return axis == 0 ? x : axis == 1 ? y : z; }
+    Number operator[](size_t axis) const { return axis == 0 ? x : axis == 1 ? y : z; }
 
     VectorOf& operator+=(const VectorOf& v) { return *this = {x + v.x, y + v.y, z + v.z}; }
     VectorOf& operator-=(const VectorOf& v) { return *this = {x - v.x, y - v.y, z - v.z}; }

@@ -9,6 +9,7 @@
 #include "macshim/testing/pascal_string.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/testing/temporary_folder.h"
+#include "tavex/base/resource_ids.h"
 
 using testing::ElementsAre;
 
@@ -78,9 +79,9 @@ TEST_F(CompanionFile, HoldsTextsAndPlacesOfAlerts) {
     Add({"\2\0\2\x8e!\00312x", 9}, 'STR#', 1024);
     CloseResFile(file);
     file = OpenCompanionResourceFile(folder.Windows("body.obj"));
-    EXPECT_EQ(GetIndexedString(1024, 1), "\xe9!");
+    EXPECT_EQ(GetIndexedString(kPartNameTexts, 1), "\xe9!");
     EXPECT_EQ(GetIndexedNumber(1024, 2), 12);
-    EXPECT_EQ(GetIndexedString(1024, 3), "");
+    EXPECT_EQ(GetIndexedString(kPartNameTexts, 3), "");
 
     const Rect place = {0, 0, 100, 200};
     Add({reinterpret_cast<const char*>(&place), sizeof place}, 'ALRT', 6);

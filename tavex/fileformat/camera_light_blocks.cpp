@@ -149,7 +149,7 @@ bool WriteCameraFile(CUniverse& scene, std::string_view name, std::string_view f
 
 bool ReadLightFile(CUniverse& scene, std::string_view name, std::string_view folder) {
     ReadLibraryFile(scene, kLightType, ItemPath(kLightType, name, folder));
-    scene.Notify(kRedrawCode);
+    scene.Notify(cmdEvaluateRedraw);
     return true;
 }
 

@@ -193,7 +193,7 @@ void FinishFigure(CUniverse& scene, figure& object) {
     }
     object.UpdateInkyChannels();
     scene.RebuildActorMenu();
-    scene.Notify(kActorListChangedCode);
+    scene.Notify(cmdActorsChanged);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/display_names.h"
 #include "tavex/fileformat/internal_names.h"
+#include "platform/trimmed.h"
 
 namespace {
 
@@ -25,12 +26,6 @@ bool IsWhite(char c) {
 
 bool IsLineEnd(char c) {
     return c == '\n' || c == '\r';
-}
-
-std::string_view Trimmed(std::string_view text) {
-    while (!text.empty() && IsWhite(text.front())) text.remove_prefix(1);
-    while (!text.empty() && IsWhite(text.back())) text.remove_suffix(1);
-    return text;
 }
 
 // "GetStringRes(1024,7)" stands for an item of the program's string lists.
@@ -135,7 +130,7 @@ std::string_view SceneReader::RestOfLine(bool joinsLines) {
         }
         line = joinedLine;
     }
-    return Trimmed(line);
+    return host::Trimmed(line);
 }
 
 std::string SceneReader::ValueLine() {

@@ -9,9 +9,10 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
-    std::string path = GetIndexedString(1032, folderItem);
+    std::string path = GetIndexedString(kFileNameTexts, folderItem);
     if (!path.empty() && !path.ends_with(':') && !path.ends_with('\\')) path += ':';
     if (!subFolder.empty()) path.append(subFolder).append(":");
     return path.append(name);
@@ -70,9 +71,9 @@ void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warn
         const Restoring restored(gSceneIOFlags, mode);
         scene.ReadFile(path.c_str(), warns);
     }
-    object.NotifyOwner(kFigureKeysChangedCode);
+    object.NotifyOwner(cmdBodyPartMoved);
     scene.SetInterfaceState(kTurnPalettes, stateBefore);
-    object.NotifyOwner(kRedrawCode);
+    object.NotifyOwner(cmdEvaluateRedraw);
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -41,10 +42,10 @@ void ReadVersionBlock(SceneReader& in) {
 std::string PathOfToday(const std::string& path) {
     gResNameRemapped = false;
     if (gSceneFileVersion >= 3) return path;
-    constexpr int16_t kOldPaths = 2032, kNewPaths = 2052, kFallback = 9;
+    constexpr int16_t kNewPaths = 2052, kFallback = 9;
     const auto itemOf = [](const std::string& wanted) {
         for (int16_t item = 1;; ++item) {
-            const std::string text = GetIndexedString(kOldPaths, item);
+            const std::string text = GetIndexedString(kScenePathTexts, item);
             if (text.empty()) return int16_t(0);
             if (text == wanted) return item;
         }
@@ -63,7 +64,7 @@ std::string PathOfToday(const std::string& path) {
 
 void UseResourceFile(SceneReader& in, bool isFigure) {
     const std::string named = in.ValueLine();
-    if (named.empty() || named == GetIndexedString(2032, kDefaultSceneItem) || named == ":scripts:camerasAndLights")
+    if (named.empty() || named == GetIndexedString(kScenePathTexts, kDefaultSceneItem) || named == ":scripts:camerasAndLights")
         return;
     const std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
     const int file = isFigure ? OpenGeometryOfObj(fullPath) : OpenGeometryCompanion(fullPath);
@@ -82,7 +83,7 @@ void ReadClearFigureKeys(SceneReader& in) {
     count = std::min(count, INT32_MAX - first);
     in.keyedFrames = {first, first + count - 1};
     if (SceneIO(kSecondBlockIO) || first + count <= animation.FrameCount()) return;
-    if (CallAlertHook(0, 138, 1031, kLongerAnimationMessage) == 1) animation.SetFrameCount(first + count, true, false);
+    if (CallAlertHook(AlertKind::Question, kYesNoAlert, kMessageTexts, kLongerAnimationMessage) == 1) animation.SetFrameCount(first + count, true, false);
 }
 
 // ---- The keywords of a whole file ----
@@ -218,7 +219,7 @@ int CUniverse::Read(SceneReader& in) {
     gGeometryCache.PurgeUnused();
     animController->InvalidateAllSplines();
     MakeActorNamesUnique();
-    Notify(kActorListChangedCode);
+    Notify(cmdActorsChanged);
     ShowNotes(in);
     return isScene ? 0 : kNoScene;
 }
@@ -228,7 +229,7 @@ int CUniverse::ReadFile(const char* path, bool warn, const char* name) {
     if (warn) gChannelWarning = false;
     SceneReader in(this);
     const int status = in.OpenFile(name ? name : path) ? Read(in) : -1;
-    if (warn && gChannelWarning) CallAlertHook(1, 169, 0, 0);
+    if (warn && gChannelWarning) CallAlertHook(AlertKind::Caution, kSettingsLeftOutAlert);
     return status;
 }
 

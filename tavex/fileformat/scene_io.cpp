@@ -5,6 +5,7 @@
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/base/resource_ids.h"
 
 bool gChannelWarning = false;
 bool gResNameRemapped = false;
@@ -53,7 +54,7 @@ std::string PathForScenes(std::string_view fullPath) {
 }
 
 std::string MessageText(int16_t item, std::string_view path) {
-    std::string text = GetIndexedString(1031, item);
+    std::string text = GetIndexedString(kMessageTexts, item);
     const size_t place = text.find("%s");
     if (place != std::string::npos) return text.replace(place, 2, path);
     if (!path.empty()) text.append(text.empty() ? "" : " ").append(path);

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/resource_ids.h"
 
 void SceneWriter::AddInteger(int64_t value) {
     char digits[24];
@@ -61,7 +62,6 @@ bool ReplaceTextFile(const std::string& path, std::string_view text) {
 
 bool SceneWriter::Save(const std::string& path, bool appended) const {
     if (ReplaceTextFile(path, appended ? host::ReadWholeFile(path).value_or("") + text : text)) return true;
-    constexpr int kNotWritten = 156;
-    CallAlertHook(2, kNotWritten, 0, 0);
+    CallAlertHook(AlertKind::Notice, kNotWrittenAlert);
     return false;
 }

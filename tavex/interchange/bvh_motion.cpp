@@ -9,6 +9,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/universe/universe.h"
+#include "platform/trimmed.h"
 
 namespace {
 
@@ -65,12 +66,6 @@ bool KeepsItsAxes(const actor& part) {
 
 constexpr std::string_view kBlanks = " \t\r";
 
-std::string_view Trimmed(std::string_view text) {
-    const size_t first = text.find_first_not_of(kBlanks);
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
-}
-
 std::string_view TakeWord(std::string_view& text, std::string_view blanks) {
     const size_t first = text.find_first_not_of(blanks);
     if (first == text.npos) return text = {}, text;
@@ -84,7 +79,7 @@ std::string_view TakeLine(std::string_view& text) {
     const size_t end = std::min(text.find('\n'), text.size());
     const std::string_view line = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
-    return Trimmed(line);
+    return host::Trimmed(line);
 }
 
 template <typename Number>
@@ -135,7 +130,7 @@ class BvhMotion::Parser {
     // Names may have blanks in them.
     Problem StartJoint() {
         const std::string_view line = TakeLine(text);
-        joints.push_back({.name = std::string(Trimmed(line.substr(0, line.find('{')))), .parent = current});
+        joints.push_back({.name = std::string(host::Trimmed(line.substr(0, line.find('{')))), .parent = current});
         current = int(joints.size()) - 1;
         return kFine;
     }

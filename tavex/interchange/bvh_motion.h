@@ -10,7 +10,7 @@
 
 class BvhMotion : public FigureMotion {
   public:
-    // Texts of list 1031 that tell what is wrong.
+    // Texts of kMessageTexts that tell what is wrong.
     enum Problem : int16_t { kFine = 0, kChannelList = 46, kEndSite = 47, kNoFrames = 48, kMissingValues = 49 };
 
     // With swapped axes the figure of the file looks along x, its arms lie along z.

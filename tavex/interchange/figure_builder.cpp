@@ -10,12 +10,13 @@
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_editing.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
 constexpr int kFigureGeometryId = 13;
 constexpr int16_t kGeometryNotOpened = 37, kGroupMissing = 50, kPartFileMissing = 51;
-constexpr int16_t kHierarchyMessages = 3014, kSeveralRoots = 6;
+constexpr int16_t kSeveralRoots = 6;
 
 BoundingBox BoxOf(const GeomMesh& mesh) {
     BoundingBox box;
@@ -175,7 +176,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         part.parent = parent == actors.end() ? -1 : int(parent - actors.begin());
         roots += part.parent < 0;
     }
-    if (roots > 1) return CallAlertHook(2, 128, kHierarchyMessages, kSeveralRoots), -3;
+    if (roots > 1) return CallAlertHook(AlertKind::Notice, kMessageAlert, kPromptTexts, kSeveralRoots), -3;
 
     const PosedMeshes posed(actors);
     const GeomMesh* shared = actors[0]->geometry;

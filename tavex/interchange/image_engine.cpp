@@ -5,10 +5,10 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/services.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
-constexpr int16_t kPathList = 2032;
 constexpr int16_t kFavoriteItems[] = {68, 13};  // geometries, textures: colon paths in the program's folder
 
 std::vector<std::string> favoriteFolders;  // the last one used first
@@ -28,7 +28,7 @@ bool StartsWithNoCase(std::string_view text, std::string_view start) {
 void StartImageEngine() {
     favoriteFolders.clear();
     for (int16_t item : kFavoriteItems) {
-        std::string folder = MacPathToWindows(GetIndexedString(kPathList, item));
+        std::string folder = MacPathToWindows(GetIndexedString(kScenePathTexts, item));
         if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
     }
     gServices.readImage = ReadImageForScene;

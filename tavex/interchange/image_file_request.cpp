@@ -8,14 +8,14 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/scene/services.h"
+#include "tavex/base/resource_ids.h"
 
 bool gAskForMissingImages = true;
 
 namespace {
 
 constexpr int16_t kMissingImageTexts = 132, kWhereIsText = 2, kAskAgainText = 3;
-constexpr int16_t kQuestionAlert = 138;
-constexpr int16_t kMessages = 1031, kNotOpened = 38;
+constexpr int16_t kNotOpened = 38;
 
 std::string WithName(const std::string& format, std::string_view path) {
     const size_t place = format.find("%s");
@@ -43,7 +43,7 @@ std::vector<host::FileFilter> Filters(bool forReading, bool withBumpMaps) {
 }  // namespace
 
 void TellUnreadableImage(std::string_view path) {
-    ShowWarningText(WithName(GetIndexedString(kMessages, kNotOpened), path));
+    ShowWarningText(WithName(GetIndexedString(kMessageTexts, kNotOpened), path));
 }
 
 void CImageFileRequest::SetFolder(std::string_view path) {
@@ -71,7 +71,7 @@ ImageResult CImageFileRequest::LocateAndReadInfo(std::string& wanted) {
 
     if (found.empty() && gAskForMissingImages && gServices.findMissingFile) {
         found = gServices.findMissingFile(wanted);
-        if (found.empty() && CallAlertHook(0, kQuestionAlert, kMissingImageTexts, kAskAgainText) != 1)
+        if (found.empty() && CallAlertHook(AlertKind::Question, kYesNoAlert, kMissingImageTexts, kAskAgainText) != 1)
             gAskForMissingImages = false;
     }
     if (found.empty()) return kImageMissing;

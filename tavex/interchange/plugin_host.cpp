@@ -12,13 +12,14 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/host_suites.h"
 #include "tavex/interchange/suite3d_import.h"
+#include "tavex/base/resource_ids.h"
 
 PlugInServices gPlugInServices;
 
 namespace {
 
 constexpr int16_t kAlertTexts = 25, kErrorText = 8;
-constexpr int16_t kTexts = 27, kTooManyText = 7, kExportPrompt = 10;
+constexpr int16_t kTooManyText = 7, kExportPrompt = 10;
 constexpr int kMostFormats = 24;
 constexpr std::string_view kExtension = ".ARP";
 
@@ -129,7 +130,7 @@ void AddPlugInFormat(PlugInRecord format) {
     if (!starting.plugIn) return;
     if (starting.formats.size() == kMostFormats) {
         static bool isTold = false;
-        std::string text = WithName(GetIndexedString(kTexts, kTooManyText), format.title);
+        std::string text = WithName(GetIndexedString(kPlugInTexts, kTooManyText), format.title);
         if (const size_t place = text.find("%d"); place != text.npos)
             text.replace(place, 2, std::to_string(kMostFormats));
         if (!std::exchange(isTold, true)) gPlugInServices.alertWithCode(kErrorText, 'INIT', text);
@@ -216,7 +217,7 @@ int32_t RunExportPlugIn(PlugInRecord& record, bool isSingleFrame, int frame, boo
                         const std::string& proposedName) {
     static std::string chosen;  // for all frames
     if (isFirstFrame) {
-        host::FileDialog dialog{.title = WithName(GetIndexedString(kTexts, kExportPrompt), record.title),
+        host::FileDialog dialog{.title = WithName(GetIndexedString(kPlugInTexts, kExportPrompt), record.title),
                                 .name = proposedName,
                                 .filters = {FilterOf(record)}};
         if (isSingleFrame && !record.extension.empty()) dialog.name += "." + record.extension;

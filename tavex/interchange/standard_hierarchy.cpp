@@ -27,7 +27,7 @@ actor* FindNamed(std::span<actor* const> actors, std::string_view name) {
 bool CStdHierarchy::ReadFigureLinks(const std::string& path) {
     SceneReader in(nullptr);
     if (!in.OpenFile(path)) return false;
-    if (!in.StartsWithBlock()) return CallAlertHook(2, 128, 1031, kNoSceneFile), false;
+    if (!in.StartsWithBlock()) return ShowMessage(kNoSceneFile), false;
 
     links.clear();
     in.EnterBlock();

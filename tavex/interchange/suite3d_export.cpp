@@ -17,10 +17,11 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
-constexpr int16_t kMessages = 1031, kTransferringText = 40;
+constexpr int16_t kTransferringText = 40;
 
 ExportFrames exportFrames;
 ExportMode exportMode = ExportMode::None;
@@ -129,7 +130,7 @@ int32_t ExportTables::Build(CUniverse& scene, bool polygonLayout, bool withMater
     if (!objectCount) return kPlugInCannot;
     manyObjects = objectCount > 1;
 
-    PlugInProgress progress(GetIndexedString(kMessages, kTransferringText), int32_t(actors));
+    PlugInProgress progress(GetIndexedString(kMessageTexts, kTransferringText), int32_t(actors));
     int number = 0;
     for (const Owner& owner : owners)
         if (const int32_t result = Emit(owner, ++number, progress)) return result;
@@ -347,17 +348,17 @@ int32_t BeginExport(ExportHeader* header) {
                    .scale = 103.2258f};
     }
     if (!gCurrentScene) return kPlugInCannot;
-    gCurrentScene->Notify(kBeginLongWorkCode);
+    gCurrentScene->Notify(cmdWatchCursor);
     auto made = std::make_unique<ExportTables>();
     const int32_t result = made->Build(*gCurrentScene, usePolygons, wanted.useMaterials, onePerPart);
-    if (result) return gCurrentScene->Notify(kEndLongWorkCode), result;
+    if (result) return gCurrentScene->Notify(cmdArrowCursor), result;
     tables = std::move(made);
     return kPlugInDone;
 }
 
 int32_t EndExport() {
     tables = nullptr;
-    if (gCurrentScene) gCurrentScene->Notify(kEndLongWorkCode);
+    if (gCurrentScene) gCurrentScene->Notify(cmdArrowCursor);
     return kPlugInDone;
 }
 

@@ -19,14 +19,15 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 ImportOptions gImportOptions;
 
 namespace {
 
-constexpr int16_t kObjectNames = 1026, kImportedName = 11;
-constexpr int16_t kMaterialNames = 3021, kMaterialName = 57;
-constexpr int16_t kMessages = 1031, kTransferringText = 40;
+constexpr int16_t kImportedName = 11;
+constexpr int16_t kMaterialName = 57;
+constexpr int16_t kTransferringText = 40;
 constexpr float kFigureHeight = 0.6975f;
 constexpr size_t kLongestName = 31;
 
@@ -56,7 +57,7 @@ void Place(GeomMesh* mesh) {
 
 // The next number that no object of the scene has.
 std::string FreeName(std::string_view fileName) {
-    const std::string format = GetIndexedString(kObjectNames, kImportedName);
+    const std::string format = GetIndexedString(kObjectNameTexts, kImportedName);
     for (;; ++importCounter) {
         const size_t room = kLongestName - std::to_string(importCounter).size() - 1;
         const std::string name = Formatted(format, fileName.substr(0, room), importCounter);
@@ -164,12 +165,12 @@ int32_t BeginImport(ImportHeader* header) {
         header->kind = 3;
         header->reserved = 0;
     }
-    if (gCurrentScene) gCurrentScene->Notify(kBeginLongWorkCode);
+    if (gCurrentScene) gCurrentScene->Notify(cmdWatchCursor);
     return kPlugInDone;
 }
 
 int32_t AbortImport() {
-    if (import && gCurrentScene) gCurrentScene->Notify(kEndLongWorkCode);
+    if (import && gCurrentScene) gCurrentScene->Notify(cmdArrowCursor);
     import = nullptr;
     return kPlugInDone;
 }
@@ -305,7 +306,7 @@ int32_t AddPolygon(const PolygonRecord* polygon) {
 // ---- The end of an import ----
 
 int32_t TakeResolved() {
-    PlugInProgress progress(GetIndexedString(kMessages, kTransferringText),
+    PlugInProgress progress(GetIndexedString(kMessageTexts, kTransferringText),
                             int32_t(import->resolved.size() / 1000 + 1));
     for (size_t i = 0; i < import->resolved.size(); ++i) {
         if (i % 1000 == 999 && progress.Step()) return kPlugInCancelled;
@@ -362,7 +363,7 @@ std::vector<MaterialRecord> MakeMaterials(GeomMesh* mesh) {
     for (size_t i = 0; i < count; ++i) {
         const PhotometryRecord& photometry = import->photometries[i];
         std::string name(photometry.name, strnlen(photometry.name, sizeof photometry.name));
-        if (name.empty()) name = Formatted(GetIndexedString(kMaterialNames, kMaterialName), "", int(i) + 1);
+        if (name.empty()) name = Formatted(GetIndexedString(kMaterialNameTexts, kMaterialName), "", int(i) + 1);
         const int place = GeomAddMaterial(mesh, name.c_str());
         if (place != int(i)) {  // the name was there: its elements need one of their own all the same
             name = name.substr(0, kLongestName - 4) + "_" + std::to_string(i + 1);

@@ -8,6 +8,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 CAnimController::~CAnimController() {
     if (gCurrentAnimController == this) gCurrentAnimController = nullptr;
@@ -58,8 +59,9 @@ int CAnimController::SetFrameCount(int count, bool ask, bool) {
     if (count == frameCount) return -1;
     if (count < 1) return -2;
     if (count < frameCount && ask) {
-        scene->Notify(kEndLongWorkCode);
-        if (CallAlertHook(2, 137, 1031, 3) != 1) return -3;
+        scene->Notify(cmdArrowCursor);
+        constexpr int32_t kLosesKeys = 3;
+        if (CallAlertHook(AlertKind::Notice, kOkCancelAlert, kMessageTexts, kLosesKeys) != 1) return -3;
     }
     if (!CheckFreeMemory(100000)) return -4;
 
@@ -68,13 +70,13 @@ int CAnimController::SetFrameCount(int count, bool ask, bool) {
     if (loopEnd == oldCount - 1 || loopEnd >= count) SetLoopEnd(count - 1);
     if (loopStart >= count) SetLoopStart(0);
     if (currentFrame >= float(count)) SetCurrentFrame(0, false, false);
-    scene->Notify(kFrameCountChangedCode);
+    scene->Notify(cmdFrameCountChanged);
 
     if (gMemoryFailed) {
         if (count > oldCount) {
             frameCount = oldCount;
             gMemoryFailed = false;
-            scene->Notify(kFrameCountChangedCode);
+            scene->Notify(cmdFrameCountChanged);
             gMemoryFailed = true;
         }
         return -5;
@@ -189,7 +191,7 @@ void CAnimController::KeyCurrentFrame(actor* object, bool wholeFigure) {
 void CAnimController::DeleteKeysAtCurrentFrame(bool wholeFigure) {
     ForEachActorConcerned(wholeFigure, [](actor* object) { object->DeleteKeysAtCurrentFrame(false); });
     wholeFigure ? RefreshFigureTracks() : RefreshActorTracks();
-    scene->Notify(kRedrawCode);
+    scene->Notify(cmdEvaluateRedraw);
 }
 
 void CAnimController::DeleteKeysInRange(int from, int to) {
@@ -205,12 +207,13 @@ void CAnimController::DeleteKeysInRange(int from, int to) {
         RefreshFigureTracks();
         SetCurrentFrame(float(current), false, true);
     }
-    scene->Notify(kRedrawCode);
+    scene->Notify(cmdEvaluateRedraw);
 }
 
 void CAnimController::RetimeRange(int fromStart, int fromEnd, int toStart, int toEnd) {
     if (fromEnd < fromStart || toEnd < toStart) {
-        CallAlertHook(2, 128, 1031, 24);
+        constexpr int32_t kReversedRange = 24;
+        ShowMessage(kReversedRange);
         return;
     }
     if (!gCurrentActor) return;

@@ -2,6 +2,8 @@
 // what concerns it and passes the call on. The codes are command numbers of the program.
 #pragma once
 
+#include "tavex/scene/scene_commands.h"
+
 class actor;
 class camera;
 class figure;
@@ -25,17 +27,4 @@ class CSceneListener {
 
   protected:
     ~CSceneListener() = default;  // whoever embeds a listener owns it
-};
-
-// The codes that the scene itself sends.
-enum SceneCode : int {
-    kPoseChangedCode = 1032,       // draw again, nothing needs to be evaluated
-    kActorListChangedCode = 1038,  // an actor was added or a file was read
-    kDragEndPointCode = 1070,      // a body part's end point is being dragged
-    kRedrawCode = 1072,            // evaluate and draw again
-    kSceneChangedCode = 1094,      // there is something to save
-    kBeginLongWorkCode = 1117,
-    kEndLongWorkCode = 1119,
-    kFrameCountChangedCode = 1177,
-    kFigureKeysChangedCode = 1288,
 };

@@ -1,10 +1,12 @@
-// rezc build FOLDER -o FILE: compiles the readable sources of a folder into one resource file.
+// rezc build FOLDER -o FILE [HEADER...]: compiles the readable sources of a folder into one resource file. The
+// headers name the commands.
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 
 #include "tools/rezc/records.h"
+#include "tools/rezc/command_names.h"
 
 namespace {
 
@@ -19,11 +21,14 @@ std::vector<fs::path> Sources(const fs::path& folder) {
     return files;
 }
 
-int Build(const fs::path& folder, const fs::path& output) {
+int Build(const fs::path& folder, const fs::path& output, std::span<const std::string> headers) {
+    rezc::CommandNames commands;
+    for (const std::string& header : headers) commands.ReadHeader(header);
     rezc::ResourceSet set(folder);
     std::vector<rezc::Line> later;  // they copy from other lists
     for (const fs::path& file : Sources(folder))
         for (rezc::Line& record : rezc::ReadSource(file)) {
+            commands.Resolve(record);
             if (record.Plain(0) == "same")
                 later.push_back(std::move(record));
             else
@@ -41,12 +46,12 @@ int Build(const fs::path& folder, const fs::path& output) {
 
 int main(int count, char** arguments) {
     const std::vector<std::string> words(arguments + 1, arguments + count);
-    if (words.size() != 4 || words[0] != "build" || words[2] != "-o") {
-        std::cerr << "rezc build FOLDER -o FILE\n";
+    if (words.size() < 4 || words[0] != "build" || words[2] != "-o") {
+        std::cerr << "rezc build FOLDER -o FILE [HEADER...]\n";
         return 2;
     }
     try {
-        return Build(words[1], words[3]);
+        return Build(words[1], words[3], std::span(words).subspan(4));
     } catch (const std::exception& problem) {
         std::cerr << problem.what() << "\n";
         return 1;

@@ -18,6 +18,8 @@
 #include "tavex/ui/editors/object_properties.h"
 #include "tavex/ui/library/hierarchy_conversion.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 
@@ -219,9 +221,8 @@ void AddScene(TUIDoc& document, const DocumentCommand&) {
 
 // The figures that stand in the list of files, each with its command.
 void AddFigure(TUIDoc& document, const DocumentCommand& command) {
-    constexpr int16_t kFiles = 2072;
     if (!CheckFreeMemory(BuiltInFigureMemory(command.number))) return;
-    AddFigureFile(document, GetIndexedString(kFiles, int16_t(command.value)));
+    AddFigureFile(document, GetIndexedString(kBuiltInFileTexts, int16_t(command.value)));
 }
 
 // ---- The current object ----
@@ -333,9 +334,9 @@ bool ShowsHierarchy(const TUIDoc& document, const DocumentCommand&) {
 
 // The shape that deformers and morphs give the object now gets a dial of its own.
 void CreateMorph(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
-    std::string name = GetIndexedString(kTexts, kProposed);
-    if (!AskForName(&document, GetIndexedString(kTexts, kPrompt), name)) return;
+    constexpr int16_t kPrompt = 1, kProposed = 2;
+    std::string name = GetIndexedString(kPromptTexts, kProposed);
+    if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
     document.ForgetUndo();
     gCurrentActor->CreateMorphFromDeformers(name.c_str());
     document.DoCommand(cmdShowParameters);
@@ -425,30 +426,30 @@ constexpr DocumentCommand kCommands[] = {
     {cmdCreateSpotLight, Still, AddSpotLight},
     {cmdAddScene, Still, AddScene},
     {cmdMaterials, Still, EditMaterials},
-    {1120, Still, AddFigure, 18},
-    {1121, Still, AddFigure, 25},
-    {1122, Still, AddFigure, 26},
-    {1123, Still, AddFigure, 27},
-    {1124, Still, AddFigure, 34},
-    {1125, Still, AddFigure, 35},
-    {1128, Still, AddFigure, 40},
-    {1218, Still, AddFigure, 42},
-    {1329, Still, AddFigure, 19},
-    {1330, Still, AddFigure, 20},
-    {1331, Still, AddFigure, 21},
-    {1332, Still, AddFigure, 22},
-    {1333, Still, AddFigure, 23},
-    {1334, Still, AddFigure, 24},
-    {1335, Still, AddFigure, 28},
-    {1336, Still, AddFigure, 29},
-    {1337, Still, AddFigure, 30},
-    {1338, Still, AddFigure, 31},
-    {1339, Still, AddFigure, 32},
-    {1340, Still, AddFigure, 33},
-    {1341, Still, AddFigure, 36},
-    {1342, Still, AddFigure, 37},
-    {1343, Still, AddFigure, 38},
-    {1344, Still, AddFigure, 39},
+    {cmdAddFigure18, Still, AddFigure, 18},
+    {cmdAddFigure25, Still, AddFigure, 25},
+    {cmdAddFigure26, Still, AddFigure, 26},
+    {cmdAddFigure27, Still, AddFigure, 27},
+    {cmdAddFigure34, Still, AddFigure, 34},
+    {cmdAddFigure35, Still, AddFigure, 35},
+    {cmdAddFigure40, Still, AddFigure, 40},
+    {cmdAddFigure42, Still, AddFigure, 42},
+    {cmdAddFigure19, Still, AddFigure, 19},
+    {cmdAddFigure20, Still, AddFigure, 20},
+    {cmdAddFigure21, Still, AddFigure, 21},
+    {cmdAddFigure22, Still, AddFigure, 22},
+    {cmdAddFigure23, Still, AddFigure, 23},
+    {cmdAddFigure24, Still, AddFigure, 24},
+    {cmdAddFigure28, Still, AddFigure, 28},
+    {cmdAddFigure29, Still, AddFigure, 29},
+    {cmdAddFigure30, Still, AddFigure, 30},
+    {cmdAddFigure31, Still, AddFigure, 31},
+    {cmdAddFigure32, Still, AddFigure, 32},
+    {cmdAddFigure33, Still, AddFigure, 33},
+    {cmdAddFigure36, Still, AddFigure, 36},
+    {cmdAddFigure37, Still, AddFigure, 37},
+    {cmdAddFigure38, Still, AddFigure, 38},
+    {cmdAddFigure39, Still, AddFigure, 39},
 
     {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
      CanDelete},

@@ -15,12 +15,12 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
 using enum DocumentCommand::Needs;
 
-constexpr int16_t kMessages = 1031;
 
 std::string ReadText(const std::string& path) {
     std::string text;
@@ -31,7 +31,7 @@ std::string ReadText(const std::string& path) {
 }
 
 std::string MessageWith(int16_t message, std::string_view name) {
-    std::string text = GetIndexedString(kMessages, message);
+    std::string text = GetIndexedString(kMessageTexts, message);
     if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
     return text;
 }
@@ -78,7 +78,7 @@ void ImportMotion(TUIDoc& document, const DocumentCommand&) {
     const std::string text = ReadText(chooser.ChosenPath());
     BvhMotion motion;
     if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
-        return void(ShowWarningText(GetIndexedString(kMessages, problem)));
+        return void(ShowWarningText(GetIndexedString(kMessageTexts, problem)));
     document.BeginUndoStep();
     if (document.currentFigure->ApplyMotion(&motion, VLIsAltDown())) TellOfUnknownJoints(motion);
     FinishChange(document);

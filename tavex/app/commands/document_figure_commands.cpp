@@ -10,6 +10,8 @@
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 
@@ -195,9 +197,9 @@ void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
 }
 
 void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kTexts = 3014, kPrompt = 1, kProposed = 2;
-    std::string name = GetIndexedString(kTexts, kProposed);
-    if (!AskForName(&document, GetIndexedString(kTexts, kPrompt), name)) return;
+    constexpr int16_t kPrompt = 1, kProposed = 2;
+    std::string name = GetIndexedString(kPromptTexts, kProposed);
+    if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
     document.ForgetUndo();
     document.CreateMorphDial(name);
     document.DoCommand(cmdShowParameters);
@@ -251,19 +253,19 @@ constexpr DocumentCommand kCommands[] = {
     {cmdRestoreAll, Still, RestoreEverything},
     {cmdActorFromKeys, Still | Actor, RefreshActor},
     {cmdFigureFromKeys, Still | Figure, RefreshFigure},
-    {1151, Still | Figure, RefreshFigure},
+    {cmdRefreshFigure, Still | Figure, RefreshFigure},
     {cmdCameraFromKeys, Still, RefreshCamera},
     {cmdLightsFromKeys, Still, RefreshLights},
     {cmdAllFromKeys, Still, RefreshEverything},
 
-    {1152, Still | Figure, SetHeight, 0, HasHeight},
-    {1153, Still | Figure, SetHeight, 0, HasHeight},
-    {1154, Still | Figure, SetHeight, 0, HasHeight},
-    {1155, Still | Figure, SetHeight, 0, HasHeight},
-    {1148, Still | Figure, SetHeight, 0, HasHeight},
-    {1149, Still | Figure, SetHeight, 0, HasHeight},
-    {1150, Still | Figure, SetHeight, 0, HasHeight},
-    {1156, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeight4, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeight5, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeight6, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeight7, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeight7AndAHalf, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeight8, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeight8AndAHalf, Still | Figure, SetHeight, 0, HasHeight},
+    {cmdHeightOther, Still | Figure, SetHeight, 0, HasHeight},
     {cmdDropToFloor, Still, DropToFloor, 0, nullptr, CanDropToFloor},
 
     {cmdUseLimits, Still, ToggleLimits, 0, [](const TUIDoc&, auto&) { return gUseLimits; }},

@@ -15,6 +15,8 @@
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/command_numbers.h"
 
 // ---- Cameras ----
 
@@ -222,9 +224,9 @@ bool HasColourScheme(const TUIDoc&, const DocumentCommand& command) {
 
 template <RGBColor& colour>
 void ChooseColour(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kTexts = 1031, kPrompt = 20;
+    constexpr int16_t kPrompt = 20;
     RGBColor chosen = colour;
-    if (!GetColor({}, ToolboxText(GetIndexedString(kTexts, kPrompt)), &colour, &chosen)) return;
+    if (!GetColor({}, ToolboxText(GetIndexedString(kMessageTexts, kPrompt)), &colour, &chosen)) return;
     colour = chosen;
     document.InvalidateAllForDisplay();
     document.DoCommand(cmdSceneChanged);
@@ -386,33 +388,33 @@ constexpr DocumentCommand kCommands[] = {
     {cmdFlatLined, Nothing, SetDocumentStyle, kFlatLined, HasDocumentStyle},
     {cmdCartoon, Nothing, SetDocumentStyle, kCartoonNoLine, HasDocumentStyle},
 
-    {1430, Figure, SetFigureStyle, kWireframe, HasFigureStyle},
-    {1431, Figure, SetFigureStyle, kEdgesOnly, HasFigureStyle},
-    {1432, Figure, SetFigureStyle, kSilhouette, HasFigureStyle},
-    {1433, Figure, SetFigureStyle, kHiddenLine, HasFigureStyle},
-    {1434, Figure, SetFigureStyle, kShaded, HasFigureStyle},
-    {1435, Figure, SetFigureStyle, kShadedOutline, HasFigureStyle},
-    {1436, Figure, SetFigureStyle, kSketchShaded, HasFigureStyle},
-    {1437, Figure, SetFigureStyle, kFlatShaded, HasFigureStyle},
-    {1410, Figure, SetFigureStyle, kTextureShaded, HasFigureStyle},
-    {1497, Figure, SetFigureStyle, kSmoothLined, HasFigureStyle},
-    {1496, Figure, SetFigureStyle, kFlatLined, HasFigureStyle},
-    {1498, Figure, SetFigureStyle, kCartoonNoLine, HasFigureStyle},
-    {1438, Figure, SetFigureStyle, kUseParent, HasFigureStyle},
+    {cmdFigureWireframe, Figure, SetFigureStyle, kWireframe, HasFigureStyle},
+    {cmdFigureOutline, Figure, SetFigureStyle, kEdgesOnly, HasFigureStyle},
+    {cmdFigureSilhouette, Figure, SetFigureStyle, kSilhouette, HasFigureStyle},
+    {cmdFigureHiddenLine, Figure, SetFigureStyle, kHiddenLine, HasFigureStyle},
+    {cmdFigureSmoothShaded, Figure, SetFigureStyle, kShaded, HasFigureStyle},
+    {cmdFigureShadedOutline, Figure, SetFigureStyle, kShadedOutline, HasFigureStyle},
+    {cmdFigureSketchShaded, Figure, SetFigureStyle, kSketchShaded, HasFigureStyle},
+    {cmdFigureFlatShaded, Figure, SetFigureStyle, kFlatShaded, HasFigureStyle},
+    {cmdFigureTextureShaded, Figure, SetFigureStyle, kTextureShaded, HasFigureStyle},
+    {cmdFigureSmoothLined, Figure, SetFigureStyle, kSmoothLined, HasFigureStyle},
+    {cmdFigureFlatLined, Figure, SetFigureStyle, kFlatLined, HasFigureStyle},
+    {cmdFigureCartoon, Figure, SetFigureStyle, kCartoonNoLine, HasFigureStyle},
+    {cmdFigureParentStyle, Figure, SetFigureStyle, kUseParent, HasFigureStyle},
 
-    {1421, Actor, SetActorStyle, kWireframe, HasActorStyle},
-    {1422, Actor, SetActorStyle, kEdgesOnly, HasActorStyle},
-    {1423, Actor, SetActorStyle, kSilhouette, HasActorStyle},
-    {1424, Actor, SetActorStyle, kHiddenLine, HasActorStyle},
-    {1425, Actor, SetActorStyle, kShaded, HasActorStyle},
-    {1426, Actor, SetActorStyle, kShadedOutline, HasActorStyle},
-    {1427, Actor, SetActorStyle, kSketchShaded, HasActorStyle},
-    {1428, Actor, SetActorStyle, kFlatShaded, HasActorStyle},
-    {1409, Actor, SetActorStyle, kTextureShaded, HasActorStyle},
-    {1494, Actor, SetActorStyle, kSmoothLined, HasActorStyle},
-    {1493, Actor, SetActorStyle, kFlatLined, HasActorStyle},
-    {1495, Actor, SetActorStyle, kCartoonNoLine, HasActorStyle},
-    {1429, Actor, SetActorStyle, kUseParent, HasActorStyle},
+    {cmdActorWireframe, Actor, SetActorStyle, kWireframe, HasActorStyle},
+    {cmdActorOutline, Actor, SetActorStyle, kEdgesOnly, HasActorStyle},
+    {cmdActorSilhouette, Actor, SetActorStyle, kSilhouette, HasActorStyle},
+    {cmdActorHiddenLine, Actor, SetActorStyle, kHiddenLine, HasActorStyle},
+    {cmdActorSmoothShaded, Actor, SetActorStyle, kShaded, HasActorStyle},
+    {cmdActorShadedOutline, Actor, SetActorStyle, kShadedOutline, HasActorStyle},
+    {cmdActorSketchShaded, Actor, SetActorStyle, kSketchShaded, HasActorStyle},
+    {cmdActorFlatShaded, Actor, SetActorStyle, kFlatShaded, HasActorStyle},
+    {cmdActorTextureShaded, Actor, SetActorStyle, kTextureShaded, HasActorStyle},
+    {cmdActorSmoothLined, Actor, SetActorStyle, kSmoothLined, HasActorStyle},
+    {cmdActorFlatLined, Actor, SetActorStyle, kFlatLined, HasActorStyle},
+    {cmdActorCartoon, Actor, SetActorStyle, kCartoonNoLine, HasActorStyle},
+    {cmdActorParentStyle, Actor, SetActorStyle, kUseParent, HasActorStyle},
 
     {cmdFullTracking, Nothing, SetTracking, kFullTracking, HasTracking},
     {cmdFastTracking, Nothing, SetTracking, kFastTracking, HasTracking},
@@ -443,16 +445,16 @@ constexpr DocumentCommand kCommands[] = {
     {cmdForegroundColour, Nothing, ChooseColour<gForegroundColor>},
     {cmdBackgroundColour, Nothing, ChooseColour<gBackgroundColor>},
     {cmdNoPaper, Nothing, SetPaper, -1, HasPaper},
-    {1444, Nothing, SetPaper, 0, HasPaper},
-    {1445, Nothing, SetPaper, 1, HasPaper},
-    {1446, Nothing, SetPaper, 2, HasPaper},
-    {1447, Nothing, SetPaper, 3, HasPaper},
-    {1448, Nothing, SetPaper, 4, HasPaper},
-    {1449, Nothing, SetPaper, 5, HasPaper},
-    {1450, Nothing, SetPaper, 6, HasPaper},
-    {1451, Nothing, SetPaper, 7, HasPaper},
-    {1452, Nothing, SetPaper, 8, HasPaper},
-    {1453, Nothing, SetPaper, 9, HasPaper},
+    {cmdPaper1, Nothing, SetPaper, 0, HasPaper},
+    {cmdPaper2, Nothing, SetPaper, 1, HasPaper},
+    {cmdPaper3, Nothing, SetPaper, 2, HasPaper},
+    {cmdPaper4, Nothing, SetPaper, 3, HasPaper},
+    {cmdPaper5, Nothing, SetPaper, 4, HasPaper},
+    {cmdPaper6, Nothing, SetPaper, 5, HasPaper},
+    {cmdPaper7, Nothing, SetPaper, 6, HasPaper},
+    {cmdPaper8, Nothing, SetPaper, 7, HasPaper},
+    {cmdPaper9, Nothing, SetPaper, 8, HasPaper},
+    {cmdPaper10, Nothing, SetPaper, 9, HasPaper},
 
     {cmdShowBackground, Nothing, [](TUIDoc& document, auto&) { ShowBackground(document, !document.display.bgPicOn); },
      0, Shows<&SceneDisplaySettings::bgPicOn>, HasBackground},

@@ -19,6 +19,7 @@
 #include "tavex/ui/dialogs/import_options_dialog.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -28,10 +29,10 @@ struct FormatMenu {
     int16_t firstItem = 1;
 
     void Fill() {
-        constexpr int16_t kTexts = 27, kItemText = 22;
+        constexpr int16_t kItemText = 22;
         firstItem = int16_t(CountMItems(GetMenuHandle(menu)) + 1);
         for (const PlugInRecord* format : FormatsInMenu(formats())) {
-            std::string text = GetIndexedString(kTexts, kItemText);
+            std::string text = GetIndexedString(kPlugInTexts, kItemText);
             if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, format->title);
             gBartender->AppendItem(menu, ToolboxText(text), -1);
         }

@@ -19,12 +19,12 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
 constexpr OSType kSceneFile = 'TV3F';
 constexpr int16_t kSavePrompt = 1030, kExportPrompt = 150;
-constexpr int16_t kNotWritten = 156;
 
 FolderPlace gExportFolder;  // of the last export
 
@@ -55,7 +55,7 @@ bool TUIDoc::Save() {
     const std::string path = SetPathExtension(PathOfSpec(file->Spec()), "tv3");
     bool isWritten = !path.empty() && WriteFile(path.c_str(), false);
     InitCursor();
-    if (isWritten && !SaveCompanionPicture(path)) isWritten = false, ShowAlert(kNotWritten, AlertSign::Stop);
+    if (isWritten && !SaveCompanionPicture(path)) isWritten = false, ShowAlert(kNotWrittenAlert, AlertSign::Stop);
     if (!isWritten) return false;  // the user was told; the file on disk is the old one
 
     FSSpec spec;
@@ -70,7 +70,7 @@ bool TUIDoc::Save() {
 bool TUIDoc::SaveFileAs(SFReply& reply) {
     FSSpec spec;
     if (!SpecOfPath(PathOfReply(reply), &spec)) {
-        ShowAlert(kNotWritten, AlertSign::Stop);
+        ShowAlert(kNotWrittenAlert, AlertSign::Stop);
         return false;
     }
     // A name under which nothing could be written is not kept.
@@ -139,9 +139,9 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
 }
 
 std::string PresetScenePath(int kind) {
-    constexpr int16_t kFiles = 1032, kStartupItem = 65;
+    constexpr int16_t kStartupItem = 65;
     if (kind != kStartupScene && kind != kPreferredScene) return {};
-    const std::string name = GetIndexedString(kFiles, int16_t(kStartupItem + kind - kStartupScene));
+    const std::string name = GetIndexedString(kFileNameTexts, int16_t(kStartupItem + kind - kStartupScene));
     return name.empty() ? name : ProgramFilePath(SetPathExtension(name, "tv3"));
 }
 

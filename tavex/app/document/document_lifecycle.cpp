@@ -16,6 +16,7 @@
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 CTask* gPendingUndoTask = nullptr;
 ObjectRef<actor> gLastBodyPart;
@@ -64,9 +65,9 @@ void TUIDoc::RestoreSceneGlobals() {
 }
 
 std::string TUIDoc::FileName() const {
-    constexpr int16_t kNames = 1030, kUntitled = 2;
+    constexpr int16_t kUntitled = 2;
     return file ? std::string(reinterpret_cast<const char*>(file->Name() + 1), file->Name()[0])
-                : GetIndexedString(kNames, kUntitled);
+                : GetIndexedString(kTitleTexts, kUntitled);
 }
 
 void TUIDoc::UpdateWindowTitle() {

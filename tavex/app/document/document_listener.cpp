@@ -4,11 +4,11 @@
 int TUIDocListener::Notify(CUniverse* scene, int code) {
     if (!listeningDocument) return 0;
     switch (code) {
-        case 1025:
-        case 1026:
+        case cmdCameraZoomed:
+        case cmdCameraTurned:
         case cmdRedraw:
-        case 1070:
-        case 1071:
+        case cmdDragEndPoint:
+        case cmdEndPointDragged:
         case cmdEvaluateRedraw:
         case cmdUseLimits:
         case cmdSceneChanged:

@@ -24,12 +24,13 @@
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
 bool AskToDelete(int16_t question) {
-    constexpr int32_t kCaution = 1, kYes = 1;
-    return CallAlertHook(kCaution, 137, 1031, question) == kYes;
+    constexpr int32_t kYes = 1;
+    return CallAlertHook(AlertKind::Caution, kOkCancelAlert, kMessageTexts, question) == kYes;
 }
 
 // What goes together with an actor: a light with the camera that makes its shadows, a deformer with its base and the
@@ -157,7 +158,6 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
 }
 
 actor* TUIDoc::AddBuiltinProp(int kind) {
-    constexpr int16_t kFiles = 2072;
     constexpr int32_t kMemoryNeeded = 100000;
     constexpr struct {
         int command;
@@ -169,7 +169,7 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
 
     ForgetUndo();
     const int countBefore = actors.GetCount();
-    if (ReadFile(GetIndexedString(kFiles, file->file).c_str(), true) != 0 || actors.GetCount() == countBefore)
+    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), true) != 0 || actors.GetCount() == countBefore)
         return nullptr;
     actor* made = actors.GetFirst();
     made->SetFlag(kActorCustomMaterial, true);

@@ -9,6 +9,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -77,14 +78,14 @@ void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
 
 // IK on one side and off on the other would pull the copied pose apart.
 bool TUIDoc::CheckSymmetryPair(std::string_view first, std::string_view second) {
-    constexpr int16_t kTexts = 1031, kDifferentIK = 25;
+    constexpr int16_t kDifferentIK = 25;
     const auto state = [this](std::string_view name) {
         const actor* part = FindActor(name);
         const inkyChain* chain = !part ? nullptr : part->goalOfChain ? part->goalOfChain : part->linkOfChain;
         return !part ? 0 : !chain ? 1 : chain->IsOn() ? 3 : 2;
     };
     if (state(first) == state(second)) return true;
-    ShowWarningText(GetIndexedString(kTexts, kDifferentIK));
+    ShowWarningText(GetIndexedString(kMessageTexts, kDifferentIK));
     return false;
 }
 
@@ -181,8 +182,8 @@ void Exchange(TUIDoc& document, const DocumentCommand&) {
 
 template <bool (TUIDoc::*mirror)(bool)>
 void Mirror(TUIDoc& document, const DocumentCommand&) {
-    constexpr int32_t kPoseOnly = 1, kAlert = 171, kTexts = 3014, kQuestion = 5;
-    const bool mirrorJoints = CallAlertHook(0, kAlert, kTexts, kQuestion) != kPoseOnly;
+    constexpr int32_t kPoseOnly = 1, kQuestion = 5;
+    const bool mirrorJoints = CallAlertHook(AlertKind::Question, kNoYesAlert, kPromptTexts, kQuestion) != kPoseOnly;
     ChangeSides(document, [&] { return (document.*mirror)(mirrorJoints); });
 }
 

@@ -13,6 +13,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/base/resource_ids.h"
 
 void TUIAnimController::SetCurrentFrame(float frame, bool updateDisplay, bool callHook) {
     CAnimController::SetCurrentFrame(frame, updateDisplay, callHook);
@@ -64,7 +65,7 @@ void TUIAnimController::Play() {
     if (hasEnded) SetCurrentFrame(startedAt, true, true);
     gAnimationPlaying = false;
     if (gAnimPalette) gAnimPalette->SetPlaying(false);
-    scene->Notify(kRedrawCode);
+    scene->Notify(cmdEvaluateRedraw);
 }
 
 void TUIAnimController::Stop(bool returnToStart) {
@@ -118,11 +119,11 @@ void TUIAnimController::MuteSound(bool muted) {
 
 // Files that were moved together with their scene are found beside it. What is missing keeps its place in the scene.
 void TUIAnimController::OpenMedia() {
-    constexpr int16_t kMessages = 1031, kMovieMissing = 26, kSoundMissing = 42;
+    constexpr int16_t kMovieMissing = 26, kSoundMissing = 42;
     const auto find = [](std::string& file, int16_t message) {
         if (file.empty() || host::FileExists(file.c_str())) return;
         const std::string found = FindInFavoriteFolders(NameIn(file));
-        found.empty() ? void(ShowWarningText(GetIndexedString(kMessages, message))) : void(file = found);
+        found.empty() ? void(ShowWarningText(GetIndexedString(kMessageTexts, message))) : void(file = found);
     };
     find(backgroundMovie.file, kMovieMissing);
     find(sound.file, kSoundMissing);

@@ -33,11 +33,11 @@
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/port_keeper.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
-constexpr int16_t kProgressTexts = 1035, kRenderingText = 8, kShadowsText = 9;
-constexpr int16_t kNotWrittenAlert = 156;
+constexpr int16_t kRenderingText = 8, kShadowsText = 9;
 
 // Commands that render with settings of their own.
 constexpr struct {
@@ -208,7 +208,32 @@ void AskRenderOptions(TUIDoc& document) {
     if (command == cmdRender) Render(document);
 }
 
+float AspectOf(const Rect& rect) {
+    return float(rect.right - rect.left) / float(std::max(rect.bottom - rect.top, 1));
+}
+
 }  // namespace
+
+Rect FitProductionFrame(const Rect& view) {
+    const int width = view.right - view.left, height = view.bottom - view.top;
+    Rect frame = view;
+    if (AspectOf(view) > gOutputAspect) {
+        const int fitted = int(float(height) * gOutputAspect + 0.49f);
+        frame.left = int16_t(view.left + (width - fitted) / 2);
+        frame.right = int16_t(frame.left + fitted);
+    } else {
+        const int fitted = int(float(width) / gOutputAspect + 0.49f);
+        frame.top = int16_t(view.top + (height - fitted) / 2);
+        frame.bottom = int16_t(frame.top + fitted);
+    }
+    return frame;
+}
+
+void ComputeRenderSize(const Rect& view) {
+    const float aspect = AspectOf(view);
+    gRenderWidth = gOutputAspect >= aspect ? gImageWidth : int32_t(aspect / gOutputAspect * float(gImageWidth));
+    gRenderHeight = int32_t(float(gRenderWidth) / aspect + 0.49f);
+}
 
 bool DoRenderCommand(TUIDoc& document, int32_t command) {
     for (const auto& preset : kPresets) {

@@ -11,6 +11,7 @@
 #include "tavex/scene/services.h"
 #include "tavex/ui/editors/sketch_designer.h"
 #include "tavex/ui/panes/status_bar.h"
+#include "tavex/base/resource_ids.h"
 
 bool DrawSketch(TUIDoc& document, CGWorldBuffer& buffer) {
     CSketchRenderer sketch;
@@ -40,7 +41,7 @@ static void OpenDesigner(TUIDoc& document) {
 void TUIDoc::SketchRender(bool intoView) {
     if (!currentCamera || !mainView) return;
     if (!intoView) return OpenDesigner(*this);
-    constexpr int16_t kProgressTexts = 1035, kSketchingText = 10;
+    constexpr int16_t kSketchingText = 10;
     CTavexStatusBar status(Window());
     status.SetText(GetIndexedString(kProgressTexts, kSketchingText));
     {

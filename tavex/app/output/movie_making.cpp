@@ -23,11 +23,11 @@
 #include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
-constexpr int16_t kProgressTexts = 1035, kWritingImage = 6, kWritingFrame = 7;
-constexpr int16_t kNotWrittenAlert = 156;
+constexpr int16_t kWritingImage = 6, kWritingFrame = 7;
 constexpr int kFullRender = 1, kSketch = 2;  // of the render styles
 
 PictureStyle StyleOfMovie(const MovieSettings& movie) {
@@ -114,8 +114,8 @@ bool AddSound(const CAnimController& controller, const std::string& silentMovie,
     if (clip && host::AddSoundToMovie(silentMovie.c_str(), sound.file.c_str(), samples(first - movie.outputStartFrame),
                                       samples(first - sound.startFrame), samples(last - first + 1), path.c_str()))
         return true;
-    constexpr int16_t kMessages = 1031, kNoSound = 42;
-    ShowWarningText(GetIndexedString(kMessages, kNoSound));
+    constexpr int16_t kNoSound = 42;
+    ShowWarningText(GetIndexedString(kMessageTexts, kNoSound));
     return false;
 }
 

@@ -15,13 +15,14 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_keeper.h"
+#include "tavex/base/resource_ids.h"
 
 TUIRenderWindow* gRenderWindow = nullptr;
 
 namespace {
 
-constexpr int16_t kWindowTemplate = 128, kSaveAlert = 11, kNoRoomAlert = 157, kNotWrittenAlert = 156;
-constexpr int16_t kNames = 1030, kRenderName = 3;
+constexpr int16_t kWindowTemplate = 128, kSaveAlert = 11, kNoRoomAlert = 157;
+constexpr int16_t kRenderName = 3;
 constexpr int kRowsAtOnce = 24;
 
 class PixelFileAdapter : public CPixelAdapter {
@@ -96,7 +97,7 @@ void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
     auto frame = std::make_unique<CWindow>();
     frame->Init(kWindowTemplate, true, nullptr, this);
     SetWindow(std::move(frame));
-    Window()->SetTitle(ToolboxText(GetIndexedString(kNames, kRenderName) + " " + std::to_string(++count)));
+    Window()->SetTitle(ToolboxText(GetIndexedString(kTitleTexts, kRenderName) + " " + std::to_string(++count)));
 
     const CWindow* scene = gTavex->document ? gTavex->document->Window() : nullptr;
     const LongRect room = scene ? scene->GetFrame() : ToLong((*GetGrayRgn())->rgnBBox);

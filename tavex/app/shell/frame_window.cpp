@@ -12,6 +12,7 @@
 #include "tavex/app/shell/program_entry.h"
 #include "tavex/app/shell/script_menu.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/ui/support/command_numbers.h"
 
 using namespace host;
 
@@ -35,7 +36,7 @@ void OpenDroppedFiles(HDROP files) {
 void ShowHelp() {
     const std::string& file = gGuideFile.empty() ? gHelpFile : gGuideFile;
     if (ShellExecuteA(session.frameWindow, "open", file.c_str(), nullptr, nullptr, SW_SHOWNORMAL) > 32) return;
-    if (gApplication) gApplication->DoCommand(1230);
+    if (gApplication) gApplication->DoCommand(cmdHelpScreen);
 }
 
 LRESULT DoFrameCommand(HWND window, WPARAM wParam, LPARAM lParam) {

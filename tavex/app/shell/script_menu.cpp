@@ -10,6 +10,7 @@
 #include "platform/ui.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ void BuildScriptMenu() {
     links.clear();
     const host::HMENU bar = host::GetMenu(session.frameWindow);
     const host::HMENU help = bar ? host::GetSubMenu(bar, host::GetMenuItemCount(bar) - 1) : nullptr;
-    const std::string folder = GetIndexedString(3023, 3);
+    const std::string folder = GetIndexedString(kFolderTexts, 3);
     CFolderContext context;
     context.SaveVolume();
     if (!help || folder.empty() || context.EnterProgramSubfolder(folder.c_str()) != noErr) return;

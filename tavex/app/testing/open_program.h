@@ -101,7 +101,7 @@ struct OpenProgram : testing::Test, AlertHook {
     }
 
     // What the user answers to every question.
-    int32_t ShowAlert(int32_t, int32_t, int32_t, int32_t) override { return ++questions, answer; }
+    int32_t ShowAlert(AlertKind, int32_t, int32_t, int32_t) override { return ++questions, answer; }
     int32_t ShowWarningText(const std::string&) override { return ++questions, 0; }
 
     TUIDoc* document = nullptr;

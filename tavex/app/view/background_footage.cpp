@@ -10,10 +10,11 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
-constexpr int16_t kMessages = 1031, kMovieMissing = 26;
+constexpr int16_t kMovieMissing = 26;
 
 struct OpenFootage {
     std::string path;
@@ -34,7 +35,7 @@ const AviMovie& MovieAt(const std::string& path) {
 void ChooseFootage(TUIDoc& document) {
     host::FileDialog file{.filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
-    if (MovieAt(file.path).frames == 0) return void(ShowWarningText(GetIndexedString(kMessages, kMovieMissing)));
+    if (MovieAt(file.path).frames == 0) return void(ShowWarningText(GetIndexedString(kMessageTexts, kMovieMissing)));
     document.animController->backgroundMovie = {.file = file.path, .shown = true};
     document.display.bgPicOn = false;
     document.DoCommand(cmdSceneChanged);

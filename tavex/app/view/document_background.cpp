@@ -25,10 +25,6 @@ constexpr int16_t kResizeAlert = 139, kNoMemoryAlert = 154, kTooSmallAlert = 125
 constexpr int32_t kLeastSide = 6;
 constexpr int16_t kCompanionPicture = 128;
 
-float AspectOf(const Rect& rect) {
-    return float(rect.right - rect.left) / float(std::max(rect.bottom - rect.top, 1));
-}
-
 // The image takes the size of the picture.
 void TakeBackground(TUIDoc& document, std::unique_ptr<CGWorldBuffer> picture) {
     picture->SetOrigin(0, 0);
@@ -83,27 +79,6 @@ bool TakePicture(TUIDoc& document, PicHandle drawn) {
 }
 
 }  // namespace
-
-Rect FitProductionFrame(const Rect& view) {
-    const int width = view.right - view.left, height = view.bottom - view.top;
-    Rect frame = view;
-    if (AspectOf(view) > gOutputAspect) {
-        const int fitted = int(float(height) * gOutputAspect + 0.49f);
-        frame.left = int16_t(view.left + (width - fitted) / 2);
-        frame.right = int16_t(frame.left + fitted);
-    } else {
-        const int fitted = int(float(width) / gOutputAspect + 0.49f);
-        frame.top = int16_t(view.top + (height - fitted) / 2);
-        frame.bottom = int16_t(frame.top + fitted);
-    }
-    return frame;
-}
-
-void ComputeRenderSize(const Rect& view) {
-    const float aspect = AspectOf(view);
-    gRenderWidth = gOutputAspect >= aspect ? gImageWidth : int32_t(aspect / gOutputAspect * float(gImageWidth));
-    gRenderHeight = int32_t(float(gRenderWidth) / aspect + 0.49f);
-}
 
 int TUIDoc::ChooseBackgroundImage() {
     CImageFileRequest request;

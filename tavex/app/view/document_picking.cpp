@@ -22,6 +22,7 @@
 #include "tavex/ui/panes/color_picker.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -158,12 +159,11 @@ class ColourTarget {
     }
 
     std::string Title() const {
-        constexpr int16_t kTitles = 3022;
         enum : int16_t { kOfShadow = 1, kOfBackground, kOfForeground, kOfMaterial, kOfHighlight };
         if (material)
-            return GetIndexedString(kTitles, highlight ? kOfHighlight : kOfMaterial) + " " +
+            return GetIndexedString(kColourTitleTexts, highlight ? kOfHighlight : kOfMaterial) + " " +
                    std::string(material->name);
-        return GetIndexedString(kTitles, ofView == &gShadowColor       ? kOfShadow
+        return GetIndexedString(kColourTitleTexts, ofView == &gShadowColor       ? kOfShadow
                                          : ofView == &gBackgroundColor ? kOfBackground
                                                                        : kOfForeground);
     }

@@ -268,7 +268,7 @@ void TUICurveProp::SetControlPoints(std::vector<Vector3d> points) {
     path->Controls() = std::move(points);
     BuildGeometry();
     RefreshAfterPose();
-    scene->Notify(kPoseChangedCode);
+    scene->Notify(cmdRedraw);
 }
 
 int TUICurveProp::HandleAt(Point where) const {

@@ -39,16 +39,16 @@ class HandleTask : public CMouseTask {
 
 void Redraw(actor& object) {
     object.RefreshAfterPose();
-    object.scene->Notify(kPoseChangedCode);
+    object.scene->Notify(cmdRedraw);
 }
 
 void Track(TUIPane& pane, std::unique_ptr<HandleTask> task, actor& object, Point where) {
     CUniverse& scene = *object.scene;
     pane.TrackMouse(task.get(), where, kAnywhere);
     if (!task->moved) return;
-    scene.Notify(kSceneChangedCode);
+    scene.Notify(cmdSceneChanged);
     if (auto* document = dynamic_cast<TUIDoc*>(&scene)) document->NotifyTask(task.release());
-    scene.Notify(kPoseChangedCode);
+    scene.Notify(cmdRedraw);
 }
 
 // ---- Zones ----
@@ -146,7 +146,7 @@ void ChangeSettings(CZoneChannel& channel, ZoneHandles& handles, const HandleSet
     auto task = std::make_unique<ZoneHandleTask>(channel, handles, 0);
     handles.SetSettings(settings);
     CUniverse& scene = *channel.owner->scene;
-    scene.Notify(kSceneChangedCode);
+    scene.Notify(cmdSceneChanged);
     if (auto* document = dynamic_cast<TUIDoc*>(&scene)) document->NotifyTask(task.release());
     Redraw(*channel.owner);
 }
@@ -156,7 +156,7 @@ void DragControlPoint(TUIPane& pane, TUICurveProp& curve, int index, Point where
 }
 
 void KeepForUndo(TUICurveProp& curve, std::vector<Vector3d> before) {
-    curve.scene->Notify(kSceneChangedCode);
+    curve.scene->Notify(cmdSceneChanged);
     if (auto* document = dynamic_cast<TUIDoc*>(curve.scene))
         document->NotifyTask(new TUICurveCtlTrackTask(curve, 0, std::move(before)));
 }

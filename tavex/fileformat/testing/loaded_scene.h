@@ -51,7 +51,7 @@ class LoadedScene : private AlertHook {
         const Restoring flags(gSceneIOFlags, mode);
         return scene.Read(in);
     }
-    int32_t ShowAlert(int32_t, int32_t alertId, int32_t, int32_t item) override {
+    int32_t ShowAlert(AlertKind, int32_t alertId, int32_t, int32_t item) override {
         complaints += "alert " + std::to_string(alertId) + " " + std::to_string(item) + "\n";
         return answer;
     }
@@ -61,7 +61,7 @@ class LoadedScene : private AlertHook {
     }
 
     struct Silent : AlertHook {
-        int32_t ShowAlert(int32_t, int32_t, int32_t, int32_t) override { return 0; }
+        int32_t ShowAlert(AlertKind, int32_t, int32_t, int32_t) override { return 0; }
         int32_t ShowWarningText(const std::string&) override { return 0; }
     };
     inline static Silent silent;

@@ -95,7 +95,7 @@ class ShippedView : private CSceneListener {
         Redraw();
     }
     int Notify(CUniverse*, int code) override {
-        if (code == kRedrawCode) gCustomRendered || gShadowPass ? scene.currentCamera->RenderView() : Redraw();
+        if (code == cmdEvaluateRedraw) gCustomRendered || gShadowPass ? scene.currentCamera->RenderView() : Redraw();
         return 0;
     }
 

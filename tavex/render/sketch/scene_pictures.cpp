@@ -76,7 +76,7 @@ bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketch
         const Restoring shown(scene.displayStyle, style);
         scene.InvalidateAllForDisplay();
         buffer.BeginDrawing();
-        scene.Notify(kRedrawCode);
+        scene.Notify(cmdEvaluateRedraw);
         buffer.EndDrawing();
     };
     draw(scene.displayStyle);

@@ -71,7 +71,7 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
 }
 
 void ShowMessage(int item) {
-    CallAlertHook(2, 128, 1031, item);
+    ShowMessage(item);
 }
 
 }  // namespace
@@ -247,7 +247,8 @@ bool actor::AddMorphTarget(const GeomMesh* mesh, const char* name) {
     std::unique_ptr<targetGeom> channel(NewObject<targetGeom>(kTargetGeomChannel));
     channel->Setup(name, 1, kTargetGeomId, this, 0, nullptr);
     if (!geometry || !channel->SetTargetGeometry(mesh)) {
-        ShowMessage(61);
+        constexpr int32_t kTargetDoesNotMatch = 61;
+        ShowMessage(kTargetDoesNotMatch);
         return false;
     }
     channel->SetDisplayName(name);
@@ -275,12 +276,13 @@ void actor::LoadMorphTarget(const char* path, const char* name, int volume, int 
     CFolderContext place;
     place.SaveVolume();
     place.SetVolume(volume, folder);
-    if (scene) scene->Notify(kBeginLongWorkCode);
+    if (scene) scene->Notify(cmdWatchCursor);
     GeomMeshPtr mesh(ReadObjFile(path));
     if (!mesh)
-        ShowMessage(60);
+        constexpr int32_t kTargetUnreadable = 60;
+        ShowMessage(kTargetUnreadable);
     else
         AddMorphTarget(mesh.get(), name);
-    if (scene) scene->Notify(kEndLongWorkCode);
+    if (scene) scene->Notify(cmdArrowCursor);
     place.RestoreVolume();
 }

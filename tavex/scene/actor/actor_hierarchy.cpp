@@ -51,7 +51,7 @@ bool actor::HasBaseName(std::string_view name) const {
 
 void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bool rehome, RenameFunction rename) {
     if (newParent && (internalName == "UNIVERSE" || IsBelow(newParent, this))) return;
-    if (scene) scene->Notify(kSceneChangedCode);
+    if (scene) scene->Notify(cmdSceneChanged);
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
 
     // They were made for the old parent's mesh.
@@ -75,7 +75,7 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         }
     }
     if (adoptJointSetup) AdoptJointSetup(parent);
-    if (keepWorld && scene) scene->Notify(kRedrawCode);
+    if (keepWorld && scene) scene->Notify(cmdEvaluateRedraw);
 }
 
 // At every frame where one channel has a key all of them get one, first with their present values: then changing one

@@ -236,7 +236,7 @@ TEST(ActorHierarchy, LocksKeys) {
 class DragListener : public CSceneListener {
   public:
     int Notify(CUniverse* scene, int code) override {
-        if (code == kDragEndPointCode) scene->SolveDragChain();
+        if (code == cmdDragEndPoint) scene->SolveDragChain();
         return 0;
     }
 };

@@ -34,7 +34,7 @@ struct Messages : AlertHook {
     ~Messages() override {
         if (before) SetAlertHook(before);
     }
-    int32_t ShowAlert(int32_t, int32_t, int32_t, int32_t item) override { return items.push_back(item), 0; }
+    int32_t ShowAlert(AlertKind, int32_t, int32_t, int32_t item) override { return items.push_back(item), 0; }
     int32_t ShowWarningText(const std::string& text) override { return texts.push_back(text), 0; }
 
     AlertHook* before;

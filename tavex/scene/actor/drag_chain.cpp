@@ -207,7 +207,7 @@ void actor::MoveEndPoint(float dx, float dy, float dz) {
     gDraggedActor = this;
     EndWhereChildBegins();
     dragTarget = EndInWorld(*this) + Vector3{dx, dy, dz};
-    if (scene) scene->Notify(kDragEndPointCode);
+    if (scene) scene->Notify(cmdDragEndPoint);
 }
 
 void actor::MarkDragChain() {

@@ -36,7 +36,7 @@ void actor::SetEndPoint(const Vector3& point) {
 }
 
 void actor::NotifyEndPointChanged() {
-    if (scene) scene->Notify(kPoseChangedCode);
+    if (scene) scene->Notify(cmdRedraw);
 }
 
 void actor::ResetEndPoint() {

@@ -130,7 +130,7 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
     CAnimController* controller = scene->animController.get();
     const int first = int(controller->CurrentFrame()), count = motion->FrameCount();
     if (controller->FrameCount() < first + count) controller->SetFrameCount(first + count, false, false);
-    scene->Notify(kBeginLongWorkCode);
+    scene->Notify(cmdWatchCursor);
     BakeAllChains(false);
 
     for (int frame = 0; frame < count; ++frame) {
@@ -168,8 +168,8 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
         }
     }
     BakeAllChainsFromOff(false);
-    scene->Notify(kFigureKeysChangedCode);
+    scene->Notify(cmdBodyPartMoved);
     controller->SetCurrentFrame(float(first), false, false);
-    scene->Notify(kRedrawCode);
+    scene->Notify(cmdEvaluateRedraw);
     return true;
 }

@@ -354,7 +354,7 @@ void figure::BakeAtKeyFrames(Step step) {
 void figure::BakeChain(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || !chain->IsOn()) return;
 
-    NotifyOwner(kBeginLongWorkCode);
+    NotifyOwner(cmdWatchCursor);
     chain->baking = true;
     {
         const Restoring batch(gBatchUpdate, true);
@@ -369,7 +369,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
         ReleaseInkyGoals(chain, keepGoal);
         chain->SetOn(false);
         scene->UpdateFigure(this);
-        NotifyOwner(kFigureKeysChangedCode);
+        NotifyOwner(cmdBodyPartMoved);
     }
     chain->baking = false;
 }
@@ -377,7 +377,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
 void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || chain->IsOn()) return;
 
-    NotifyOwner(kBeginLongWorkCode);
+    NotifyOwner(cmdWatchCursor);
     chain->baking = true;
     {
         const Restoring batch(gBatchUpdate, true);
@@ -391,7 +391,7 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
         AttachInkyGoals(chain);
         chain->SetOn(true);
         scene->UpdateFigure(this);
-        NotifyOwner(kFigureKeysChangedCode);
+        NotifyOwner(cmdBodyPartMoved);
     }
     chain->baking = false;
 }
@@ -427,9 +427,9 @@ void figure::BakeChainRange(int index, int first, int last) {
     inkyChain* chain = ChainAt(index);
     if (!chain) return;
 
-    NotifyOwner(kBeginLongWorkCode);
+    NotifyOwner(cmdWatchCursor);
     chain->KeyFrameRange(first, last);
     chain->IsOn() ? BakeChain(chain, false) : BakeChainFromOff(chain, false);
-    NotifyOwner(kSceneChangedCode);
-    if (scene) scene->Notify(kRedrawCode);
+    NotifyOwner(cmdSceneChanged);
+    if (scene) scene->Notify(cmdEvaluateRedraw);
 }

@@ -219,5 +219,5 @@ void figure::ApplyCanonType(int command) {
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();
     BuildCanonBox();
-    NotifyOwner(kFigureKeysChangedCode);
+    NotifyOwner(cmdBodyPartMoved);
 }

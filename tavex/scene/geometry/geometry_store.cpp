@@ -14,6 +14,7 @@
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
+#include "tavex/base/resource_ids.h"
 
 CGeometryCache gGeometryCache;
 
@@ -29,7 +30,7 @@ void Warn(const std::string& text) {
 
 // The text has a "%s" where the path goes.
 std::string TextWithPath(int item, const std::string& path) {
-    std::string text = GetIndexedString(1031, int16_t(item));
+    std::string text = GetIndexedString(kMessageTexts, int16_t(item));
     const size_t place = text.find("%s");
     return place == std::string::npos ? text + path : text.replace(place, 2, path);
 }

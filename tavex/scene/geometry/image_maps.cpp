@@ -84,7 +84,7 @@ void CImageMapRegistry::Load(List& list, int index, int message) {
         return;
     }
     if (record) record->hasFile = false;
-    CallAlertHook(2, 128, 1031, message);
+    ShowMessage(message);
 }
 
 void CImageMapRegistry::LoadMaterialImages(const MaterialRecord* chain, bool loadTextures, bool loadBumps) {

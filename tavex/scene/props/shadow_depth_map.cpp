@@ -18,7 +18,8 @@ void light::AllocateDepthMap() {
     if (depthMapSize > 0 && MemoryAvailable(entries * int64_t(sizeof(float)))) {
         depthMap.assign(size_t(entries), 0);
     } else if (!gMakingMovie) {
-        CallAlertHook(2, 128, 1031, 32);
+        constexpr int32_t kNoMemoryForShadows = 32;
+        ShowMessage(kNoMemoryForShadows);
     }
 }
 
@@ -41,7 +42,7 @@ void light::RenderDepthMap() {
         SetChangedForDisplay(true);
         UpdateTransforms();
         depthCamera->UpdateTransforms();
-        scene->Notify(kRedrawCode);
+        scene->Notify(cmdEvaluateRedraw);
 
         scene->currentCamera = viewCamera;
         depthCamera->SetVisible(false);

@@ -50,7 +50,8 @@ void Increment(std::string& name) {
 }
 
 void TellThatNamesChanged() {
-    CallAlertHook(2, 128, 1031, 28);
+    constexpr int32_t kNamesNumbered = 28;
+    ShowMessage(kNamesNumbered);
 }
 
 actor* FindByBaseName(const PointerListOf<actor>& list, std::string_view base) {
@@ -152,7 +153,7 @@ void CUniverse::SetCurrentFigure(figure* object) {
         follower->target = target;
         if (!target) return;
         follower->UpdateTransforms();
-        Notify(kRedrawCode);
+        Notify(cmdEvaluateRedraw);
         return;
     }
 }

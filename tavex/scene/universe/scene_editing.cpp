@@ -13,6 +13,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 // ---- Values of single channels ----
 
@@ -186,7 +187,7 @@ void CUniverse::SetGenitalsOn(bool on) {
         shape->RotationTrack();
         if (actor* genital = part("genital")) genital->SetVisible(on);
     }
-    if (complete) Notify(kRedrawCode);
+    if (complete) Notify(cmdEvaluateRedraw);
 }
 
 void CUniverse::SetGenitalsDisabled(bool disabled) {
@@ -224,7 +225,7 @@ void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int sta
     };
     const auto thinFigure = [&](figure* object) {
         operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, end, step);
-        Notify(kFigureKeysChangedCode);
+        Notify(cmdBodyPartMoved);
     };
     if (scope == kCurrentActor && currentActor) thinActor(currentActor);
     if (scope == kCurrentFigure && currentFigure) thinFigure(currentFigure);
@@ -322,6 +323,6 @@ int32_t BuiltInFigureMemory(int command) {
 
 bool CheckFreeMemory(int32_t bytes) {
     if (MemoryAvailable(bytes)) return true;
-    CallAlertHook(2, 141, 0, 0);
+    CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
     return false;
 }

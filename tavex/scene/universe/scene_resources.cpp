@@ -12,11 +12,10 @@
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
-constexpr int16_t kSceneFiles = 2032;  // string lists with paths
-constexpr int16_t kQuickSlots = 1032;
 constexpr int16_t kQuickSlotFolder = 70;
 
 }  // namespace
@@ -25,12 +24,12 @@ int CUniverse::LoadDefaultScene(const char* path) {
     constexpr int16_t kDefaultScene = 44;
     const Restoring batch(gBatchUpdate, true);
     gSceneIOFlags |= 1;  // into what there is
-    return ReadFile(path ? path : GetIndexedString(kSceneFiles, kDefaultScene).c_str(), false);
+    return ReadFile(path ? path : GetIndexedString(kScenePathTexts, kDefaultScene).c_str(), false);
 }
 
 int CUniverse::LoadSceneResource(int index, const char* path) {
     gSceneIOFlags = 32;
-    const int status = ReadFile(path ? path : GetIndexedString(kSceneFiles, int16_t(index)).c_str(), false);
+    const int status = ReadFile(path ? path : GetIndexedString(kScenePathTexts, int16_t(index)).c_str(), false);
     gSceneIOFlags = 33;
     SetGenitalsOn(!disableGenitals);
     if (currentFigure) currentFigure->UpdateInkyChannels();
@@ -51,10 +50,10 @@ std::unique_ptr<CGWorldBuffer> CUniverse::RenderOffscreen(int width, int height,
         const Restoring size(pictureSize, PictureSize{width, height, false});
         const Restoring output(gOffscreenOutput, true);
         buffer->BeginDrawing();
-        Notify(kRedrawCode);
+        Notify(cmdEvaluateRedraw);
         buffer->EndDrawing();
     }
-    Notify(kRedrawCode);
+    Notify(cmdEvaluateRedraw);
     return buffer;
 }
 
@@ -75,7 +74,7 @@ bool FileExistsInProgramFolder(std::string_view path) {
 }
 
 std::string QuickSlotPath(int slot, QuickSlot kind) {
-    const std::string folder = ":" + GetIndexedString(kQuickSlots, kQuickSlotFolder) + ":";
+    const std::string folder = ":" + GetIndexedString(kFileNameTexts, kQuickSlotFolder) + ":";
     const std::string number = std::to_string(slot);
     if (kind == QuickSlot::Cameras) return folder + "camera" + number + ".cm2";
     if (kind == QuickSlot::Pose) return folder + "pose" + number + ".tv2";
@@ -85,7 +84,7 @@ std::string QuickSlotPath(int slot, QuickSlot kind) {
 }
 
 bool EnsureQuickSlotFolder() {
-    const std::string folder = InProgramFolder(GetIndexedString(kQuickSlots, kQuickSlotFolder));
+    const std::string folder = InProgramFolder(GetIndexedString(kFileNameTexts, kQuickSlotFolder));
     return host::FileExists(folder.c_str()) || host::CreateDirectoryA(folder.c_str(), nullptr);
 }
 
@@ -97,7 +96,7 @@ bool DeleteQuickSlot(int slot, QuickSlot kind) {
     if (QuickSlotExists(slot, kind)) return host::DeleteFileA(InProgramFolder(QuickSlotPath(slot, kind)).c_str());
     constexpr int16_t kMissingFile = 36;
     if (gServices.showAlert)
-        gServices.showAlert(GetIndexedString(1031, kMissingFile) + " " + QuickSlotPath(slot, kind), 2);
+        gServices.showAlert(GetIndexedString(kMessageTexts, kMissingFile) + " " + QuickSlotPath(slot, kind), 2);
     return false;
 }
 

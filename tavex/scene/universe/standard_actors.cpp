@@ -159,7 +159,7 @@ void CUniverse::AddDeformer(actor* target, std::string_view word, ObjectTypeCode
     }
     deformer->TargetChannel(target);
     SelectActor(deformer, true);
-    Notify(kSceneChangedCode);
+    Notify(cmdSceneChanged);
 }
 
 bool CUniverse::ShowDeformers(DeformerDisplay mode) {
@@ -203,7 +203,7 @@ actor* CUniverse::CreateCurveProp() {
     }
     curve->SetStatic(true);
     SelectActor(curve, true);
-    Notify(kRedrawCode);
+    Notify(cmdEvaluateRedraw);
     return curve;
 }
 
@@ -255,9 +255,9 @@ prop* PlaceNewProp(CUniverse* scene, prop* object, GeomMesh* mesh, std::string_v
     object->dynamicsLock = true;
     object->UpdateTransforms();
     scene->AddActorFirst(object, true);
-    scene->Notify(kActorListChangedCode);
+    scene->Notify(cmdActorsChanged);
     scene->SelectActor(object, true);
-    scene->Notify(kRedrawCode);
+    scene->Notify(cmdEvaluateRedraw);
     return object;
 }
 

@@ -35,7 +35,7 @@ CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener) : d
     PlaceWindow(gPreferredWindow, host::GetSystemMetrics(host::SM_CXSCREEN), host::GetSystemMetrics(host::SM_CYSCREEN));
 
     animController.reset(gNewAnimController ? gNewAnimController(this) : new CAnimController(this));
-    animController->Init(1, kRedrawCode);
+    animController->Init(1, cmdEvaluateRedraw);
     sceneFlags = kInterruptRequested;
 }
 

@@ -136,9 +136,9 @@ TEST_F(SceneTest, NotificationsPassAlongTheChain) {
     Listener near, far;
     near.next = &far;
     scene.listener = &near;
-    EXPECT_EQ(scene.Notify(kRedrawCode), 0);
-    EXPECT_EQ(near.last, kRedrawCode);
-    EXPECT_EQ(far.last, kRedrawCode);
+    EXPECT_EQ(scene.Notify(cmdEvaluateRedraw), 0);
+    EXPECT_EQ(near.last, cmdEvaluateRedraw);
+    EXPECT_EQ(far.last, cmdEvaluateRedraw);
 
     CChannel* channel = person.Part("head")->channels.GetFirst();
     EXPECT_EQ(channel->NotifyOwner(1, 2), 0);

@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/support/number_fields.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -25,9 +26,9 @@ T& Item(const CDirector& dialog, int32_t view, int32_t item) {
 
 // False after a message.
 bool AreInOrder(int32_t first, int32_t last) {
-    constexpr int16_t kTexts = 1031, kWrongOrder = 24;
+    constexpr int16_t kWrongOrder = 24;
     if (first <= last) return true;
-    ShowWarningText(GetIndexedString(kTexts, kWrongOrder));
+    ShowWarningText(GetIndexedString(kMessageTexts, kWrongOrder));
     return false;
 }
 

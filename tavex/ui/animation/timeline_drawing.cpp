@@ -14,6 +14,7 @@
 #include "tavex/ui/animation/timeline_pane.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_colours.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -115,8 +116,8 @@ void TUITimePane::DrawNames(const Places& places) {
         if (row.channel) continue;
 
         constexpr int16_t kClosedArrow = 1322, kOpenArrow = 1323;
-        static const InterfacePicture closed = LoadInterfacePicture(kClosedArrow),
-                                      open = LoadInterfacePicture(kOpenArrow);
+        const InterfacePicture &closed = LoadInterfacePicture(kClosedArrow),
+                                      &open = LoadInterfacePicture(kOpenArrow);
         const InterfacePicture& arrow = row.isOpen ? open : closed;
         DrawInterfacePicture(arrow, left - 2 - arrow.width, (top + bottom - arrow.height) / 2);
     }
@@ -250,15 +251,15 @@ void TUITimePane::DrawRuler(const Places& places) {
         Print(text, middle - StringWidth(ToolboxText(text)) / 2, places.ruler.bottom - 3, host::look::kTextSecondary);
     }
     constexpr int16_t kMarker = 1000;
-    static const InterfacePicture marker = LoadInterfacePicture(kMarker);
+    const InterfacePicture &marker = LoadInterfacePicture(kMarker);
     if (current >= places.ruler.left)
         DrawInterfacePicture(marker, current - marker.width / 2, places.ruler.bottom - 10);
 }
 
 void TUITimePane::DrawBand(const Rect& band, const Places& places, int16_t label, int first, int last, bool isSound) {
-    constexpr int16_t kTexts = 3007, kStart = 238, kEnd = 240, kLoopingEnd = 239, kTextSize = 12;
-    static const InterfacePicture start = LoadInterfacePicture(kStart), plainEnd = LoadInterfacePicture(kEnd),
-                                  loopingEnd = LoadInterfacePicture(kLoopingEnd);
+    constexpr int16_t kStart = 238, kEnd = 240, kLoopingEnd = 239, kTextSize = 12;
+    const InterfacePicture &start = LoadInterfacePicture(kStart), &plainEnd = LoadInterfacePicture(kEnd),
+                                  &loopingEnd = LoadInterfacePicture(kLoopingEnd);
     const COLORREF colour = isSound ? kSound : kLoop;
     Fill({band.top, band.left, int16_t(band.top + 1), band.right}, host::look::kSeparator);
     const int middle = (band.top + band.bottom + 1) / 2;
@@ -273,7 +274,7 @@ void TUITimePane::DrawBand(const Rect& band, const Places& places, int16_t label
     draw(end, LeftOf(last + 1) - end.width);
     Fill({int16_t(band.top + 1), band.left, band.bottom, keysLeft}, kBackground);
     TextSize(kTextSize);
-    Print(GetIndexedString(kTexts, label), 20, band.bottom - 4, colour);
+    Print(GetIndexedString(kAnimationTexts, label), 20, band.bottom - 4, colour);
 }
 
 void TUITimePane::DrawBars(const Places& places) {

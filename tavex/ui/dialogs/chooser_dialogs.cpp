@@ -11,11 +11,13 @@
 #include "tavex/ui/panes/float_resize_box.h"
 #include "tavex/ui/panes/hierarchy_view.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
 constexpr int32_t kFigurePopup = 408 * 256 + 2;
-constexpr int16_t kTexts = 1030, kNone = 4;
+constexpr int16_t kNone = 4;
 constexpr int16_t kFirstFigure = 3;  // behind "None" and a line
 
 void AppendText(MenuHandle menu, const std::string& text) {
@@ -38,7 +40,7 @@ void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
     popup = Window()->Find<CPopupPane>(kFigurePopup);
     const MenuHandle menu = popup->Menu()->MenuHandle();
     while (CountMItems(menu) > 0) DeleteMenuItem(menu, 1);
-    AppendText(menu, GetIndexedString(kTexts, kNone));
+    AppendText(menu, GetIndexedString(kTitleTexts, kNone));
     static const Str255 line = {2, '(', '-'};
     AppendMenu(menu, line);
     for (figure* object : scene.figures) {
@@ -68,7 +70,7 @@ void CReplacePart::Init(CDirectorOwner* chief, const CUniverse& scene) {
     BuildFrom("ReplacePart");
     popup = Window()->Find<TUIActorPopupPane>(kPropPopup);
     popup->ClearItems();
-    popup->AddItem(GetIndexedString(kTexts, kNone), nullptr);
+    popup->AddItem(GetIndexedString(kTitleTexts, kNone), nullptr);
     for (actor* object : scene.actors)
         if (IsReplacement(object)) popup->AddItem(object->displayName, object);
     popup->SetValue(1);
@@ -134,8 +136,7 @@ void CChooseActor::Init(CDirectorOwner* chief, CUniverse& scene, const actor* ex
 }
 
 void CChooseActor::DoCommand(int32_t command, intptr_t extra) {
-    constexpr int32_t kNoActor = 688;
-    isNone = command == kNoActor;
+    isNone = command == cmdNoActor;
     CActorListDialog::DoCommand(isNone ? int32_t(cmdOK) : command, extra);
 }
 

@@ -5,6 +5,7 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -34,8 +35,8 @@ bool CExportRange::Validate() {
     if (!CDialogDirector::Validate()) return false;
     if (Window()->Find<CIntegerText>(kFirst)->GetNumber() <= Window()->Find<CIntegerText>(kLast)->GetNumber())
         return true;
-    constexpr int16_t kTexts = 1031, kWrongOrder = 24;
-    ShowWarningText(GetIndexedString(kTexts, kWrongOrder));
+    constexpr int16_t kWrongOrder = 24;
+    ShowWarningText(GetIndexedString(kMessageTexts, kWrongOrder));
     return false;
 }
 

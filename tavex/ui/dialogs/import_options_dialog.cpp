@@ -6,6 +6,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/suite3d_import.h"
 #include "tavex/ui/support/number_fields.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -65,8 +66,8 @@ bool CPropOptions::Validate() {
     const bool isOffsetRight =
         !IsOn(*this, kIsMoved) || (holdsNumber(kOffset) && holdsNumber(kOffset + 1) && holdsNumber(kOffset + 2));
     if (isSizeRight && isOffsetRight) return true;
-    constexpr int16_t kTexts = 133, kEnterANumber = 3;
-    ShowWarningText(GetIndexedString(kTexts, kEnterANumber));
+    constexpr int16_t kEnterANumber = 3;
+    ShowWarningText(GetIndexedString(kNumberFieldTexts, kEnterANumber));
     Find<CEditText>(*this, isSizeRight ? int32_t(kOffset) : int32_t(kSizePercent)).BecomeGopher(true);
     return false;
 }

@@ -11,6 +11,7 @@
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ enum MovieItem : int32_t {
 };
 constexpr int kTimeFields = 4;
 constexpr int16_t kAsDisplayed = 1, kFullRender = 2, kSketch = 3;  // of the styles
-constexpr int16_t kRangeMessages = 1031, kNegativeRange = 29, kReversedRange = 30, kRangePastEnd = 31;
+constexpr int16_t kNegativeRange = 29, kReversedRange = 30, kRangePastEnd = 31;
 constexpr float kResolutions[] = {1, 0.5f, 0.25f};
 
 }  // namespace
@@ -164,7 +165,7 @@ bool CMakeMovie::Validate() {
                             : end < start                                                      ? kReversedRange
                             : start >= controller->frameCount || end >= controller->frameCount ? kRangePastEnd
                                                                                                : 0;
-    if (problem) ShowWarningText(GetIndexedString(kRangeMessages, problem));
+    if (problem) ShowWarningText(GetIndexedString(kMessageTexts, problem));
     return !problem;
 }
 

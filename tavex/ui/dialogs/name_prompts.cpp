@@ -10,6 +10,8 @@
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
@@ -43,8 +45,7 @@ void CSetName::OfferObjects(CUniverse& ofScene, CActorFilter& among, bool all) {
 }
 
 void CSetName::DoCommand(int32_t command, intptr_t extra) {
-    constexpr int32_t kChooseObjects = 687;
-    if (command != kChooseObjects) return CDialogDirector::DoCommand(command, extra);
+    if (command != cmdChooseObjects) return CDialogDirector::DoCommand(command, extra);
     if (!filter) return;
     const HierarchyTree tree = filter->BuildTree(scene);
     CHierarchySelection dialog;
@@ -60,8 +61,8 @@ void CSetName::DoCommand(int32_t command, intptr_t extra) {
 void CSetName::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (reason != kTextChanged || Name().size() <= kLongestName)
         return CDialogDirector::ProviderChanged(provider, reason, info);
-    constexpr int16_t kTexts = 1031, kTooLong = 23;
-    ShowWarningText(GetIndexedString(kTexts, kTooLong));
+    constexpr int16_t kTooLong = 23;
+    ShowWarningText(GetIndexedString(kMessageTexts, kTooLong));
     field->SetText(ToolboxText(Name().substr(0, kLongestName)));
 }
 

@@ -16,6 +16,8 @@
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menus.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 CGrouping* gGroupEditor = nullptr;
 
@@ -29,25 +31,7 @@ enum Item : int32_t {
     kInSeveral = kFirstItem + 24,
     kInNone,
 };
-enum Command : int32_t {
-    kPreviousGroup = 664,
-    kMakeProp,
-    kNextGroup,
-    kAddAll,
-    kRemoveAll,
-    kInvert,
-    kRemoveGroup,
-    kAddMaterial,
-    kSetMaterial,
-    kNewGroup,
-    kDeleteGroup,
-    kAddGroup = 676,
-    kPropPerGroup,
-    kProjectTexture = 685,
-    kReverse,
-};
 
-constexpr int16_t kTexts = 3013;
 enum Text : int16_t {
     kGroupPrompt = 1,
     kMaterialPrompt,
@@ -154,7 +138,7 @@ void CGrouping::EnableItems() {
         if (!button || item == kOnlyThis) continue;
         bool isUsable = Owner() && !looksOnly;
         switch (button->Command()) {
-            case kNewGroup: break;
+            case cmdNewGroup: break;
             case 0: {  // the two boxes exclude each other
                 const bool isOn = button->GetValue() != 0;
                 isUsable = Owner() && (isOn || !looksOnly);
@@ -190,14 +174,13 @@ void CGrouping::Edit(Change change) {
 }
 
 void CGrouping::NewGroup() {
-    std::string name = GetIndexedString(kTexts, kNewGroupName);
-    if (!AskForName(Document(), GetIndexedString(kTexts, kGroupPrompt), name)) return;
+    std::string name = GetIndexedString(kGroupEditorTexts, kNewGroupName);
+    if (!AskForName(Document(), GetIndexedString(kGroupEditorTexts, kGroupPrompt), name)) return;
     // Names in meshes are short words.
     std::ranges::replace(name, ' ', '_');
     name = name.substr(0, sizeof(GeomGroupName::text) - 1);
-    constexpr int16_t kQuestion = 128;
     const bool isThere = GeomFindGroup(Owner()->geometry, name.c_str()) >= 0;
-    if (isThere && CallAlertHook(2, kQuestion, kTexts, kGroupExists) != 1) return;
+    if (isThere && CallAlertHook(AlertKind::Notice, kMessageAlert, kGroupEditorTexts, kGroupExists) != 1) return;
     if (!isThere) {
         Edit([&](GeomMesh& mesh) {
             int word = 0;
@@ -222,10 +205,10 @@ void CGrouping::DeleteGroup() {
 void CGrouping::CombineWithGroup(int32_t command) {
     const std::string present = Document()->group.name;
     std::string other = present;
-    if (!AskForChoice(Document(), GetIndexedString(kTexts, kChooseGroup), GroupNames(*Owner()->geometry), other))
+    if (!AskForChoice(Document(), GetIndexedString(kGroupEditorTexts, kChooseGroup), GroupNames(*Owner()->geometry), other))
         return;
     Edit([&](GeomMesh& mesh) {
-        command == kAddGroup ? GeomAddGroupToGroup(&mesh, other.c_str(), present.c_str())
+        command == cmdAddGroupFaces ? GeomAddGroupToGroup(&mesh, other.c_str(), present.c_str())
                              : GeomRemoveGroupFromGroup(&mesh, other.c_str(), present.c_str());
     });
 }
@@ -235,14 +218,14 @@ void CGrouping::AddMaterial() {
     for (const GeomMaterial& material : Owner()->geometry->Materials())
         names.push_back(DisplayMaterialName(material.name));
     std::string chosen;
-    if (!AskForChoice(Document(), GetIndexedString(kTexts, kChooseMaterial), names, chosen)) return;
+    if (!AskForChoice(Document(), GetIndexedString(kGroupEditorTexts, kChooseMaterial), names, chosen)) return;
     const size_t index = size_t(std::ranges::find(names, chosen) - names.begin());
     Edit([&](GeomMesh& mesh) { GeomAddMaterialToGroup(&mesh, mesh.materials[index].name, Document()->group.name); });
 }
 
 void CGrouping::SetMaterial() {
-    std::string name = GetIndexedString(kTexts, kNewMaterialName);
-    if (!AskForName(Document(), GetIndexedString(kTexts, kMaterialPrompt), name)) return;
+    std::string name = GetIndexedString(kGroupEditorTexts, kNewMaterialName);
+    if (!AskForName(Document(), GetIndexedString(kGroupEditorTexts, kMaterialPrompt), name)) return;
     name = InternalMaterialName(name);
     actor* owner = Owner();
     Edit([&](GeomMesh& mesh) {
@@ -262,8 +245,8 @@ void CGrouping::SetMaterial() {
 void CGrouping::MakeProps(bool ofEachGroup) {
     TUIDoc& document = *Document();
     actor* owner = Owner();
-    std::string name = GetIndexedString(kTexts, kNewPropName);
-    if (!ofEachGroup && !AskForName(&document, GetIndexedString(kTexts, kPropPrompt), name)) return;
+    std::string name = GetIndexedString(kGroupEditorTexts, kNewPropName);
+    if (!ofEachGroup && !AskForName(&document, GetIndexedString(kGroupEditorTexts, kPropPrompt), name)) return;
     document.ForgetUndo();
     const std::string present = document.group.name;
     const auto make = [&](const std::string& propName) {
@@ -295,10 +278,10 @@ void CGrouping::MakeProps(bool ofEachGroup) {
 }
 
 void CGrouping::DoCommand(int32_t command, intptr_t extra) {
-    const bool isOwn = command >= kPreviousGroup && command <= kReverse;
+    const bool isOwn = command >= cmdPreviousGroup && command <= cmdReverseGroup;
     if (!isOwn) return CFloatDirector::DoCommand(command, extra);
     if (!Owner()) return;
-    if (command == kNewGroup) return NewGroup();
+    if (command == cmdNewGroup) return NewGroup();
     const GroupSelection group = Document()->group;
     if (!group.bit) return;
     const auto changeAll = [&](auto change) {
@@ -307,20 +290,20 @@ void CGrouping::DoCommand(int32_t command, intptr_t extra) {
         });
     };
     switch (command) {
-        case kPreviousGroup: return SelectNeighbour(-1);
-        case kNextGroup: return SelectNeighbour(1);
-        case kDeleteGroup: return DeleteGroup();
-        case kAddAll: return changeAll([&](uint32_t& bits) { bits |= group.bit; });
-        case kRemoveAll: return changeAll([&](uint32_t& bits) { bits &= ~group.bit; });
-        case kInvert: return changeAll([&](uint32_t& bits) { bits ^= group.bit; });
-        case kAddGroup:
-        case kRemoveGroup: return CombineWithGroup(command);
-        case kAddMaterial: return AddMaterial();
-        case kSetMaterial: return SetMaterial();
-        case kReverse: return Edit([&](GeomMesh& mesh) { GeomReverseGroup(&mesh, group.name); });
-        case kMakeProp: return MakeProps(false);
-        case kPropPerGroup: return MakeProps(true);
-        case kProjectTexture: return Document()->DoCommand(cmdProjectTexture);
+        case cmdPreviousGroup: return SelectNeighbour(-1);
+        case cmdNextGroup: return SelectNeighbour(1);
+        case cmdDeleteGroup: return DeleteGroup();
+        case cmdAddAllFaces: return changeAll([&](uint32_t& bits) { bits |= group.bit; });
+        case cmdRemoveAllFaces: return changeAll([&](uint32_t& bits) { bits &= ~group.bit; });
+        case cmdInvertGroup: return changeAll([&](uint32_t& bits) { bits ^= group.bit; });
+        case cmdAddGroupFaces:
+        case cmdRemoveGroupFaces: return CombineWithGroup(command);
+        case cmdAddMaterialFaces: return AddMaterial();
+        case cmdSetGroupMaterial: return SetMaterial();
+        case cmdReverseGroup: return Edit([&](GeomMesh& mesh) { GeomReverseGroup(&mesh, group.name); });
+        case cmdMakeGroupProp: return MakeProps(false);
+        case cmdPropPerGroup: return MakeProps(true);
+        case cmdProjectGroupTexture: return Document()->DoCommand(cmdProjectTexture);
     }
 }
 

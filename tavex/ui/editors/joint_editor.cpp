@@ -20,6 +20,8 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 CJointTweak* gJointEditor = nullptr;
 
@@ -40,7 +42,6 @@ enum Item : int32_t {
     kSphereZones,
     kShowZones,
 };
-enum Command : int32_t { kApply = 606, kZeroFigure = 607, kAlign = 629 };
 
 // What a target shows: its items, and which fields hold which of its settings.
 struct Panel {
@@ -157,10 +158,10 @@ void CJointTweak::SetActor(actor* object) {
 
 // For each axis of rotation the bend, or else the twist; then the scalings.
 void CJointTweak::FindTargets(actor& object) {
-    constexpr int16_t kTexts = 3012, kCenterText = 1;
+    constexpr int16_t kCenterText = 1;
     center = std::make_unique<TUICenterChannel>(kJointPreviewWithHandles);
     center->Setup(nullptr, "center", 0, 0, &object, 0);
-    targets.push_back({ObjectRef<CZoneChannel>(center.get()), center.get(), GetIndexedString(kTexts, kCenterText)});
+    targets.push_back({ObjectRef<CZoneChannel>(center.get()), center.get(), GetIndexedString(kJointEditorTexts, kCenterText)});
 
     const auto add = [this](CZoneChannel* channel, const std::string& name) {
         auto* handles = dynamic_cast<ZoneHandles*>(channel);
@@ -222,7 +223,7 @@ void CJointTweak::ShowSettings() {
 // them.
 void CJointTweak::ShowSpheres() {
     constexpr const char* kNames[] = {"innerMatSphere", "outerMatSphere"};
-    constexpr int16_t kTexts = 1024, kFirstText = 103;
+    constexpr int16_t kFirstText = 103;
     const Target* target = Shown();
     const bool areShown = target && target->channel->hasSphereMats && ShownZones();
     for (size_t i = 0; i < spheres.size(); ++i) {
@@ -239,7 +240,7 @@ void CJointTweak::ShowSpheres() {
             CMatSphere* made = NewObject<CMatSphere>(kMatSphereType, scene);
             made->Reset();
             made->SetInternalName(kNames[i]);
-            made->SetDisplayName(GetIndexedString(kTexts, int16_t(kFirstText + i)));
+            made->SetDisplayName(GetIndexedString(kPartNameTexts, int16_t(kFirstText + i)));
             made->BuildGeometry();
             made->CreateTransformChannels();
             made->SetFlag(kActorNeverWritten, true);
@@ -307,9 +308,9 @@ void CJointTweak::ZeroFigure() {
 
 void CJointTweak::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
-        case kApply: return Apply();
-        case kZeroFigure: return ZeroFigure();
-        case kAlign:
+        case cmdApplyJoint: return Apply();
+        case cmdZeroFigure: return ZeroFigure();
+        case cmdAlignJoint:
             if (!edited) return;
             edited->OrientToJoint();
             Redraw(*edited);

@@ -17,12 +17,13 @@
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menus.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
 constexpr int16_t kDialog = 144;
 enum DialogItem : int32_t { kObjects = 3, kMaterials = 28, kForAll = 40, kTextureMap = 10 };
-enum DialogCommand : int32_t { kAcceptChanges = 1268, kRevert = 1386 };
 
 bool gChangeAllMaterials = false;  // stays for the next time
 
@@ -146,9 +147,9 @@ void TUISmoothParmsDLOGDirector::ShowObjects() {
 }
 
 void TUISmoothParmsDLOGDirector::ShowMapNames() {
-    constexpr int16_t kTexts = 1030, kNone = 4;
+    constexpr int16_t kNone = 4;
     for (const auto& map : kMaps) {
-        std::vector<std::string> names = {GetIndexedString(kTexts, kNone)};
+        std::vector<std::string> names = {GetIndexedString(kTitleTexts, kNone)};
         const int count = map.isBump ? gImageMaps.BumpMapCount() : gImageMaps.TextureMapCount();
         for (int place = 2; place <= count; ++place)
             names.push_back((map.isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->name);
@@ -316,9 +317,9 @@ void TUISmoothParmsDLOGDirector::StoreInScene() {
 
 void TUISmoothParmsDLOGDirector::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
-        case kAcceptChanges:
+        case cmdAcceptMaterials:
         case cmdOK: StoreInScene(); return EndDialog(cmdOK, false);
-        case kRevert: return RevertMaterial();
+        case cmdRevertMaterial: return RevertMaterial();
     }
     if (std::ranges::find(kColors, command, [](const auto& each) { return each.command; }) != std::end(kColors))
         return AskForColor(command);

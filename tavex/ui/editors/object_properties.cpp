@@ -22,6 +22,8 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 // ---- The name ----
 
@@ -44,8 +46,8 @@ void CNamedObjectDialog::ProviderChanged(CCollaborator* provider, int32_t reason
     constexpr size_t kLongestName = 31;
     if (provider != nameField || reason != kTextChanged || Name().size() <= kLongestName)
         return CDialogDirector::ProviderChanged(provider, reason, info);
-    constexpr int16_t kTexts = 1031, kTooLong = 23;
-    ShowWarningText(GetIndexedString(kTexts, kTooLong));
+    constexpr int16_t kTooLong = 23;
+    ShowWarningText(GetIndexedString(kMessageTexts, kTooLong));
     nameField->SetText(ToolboxText(Name().substr(0, kLongestName)));
 }
 
@@ -137,14 +139,6 @@ constexpr Property kPartBoxes[] = {
     {10, Has<kActorCastsShadow>, Set<kActorCastsShadow>},
 };
 
-enum ButtonCommand : int32_t {
-    kSetParent = 589,
-    kBrowse = 626,
-    kAddPartTarget,
-    kAddPropTarget,
-    kAddElement = 648,
-    kEditFalloff
-};
 
 }  // namespace
 
@@ -188,17 +182,17 @@ void CObjectOptions::Init(CDirectorOwner* chief, actor& shown) {
 
 void CObjectOptions::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
-        case kSetParent: return supervisor->DoCommand(cmdChangeParent);
-        case kAddPartTarget:
-        case kAddPropTarget: return supervisor->DoCommand(cmdLoadMorph);
-        case kAddElement: {
+        case cmdSetParent: return supervisor->DoCommand(cmdChangeParent);
+        case cmdAddPartTarget:
+        case cmdAddPropTarget: return supervisor->DoCommand(cmdLoadMorph);
+        case cmdAddDeformedElement: {
             CChooseActor dialog;
             dialog.Init(this, *object->scene, object);
             if (dialog.RunModal() == cmdOK && dialog.ChosenActor())
                 static_cast<CDeformerProp*>(object.Get())->TargetChannel(dialog.ChosenActor());
             return;
         }
-        case kEditFalloff:
+        case cmdEditFalloff:
             if (auto* document = dynamic_cast<TUIDoc*>(object->scene))
                 EditFalloff(*document, static_cast<CZoneProp&>(*object.Get()));
             return DoCommand(cmdOK);
@@ -242,12 +236,12 @@ constexpr int32_t kTargetName = 280 * 256 + 3, kFileName = 280 * 256 + 6;
 }  // namespace
 
 void CAddTargetDlog::Init(CDirectorOwner* chief) {
-    constexpr int16_t kTexts = 3014, kProposed = 2;
-    Show(chief, "AddTargetDlog", kTargetName, GetIndexedString(kTexts, kProposed));
+    constexpr int16_t kProposed = 2;
+    Show(chief, "AddTargetDlog", kTargetName, GetIndexedString(kPromptTexts, kProposed));
 }
 
 void CAddTargetDlog::DoCommand(int32_t command, intptr_t extra) {
-    if (command != kBrowse) return CNamedObjectDialog::DoCommand(command, extra);
+    if (command != cmdBrowseForTarget) return CNamedObjectDialog::DoCommand(command, extra);
     CFileChooser chooser({'OBJ '});
     if (!chooser.AskOpenFile()) return;
     path = chooser.ChosenPath();
@@ -255,10 +249,10 @@ void CAddTargetDlog::DoCommand(int32_t command, intptr_t extra) {
 }
 
 void CAddTargetDlog::FinishValues(int32_t command) {
-    constexpr int16_t kTexts = 1031, kNoFile = 43;
+    constexpr int16_t kNoFile = 43;
     if (command != cmdOK || !gCurrentActor) return;
     if (path.empty()) {
-        ShowWarningText(GetIndexedString(kTexts, kNoFile));
+        ShowWarningText(GetIndexedString(kMessageTexts, kNoFile));
         return;
     }
     gCurrentActor->LoadMorphTarget(path.c_str(), Name().c_str(), 0, 0);

@@ -5,10 +5,10 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/fileformat/preferences.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
-constexpr int32_t kUseThisScene = 646;
 enum Choice { kOwnScene = 5, kStandardScene, kPanelsAtTheirPlace = 8, kPanelsAsBefore };
 
 CControl& Control(const CDirector& dialog, Choice item) {
@@ -28,7 +28,7 @@ void CTavex3Prefs::Init(CDirectorOwner* chief) {
 }
 
 void CTavex3Prefs::DoCommand(int32_t command, intptr_t extra) {
-    if (command != kUseThisScene) return CDialogDirector::DoCommand(command, extra);
+    if (command != cmdUseThisScene) return CDialogDirector::DoCommand(command, extra);
     if (gTavex->document) gTavex->document->SaveToPresetPath(kPreferredScene);
 }
 

@@ -29,6 +29,7 @@
 #include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/support/port_keeper.h"
 #include "tavex/ui/toolkit/handlers.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -131,12 +132,11 @@ constexpr int32_t kTextWidth = 110, kTextHeight = 15;
 
 // ---- Presets
 
-constexpr int16_t kPresetTexts = 3023;
 constexpr const char* kExtension = ".tvs";
 constexpr OSType kPresetType = 'TV4S';
 
 std::string PresetPath(const std::string& name) {
-    return ProgramFilePath(GetIndexedString(kPresetTexts, 1) + name + kExtension);
+    return ProgramFilePath(GetIndexedString(kFolderTexts, 1) + name + kExtension);
 }
 
 }  // namespace
@@ -171,7 +171,7 @@ void CIllustrationWindow::Init(TUIDoc* shown) {
 
     AddSliders();
     AddSwitches();
-    FillPresets(document->illustrationParms == IllustrationParms() ? GetIndexedString(kPresetTexts, 2) : "");
+    FillPresets(document->illustrationParms == IllustrationParms() ? GetIndexedString(kFolderTexts, 2) : "");
     FitWindow();
     ShowStyle();
 }
@@ -376,7 +376,7 @@ void CIllustrationWindow::FillPresets(const std::string& selected) {
     PopupPaneClear(presets);
     CFolderContext folder({kPresetType});
     folder.SaveVolume();
-    if (folder.EnterProgramSubfolder(GetIndexedString(kPresetTexts, 1).c_str()) == noErr) {
+    if (folder.EnterProgramSubfolder(GetIndexedString(kFolderTexts, 1).c_str()) == noErr) {
         std::vector<std::string> names;
         ScanFolder({.start = folder.Place(), .types = folder.Types()},
                    [&](const FolderItem& file) { names.push_back(SetPathExtension(file.name, "")); });
@@ -418,9 +418,9 @@ void CIllustrationWindow::CreatePreset() {
 }
 
 void CIllustrationWindow::DeletePreset() {
-    constexpr int16_t kMessages = 1031, kNotFound = 36;
+    constexpr int16_t kNotFound = 36;
     const std::string path = PresetPath(presetName);
     if (presetName.empty() || !host::DeleteFileA(path.c_str()))
-        return void(ShowWarningText(GetIndexedString(kMessages, kNotFound) + path));
+        return void(ShowWarningText(GetIndexedString(kMessageTexts, kNotFound) + path));
     FillPresets("");
 }

@@ -11,11 +11,11 @@
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/ui/panes/sliders.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
 constexpr int32_t kSliders = 424 * 256 + 3;
-constexpr int32_t kGrow = 681;
 constexpr char kMaterial[] = "hair";
 
 constexpr struct {
@@ -122,6 +122,6 @@ void CTreeMaker::ShowPass() {
 }
 
 void CTreeMaker::DoCommand(int32_t command, intptr_t extra) {
-    if (command == kGrow) return Grow();
+    if (command == cmdGrowBranches) return Grow();
     CFloatDirector::DoCommand(command, extra);
 }

@@ -14,11 +14,12 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/file_chooser.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
 constexpr int16_t kFigureLibrary = 50, kNewFigures = 56;              // of the folders
-constexpr int16_t kFiles = 3023, kConvertedMeshes = 4, kScripts = 5;  // of the program
+constexpr int16_t kConvertedMeshes = 4, kScripts = 5;  // of the program
 constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35;
 
 bool HasFolder(const std::string& path) {
@@ -36,7 +37,7 @@ bool WriteNewFile(const std::string& path, std::string_view text) {
 }
 
 std::string StandardFile(const char* name) {
-    return GetIndexedString(kFiles, kScripts) + name;
+    return GetIndexedString(kFolderTexts, kScripts) + name;
 }
 
 // The new figure shows itself in the scene and in the library.
@@ -45,13 +46,13 @@ void SaveAndShow(TUIDoc& document, CFigureBuilder& builder) {
     if (path.empty()) return;
     AddFigureFile(document, path);
     if (gServices.savePreview) gServices.savePreview(ProgramFilePath(path));
-    gLibraries->ShowEntry({LibraryKind::Figure, GetIndexedString(1032, kNewFigures), path.substr(path.rfind(':') + 1)});
+    gLibraries->ShowEntry({LibraryKind::Figure, GetIndexedString(kFileNameTexts, kNewFigures), path.substr(path.rfind(':') + 1)});
 }
 
 }  // namespace
 
 std::string SaveNewFigure(TUIDoc& document, CFigureBuilder& builder) {
-    const std::string subFolder = GetIndexedString(1032, kNewFigures);
+    const std::string subFolder = GetIndexedString(kFileNameTexts, kNewFigures);
     if (!HasFolder(LibraryPath(kFigureLibrary, "", subFolder))) return {};
 
     std::string name, path;
@@ -59,10 +60,10 @@ std::string SaveNewFigure(TUIDoc& document, CFigureBuilder& builder) {
         if (!AskForName(&document, "", name)) return {};
         path = LibraryPath(kFigureLibrary, subFolder, SetPathExtension(name, "cr2"));
         if (!host::FileExists(ProgramFilePath(path).c_str())) break;
-        CallAlertHook(1, 147, 0, 0);
+        CallAlertHook(AlertKind::Caution, kFigureExistsAlert);
     }
     if (!builder.ObjText().empty()) {
-        const std::string folder = GetIndexedString(kFiles, kConvertedMeshes);
+        const std::string folder = GetIndexedString(kFolderTexts, kConvertedMeshes);
         const std::string mesh = folder + SetPathExtension(name, "obj");
         if (!HasFolder(folder) || !WriteNewFile(mesh, builder.ObjText())) return {};
         builder.SetGeometryFile(mesh);

@@ -13,6 +13,7 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -153,7 +154,7 @@ std::string PoseText(const LegacyRecord& record, int32_t figureType) {
 // ---- Proportions, which are given to a figure that the file names
 
 std::string ProportionText(const LegacyRecord& record) {
-    constexpr int16_t kFiles = 1032, kBaseFigure = 43;
+    constexpr int16_t kBaseFigure = 43;
     constexpr size_t kHeight = 262, kFirstScales = 266, kScalesStep = 16, kFirstTaper = 538, kBodyScales = 606;
     static constexpr struct {
         std::string_view part;
@@ -186,7 +187,7 @@ std::string ProportionText(const LegacyRecord& record) {
         for (size_t axis = 0; axis < 3; ++axis)
             writer.ChannelWithStart(names[axis + 1], record.Float(offset + axis * 4));
     };
-    writer.out("readScript ", GetIndexedString(kFiles, kBaseFigure), "\n");
+    writer.out("readScript ", GetIndexedString(kFileNameTexts, kBaseFigure), "\n");
     writer.Open("actor", "BODY");
     scales(kBodyScales, {"propagatingScale scale", "propagatingScaleX xScale", "propagatingScaleY yScale",
                          "propagatingScaleZ zScale"});

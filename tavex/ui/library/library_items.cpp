@@ -18,11 +18,12 @@
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
 constexpr uint32_t kNewObjects = 0x20;
-constexpr int16_t kTexts = 1031, kNotAScene = 39, kReplaceEntry = 59;
+constexpr int16_t kNotAScene = 39, kReplaceEntry = 59;
 constexpr std::string_view kHairName = "figureHair";
 
 // Nothing is given up for a file that can't take its place. The reader says itself what it can't open.
@@ -30,7 +31,7 @@ bool CanBeRead(const LibraryEntry& entry) {
     SceneReader in(nullptr);
     if (!in.OpenFile(entry.Path())) return false;
     if (in.StartsWithBlock()) return true;
-    ShowWarningText("\"" + entry.name + "\": " + GetIndexedString(kTexts, kNotAScene));
+    ShowWarningText("\"" + entry.name + "\": " + GetIndexedString(kMessageTexts, kNotAScene));
     return false;
 }
 
@@ -365,9 +366,9 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     if (entry.name.empty()) return false;
     entry.name = SetPathExtension(entry.name + ".", InfoOf(entry.kind).extension);
 
-    constexpr int16_t kReallyReplace = 137, kYes = 1;
+    constexpr int16_t kYes = 1;
     if (host::FileExists(ProgramFilePath(entry.Path()).c_str()) &&
-        CallAlertHook(1, kReallyReplace, kTexts, kReplaceEntry) != kYes)
+        CallAlertHook(AlertKind::Caution, kOkCancelAlert, kMessageTexts, kReplaceEntry) != kYes)
         return false;
 
     document.DoCommand(cmdWatchCursor);
@@ -391,14 +392,14 @@ void MarkDependents(actor* object, bool mark) {
 }
 
 bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
-    constexpr int16_t kQuestion = 138, kQuestions = 3014, kKeepParent = 4;
+    constexpr int16_t kKeepParent = 4;
     actor* const current = gCurrentActor;
     bool keepsParent = false;
     if (!markedOnly) {
         if (!current || !current->IsKindOf(kAnyProp)) return SysBeep(3), false;
         if (entry.kind == LibraryKind::Prop && !IsDeformerPart(*current) && current->parent &&
             current->parent != document.rootActor)
-            keepsParent = CallAlertHook(0, kQuestion, kQuestions, kKeepParent) == 1;
+            keepsParent = CallAlertHook(AlertKind::Question, kYesNoAlert, kPromptTexts, kKeepParent) == 1;
         document.MarkAllActors(false);
         current->SetMarked(true);
     }

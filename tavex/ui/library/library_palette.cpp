@@ -19,6 +19,7 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
+#include "tavex/base/resource_ids.h"
 
 CLibraries* gLibraries = nullptr;
 
@@ -39,7 +40,7 @@ enum Item : int32_t {
     kStoreRight,
 };
 
-constexpr int16_t kCaptions = 3010, kApplyText = 1, kChangeFigureText = 2, kNewLibraryText = 7;
+constexpr int16_t kApplyText = 1, kChangeFigureText = 2, kNewLibraryText = 7;
 constexpr int16_t kNoFolders = 27, kFolderNotMade = 35, kFileNotFound = 36;  // messages
 
 constexpr int16_t kIndexId = 1001;
@@ -178,7 +179,7 @@ void CLibraries::OpenCurrentLibrary() {
     if (library.empty()) library = RememberedLibrary(kind);
     if (library.empty() || !HasFolder(LibraryFolder(kind, library))) {
         ForgetLibrary(kind);
-        library = GetIndexedString(1032, InfoOf(kind).defaultLibrary);
+        library = GetIndexedString(kFileNameTexts, InfoOf(kind).defaultLibrary);
         if (!MakeLibraryFolder(kind, library)) library.clear();
     }
     FillLibraryPopup();
@@ -193,7 +194,7 @@ void CLibraries::FillLibraryPopup() {
     PopupPaneClear(popup);
     for (const std::string& name : LibrariesOf(kind)) PopupPaneAddUnique(popup, name);
     PopupPaneAddSeparator(popup);
-    PopupPaneAddUnique(popup, GetIndexedString(kCaptions, kNewLibraryText));
+    PopupPaneAddUnique(popup, GetIndexedString(kLibraryTexts, kNewLibraryText));
     PopupPaneSelectText(popup, LibraryName());
 }
 
@@ -295,7 +296,7 @@ void CLibraries::ArrangeButtons() {
         isUsable ? button->Activate() : button->Deactivate();
     }
     const int16_t caption = kind == LibraryKind::Figure ? kChangeFigureText : kApplyText;
-    window->Find<CLibraryButton>(kApply)->SetTitle(ToolboxText(GetIndexedString(kCaptions, caption)));
+    window->Find<CLibraryButton>(kApply)->SetTitle(ToolboxText(GetIndexedString(kLibraryTexts, caption)));
 }
 
 void CLibraries::Sort(bool ascending) {
@@ -329,7 +330,7 @@ void CLibraries::Save(int32_t command) {
 void CLibraries::DeleteEntry() {
     constexpr int16_t kReallyDelete = 134, kYes = 1;
     const LibraryEntry entry = SelectedEntry();
-    if (entry.name.empty() || CallAlertHook(1, kReallyDelete, 0, 0) != kYes) return;
+    if (entry.name.empty() || CallAlertHook(AlertKind::Caution, kReallyDelete) != kYes) return;
     const std::string path = ProgramFilePath(entry.Path());
     if (!host::DeleteFileA(path.c_str()) && host::FileExists(path.c_str())) {
         ShowWarningText(MessageText(kFileNotFound, path));

@@ -9,6 +9,7 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -150,7 +151,7 @@ TEST_F(Library, WhatIsSavedComesBack) {
     for (const auto& each : kCases) {
         const float before = Value(each.part, each.channel);
         SetValue(each.part, each.channel, each.value);
-        LibraryEntry entry{each.kind, GetIndexedString(1032, InfoOf(each.kind).defaultLibrary)};
+        LibraryEntry entry{each.kind, GetIndexedString(kFileNameTexts, InfoOf(each.kind).defaultLibrary)};
         host::HostScript("wait\ntext \"My/own\"\nkey return");
         EXPECT_TRUE(SaveLibraryEntry(*document, entry)) << each.part;
         EXPECT_EQ(entry.name, std::string("My-own.") + InfoOf(each.kind).extension);

@@ -46,13 +46,6 @@ enum Icon : int16_t {
     kHiddenIcon,
 };
 
-const InterfacePicture& PictureOf(int16_t id) {
-    static std::map<int16_t, InterfacePicture> pictures;
-    const auto [place, isNew] = pictures.try_emplace(id);
-    if (isNew) place->second = LoadInterfacePicture(id);
-    return place->second;
-}
-
 int16_t IconOf(const actor& object) {
     if (object.IsKindOf(kAnyDeformerProp) || object.IsKindOf(kAnyZoneProp) || object.IsKindOf(kBasePropType))
         return kDeformerIcon;
@@ -222,7 +215,7 @@ void CHierarchyView::ToggleHidden(int row, bool withBelow) {
         flags = hides ? flags | kNodeOff : flags & ~kNodeOff;
         if (actor* object = changed.node->Actor()) object->SetVisible(!hides);
     });
-    if (scene) const_cast<CUniverse*>(scene)->Notify(kPoseChangedCode);
+    if (scene) const_cast<CUniverse*>(scene)->Notify(cmdRedraw);
 }
 
 void CHierarchyView::ToggleOn(int row, bool withBelow) {
@@ -264,7 +257,7 @@ void CHierarchyView::DrawRow(const CHierarchyRow& row, int top, bool isSelected)
         PaintRect(&line);
     }
     const auto draw = [&](int h, int16_t id) {
-        const InterfacePicture& picture = PictureOf(id);
+        const InterfacePicture& picture = LoadInterfacePicture(id);
         if (h >= 0) DrawInterfacePicture(picture, h, top + (kRowHeight - picture.height) / 2);
     };
     const Places places = PlacesOf(row);
@@ -381,7 +374,7 @@ void CHierarchyView::MakeCurrent(const CHierarchyRow& chosen) {
     if (!object || !object->scene) return;
     const Restoring row(selected, selected);  // of the parameter, not of its owner
     object->scene->SelectActor(object, true);
-    object->scene->Notify(kPoseChangedCode);
+    object->scene->Notify(cmdRedraw);
 }
 
 void CHierarchyView::Rename(const CHierarchyRow& row, Rect place) {

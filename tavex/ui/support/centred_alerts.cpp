@@ -11,6 +11,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -49,14 +50,13 @@ Boolean AnswerSaveByKey(DialogPtr, EventRecord* event, int16_t* item) {
     return false;
 }
 
-// The engine counts its kinds of alerts from the question.
-AlertSign SignOf(int32_t kind) {
-    return kind == 1 ? AlertSign::Caution : kind == 2 ? AlertSign::Note : AlertSign::Question;
+AlertSign SignOf(AlertKind kind) {
+    return kind == AlertKind::Caution ? AlertSign::Caution : kind == AlertKind::Notice ? AlertSign::Note : AlertSign::Question;
 }
 
 class EngineAlerts : public AlertHook {
   public:
-    int32_t ShowAlert(int32_t kind, int32_t alertId, int32_t list, int32_t index) override {
+    int32_t ShowAlert(AlertKind kind, int32_t alertId, int32_t list, int32_t index) override {
         const std::string text = list ? GetIndexedString(int16_t(list), int16_t(index)) : "";
         return ::ShowAlert(alertId ? int16_t(alertId) : kOneButton, SignOf(kind), text);
     }
@@ -112,8 +112,7 @@ int16_t StopAlertCentered(int16_t id) {
 }
 
 void AlertWithCode(int16_t textNumber, OSType code, const std::string& text) {
-    constexpr int16_t kTexts = 25;
-    std::string message = GetIndexedString(kTexts, textNumber);
+    std::string message = GetIndexedString(kPlugInErrorTexts, textNumber);
     for (int shift = 24; shift >= 0; shift -= 8)
         if (const size_t place = message.find("%c"); place != std::string::npos)
             message.replace(place, 2, 1, char(code >> shift & 0xFF));
@@ -124,7 +123,7 @@ void ConnectEngineAlerts() {
     static EngineAlerts alerts;
     SetAlertHook(&alerts);
     gServices.showAlert = [](const std::string& text, int32_t kind) {
-        return int32_t(ShowAlert(kPlainText, SignOf(kind), text));
+        return int32_t(ShowAlert(kPlainText, SignOf(AlertKind(kind)), text));
     };
     if (!gServices.cancelled) gServices.cancelled = [] { return IsKeyHeld(kKeyEscape); };
 }

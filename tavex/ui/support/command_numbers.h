@@ -4,6 +4,7 @@
 #pragma once
 
 #include "classlib/commands.h"
+#include "tavex/scene/scene_commands.h"
 
 enum TavexCommand : int32_t {
     // The mode palette.
@@ -79,10 +80,6 @@ enum TavexCommand : int32_t {
     cmdCameraTurned = 1026,
 
     // How the view shows the scene.
-    cmdRedraw = 1032,          // nothing needs to be evaluated
-    cmdEvaluateRedraw = 1072,  // everything does
-    cmdSceneChanged = 1094,    // there is something to save
-    cmdDragEndPoint = 1070,
     cmdEndPointDragged = 1071,
     cmdWireframe = 1097,
     cmdWireframeButton = 1030,
@@ -124,8 +121,6 @@ enum TavexCommand : int32_t {
     cmdMuteSound = 1413,
     cmdClearSound = 1414,
     cmdNoPaper = 1412,
-    cmdFirstPaper = 1444,
-    cmdLastPaper = 1453,
     cmdShowDeformers = 1470,
     cmdHideDeformers = 1471,
     cmdCurrentDeformer = 1472,
@@ -135,7 +130,6 @@ enum TavexCommand : int32_t {
     // Choosing and restoring.
     cmdActorChosen = 1035,  // in the window's pop-up
     cmdShowParameters = 1037,
-    cmdActorsChanged = 1038,
     cmdHidePalettes = 1039,
     cmdLastBodyPart = 1076,
     cmdLight1 = 1086,
@@ -248,11 +242,86 @@ enum TavexCommand : int32_t {
     cmdInterpolation = 1310,
     cmdRetime = 1380,
     cmdResampleKeys = 1404,
-    cmdFrameCountChanged = 1177,
     cmdObjectMoved = 1287,    // a camera, light or prop
-    cmdBodyPartMoved = 1288,  // any other actor
     cmdLoopInterpolation = 1395,
     cmdQuaternionInterpolation = 1405,
+
+    // The style of the figure, and of the actor.
+    cmdFigureWireframe = 1430,
+    cmdFigureOutline = 1431,
+    cmdFigureSilhouette = 1432,
+    cmdFigureHiddenLine = 1433,
+    cmdFigureSmoothShaded = 1434,
+    cmdFigureShadedOutline = 1435,
+    cmdFigureSketchShaded = 1436,
+    cmdFigureFlatShaded = 1437,
+    cmdFigureTextureShaded = 1410,
+    cmdFigureSmoothLined = 1497,
+    cmdFigureFlatLined = 1496,
+    cmdFigureCartoon = 1498,
+    cmdFigureParentStyle = 1438,
+    cmdActorWireframe = 1421,
+    cmdActorOutline = 1422,
+    cmdActorSilhouette = 1423,
+    cmdActorHiddenLine = 1424,
+    cmdActorSmoothShaded = 1425,
+    cmdActorShadedOutline = 1426,
+    cmdActorSketchShaded = 1427,
+    cmdActorFlatShaded = 1428,
+    cmdActorTextureShaded = 1409,
+    cmdActorSmoothLined = 1494,
+    cmdActorFlatLined = 1493,
+    cmdActorCartoon = 1495,
+    cmdActorParentStyle = 1429,
+
+    // The figure's height, in heads.
+    cmdHeight4 = 1152,
+    cmdHeight5 = 1153,
+    cmdHeight6 = 1154,
+    cmdHeight7 = 1155,
+    cmdHeight7AndAHalf = 1148,
+    cmdHeight8 = 1149,
+    cmdHeight8AndAHalf = 1150,
+    cmdHeightOther = 1156,
+    cmdRefreshFigure = 1151,
+
+    // Papers.
+    cmdPaper1 = 1444,
+    cmdPaper2 = 1445,
+    cmdPaper3 = 1446,
+    cmdPaper4 = 1447,
+    cmdPaper5 = 1448,
+    cmdPaper6 = 1449,
+    cmdPaper7 = 1450,
+    cmdPaper8 = 1451,
+    cmdPaper9 = 1452,
+    cmdPaper10 = 1453,
+
+    // Built-in figures, by their item in kBuiltInFileTexts.
+    cmdAddFigure18 = 1120,
+    cmdAddFigure19 = 1329,
+    cmdAddFigure20 = 1330,
+    cmdAddFigure21 = 1331,
+    cmdAddFigure22 = 1332,
+    cmdAddFigure23 = 1333,
+    cmdAddFigure24 = 1334,
+    cmdAddFigure25 = 1121,
+    cmdAddFigure26 = 1122,
+    cmdAddFigure27 = 1123,
+    cmdAddFigure28 = 1335,
+    cmdAddFigure29 = 1336,
+    cmdAddFigure30 = 1337,
+    cmdAddFigure31 = 1338,
+    cmdAddFigure32 = 1339,
+    cmdAddFigure33 = 1340,
+    cmdAddFigure34 = 1124,
+    cmdAddFigure35 = 1125,
+    cmdAddFigure36 = 1341,
+    cmdAddFigure37 = 1342,
+    cmdAddFigure38 = 1343,
+    cmdAddFigure39 = 1344,
+    cmdAddFigure40 = 1128,
+    cmdAddFigure42 = 1218,
 
     // Items that open a menu.
     cmdImportMenu = 1258,
@@ -277,8 +346,6 @@ enum TavexCommand : int32_t {
     cmdBeginCameraDrag = 1090,
     cmdEndCameraDrag = 1091,
     cmdOffscreenView = 1114,
-    cmdWatchCursor = 1117,
-    cmdArrowCursor = 1119,
     cmdAnimationPalette = 1176,
     cmdParameterDials = 1178,
     cmdLibraries = 1201,

@@ -3,6 +3,7 @@
 #include "classlib/text.h"
 #include "tavex/fileformat/locale_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "platform/trimmed.h"
 
 namespace {
 
@@ -12,15 +13,10 @@ std::string TextOf(const CEditText& field) {
     return WindowsText(text);
 }
 
-std::string_view Trimmed(std::string_view text) {
-    const size_t first = text.find_first_not_of(' ');
-    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(' ') - first + 1);
-}
-
 }  // namespace
 
 bool IsNumberText(std::string_view text) {
-    text = Trimmed(text);
+    text = host::Trimmed(text);
     if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
     const size_t signs = size_t(std::ranges::count_if(text, [](char c) { return c == '.' || c == ','; }));
     const size_t digits = size_t(std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }));

@@ -15,6 +15,7 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/walk/walk_generator.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -143,7 +144,7 @@ bool CWalkApplyDialog::ReadRange() {
 }
 
 void CWalkApplyDialog::MakeWalk() {
-    constexpr int16_t kTexts = 3011, kNotPossible = 15;
+    constexpr int16_t kNotPossible = 15;
     const int chosen = Item<CPopupPane>(kFigure)->Menu()->CurrentItem();
     if (chosen == 0) return;
     document->BeginUndoStep();
@@ -158,7 +159,7 @@ void CWalkApplyDialog::MakeWalk() {
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdShowParameters);
     document->DoCommand(cmdEvaluateRedraw);
-    if (!isMade) ShowWarningText(GetIndexedString(kTexts, kNotPossible));
+    if (!isMade) ShowWarningText(GetIndexedString(kWalkTexts, kNotPossible));
 }
 
 void CWalkApplyDialog::DoCommand(int32_t command, intptr_t extra) {

@@ -20,6 +20,8 @@
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/walk/walk_apply_dialog.h"
 #include "tavex/ui/walk/walk_preview.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 CWalkDesignWindow* gWalkDesignWindow = nullptr;
 
@@ -27,23 +29,10 @@ namespace {
 
 constexpr int32_t kFirstItem = 264 * 256;  // items count from 1
 enum Item : int32_t { kLevels = kFirstItem + 6, kPlay, kView = kFirstItem + 9, kStyle = kFirstItem + 20 };
-enum Command : int32_t {
-    kApply = 587,
-    kPlayOrStop = 609,
-    kFront = 611,
-    kSide,
-    kTop,
-    kThreeQuarters,
-    kReset,
-    kLoadStyle = 644,
-    kSaveStyle,
-    kChangeFigure = 663,
-};
 
-constexpr int16_t kTexts = 3011;
 enum Text : int16_t { kBaseWalk = 2, kWalkTitle, kStopTitle, kFirstSlider, kLevelFolder = 11, kNotSaved = 13 };
 constexpr int16_t kCantBeOpened = 38;  // of the program's messages
-constexpr int16_t kFolders = 1032, kPoses = 47, kFigures = 50;
+constexpr int16_t kPoses = 47, kFigures = 50;
 constexpr int32_t kSliderHeight = 16, kMargin = 4;
 
 constexpr float WalkStyle::*kStyleValues[] = {&WalkStyle::headBounce, &WalkStyle::armSwing, &WalkStyle::armOut,
@@ -75,8 +64,7 @@ void CWalkDesignWindow::OpenAt(Point corner) {
 }
 
 bool CWalkDesignWindow::BuildPreview() {
-    constexpr int16_t kFigureFile = 3024;
-    const std::string path = GetIndexedString(kFigureFile, 1);
+    const std::string path = GetIndexedString(kWalkFigureTexts, 1);
     SetWatchCursor();
     auto made = std::make_unique<WalkPreview>();
     const bool isRead = made->ReadFigure(path) == WalkPreview::Answer::Read;
@@ -101,7 +89,7 @@ void CWalkDesignWindow::BuildStyleSliders() {
     for (size_t i = 0; i < std::size(kStyleValues); ++i) {
         auto* slider = panel->Add<CQuenfaSlider>(this, width, kSliderHeight, 0, int32_t(i) * kRow + kMargin,
                                                  sizFIXEDLEFT, sizFIXEDTOP);
-        slider->SetLabel(GetIndexedString(kTexts, int16_t(kFirstSlider + i)));
+        slider->SetLabel(GetIndexedString(kWalkTexts, int16_t(kFirstSlider + i)));
         slider->SetRange(-1, 1, 0.01f);
         slider->Connect([this, i] { return generator.style.*kStyleValues[i]; },
                         [this, i](float value) {
@@ -114,16 +102,16 @@ void CWalkDesignWindow::BuildStyleSliders() {
 
 // One for each walk beside the base walk.
 void CWalkDesignWindow::BuildLevelSliders() {
-    constexpr int32_t kRow = 20, kTop = 8;
+    constexpr int32_t kRow = 20, cmdWalkFromTop = 8;
     CScrollPane* scroll = window->Find<CScrollPane>(kLevels);
     CPanorama* panel = scroll ? scroll->Panorama() : nullptr;
     CFolderContext folder;
     folder.SaveVolume();
-    const std::string path = GetIndexedString(kFolders, kPoses) + GetIndexedString(kTexts, kLevelFolder);
+    const std::string path = GetIndexedString(kFileNameTexts, kPoses) + GetIndexedString(kWalkTexts, kLevelFolder);
     if (!panel || folder.EnterProgramSubfolder(path.c_str()) != noErr) return;
 
     constexpr OSType kPose[] = {'tv2T'};
-    const std::string baseWalk = BaseNameOfPath(MacPathToWindows(GetIndexedString(kTexts, kBaseWalk)));
+    const std::string baseWalk = BaseNameOfPath(MacPathToWindows(GetIndexedString(kWalkTexts, kBaseWalk)));
     std::vector<std::string> names;
     ScanFolder({.types = kPose}, [&](const FolderItem& file) {
         const std::string name = BaseNameOfPath(file.name);
@@ -134,7 +122,7 @@ void CWalkDesignWindow::BuildLevelSliders() {
     for (const std::string& name : names) {
         if (!generator.AddStyleLevel(name.c_str(), 0)) continue;
         const size_t level = generator.style.levels.size() - 1;
-        auto* slider = panel->Add<CQuenfaSlider>(this, panel->Width(), kSliderHeight, 0, int32_t(level) * kRow + kTop,
+        auto* slider = panel->Add<CQuenfaSlider>(this, panel->Width(), kSliderHeight, 0, int32_t(level) * kRow + cmdWalkFromTop,
                                                  sizFIXEDLEFT, sizFIXEDSTICKY);
         slider->SetLabel(name);
         slider->SetRange(-2, 2, 0.01f);
@@ -145,14 +133,14 @@ void CWalkDesignWindow::BuildLevelSliders() {
                         });
         sliders.push_back(slider);
     }
-    panel->SetBounds({0, 0, kRow * int32_t(generator.style.levels.size()) + 2 * kTop, panel->Width()});
+    panel->SetBounds({0, 0, kRow * int32_t(generator.style.levels.size()) + 2 * cmdWalkFromTop, panel->Width()});
 }
 
 void CWalkDesignWindow::UseCamera(int32_t command) {
     const CUniverse& scene = *preview->scene;
-    preview->LookThrough(command == kFront  ? scene.frontCamera
-                         : command == kSide ? scene.rightCamera
-                         : command == kTop  ? scene.topCamera
+    preview->LookThrough(command == cmdWalkFromFront  ? scene.frontCamera
+                         : command == cmdWalkFromSide ? scene.rightCamera
+                         : command == cmdWalkFromTop  ? scene.topCamera
                                             : scene.mainCamera);
     view->DrawNow();
 }
@@ -160,7 +148,7 @@ void CWalkDesignWindow::UseCamera(int32_t command) {
 // The window is no modal one: the figure walks between the events.
 void CWalkDesignWindow::TogglePlay() {
     isPlaying = !isPlaying;
-    window->Find<CButton>(kPlay)->SetTitle(ToolboxText(GetIndexedString(kTexts, isPlaying ? kStopTitle : kWalkTitle)));
+    window->Find<CButton>(kPlay)->SetTitle(ToolboxText(GetIndexedString(kWalkTexts, isPlaying ? kStopTitle : kWalkTitle)));
     if (isPlaying) generator.StartPreviewClock();
 }
 
@@ -207,13 +195,13 @@ void CWalkDesignWindow::SaveStyle() {
     FILE* file = fresh.empty() ? nullptr : host::OpenStream(fresh.c_str(), "w");
     const bool isWritten = generator.style.WriteStyle(file) == 0;
     if (file && fclose(file) == 0 && isWritten && replacement.Commit()) return;
-    ShowWarningText(GetIndexedString(kTexts, kNotSaved));
+    ShowWarningText(GetIndexedString(kWalkTexts, kNotSaved));
 }
 
 void CWalkDesignWindow::ChangeFigure() {
     CFileChooser chooser({'cr2T'});
     chooser.SaveVolume();
-    chooser.EnterProgramSubfolder(GetIndexedString(kFolders, kFigures).c_str());
+    chooser.EnterProgramSubfolder(GetIndexedString(kFileNameTexts, kFigures).c_str());
     chooser.RestoreVolume();
     {
         const Restoring begin(*toolboxGlobals.CurDirStore, chooser.Place().directory);
@@ -247,16 +235,16 @@ void CWalkDesignWindow::CloseWindow(CWindow* closing) {
 
 void CWalkDesignWindow::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
-        case kFront:
-        case kSide:
-        case kTop:
-        case kThreeQuarters: return UseCamera(command);
-        case kPlayOrStop: return TogglePlay();
-        case kReset: return Reset();
-        case kLoadStyle: return LoadStyle();
-        case kSaveStyle: return SaveStyle();
-        case kChangeFigure: return ChangeFigure();
-        case kApply: return Apply();
+        case cmdWalkFromFront:
+        case cmdWalkFromSide:
+        case cmdWalkFromTop:
+        case cmdWalkFromThreeQuarters: return UseCamera(command);
+        case cmdPlayWalk: return TogglePlay();
+        case cmdResetWalk: return Reset();
+        case cmdLoadWalkStyle: return LoadStyle();
+        case cmdSaveWalkStyle: return SaveStyle();
+        case cmdChangeWalker: return ChangeFigure();
+        case cmdApplyWalk: return Apply();
         default: CFloatDirector::DoCommand(command, extra);
     }
 }

@@ -15,6 +15,7 @@
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -139,11 +140,11 @@ bool CWalkGenerator::LoadMotion(const std::string& path, int level) {
 }
 
 bool CWalkGenerator::LoadBaseWalk(const char* path) {
-    return LoadMotion(path ? path : GetIndexedString(3011, 2), -1);
+    return LoadMotion(path ? path : GetIndexedString(kWalkTexts, 2), -1);
 }
 
 static std::string LevelPath(const std::string& name) {
-    std::string path = GetIndexedString(3011, 14);
+    std::string path = GetIndexedString(kWalkTexts, 14);
     if (const size_t place = path.find("%s"); place != std::string::npos) path.replace(place, 2, name);
     return path;
 }

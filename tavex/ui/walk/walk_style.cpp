@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "tavex/base/text_lines_and_paths.h"
+#include "platform/trimmed.h"
 
 namespace {
 
@@ -14,11 +15,8 @@ constexpr struct {
                  {"ArmOut", &WalkStyle::armOut},         {"HipSwing", &WalkStyle::hipSwing},
                  {"LegLift", &WalkStyle::legLift},       {"Stride", &WalkStyle::stride}};
 
-constexpr std::string_view kBlanks = " \t";
-
-std::string_view Trimmed(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-    text.remove_suffix(text.size() - 1 - text.find_last_not_of(kBlanks));
+std::string_view BareName(std::string_view text) {
+    text = host::Trimmed(text);
     if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
     return text;
 }
@@ -51,7 +49,7 @@ int WalkStyle::ReadStyle(FILE* file) {
             if (found == 2 && std::string_view(word) == setting.word) this->*setting.value = value;
 
         if (std::string_view(word) != "STYLE_LEVEL" || !ReadTextLine(line, file)) continue;
-        const auto level = std::ranges::find(levels, Trimmed(line), &Level::name);
+        const auto level = std::ranges::find(levels, BareName(line), &Level::name);
         if (level != levels.end() && found == 2) level->weight = value;
     }
     return 0;
