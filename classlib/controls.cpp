@@ -4,6 +4,7 @@
 #include "classlib/window.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/appearance.h"
+#include "platform/ui.h"
 
 namespace {
 
@@ -201,6 +202,7 @@ void CPictureButton::ReadView(const ViewItem& item) {
     doubleCommand = item.GetNumber("double", 0);
     kind = ToShort(item.GetNumber("kind", kPush));
     group = item.GetNumber("group", 0);
+    name = item.GetText("name");
 }
 
 void CPictureButton::SetPictures(int16_t off, int16_t on) {
@@ -224,7 +226,19 @@ void CPictureButton::GroupChanged(CView*) {
     SetValue(0);
 }
 
+void NoteNameOfPane(CPane& pane, std::string_view name) {
+    if (name.empty() || !pane.Window()) return;
+    const Rect frame = ToRect(pane.GetFrame());
+    const LongPt corner = pane.FrameToWindow({frame.top, frame.left});
+    const host::RECT place = {corner.h, corner.v, corner.h + frame.right - frame.left,
+                              corner.v + frame.bottom - frame.top};
+    const host::HWND window = MSH_GethWnd(pane.Window()->MacWindow());
+    host::HostNoteText(window, "", place);
+    host::HostNoteText(window, name, place);
+}
+
 void CPictureButton::Draw(const Rect&) {
+    NoteNameOfPane(*this, name);
     const bool staysOn = kind != kPush;
     const Rect frame = ToRect(GetFrame());
     DrawButtonGround(&frame, highlighted        ? ButtonGround::Pressed

@@ -124,4 +124,8 @@ class CPictureButton : public CControl {
     int32_t command = 0;
     int32_t doubleCommand = 0;
     bool highlighted = false;
+    std::string name;  // by which scripts press it
 };
+
+// Lets scripts find a pane that shows no text of its own. For its Draw.
+void NoteNameOfPane(CPane& pane, std::string_view name);

@@ -95,7 +95,8 @@ class IniFile {
                 if (inside) place = {.line = i + 1, .hasSection = true};
             } else if (inside && !line.empty() && line[0] != ';') {
                 const size_t equals = line.find('=');
-                if (equals != line.npos && EqualIgnoringCase(Trimmed(line.substr(0, equals)), key)) return {i, true, true};
+                if (equals != line.npos && EqualIgnoringCase(Trimmed(line.substr(0, equals)), key))
+                    return {i, true, true};
                 place.line = i + 1;
             }
         }

@@ -560,10 +560,14 @@ std::vector<HostWindow> HostWindows() {
 void HostNoteText(HWND window, std::string_view text, const RECT& rect) {
     WindowNode* node = FindNode(window);
     if (!node) return;
-    const auto isThere = [&](const auto& noted) {
-        return noted.first == text && noted.second.left == rect.left && noted.second.top == rect.top;
+    const auto isHere = [&](const auto& noted) {
+        return noted.second.left == rect.left && noted.second.top == rect.top;
     };
-    if (std::ranges::none_of(node->notedTexts, isThere)) node->notedTexts.emplace_back(text, rect);
+    const auto isNoted = [&](const auto& noted) { return noted.first == text && isHere(noted); };
+    if (text.empty())  // what stood here is gone
+        std::erase_if(node->notedTexts, isHere);
+    else if (std::ranges::none_of(node->notedTexts, isNoted))
+        node->notedTexts.emplace_back(text, rect);
 }
 
 void HostForgetTexts(HWND window) {

@@ -7,11 +7,11 @@
 #include <cstdlib>
 
 #include "macshim/toolboxui/toolboxui.h"
+#include "platform/trimmed.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/import_surroundings.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
-#include "platform/trimmed.h"
 
 namespace {
 

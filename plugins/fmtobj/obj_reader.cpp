@@ -8,11 +8,11 @@
 #include <map>
 #include <optional>
 
+#include "platform/trimmed.h"
 #include "plugins/fmtobj/texts.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
-#include "platform/trimmed.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include "macshim/resources/resource_manager.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/trimmed.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/display_names.h"
 #include "tavex/fileformat/internal_names.h"
-#include "platform/trimmed.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Poses, faces, hands, figures and scale settings as library items: scene files that hold a part of a figure. The mode
 // (scene_io.h) selects what the writers of the blocks take along and what the readers apply.
 
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/scene/actor/actor.h"
@@ -9,7 +10,6 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/resource_ids.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
     std::string path = GetIndexedString(kFileNameTexts, folderItem);

@@ -7,10 +7,10 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/scene_writer.h"
-#include "tavex/base/resource_ids.h"
 
 PreferencesRecord gPreferences;
 int32_t gDrawOffscreen = 1;
@@ -109,7 +109,8 @@ void ReadField(SceneReader& in, PreferencesRecord& record, const Key& key) {
 // Empty without the program's texts: there is no place for preferences then.
 std::string PreferencesPath() {
     constexpr int16_t kFile = 6, kFolder = 67;
-    const std::string file = GetIndexedString(kScenePathTexts, kFile), folder = GetIndexedString(kScenePathTexts, kFolder);
+    const std::string file = GetIndexedString(kScenePathTexts, kFile),
+                      folder = GetIndexedString(kScenePathTexts, kFolder);
     if (file.empty() || folder.empty()) return {};
     const std::string folderPath = ProgramFilePath(folder);
     if (!host::FileExists(folderPath.c_str())) host::CreateDirectoryA(folderPath.c_str(), nullptr);

@@ -5,6 +5,7 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
@@ -17,7 +18,6 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -64,7 +64,8 @@ std::string PathOfToday(const std::string& path) {
 
 void UseResourceFile(SceneReader& in, bool isFigure) {
     const std::string named = in.ValueLine();
-    if (named.empty() || named == GetIndexedString(kScenePathTexts, kDefaultSceneItem) || named == ":scripts:camerasAndLights")
+    if (named.empty() || named == GetIndexedString(kScenePathTexts, kDefaultSceneItem) ||
+        named == ":scripts:camerasAndLights")
         return;
     const std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
     const int file = isFigure ? OpenGeometryOfObj(fullPath) : OpenGeometryCompanion(fullPath);
@@ -83,7 +84,8 @@ void ReadClearFigureKeys(SceneReader& in) {
     count = std::min(count, INT32_MAX - first);
     in.keyedFrames = {first, first + count - 1};
     if (SceneIO(kSecondBlockIO) || first + count <= animation.FrameCount()) return;
-    if (CallAlertHook(AlertKind::Question, kYesNoAlert, kMessageTexts, kLongerAnimationMessage) == 1) animation.SetFrameCount(first + count, true, false);
+    if (CallAlertHook(AlertKind::Question, kYesNoAlert, kMessageTexts, kLongerAnimationMessage) == 1)
+        animation.SetFrameCount(first + count, true, false);
 }
 
 // ---- The keywords of a whole file ----

@@ -3,9 +3,9 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/paths.h"
 #include "tavex/base/folder_scanning.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/base/resource_ids.h"
 
 bool gChannelWarning = false;
 bool gResNameRemapped = false;

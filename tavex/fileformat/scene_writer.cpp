@@ -2,8 +2,8 @@
 
 #include "platform/files.h"
 #include "tavex/base/alert_hook.h"
-#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 void SceneWriter::AddInteger(int64_t value) {
     char digits[24];

@@ -3,13 +3,13 @@
 #include <charconv>
 #include <cmath>
 
+#include "platform/trimmed.h"
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/universe/universe.h"
-#include "platform/trimmed.h"
 
 namespace {
 

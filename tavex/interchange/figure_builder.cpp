@@ -3,6 +3,7 @@
 #include <set>
 
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
@@ -10,7 +11,6 @@
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_editing.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/services.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "platform/streams.h"
 #include "platform/ui.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/scene/services.h"
-#include "tavex/base/resource_ids.h"
 
 bool gAskForMissingImages = true;
 

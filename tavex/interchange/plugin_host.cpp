@@ -9,10 +9,10 @@
 #include "platform/locale.h"
 #include "platform/ui.h"
 #include "tavex/base/folder_scanning.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/host_suites.h"
 #include "tavex/interchange/suite3d_import.h"
-#include "tavex/base/resource_ids.h"
 
 PlugInServices gPlugInServices;
 

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "tavex/base/arrays.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/host_suites.h"
 #include "tavex/interchange/plugin_host.h"
@@ -17,7 +18,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

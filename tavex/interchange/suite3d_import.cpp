@@ -7,6 +7,7 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/host_suites.h"
 #include "tavex/interchange/plugin_host.h"
@@ -19,7 +20,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/resource_ids.h"
 
 ImportOptions gImportOptions;
 

@@ -2,13 +2,13 @@
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/resource_ids.h"
 
 CAnimController::~CAnimController() {
     if (gCurrentAnimController == this) gCurrentAnimController = nullptr;

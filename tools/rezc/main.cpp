@@ -5,8 +5,8 @@
 #include <fstream>
 #include <iostream>
 
-#include "tools/rezc/records.h"
 #include "tools/rezc/command_names.h"
+#include "tools/rezc/records.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
@@ -18,7 +19,6 @@
 #include "tavex/ui/editors/object_properties.h"
 #include "tavex/ui/library/hierarchy_conversion.h"
 #include "tavex/ui/modes/mode_palette.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {

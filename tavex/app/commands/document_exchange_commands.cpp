@@ -5,6 +5,7 @@
 #include "platform/streams.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
@@ -15,12 +16,10 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 
 using enum DocumentCommand::Needs;
-
 
 std::string ReadText(const std::string& path) {
     std::string text;

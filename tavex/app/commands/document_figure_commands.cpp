@@ -1,6 +1,7 @@
 // Commands for whole figures, and those that put poses back as they were.
 
 #include "tavex/app/commands/document_commands.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -10,7 +11,6 @@
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/render/image/image_renderer.h"
@@ -13,10 +14,9 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
-#include "tavex/ui/support/command_numbers.h"
 
 // ---- Cameras ----
 

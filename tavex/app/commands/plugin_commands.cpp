@@ -6,6 +6,7 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/shell/progress_display.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/plugin_host.h"
@@ -19,7 +20,6 @@
 #include "tavex/ui/dialogs/import_options_dialog.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/image_file_request.h"
@@ -19,7 +20,6 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

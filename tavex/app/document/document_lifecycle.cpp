@@ -5,6 +5,7 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/suite3d_import.h"
 #include "tavex/render/image/image_renderer.h"
@@ -16,7 +17,6 @@
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 CTask* gPendingUndoTask = nullptr;
 ObjectRef<actor> gLastBodyPart;

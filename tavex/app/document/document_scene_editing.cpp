@@ -7,6 +7,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -24,7 +25,6 @@
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -169,7 +169,8 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
 
     ForgetUndo();
     const int countBefore = actors.GetCount();
-    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), true) != 0 || actors.GetCount() == countBefore)
+    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), true) != 0 ||
+        actors.GetCount() == countBefore)
         return nullptr;
     actor* made = actors.GetFirst();
     made->SetFlag(kActorCustomMaterial, true);

@@ -3,13 +3,13 @@
 
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/scene_editing.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

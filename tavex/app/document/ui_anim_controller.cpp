@@ -7,13 +7,13 @@
 #include "platform/files.h"
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/animation/anim_palette.h"
-#include "tavex/base/resource_ids.h"
 
 void TUIAnimController::SetCurrentFrame(float frame, bool updateDisplay, bool callHook) {
     CAnimController::SetCurrentFrame(frame, updateDisplay, callHook);

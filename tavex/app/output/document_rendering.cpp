@@ -13,6 +13,7 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/interchange/preview_picture.h"
@@ -33,7 +34,6 @@
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/port_keeper.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/sketch/scene_pictures.h"
@@ -11,7 +12,6 @@
 #include "tavex/scene/services.h"
 #include "tavex/ui/editors/sketch_designer.h"
 #include "tavex/ui/panes/status_bar.h"
-#include "tavex/base/resource_ids.h"
 
 bool DrawSketch(TUIDoc& document, CGWorldBuffer& buffer) {
     CSketchRenderer sketch;

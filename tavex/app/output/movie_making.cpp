@@ -12,6 +12,7 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/sound_clips.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
@@ -23,7 +24,6 @@
 #include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

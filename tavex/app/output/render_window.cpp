@@ -8,6 +8,7 @@
 #include "tavex/app/output/printing.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/dib_holder.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/ui/panes/rendered_image_pane.h"
@@ -15,7 +16,6 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_keeper.h"
-#include "tavex/base/resource_ids.h"
 
 TUIRenderWindow* gRenderWindow = nullptr;
 

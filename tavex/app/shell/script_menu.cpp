@@ -9,8 +9,8 @@
 #include "platform/streams.h"
 #include "platform/ui.h"
 #include "tavex/base/folder_scanning.h"
-#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/dib_holder.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/support/command_numbers.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
@@ -22,7 +23,6 @@
 #include "tavex/ui/panes/color_picker.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -164,8 +164,8 @@ class ColourTarget {
             return GetIndexedString(kColourTitleTexts, highlight ? kOfHighlight : kOfMaterial) + " " +
                    std::string(material->name);
         return GetIndexedString(kColourTitleTexts, ofView == &gShadowColor       ? kOfShadow
-                                         : ofView == &gBackgroundColor ? kOfBackground
-                                                                       : kOfForeground);
+                                                   : ofView == &gBackgroundColor ? kOfBackground
+                                                                                 : kOfForeground);
     }
 
   private:

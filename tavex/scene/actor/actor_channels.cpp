@@ -70,9 +70,7 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
-void ShowMessage(int item) {
-    ShowMessage(item);
-}
+constexpr int32_t kTargetUnreadable = 60, kTargetDoesNotMatch = 61;
 
 }  // namespace
 
@@ -247,7 +245,6 @@ bool actor::AddMorphTarget(const GeomMesh* mesh, const char* name) {
     std::unique_ptr<targetGeom> channel(NewObject<targetGeom>(kTargetGeomChannel));
     channel->Setup(name, 1, kTargetGeomId, this, 0, nullptr);
     if (!geometry || !channel->SetTargetGeometry(mesh)) {
-        constexpr int32_t kTargetDoesNotMatch = 61;
         ShowMessage(kTargetDoesNotMatch);
         return false;
     }
@@ -279,7 +276,6 @@ void actor::LoadMorphTarget(const char* path, const char* name, int volume, int 
     if (scene) scene->Notify(cmdWatchCursor);
     GeomMeshPtr mesh(ReadObjFile(path));
     if (!mesh)
-        constexpr int32_t kTargetUnreadable = 60;
         ShowMessage(kTargetUnreadable);
     else
         AddMorphTarget(mesh.get(), name);

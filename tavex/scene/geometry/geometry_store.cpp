@@ -9,12 +9,12 @@
 #include "platform/paths.h"
 #include "platform/streams.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/geometry/geometry_record.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
-#include "tavex/base/resource_ids.h"
 
 CGeometryCache gGeometryCache;
 

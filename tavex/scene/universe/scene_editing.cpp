@@ -2,6 +2,7 @@
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
@@ -13,7 +14,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/resource_ids.h"
 
 // ---- Values of single channels ----
 

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vlcore/PublicAPI/file_path.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
@@ -12,7 +13,6 @@
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "classlib/text.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -12,7 +13,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/support/number_fields.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

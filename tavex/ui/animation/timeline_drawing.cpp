@@ -5,6 +5,7 @@
 #include "macshim/toolbox.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/prop.h"
@@ -14,7 +15,6 @@
 #include "tavex/ui/animation/timeline_pane.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_colours.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -116,8 +116,7 @@ void TUITimePane::DrawNames(const Places& places) {
         if (row.channel) continue;
 
         constexpr int16_t kClosedArrow = 1322, kOpenArrow = 1323;
-        const InterfacePicture &closed = LoadInterfacePicture(kClosedArrow),
-                                      &open = LoadInterfacePicture(kOpenArrow);
+        const InterfacePicture &closed = LoadInterfacePicture(kClosedArrow), &open = LoadInterfacePicture(kOpenArrow);
         const InterfacePicture& arrow = row.isOpen ? open : closed;
         DrawInterfacePicture(arrow, left - 2 - arrow.width, (top + bottom - arrow.height) / 2);
     }
@@ -251,7 +250,7 @@ void TUITimePane::DrawRuler(const Places& places) {
         Print(text, middle - StringWidth(ToolboxText(text)) / 2, places.ruler.bottom - 3, host::look::kTextSecondary);
     }
     constexpr int16_t kMarker = 1000;
-    const InterfacePicture &marker = LoadInterfacePicture(kMarker);
+    const InterfacePicture& marker = LoadInterfacePicture(kMarker);
     if (current >= places.ruler.left)
         DrawInterfacePicture(marker, current - marker.width / 2, places.ruler.bottom - 10);
 }
@@ -259,7 +258,7 @@ void TUITimePane::DrawRuler(const Places& places) {
 void TUITimePane::DrawBand(const Rect& band, const Places& places, int16_t label, int first, int last, bool isSound) {
     constexpr int16_t kStart = 238, kEnd = 240, kLoopingEnd = 239, kTextSize = 12;
     const InterfacePicture &start = LoadInterfacePicture(kStart), &plainEnd = LoadInterfacePicture(kEnd),
-                                  &loopingEnd = LoadInterfacePicture(kLoopingEnd);
+                           &loopingEnd = LoadInterfacePicture(kLoopingEnd);
     const COLORREF colour = isSound ? kSound : kLoop;
     Fill({band.top, band.left, int16_t(band.top + 1), band.right}, host::look::kSeparator);
     const int middle = (band.top + band.bottom + 1) / 2;

@@ -3,6 +3,7 @@
 #include "classlib/controls.h"
 #include "classlib/popup.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/globals.h"
@@ -10,9 +11,8 @@
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/float_resize_box.h"
 #include "tavex/ui/panes/hierarchy_view.h"
-#include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/ui/support/dialog_commands.h"
+#include "tavex/ui/support/pascal_strings.h"
 
 namespace {
 

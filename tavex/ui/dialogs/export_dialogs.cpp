@@ -3,9 +3,9 @@
 #include "classlib/controls.h"
 #include "classlib/text.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

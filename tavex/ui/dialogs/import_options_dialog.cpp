@@ -3,10 +3,10 @@
 #include "classlib/controls.h"
 #include "classlib/text.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/suite3d_import.h"
 #include "tavex/ui/support/number_fields.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

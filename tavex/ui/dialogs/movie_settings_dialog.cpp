@@ -4,6 +4,7 @@
 #include "classlib/text.h"
 #include "macshim/toolbox.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/time_codes.h"
 #include "tavex/scene/anim_controller.h"
@@ -11,7 +12,6 @@
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -4,14 +4,14 @@
 #include "classlib/popup.h"
 #include "classlib/text.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
-#include "tavex/base/resource_ids.h"
-#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 

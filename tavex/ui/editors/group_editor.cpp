@@ -6,6 +6,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
@@ -15,9 +16,8 @@
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
-#include "tavex/ui/support/popup_menus.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/ui/support/dialog_commands.h"
+#include "tavex/ui/support/popup_menus.h"
 
 CGrouping* gGroupEditor = nullptr;
 
@@ -205,11 +205,12 @@ void CGrouping::DeleteGroup() {
 void CGrouping::CombineWithGroup(int32_t command) {
     const std::string present = Document()->group.name;
     std::string other = present;
-    if (!AskForChoice(Document(), GetIndexedString(kGroupEditorTexts, kChooseGroup), GroupNames(*Owner()->geometry), other))
+    if (!AskForChoice(Document(), GetIndexedString(kGroupEditorTexts, kChooseGroup), GroupNames(*Owner()->geometry),
+                      other))
         return;
     Edit([&](GeomMesh& mesh) {
         command == cmdAddGroupFaces ? GeomAddGroupToGroup(&mesh, other.c_str(), present.c_str())
-                             : GeomRemoveGroupFromGroup(&mesh, other.c_str(), present.c_str());
+                                    : GeomRemoveGroupFromGroup(&mesh, other.c_str(), present.c_str());
     });
 }
 

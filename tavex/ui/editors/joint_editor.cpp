@@ -8,6 +8,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/handle_channels.h"
 #include "tavex/app/view/handle_track_tasks.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/zone_partners.h"
@@ -18,10 +19,9 @@
 #include "tavex/ui/panes/inplace_number_editors.h"
 #include "tavex/ui/panes/thumb_wheel.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/number_fields.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
-#include "tavex/ui/support/dialog_commands.h"
 
 CJointTweak* gJointEditor = nullptr;
 
@@ -161,7 +161,8 @@ void CJointTweak::FindTargets(actor& object) {
     constexpr int16_t kCenterText = 1;
     center = std::make_unique<TUICenterChannel>(kJointPreviewWithHandles);
     center->Setup(nullptr, "center", 0, 0, &object, 0);
-    targets.push_back({ObjectRef<CZoneChannel>(center.get()), center.get(), GetIndexedString(kJointEditorTexts, kCenterText)});
+    targets.push_back(
+        {ObjectRef<CZoneChannel>(center.get()), center.get(), GetIndexedString(kJointEditorTexts, kCenterText)});
 
     const auto add = [this](CZoneChannel* channel, const std::string& name) {
         auto* handles = dynamic_cast<ZoneHandles*>(channel);

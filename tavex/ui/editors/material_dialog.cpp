@@ -4,6 +4,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/app/document/material_undo.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/interchange/image_file_request.h"
@@ -16,9 +17,8 @@
 #include "tavex/ui/panes/sliders.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
-#include "tavex/ui/support/popup_menus.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/ui/support/dialog_commands.h"
+#include "tavex/ui/support/popup_menus.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "macshim/toolbox.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/deform/falloff_zones.h"
@@ -20,10 +21,9 @@
 #include "tavex/ui/editors/spline_editor_window.h"
 #include "tavex/ui/modes/mode_palette_panes.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
-#include "tavex/ui/support/dialog_commands.h"
 
 // ---- The name ----
 
@@ -138,7 +138,6 @@ constexpr Property kPartBoxes[] = {
     {8, Has<kActorBend>, Set<kActorBend>},
     {10, Has<kActorCastsShadow>, Set<kActorCastsShadow>},
 };
-
 
 }  // namespace
 

@@ -13,6 +13,7 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/dib_holder.h"
 #include "tavex/base/folder_scanning.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/scene_io.h"
@@ -29,7 +30,6 @@
 #include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/support/port_keeper.h"
 #include "tavex/ui/toolkit/handlers.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

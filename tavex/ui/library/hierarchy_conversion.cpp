@@ -5,6 +5,7 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/interchange/figure_builder.h"
@@ -14,12 +15,11 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/file_chooser.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 
-constexpr int16_t kFigureLibrary = 50, kNewFigures = 56;              // of the folders
-constexpr int16_t kConvertedMeshes = 4, kScripts = 5;  // of the program
+constexpr int16_t kFigureLibrary = 50, kNewFigures = 56;  // of the folders
+constexpr int16_t kConvertedMeshes = 4, kScripts = 5;     // of the program
 constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35;
 
 bool HasFolder(const std::string& path) {
@@ -46,7 +46,8 @@ void SaveAndShow(TUIDoc& document, CFigureBuilder& builder) {
     if (path.empty()) return;
     AddFigureFile(document, path);
     if (gServices.savePreview) gServices.savePreview(ProgramFilePath(path));
-    gLibraries->ShowEntry({LibraryKind::Figure, GetIndexedString(kFileNameTexts, kNewFigures), path.substr(path.rfind(':') + 1)});
+    gLibraries->ShowEntry(
+        {LibraryKind::Figure, GetIndexedString(kFileNameTexts, kNewFigures), path.substr(path.rfind(':') + 1)});
 }
 
 }  // namespace

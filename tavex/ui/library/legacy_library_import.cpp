@@ -5,6 +5,7 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -13,7 +14,6 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/camera_light_blocks.h"
@@ -18,7 +19,6 @@
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

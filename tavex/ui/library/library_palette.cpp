@@ -12,6 +12,7 @@
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
@@ -19,7 +20,6 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
-#include "tavex/base/resource_ids.h"
 
 CLibraries* gLibraries = nullptr;
 

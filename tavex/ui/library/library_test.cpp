@@ -3,13 +3,13 @@
 #include "classlib/files.h"
 #include "classlib/popup.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -108,6 +108,7 @@ std::string FormatChannelValue(const CChannel& channel, float value) {
 void CDialPane::Draw(const Rect&) {
     const CChannel* channel = gModes ? gModes->DialChannel(position) : nullptr;
     if (!channel) return;
+    NoteNameOfPane(*this, gModes->DialName(position));
     // As far as the mouse has to move for the value.
     const float perPixel = channel->GetTrackingScale() != 0 ? channel->GetTrackingScale() : 1;
     DrawGroove(ToRect(GetFrame()), gModes->DialValue(position) / perPixel, gModes->CurrentDialChannel() == channel);

@@ -7,11 +7,11 @@
 #include "macshim/utilities/system.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 
@@ -51,7 +51,9 @@ Boolean AnswerSaveByKey(DialogPtr, EventRecord* event, int16_t* item) {
 }
 
 AlertSign SignOf(AlertKind kind) {
-    return kind == AlertKind::Caution ? AlertSign::Caution : kind == AlertKind::Notice ? AlertSign::Note : AlertSign::Question;
+    return kind == AlertKind::Caution  ? AlertSign::Caution
+           : kind == AlertKind::Notice ? AlertSign::Note
+                                       : AlertSign::Question;
 }
 
 class EngineAlerts : public AlertHook {

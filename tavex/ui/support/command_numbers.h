@@ -242,7 +242,7 @@ enum TavexCommand : int32_t {
     cmdInterpolation = 1310,
     cmdRetime = 1380,
     cmdResampleKeys = 1404,
-    cmdObjectMoved = 1287,    // a camera, light or prop
+    cmdObjectMoved = 1287,  // a camera, light or prop
     cmdLoopInterpolation = 1395,
     cmdQuaternionInterpolation = 1405,
 

@@ -1,8 +1,8 @@
 #include "tavex/ui/support/interface_font.h"
 
 #include "macshim/quickdraw/quickdraw.h"
-#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 namespace {
 
@@ -18,7 +18,8 @@ Font ReadFont() {
                      {"times", 20},   {"helvetica", 21}, {"symbol", 23}};
     constexpr int16_t kFamily = 1, kSize = 2;
     Font font;
-    const std::string name = GetIndexedString(kInterfaceFontTexts, kFamily), size = GetIndexedString(kInterfaceFontTexts, kSize);
+    const std::string name = GetIndexedString(kInterfaceFontTexts, kFamily),
+                      size = GetIndexedString(kInterfaceFontTexts, kSize);
     for (const auto& family : kFamilies)
         if (name == family.name) font.family = family.family;
     if (!size.empty()) font.size = int16_t(std::atoi(size.c_str()));

@@ -1,9 +1,9 @@
 #include "tavex/ui/support/number_fields.h"
 
 #include "classlib/text.h"
+#include "platform/trimmed.h"
 #include "tavex/fileformat/locale_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "platform/trimmed.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "macshim/toolbox.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/deform/curve.h"
@@ -15,7 +16,6 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/walk/walk_generator.h"
-#include "tavex/base/resource_ids.h"
 
 namespace {
 

@@ -10,18 +10,18 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/panes/sliders.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/walk/walk_apply_dialog.h"
 #include "tavex/ui/walk/walk_preview.h"
-#include "tavex/base/resource_ids.h"
-#include "tavex/ui/support/dialog_commands.h"
 
 CWalkDesignWindow* gWalkDesignWindow = nullptr;
 
@@ -122,8 +122,8 @@ void CWalkDesignWindow::BuildLevelSliders() {
     for (const std::string& name : names) {
         if (!generator.AddStyleLevel(name.c_str(), 0)) continue;
         const size_t level = generator.style.levels.size() - 1;
-        auto* slider = panel->Add<CQuenfaSlider>(this, panel->Width(), kSliderHeight, 0, int32_t(level) * kRow + cmdWalkFromTop,
-                                                 sizFIXEDLEFT, sizFIXEDSTICKY);
+        auto* slider = panel->Add<CQuenfaSlider>(this, panel->Width(), kSliderHeight, 0,
+                                                 int32_t(level) * kRow + cmdWalkFromTop, sizFIXEDLEFT, sizFIXEDSTICKY);
         slider->SetLabel(name);
         slider->SetRange(-2, 2, 0.01f);
         slider->Connect([this, level] { return generator.style.levels[level].weight; },
@@ -141,14 +141,15 @@ void CWalkDesignWindow::UseCamera(int32_t command) {
     preview->LookThrough(command == cmdWalkFromFront  ? scene.frontCamera
                          : command == cmdWalkFromSide ? scene.rightCamera
                          : command == cmdWalkFromTop  ? scene.topCamera
-                                            : scene.mainCamera);
+                                                      : scene.mainCamera);
     view->DrawNow();
 }
 
 // The window is no modal one: the figure walks between the events.
 void CWalkDesignWindow::TogglePlay() {
     isPlaying = !isPlaying;
-    window->Find<CButton>(kPlay)->SetTitle(ToolboxText(GetIndexedString(kWalkTexts, isPlaying ? kStopTitle : kWalkTitle)));
+    window->Find<CButton>(kPlay)->SetTitle(
+        ToolboxText(GetIndexedString(kWalkTexts, isPlaying ? kStopTitle : kWalkTitle)));
     if (isPlaying) generator.StartPreviewClock();
 }
 

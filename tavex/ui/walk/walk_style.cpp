@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "tavex/base/text_lines_and_paths.h"
 #include "platform/trimmed.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 namespace {
 
