@@ -91,7 +91,7 @@ class Studio : private CSceneListener {
 
   private:
     int Notify(CUniverse*, int code) override {
-        if (code != kRedrawCode || !gCurrentRenderContext) return 0;
+        if (code != cmdEvaluateRedraw || !gCurrentRenderContext) return 0;
         gCurrentRenderContext->SetBackgroundColor(
             Vector3{float(gBackgroundColor.red), float(gBackgroundColor.green), float(gBackgroundColor.blue)} *
             (1 / 65535.0f));
