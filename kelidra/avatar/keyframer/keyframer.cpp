@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "kelidra/engine/files/keyed_section.h"
 #include "kelidra/engine/files/message_boxes.h"
-#include "kelidra/engine/files/sectioned_file.h"
 #include "kelidra/engine/scene/scene.h"
 #include "kelidra/shell/widgets/widget.h"
-#include "platform/locale.h"
 #include "platform/ui.h"
 
 namespace kelidra {
@@ -16,32 +15,25 @@ namespace {
 constexpr int kLargestLastKey = 8;
 constexpr float kKeypadStep = 0.02f;
 
-constexpr std::pair<const char*, std::string KeyFramerSettings::*> kTextSettings[] = {
-    {"Menu", &KeyFramerSettings::menuName},
-    {"Mesh", &KeyFramerSettings::keyerMeshPath},
-    {"Attente", &KeyFramerSettings::idleAnimationName},
-    {"StandUp", &KeyFramerSettings::standUpAnimationName},
-    {"Path", &KeyFramerSettings::animationPath},
-    {"Gest", &KeyFramerSettings::gestLabel},
-    {"Load", &KeyFramerSettings::loadLabel},
-    {"Save", &KeyFramerSettings::saveLabel},
-    {"Speed", &KeyFramerSettings::speedLabel},
-    {"Key", &KeyFramerSettings::keyLabel},
-    {"New", &KeyFramerSettings::newLabel},
-};
-
 }  // namespace
 
 void KeyFramerSettings::Read(CDPFile& file) {
-    for (file.FindSection("KeyFramer"); !file.EndOfSection(); file.NextLine()) {
-        const std::string key = file.ReadString();
-        const auto is = [&](const char* name) { return host::EqualIgnoringCase(key, name); };
-        if (is("Scale")) keyerScale = file.ReadFloat();
-        if (is("BallSize")) ballRadiusFactor = file.ReadFloat();
-        if (is("NbKeys")) lastKey = std::clamp(TruncateToInt(file.ReadFloat() - 1), 1, kLargestLastKey);
-        for (const auto& [name, text] : kTextSettings)
-            if (is(name)) this->*text = file.ReadString();
-    }
+    ReadKeyedSection(
+        file, "KeyFramer",
+        {TextKey(file, "Menu", menuName),
+         TextKey(file, "Mesh", keyerMeshPath),
+         FloatKey(file, "Scale", keyerScale),
+         FloatKey(file, "BallSize", ballRadiusFactor),
+         TextKey(file, "Attente", idleAnimationName),
+         TextKey(file, "StandUp", standUpAnimationName),
+         TextKey(file, "Path", animationPath),
+         TextKey(file, "Gest", gestLabel),
+         TextKey(file, "Load", loadLabel),
+         TextKey(file, "Save", saveLabel),
+         TextKey(file, "Speed", speedLabel),
+         TextKey(file, "Key", keyLabel),
+         TextKey(file, "New", newLabel),
+         {"NbKeys", [&] { lastKey = std::clamp(TruncateToInt(file.ReadFloat() - 1), 1, kLargestLastKey); }}});
 }
 
 CKeyFramer* CreateKeyFramer(CGadgetManager* manager, CScene* scene, CDPFile& sceneFile) {
