@@ -5,6 +5,7 @@
 // The same sources always give the same bytes.
 #include <cstdio>
 
+#include "tools/mkavatars/motion/gestures.h"
 #include "tools/mkavatars/screen/face_grid.h"
 #include "tools/mkavatars/screen/flat_models.h"
 #include "tools/mkavatars/screen/font.h"
@@ -27,6 +28,7 @@ void Make(const fs::path& content, const DataFolder& data) {
     CopyTexts(sources / "texts", data);
     MakeFont(data);
     MakeSounds(data);
+    MakeGestures(ReadTable(sources / "gestures.par"), ReadTable(content / "figure.par"), data);
     MakePodium(data);
     MakeFaceGrid(data);
     MakeFlatModels(screen, {}, data);

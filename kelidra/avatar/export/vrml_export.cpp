@@ -148,8 +148,8 @@ void CVrmlWriter::WriteGesture(CAnimPlayback& playback, int k) {
 
         std::vector<InterpolatorKey> positions, rotations;
         for (int i = 0; i < playback.CountPositionKeys(); ++i)
-            positions.push_back(
-                {playback.PositionKeyTime(i) / playback.end, PositionText(playback.PositionKeyValue(i))});
+            positions.push_back({playback.PositionKeyTime(i) / playback.end,
+                                 PositionText(playback.PositionKeyValue(i).Plus(node.keyOffset))});
         for (int i = 0; i < playback.CountRotationKeys(); ++i)
             rotations.push_back(
                 {playback.RotationKeyTime(i) / playback.end, RotationText(playback.RotationKeyAxisAngle(i))});

@@ -36,8 +36,17 @@ void CKeyEditor::PoseStandUpRest() {
     if (!HasModel() || !standUpPlayback) return;
     standUpPlayback->SetTime(CAnimPlayback::kAfterAllKeys);
     skeleton.SmoothJoints();
-    skeleton.SetDown();  // the legs may be longer or shorter than those that the animation was made for
-    restRoot = skeleton.RootNode().position;
+    skeleton.SetDown();
+
+    // Keys are those of the body that the stand was made for, whose legs may be longer or shorter than these.
+    CTransformNode& root = skeleton.RootNode();
+    if (const CAnimTrack* standing = StandingTrack(root.index); standing && !standing->positions.empty())
+        root.keyOffset = standing->positions.back().value.To(root.position);
+    restRoot = KeyPosition(root);
+}
+
+const CAnimTrack* CKeyEditor::StandingTrack(int part) const {
+    return standUpPlayback && standUpPlayback->animation ? standUpPlayback->animation->FindTrack(part) : nullptr;
 }
 
 void CKeyEditor::PoseAt(float time) {
@@ -111,7 +120,7 @@ void CKeyEditor::StorePendingKeys() {
     for (const PoseMember& member : skeleton.members) {
         if (!member.IsPending()) continue;
         CAnimTrack& track = Gesture().FindOrAddTrack(member.node->index);
-        if (member.moved) track.SetPositionKey(member.node->position, currentTime);
+        if (member.moved) track.SetPositionKey(KeyPosition(*member.node), currentTime);
         if (member.turned) track.SetRotationKey(member.node->rotation, currentTime);
         ExtendTo(currentTime);
         dirty = true;
@@ -146,8 +155,7 @@ void CKeyEditor::EnsureMemberTracks() {
 // Gives the member keys of the standing pose at both ends, where it has none.
 void CKeyEditor::EnsureTrack(int member) {
     const int part = skeleton.members[member].node->index;
-    const CAnimTrack* standing =
-        standUpPlayback && standUpPlayback->animation ? standUpPlayback->animation->FindTrack(part) : nullptr;
+    const CAnimTrack* standing = StandingTrack(part);
     if (!standing) return;
 
     const auto closeEnds = [last = static_cast<float>(lastKey)](const auto& keys, auto setKey) {

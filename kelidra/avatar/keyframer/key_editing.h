@@ -52,6 +52,8 @@ class CKeyEditor {
     CAnimation& Gesture() const { return *editedPlayback.animation; }
     PoseMember& Selected() { return skeleton.members[selected]; }
     PoseMember* BaseOfSelected();  // belly for the back, neck for the head
+    const CAnimTrack* StandingTrack(int part) const;
+    static CVector KeyPosition(const CTransformNode& node) { return node.position.Minus(node.keyOffset); }
     void PoseAt(float time);
     void ExtendTo(float time);
     void ForgetPendingChanges();

@@ -194,7 +194,9 @@ int CKeyFramer::HandleEvent(EventCode code, const void* data, void*) {
             if (data) LoadGestureChosen(static_cast<const char*>(data));
             return 0;
         case kEventPlaybackStopped:
-            if (pendingPlayback) std::exchange(pendingPlayback, nullptr)->Start();
+            if (!pendingPlayback) return 0;
+            editor.PoseStandUpRest();
+            std::exchange(pendingPlayback, nullptr)->Start();
             return 0;
         default: return HandleWidgetEvent(code, static_cast<const WidgetEvent*>(data));
     }

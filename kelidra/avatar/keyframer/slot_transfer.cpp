@@ -83,7 +83,7 @@ void CKeyEditor::AddGroundTrack() {
         PoseAt(static_cast<float>(key));
         const float depth = std::min(0.0f, skeleton.LowestPoint());
         dips |= depth < 0;
-        above.push_back(skeleton.RootNode().position.Minus({0, depth, 0}));
+        above.push_back(KeyPosition(skeleton.RootNode()).Minus({0, depth, 0}));
     }
     if (dips) {
         // All keys, not only those that dip: the last of these would hold the figure up until the end.

@@ -25,6 +25,13 @@ void Walk(const std::vector<TimedKey<Value>>& keys, int& next, Value& value, flo
     next = kNone;
 }
 
+void WalkPosition(const CAnimTrack& track, int& next, CTransformNode& node, float from, float to) {
+    if (next == kNone || track.positions.empty()) return;
+    node.position.Sub(node.keyOffset);
+    Walk(track.positions, next, node.position, from, to);
+    node.position.Add(node.keyOffset);
+}
+
 template <typename Value>
 int FirstKeyFrom(const std::vector<TimedKey<Value>>& keys, float time) {
     const auto found = std::ranges::lower_bound(keys, time, {}, &TimedKey<Value>::time);
@@ -177,7 +184,7 @@ void CAnimPlayback::StepRootMotion(const CAnimTrack& track, CTransformNode& node
 }
 
 void CAnimPlayback::AdvancePosition(const CAnimTrack& track, CTransformNode& node, float time) const {
-    Walk(track.positions, node.positionKey, node.position, current, time);
+    WalkPosition(track, node.positionKey, node, current, time);
 }
 
 void CAnimPlayback::AdvanceRotation(const CAnimTrack& track, CTransformNode& node, float time) const {
@@ -206,7 +213,7 @@ void CAnimPlayback::SetTime(float time) {
         int nextRotation = 0, nextPosition = 0;
         Walk(track.rotations, nextRotation, node->rotation, 0, time);
         if (!track.rotations.empty()) node->local.FromQuaternion(node->rotation);
-        Walk(track.positions, nextPosition, node->position, 0, time);
+        WalkPosition(track, nextPosition, *node, 0, time);
     }
     current = time;
 }

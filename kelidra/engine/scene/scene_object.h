@@ -35,6 +35,7 @@ class CTransformNode {
     // For the animation player: the playback that holds the node, and the next key of each list.
     int owner = -1;
     int rotationKey = -1, positionKey = -1, scaleKey = -1;
+    CVector keyOffset;  // added to position keys: fits animations to a body of another height
 
     static CTransformNode& WorldRoot();
     MeshPart& Part() const;

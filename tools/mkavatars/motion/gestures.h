@@ -1,0 +1,8 @@
+// The avatar's stand and its gestures, from a table of key poses.
+#pragma once
+
+#include "tools/mkavatars/kit/data_folder.h"
+#include "tools/mkavatars/kit/table.h"
+
+// `figure` is the table that has the joints.
+void MakeGestures(const std::vector<Statement>& poses, const std::vector<Statement>& figure, const DataFolder& data);
