@@ -3,6 +3,8 @@
 //     MarkLayer(each that changed);  Begin();  Build(each that is worn, the lowest first);  EndBuild();
 #pragma once
 
+#include <set>
+
 #include "kelidra/avatar/paint/patch_layer.h"
 #include "kelidra/engine/mesh/mesh.h"
 
@@ -43,10 +45,12 @@ class TextureEngine {
     };
     static void Prepare(Texture& texture);
     void FreeTextures();
+    void ComposeDirty(const CPatchLayer& layer);
 
     std::vector<Texture> textures;
     int faceTexture = -1;
     bool building = false;
+    std::set<std::string> unreadable;  // the user has been told of these pictures
 };
 
 }  // namespace kelidra

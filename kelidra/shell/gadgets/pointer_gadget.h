@@ -69,14 +69,14 @@ class CPointerGadget : public CGadget {
     bool UpdateButtons();
     bool CapturePress();
     void ForgetPicks();
-    CVector FollowPointer();
+    void FollowPointer();
     void UseLook(const std::string& look, bool show);
     CVector InCameraSpace(float x, float y, float depth) const;
     CVector InWorld(const CVector& cameraPoint) const;
 
     std::array<ButtonState, 4> buttons;  // by MouseButton
     uint32_t lastPresses = 0;
-    bool shown = false;
+    bool shown = false, clipping = false;
     std::string defaultLook, busyLook;
 };
 

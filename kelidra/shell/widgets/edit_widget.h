@@ -12,7 +12,7 @@ class CEditWidget : public CWidget {
     bool Press(const PickInfo& pick, const CVector& point, MouseButton button) override;
     void GainFocus() override;  // begins the editing
     void LoseFocus() override;
-    void OnHide() override { LoseFocus(); }
+    void OnHide() override;
     bool KeyDown(int key, int repeatCount, int flags) override;
     bool KeyUp(int key, int repeatCount, int flags) override;
     void Tick() override;
@@ -25,6 +25,7 @@ class CEditWidget : public CWidget {
     void Describe(WidgetEvent& report) const override { report.text = caption; }
 
   private:
+    int Length() const;
     int ShownColumns() const;
     int Scroll() const;
 

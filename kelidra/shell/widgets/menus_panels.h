@@ -20,7 +20,6 @@ inline constexpr const char* kModalMenu = "Menu Modal";
 class CPanel : public CWidget, public std::enable_shared_from_this<CPanel> {
   public:
     explicit CPanel(const WidgetStyle* style);
-    ~CPanel() override;
 
     // Initialised, appended and drawn; null when none can be made. The type User takes `userWidget`.
     CWidget* AddWidget(WidgetType widgetType, std::string_view text, uint32_t widgetId, CGadget* widgetOwner,
@@ -119,6 +118,7 @@ class CMenuGadget : public CGadget {
     void GiveUpKeys(const CWidget& widget);
     void Forget(const CWidget& widget);
     void MoveHook(const CVector& movement);
+    void SlideHook(float x, float z);  // never behind where it began, nor far in front
 
     const WidgetPreset& preset;
     CPointerGadget* pointer = nullptr;
@@ -131,6 +131,7 @@ class CMenuGadget : public CGadget {
     };
     void Place(int position);
     void PutAway(CPanel& panel);
+    void StopDragging();
 
     std::vector<std::shared_ptr<CPanel>> panels;
     CPanel* opened = nullptr;

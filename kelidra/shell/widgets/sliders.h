@@ -12,7 +12,7 @@ struct Track {
 
     void PlaceCursor(float x) const;
     void PlaceCursor(float x, float y) const;
-    CVector2 PlacesFor(const CVector& movement) const;
+    CVector2 Moved(CVector2 place, const CVector& movement) const;
 
     CTransformNode *part = nullptr, *cursor = nullptr;
     CVector2 origin, length;

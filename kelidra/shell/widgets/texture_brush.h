@@ -52,7 +52,7 @@ class CTextureBrush {
     bool opaqueText = false;  // the pixels round a glyph become black
 
   private:
-    void MakeMaterialPrivate();
+    void MakeMaterialPrivate(int sharedSlot);
     void BuildColorTable();
     void DrawGlyph(int x, int y, uint8_t code);
     void Put(int x, int y, uint16_t value);

@@ -43,6 +43,8 @@ class CWidget {
     // A new brush and object; the object is in the template's scene, hidden.
     void SetStyle(CSceneObject* templateObject, int materialSlot, uint32_t brushFlags);
 
+    void EnterScene();  // hidden
+
     virtual void SetCaption(std::string_view text);  // only the first letter stays a capital; paints nothing
     virtual void Init(std::string_view newName, uint32_t newId, CGadget* newOwner, EventCode newEvent,
                       CMenuGadget* newMenu);  // the name is also the caption, as it is

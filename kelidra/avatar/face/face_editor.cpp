@@ -1,0 +1,284 @@
+#include "kelidra/avatar/face/face_editor.h"
+
+#include "kelidra/avatar/avatar_maker.h"
+#include "kelidra/engine/files/keyed_section.h"
+#include "kelidra/engine/files/message_boxes.h"
+#include "kelidra/shell/app/world.h"
+#include "kelidra/shell/explorer/dialog_box_gadget.h"
+#include "kelidra/shell/gadgets/pointer_gadget.h"
+
+namespace kelidra {
+namespace {
+
+constexpr const char* kSaveSection = "Visage";
+constexpr const char* kNoFile = "NONE";
+
+// Nothing when the pick missed the picture, as on the plate around it.
+std::optional<GridPoint> PointOnPicture(const PickInfo& pick, const CWidget& display) {
+    if (!pick.object || pick.object.get() != display.object.get() || !pick.face) return {};
+    if (gMaterialTable.At(pick.face->material) != display.brush->Material()) return {};
+    const TexCoord uv = pick.GetTexCoord();
+    return GridPoint{TruncateToInt(uv.u * kGridEnd), TruncateToInt(uv.v * kGridEnd)};
+}
+
+std::string PathIn(const void* data) {
+    return data ? static_cast<const char*>(data) : "";
+}
+
+}  // namespace
+
+CFaceEditorGadget::CFaceEditorGadget(CGadgetManager* manager, CScene& scene) : CGadget(manager, kName), scene(scene) {}
+
+void CFaceEditorGadget::Deactivate() {
+    hidden = true;
+    CGadget::Deactivate();
+}
+
+int CFaceEditorGadget::Frame(uint32_t) {
+    if (hidden || !hasPhoto || !pointer || !display) return 1;
+    const std::optional<GridPoint> point = PointOnPicture(pointer->pick, *display);
+
+    if (point && pointer->Pressed(MouseButton::Left)) {
+        fitting.PointerReleased();
+        fitting.PointerPressed(*point);
+        heldAt = point;
+    } else if (heldAt && !pointer->Held(MouseButton::Left)) {
+        fitting.PointerReleased();
+        heldAt.reset();
+    } else if (heldAt && point && point != heldAt && fitting.PointerDragged(*point)) {
+        heldAt = point;
+        SetModified(true);
+    } else {
+        return 1;
+    }
+    DrawOverlay();
+    return 1;
+}
+
+int CFaceEditorGadget::HandleEvent(EventCode code, const void* data, void*) {
+    if (code == kEventFaceTakenOff) ForgetFace();
+    if (!data) return 0;
+    switch (code) {
+        case kEntry: HandleWidget(*static_cast<const WidgetEvent*>(data)); break;
+        case kEventTabOpened: ShowHint(static_cast<const TabOpened*>(data)->id); break;
+        case kExportChosen: Export(PathIn(data)); break;
+        case kImportChosen: Import(PathIn(data)); break;
+        case kEventFaceTinted: {
+            const uint32_t word = *static_cast<const uint32_t*>(data);
+            colour = {static_cast<uint8_t>(word >> 16), static_cast<uint8_t>(word >> 8), static_cast<uint8_t>(word)};
+        }
+    }
+    return 0;
+}
+
+void CFaceEditorGadget::HandleWidget(const WidgetEvent& report) {
+    if (report.id == kEntry) {
+        if (report.type != WidgetType::ButtonList) hidden = !report.open;
+        if (report.type == WidgetType::ButtonList && !report.open) Wake();
+        return;
+    }
+    if (hidden) return;
+    switch (report.id) {
+        case kApply: return Apply();
+        case kImport: return AskForPhoto();
+        case kExport: return AskForExport();
+        case kReset: return ResetGrid();
+        case kTwin: return NextTwinMode();
+        case kImportOrExport: return report.on ? AskForPhoto() : AskForExport();
+        case kResetOrApply: return report.on ? ResetGrid() : Apply();
+        case kEdit:
+            fitting.quadMode = !fitting.quadMode;
+            ShowModes();
+            return DrawOverlay();
+    }
+}
+
+void CFaceEditorGadget::Wake() {
+    fitting.Deselect();
+    DrawOverlay();
+    if (pointer) pointer->ResetButtons();
+    hidden = false;
+    Activate();
+}
+
+void CFaceEditorGadget::ShowHint(uint32_t tab) {
+    CSceneObject* hint = scene.FindObject("visage");
+    if (tab == kFaceTab && hasPhoto) {
+        scene.ShowObject(hint);
+    } else {
+        scene.HideObject(hint);
+    }
+}
+
+void CFaceEditorGadget::AskForPhoto() {
+    if (auto* dialogs = manager->Find<CDialBox>(CDialBox::kName)) {
+        dialogs->AskOpenFile(importTitle, scene.dataFolder + photoFolder, "*.*", this, kImportChosen, kImportCancelled);
+    }
+}
+
+void CFaceEditorGadget::Import(const std::string& path) {
+    if (path.empty()) return;
+    if (!ImportPhoto(path)) return ReportFailure(importTitle);
+    fitting.grid.ReturnToRest();
+    fitting.Restart();
+    ShowPhoto();
+    SetModified(true);
+}
+
+bool CFaceEditorGadget::ImportPhoto(const std::string& path) {
+    const WorldWait wait;
+    std::optional<CImage> loaded = LoadPhoto(path);
+    if (!loaded) return false;
+    photo = std::move(*loaded);
+    return hasPhoto = true;
+}
+
+void CFaceEditorGadget::AskForExport() {
+    auto* dialogs = manager->Find<CDialBox>(CDialBox::kName);
+    if (!hasPhoto || !dialogs) return;
+    const bool wasModified = modified;
+    ApplyFace();
+    SetModified(wasModified);  // the avatar has not got this picture
+    dialogs->AskSaveFile(exportTitle, scene.dataFolder + photoFolder + "\\Face.tga", this, kExportChosen,
+                         kExportCancelled);
+}
+
+void CFaceEditorGadget::Export(const std::string& path) {
+    const WorldWait wait;
+    if (!path.empty() && !facePicture.SaveTga(path)) ReportFailure(exportTitle);
+}
+
+void CFaceEditorGadget::ReportFailure(const std::string& dialogTitle) {
+    if (auto* dialogs = manager->Find<CDialBox>(CDialBox::kName)) dialogs->ShowMessage(dialogTitle, "Impossible");
+}
+
+void CFaceEditorGadget::Apply() {
+    if (!hasPhoto) return;
+    SendFace();
+    ShowColourPicker();
+}
+
+void CFaceEditorGadget::SendFace() {
+    ApplyFace();
+    if (CGadget* maker = manager->FindGadget(CAvatarMakerGadget::kName)) {
+        manager->Send(maker, kEventFacePicture, &facePicture);
+    }
+    applied = true;
+}
+
+void CFaceEditorGadget::ApplyFace() {
+    const WorldWait wait;
+    facePicture = WarpPhoto(photo, fitting.grid);
+    facePicture.CopyPlanes(mask, kAlphaPlane);
+    if (twin == Twin::LeftToRight) facePicture.MirrorLeftToRight();
+    if (twin == Twin::RightToLeft) facePicture.MirrorRightToLeft();
+    SetModified(false);
+}
+
+void CFaceEditorGadget::NextTwinMode() {
+    twin = static_cast<Twin>((static_cast<size_t>(twin) + 1) % twinCaptions.size());
+    ShowModes();
+    if (applied && !modified) SendFace();
+}
+
+void CFaceEditorGadget::ResetGrid() {
+    if (!hasPhoto) return;
+    fitting.grid = configuredGrid;
+    fitting.Restart();
+    DrawOverlay();
+    SetModified(true);
+}
+
+void CFaceEditorGadget::ForgetFace() {
+    applied = false;
+    modified = true;
+    colour = {255, 255, 255};
+    colourPicker->SetRgb(colour.red, colour.green, colour.blue);
+    colourPicker->Conceal();
+    colourPicker->Hide();
+}
+
+bool CFaceEditorGadget::SaveVisage(const std::string& savePath, CDPFile& file) const {
+    const std::string photoPath = ChangeExtension(savePath, "JPG"), gridPath = ChangeExtension(savePath, "GRD");
+    if (!HasFace() || !photo.SaveFile(photoPath) || !fitting.grid.Write(gridPath)) return false;
+    return file.AddSection(kSaveSection) && file.WriteLine("Grid", GetFileName(gridPath)) &&
+           file.WriteLine("BitMap", GetFileName(photoPath)) && file.WriteLine("TwinMode", static_cast<int>(twin)) &&
+           file.WriteLine("Color", colour.red, colour.green, colour.blue);
+}
+
+bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
+    std::string gridName = kNoFile, photoName = kNoFile;
+    Twin savedTwin = twin;
+    Rgb8 tint = {255, 255, 255};
+    const auto readByte = [&] { return static_cast<uint8_t>(file.ReadInt()); };
+    const auto readTwin = [&] {
+        savedTwin = static_cast<Twin>(std::clamp<int>(file.ReadInt(), 0, twinCaptions.size() - 1));
+    };
+    if (!ReadKeyedSection(file, kSaveSection,
+                          {TextKey(file, "Grid", gridName),
+                           TextKey(file, "BitMap", photoName),
+                           {"TwinMode", readTwin},
+                           {"Color", [&] {
+                                tint = {readByte(), readByte(), readByte()};
+                            }}})) {
+        ForgetFace();
+        return false;
+    }
+
+    const std::string folder = GetFileFolder(savePath);
+    const bool gridRead = gridName == kNoFile || fitting.grid.Read(folder + gridName);
+    if (!gridRead) ShowWarning({"Cannot read the face grid", folder + gridName});
+    const bool photoRead = photoName == kNoFile || ImportPhoto(folder + photoName);
+    if (!photoRead) ShowWarning({"Cannot read the picture", folder + photoName});
+
+    twin = savedTwin;
+    fitting.Restart();
+    ShowPhoto();
+    ShowModes();
+    if (!photoRead || !hasPhoto) {
+        ForgetFace();
+        return photoRead && gridRead;
+    }
+    Apply();
+    colour = tint;
+    colourPicker->SetRgb(tint.red, tint.green, tint.blue);
+    colourPicker->Notify();
+    return gridRead;
+}
+
+void CFaceEditorGadget::ShowPhoto() {
+    if (photoTexture) CopyImageToTexture(*photoTexture, photo);
+    DrawOverlay();
+}
+
+void CFaceEditorGadget::DrawOverlay() {
+    if (!hasPhoto || !display) return;
+    const TextureLock lock(display->brush->Target());
+    display->brush->RestoreBackground(photoTexture.get());
+    fitting.Draw(*display->brush);
+}
+
+void CFaceEditorGadget::ShowColourPicker() {
+    colourPicker->Reveal();
+    if (panel->IsOpen()) colourPicker->Show();
+}
+
+void CFaceEditorGadget::ShowModes() {
+    const auto show = [&](uint32_t id, const std::string& caption) {
+        CWidget* button = panel->FindWidget(id);
+        if (!button) return;
+        button->SetCaption(caption);
+        button->Redraw();
+    };
+    show(kEdit, editCaptions[fitting.quadMode ? 0 : 1]);
+    show(kTwin, twinCaptions[static_cast<size_t>(twin)]);
+}
+
+void CFaceEditorGadget::SetModified(bool isModified) {
+    modified = isModified;
+    const std::string before = panel->caption;
+    panel->SetCaption(modified ? title + "*" : title);
+    if (panel->caption != before) panel->Redraw();
+}
+
+}  // namespace kelidra

@@ -1,0 +1,105 @@
+// Puts a photographed face on the avatar. The user imports a photo and fits the grid over it; "apply" sends the warped
+// picture to the avatar maker, which paints it on the face texture.
+#pragma once
+
+#include "kelidra/avatar/face/face_picture.h"
+#include "kelidra/avatar/face/grid_fitting.h"
+#include "kelidra/shell/widgets/menus_panels.h"
+
+namespace kelidra {
+
+class CFaceEditorGadget : public CGadget {
+  public:
+    static constexpr const char* kName = "VisEd";
+
+    CFaceEditorGadget(CGadgetManager* manager, CScene& scene);
+    bool Configure(CDPFile& sceneFile);                 // the section "PhotoEdit"
+    const std::string& Title() const { return title; }  // also the name of the face's package
+
+    int Frame(uint32_t now) override;
+    int HandleEvent(EventCode code, const void* data, void* object) override;
+    void Deactivate() override;
+
+    bool ImportPhoto(const std::string& path);
+    void ApplyFace();
+
+    // The section "Visage" of a save file; photo and grid lie beside that file.
+    bool HasFace() const { return applied && hasPhoto; }
+    bool SaveVisage(const std::string& savePath, CDPFile& file) const;  // false without a face, and when a write fails
+    // Without the section the editor forgets its face. A photo or grid that cannot be read is shown to the user.
+    bool LoadVisage(const std::string& savePath, CDPFile& file);
+
+  private:
+    enum class Twin { None, LeftToRight, RightToLeft, Count };
+    enum : uint32_t {
+        kFaceTab = 20,
+        kEntry = 0xFACE00,  // also the event of all widgets
+        kDisplay,
+        kApply,
+        kImport = 0xFACE04,
+        kExport,
+        kEdit,
+        kTwin,
+        kReset,
+        kImportOrExport,
+        kResetOrApply,
+        kColourPicker,
+        kExportChosen = 0xFACE0001,
+        kExportCancelled,
+        kImportChosen,
+        kImportCancelled,
+    };
+
+    // face_editor_setup.cpp
+    bool AddEntry(CDPFile& sceneFile);
+    bool ReadSettings(CDPFile& sceneFile);
+    bool AddDisplay();
+    void LoadMask(const std::string& path);
+
+    void HandleWidget(const WidgetEvent& report);
+    void Wake();
+    void ShowHint(uint32_t tab);
+    void AskForPhoto();
+    void Import(const std::string& path);
+    void AskForExport();
+    void Export(const std::string& path);
+    void Apply();
+    void SendFace();
+    void NextTwinMode();
+    void ResetGrid();
+    void ForgetFace();
+    void ReportFailure(const std::string& dialogTitle);
+
+    void ShowPhoto();
+    void DrawOverlay();
+    void ShowColourPicker();
+    void ShowModes();
+    void SetModified(bool isModified);
+
+    CScene& scene;
+    CPointerGadget* pointer = nullptr;
+    CPanel* panel = nullptr;
+    CWidget* display = nullptr;
+    CColorPickerWidget* colourPicker = nullptr;
+
+    std::string title, photoFolder, exportTitle, importTitle;
+    std::array<std::string, 2> editCaptions;  // quad mode on, off
+    std::array<std::string, static_cast<size_t>(Twin::Count)> twinCaptions;
+    CFaceGrid configuredGrid;
+    CImage mask;
+
+    CImage photo, facePicture;
+    TexturePtr photoTexture;  // what the display shows under the grid
+    GridFitting fitting;
+    Twin twin = Twin::None;
+    Rgb8 colour = {255, 255, 255};
+    bool hasPhoto = false, applied = false;
+    bool modified = false;  // since it was applied
+    bool hidden = true;
+    std::optional<GridPoint> heldAt;  // while the button is down on the photo
+};
+
+// Active and owned by the manager. Null when there is one already, or the scene file or the menus have no place for it.
+CFaceEditorGadget* CreateFaceEditor(CGadgetManager& manager, CScene& scene, CDPFile& sceneFile);
+
+}  // namespace kelidra
