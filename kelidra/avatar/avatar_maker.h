@@ -44,6 +44,7 @@ class CAvatarMakerGadget : public CGadget {
     void LoadByExtension(const std::string& path);  // a package or a save file
     bool WriteSaveExtras(CDPFile& file);
     void ReadSaveExtras(CDPFile& file);
+    void ReportFailure(const std::string& title);  // "Impossible"
 
     // avatar_file.cpp
     bool SaveSections(CDPFile& file);
@@ -68,24 +69,27 @@ class CAvatarMakerGadget : public CGadget {
     Mode mode = Mode::Body;
 
   private:
+    static constexpr float kUnitsPerRadian = kEngineTurn / (2 * kPi);
+
     struct Settings {
         std::string model, avatar, podium;
     };
     Settings ReadSettings(CDPFile& sceneFile);
     void MeasurePodium();
     void ReadModelSection(CDPFile& file);
-    void SaveChosen(const char* path);
-    void OpenChosen(const char* path);
-    void ReportFailure(const std::string& title);
+    void ChooseModel(const std::string& path);
+    void PutNodesOnParts();
+    void SaveChosen(const std::string& path);
+    void OpenChosen(const std::string& path);
 
     // avatar_handling.cpp
     void PlaceHandle();
     void FollowPointer();
     void DragClothing();
     void PullClothingOff();
-    void DragModelInPosing();
-    void DragPodium();
-    void DragHandle();
+    void DragModelInPosing(bool begins);
+    void DragPodium(bool begins);
+    void DragHandle(bool begins);
     void TurnPodium();
 
     CPointerGadget* pointer = nullptr;
@@ -95,8 +99,8 @@ class CAvatarMakerGadget : public CGadget {
 
     std::string chosenModelPath;
     bool hasConfiguredModel = false;  // avatar files do not replace it
-    float modelScale = 0.1f;
-    bool hasModelScale = false;
+    float modelScale = 1;
+    uint8_t loadCount = 0;  // gives each loaded mesh a name of its own
     std::string walkFile, lastPresetPath;
     std::string saveFolder, lastSaveFile, saveTitle, loadTitle;
 

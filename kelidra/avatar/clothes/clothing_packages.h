@@ -21,6 +21,7 @@ class CMenuGadget;
 class CMichuGadget;
 class CPanel;
 class CPointerGadget;
+struct WidgetEvent;
 
 struct CSappe {
     struct Item {
@@ -34,16 +35,15 @@ struct CSappe {
     std::vector<Item> items;
     std::vector<int> presets;  // slots of the CMichuGadget
 
-    // Of the items. They are kept here because the items are imported anew with every change of the model.
-    Rgb8 itemTint = kNoTint;
-    std::string itemPattern = kNoPattern;
+    // Of the layer and the items. Items are imported anew with every change of the model and get them from here.
+    Rgb8 tint = kNoTint;
+    std::string pattern = kNoPattern;
 
     bool modified = false;  // by the user: colour, transparency, pattern
     bool hasMenuEntry = false;
     int menuNumber = 0;  // the id of the tab with its entry
 
     bool HasEntry(int entry) const;
-    Rgb8 Tint() const { return items.empty() && layer ? layer->tint : itemTint; }
 };
 
 class FileMan {
@@ -68,6 +68,7 @@ class FileMan {
     void RebuildTexture();
     void ResolveItems();  // after the assembler got another base, or `exportNames` changed
     int WearItem(const std::string& path);
+    void ForgetPresets();  // their slots were cleared, and may go to others
 
     // clothing_panels.cpp
     void CreatePackagePanel(CSappe& package);
@@ -89,6 +90,9 @@ class FileMan {
     bool exportNames = false;  // items are those made for the coarse model
 
   private:
+    static constexpr const char *kFacePictureFile = "Vised.tga", *kFacePackageFile = "Vised.SAP";
+
+    static bool IsFullPackage(const CDPFile& file);
     const std::string& DataFolder() const;
     CSappe* FindPackage(std::string_view path) const;
     CSappe* PackageAt(float level) const;
@@ -102,7 +106,9 @@ class FileMan {
     void SetPattern(CSappe& package, const std::string& path);
     void SetOpacity(CSappe& package, float opacity);
 
+    CPanel* AddPackageEntry(CPanel& tab, CSappe& package);
     void AddPatternWidgets(CPanel& panel);
+    void ChoosePackage(const WidgetEvent* entryReport);
     void ChangeCurrentPackage(const std::function<void(CSappe&)>& change);
     void RunFacePackage(const CImage& face);
     void TintFace(Rgb8 tint);
@@ -115,7 +121,6 @@ class FileMan {
 
     void WritePackages(CDPFile& file) const;
     void WriteWeights(CDPFile& file) const;
-    bool NamesReadablePackage(CDPFile& file) const;
     void ReadPackages(CDPFile& file);
     void ReadWeights(CDPFile& file);
     void DropPackages(const std::function<bool(const CSappe&)>& which);
@@ -137,6 +142,7 @@ class FileMan {
     bool showAllLevels = true;
     float lastTab = 0;
     Rgb8 faceColour = kNoTint;
+    bool hasFaceFiles = false;  // in the temporary folder
     std::string defaultExportFile;
     uint32_t nextWidgetId = 0xDEAD0000;
 };

@@ -1,0 +1,132 @@
+// The avatar maker from frame to frame: drags on the avatar, the podium and the handle, and the podium's turning.
+#include "kelidra/avatar/avatar_maker.h"
+#include "kelidra/avatar/clothes/clothing_packages.h"
+#include "kelidra/avatar/keyframer/keyframer.h"
+#include "kelidra/avatar/shape/presets.h"
+#include "kelidra/shell/gadgets/pointer_gadget.h"
+#include "platform/ui.h"
+
+namespace kelidra {
+namespace {
+
+constexpr float kTurnPerTick = 14;
+constexpr float kShareOfTurnPerFrame = 0.4f;
+constexpr int kEditedSlot = 0;
+
+void CopyPose(CSceneObject& to, const CSceneObject& from) {
+    for (size_t i = 0; i < to.nodes.size(); ++i) {
+        to.nodes[i].position = from.nodes[i].position;
+        to.nodes[i].local = from.nodes[i].local;
+        to.nodes[i].hidden = from.nodes[i].hidden;
+    }
+}
+
+}  // namespace
+
+int CAvatarMakerGadget::Frame(uint32_t) {
+    PlaceHandle();
+    RefreshModel(false);
+    if (pointer) FollowPointer();
+    TurnPodium();
+    return 0;
+}
+
+int CAvatarMakerGadget::Tick() {
+    const auto isDown = [&](int arrow, int keypad) { return manager->IsKeyDown(arrow) || manager->IsKeyDown(keypad); };
+    if (isDown(host::VK_RIGHT, host::VK_NUMPAD0 + 3)) turnOffset -= kTurnPerTick;
+    if (isDown(host::VK_LEFT, host::VK_NUMPAD0 + 1)) turnOffset += kTurnPerTick;
+    return 0;
+}
+
+void CAvatarMakerGadget::PlaceHandle() {
+    const CDeformation* edited = michu->CheckSlot(kEditedSlot, nullptr);
+    if (!edited || !handle) return;
+    CTransformNode& root = handle->Root();
+    root.local = edited->Frame();
+    const int member = edited->ReferenceMember();
+    if (member >= 0 && member < std::ssize(model->nodes)) return root.SetParent(&model->nodes[member]);
+    root.SetParent(&model->Root());
+    root.position = edited->Frame().Translation();
+}
+
+void CAvatarMakerGadget::FollowPointer() {
+    if (draggedCopy) return DragClothing();
+    const CSceneObject* picked = pointer->pressPick.object;
+    if (!picked || !pointer->Holds(MouseButton::Left)) return;
+
+    const bool begins = pointer->Pressed(MouseButton::Left);
+    if (picked == model.get() && keyFramer && keyFramer->IsPosing()) {
+        DragModelInPosing(begins);
+    } else if (picked == model.get()) {
+        if (begins) PullClothingOff();
+    } else if (picked == podium) {
+        DragPodium(begins);
+    } else if (picked == handle) {
+        DragHandle(begins);
+    }
+}
+
+void CAvatarMakerGadget::DragModelInPosing(bool begins) {
+    if (!begins) return keyFramer->DragRoot(pointer->DragInPlane());
+    pointer->BeginDrag();
+    keyFramer->SelectMemberAtPart(pointer->pressPick.part);
+}
+
+void CAvatarMakerGadget::PullClothingOff() {
+    const CVector grip = pointer->BeginDrag();
+    draggedCopy = CSceneObject::Create(fileMan->PickClothing(*pointer));
+    if (!draggedCopy) return;
+    draggedCopy->notPickable = true;
+
+    // An item has members of its own and hangs from the pointer; a layer starts as a second skin.
+    CTransformNode& root = draggedCopy->Root();
+    fileMan->PickedIsItem() ? root.local.CopyRotation(model->Root().local) : CopyPose(*draggedCopy, *model);
+    root.parent = model->Root().parent;
+    root.Detach();
+    if (fileMan->PickedIsItem()) root.position = grip;
+    scene->AddObject(*draggedCopy);
+    RefreshModel(false);
+}
+
+void CAvatarMakerGadget::DragClothing() {
+    if (pointer->Holds(MouseButton::Left)) return draggedCopy->Root().position.Add(pointer->DragInPlane());
+    fileMan->EndPick();
+    draggedCopy.reset();
+}
+
+void CAvatarMakerGadget::DragPodium(bool begins) {
+    if (begins) {
+        pointer->BeginDrag();
+    } else {
+        turnOffset -= dragTurnFactor * pointer->DragAcross().x;
+    }
+}
+
+void CAvatarMakerGadget::DragHandle(bool begins) {
+    CDeformation* edited = michu->CheckSlot(kEditedSlot, nullptr);
+    if (!edited) return;
+    if (begins) {
+        pointer->BeginDrag();
+    } else {
+        handle->Root().position.Add(pointer->DragInPlane());
+        edited->SetOrigin(handle->Root().position.Minus(model->Root().position));
+    }
+}
+
+void CAvatarMakerGadget::TurnPodium() {
+    if (!podium) return;
+    const CCamera& camera = scene->cameras.front();
+    CTransformNode& root = podium->Root();
+    const CVector away = root.position.Minus(camera.position);
+
+    const int yaw = TruncateToInt(root.angles.y) & (kEngineTurn - 1);
+    const int wanted = TruncateToInt(std::atan2(away.x, away.z) * kUnitsPerRadian + turnOffset);
+    int rest = (wanted - yaw) & (kEngineTurn - 1);
+    if (rest > kEngineTurn / 2) rest -= kEngineTurn;
+
+    root.position.y = camera.target.y + podiumHeightOffset;
+    root.angles.y = float(yaw) + kShareOfTurnPerFrame * float(rest);
+    root.UpdateLocalMatrix();
+}
+
+}  // namespace kelidra

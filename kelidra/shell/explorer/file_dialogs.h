@@ -1,0 +1,54 @@
+// The panels on which a file is named for saving, or chosen from a list. The explorer opens and closes them.
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "kelidra/shell/explorer/file_lists.h"
+#include "kelidra/shell/widgets/menus_panels.h"
+
+namespace kelidra {
+
+class CSaveFileDialog {
+  public:
+    static constexpr uint32_t kPanelId = 0xCAE0, kOkId = 0xCAE3, kNameId = 0xCAE4;
+
+    // The panel and its widgets report to the owner, with the panel's id as their event.
+    void Build(CMenuGadget& menu, CGadget& owner, std::string_view okText);
+    void Setup(std::string_view title, const std::string& proposedPath);
+    void BeginTyping();
+    bool CompletePath();  // false, with a sound, when there is no name
+
+    CPanel* panel = nullptr;
+    std::string path;
+
+  private:
+    CWidget* edit = nullptr;
+    std::string folder, extension;
+};
+
+class COpenFileDialog {
+  public:
+    static constexpr uint32_t kPanelId = 0x70AD00, kSliderId = 0x70AD01, kFirstButtonId = 0x70AD10;
+
+    void Build(CMenuGadget& menu, CGadget& owner);
+    bool Setup(std::string_view title, const std::string& folder, const std::string& filter);  // false: no files
+    void ShowPage(int first);
+    bool Choose(uint32_t buttonId);  // false for what is no button with a file
+
+    CPanel* panel = nullptr;
+    std::string path;
+
+  private:
+    static constexpr int kButtons = 8;
+    static constexpr size_t kMostFiles = 1024;
+
+    int LastFirstShown() const { return std::max(files.Count() - kButtons, 0); }
+
+    CFileList files{kMostFiles, CFileList::kFiles};
+    std::array<CWidget*, kButtons> buttons{};
+    CSliderWidget* slider = nullptr;
+    int firstShown = 0;
+};
+
+}  // namespace kelidra
