@@ -28,7 +28,8 @@ TEST(Text, LooksAsItShould) {
         }
     }
     canvas.Save("host_text", 2);
-    EXPECT_EQ(testing::DifferenceFromStored("host_text", canvas.pixels, canvas.width, canvas.height, canvas.width), "");
+    EXPECT_EQ(
+        host::testing::DifferenceFromStored("host_text", canvas.pixels, canvas.width, canvas.height, canvas.width), "");
 }
 
 TEST(Text, MeasuresWhatItDraws) {

@@ -1,4 +1,6 @@
 // A ball, a textured box and the standard figure, as the main view shows them in every style.
+#include <png.h>
+
 #include "macshim/quickdraw/testing/world.h"
 #include "tavex/fileformat/testing/shipped_view.h"
 
