@@ -56,6 +56,7 @@ class CView3D {
     bool RenderScene();
     void EndFrame();
     void Present();
+    void TransformVertices(const CMatrix& matrix, std::span<const CVector> vertices, ScreenVertex* out) const;
 
     bool GrabScreen(const std::string& path);  // a TGA file
     void ShowPicture(const std::string& path);
@@ -68,7 +69,6 @@ class CView3D {
     void DrawSky();
     void DrawList(std::span<CSceneObject* const> list);
     void UpdateNode(CTransformNode& node, int levelsAbove);
-    void TransformVertices(const CMatrix& matrix, std::span<const CVector> vertices, ScreenVertex* out) const;
     void Project(ScreenVertex& vertex) const;
     void DrawObject(CSceneObject& object, bool picking);
     void DrawFace(const MeshFace& face, const ScreenVertex& a, const ScreenVertex& b, const ScreenVertex& c);

@@ -69,6 +69,10 @@ RECT GetStageRect(HWND window) {
     return {corner.x, corner.y, corner.x + width, corner.y + height};
 }
 
+void ShowWhatIsDrawn() {
+    Sleep(0);  // the host shows its screen before every sleep
+}
+
 void CFrameWindow::Create(const char* name, bool fullScreen) {
     const WNDCLASSA description{.style = CS_OWNDC, .lpfnWndProc = Dispatch, .lpszClassName = kWindowClass};
     RegisterClassA(&description);

@@ -23,6 +23,8 @@ host::HWND GetMainWindow();  // null before there is one
 // window, with an even width. The field of view is horizontal, so a wider picture would lose its top and bottom.
 host::RECT GetStageRect(host::HWND window);
 
+void ShowWhatIsDrawn();  // in the middle of a long operation
+
 // The pointer shows that the program is busy, for a scope.
 class CWaitCursor {
   public:

@@ -10,6 +10,7 @@
 
 namespace kelidra {
 
+class CAvatarMakerGadget;
 class CDPFile;
 class CErrorLog;
 class CGadgetManager;
@@ -50,13 +51,14 @@ class CWorld {
     bool LoadAvatar(const std::string& path);
     bool MergeAvatar(const std::string& path);
 
+    void AskToQuit();  // at once while there is nothing to lose, or nobody to ask
     void Quit();
     void Teardown();
 
   private:
     void CreateGadgets(CDPFile& file);
     void LoadDefaultAvatars(CDPFile& file);
-    bool ReadAvatar(const std::string& path, bool merge);
+    bool ReadAvatar(const std::string& path, void (CAvatarMakerGadget::*takeSections)(CDPFile&));
 
     std::unique_ptr<CErrorLog> log;
     std::unique_ptr<CView3D> view;
