@@ -1,0 +1,76 @@
+#include "kelidra/avatar/export/export_3ds.h"
+
+#include "kelidra/engine/mesh/import_3ds.h"
+#include "kelidra/engine/testing/soft_device.h"
+
+namespace kelidra {
+namespace {
+
+using testing::ElementsAre;
+
+struct Export3ds : testing::Test {
+    Export3ds() { host::SetCurrentDirectoryA(folder.Windows().c_str()); }
+    ~Export3ds() override { host::SetCurrentDirectoryA(before.c_str()); }
+
+    int Textured(int width, int height) {
+        CMaterial* material = gMaterialTable.Allocate();
+        material->name = std::to_string(gMaterialTable.IndexOf(material));
+        material->SetTexture(PlainTexture(width, height, {}));
+        return gMaterialTable.IndexOf(material);
+    }
+
+    SoftDevice device;
+    std::string before = host::CurrentDirectory();
+    host::TemporaryFolder folder;
+    CExportAtlas atlas;
+};
+
+TEST_F(Export3ds, TheAtlasFillsColumnsWithTheLargeFirstAndLeavesOutWhatHasNoRoom) {
+    CMesh mesh;
+    for (const int size : {256, 64, 256, 256, 256, 600}) mesh.faces.push_back({Textured(size, size)});
+    EXPECT_FALSE(atlas.Build(mesh, 512, 512));
+    std::vector<std::array<float, 3>> places;
+    for (const CAtlasEntry& entry : atlas.entries) places.push_back({entry.x, entry.y, entry.placedWidth});
+    using Place = std::array<float, 3>;
+    EXPECT_THAT(places, ElementsAre(Place{0, 0, 128}, Place{0, 128, 128}, Place{0, 256, 128}, Place{0, 384, 128}, Place{128, 0, 64}));
+
+    mesh.faces[1].uv[1] = mesh.faces[5].uv[1] = {1, 1};
+    atlas.RemapTexCoords(mesh);
+    EXPECT_EQ(mesh.faces[1].uv[0].u, 0.25f);
+    EXPECT_EQ(mesh.faces[1].uv[0].v, 1);
+    EXPECT_EQ(mesh.faces[1].uv[1].v, 0.875f);
+    EXPECT_EQ(mesh.faces[5].uv[1].u, 0.25f);
+}
+
+TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
+    auto mesh = std::make_shared<CMesh>();
+    const int skin = Textured(256, 256);
+    mesh->vertices = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {1, 2, 3}};
+    mesh->faces = {{skin, 1, false, {0, 1, 2}}, {skin, 1, false, {2, 1, 3}, {{{0, 0}, {1, 1}, {0, 0}}}}};
+    mesh->parts = {{.name = "avatar", .position = {0, 10, 0}},
+                   {.name = "epaul-g", .position = {5, 0, 1}, .vertexCount = 4, .faceCount = 2, .parent = 0}};
+    mesh->LinkParts();
+    PartNameMap names;
+    InitPartNameMap(names);
+    C3dsExporter exporter;
+    exporter.SetMemberNames(&names);
+    const auto object = CSceneObject::Create(mesh);
+    ASSERT_TRUE(exporter.Export3DS(*object, "a long avatar name.3ds", "x\\a long avatar name.jpg", 512, 512, atlas));
+
+    const Database3ds file = ReadDatabase3ds(folder.Read("a long avatar name.3ds")).value();
+    EXPECT_EQ(file.materials.at(0).texture, "a long avatar name.jpg");
+    EXPECT_EQ(file.meshes.at(0).vertices.size(), 5u) << "one place has two texture coordinates";
+    EXPECT_EQ(file.nodes.at(1).name, "l_shouldr2");
+    EXPECT_EQ(file.nodes[1].parent, "$$$DUMMY.a long ava");
+    const MeshPtr read = ImportSceneMesh3DS("a long avatar name.3ds", false);
+    EXPECT_EQ(read->vertices, mesh->vertices);
+    EXPECT_EQ(read->parts[1].position, mesh->parts[1].position);
+    EXPECT_EQ(folder.Read("3DSLog.txt"), "");
+
+    EXPECT_FALSE(exporter.Export3DS(*object, "no\\folder.3ds", "a.jpg", 512, 512, atlas));
+    EXPECT_THAT(folder.Read("3DSLog.txt"), testing::HasSubstr("folder.3ds"));
+}
+
+}  // namespace
+
+}  // namespace kelidra
