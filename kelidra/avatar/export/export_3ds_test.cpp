@@ -32,7 +32,8 @@ TEST_F(Export3ds, TheAtlasFillsColumnsWithTheLargeFirstAndLeavesOutWhatHasNoRoom
     std::vector<std::array<float, 3>> places;
     for (const CAtlasEntry& entry : atlas.entries) places.push_back({entry.x, entry.y, entry.placedWidth});
     using Place = std::array<float, 3>;
-    EXPECT_THAT(places, ElementsAre(Place{0, 0, 128}, Place{0, 128, 128}, Place{0, 256, 128}, Place{0, 384, 128}, Place{128, 0, 64}));
+    EXPECT_THAT(places, ElementsAre(Place{0, 0, 128}, Place{0, 128, 128}, Place{0, 256, 128}, Place{0, 384, 128},
+                                    Place{128, 0, 64}));
 
     mesh.faces[1].uv[1] = mesh.faces[5].uv[1] = {1, 1};
     atlas.RemapTexCoords(mesh);

@@ -37,12 +37,14 @@ TEST(DriverList, ChoosesTheBestDevice) {
 }
 
 TEST(DriverList, DropsDoublesAndWorseWaysToACard) {
-    for (const R3DDeviceRecord& device : {Device(8, 6, "card", 1), Device(8, 7, "CARD", 2), Device(8, 7, "again", 2),
-                                          Device(8, 7, "a Voodoo2", 3), Device(8, 7, "a Voodoo", 4), Device(1, 7, "direct", 5)})
+    for (const R3DDeviceRecord& device :
+         {Device(8, 6, "card", 1), Device(8, 7, "CARD", 2), Device(8, 7, "again", 2), Device(8, 7, "a Voodoo2", 3),
+          Device(8, 7, "a Voodoo", 4), Device(1, 7, "direct", 5)})
         AddR3DDevice(&device, "any");
     std::vector<std::string> names;
     R3DDeviceRecord scratch;
-    EXPECT_TRUE(R3DenumDevice(&scratch, [&](const R3DDeviceRecord& device) { return !names.emplace_back(device.identity.name).empty(); }));
+    EXPECT_TRUE(R3DenumDevice(
+        &scratch, [&](const R3DDeviceRecord& device) { return !names.emplace_back(device.identity.name).empty(); }));
     EXPECT_THAT(names, ElementsAre("CARD", "a Voodoo", "direct"));
     FreeR3DDeviceList();
 }
@@ -63,7 +65,8 @@ TEST_F(RenderDevice, OpensTheFullScreenShowsPicturesAndIsSetAside) {
     EXPECT_FALSE(device.windowed);
     EXPECT_EQ(settings.deviceName, "Software");
     EXPECT_EQ(settings.width, 640);
-    EXPECT_THAT(folder.Read("R3DLog.txt"), testing::AllOf(HasSubstr("AutoSelection choose #0"), HasSubstr("R3D_TEXFILTER_LINEAR")));
+    EXPECT_THAT(folder.Read("R3DLog.txt"),
+                testing::AllOf(HasSubstr("AutoSelection choose #0"), HasSubstr("R3D_TEXFILTER_LINEAR")));
 
     CImage picture;
     picture.Create(40, 20, true, 10, 20, 31, 255);
@@ -103,7 +106,9 @@ TEST_F(RenderDevice, AsksAmongSeveralAndFailsWithADriverThatIsGone) {
 }
 
 TEST_F(RenderDevice, TheErrorDialogSpeaksTheLanguageOfTheScene) {
-    folder.Write("a.scn", "[TYPE]\r\nSCENE\r\n[D3DErrors]\r\nmsg,Pas de carte, rien\r\nButtonTitle,Plus\r\nDetailMsg,no\r\nDetailFile,help.txt\r\n");
+    folder.Write("a.scn",
+                 "[TYPE]\r\nSCENE\r\n[D3DErrors]\r\nmsg,Pas de carte, "
+                 "rien\r\nButtonTitle,Plus\r\nDetailMsg,no\r\nDetailFile,help.txt\r\n");
     DeviceErrorTexts texts;
     EXPECT_FALSE(texts.LoadTexts("none.scn"));
     ASSERT_TRUE(texts.LoadTexts("a.scn"));
@@ -111,7 +116,8 @@ TEST_F(RenderDevice, TheErrorDialogSpeaksTheLanguageOfTheScene) {
     EXPECT_EQ(texts.DetailsText(), "File Not Found");
 
     folder.Write("help.txt", "Achetez une carte");
-    host::HostScript("wait dialog \"Pas de carte\"\npress \"Plus\"\nwait dialog \"Achetez\"\npress \"OK\"\npress \"Quit\"");
+    host::HostScript(
+        "wait dialog \"Pas de carte\"\npress \"Plus\"\nwait dialog \"Achetez\"\npress \"OK\"\npress \"Quit\"");
     ShowDeviceError("a.scn");
     EXPECT_EQ(host::HostScriptFailure(), "");
     EXPECT_TRUE(host::HostScriptDone());

@@ -14,14 +14,24 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 ObjectNode3ds Node(const std::string& name, const std::string& instance, const std::string& parent, Point3ds place) {
-    return {.name = name, .instance = instance, .parent = parent, .positions = {{0, place}}, .scales = {{0, {1, 1, 1}}}, .rotations = {{}}};
+    return {.name = name,
+            .instance = instance,
+            .parent = parent,
+            .positions = {{0, place}},
+            .scales = {{0, {1, 1, 1}}},
+            .rotations = {{}}};
 }
 
 // A dummy with two triangles below it that share a corner.
 Database3ds Arms() {
     Database3ds file;
     file.materials = {{.name = "red", .ambient = {1, 0, 0}, .twoSided = true}};
-    file.meshes = {{"left", {}, {{1.03f, 2, 3}, {5, 2, 3}, {5, 2, 9}, {1, 2.01f, 3}}, {{0, 0}, {1, 0}, {1, 1}, {0, 0.25f}}, {{{3, 1, 2}}}, {{"red", {0}}}},
+    file.meshes = {{"left",
+                    {},
+                    {{1.03f, 2, 3}, {5, 2, 3}, {5, 2, 9}, {1, 2.01f, 3}},
+                    {{0, 0}, {1, 0}, {1, 1}, {0, 0.25f}},
+                    {{{3, 1, 2}}},
+                    {{"red", {0}}}},
                    {"right", {}, {{1, 2, 3}, {-5, 2, 3}, {-5, 2, 9}}, {}, {{{0, 1, 2}}}},
                    {"Dummy-box", {}, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {}, {{{0, 1, 2}}}}};
     file.nodes = {Node(kDummyName3ds, "root", "", {0, 0, 10}), Node("left", "", "$$$DUMMY.root", {1, 0, 0}),
@@ -140,12 +150,14 @@ std::string CacheFile(bool compressed) {
         ((std::memcpy(&bytes[at], &values, sizeof values), at += sizeof values), ...);
     };
     std::string block(kSize, 0);
-    put(block, 72, 1, 3, 0, 1, 0, 1, kAddress + kVertices, 0, kAddress + kPart, kAddress + kSlots, kAddress + kFace, 1.0f, kSize);
+    put(block, 72, 1, 3, 0, 1, 0, 1, kAddress + kVertices, 0, kAddress + kPart, kAddress + kSlots, kAddress + kFace,
+        1.0f, kSize);
     put(block, kPart + 4, 'h', 'a', 't');
     put(block, kPart + 20, 0.0f, 0.0f, 50.0f);
     put(block, kPart + 68, 3, 0, 1, kAddress + kVertices, 0, kAddress + kFace);
     put(block, kVertices, 0.0f, 0.0f, 50.0f, 0, 9.0f, 0.0f, 50.0f, 1, 0.0f, 9.0f, 50.0f, 2, 7);
-    put(block, kFace + 4, uint16_t{7}, uint16_t{0x200}, uint16_t{2}, 0, uint16_t{1}, 0, uint16_t{0}, uint16_t{0}, 0, 0.5f);
+    put(block, kFace + 4, uint16_t{7}, uint16_t{0x200}, uint16_t{2}, 0, uint16_t{1}, 0, uint16_t{0}, uint16_t{0}, 0,
+        0.5f);
 
     std::string file(compressed ? 28 : 20, 0), materials(148, 0);
     put(file, 0, 0xEFF1CACE, 'A', '1', uint16_t{0}, uint32_t{compressed}, kAddress, kSize);

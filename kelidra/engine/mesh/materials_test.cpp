@@ -25,7 +25,8 @@ TEST(Materials, ShareATextureUntilOneIsPaintedAndFreeItWithTheLast) {
     Plain(4, 2, {255, 0, 0}).SaveTga(folder.Windows("cloth.tga"));
     gMaterialTable.textureFolder = folder.Windows() + "\\";
     const MaterialValues textured{.flags = kMaterialTextured};
-    const int one = gMaterialTable.Add("one", textured, "CLOTH.BMP"), two = gMaterialTable.Add("two", textured, "cloth.bmp");
+    const int one = gMaterialTable.Add("one", textured, "CLOTH.BMP"),
+              two = gMaterialTable.Add("two", textured, "cloth.bmp");
     const std::weak_ptr<CTexture> shared = gMaterialTable.At(one)->texture;
     EXPECT_EQ(gMaterialTable.At(two)->texture, shared.lock());
     EXPECT_EQ(gMaterialTable.Add("ONE", {}, ""), one);
@@ -68,7 +69,8 @@ TEST(Textures, ArePaintedInTheFormatsOfOtherDrivers) {
         int locks = 0;
     } driver;
     gDriver = &driver;
-    for (const auto& [format, readBack] : {std::pair{kFormatIndexed, Rgb8{0x17, 0x87, 0xFF}}, {kFormat555, {0x10, 0x80, 0xF8}}}) {
+    for (const auto& [format, readBack] :
+         {std::pair{kFormatIndexed, Rgb8{0x17, 0x87, 0xFF}}, {kFormat555, {0x10, 0x80, 0xF8}}}) {
         driver.format = format;
         CTexture texture;
         ASSERT_TRUE(texture.CreateFromFile("any"));

@@ -19,7 +19,7 @@ inline int gTextureFilter = R3D_TEXFILTER_NEAREST;
 class CTexture : public std::enable_shared_from_this<CTexture> {
   public:
     std::string name;
-    std::string caption;  // the text that was last written on it: scripts find it by that
+    std::string caption;                   // the text that was last written on it: scripts find it by that
     int width = 0, height = 0, pitch = 0;  // pitch: bytes from row to row
     uint8_t* pixels = nullptr;             // these two only while locked
     uint32_t* palette = nullptr;

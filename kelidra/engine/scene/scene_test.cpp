@@ -14,7 +14,8 @@ struct Scene : testing::Test {
     Scene() {
         Database3ds file;
         file.meshes = {{"tip", {}, {{10, 0, 0}, {14, 0, 0}, {10, 0, 2}}, {}, {{{0, 1, 2}}}}};
-        file.nodes = {{kDummyName3ds, "root"}, {.name = "tip", .parent = "$$$DUMMY.root", .positions = {{0, {10, 0, 0}}}}};
+        file.nodes = {{kDummyName3ds, "root"},
+                      {.name = "tip", .parent = "$$$DUMMY.root", .positions = {{0, {10, 0, 0}}}}};
         std::vector<std::string> errors;
         folder.Write("arm.3ds", WriteDatabase3ds(file, errors));
         scene.dataFolder = folder.Windows() + "\\";

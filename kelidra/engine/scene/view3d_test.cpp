@@ -19,7 +19,8 @@ struct View : testing::Test, SoftDevice {
 
     CMaterial& Coloured(uint32_t colour) {
         CMaterial& material = *gMaterialTable.Allocate();
-        material.values.ambient = {1, float(colour >> 16) / 255, float(colour >> 8 & 255) / 255, float(colour & 255) / 255};
+        material.values.ambient = {1, float(colour >> 16) / 255, float(colour >> 8 & 255) / 255,
+                                   float(colour & 255) / 255};
         return material;
     }
 
@@ -44,7 +45,8 @@ struct View : testing::Test, SoftDevice {
         return *scene.ObjectAt(scene.AddObject(CSceneObject::Create(mesh)));
     }
     CSceneObject& Square(const CMaterial& material, float radius, float z, float repeats = 1) {
-        return Quad(material, {{-radius, radius, z}, {-radius, -radius, z}, {radius, -radius, z}, {radius, radius, z}}, repeats);
+        return Quad(material, {{-radius, radius, z}, {-radius, -radius, z}, {radius, -radius, z}, {radius, radius, z}},
+                    repeats);
     }
 
     uint32_t Seen(int x, int y) {
@@ -58,7 +60,8 @@ TEST_F(View, ShowsAndPicksTheNearestAndOfEqualsTheFirst) {
     CSceneObject& back = Square(Coloured(kRed), 80, 200);
     CSceneObject& front = Square(Coloured(kGreen), 20, 100);
     Square(Coloured(kBlue), 20, 100);
-    for (int offset = 0; offset < 40; ++offset) ASSERT_EQ(Seen(80 + offset, 30 + offset), kGreen) << "a crack on the diagonal";
+    for (int offset = 0; offset < 40; ++offset)
+        ASSERT_EQ(Seen(80 + offset, 30 + offset), kGreen) << "a crack on the diagonal";
     EXPECT_EQ(gPick.object, &front);
     EXPECT_NEAR(gPick.depth, 100, 1e-3);
     EXPECT_EQ(Seen(120, 50), kRed);
@@ -82,7 +85,8 @@ TEST_F(View, ShowsAndPicksABackOnlyWhenItIsTwoSided) {
 }
 
 TEST_F(View, CutsAFloorAtBothPlanesAndTexturesItInPerspective) {
-    Quad(Chequered(R3D_TEXFILTER_NEAREST), {{-9000, -600, 9000}, {-9000, -600, -3000}, {9000, -600, -3000}, {9000, -600, 9000}});
+    Quad(Chequered(R3D_TEXFILTER_NEAREST),
+         {{-9000, -600, 9000}, {-9000, -600, -3000}, {9000, -600, -3000}, {9000, -600, 9000}});
     EXPECT_EQ(Seen(90, 58), kBlack) << "beyond 6000";
     EXPECT_EQ(Seen(90, 68), kRed);
     EXPECT_EQ(Seen(90, 71), kBlue) << "the middle of the texture lies at z = 3000";

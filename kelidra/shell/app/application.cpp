@@ -70,13 +70,19 @@ void CEditorApp::PreTranslateMessage(const MSG& message) {
 }
 
 void CEditorApp::OnCommand(int command) {
-    const auto avatarDialog = [&](const char* title) { return FileDialog{title, ".Mib", dataFolder, {{"Mibus (*.Mib)", {"Mib"}}}}; };
+    const auto avatarDialog = [&](const char* title) {
+        return FileDialog{title, ".Mib", dataFolder, {{"Mibus (*.Mib)", {"Mib"}}}};
+    };
     switch (command) {
         case kCommandOpenScene:
-            return RunOnChosenFile({"Open", dataFile, dataFolder, {{"Scenes (*.scn)", {"scn"}}}}, AskForFileToOpen, &CWorld::LoadGadgets);
-        case kCommandSaveAvatar: return RunOnChosenFile(avatarDialog("Save Current Mibu As ..."), AskForFileToSave, &CWorld::SaveAvatar);
-        case kCommandLoadAvatar: return RunOnChosenFile(avatarDialog("Load a Mib"), AskForFileToOpen, &CWorld::LoadAvatar);
-        case kCommandMergeAvatar: return RunOnChosenFile(avatarDialog("MERGE a Mib"), AskForFileToOpen, &CWorld::MergeAvatar);
+            return RunOnChosenFile({"Open", dataFile, dataFolder, {{"Scenes (*.scn)", {"scn"}}}}, AskForFileToOpen,
+                                   &CWorld::LoadGadgets);
+        case kCommandSaveAvatar:
+            return RunOnChosenFile(avatarDialog("Save Current Mibu As ..."), AskForFileToSave, &CWorld::SaveAvatar);
+        case kCommandLoadAvatar:
+            return RunOnChosenFile(avatarDialog("Load a Mib"), AskForFileToOpen, &CWorld::LoadAvatar);
+        case kCommandMergeAvatar:
+            return RunOnChosenFile(avatarDialog("MERGE a Mib"), AskForFileToOpen, &CWorld::MergeAvatar);
         case kCommandDumpTextures: std::fputs(gMaterialTable.Report().c_str(), stdout); break;
         case kCommandAbout: ShowMessageBox("Kelidra, the avatar editor", MB_OK | MB_ICONINFORMATION); break;
     }

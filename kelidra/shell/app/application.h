@@ -30,7 +30,8 @@ class CEditorApp : public CApplication {
   private:
     void ReadSettingsFile();
     void OnCommand(int command);
-    void RunOnChosenFile(host::FileDialog dialog, bool (*ask)(host::FileDialog&), bool (CWorld::*run)(const std::string&));
+    void RunOnChosenFile(host::FileDialog dialog, bool (*ask)(host::FileDialog&),
+                         bool (CWorld::*run)(const std::string&));
 
     std::string dataFolder, dataFile;
     std::unique_ptr<CMainFrame> mainFrame;

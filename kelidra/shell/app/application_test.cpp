@@ -14,14 +14,16 @@ struct Application : testing::Test {
     Application() {
         setenv("TAVEX_SETTINGS", folder.Host().c_str(), 1);
         host::SetCurrentDirectoryA(folder.Windows().c_str());
-        for (const auto& [name, blue] : {std::pair{"start.tga", 1}, {"sprite.tga", 2}, {"end.tga", 3}, {"sky.tga", 255}}) {
+        for (const auto& [name, blue] :
+             {std::pair{"start.tga", 1}, {"sprite.tga", 2}, {"end.tga", 3}, {"sky.tga", 255}}) {
             CImage picture;
             picture.Create(8, 8, true, 0, 0, static_cast<uint8_t>(blue), 255);
             picture.SaveTga(name);
         }
-        folder.Write("Mibu.scn",
-                     "[TYPE]\r\nSCENE\r\n[Directory]\r\nSaves\r\n..\\outside\r\n[StartScreen]\r\nBackground,start.tga\r\n"
-                     "Sprite,sprite.tga\r\nCoord,20,30\r\nFps,5000\r\n[EndScreen]\r\nend.tga\r\n[Sky]\r\nsky\r\n");
+        folder.Write(
+            "Mibu.scn",
+            "[TYPE]\r\nSCENE\r\n[Directory]\r\nSaves\r\n..\\outside\r\n[StartScreen]\r\nBackground,start.tga\r\n"
+            "Sprite,sprite.tga\r\nCoord,20,30\r\nFps,5000\r\n[EndScreen]\r\nend.tga\r\n[Sky]\r\nsky\r\n");
     }
     ~Application() override {
         application.ExitInstance();
@@ -29,7 +31,8 @@ struct Application : testing::Test {
     }
 
     void Frame() {
-        for (host::MSG message; host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE);) host::DispatchMessage(&message);
+        for (host::MSG message; host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE);)
+            host::DispatchMessage(&message);
         application.OnIdle();
     }
 
@@ -72,7 +75,8 @@ TEST_F(Application, KeepsItsSceneWhenAFileCannotBeRead) {
     EXPECT_FALSE(world.LoadGadgets("gone.scn"));
     EXPECT_FALSE(world.LoadAvatar("gone.mib"));
     EXPECT_FALSE(world.SaveAvatar("nobody.mib"));
-    EXPECT_THAT(messages.texts, testing::IsSupersetOf({"gone.scn\nPARSER OPEN FAILED\n", "gone.mib\nPARSER OPEN FAILED\n", "MiBu is not there\n"}));
+    EXPECT_THAT(messages.texts, testing::IsSupersetOf({"gone.scn\nPARSER OPEN FAILED\n",
+                                                       "gone.mib\nPARSER OPEN FAILED\n", "MiBu is not there\n"}));
     Frame();
     EXPECT_EQ(host::HostScreen().At(512, 384), 0xFFu);
 }

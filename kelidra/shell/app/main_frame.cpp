@@ -7,7 +7,8 @@ namespace kelidra {
 
 using namespace host;
 
-CMainFrame::CMainFrame(CWorld& world, std::function<void(int)> onCommand) : world(world), onCommand(std::move(onCommand)) {
+CMainFrame::CMainFrame(CWorld& world, std::function<void(int)> onCommand)
+    : world(world), onCommand(std::move(onCommand)) {
     Create("Gorrin", world.fullScreen);
 }
 
@@ -34,7 +35,8 @@ CView3D* CMainFrame::WindowedView() const {
 void CMainFrame::OnKey(bool down, int key, LPARAM details) {
     CGadgetManager* gadgets = world.CurrentGadgets();
     if (!gadgets) return;
-    (gadgets->*(down ? &CGadgetManager::KeyDown : &CGadgetManager::KeyUp))(key, LowWord(details), HighWord(details) & 0xFFFF);
+    (gadgets->*(down ? &CGadgetManager::KeyDown : &CGadgetManager::KeyUp))(key, LowWord(details),
+                                                                           HighWord(details) & 0xFFFF);
 }
 
 void CMainFrame::OnMove() {

@@ -29,8 +29,13 @@ void StartScreen::LoadStartScreen(CDPFile& file, const std::string& dataFolder) 
         if (sprites.size() < kMostSprites) sprites.push_back(view.LoadPicture(dataFolder + file.ReadString()));
     };
     ReadKeyedSection(file, "StartScreen",
-                     {TextKey(file, "Background", picture), {"Sprite", addSprite},
-                      {"Coord", [&] { place = {file.ReadInt(), file.ReadInt()}; }}, FloatKey(file, "Fps", framesPerSecond)});
+                     {TextKey(file, "Background", picture),
+                      {"Sprite", addSprite},
+                      {"Coord",
+                       [&] {
+                           place = {file.ReadInt(), file.ReadInt()};
+                       }},
+                      FloatKey(file, "Fps", framesPerSecond)});
     if (!picture.empty()) {
         background = view.LoadPicture(dataFolder + picture);
         view.ShowPicture(dataFolder + picture);

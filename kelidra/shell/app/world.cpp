@@ -54,7 +54,8 @@ void ReadFolders(CDPFile& file, const std::string& sceneFile, CScene& scene) {
     }
     for (file.FindSection("Directory"); !file.EndOfSection(); file.NextLine()) {
         const std::string name = file.ReadString();
-        if (!name.empty() && name.find("..") == std::string::npos) host::CreateDirectoryA((scene.dataFolder + name).c_str(), nullptr);
+        if (!name.empty() && name.find("..") == std::string::npos)
+            host::CreateDirectoryA((scene.dataFolder + name).c_str(), nullptr);
     }
 }
 

@@ -107,6 +107,7 @@ void CTextureBrush::DrawCaption(std::string_view text) {
 void CTextureBrush::DrawTextAt(int x, std::string_view text) {
     const TextureLock lock(target.get());
     if (!lock || !IsPaintable()) return;
+    target->caption = text;
     for (; x < 0 && !text.empty(); x += kGlyphWidth) text.remove_prefix(1);
 
     int y = (target->height - kGlyphHeight) / 2, column = 0;
