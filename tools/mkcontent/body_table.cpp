@@ -59,6 +59,10 @@ std::vector<double> Numbers(const std::vector<std::string>& words, size_t first,
 }
 
 BodyTable::BodyTable(const std::string& path, const std::vector<std::string>& variants) {
+    Amend(path, variants);
+}
+
+void BodyTable::Amend(const std::string& path, const std::vector<std::string>& variants) {
     std::ifstream file(path);
     if (!file) throw std::runtime_error("cannot open " + path);
     bool applies = true;

@@ -82,6 +82,7 @@ class BodyTable {
   public:
     // Throws std::runtime_error with the place of what it does not understand.
     BodyTable(const std::string& path, const std::vector<std::string>& variants);
+    void Amend(const std::string& path, const std::vector<std::string>& variants);  // with a further table
 
     double operator[](std::string_view name) const;
     int Int(std::string_view name) const { return int(std::lround((*this)[name])); }

@@ -69,6 +69,10 @@ void Picture::Lay(const Picture& over, int left, int top) {
     }
 }
 
+void Picture::MakeOpaque() {
+    for (Texel& texel : texels) texel.alpha = 1;
+}
+
 void Picture::Multiply(const Colour& tint) {
     for (Texel& texel : texels) texel.colour = Times(texel.colour, tint);
 }

@@ -220,3 +220,10 @@ void MakeGestures(const std::vector<Statement>& poses, const std::vector<Stateme
     for (const Gesture& gesture : std::span(gestures).subspan(1))
         WriteGesture(data, gesture.name, kLastKey, gesture.speed, GestureTracks(gesture, standing, joints));
 }
+
+std::string GestureListOf(const std::vector<Statement>& poses) {
+    std::string text = "[GESTURES]\n";
+    for (const Statement& line : poses)
+        if (line.Is("gesture")) text += Formatted("Anims\\%s.Gsq,%.4f\n", line.Word(1).c_str(), line.Number(2) / 1000);
+    return text;
+}

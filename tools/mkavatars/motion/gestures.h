@@ -6,3 +6,6 @@
 
 // `figure` is the table that has the joints.
 void MakeGestures(const std::vector<Statement>& poses, const std::vector<Statement>& figure, const DataFolder& data);
+
+// The section of a save file that gives the avatar all of them.
+std::string GestureListOf(const std::vector<Statement>& poses);
