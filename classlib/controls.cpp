@@ -4,7 +4,6 @@
 #include "classlib/window.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/appearance.h"
-#include "platform/ui.h"
 
 namespace {
 

@@ -146,6 +146,8 @@ HANDLE CreateFileA(const char* path, DWORD access, DWORD, void*, DWORD dispositi
     if (exists && disposition == CREATE_NEW) return fail(ERROR_FILE_EXISTS);
     if (exists && S_ISDIR(info.st_mode)) return fail(ERROR_ACCESS_DENIED);
     const bool writes = access & GENERIC_WRITE;
+    // A pipe waits for its other end, and a device can be read for ever.
+    if (exists && !S_ISREG(info.st_mode) && (S_ISFIFO(info.st_mode) || !writes)) return fail(ERROR_ACCESS_DENIED);
     if (exists && IsReadOnly(info) && (writes || disposition == CREATE_ALWAYS)) return fail(ERROR_ACCESS_DENIED);
 
     int flags = O_CLOEXEC | (writes ? access & GENERIC_READ ? O_RDWR : O_WRONLY : O_RDONLY);

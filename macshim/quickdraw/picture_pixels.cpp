@@ -33,7 +33,7 @@ struct StoredImage {
     bool IsSound() const {
         const int depth = Depth();
         const bool known = depth == 1 || depth == 2 || depth == 4 || depth == 8 || depth == 16 || depth == 32;
-        return known && Width() > 0 && Height() > 0 && RowBytes() * 8 >= Width() * depth;
+        return known && (depth > 8 || !colours.empty()) && Width() > 0 && Height() > 0 && RowBytes() * 8 >= Width() * depth;
     }
 };
 
@@ -141,7 +141,7 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
     SetPixelFormat(map, 32);
     constexpr int kWidestRow = kRowBytesMask / 4;  // what rowBytes can say
     map.baseAddr = reinterpret_cast<Ptr>(pixels.data());
-    map.rowBytes = int16_t(width * 4 | 0x8000);
+    map.rowBytes = int16_t((width * 4 & kRowBytesMask) | 0x8000);
     map.bounds = {image.bits.bounds.top, image.bits.bounds.left, int16_t(image.bits.bounds.top + rows),
                   image.bits.bounds.right};
     // Rows too long for the field that tells their length go by way of a bitmap.

@@ -23,7 +23,9 @@ Printer::Printer(SIZE paper, const RECT& printable) : paper(paper), printable(pr
 }
 
 bool Printer::IsFine() const {
-    return file && cairo_surface_status(file) == CAIRO_STATUS_SUCCESS;
+    const cairo_status_t status = file ? cairo_surface_status(file) : CAIRO_STATUS_NULL_POINTER;
+    if (status == CAIRO_STATUS_WRITE_ERROR) SetLastError(ERROR_DISK_FULL);  // the file could be made
+    return status == CAIRO_STATUS_SUCCESS;
 }
 
 bool Printer::Start(const std::string& path) {

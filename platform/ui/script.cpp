@@ -260,7 +260,7 @@ Progress WaitFor(const Words& words, std::string& why) {
     const std::string kind = words.size() == 3 ? words[1] : "";
     if (kind == "ms") return DoneWhen(GetTickCount() - waitingSince >= DWORD(Number(words, 2)));
     if (kind == "window") return DoneWhen(IsWindowShown(words[2]));
-    if (kind == "dialog") return DoneWhen(FindText(ShownTexts(), words[2], false));
+    if (kind == "dialog" || kind == "text") return DoneWhen(FindText(ShownTexts(), words[2], false));
     why = "There is no such thing to wait for.";
     return Progress::Failed;
 }

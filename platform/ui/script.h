@@ -2,7 +2,7 @@
 //
 //   wait                          until the program is idle (at most 60 seconds of its time)
 //   wait window "Title"           until a visible window has this title
-//   wait dialog "text"            until a host dialog or window shows the text
+//   wait text "text"              until a host dialog or window shows it; also: wait dialog "text"
 //   wait ms N                     so long by the program's clock
 //   origin "name"                 places count from the top left corner of the window with this title, or from the
 //                                 middle of the control with this name; without a name, from the screen's corner again

@@ -1,6 +1,8 @@
 #include "tavex/base/alert_hook.h"
 
 #include "tavex/base/resource_ids.h"
+#include "platform/files.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 #include <utility>
 
@@ -20,4 +22,9 @@ void ShowMessage(int32_t item) {
 
 int32_t ShowWarningText(const std::string& text) {
     return gAlertHook ? gAlertHook->ShowWarningText(text) : 0;
+}
+
+void ShowNotWritten(const std::string& path) {
+    const std::string why = host::WhyNotWritten(host::GetLastError());
+    ShowWarningText("\"" + std::string(NameIn(path)) + "\" could not be written. " + why);
 }

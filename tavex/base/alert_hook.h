@@ -25,3 +25,4 @@ AlertHook* SetAlertHook(AlertHook* hook);
 int32_t CallAlertHook(AlertKind kind, int32_t alertId, int32_t stringListId = 0, int32_t stringIndex = 0);
 void ShowMessage(int32_t item);  // of kMessageTexts, as a notice
 int32_t ShowWarningText(const std::string& text);
+void ShowNotWritten(const std::string& path);  // right after the failure: the host's last error tells why

@@ -93,9 +93,7 @@ int32_t GetIndexedNumber(int16_t list, int16_t index) {
 }
 
 int16_t OpenCompanionResourceFile(std::string_view name) {
-    // The folders may have dots of their own.
-    const size_t nameStart = name.find_last_of("\\:") + 1;
-    const std::string companion = std::string(name.substr(0, name.find('.', nameStart))) + ".rsr";
+    const std::string companion = SetPathExtension(name, "rsr");
     if (companion.size() > 255) return -1;
 
     const int16_t before = CurResFile();

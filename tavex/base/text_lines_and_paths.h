@@ -29,7 +29,7 @@ std::string BaseNameOfPath(std::string_view path);  // The file's name without e
 std::string GetIndexedString(int16_t list, int16_t index);
 int32_t GetIndexedNumber(int16_t list, int16_t index);
 
-// The resource file that belongs to a data file: the same name up to its first dot, and ".rsr". -1 when there is none;
+// The resource file that belongs to a data file: the same name with the extension ".rsr". -1 when there is none;
 // the current resource file then stays.
 int16_t OpenCompanionResourceFile(std::string_view name);
 

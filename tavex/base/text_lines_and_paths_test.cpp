@@ -70,10 +70,10 @@ TEST_F(CompanionFile, HoldsTextsAndPlacesOfAlerts) {
     const host::TemporaryFolder folder;
     SetResLoad(true);
     const int16_t before = CurResFile();
-    EXPECT_EQ(OpenCompanionResourceFile(folder.Windows("body.obj.bak")), -1);
+    EXPECT_EQ(OpenCompanionResourceFile(folder.Windows("body.bak")), -1);
     EXPECT_EQ(CurResFile(), before);
     CreateResFile(PString(folder.Windows("body.rsr")));
-    int16_t file = OpenCompanionResourceFile(folder.Windows("body.obj.bak"));
+    int16_t file = OpenCompanionResourceFile(folder.Windows("body.bak"));
     ASSERT_NE(file, -1);
 
     Add({"\2\0\2\x8e!\00312x", 9}, 'STR#', 1024);

@@ -1,5 +1,7 @@
 #include "tavex/base/time_codes.h"
 
+#include "tavex/base/safe_numbers.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -11,8 +13,8 @@ CTimeCode::CTimeCode(int32_t hours, int32_t minutes, int32_t seconds, int32_t fr
 void CTimeCode::Set(int32_t newHours, int32_t newMinutes, int32_t newSeconds, int32_t newFrames, int32_t newRate) {
     hours = newHours, minutes = newMinutes, seconds = newSeconds, frames = newFrames;
     rate = std::max(newRate, 1);
-    const int32_t wholeSeconds = 3600 * hours + 60 * minutes + seconds;
-    totalFrames = frames + rate * wholeSeconds;
+    const double wholeSeconds = 3600.0 * hours + 60.0 * minutes + seconds;
+    totalFrames = ToInt(frames + rate * wholeSeconds);
     time = wholeSeconds + double(frames) / rate;
 }
 

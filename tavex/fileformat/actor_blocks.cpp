@@ -324,21 +324,13 @@ struct AlternateBlock {
     AlternateGeomRecord& record;
 };
 
-// An OBJ file goes into the figure's geometry resources the first time, where channels find it by its number.
+// The OBJ file is read when it is first shown, unless the figure's resources have a mesh of that number.
 void ReadAlternateFile(SceneReader& in, AlternateBlock& block) {
     int32_t id = 0;
     in.Read(id);
     const std::string path = in.ValueLine();
     block.record.resourceId = id;
     block.record.path = path;
-    if (gFigureResFile.reference == -1) return;
-
-    const int16_t before = CurResFile();
-    UseResFile(gFigureResFile.reference);
-    const bool isThere = Get1Resource('ACTR', int16_t(id));
-    UseResFile(before);
-    if (!isThere)
-        ConvertObjToResourceGeom(path, gFigureResFile.name, id, false, gProgramFolder.volume, gProgramFolder.directory);
 }
 
 constexpr Keyword<AlternateBlock> kAlternateKeywords[] = {

@@ -104,8 +104,7 @@ void ReadLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& p
         if (!object->IsKindOf(kind)) continue;
         for (CChannel* channel : object->channels) channel->KeyAtCurrentFrame();
     }
-    const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kPoseIO | kFrameRangeIO));
-    scene.ReadFile(path.c_str(), false);
+    scene.ReadFile(path.c_str(), {kNormalIO | kPoseIO | kFrameRangeIO});
 }
 
 bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& path, bool currentOnly,

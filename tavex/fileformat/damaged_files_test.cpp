@@ -105,7 +105,7 @@ TEST(DamagedFiles, AFailedSaveKeepsTheOldFile) {
     ASSERT_TRUE(loaded.scene.WriteFile(file.path.c_str()));
     host::SetFileAttributesA(file.path.c_str(), host::FILE_ATTRIBUTE_READONLY);
     EXPECT_FALSE(loaded.scene.WriteFile(file.path.c_str()));
-    EXPECT_EQ(loaded.Complaints(), "alert 156 0\n");
+    EXPECT_THAT(loaded.Complaints(), testing::HasSubstr("could not be written"));
     host::SetFileAttributesA(file.path.c_str(), host::FILE_ATTRIBUTE_NORMAL);
     EXPECT_FALSE(loaded.scene.WriteFile("C:\\no such folder\\scene.tv3"));
 

@@ -144,7 +144,8 @@ constexpr Keyword<figure> kFigureKeywords[] = {
     {"origFigureType", Store<&figure::origFigureType>},
     {"canonType",
      [](SceneReader& in, figure& object) {
-         if (!in.Read(object.canonType)) return;
+         constexpr float kMostHeads = 100;
+         if (!in.ReadWithin(object.canonType, 0, kMostHeads)) return;
          object.BuildCanonScale();
          object.BuildCanonBox();
      }},

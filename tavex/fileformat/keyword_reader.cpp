@@ -12,6 +12,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/display_names.h"
 #include "tavex/fileformat/internal_names.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -165,15 +166,14 @@ bool SceneReader::ReadNumber(double& value) {
 bool SceneReader::ReadNumber(float& value) {
     double number = 0;
     if (!ReadNumber(number)) return false;
-    constexpr double kLargest = std::numeric_limits<float>::max();
-    value = float(std::clamp(number, -kLargest, kLargest));
+    value = float(Bounded(number, double(kLargestFileNumber)));
     return true;
 }
 
 bool SceneReader::ReadNumber(int32_t& value) {
     double number = 0;
     if (!ReadNumber(number)) return false;
-    value = int32_t(std::clamp(number, double(INT32_MIN), double(INT32_MAX)));
+    value = ToInt(number);
     return true;
 }
 
@@ -207,7 +207,10 @@ std::string_view SceneReader::NextKeyword() {
     while (!gMemoryFailed) {
         const std::string_view word = Word();
         Source& source = sources.back();
-        if (word.empty() && source.depth > 0) Note("the file ends inside a block");
+        if (word.empty() && source.depth > 0) {
+            Note("the file ends inside a block");
+            isCutShort = true;
+        }
         if (word.empty() || word == "}") {
             --source.depth;
             const bool endsInclude = source.depth <= 0 && sources.size() > 1;

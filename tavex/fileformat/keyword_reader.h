@@ -3,6 +3,7 @@
 // passed over and noted with its line.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <cstring>
@@ -50,6 +51,15 @@ class SceneReader {
         return true;
     }
 
+    // A number beyond the range becomes its nearer end.
+    template <typename Number>
+    bool ReadWithin(Number& value, std::type_identity_t<Number> least, std::type_identity_t<Number> greatest) {
+        if (!Read(value)) return false;
+        if (value < least || value > greatest) Note("a number is out of range");
+        value = std::clamp(value, least, greatest);
+        return true;
+    }
+
     // ---- Blocks: EnterBlock, then NextKeyword until it is empty.
 
     bool StartsWithBlock();
@@ -88,6 +98,7 @@ class SceneReader {
     bool asksForImages = true;                      // until he gives up
     FrameRange keyedFrames;                         // whose old keys give way to those of the file
     std::vector<std::string> notes;
+    bool isCutShort = false;  // a file ended inside a block
 
   private:
     struct Source {
@@ -181,6 +192,10 @@ using ObjectOf = typename MemberType<decltype(member)>::ObjectType;
 template <auto member>
 void Store(SceneReader& in, ObjectOf<member>& object) {
     in.Read(object.*member);
+}
+template <auto member, int32_t least, int32_t greatest>
+void StoreWithin(SceneReader& in, ObjectOf<member>& object) {
+    in.ReadWithin(object.*member, least, greatest);
 }
 // For keywords that only one kind of object has: {"pt", Only<curveProp, ReadControlPoint>}. Others pass over them.
 template <typename Kind, void (*read)(SceneReader& in, Kind& object), typename Object>

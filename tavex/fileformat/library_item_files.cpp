@@ -10,6 +10,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
+#include "platform/files.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
     std::string path = GetIndexedString(kFileNameTexts, folderItem);
@@ -31,7 +32,7 @@ void WriteClearKeys(SceneWriter& out) {
 bool SaveLibraryItem(SceneWriter& out, std::string_view path) {
     out("}\n");
     const std::string fullPath = ProgramFilePath(path);
-    if (!out.Save(fullPath, SceneIO(kSecondBlockIO))) return false;
+    if (!out.Save(fullPath)) return false;
     if (gServices.savePreview) gServices.savePreview(fullPath);
     return true;
 }
@@ -68,8 +69,7 @@ void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warn
     const int stateBefore = scene.SetInterfaceState(kTurnPalettes, 0);
     {
         const Restoring batch(gBatchUpdate, true);
-        const Restoring restored(gSceneIOFlags, mode);
-        scene.ReadFile(path.c_str(), warns);
+        scene.ReadFile(path.c_str(), {mode, warns});
     }
     object.NotifyOwner(cmdBodyPartMoved);
     scene.SetInterfaceState(kTurnPalettes, stateBefore);
@@ -110,13 +110,16 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
 
     const Restoring restored(gSceneIOFlags, mode);
     SceneWriter out;
+    if (mode & kSecondBlockIO) out(options.firstBlock ? *options.firstBlock : host::ReadWholeFile(ProgramFilePath(path)).value_or(""));
     BeginSceneText(out);
     WriteClearKeys(out);
     out("\nthighLength ", MeasureThighLength(), "\n");
     if (options.bakeIK) BakeAllChains(options.keepBody);
     WriteWholeFigure(*this, out);
     if (options.bakeIK) BakeAllChainsFromOff(options.keepBody);
-    return SaveLibraryItem(out, path);
+    if (mode & kSecondBlockIO || !options.firstBlock) return SaveLibraryItem(out, path);
+    *options.firstBlock = out.Text() + "}\n";
+    return true;
 }
 
 bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFileOptions& options) {

@@ -6,12 +6,12 @@
 #include "tavex/render/sketch/illustration_parms.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/safe_numbers.h"
 
 // ---- movieInfo ----
 
 namespace {
 
-constexpr int32_t kLongestAnimation = 1'000'000;  // frames; nine hours
 constexpr int16_t kMissingMovieMessage = 26, kMissingSoundMessage = 42;
 
 void ReadFrameCount(SceneReader& in, CAnimController& controller) {
@@ -44,26 +44,37 @@ void StoreMovie(SceneReader& in, CAnimController& controller) {
     in.Read(controller.movie.*member);
 }
 
+template <auto member, int32_t least, int32_t greatest>
+void StoreMovieWithin(SceneReader& in, CAnimController& controller) {
+    in.ReadWithin(controller.movie.*member, least, greatest);
+}
+
+template <auto setter>
+void PassFrame(SceneReader& in, CAnimController& controller) {
+    int32_t frame = 0;
+    if (in.ReadWithin(frame, -1, kLongestAnimation)) (controller.*setter)(std::max(frame, 0));
+}
+
 constexpr Keyword<CAnimController> kFrameCountKeyword[] = {{"numFrames", ReadFrameCount}};
 constexpr Keyword<CAnimController> kMovieKeywords[] = {
     {"endFrame", Ignore<1>},
-    {"loopStart", Pass<int32_t, &CAnimController::SetLoopStart>},
-    {"loopEnd", Pass<int32_t, &CAnimController::SetLoopEnd>},
+    {"loopStart", PassFrame<&CAnimController::SetLoopStart>},
+    {"loopEnd", PassFrame<&CAnimController::SetLoopEnd>},
     {"currentFrame",
      [](SceneReader& in, CAnimController& controller) {
          float frame = 0;
-         if (in.Read(frame)) controller.SetCurrentFrame(frame, false, false);
+         if (in.ReadWithin(frame, 0, kLongestAnimation)) controller.SetCurrentFrame(frame, false, false);
      }},
-    {"framesPerSec", Store<&CAnimController::framesPerSecond>},
-    {"outputWidth", StoreMovie<&MovieSettings::outputWidth>},
-    {"outputHeight", StoreMovie<&MovieSettings::outputHeight>},
-    {"outputFramesPerSec", StoreMovie<&MovieSettings::outputFramesPerSec>},
-    {"outputStartFrame", StoreMovie<&MovieSettings::outputStartFrame>},
-    {"outputEndFrame", StoreMovie<&MovieSettings::outputEndFrame>},
+    {"framesPerSec", StoreWithin<&CAnimController::framesPerSecond, 1, kFastestRate>},
+    {"outputWidth", StoreMovieWithin<&MovieSettings::outputWidth, 1, kLargestImageSide>},
+    {"outputHeight", StoreMovieWithin<&MovieSettings::outputHeight, 1, kLargestImageSide>},
+    {"outputFramesPerSec", StoreMovieWithin<&MovieSettings::outputFramesPerSec, 0, kFastestRate>},
+    {"outputStartFrame", StoreMovieWithin<&MovieSettings::outputStartFrame, -1, kLongestAnimation>},
+    {"outputEndFrame", StoreMovieWithin<&MovieSettings::outputEndFrame, -1, kLongestAnimation>},
     {"useCustomFramesPerSec", StoreMovie<&MovieSettings::useCustomFramesPerSec>},
     {"renderStyle", StoreMovie<&MovieSettings::renderStyle>},
     {"outputType", StoreMovie<&MovieSettings::outputType>},
-    {"res", StoreMovie<&MovieSettings::resolution>},
+    {"res", StoreMovieWithin<&MovieSettings::resolution, 0, 1>},
     {"movieName", [](SceneReader& in, CAnimController& controller) { controller.movie.movieName = in.ValueLine(); }},
     {"movieFile",
      [](SceneReader& in, CAnimController& controller) {
@@ -75,7 +86,8 @@ constexpr Keyword<CAnimController> kMovieKeywords[] = {
     {"soundMute", [](SceneReader& in, CAnimController& controller) { in.Read(controller.sound.muted); }},
     {"soundStartEnd",
      [](SceneReader& in, CAnimController& controller) {
-         in.Read(controller.sound.startFrame, controller.sound.endFrame);
+         for (int32_t* frame : {&controller.sound.startFrame, &controller.sound.endFrame})
+             in.ReadWithin(*frame, -kLongestAnimation, kLongestAnimation);
      }},
 };
 
@@ -120,16 +132,16 @@ void WriteMovieInfo(const CAnimController& controller, SceneWriter& out) {
 namespace {
 
 constexpr Keyword<StrokeParms> kStrokeKeywords[] = {
-    {"lineLength", Store<&StrokeParms::lineLength>},
+    {"lineLength", StoreWithin<&StrokeParms::lineLength, 0, 1000>},
     {"density", Store<&StrokeParms::density>},
-    {"minRadius", Store<&StrokeParms::minRadius>},
-    {"maxRadius", Store<&StrokeParms::maxRadius>},
-    {"lineRandomness", Store<&StrokeParms::lineRandomness>},
-    {"strokeHeadLength", Store<&StrokeParms::strokeHeadLength>},
-    {"strokeTailLength", Store<&StrokeParms::strokeTailLength>},
-    {"colorRandom", Store<&StrokeParms::colorRandom>},
-    {"crossHatch", Store<&StrokeParms::crossHatch>},
-    {"opacity", Store<&StrokeParms::opacity>},
+    {"minRadius", StoreWithin<&StrokeParms::minRadius, 0, 100>},
+    {"maxRadius", StoreWithin<&StrokeParms::maxRadius, 0, 100>},
+    {"lineRandomness", StoreWithin<&StrokeParms::lineRandomness, 0, 100>},
+    {"strokeHeadLength", StoreWithin<&StrokeParms::strokeHeadLength, 0, 100>},
+    {"strokeTailLength", StoreWithin<&StrokeParms::strokeTailLength, 0, 100>},
+    {"colorRandom", StoreWithin<&StrokeParms::colorRandom, 0, 100>},
+    {"crossHatch", StoreWithin<&StrokeParms::crossHatch, 0, 100>},
+    {"opacity", StoreWithin<&StrokeParms::opacity, 0, 100>},
     {"totalNormCutOff", Store<&StrokeParms::totalNormCutOff>},
     {"colorSegCutOff", Store<&StrokeParms::colorSegCutOff>},
     {"britenessSegCutOff", Store<&StrokeParms::britenessSegCutOff>},
@@ -152,7 +164,7 @@ constexpr Keyword<IllustrationParms> kIllustrationKeywords[] = {
     {"normalSegCutOff", Store<&IllustrationParms::normalSegCutOff>},
     {"bgStyle", Store<&IllustrationParms::bgStyle>},
     {"useUVspace", Store<&IllustrationParms::useUVspace>},
-    {"autoSpacing", Store<&IllustrationParms::autoSpacing>},
+    {"autoSpacing", StoreWithin<&IllustrationParms::autoSpacing, 0, 100>},
     {"colorBlend", Store<&IllustrationParms::colorBlend>},
     {"liteFactor1", Store<&IllustrationParms::liteFactor1>},
     {"liteFactor2", Store<&IllustrationParms::liteFactor2>},
@@ -229,9 +241,9 @@ constexpr Keyword<CSceneRenderer> kRenderKeywords[] = {
                                : word == "black" ? RenderOver::Black
                                                  : RenderOver::Color;
      }},
-    {"newWinWidth", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinWidth); }},
-    {"newWinHeight", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinHeight); }},
-    {"newWinDPI", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinDPI); }},
+    {"newWinWidth", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinWidth, 1, kLargestImageSide); }},
+    {"newWinHeight", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinHeight, 1, kLargestImageSide); }},
+    {"newWinDPI", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinDPI, 1, 100'000); }},
 };
 
 }  // namespace

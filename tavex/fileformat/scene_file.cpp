@@ -16,7 +16,6 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/scene_listener.h"
-#include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -171,6 +170,8 @@ void PlaceOrDiscardActors(SceneReader& in, bool keepsAny) {
 void HangUnderRoot(CUniverse& scene) {
     actor* root = scene.rootActor;
     if (!root) return;
+    while (root->parent) root = root->parent;  // whatever the file calls its root
+    scene.rootActor = root;
     scene.ForEachActor([&](actor* object) {
         if (object->parent || object == root) return;
         object->parent = root;
@@ -186,16 +187,18 @@ void DropKeysBeyondEnd(CUniverse& scene) {
 }
 
 void ShowNotes(const SceneReader& in) {
-    if (in.notes.empty() || !gServices.showStatus) return;
-    std::string text = in.notes.front();
-    if (in.notes.size() > 1) text += " (and " + std::to_string(in.notes.size() - 1) + " more)";
-    gServices.showStatus(text);
+    constexpr size_t kMostShown = 3;
+    if (in.notes.empty()) return;
+    std::string text = "Not all of the file could be used.";
+    for (size_t i = 0; i < std::min(in.notes.size(), kMostShown); ++i) text += "\n" + in.notes[i];
+    if (in.notes.size() > kMostShown) text += " (and " + std::to_string(in.notes.size() - kMostShown) + " more)";
+    ShowWarningText(text);
 }
 
 }  // namespace
 
 int CUniverse::Read(SceneReader& in) {
-    constexpr int kNoScene = -3, kNoMemory = -2;
+    constexpr int kCutShort = -4, kNoScene = -3, kNoMemory = -2;
     const Restoring batch(gBatchUpdate, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
     const bool isScene = in.StartsWithBlock();
@@ -223,15 +226,16 @@ int CUniverse::Read(SceneReader& in) {
     MakeActorNamesUnique();
     Notify(cmdActorsChanged);
     ShowNotes(in);
-    return isScene ? 0 : kNoScene;
+    return !isScene ? kNoScene : in.isCutShort ? kCutShort : 0;
 }
 
-int CUniverse::ReadFile(const char* path, bool warn, const char* name) {
+int CUniverse::ReadFile(const char* path, ReadMode mode, const char* name) {
+    const Restoring flags(gSceneIOFlags, mode.flags);
     gFigureResFile = {};
-    if (warn) gChannelWarning = false;
+    if (mode.warns) gChannelWarning = false;
     SceneReader in(this);
     const int status = in.OpenFile(name ? name : path) ? Read(in) : -1;
-    if (warn && gChannelWarning) CallAlertHook(AlertKind::Caution, kSettingsLeftOutAlert);
+    if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Caution, kSettingsLeftOutAlert);
     return status;
 }
 

@@ -36,7 +36,8 @@ enum SceneIOFlag : uint32_t {
     kMakeDeformersIO = 0x1000000,   // reading: props of all kinds and deformers are made anew
     kNoMorphsIO = 0x2000000,        // writing: without morph targets
 
-    kNormalIO = 0x21,
+    kNewObjectsIO = 0x20,
+    kNormalIO = kNewObjectsIO | kMergeIO,
 };
 
 inline bool SceneIO(uint32_t anyOf) {

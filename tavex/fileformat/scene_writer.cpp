@@ -2,7 +2,6 @@
 
 #include "platform/files.h"
 #include "tavex/base/alert_hook.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 
 void SceneWriter::AddInteger(int64_t value) {
@@ -60,8 +59,8 @@ bool ReplaceTextFile(const std::string& path, std::string_view text) {
     return host::ReplaceWholeFile(path, host::WithDiskLineEnds(text));
 }
 
-bool SceneWriter::Save(const std::string& path, bool appended) const {
-    if (ReplaceTextFile(path, appended ? host::ReadWholeFile(path).value_or("") + text : text)) return true;
-    CallAlertHook(AlertKind::Notice, kNotWrittenAlert);
+bool SceneWriter::Save(const std::string& path) const {
+    if (ReplaceTextFile(path, text)) return true;
+    ShowNotWritten(path);
     return false;
 }

@@ -48,7 +48,7 @@ class SceneWriter {
     const std::string& Text() const { return text; }
 
     // Onto disk, by its full path. False after a message; the old file is then still there.
-    bool Save(const std::string& path, bool appended = false) const;
+    bool Save(const std::string& path) const;
 
   private:
     template <typename Part>

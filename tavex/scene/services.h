@@ -13,7 +13,6 @@ class TVLImage;
 struct EngineServices {
     // Shows a text; kind and answer are button numbers of the program's alerts.
     std::function<int32_t(const std::string& text, int32_t kind)> showAlert;
-    std::function<void(const std::string& text)> showStatus;  // the line below the view; empty clears it
     std::function<void(int32_t done, int32_t total)> showProgress;
     std::function<bool()> cancelled;  // the user wants the long work to stop
 
@@ -32,6 +31,11 @@ struct EngineServices {
     std::function<void(const std::string&path)> saveWindowLayout, readWindowLayout;
     // Asks for a file that could not be found; empty when the user gives up.
     std::function<std::string(const std::string& wanted)> findMissingFile;
+
+    bool IsComplete() const {
+        return showAlert && showProgress && cancelled && openRenderWindow && drawBackgroundMovie && showDrawingBuffer &&
+               readImage && savePreview && saveWindowLayout && readWindowLayout && findMissingFile;
+    }
 };
 
 extern EngineServices gServices;

@@ -30,7 +30,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr uint32_t kNewObjects = 0x20, kOntoFigure = kNormalIO | kPoseIO | kFrameRangeIO;
+constexpr uint32_t kOntoFigure = kNormalIO | kPoseIO | kFrameRangeIO;
 constexpr const char* kFigure = ":Runtime:libraries:figure:People:Standard Figure.cr2";
 constexpr const char* kAtEase = ":Runtime:libraries:pose:Standing:Relaxed.tv2";
 
@@ -43,9 +43,8 @@ class Studio : private CSceneListener {
         gCurrentActor = scene.rootActor;
     }
 
-    void Read(const std::string& path, uint32_t mode = kNewObjects) {
-        const Restoring flags(gSceneIOFlags, mode);
-        if (scene.ReadFile(path.c_str(), false) != 0) throw std::runtime_error("cannot read " + path);
+    void Read(const std::string& path, uint32_t mode = kNewObjectsIO) {
+        if (scene.ReadFile(path.c_str(), {mode}) != 0) throw std::runtime_error("cannot read " + path);
         if (!scene.currentFigure) scene.SetCurrentFigure(scene.figures.GetFirst());
         scene.UpdateAll(true, false, true);
     }

@@ -473,14 +473,12 @@ constexpr DocumentCommand kCommands[] = {
 }  // namespace
 
 void AddFigureFile(TUIDoc& document, const std::string& path) {
-    constexpr uint32_t kNewObjects = 0x20;
     document.ForgetUndo();
     document.DoCommand(cmdWatchCursor);
     const int countBefore = document.figures.GetCount();
     {
         const Restoring quiet(gBatchUpdate, true);
-        const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjects | kAllKeysIO);
-        document.ReadFile(path.c_str(), false);
+        document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
         figure* const made = document.currentFigure;
         if (made && document.figures.GetCount() > countBefore) {
             made->SwitchLegChainsOn();

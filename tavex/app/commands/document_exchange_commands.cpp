@@ -21,14 +21,6 @@ namespace {
 
 using enum DocumentCommand::Needs;
 
-std::string ReadText(const std::string& path) {
-    std::string text;
-    const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(path.c_str(), "rb"), &fclose);
-    char part[65536];
-    for (size_t size; file && (size = fread(part, 1, sizeof part, file.get())) > 0;) text.append(part, size);
-    return text;
-}
-
 std::string MessageWith(int16_t message, std::string_view name) {
     std::string text = GetIndexedString(kMessageTexts, message);
     if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
@@ -44,9 +36,7 @@ std::string AskForExport(TUIDoc& document, std::string_view extension, OSType ty
 }
 
 void WriteExport(const std::string& path, std::string_view text) {
-    constexpr int16_t kCannotBeOpened = 38;
-    if (ReplaceTextFile(path, text)) return;
-    ShowWarningText(MessageWith(kCannotBeOpened, NameIn(path)));
+    if (!ReplaceTextFile(path, text)) ShowNotWritten(path);
 }
 
 // ---- Motion ----
@@ -74,7 +64,7 @@ void TellOfUnknownJoints(const BvhMotion& motion) {
 void ImportMotion(TUIDoc& document, const DocumentCommand&) {
     CFileChooser chooser({'BVH '});
     if (!chooser.AskOpenFile()) return;
-    const std::string text = ReadText(chooser.ChosenPath());
+    const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
     BvhMotion motion;
     if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
         return void(ShowWarningText(GetIndexedString(kMessageTexts, problem)));

@@ -20,6 +20,9 @@
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "platform/files.h"
+#include "tavex/fileformat/scene_writer.h"
+#include "tavex/base/alert_hook.h"
 
 namespace {
 
@@ -45,6 +48,17 @@ bool IsReadable(const std::string& path, OSType type) {
     return IsSceneType(type) || type == 'pp2T' || lower.ends_with(".tv3") || lower.ends_with(".pp2");
 }
 
+// The scene takes the old one's place only when the picture beside it has been written, too.
+bool WriteWithPicture(TUIDoc& document, const std::string& path, bool currentPoseOnly) {
+    SceneWriter out;
+    document.Write(out, currentPoseOnly);
+    host::FileReplacement scene;
+    if (scene.Write(path, host::WithDiskLineEnds(out.Text())) && document.SaveCompanionPicture(path) && scene.Commit())
+        return true;
+    ShowNotWritten(path);
+    return false;
+}
+
 }  // namespace
 
 bool TUIDoc::Save() {
@@ -53,9 +67,8 @@ bool TUIDoc::Save() {
     if (showedImage) DoCommand(cmdSaveImage);
     SetWatchCursor();
     const std::string path = SetPathExtension(PathOfSpec(file->Spec()), "tv3");
-    bool isWritten = !path.empty() && WriteFile(path.c_str(), false);
+    const bool isWritten = WriteWithPicture(*this, path, false);
     InitCursor();
-    if (isWritten && !SaveCompanionPicture(path)) isWritten = false, ShowAlert(kNotWrittenAlert, AlertSign::Stop);
     if (!isWritten) return false;  // the user was told; the file on disk is the old one
 
     FSSpec spec;
@@ -125,8 +138,8 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     bool isRead = false;
     {
         const Restoring quiet(gBatchUpdate, true);
-        const Restoring<uint32_t> mode(gSceneIOFlags, 32);
-        isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), false) == 0;
+        const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjectsIO);
+        isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), {kNewObjectsIO}) == 0;
     }
     SetGenitalsOn(!disableGenitals);
     if (gImportingScene && animController->FrameCount() < framesBefore)
@@ -149,8 +162,8 @@ bool TUIDoc::SaveToPresetPath(int kind) {
     const std::string path = PresetScenePath(kind);
     if (path.empty()) return false;
     SetWatchCursor();
-    const Restoring<uint32_t> mode(gSceneIOFlags, 33);
-    const bool isWritten = WriteFile(path.c_str(), true) && SaveCompanionPicture(path);
+    const Restoring<uint32_t> mode(gSceneIOFlags, kNormalIO);
+    const bool isWritten = WriteWithPicture(*this, path, true);
     InitCursor();
     return isWritten;
 }

@@ -25,6 +25,7 @@
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/fileformat/scene_io.h"
 
 namespace {
 
@@ -169,7 +170,7 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
 
     ForgetUndo();
     const int countBefore = actors.GetCount();
-    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), true) != 0 ||
+    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), {.flags = kNewObjectsIO, .warns = true}) != 0 ||
         actors.GetCount() == countBefore)
         return nullptr;
     actor* made = actors.GetFirst();
@@ -178,6 +179,7 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
     RebuildActorMenu();
     SelectActor(made, false);
     SyncToCurrentActor();
+    DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
     return made;
 }

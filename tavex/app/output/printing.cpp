@@ -6,6 +6,8 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/dialogs/print_check_dialog.h"
 #include "tavex/ui/support/centred_alerts.h"
+#include "tavex/base/alert_hook.h"
+#include "platform/files.h"
 
 namespace {
 
@@ -22,6 +24,7 @@ class PrintingSystem {
 // A cancelled job is no failure.
 void FailPrintError() {
     const int16_t error = PrError();
+    if (error == ioErr) return void(ShowWarningText("The pages could not be written. " + host::WhyNotWritten(host::GetLastError())));
     if (error && error != iPrAbort) Failure(error, 0);
 }
 

@@ -170,6 +170,7 @@ void TUIApp::OpenDocument(SFReply& reply) {
 void TUIApp::RevertDocument() {
     if (!document || !document->file) return;
     const FSSpec spec = document->file->Spec();
+    if (!CanBeRead(PathOfSpec(spec))) return;
     document->skipSavePrompt = true;
     if (!CloseDocument()) return;
     OpenScene(spec, 'TV3F');

@@ -158,7 +158,9 @@ bool TUIDoc::SaveCompanionPicture(const std::string& scenePath) const {
     if (picture) AddResource(Handle(picture), 'PICT', kCompanionPicture, nullptr);
     UpdateResFile(companion);
     const bool isWritten = ResError() == noErr && (picture || !isNeeded), isEmpty = Count1Types() == 0;
+    const host::DWORD why = host::GetLastError();
     CloseCompanion(companion, before);
-    if (isEmpty) host::DeleteFileA(path.c_str());
+    if (isWritten ? isEmpty : !isThere) host::DeleteFileA(path.c_str());
+    host::SetLastError(why);
     return isWritten;
 }

@@ -17,8 +17,7 @@ class LoadedScene : private AlertHook {
         : scene(nullptr, nullptr),
           kept(gCurrentScene, &scene),
           keptVersion(gSceneFileVersion, 2.0f),
-          previousHook(SetAlertHook(this)),
-          keptStatus(gServices.showStatus, [this](const std::string& text) { complaints += text + "\n"; }) {}
+          previousHook(SetAlertHook(this)) {}
     explicit LoadedScene(const std::string& text, uint32_t mode = 32) : LoadedScene() { status = Read(text, mode); }
     ~LoadedScene() { SetAlertHook(previousHook ? previousHook : &silent); }
 
@@ -69,7 +68,6 @@ class LoadedScene : private AlertHook {
     Restoring<CUniverse*> kept;
     Restoring<float> keptVersion;
     AlertHook* previousHook;
-    Restoring<std::function<void(const std::string&)>> keptStatus;
     std::string complaints;
 };
 

@@ -28,7 +28,7 @@ TEST_F(QuickDrawTest, EveryStyleOfTheViewLooksRight) {
     ShippedView view(kWidth, kHeight);
     view.Open();
     const auto add = [&](const std::string& name, const Vector3& place) {
-        EXPECT_EQ(view.scene.ReadFile((":Runtime:libraries:prop:Basic Props:" + name).c_str(), false), 0);
+        EXPECT_EQ(view.scene.ReadFile((":Runtime:libraries:prop:Basic Props:" + name).c_str(), {kNewObjectsIO}), 0);
         actor* object = view.scene.actors.GetFirst();
         for (int axis = 0; axis < 3; ++axis) object->FindChannelById(kTranslateXId + axis)->SetValue(place[axis]);
         return object;

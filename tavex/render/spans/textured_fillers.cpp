@@ -6,10 +6,19 @@
 
 namespace {
 
+// At the edge of a polygon the light runs a little beyond its range.
+template <int fractionBits>
+int LightLevel(uint32_t light) {
+    constexpr int kBrightest = (256 << 17 >> fractionBits) - 1;
+    return std::clamp(int32_t(light) >> fractionBits, 0, kBrightest);
+}
+
 // What gModulate32 holds, computed for eight channels at once, each in 16 bits. Of its two slopes the upper one counts.
 UInt4 Modulate(UInt4 colours, UInt4 lights) {
     using Short8 = int16_t __attribute__((vector_size(16)));
-    const Short8 colour = reinterpret_cast<Short8>(colours), light = reinterpret_cast<Short8>(lights);
+    const __m128i signedLights = _mm_srai_epi16(_mm_slli_epi16(reinterpret_cast<__m128i>(lights), 1), 1);
+    const Short8 colour = reinterpret_cast<Short8>(colours), 
+                 light = reinterpret_cast<Short8>(_mm_min_epi16(_mm_max_epi16(signedLights, _mm_setzero_si128()), _mm_set1_epi16(255)));
     const Short8 dark = (colour * light) >> 4, bright = 8 * colour + 2 * light - 256;
     const __m128i value = _mm_max_epi16(reinterpret_cast<__m128i>(dark), reinterpret_cast<__m128i>(bright));
     return reinterpret_cast<UInt4>(_mm_min_epi16(value, _mm_set1_epi16(255)));
@@ -57,12 +66,12 @@ struct LitTextureShader : TextureShader<Pixel, textureDepth, sampling, perspecti
         if constexpr (sizeof(Pixel) == 2 && textureDepth == 16) texel >>= gPixelLayout16.greenShift - 5;
         const FiveBits surface = CutTexel<textureDepth>(texel);
         if constexpr (sizeof(Pixel) == 4) {
-            return uint32_t(gModulate32[surface.red][light.r >> 17]) << 16 |
-                   uint32_t(gModulate32[surface.green][light.g >> 17]) << 8 | gModulate32[surface.blue][light.b >> 17];
+            return uint32_t(gModulate32[surface.red][LightLevel<17>(light.r)]) << 16 |
+                   uint32_t(gModulate32[surface.green][LightLevel<17>(light.g)]) << 8 | gModulate32[surface.blue][LightLevel<17>(light.b)];
         } else {
-            return Pack16(gModulate16[surface.red][(light.r + threshold) >> 19],
-                          gModulate16[surface.green][(light.g + threshold) >> 19],
-                          gModulate16[surface.blue][(light.b + threshold) >> 19]);
+            return Pack16(gModulate16[surface.red][LightLevel<19>(light.r + threshold)],
+                          gModulate16[surface.green][LightLevel<19>(light.g + threshold)],
+                          gModulate16[surface.blue][LightLevel<19>(light.b + threshold)]);
         }
     }
 

@@ -260,7 +260,7 @@ void actor::SelectAlternateGeometry(int index) {
     selectedAltGeometry = std::max(index, 0);  // also when it is missing: every update would look for it again
 }
 
-// That of an OBJ file has been put among the figure's resources, if the figure has any.
+// From the figure's resources, or else from its OBJ file.
 GeomMesh* actor::LoadAlternate(const AlternateGeomRecord& alternate) {
     if (alternate.path.empty() || resourceFile != -1 || (figure && figure->resourceId != -1)) {
         const int16_t fileBefore = CurResFile();

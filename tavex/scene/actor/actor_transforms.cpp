@@ -9,6 +9,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -28,8 +29,11 @@ Matrix4 AboutPoint(const Matrix4& matrix, const Vector3& point) {
 }  // namespace
 
 void actor::SetWorldMatrix(const Matrix4& matrix) {
+    // Scales multiply along a limb: unbounded, they would leave the numbers altogether.
     worldMatrix = matrix;
+    for (float& element : worldMatrix.m) element = Bounded(element, kLargestValue);
     displayMatrix = AffineProduct(scaleMatrix, worldMatrix);
+    for (float& element : displayMatrix.m) element = Bounded(element, kLargestValue);
 }
 
 void actor::UpdateLocalMatrix() {

@@ -31,7 +31,7 @@ ScreenCover::ScreenCover(const GeomMesh& mesh, const GeomDisplayMesh& display, i
     for (int i = 0; i < mesh.numbElems; ++i) {
         const GeomElement& element = mesh.elems[i];
         const auto vertices = mesh.Corners(element);
-        if (!element.IsFace() || (display.faceAway && display.faceAway[i]) ||
+        if (!element.IsFace() || vertices.empty() || (display.faceAway && display.faceAway[i]) ||
             !std::all_of(vertices.begin(), vertices.end(), isSeen))
             continue;
         corners.clear();

@@ -6,6 +6,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -82,7 +83,8 @@ float CChannel::Clamped(float value) const {
 }
 
 void CChannel::SetValue(float value) {
-    if (!owner || owner->IsLocked()) return;
+    if (!owner || owner->IsLocked() || std::isnan(value)) return;
+    value = Bounded(value, kLargestValue);
     staticValue = LimitsApply() ? Clamped(value) : value;
     cacheFirstFrame = -1;
 
@@ -100,6 +102,7 @@ float CChannel::GetValue() {
         const Restoring guard(isEvaluated, true);
         for (const auto& op : valueOps) value = op->Apply(value);
     }
+    value = Bounded(value, kLargestValue);
     return LimitsApply() ? Clamped(value) : value;
 }
 

@@ -2,6 +2,7 @@
 
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ float NormalizeAngle360(float angle) {
 }
 
 float CKeyTrack::ValueAt(float time) const {
-    const int index = KeyIndexAtOrBefore(int(std::floor(time)));
+    const int index = KeyIndexAtOrBefore(ToInt(std::floor(time)));
     if (index < 0) return keys.front().value;
     const KeyRecord& key = keys[index];
     if (float(key.frame) == time || keys.size() == 1 || key.flags & kConstantKey) return key.value;
@@ -115,7 +116,7 @@ int CKeyTrack::InsertKey(int frame, float value) {
     if (index > 0) key = keys[index - 1];
     key.flags &= ~kBreakKey;
     key.frame = frame;
-    key.value = value;
+    key.value = Bounded(value, kLargestValue);
     keys.insert(keys.begin() + index, key);
     splineDirty = true;
     return index;
@@ -129,7 +130,7 @@ int CKeyTrack::SetKey(int frame, float value, bool* inserted) {
         if (inserted) *inserted = true;
         return InsertKey(frame, value);
     }
-    keys[index].value = value;
+    keys[index].value = Bounded(value, kLargestValue);
     splineDirty = true;
     return index;
 }

@@ -61,6 +61,8 @@ struct PoseFileOptions {
     bool noRange = false;      // don't ask for frames
     bool markedOnly = false;
     bool warn = false;  // reading: tell about channels that the figure lacks
+    // Writing: the first block waits here, and goes to the disk together with the second.
+    std::string* firstBlock = nullptr;
 };
 
 class figure : public CSceneElement {

@@ -65,7 +65,7 @@ void SetBend(InkyLink& link, actor* part) {
         link.bendAxis = Normalized(MatrixTransformDirection(axis, part->worldMatrix));
         const float value = part->rotationAngles[i];
         std::tie(link.minAngle, link.maxAngle) =
-            std::minmax(std::min(channel->min - value, 0.0f) * side, std::max(channel->max - value, 0.0f) * side);
+            std::minmax({std::min(channel->min - value, 0.0f) * side, std::max(channel->max - value, 0.0f) * side});
     }
 }
 

@@ -15,6 +15,7 @@
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
+#include "platform/locale.h"
 
 CGeometryCache gGeometryCache;
 
@@ -163,6 +164,14 @@ bool WriteToCompanion(std::span<const GeometryRecord> records, const GeomMesh* g
     CloseResFile(int16_t(file));
     UseResFile(before);
     return written;
+}
+
+// Scenes name any file they like. Only the program's own meshes get a quicker copy beside them, and it never takes the
+// place of another file.
+bool MayKeepCopyOf(const std::string& objPath) {
+    const std::string path = host::LowerCase(host::FullPath(objPath)), copy = SetPathExtension(objPath, "rsr");
+    return path.starts_with(host::LowerCase(FullPath(":", gProgramFolder.volume, gProgramFolder.directory))) && path.ends_with(".obj") &&
+           !host::FileExists(copy.c_str());
 }
 
 // Null when the file has no resource, or an older one than the OBJ file.
@@ -358,6 +367,7 @@ GeomMesh* LoadObjThroughResourceCache(std::string_view path, int volume, int dir
         return nullptr;
     }
     FinishMesh(mesh);
+    if (!MayKeepCopyOf(fullPath)) return mesh;
     // In a folder that can't be written to, the OBJ file is simply read again the next time.
     const GeometryRecord record{"ResourceGeom", GeomMeshPtr(CopyGeomMesh(mesh))};
     if (record.mesh) WriteToCompanion({&record, 1}, mesh, fullPath, kObjResource, fullPath);

@@ -9,6 +9,7 @@
 #include "tavex/scene/geometry/geometry_record.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
 #include "tavex/scene/services.h"
+#include "tavex/fileformat/testing/program_folder.h"
 
 using testing::HasSubstr;
 
@@ -24,7 +25,7 @@ class GeometryStore : public testing::Test {
     }
     ~GeometryStore() override { gServices.showAlert = nullptr; }
 
-    host::TemporaryFolder folder;
+    TestProgramFolder folder;
     std::vector<std::string> alerts;
     CGeometryCache cache;
 };
@@ -47,6 +48,11 @@ TEST_F(GeometryStore, ObjFilesComeFromTheirResourceFileUntilTheyChange) {
     std::filesystem::last_write_time(folder.Host("prop.obj"),
                                      std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(GeomMeshPtr(LoadObjThroughResourceCache(path, 0, 0))->numbElems, 1);
+
+    const host::TemporaryFolder elsewhere;
+    elsewhere.Write("prop.obj", kTwoGroups);
+    EXPECT_TRUE(GeomMeshPtr(LoadObjThroughResourceCache(elsewhere.Windows("prop.obj"), 0, 0)));
+    EXPECT_FALSE(std::filesystem::exists(elsewhere.Host("prop.rsr"))) << "a scene does not write where it likes";
 
     folder.Write("bad.obj", "v 0 0 0\nf 1 2 3\n");
     EXPECT_TRUE(alerts.empty());

@@ -32,7 +32,8 @@ int32_t PreviewSize(int32_t size) {
 
 // A texture coordinate repeats in both directions; 1 stays 1.
 float Wrapped(float coordinate) {
-    return coordinate < 0 || coordinate > 1 ? coordinate - std::floor(coordinate) : coordinate;
+    if (coordinate >= 0 && coordinate <= 1) return coordinate;
+    return std::isfinite(coordinate) ? coordinate - std::floor(coordinate) : 0;
 }
 
 // The four pixels around a place, weighted by their nearness. The function makes a vector of each.

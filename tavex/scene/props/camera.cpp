@@ -280,8 +280,8 @@ void camera::ClipToView() {
 
 // A frame around the picture, with the camera's name in it.
 void camera::DrawLabel(const CameraViewport& port) const {
-    const auto [left, right] = std::minmax(int16_t(port.left), int16_t(port.right));
-    const auto [top, bottom] = std::minmax(int16_t(port.top), int16_t(port.bottom));
+    const auto [left, right] = std::minmax({int16_t(port.left), int16_t(port.right)});
+    const auto [top, bottom] = std::minmax({int16_t(port.top), int16_t(port.bottom)});
     RGBForeColor(&gForegroundColor);
     const Rect frame = {top, left, bottom, right};
     FrameRect(&frame);

@@ -47,7 +47,7 @@ void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view 
 
     target->SetValue(RawValue(this, source) * factor);
     if (!VLIsAltDown()) return;
-    const auto [least, greatest] = std::minmax(source->min * factor, source->max * factor);
+    const auto [least, greatest] = std::minmax({source->min * factor, source->max * factor});
     target->SetMin(factor >= 0 ? source->min : least);
     target->SetMax(factor >= 0 ? source->max : greatest);
 }

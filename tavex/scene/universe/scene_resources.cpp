@@ -13,6 +13,7 @@
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/fileformat/scene_io.h"
 
 namespace {
 
@@ -23,22 +24,18 @@ constexpr int16_t kQuickSlotFolder = 70;
 int CUniverse::LoadDefaultScene(const char* path) {
     constexpr int16_t kDefaultScene = 44;
     const Restoring batch(gBatchUpdate, true);
-    gSceneIOFlags |= 1;  // into what there is
-    return ReadFile(path ? path : GetIndexedString(kScenePathTexts, kDefaultScene).c_str(), false);
+    return ReadFile(path ? path : GetIndexedString(kScenePathTexts, kDefaultScene).c_str(), {kNormalIO});
 }
 
 int CUniverse::LoadSceneResource(int index, const char* path) {
-    gSceneIOFlags = 32;
-    const int status = ReadFile(path ? path : GetIndexedString(kScenePathTexts, int16_t(index)).c_str(), false);
-    gSceneIOFlags = 33;
+    const int status = ReadFile(path ? path : GetIndexedString(kScenePathTexts, int16_t(index)).c_str(), {kNewObjectsIO});
     SetGenitalsOn(!disableGenitals);
     if (currentFigure) currentFigure->UpdateInkyChannels();
     return status;
 }
 
 int CUniverse::ReadSceneFromStringList(int listId, int index) {
-    gSceneIOFlags = 32;
-    return ReadFile(GetIndexedString(int16_t(listId == 1032 ? 2072 : listId + 40), int16_t(index)).c_str(), false);
+    return ReadFile(GetIndexedString(int16_t(listId == 1032 ? 2072 : listId + 40), int16_t(index)).c_str(), {kNewObjectsIO});
 }
 
 std::unique_ptr<CGWorldBuffer> CUniverse::RenderOffscreen(int width, int height, int depth) {

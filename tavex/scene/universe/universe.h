@@ -241,9 +241,13 @@ class CUniverse : public CSceneElement {
 
     // ---- Scene files: tavex/fileformat.
 
-    // A path of the program's folder or a whole one. 0, -1 when it cannot be opened, -2 when memory ran out. With warn
-    // the user is told of channels that had no place in the scene.
-    int ReadFile(const char* path, bool warn, const char* name = nullptr);
+    struct ReadMode {
+        uint32_t flags;      // see scene_io.h
+        bool warns = false;  // the user is told of channels that had no place in the scene
+    };
+    // A path of the program's folder or a whole one. 0; -1 when it cannot be opened, -2 when memory ran out, -3 when it
+    // is no scene, -4 when its end is missing.
+    int ReadFile(const char* path, ReadMode mode, const char* name = nullptr);
     int Read(SceneReader& in);
     // The whole scene, or with the pose of the current frame for its only key. A failure leaves the old file.
     bool WriteFile(const char* path, bool currentPoseOnly = false);

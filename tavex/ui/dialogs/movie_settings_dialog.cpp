@@ -12,6 +12,7 @@
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -49,6 +50,7 @@ MovieSize SizeOfMovie(CUniverse& scene) {
     scene.GetViewRect(&view);
     const int width = movie.outputWidth;
     int height = view.Width() ? int(width * double(view.Height()) / view.Width() + 0.5) : movie.outputHeight;
+    height = std::min(height, kLargestImageSide);
     // A stored height that is nearly right stays as it is.
     if (width > 150 && std::abs(height - movie.outputHeight) < 0.01 * width) height = movie.outputHeight;
     return {std::max(int(width * movie.resolution), 1), std::max(int(height * movie.resolution + 0.01f), 1)};
@@ -133,7 +135,7 @@ void CMakeMovie::ShowLength() {
     CTimeCode length;
     length.SetFrameAndRate(std::max(frames, 0), controller->framesPerSecond);
     Item<CStaticText>(kLengthText)->SetText(ToolboxText(length.Format()));
-    const int made = (std::max(frames, 0) * Rate() + controller->framesPerSecond - 1) / controller->framesPerSecond;
+    const int64_t made = (int64_t{std::max(frames, 0)} * Rate() + controller->framesPerSecond - 1) / controller->framesPerSecond;
     Item<CStaticText>(kCountText)->SetText(ToolboxText(std::to_string(made)));
 }
 

@@ -30,6 +30,7 @@
 #include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/support/port_keeper.h"
 #include "tavex/ui/toolkit/handlers.h"
+#include "tavex/ui/library/library_lists.h"
 
 namespace {
 
@@ -136,7 +137,7 @@ constexpr const char* kExtension = ".tvs";
 constexpr OSType kPresetType = 'TV4S';
 
 std::string PresetPath(const std::string& name) {
-    return ProgramFilePath(GetIndexedString(kFolderTexts, 1) + name + kExtension);
+    return ProgramFilePath(GetIndexedString(kFolderTexts, 1) + SafeFileName(name) + kExtension);
 }
 
 }  // namespace
@@ -402,7 +403,7 @@ void CIllustrationWindow::ChoosePreset(int item) {
 
 void CIllustrationWindow::LoadPreset(const std::string& name) {
     presetName = name;
-    document->ReadFile(PresetPath(name).c_str(), false);
+    document->ReadFile(PresetPath(name).c_str(), {kNormalIO});
     ShowStyle();
     StyleChanged();
 }

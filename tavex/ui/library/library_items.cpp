@@ -22,7 +22,6 @@
 
 namespace {
 
-constexpr uint32_t kNewObjects = 0x20;
 constexpr int16_t kNotAScene = 39, kReplaceEntry = 59;
 constexpr std::string_view kHairName = "figureHair";
 
@@ -50,8 +49,7 @@ actor* FindHair(const figure& person) {
 std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, uint32_t mode) {
     const std::unordered_set<actor*> before(document.actors.begin(), document.actors.end());
     const Restoring quiet(gBatchUpdate, true);
-    const Restoring flags(gSceneIOFlags, mode);
-    document.ReadFile(entry.Path().c_str(), false);
+    document.ReadFile(entry.Path().c_str(), {mode});
     std::vector<actor*> added;
     for (actor* object : document.actors)
         if (!before.contains(object)) added.push_back(object);
@@ -83,7 +81,7 @@ void ApplyPose(TUIDoc& document, const LibraryEntry& entry) {
 void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     document.ForgetUndo();
     actor* last = nullptr;
-    for (actor* object : ReadNewActors(document, entry, kNewObjects)) {
+    for (actor* object : ReadNewActors(document, entry, kNewObjectsIO)) {
         if (!object->IsKindOf(kAnyProp)) continue;
         const std::string name = StripNumberSuffix(object->internalName.substr(0, object->internalName.find(':')));
         if (!IsDeformerPart(*object)) {
@@ -104,7 +102,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
     actor* const head = person.PartNamed("head");
     if (!head) return SysBeep(3);
     document.ForgetUndo();
-    const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjects | kNoSmartParentIO);
+    const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO | kNoSmartParentIO);
     const auto hair = std::ranges::find_if(added, [](const actor* object) { return object->IsKindOf(kAnyProp); });
     if (hair == added.end()) return;
     {
@@ -191,8 +189,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         const int32_t counter = document.figureCounter;
         const std::unordered_set<figure*> before(document.figures.begin(), document.figures.end());
         if (isSaved) {
-            const Restoring flags(gSceneIOFlags, kNewObjects | kAllKeysIO);
-            document.ReadFile(entry.Path().c_str(), false);
+            document.ReadFile(entry.Path().c_str(), {kNewObjectsIO | kAllKeysIO});
         }
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
@@ -318,15 +315,15 @@ bool WritePose(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     document.ForgetUndo();
     document.CUniverse::RememberState();
+    std::string firstBlock;
     bool isWritten = false;
     {
         const Restoring quiet(gBatchUpdate, true);
-        const WithoutPreviews noPicture;
-        isWritten = person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly});
+        isWritten = person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly, .firstBlock = &firstBlock});
         document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
         document.UpdateAndSolve();
     }
-    return isWritten && person.WritePoseFile(name, library, {.extraBits = kSecondBlockIO, .markedOnly = markedOnly});
+    return isWritten && person.WritePoseFile(name, library, {.extraBits = kSecondBlockIO, .markedOnly = markedOnly, .firstBlock = &firstBlock});
 }
 
 bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool markedOnly) {

@@ -6,6 +6,7 @@
 #include "tavex/ui/support/mouse_follower.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_colours.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -28,6 +29,14 @@ std::string Label(float number, float step) {
     char text[32];
     std::snprintf(text, sizeof text, "%.*f", decimals, number == 0 ? 0.0 : double(number));
     return text;
+}
+
+// Counted, as a small step no longer moves a large number.
+std::vector<float> Steps(float first, float last, float step) {
+    constexpr int kMost = 1000;
+    std::vector<float> numbers;
+    for (int i = 0; i < kMost && first + float(i) * step <= last; ++i) numbers.push_back(first + float(i) * step);
+    return numbers;
 }
 
 }  // namespace
@@ -96,12 +105,12 @@ void CGraphView::Draw(const Rect&) {
         Fill({frame.top, edge(chosen.min), frame.bottom, int16_t(edge(chosen.max) + 1)}, kBand);
     }
     const Ticks columns = TimeTicks(), lines = ValueTicks();
-    for (float time = columns.first; time <= seenTimes.max; time += columns.step) {
-        const int16_t h = ToShort(int(ColumnOf(time)));
+    for (const float time : Steps(columns.first, seenTimes.max, columns.step)) {
+        const int16_t h = ToShort(ToInt(ColumnOf(time)));
         Fill({frame.top, h, frame.bottom, int16_t(h + 1)}, kGrid);
     }
-    for (float value = lines.first; value <= seenValues.max; value += lines.step) {
-        const int16_t v = ToShort(int(RowOf(value)));
+    for (const float value : Steps(lines.first, seenValues.max, lines.step)) {
+        const int16_t v = ToShort(ToInt(RowOf(value)));
         const bool isZero = std::abs(value) < lines.step / 2;
         Fill({v, frame.left, int16_t(v + 1), frame.right}, isZero ? kZeroLine : kGrid);
     }
@@ -205,15 +214,15 @@ void CGraphGuide::Draw(const Rect&) {
     SetPenColour(host::look::kTextSecondary);
     const GraphRange& seen = isVertical ? view->SeenValues() : view->SeenTimes();
     const auto [first, step] = isVertical ? view->ValueTicks() : view->TimeTicks();
-    for (float number = first; number <= seen.max; number += step) {
+    for (const float number : Steps(first, seen.max, step)) {
         const ToolboxText label(Label(number, step));
         const int16_t textWidth = StringWidth(label);
         if (isVertical) {
-            const int v = int(view->RowOf(number)) + 4;
+            const int v = ToInt(view->RowOf(number)) + 4;
             if (v < kTextSize - 2 || v > frame.bottom) continue;
             MoveTo(int16_t(frame.right - textWidth - 6), ToShort(v));
         } else {
-            const int h = int(view->ColumnOf(number)) - textWidth / 2;
+            const int h = ToInt(view->ColumnOf(number)) - textWidth / 2;
             MoveTo(ToShort(std::clamp<int>(h, 0, std::max(0, frame.right - textWidth))), int16_t(frame.bottom - 4));
         }
         DrawString(label);

@@ -125,7 +125,7 @@ bool CWalkApplyDialog::ReadRange() {
     constexpr int16_t kNoPath = 168;
     if (!Validate()) return false;
     const int path = Item<CPopupPane>(kPath)->Menu()->CurrentItem();
-    if (!IsOn(kOnTheSpot) && path == 0) {
+    if (!IsOn(kOnTheSpot) && (path == 0 || !paths[size_t(path - 1)]->WorldPath())) {
         NoteAlertCentered(kNoPath);
         return false;
     }

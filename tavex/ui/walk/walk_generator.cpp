@@ -123,8 +123,7 @@ bool CWalkGenerator::LoadMotion(const std::string& path, int level) {
     clear();
     int status = 0;
     {
-        const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kPoseIO | kFrameRangeIO));
-        status = scene.ReadFile(path.c_str(), false);
+        status = scene.ReadFile(path.c_str(), {kNormalIO | kPoseIO | kFrameRangeIO});
     }
     walker->BakeAllChainsFromOff(false);
     if (status != 0) return false;

@@ -60,8 +60,7 @@ WalkPreview::~WalkPreview() {
 WalkPreview::Answer WalkPreview::ReadFigure(const std::string& path) {
     const InFront front(scene.get());
     figure* const before = scene->currentFigure;
-    gSceneIOFlags = 32;
-    if (scene->ReadFile(path.c_str(), false) != 0) return Answer::Damaged;
+    if (scene->ReadFile(path.c_str(), {kNewObjectsIO}) != 0) return Answer::Damaged;
     if (!scene->currentFigure || scene->currentFigure == before) return Answer::NoFigure;
     delete before;
     actor* body = scene->currentFigure->PartNamed("BODY");

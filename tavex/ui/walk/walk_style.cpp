@@ -5,6 +5,7 @@
 
 #include "platform/trimmed.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -45,6 +46,8 @@ int WalkStyle::ReadStyle(FILE* file) {
         float value = 0;
         const int found = std::sscanf(line.c_str(), "%31s %f", word, &value);
         if (found < 1) continue;
+        constexpr float kLargestSetting = 100;
+        value = Bounded(value, kLargestSetting);
         for (const auto& setting : kSettings)
             if (found == 2 && std::string_view(word) == setting.word) this->*setting.value = value;
 
