@@ -33,7 +33,8 @@ struct StoredImage {
     bool IsSound() const {
         const int depth = Depth();
         const bool known = depth == 1 || depth == 2 || depth == 4 || depth == 8 || depth == 16 || depth == 32;
-        return known && (depth > 8 || !colours.empty()) && Width() > 0 && Height() > 0 && RowBytes() * 8 >= Width() * depth;
+        return known && (depth > 8 || !colours.empty()) && Width() > 0 && Height() > 0 &&
+               RowBytes() * 8 >= Width() * depth;
     }
 };
 

@@ -1,8 +1,8 @@
 #include "tavex/base/alert_hook.h"
 
-#include "tavex/base/resource_ids.h"
+#include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
-#include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/resource_ids.h"
 
 #include <utility>
 

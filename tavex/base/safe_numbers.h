@@ -4,7 +4,7 @@
 #include <cstdint>
 
 constexpr float kLargestFileNumber = 1e9f;
-constexpr float kLargestValue = 2e6f;              // of a channel, and in the matrix of an actor
+constexpr float kLargestValue = 2e6f;             // of a channel, and in the matrix of an actor
 constexpr int32_t kLongestAnimation = 1'000'000;  // frames; nine hours
 constexpr int32_t kFastestRate = 10'000;          // frames a second
 constexpr int32_t kLargestImageSide = 8192;       // of final images and movies

@@ -9,10 +9,10 @@
 #include "platform/trimmed.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/display_names.h"
 #include "tavex/fileformat/internal_names.h"
-#include "tavex/base/safe_numbers.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Poses, faces, hands, figures and scale settings as library items: scene files that hold a part of a figure. The mode
 // (scene_io.h) selects what the writers of the blocks take along and what the readers apply.
 
+#include "platform/files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
@@ -10,7 +11,6 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
-#include "platform/files.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
     std::string path = GetIndexedString(kFileNameTexts, folderItem);
@@ -110,7 +110,8 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
 
     const Restoring restored(gSceneIOFlags, mode);
     SceneWriter out;
-    if (mode & kSecondBlockIO) out(options.firstBlock ? *options.firstBlock : host::ReadWholeFile(ProgramFilePath(path)).value_or(""));
+    if (mode & kSecondBlockIO)
+        out(options.firstBlock ? *options.firstBlock : host::ReadWholeFile(ProgramFilePath(path)).value_or(""));
     BeginSceneText(out);
     WriteClearKeys(out);
     out("\nthighLength ", MeasureThighLength(), "\n");

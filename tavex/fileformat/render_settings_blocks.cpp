@@ -1,12 +1,12 @@
 // The time line with its movie and sound, the sketch designer's strokes, and the settings of final images.
 
 #include "platform/files.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/render/sketch/illustration_parms.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/safe_numbers.h"
 
 // ---- movieInfo ----
 

@@ -11,6 +11,7 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/deform/falloff_zones.h"
@@ -25,7 +26,6 @@
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
-#include "tavex/fileformat/scene_io.h"
 
 namespace {
 
@@ -170,7 +170,8 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
 
     ForgetUndo();
     const int countBefore = actors.GetCount();
-    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), {.flags = kNewObjectsIO, .warns = true}) != 0 ||
+    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), {.flags = kNewObjectsIO, .warns = true}) !=
+            0 ||
         actors.GetCount() == countBefore)
         return nullptr;
     actor* made = actors.GetFirst();

@@ -3,11 +3,11 @@
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "macshim/memory/memory_manager.h"
+#include "platform/files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/dialogs/print_check_dialog.h"
 #include "tavex/ui/support/centred_alerts.h"
-#include "tavex/base/alert_hook.h"
-#include "platform/files.h"
 
 namespace {
 
@@ -24,7 +24,8 @@ class PrintingSystem {
 // A cancelled job is no failure.
 void FailPrintError() {
     const int16_t error = PrError();
-    if (error == ioErr) return void(ShowWarningText("The pages could not be written. " + host::WhyNotWritten(host::GetLastError())));
+    if (error == ioErr)
+        return void(ShowWarningText("The pages could not be written. " + host::WhyNotWritten(host::GetLastError())));
     if (error && error != iPrAbort) Failure(error, 0);
 }
 

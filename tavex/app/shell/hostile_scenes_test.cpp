@@ -9,6 +9,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -103,7 +104,7 @@ TEST_F(HostileScenes, WildValuesOnEveryDialAreDrawn) {
     const std::vector<actor*> objects(document->actors.begin(), document->actors.end());
     std::vector<actor*> tried = {Part("chest"), Part("lShldr"), Part("hip"), document->currentFigure->root};
     std::ranges::copy_if(objects, std::back_inserter(tried), [&](actor* object) {
-        return !object->IsKindOf(kCameraType) || object == document->currentCamera;
+        return !object->IsKindOf(kCameraType) || object == document->currentCamera.Get();
     });
     for (actor* object : tried) {
         SCOPED_TRACE(object->internalName);

@@ -7,7 +7,9 @@
 class PolygonRows {
   public:
     PolygonRows(const ImagePolygons& polygons, int height);
-    std::span<const int> At(int row) const { return {indices.data() + starts[row], size_t(starts[row + 1] - starts[row])}; }
+    std::span<const int> At(int row) const {
+        return {indices.data() + starts[row], size_t(starts[row + 1] - starts[row])};
+    }
 
   private:
     std::vector<int> starts, indices;

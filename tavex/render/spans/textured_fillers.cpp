@@ -17,8 +17,9 @@ int LightLevel(uint32_t light) {
 UInt4 Modulate(UInt4 colours, UInt4 lights) {
     using Short8 = int16_t __attribute__((vector_size(16)));
     const __m128i signedLights = _mm_srai_epi16(_mm_slli_epi16(reinterpret_cast<__m128i>(lights), 1), 1);
-    const Short8 colour = reinterpret_cast<Short8>(colours), 
-                 light = reinterpret_cast<Short8>(_mm_min_epi16(_mm_max_epi16(signedLights, _mm_setzero_si128()), _mm_set1_epi16(255)));
+    const Short8 colour = reinterpret_cast<Short8>(colours),
+                 light = reinterpret_cast<Short8>(
+                     _mm_min_epi16(_mm_max_epi16(signedLights, _mm_setzero_si128()), _mm_set1_epi16(255)));
     const Short8 dark = (colour * light) >> 4, bright = 8 * colour + 2 * light - 256;
     const __m128i value = _mm_max_epi16(reinterpret_cast<__m128i>(dark), reinterpret_cast<__m128i>(bright));
     return reinterpret_cast<UInt4>(_mm_min_epi16(value, _mm_set1_epi16(255)));
@@ -67,7 +68,8 @@ struct LitTextureShader : TextureShader<Pixel, textureDepth, sampling, perspecti
         const FiveBits surface = CutTexel<textureDepth>(texel);
         if constexpr (sizeof(Pixel) == 4) {
             return uint32_t(gModulate32[surface.red][LightLevel<17>(light.r)]) << 16 |
-                   uint32_t(gModulate32[surface.green][LightLevel<17>(light.g)]) << 8 | gModulate32[surface.blue][LightLevel<17>(light.b)];
+                   uint32_t(gModulate32[surface.green][LightLevel<17>(light.g)]) << 8 |
+                   gModulate32[surface.blue][LightLevel<17>(light.b)];
         } else {
             return Pack16(gModulate16[surface.red][LightLevel<19>(light.r + threshold)],
                           gModulate16[surface.green][LightLevel<19>(light.g + threshold)],

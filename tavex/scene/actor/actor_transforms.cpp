@@ -1,4 +1,5 @@
 #include "tavex/base/rotation_angles.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -9,7 +10,6 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/safe_numbers.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "tavex/scene/channels/channel.h"
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/base/safe_numbers.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "tavex/scene/channels/key_track.h"
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
-#include "tavex/base/safe_numbers.h"
 
 namespace {
 

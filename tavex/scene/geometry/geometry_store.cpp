@@ -6,16 +6,17 @@
 #include "macshim/memory/memory_manager.h"
 #include "macshim/resources/resource_manager.h"
 #include "platform/files.h"
+#include "platform/locale.h"
 #include "platform/paths.h"
 #include "platform/streams.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/folder_scanning.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/geometry/geometry_record.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
-#include "platform/locale.h"
 
 CGeometryCache gGeometryCache;
 
@@ -170,8 +171,8 @@ bool WriteToCompanion(std::span<const GeometryRecord> records, const GeomMesh* g
 // place of another file.
 bool MayKeepCopyOf(const std::string& objPath) {
     const std::string path = host::LowerCase(host::FullPath(objPath)), copy = SetPathExtension(objPath, "rsr");
-    return path.starts_with(host::LowerCase(FullPath(":", gProgramFolder.volume, gProgramFolder.directory))) && path.ends_with(".obj") &&
-           !host::FileExists(copy.c_str());
+    return path.starts_with(host::LowerCase(FullPath(":", gProgramFolder.volume, gProgramFolder.directory))) &&
+           path.ends_with(".obj") && !host::FileExists(copy.c_str());
 }
 
 // Null when the file has no resource, or an older one than the OBJ file.

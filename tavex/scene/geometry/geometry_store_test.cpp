@@ -6,10 +6,10 @@
 #include "macshim/resources/resource_manager.h"
 #include "platform/testing/temporary_folder.h"
 #include "tavex/base/arrays.h"
+#include "tavex/fileformat/testing/program_folder.h"
 #include "tavex/scene/geometry/geometry_record.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
 #include "tavex/scene/services.h"
-#include "tavex/fileformat/testing/program_folder.h"
 
 using testing::HasSubstr;
 

@@ -8,12 +8,12 @@
 #include "tavex/base/vlcore/PublicAPI/file_path.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/universe.h"
-#include "tavex/fileformat/scene_io.h"
 
 namespace {
 
@@ -28,14 +28,16 @@ int CUniverse::LoadDefaultScene(const char* path) {
 }
 
 int CUniverse::LoadSceneResource(int index, const char* path) {
-    const int status = ReadFile(path ? path : GetIndexedString(kScenePathTexts, int16_t(index)).c_str(), {kNewObjectsIO});
+    const int status =
+        ReadFile(path ? path : GetIndexedString(kScenePathTexts, int16_t(index)).c_str(), {kNewObjectsIO});
     SetGenitalsOn(!disableGenitals);
     if (currentFigure) currentFigure->UpdateInkyChannels();
     return status;
 }
 
 int CUniverse::ReadSceneFromStringList(int listId, int index) {
-    return ReadFile(GetIndexedString(int16_t(listId == 1032 ? 2072 : listId + 40), int16_t(index)).c_str(), {kNewObjectsIO});
+    return ReadFile(GetIndexedString(int16_t(listId == 1032 ? 2072 : listId + 40), int16_t(index)).c_str(),
+                    {kNewObjectsIO});
 }
 
 std::unique_ptr<CGWorldBuffer> CUniverse::RenderOffscreen(int width, int height, int depth) {

@@ -5,6 +5,7 @@
 #include "macshim/toolbox.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/time_codes.h"
 #include "tavex/scene/anim_controller.h"
@@ -12,7 +13,6 @@
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -135,7 +135,8 @@ void CMakeMovie::ShowLength() {
     CTimeCode length;
     length.SetFrameAndRate(std::max(frames, 0), controller->framesPerSecond);
     Item<CStaticText>(kLengthText)->SetText(ToolboxText(length.Format()));
-    const int64_t made = (int64_t{std::max(frames, 0)} * Rate() + controller->framesPerSecond - 1) / controller->framesPerSecond;
+    const int64_t made =
+        (int64_t{std::max(frames, 0)} * Rate() + controller->framesPerSecond - 1) / controller->framesPerSecond;
     Item<CStaticText>(kCountText)->SetText(ToolboxText(std::to_string(made)));
 }
 

@@ -22,6 +22,7 @@
 #include "tavex/render/sketch/scene_pictures.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/ui/library/library_lists.h"
 #include "tavex/ui/panes/float_resize_box.h"
 #include "tavex/ui/panes/sketch_pane.h"
 #include "tavex/ui/panes/sliders.h"
@@ -30,7 +31,6 @@
 #include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/support/port_keeper.h"
 #include "tavex/ui/toolkit/handlers.h"
-#include "tavex/ui/library/library_lists.h"
 
 namespace {
 

@@ -319,11 +319,14 @@ bool WritePose(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
     bool isWritten = false;
     {
         const Restoring quiet(gBatchUpdate, true);
-        isWritten = person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly, .firstBlock = &firstBlock});
+        isWritten =
+            person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly, .firstBlock = &firstBlock});
         document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
         document.UpdateAndSolve();
     }
-    return isWritten && person.WritePoseFile(name, library, {.extraBits = kSecondBlockIO, .markedOnly = markedOnly, .firstBlock = &firstBlock});
+    return isWritten &&
+           person.WritePoseFile(name, library,
+                                {.extraBits = kSecondBlockIO, .markedOnly = markedOnly, .firstBlock = &firstBlock});
 }
 
 bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool markedOnly) {

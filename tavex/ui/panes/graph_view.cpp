@@ -3,10 +3,10 @@
 #include "classlib/application.h"
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/ui/support/mouse_follower.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_colours.h"
-#include "tavex/base/safe_numbers.h"
 
 namespace {
 

@@ -122,9 +122,7 @@ bool CWalkGenerator::LoadMotion(const std::string& path, int level) {
     walker->BakeAllChains(false);
     clear();
     int status = 0;
-    {
-        status = scene.ReadFile(path.c_str(), {kNormalIO | kPoseIO | kFrameRangeIO});
-    }
+    { status = scene.ReadFile(path.c_str(), {kNormalIO | kPoseIO | kFrameRangeIO}); }
     walker->BakeAllChainsFromOff(false);
     if (status != 0) return false;
 

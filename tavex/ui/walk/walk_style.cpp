@@ -4,8 +4,8 @@
 #include <string_view>
 
 #include "platform/trimmed.h"
-#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/safe_numbers.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 namespace {
 
