@@ -1,11 +1,11 @@
 #include "plugins/kit/buffered_file.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "macshim/files/open_files.h"
 #include "macshim/memory/memory_limits.h"
 #include "macshim/memory/memory_manager.h"
+#include "plugins/kit/text_bytes.h"
 
 namespace {
 
@@ -27,8 +27,8 @@ bool HasFailed(const BufferedFile* file) {
 
 void TakeSlot(BufferedFile* file, int slotIndex, int slotCount, int32_t position) {
     file->slotSize = buffer.size / std::max(slotCount, 1) / kPage * kPage;
-    file->slot = reinterpret_cast<uint8_t*>(buffer.start) + slotIndex * file->slotSize;
-    file->slotPosition = position;
+    file->slotStart = reinterpret_cast<uint8_t*>(buffer.start) + slotIndex * file->slotSize;
+    file->slotFilePos = position;
     file->valid = file->cursor = 0;
     file->error = noErr;
     file->block.ioPosMode = fsFromStart;
@@ -36,13 +36,13 @@ void TakeSlot(BufferedFile* file, int slotIndex, int slotCount, int32_t position
 
 // Reads the slot that holds the position. False when nothing is there.
 bool Fill(BufferedFile* file, int32_t position, int32_t from) {
-    file->slotPosition = from / kPage * kPage;
-    file->block.ioBuffer = file->slot;
+    file->slotFilePos = from / kPage * kPage;
+    file->block.ioBuffer = file->slotStart;
     file->block.ioReqCount = file->slotSize;
-    file->block.ioPosOffset = file->slotPosition;
+    file->block.ioPosOffset = file->slotFilePos;
     const OSErr error = PBRead(&file->block);
     file->valid = file->block.ioActCount;
-    file->cursor = position - file->slotPosition;
+    file->cursor = position - file->slotFilePos;
     if (error != eofErr || file->cursor >= file->valid) KeepError(file, error);
     return file->cursor < file->valid;
 }
@@ -95,38 +95,38 @@ void PutBytes(BufferedFile* file, const void* bytes, int32_t count) {
     const auto* source = static_cast<const uint8_t*>(bytes);
     while (count > 0 && file->slotSize > 0 && !HasFailed(file)) {
         const int32_t part = std::min(count, file->slotSize - file->cursor);
-        memcpy(file->slot + file->cursor, source, part);
+        BlockCopy(file->slotStart + file->cursor, source, part);
         source += part;
         count -= part;
         file->cursor += part;
         file->valid = std::max(file->valid, file->cursor);
         if (file->cursor < file->slotSize) break;
         FlushWrite(file);
-        file->slotPosition += file->cursor;
+        file->slotFilePos += file->cursor;
         file->valid = file->cursor = 0;
     }
 }
 
 void SeekWrite(BufferedFile* file, int32_t position) {
-    const int32_t place = position - file->slotPosition;
+    const int32_t place = position - file->slotFilePos;
     if (place < 0 || place > file->valid) {
         FlushWrite(file);
-        file->slotPosition = position;
+        file->slotFilePos = position;
         file->valid = 0;
     }
-    file->cursor = position - file->slotPosition;
+    file->cursor = position - file->slotFilePos;
 }
 
 void FlushWrite(BufferedFile* file) {
     if (!file->valid) return;
-    file->block.ioBuffer = file->slot;
+    file->block.ioBuffer = file->slotStart;
     file->block.ioReqCount = file->valid;
-    file->block.ioPosOffset = file->slotPosition;
+    file->block.ioPosOffset = file->slotFilePos;
     KeepError(file, PBWrite(&file->block));
 }
 
 int32_t TellWrite(const BufferedFile* file) {
-    return file->slotPosition + file->cursor;
+    return file->slotFilePos + file->cursor;
 }
 
 // ---- Reading ----
@@ -142,7 +142,7 @@ ReadResult ReadBytes(BufferedFile* file, void* bytes, int32_t count) {
     for (bool isPartial = false; count > 0; isPartial = true) {
         if (!HasBytes(file)) return isPartial ? ReadResult::EndInside : ReadResult::AtEnd;
         const int32_t part = std::min(count, file->valid - file->cursor);
-        memcpy(destination, file->slot + file->cursor, part);
+        BlockCopy(destination, file->slotStart + file->cursor, part);
         destination += part;
         count -= part;
         file->cursor += part;
@@ -160,14 +160,14 @@ ReadResult ReadLine(BufferedFile* file, char* line, int32_t* length, int32_t max
     if (!HasBytes(file)) return end(ReadResult::AtEnd);
     while (count < maximum - 1) {
         if (!HasBytes(file)) return end(ReadResult::EndInside);
-        const char c = char(file->slot[file->cursor++]);
+        const char c = char(file->slotStart[file->cursor++]);
         if (c != '\r' && c != '\n') {
             line[count++] = c;
             continue;
         }
         line[count++] = '\r';
         const char partner = c == '\r' ? '\n' : '\r';
-        if (HasBytes(file) && char(file->slot[file->cursor]) == partner) ++file->cursor;
+        if (HasBytes(file) && char(file->slotStart[file->cursor]) == partner) ++file->cursor;
         return end(ReadResult::Done);
     }
     return end(ReadResult::TooLong);
@@ -181,18 +181,18 @@ bool SkipBytes(BufferedFile* file, int32_t count) {
 void SeekRead(BufferedFile* file, int32_t position) {
     position = std::max(position, 0);
     file->error = noErr;
-    const int32_t place = position - file->slotPosition;
+    const int32_t place = position - file->slotFilePos;
     if (place >= 0 && place < file->valid) {
         file->cursor = place;
     } else if (place < 0 && position < file->length && file->slotSize > 0) {
         // Who goes back often goes back a little more next time.
         Fill(file, position, std::max(position - file->slotSize / 4 * 3, 0));
     } else {
-        file->slotPosition = position;
+        file->slotFilePos = position;
         file->valid = file->cursor = 0;
     }
 }
 
 int32_t TellRead(const BufferedFile* file) {
-    return file->slotPosition + file->cursor;
+    return file->slotFilePos + file->cursor;
 }

@@ -8,9 +8,9 @@
 struct BufferedFile {
     ParamBlockRec block;
 
-    uint8_t* slot = nullptr;
+    uint8_t* slotStart = nullptr;
     int32_t slotSize = 0;
-    int32_t slotPosition = 0;  // in the file, of the slot's first byte
+    int32_t slotFilePos = 0;  // in the file, of the slot's first byte
     int32_t valid = 0;         // bytes in the slot
     int32_t cursor = 0;        // place in the slot
     int32_t length = 0;        // of the file, when reading

@@ -38,3 +38,7 @@ int32_t GoFileFormat(const FileFormatMessage& message) {
     }
     return kPlugInDone;
 }
+
+int32_t CheckFileFormat(const PlugInMessage&) {
+    return kPlugInDone;
+}

@@ -144,6 +144,7 @@ constexpr Selector kSelectors[] = {
     {kSelectGetFilterParameters, true, With<GetFormatParameters, FileFormatMessage>},
     {kSelectGo, true, With<GoFileFormat, FileFormatMessage>},
     {kSelectGoFilter, true, With<GoFileFormat, FileFormatMessage>},
+    {kSelectCheckFormat, true, With<CheckFileFormat>},
     {kSelectFileClose, true, With<CloseFile, FileCloseMessage>},
 };
 

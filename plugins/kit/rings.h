@@ -36,3 +36,33 @@ inline int RingCount(const RingNode* node) {
     for (const RingNode* other = node->next; other != node; other = other->next) ++count;
     return count;
 }
+
+// The same for nodes that may move in memory: they are reached through handles.
+struct HRingNode {
+    HRingNode** next = nullptr;
+    HRingNode** previous = nullptr;
+};
+
+inline void HRingInit(HRingNode** node) {
+    **node = {node, node};
+}
+
+inline void HRingInsertAfter(HRingNode** position, HRingNode** node) {
+    **node = {(*position)->next, position};
+    (*(*node)->next)->previous = (*position)->next = node;
+}
+
+inline void HRingRemove(HRingNode** node) {
+    (*(*node)->previous)->next = (*node)->next;
+    (*(*node)->next)->previous = (*node)->previous;
+}
+
+inline bool HRingIsEmpty(HRingNode** node) {
+    return (*node)->next == node;
+}
+
+inline int HRingCount(HRingNode** node) {
+    int count = 0;
+    for (HRingNode** other = (*node)->next; other != node; other = (*other)->next) ++count;
+    return count;
+}

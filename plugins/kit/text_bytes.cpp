@@ -75,6 +75,26 @@ void LowerCaseBytes(char* text, int16_t count) {
     Shift(text, count, 'A', 'a' - 'A');
 }
 
+void BlockCopy(void* destination, const void* source, int32_t count) {
+    if (count > 0) memmove(destination, source, size_t(count));
+}
+
+void BlockCopy16(void* destination, const void* source, uint16_t count) {
+    BlockCopy(destination, source, count);
+}
+
+bool BlockEqual(const void* first, const void* second, int16_t count) {
+    return count <= 0 || memcmp(first, second, size_t(count)) == 0;
+}
+
+void BlockFill(void* destination, int32_t count, uint8_t byte) {
+    if (count > 0) memset(destination, byte, size_t(count));
+}
+
+void BlockFill16(void* destination, uint16_t count, uint8_t byte) {
+    BlockFill(destination, count, byte);
+}
+
 int16_t FindSetBit(const void* bits, int16_t end, int16_t start) {
     for (; start < end; ++start)
         if (BitTst(bits, start)) return start;

@@ -9,6 +9,7 @@ uint8_t* CToPInPlace(char* text);
 
 void CopyPString(const uint8_t* source, uint8_t* destination);
 uint8_t* CopyPStr(uint8_t* destination, const uint8_t* source);
+inline constexpr auto& CopyPStrBytes = CopyPStr;
 
 char* CStrCopyEnd(char* destination, const char* source);  // the place of the zero byte
 char* CopyOverC(char* destination, const char* source);  // no longer than what was there; behind the last byte written
@@ -18,6 +19,13 @@ char* FormatDecimal16(char* destination, int16_t value);  // the place of the ze
 int CharIndex(const char* text, char wanted);             // that of the zero byte when there is none
 void UpperCaseBytes(char* text, int16_t count);           // letters without accents
 void LowerCaseBytes(char* text, int16_t count);
+
+// A count below 1 is no bytes.
+void BlockCopy(void* destination, const void* source, int32_t count);  // they may overlap
+void BlockCopy16(void* destination, const void* source, uint16_t count);
+bool BlockEqual(const void* first, const void* second, int16_t count);
+void BlockFill(void* destination, int32_t count, uint8_t byte);
+void BlockFill16(void* destination, uint16_t count, uint8_t byte);
 
 int16_t FindSetBit(const void* bits, int16_t end, int16_t start);  // bit 0 is the highest of the first byte; or the end
 uint16_t Rotate16(uint16_t value, int count);                      // to the left

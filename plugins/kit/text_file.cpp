@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "macshim/files/paths_and_volumes.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/toolbox.h"
 #include "platform/files.h"
 #include "platform/streams.h"
@@ -49,4 +51,17 @@ std::string ListText(int16_t textItem, std::string_view name) {
 int32_t TellUser(int16_t textItem, std::string_view name) {
     gSuite3D->ShowImportMessage(ListText(textItem, name).c_str());
     return kPlugInCancelled;
+}
+
+int32_t TellNotWritten(int16_t textItem, std::string_view name) {
+    const std::string reason = host::WhyNotWritten(host::GetLastError());
+    gSuite3D->ShowImportMessage((ListText(textItem, name) + (reason.empty() ? "" : " " + reason)).c_str());
+    return kPlugInCancelled;
+}
+
+int16_t ShowAlert(int16_t id, std::initializer_list<std::string_view> texts) {
+    Str255 parameters[4] = {};
+    for (size_t i = 0; i < std::min(texts.size(), std::size(parameters)); ++i) CopyName(texts.begin()[i], parameters[i]);
+    ParamText(parameters[0], parameters[1], parameters[2], parameters[3]);
+    return StopAlert(id, nullptr);
 }

@@ -20,6 +20,11 @@ std::string_view TakeLine(std::string_view& text);
 // to be reported.
 int32_t TellUser(int16_t textItem, std::string_view name);
 
+// The same for a file that has just failed to be written, with the reason.
+int32_t TellNotWritten(int16_t textItem, std::string_view name);
+// An alert of the plug-in's resource file, with texts in place of ^0 to ^3. Result: the button, from 1.
+int16_t ShowAlert(int16_t id, std::initializer_list<std::string_view> texts = {});
+
 std::string TextOfList(int16_t list, int16_t item);
 // The same of the plug-in's own list, with what it is about in place of its %s.
 std::string ListText(int16_t textItem, std::string_view name = {});

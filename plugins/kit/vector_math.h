@@ -9,9 +9,24 @@ struct M4 {
     float operator[](int element) const { return m[element]; }
 };
 
+inline Vector3 V3Cross(const Vector3& a, const Vector3& b) {
+    return Cross(a, b);
+}
+inline float V3Length(const Vector3& v) {
+    return Length(v);
+}
+inline Vector3 V3Normalize(const Vector3& v) {  // one without length stays as it is
+    return Normalized(v);
+}
 Vector3 V3TransformPoint(const Vector3& point, const M4& matrix);
 Vector3 V3TransformVector(const Vector3& direction, const M4& matrix);  // without the translation
 
+inline M4 M4Identity() {
+    return {};
+}
+inline void M4Copy(const M4& source, M4* destination) {
+    *destination = source;
+}
 M4 M4Multiply(const M4& a, const M4& b);  // does b first
 M4 M4Scale(const Vector3& factors);
 M4 M4Translate(const Vector3& way);

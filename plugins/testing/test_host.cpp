@@ -407,10 +407,22 @@ const FileFormat3DSuite k3D = {
         return kPlugInDone;
     },
     .BeginTextures = SuiteNotImplemented,
-    .CreateTexture = SuiteNotImplemented,
-    .GetObjectExtraInfo = [](ObjectExtraInfo* info, int32_t, int32_t) { return Fixed(info); },
-    .DuplicateTexture = SuiteNotImplemented,
-    .SetTextureMap = SuiteNotImplemented,
+    .CreateTexture = [](ConstStringPtr, int32_t, int32_t, void* texture) -> int32_t {
+        *static_cast<void**>(texture) = current;
+        return kPlugInDone;
+    },
+    .GetObjectExtraInfo = [](ObjectExtraInfo* info, int32_t object, int32_t kind) -> int32_t {
+        *info = object == 1 && kind == 0 ? current->texture : ObjectExtraInfo();
+        return kPlugInDone;
+    },
+    .DuplicateTexture = [](void* texture, void** copy) -> int32_t {
+        *copy = texture;
+        return kPlugInDone;
+    },
+    .SetTextureMap = [](int32_t, int32_t material, void*, int32_t) -> int32_t {
+        current->textureMaps.push_back(material);
+        return kPlugInDone;
+    },
 
     .BeginExport = [](ExportHeader* header) -> int32_t {
         if (current->cancelled) return kPlugInCancelled;
@@ -704,7 +716,7 @@ int32_t TestHost::Run(const std::string& path, FormatTask task) {
     message.file.directory = file.parID;
     memcpy(message.file.name, file.name, sizeof file.name);
     Call(kSelectReload);
-    int32_t result = Call(kSelectGetParameters, message);
+    int32_t result = skipsOptions ? kPlugInDone : Call(kSelectGetParameters, message);
     if (!result) result = Call(kSelectGo, message);
     Call(kSelectUnload);
     return result;

@@ -48,6 +48,7 @@ struct TestHost {
     // What there is to export
     std::vector<TestMesh> scene = TestScene();
     int firstFrame = 0, lastFrame = 0;
+    ObjectExtraInfo texture;     // of the first object
     bool sharesVertices = true;  // otherwise it has single triangles only
 
     // What the plug-in has done
@@ -64,6 +65,7 @@ struct TestHost {
     std::vector<ObjectRecord> objects;           // from 0
     std::vector<PhotometryRecord> photometries;  // from 0
     std::vector<ResolvedTriangle> triangles;     // however they were handed over
+    std::vector<int> textureMaps;                // the material of each that was set
     std::vector<TestMesh> meshes;                // handed to the geometry receiver
     void* retainedList = nullptr;
     void* retainedTag = nullptr;
@@ -71,6 +73,7 @@ struct TestHost {
     // How it answers
     bool cancelled = false;                         // the user stops everything
     bool cancelsOptions = false;                    // in the dialog before an import
+    bool skipsOptions = false;                      // does not even ask the plug-in for them
     std::map<std::string, int32_t> newestVersions;  // of suites; by default as the program
     int32_t memoryLeft = INT32_MAX;
 

@@ -1,0 +1,52 @@
+// Makes a prop of the objects of a metafile: triangles in the places that their groups give them, and a material for
+// each group that has any. What ends the import is explained to the user and thrown.
+#pragma once
+
+#include "plugins/fmt3dmf/pending_geometry.h"
+
+class PropBuilder {
+  public:
+    explicit PropBuilder(std::string_view fileName);
+    void Convert3dmfObject(const MF3DObject& object);
+    void Finish();  // all that comes before EndImport
+
+  private:
+    static constexpr size_t kTextureSlots = 5;
+
+    struct Colours {
+        std::optional<Vector3> diffuse, specular;
+    };
+    struct Texture {
+        void* handle = nullptr;
+        bool isUsed = false, isAttached = false;
+    };
+    struct Group {
+        M4 matrix = M4Identity();
+        std::array<Texture, kTextureSlots> textures;
+        int16_t material = 0;  // from 1; 0: none yet
+        Colours colours;       // until it has one
+    };
+
+    void BeginGroup();
+    void EndContainer();
+    void BeginGeometry(const MF3DObject& object);
+    bool WantsMesh(const MF3DMesh& mesh);
+    void ReportPrimitive(MF3DType type);
+    void CreateTexture(const MF3DPixmapTexture& pixmap);
+    void FlushIfOutsideContainers();
+    void Flush3dmfGeometry();
+    void CreateMaterial(Group& group);
+    void Send3dmfTriangle(size_t index, const Group& group);
+    void Attach3dmfTextures(Group& group);
+    Colours& CurrentColours();
+
+    const std::string fileName;
+    int16_t materialLimit = 0, textureLimit = 0;
+    std::vector<Group> groups{1};  // the file itself is the first
+    size_t containerDepth = 0;
+    std::optional<PendingGeometry> pending;
+    size_t pendingDepth = 0;
+    std::vector<Colours> materials;
+    int texturesCreated = 0, mapsAttached = 0;
+    bool hasTriangles = false, hasReportedPrimitive = false, fillsHoles = false;
+};
