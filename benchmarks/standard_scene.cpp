@@ -1,21 +1,11 @@
 // What the user waits for in the scene that comes with the program: a step of a drag with its picture, opening, and the
 // final image. The first is the time of one frame: below 10 ms the view follows the mouse without a lag.
-#include <benchmark/benchmark.h>
-
-#include "tavex/fileformat/testing/shipped_view.h"
-#include "tavex/interchange/image_engine.h"
+#include "benchmarks/shipped_scene.h"
 
 namespace {
 
-// The scene's folder has to be there: build the target dist first.
-bool IsReady(benchmark::State& state) {
-    static const bool started = (InitGraf(nullptr), InitFonts(), StartImageEngine(), ShippedFolder().directory != 0);
-    if (!started) state.SkipWithError("build the target dist first");
-    return started;
-}
-
 void PoseAndDraw(benchmark::State& state, const char* part, int style) {
-    if (!IsReady(state)) return;
+    if (!IsShippedSceneReady(state)) return;
     ShippedView view(1024, 768);
     view.Open();
     view.scene.displayStyle = style;
@@ -33,13 +23,13 @@ BENCHMARK_CAPTURE(PoseAndDraw, forearm_smooth, "lForeArm", kShaded)->Unit(benchm
 BENCHMARK_CAPTURE(PoseAndDraw, hip_textured, "hip", kTextureShaded)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void OpenStandardScene(benchmark::State& state) {
-    if (!IsReady(state)) return;
+    if (!IsShippedSceneReady(state)) return;
     for (auto _ : state) ShippedView(1024, 768).Open();
 }
 BENCHMARK(OpenStandardScene)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void FinalImageWithShadows(benchmark::State& state) {
-    if (!IsReady(state)) return;
+    if (!IsShippedSceneReady(state)) return;
     ShippedView view(1024, 768);
     view.Open();
     for (auto _ : state) benchmark::DoNotOptimize(view.FinalImage(1024, 768).pixels.data());

@@ -184,7 +184,7 @@ BOOL WriteFile(HANDLE file, const void* buffer, DWORD count, DWORD* written, voi
     while (done < count) {
         const ssize_t put = ::write(DescriptorOf(file), static_cast<const char*>(buffer) + done, count - done);
         if (put < 0 && errno == EINTR) continue;
-        if (put < 0 && (errno == ENOSPC || errno == EDQUOT)) break;
+        if (put < 0 && (errno == ENOSPC || errno == EDQUOT || errno == EFBIG)) break;
         if (put < 0) return FailByErrno();
         done += static_cast<DWORD>(put);
     }

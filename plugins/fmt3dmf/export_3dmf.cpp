@@ -11,6 +11,7 @@
 #include "plugins/fmt3dmf/results.h"
 #include "plugins/fmt3dmf/retained_list.h"
 #include "plugins/kit/file_path.h"
+#include "plugins/kit/sound_numbers.h"
 #include "plugins/kit/suite_acquisition.h"
 
 namespace {
@@ -211,7 +212,7 @@ void WriteRetained(MF3DOutput& stream, const RetainedObjectList& list) {
 
 int32_t Export3dmf(const std::string& path, MF3DForm form) {
     ExportHeader header{.layout = 2, .useMaterials = 1};
-    if (const int32_t result = gSuite3D->BeginExport(&header)) return result;
+    if (const int32_t result = BeginSoundExport(&header)) return result;
     const std::string name = path.substr(PathFolder(path).size());
     gUserSuite->ProgressText(ListText(kWritingText, name).c_str());
 

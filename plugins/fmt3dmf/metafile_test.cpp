@@ -1,7 +1,4 @@
 // All files here are spelled out by hand: a writer and a reader of one hand could agree on a wrong format.
-#include <sys/resource.h>
-
-#include <csignal>
 #include <random>
 
 #include "plugins/fmt3dmf/alerts.h"
@@ -438,17 +435,15 @@ TEST_F(MetafileTest, AnExportThatFailsLeavesTheOldFile) {
     expectOldFile({});
     host.cancelled = false;
 
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit little = {100, before.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &little);
-    expectOldFile({kNotWrittenAlert});
-    setrlimit(RLIMIT_FSIZE, &before);
+    {
+        const FullDisk full;
+        expectOldFile({kNotWrittenAlert});
+    }
     EXPECT_EQ(user.texts.at(1), "The disk is full.");
 
     host.scene[1].vertices[0].x = NAN;
-    expectOldFile({kNotWrittenAlert});
+    expectOldFile({});
+    EXPECT_THAT(host.messages, ElementsAre(testing::HasSubstr("extreme value")));
 }
 
 TEST_F(MetafileTest, RetainedObjectsAreWrittenInPlaceOfTheScene) {

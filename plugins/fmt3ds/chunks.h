@@ -46,6 +46,9 @@ enum class Chunk : uint16_t {
     BumpMask = 0xA344,
     ShininessMask = 0xA346,
     ReflectionMask = 0xA34C,
+
+    Keyframer = 0xB000,
+    ObjectNode = 0xB002,
 };
 
 constexpr size_t kChunkHead = 6;

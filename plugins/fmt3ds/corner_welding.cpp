@@ -4,6 +4,8 @@
 #include <cmath>
 #include <tuple>
 
+#include "plugins/fmt3ds/record_sort.h"
+
 namespace {
 
 // Sorting needs numbers that compare.
@@ -63,7 +65,7 @@ WeldedMesh BuildWeldedMesh(std::span<const ResolvedTriangle> triangles) {
         }
     }
 
-    std::ranges::sort(corners, {}, &Corner::Order);
+    SortRecords(corners, &Corner::Order);
     for (size_t i = 0; i < corners.size(); ++i) {
         const Corner& corner = corners[i];
         if (i && Weld(corners[i - 1], corner)) {
@@ -75,7 +77,7 @@ WeldedMesh BuildWeldedMesh(std::span<const ResolvedTriangle> triangles) {
         mesh.triangles[corner.number / 3].vertices[corner.number % 3] = int32_t(mesh.vertices.size()) - 1;
     }
 
-    std::ranges::sort(corners, {}, [](const Corner& corner) { return Key(corner.normal); });
+    SortRecords(corners, [](const Corner& corner) { return Key(corner.normal); });
     for (const Corner& corner : corners) {
         if (mesh.normals.empty() || mesh.normals.back() != corner.normal) mesh.normals.push_back(corner.normal);
         mesh.triangles[corner.number / 3].normals[corner.number % 3] = int32_t(mesh.normals.size()) - 1;

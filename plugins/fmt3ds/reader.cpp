@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstring>
 #include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "plugins/fmt3ds/chunks.h"
+#include "plugins/kit/binary_file.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/import_surroundings.h"
 #include "plugins/kit/suite_acquisition.h"
@@ -28,7 +28,7 @@ constexpr struct {
              {Chunk::ShininessMap, 2},       {Chunk::ShininessMask, 2}, {Chunk::ReflectionMask, 3},
              {Chunk::SelfIlluminationMap, 4}};
 
-struct StudioMaterial {
+struct MaterialEntry {
     PhotometryRecord photometry;
     std::array<std::string, kMapKinds> maps;
 };
@@ -48,15 +48,21 @@ struct StudioObject {
 
 class StudioFile {
   public:
-    explicit StudioFile(std::string_view data) : data(data) {}
-    bool Read() { return ReadChunk(1); }  // false: there is a problem
+    explicit StudioFile(BufferedFile& bytes) : bytes(bytes), length(size_t(bytes.length)) {}
+    bool Read();  // false: there is a problem
 
-    std::vector<StudioMaterial> materials;
+    std::vector<MaterialEntry> materials;
     std::vector<StudioObject> objects;
     std::optional<uint32_t> background;
     bool isTooOld = false, isStopped = false;
 
   private:
+    struct Header {
+        Chunk kind;
+        size_t end;
+    };
+    std::optional<Header> ReadChunkHeader(int depth);  // nothing for one that cannot be
+    bool CheckChunk(int depth);
     bool ReadChunk(int depth);
     bool ReadContents(Chunk kind, size_t end, int depth);
     bool ReadChunks(size_t end, int depth);
@@ -75,8 +81,12 @@ class StudioFile {
         return std::isfinite(number) ? number : 0;
     }
 
-    std::string_view data;
-    size_t place = 0, limit = 0;
+    size_t Place() const { return size_t(TellRead(&bytes)); }
+    void GoBehind(size_t end) { SeekRead(&bytes, int32_t(std::max(Place(), end))); }
+
+    BufferedFile& bytes;
+    const size_t length;
+    size_t limit = 0;
     bool isDamaged = false;
 
     // What the last chunks have said
@@ -91,42 +101,60 @@ class StudioFile {
 template <typename Value>
 Value StudioFile::Take() {
     Value value{};
-    if (limit - place < sizeof value) return isDamaged = true, value;
-    memcpy(&value, data.data() + place, sizeof value);
-    place += sizeof value;
+    if (Place() + sizeof value > limit || ReadBytes(&bytes, &value, sizeof value) != ReadResult::Done) isDamaged = true;
     return value;
 }
 
 std::string StudioFile::TakeText() {
-    const std::string_view rest = data.substr(place, limit - place);
-    const size_t length = rest.find('\0');
-    if (length == rest.npos) return isDamaged = true, std::string();
-    place += length + 1;
-    return std::string(rest.substr(0, length));
+    std::string text;
+    while (const char c = Take<char>()) text += c;
+    return text;
 }
 
 size_t StudioFile::TakeCount(size_t itemSize) {
     const size_t count = Take<uint16_t>();
-    if (count * itemSize <= limit - place) return count;
+    if (Place() + count * itemSize <= limit) return count;
     isDamaged = true;
     return 0;
 }
 
-bool StudioFile::ReadChunk(int depth) {
+bool StudioFile::Read() {
+    if (!CheckChunk(1)) return false;
+    SeekRead(&bytes, 0);
+    return ReadChunk(1);
+}
+
+std::optional<StudioFile::Header> StudioFile::ReadChunkHeader(int depth) {
     constexpr int kDeepest = 10;
-    const size_t start = place;
-    limit = data.size();
+    const size_t start = Place();
+    limit = length;
     const auto kind = Take<Chunk>();
-    const auto length = Take<uint32_t>();
-    if (isDamaged || length < kChunkHead || length > data.size() - start || depth > kDeepest) return false;
-    const size_t end = limit = start + length;
-    if (!ReadContents(kind, end, depth) || isDamaged) return false;
-    place = std::max(place, end);
+    const auto size = Take<uint32_t>();
+    if (isDamaged || size < kChunkHead || size > length - start || depth > kDeepest) return std::nullopt;
+    limit = start + size;
+    return Header{kind, limit};
+}
+
+// The first pass: the frame of the file, and the keyframes, which the second one skips.
+bool StudioFile::CheckChunk(int depth) {
+    const std::optional<Header> header = ReadChunkHeader(depth);
+    if (!header) return false;
+    if (header->kind == Chunk::Main || header->kind == Chunk::Keyframer || header->kind == Chunk::ObjectNode)
+        while (Place() + kChunkHead <= header->end)
+            if (!CheckChunk(depth + 1)) return false;
+    GoBehind(header->end);
+    return true;
+}
+
+bool StudioFile::ReadChunk(int depth) {
+    const std::optional<Header> header = ReadChunkHeader(depth);
+    if (!header || !ReadContents(header->kind, header->end, depth) || isDamaged) return false;
+    GoBehind(header->end);
     return true;
 }
 
 bool StudioFile::ReadChunks(size_t end, int depth) {
-    while (place + kChunkHead <= end)
+    while (Place() + kChunkHead <= end)
         if (!ReadChunk(depth + 1)) return false;
     return true;
 }
@@ -180,7 +208,7 @@ bool StudioFile::ReadContents(Chunk kind, size_t end, int depth) {
     mapName.clear();
     if (!ReadChunks(end, depth)) return false;
     if (material < 0) return true;
-    StudioMaterial& current = materials[size_t(material)];
+    MaterialEntry& current = materials[size_t(material)];
     if (map != std::end(kMaps)) {
         current.maps[map->kind] = mapName;
     } else if (kind == Chunk::Diffuse) {
@@ -204,7 +232,7 @@ int StudioFile::FindMaterial(const std::string& name, const PhotometryRecord& fr
 // ---- Meshes ----
 
 bool StudioFile::ReadMesh(size_t end, int depth) {
-    gUserSuite->Progress(int32_t(place), int32_t(data.size()));
+    gUserSuite->Progress(int32_t(Place()), int32_t(length));
     isStopped = gUserSuite->Cancelled();
     if (isStopped) return false;
     objects.emplace_back();
@@ -251,7 +279,7 @@ void StudioFile::ReadFaceMaterial(StudioObject& object) {
 
 // ---- To the program ----
 
-int32_t ShowProblem(Problem problem) {
+int32_t Report3dsMessage(Problem problem) {
     gSuite3D->ShowImportMessage(TextOfList(kProblems, problem).c_str());
     return kPlugInCancelled;
 }
@@ -305,6 +333,23 @@ std::vector<int16_t> SendMaterials(const StudioFile& file) {
     return numbers;
 }
 
+int16_t MaterialOfFace(const StudioObject::Face& face, const std::vector<int16_t>& materialNumbers) {
+    return face.material < 0 ? 0 : materialNumbers[size_t(face.material)];
+}
+
+bool SendFaces(const StudioObject& object, const std::vector<int16_t>& materialNumbers, const MeshCountsRecord& before) {
+    int32_t triangle = before.triangles;
+    for (const StudioObject::Face& face : object.faces) {
+        IndexedTriangle record{.object = 1, .photometry = MaterialOfFace(face, materialNumbers)};
+        for (size_t i = 0; i < 3; ++i) {
+            record.coordinates[i] = before.coordinates + face.corners[i];
+            if (!object.textureVertices.empty()) record.textureCoordinates[i] = before.textureCoordinates + face.corners[i];
+        }
+        if (gSuite3D->SetTri(triangle++, &record)) return false;
+    }
+    return true;
+}
+
 bool SendMesh(const StudioFile& file, const std::vector<int16_t>& materialNumbers) {
     MeshCountsRecord counts;
     for (const StudioObject& object : file.objects) {
@@ -316,20 +361,13 @@ bool SendMesh(const StudioFile& file, const std::vector<int16_t>& materialNumber
 
     int32_t triangle = 0, coordinate = 0, texture = 0;
     for (const StudioObject& object : file.objects) {
-        const int32_t firstCoordinate = coordinate, firstTexture = texture;
+        const MeshCountsRecord before = {.triangles = triangle, .coordinates = coordinate, .textureCoordinates = texture};
+        triangle += int32_t(object.faces.size());
         for (const Vector3& vertex : object.vertices)
             if (gSuite3D->SetCoord(coordinate++, &vertex)) return false;
         for (const GeomTexVertex& vertex : object.textureVertices)
             if (gSuite3D->SetTextureCoord(texture++, &vertex)) return false;
-        for (const StudioObject::Face& face : object.faces) {
-            IndexedTriangle record{.object = 1};
-            if (face.material >= 0) record.photometry = materialNumbers[size_t(face.material)];
-            for (size_t i = 0; i < 3; ++i) {
-                record.coordinates[i] = firstCoordinate + face.corners[i];
-                if (!object.textureVertices.empty()) record.textureCoordinates[i] = firstTexture + face.corners[i];
-            }
-            if (gSuite3D->SetTri(triangle++, &record)) return false;
-        }
+        if (!SendFaces(object, materialNumbers, before)) return false;
     }
     return true;
 }
@@ -349,16 +387,16 @@ Problem SendAll(const StudioFile& file, const std::string& folder) {
 
 int32_t Import3ds(const FileFormatMessage& message) {
     const std::string path = MakeFilePath(message.file), name = FileName(message.file);
-    const std::optional<std::string> data = ReadTextFile(path);
-    if (!data) return TellUser(kNotReadText, name);
+    BinaryFile bytes;
+    if (!bytes.Open(path)) return TellUser(kNotReadText, name);
 
     gUserSuite->ProgressText(ListText(kReadingText, name).c_str());
-    StudioFile file(*data);
+    StudioFile file(bytes);
     const bool isRead = file.Read();
     gUserSuite->EndProgress();
     if (file.isStopped) return kPlugInCancelled;
     if (file.isTooOld) return TellUser(kTooOldText, name);
-    if (!isRead) return ShowProblem(kDamaged);
+    if (!isRead) return Report3dsMessage(kDamaged);
     Clean(file.objects);
     if (file.objects.empty()) return TellUser(kEmptyText, name);
 
@@ -366,7 +404,7 @@ int32_t Import3ds(const FileFormatMessage& message) {
     if (const int32_t result = gSuite3D->BeginImport(&header)) return result;
     if (const Problem problem = SendAll(file, std::string(PathFolder(path)))) {
         gSuite3D->AbortImport();
-        return ShowProblem(problem);
+        return Report3dsMessage(problem);
     }
     return gSuite3D->EndImport();
 }

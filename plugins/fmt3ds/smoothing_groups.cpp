@@ -1,7 +1,11 @@
 #include "plugins/fmt3ds/smoothing_groups.h"
 
 #include <algorithm>
-#include <tuple>
+#include <memory>
+
+#include "plugins/fmt3ds/record_sort.h"
+#include "plugins/kit/memory_pools.h"
+#include "plugins/kit/rings.h"
 
 namespace {
 
@@ -24,6 +28,34 @@ bool IsSmooth(const WeldedMesh::Triangle& triangle, int side, const WeldedMesh::
     return false;
 }
 
+// Triangles whose neighbours have still to be looked at. Without memory it throws.
+class TriangleQueue {
+  public:
+    bool IsEmpty() const { return RingIsEmpty(&head); }
+    void Enqueue(size_t triangle) {
+        void* block = pool ? FixedAlloc(pool.get()) : nullptr;
+        if (!block) throw std::bad_alloc();
+        RingInsertAfter(head.previous, new (block) Node(triangle));
+    }
+    size_t Take() {
+        auto* node = static_cast<Node*>(head.next);
+        const size_t triangle = node->triangle;
+        RingRemove(node);
+        FixedFree(pool.get(), node);
+        return triangle;
+    }
+
+  private:
+    static constexpr int16_t kNodesPerChunk = 10000;
+    struct Node : RingNode {
+        explicit Node(size_t triangle) : triangle(triangle) {}
+        size_t triangle;
+    };
+    RingNode head;
+    const std::unique_ptr<FixedPool, void (*)(FixedPool*)> pool{NewFixedPool(sizeof(Node), kNodesPerChunk),
+                                                                DisposeFixedPool};
+};
+
 }  // namespace
 
 std::vector<TriangleLinks> BuildTriangleLinks(const WeldedMesh& mesh) {
@@ -35,7 +67,7 @@ std::vector<TriangleLinks> BuildTriangleLinks(const WeldedMesh& mesh) {
             const auto [lower, higher] = std::minmax(vertices[size_t(side)], vertices[size_t(side + 1) % 3]);
             edges.push_back({lower, higher, int32_t(i), side});
         }
-    std::ranges::sort(edges, {}, [](const Edge& e) { return std::tuple(e.lower, e.higher, e.triangle, e.side); });
+    SortRecords(edges, [](const Edge& edge) { return std::pair(edge.lower, edge.higher); });
 
     std::vector<TriangleLinks> links(mesh.triangles.size(), {-1, -1, -1});
     for (size_t i = 0; i + 1 < edges.size(); ++i) {
@@ -51,23 +83,22 @@ std::vector<TriangleLinks> BuildTriangleLinks(const WeldedMesh& mesh) {
 void AssignSmoothingGroups(WeldedMesh& mesh) {
     const std::vector<TriangleLinks> links = BuildTriangleLinks(mesh);
     std::vector<bool> isReached(mesh.triangles.size());
-    std::vector<size_t> waiting;
+    TriangleQueue waiting;
     int pieces = 0;
     for (size_t start = 0; start < mesh.triangles.size(); ++start) {
         if (isReached[start]) continue;
         const auto group = uint8_t(pieces++ % kSmoothingGroups);
         isReached[start] = true;
-        waiting.push_back(start);
-        while (!waiting.empty()) {
-            const size_t triangle = waiting.back();
-            waiting.pop_back();
+        waiting.Enqueue(start);
+        while (!waiting.IsEmpty()) {
+            const size_t triangle = waiting.Take();
             mesh.triangles[triangle].smoothingGroup = group;
             for (int side = 0; side < 3; ++side) {
                 const int32_t next = links[triangle][size_t(side)];
                 if (next < 0 || isReached[size_t(next)]) continue;
                 if (!IsSmooth(mesh.triangles[triangle], side, mesh.triangles[size_t(next)])) continue;
                 isReached[size_t(next)] = true;
-                waiting.push_back(size_t(next));
+                waiting.Enqueue(size_t(next));
             }
         }
     }

@@ -1,5 +1,6 @@
 #include "plugins/fmt3ds/smoothing_groups.h"
 #include "plugins/fmt3ds/writer.h"
+#include "plugins/kit/suite_acquisition.h"
 #include "plugins/testing/test_host.h"
 
 namespace {
@@ -89,6 +90,8 @@ TEST_F(StudioFileTest, DamagedFilesChangeNothing) {
         {{"\x4D\x4D\x10\0\0\0\2\0\x0A\0\0\0\2\0\0\0", 16}, "\"bad.3ds\" comes from too old a version."},
         {{"\x4D\x4D\x06\0\0\0", 6}, "\"bad.3ds\" holds no meshes."},
         {{"\x4D\x4D\x0C\0\0\0\2\0\0\0\0\0", 12}, "The file is damaged: a part of it reaches beyond its end."},
+        {{"\x4D\x4D\x12\0\0\0\0\xB0\x0C\0\0\0\2\xB0\x40\0\0\0", 18},  // within the keyframes
+         "The file is damaged: a part of it reaches beyond its end."},
     };
     for (const auto& c : cases) {
         host.messages.clear();
@@ -146,7 +149,7 @@ TEST(CornerWelding, JoinsWhatLooksTheSame) {
     EXPECT_FALSE(mesh.triangles[0].wrapsInV);
 }
 
-TEST(SmoothingGroups, EndAtCreasesAndGaps) {
+TEST_F(StudioFileTest, SmoothingGroupsEndAtCreasesAndGaps) {
     std::vector<ResolvedTriangle> triangles = {Triangle({kA, kB, kC}), Triangle({kA, kC, kD}),
                                                Triangle({kB, kA, {0, 0, -1}}, {0, -1, 0})};
     for (int i = 1; i <= 31; ++i) {
@@ -154,7 +157,9 @@ TEST(SmoothingGroups, EndAtCreasesAndGaps) {
         triangles.push_back(Triangle({kA + away, kB + away, kC + away}));
     }
     WeldedMesh mesh = BuildWeldedMesh(triangles);
+    AcquireSuites(host.head.basicSuite);
     AssignSmoothingGroups(mesh);
+    ReleaseSuites(host.head.basicSuite);
     std::vector<int> groups;
     for (const auto& triangle : mesh.triangles) groups.push_back(triangle.smoothingGroup);
     EXPECT_THAT(std::vector(groups.begin(), groups.begin() + 4), ElementsAre(0, 0, 1, 2));
@@ -166,6 +171,10 @@ TEST(SmoothingGroups, EndAtCreasesAndGaps) {
     EXPECT_THAT(links[0], ElementsAre(1, -1, -1));
     EXPECT_THAT(links[1], ElementsAre(0, -1, -1));
     EXPECT_THAT(links[2], ElementsAre(-1, -1, -1));
+}
+
+TEST_F(StudioFileTest, ExplainsWhyAnExportFails) {
+    ExpectFailedExportsToBeExplained("scene.3ds");
 }
 
 }  // namespace

@@ -2,23 +2,29 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 #include <map>
 
 #include "plugins/fmt3ds/corner_welding.h"
+#include "plugins/fmt3ds/record_sort.h"
 #include "plugins/fmt3ds/smoothing_groups.h"
+#include "plugins/kit/binary_file.h"
 #include "plugins/kit/file_path.h"
+#include "plugins/kit/sound_numbers.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
 
-ChunkWriter::Open::Open(ChunkWriter& writer, Chunk kind) : writer(writer), start(writer.bytes.size()) {
-    writer.Put(kind);
-    writer.Put(uint32_t(0));
+void ChunkWriter::BeginChunk(Chunk kind) {
+    starts.push_back(TellWrite(&file));
+    Put(kind);
+    Put(int32_t(0));
 }
 
-ChunkWriter::Open::~Open() {
-    const auto length = uint32_t(writer.bytes.size() - start);
-    memcpy(writer.bytes.data() + start + sizeof(Chunk), &length, sizeof length);
+void ChunkWriter::EndChunk() {
+    const int32_t start = starts.back(), end = TellWrite(&file);
+    starts.pop_back();
+    SeekWrite(&file, start + int32_t(sizeof(Chunk)));
+    Put(end - start);
+    SeekWrite(&file, end);
 }
 
 std::vector<StudioMesh> CutIntoParts(StudioMesh mesh, size_t most) {
@@ -58,22 +64,25 @@ uint16_t EdgeFlags(int16_t edges) {
 
 class StudioWriter {
   public:
+    explicit StudioWriter(BufferedFile& bytes) : file(bytes) {}
     int32_t WriteScene(float scale);
-    const std::string& Bytes() const { return file.Bytes(); }
 
   private:
     using Open = ChunkWriter::Open;
 
-    int32_t WriteMaterials();
+    void Write3dsMaterial(int number);
     void WriteColour(Chunk kind, uint8_t red, uint8_t green, uint8_t blue);
     void WritePercentage(Chunk kind, float share);
     int32_t WriteIndexedObjects(int objects);
+    int32_t Write3dsIndexedObject(int object, const MeshCountsRecord& counts, const MeshCountsRecord& before);
     int32_t WriteTriangleObjects();
+    int32_t Write3dsTriangleObject(std::span<const ResolvedTriangle> triangles);
     int32_t WriteObject(int object, StudioMesh mesh);
     void WriteMesh(const std::string& name, const StudioMesh& mesh);
 
     ChunkWriter file;
     std::vector<std::string> materialNames;  // of the photometries, from 0
+    std::map<std::string, std::pair<uint32_t, float>> known;  // colour and shine by name
     int32_t written = 0, total = 0;          // triangles
 };
 
@@ -81,10 +90,11 @@ int32_t StudioWriter::WriteScene(float scale) {
     constexpr int32_t kFormatVersion = 3;
     constexpr uint8_t kHasSharedVertices = 1;
     uint8_t answer = 0;
-    int16_t objects = 0;
+    int16_t objects = 0, materials = 0;
     if (const int32_t result = gSuite3D->HasIndexedMesh(&answer)) return result;
     if (const int32_t result = gSuite3D->CountTriangles(&total)) return result;
     if (const int32_t result = gSuite3D->CountObjects(&objects)) return result;
+    if (const int32_t result = gSuite3D->CountPhotometries(&materials)) return result;
     gUserSuite->Progress(0, total);
 
     const Open main(file, Chunk::Main);
@@ -92,7 +102,7 @@ int32_t StudioWriter::WriteScene(float scale) {
     const Open editor(file, Chunk::Editor);
     file.PutNumber(Chunk::MeshVersion, kFormatVersion);
     file.PutNumber(Chunk::MasterScale, scale);
-    if (const int32_t result = WriteMaterials()) return result;
+    for (int i = 1; i <= materials; ++i) Write3dsMaterial(i);
     return answer & kHasSharedVertices ? WriteIndexedObjects(objects) : WriteTriangleObjects();
 }
 
@@ -111,25 +121,21 @@ void StudioWriter::WritePercentage(Chunk kind, float share) {
     file.PutNumber(Chunk::Percentage, int16_t(std::clamp(share * 100.0, 0.0, 32767.0)));
 }
 
-int32_t StudioWriter::WriteMaterials() {
+void StudioWriter::Write3dsMaterial(int number) {
     constexpr float kShininess = 0.42f;
     constexpr int16_t kPhong = 3;
-    int16_t count = 0;
-    if (const int32_t result = gSuite3D->CountPhotometries(&count)) return result;
-    std::map<std::string, std::pair<uint32_t, float>> known;  // colour and shine by name
-    for (int i = 1; i <= count; ++i) {
         PhotometryRecord photometry;
-        gSuite3D->GetPhotometry(i, &photometry);  // plain ones where the program has too many
+        gSuite3D->GetPhotometry(number, &photometry);  // plain ones where the program has too many
         const auto part = [&](int shift) {
             return uint8_t(std::clamp(float(photometry.colour >> shift & 0xFF) * photometry.diffuse, 0.0f, 255.0f));
         };
         const uint8_t red = part(16), green = part(8), blue = part(0);
 
         // Faces name their material: two that look different need two names.
-        const std::string number = std::to_string(i);
-        std::string name = photometry.name[0] ? photometry.name : "material_" + number;
+        const std::string digits = std::to_string(number);
+        std::string name = photometry.name[0] ? photometry.name : "material_" + digits;
         const std::pair look(uint32_t(red << 16 | green << 8 | blue), photometry.specular);
-        while (known.try_emplace(name, look).first->second != look) name += "_" + number;
+        while (known.try_emplace(name, look).first->second != look) name += "_" + digits;
         materialNames.push_back(name);
 
         const Open material(file, Chunk::Material);
@@ -147,35 +153,41 @@ int32_t StudioWriter::WriteMaterials() {
         file.PutNumber(Chunk::Shading, kPhong);
         WritePercentage(Chunk::SelfIllumination, 0);
         const Open falloff(file, Chunk::FalloffIn);
-    }
-    return kPlugInDone;
 }
 
 // ---- Objects ----
 
-// The file has one texture coordinate for each vertex: where the texture has a seam, a vertex is written once for each
-// of its sides.
 int32_t StudioWriter::WriteIndexedObjects(int objects) {
-    int32_t firstTriangle = 0, firstCoordinate = 0;
+    MeshCountsRecord before;
     for (int object = 1; object <= objects; ++object) {
         MeshCountsRecord counts;
         if (const int32_t result = gSuite3D->GetMeshCounts(object, &counts)) return result;
+        if (const int32_t result = Write3dsIndexedObject(object, counts, before)) return result;
+        before.triangles += counts.triangles;
+        before.coordinates += counts.coordinates;
+    }
+    return kPlugInDone;
+}
+
+// The file has one texture coordinate for each vertex: where the texture has a seam, a vertex is written once for each
+// of its sides.
+int32_t StudioWriter::Write3dsIndexedObject(int object, const MeshCountsRecord& counts, const MeshCountsRecord& before) {
         StudioMesh mesh;
         mesh.vertices.resize(size_t(counts.coordinates));
         for (int32_t i = 0; i < counts.coordinates; ++i)
-            if (const int32_t result = gSuite3D->GetCoord(firstCoordinate + i, &mesh.vertices[size_t(i)].place))
+            if (const int32_t result = gSuite3D->GetCoord(before.coordinates + i, &mesh.vertices[size_t(i)].place))
                 return result;
 
         std::map<std::pair<int32_t, uint64_t>, int32_t> twins;  // by vertex and texture coordinates
         std::vector<bool> hasTexture(mesh.vertices.size());
         for (int32_t i = 0; i < counts.triangles; ++i) {
             IndexedTriangle triangle;
-            if (const int32_t result = gSuite3D->GetTri(firstTriangle + i, &triangle)) return result;
+            if (const int32_t result = gSuite3D->GetTri(before.triangles + i, &triangle)) return result;
             StudioMesh::Face& face = mesh.faces.emplace_back();
             face.flags = EdgeFlags(triangle.edges);
             face.photometry = triangle.photometry;
             for (size_t corner = 0; corner < 3; ++corner) {
-                const int32_t vertex = triangle.coordinates[corner] - firstCoordinate;
+                const int32_t vertex = triangle.coordinates[corner] - before.coordinates;
                 const int32_t texture = triangle.textureCoordinates[corner];
                 if (vertex < 0 || vertex >= counts.coordinates) return kPlugInBadParameter;
                 face.corners[corner] = vertex;
@@ -192,22 +204,30 @@ int32_t StudioWriter::WriteIndexedObjects(int objects) {
                 face.corners[corner] = twin->second;
             }
         }
-        firstTriangle += counts.triangles;
-        firstCoordinate += counts.coordinates;
-        if (const int32_t result = WriteObject(object, std::move(mesh))) return result;
-    }
-    return kPlugInDone;
+    return WriteObject(object, std::move(mesh));
+}
+
+// Drops those that belong to no object.
+void CompactTriangles(std::vector<ResolvedTriangle>& triangles) {
+    std::erase_if(triangles, [](const ResolvedTriangle& triangle) { return triangle.object < 1; });
 }
 
 // For a program that has single triangles only.
 int32_t StudioWriter::WriteTriangleObjects() {
-    std::map<int, std::vector<ResolvedTriangle>> objects;
-    for (int32_t i = 0; i < total; ++i) {
-        ResolvedTriangle triangle;
-        if (const int32_t result = gSuite3D->GetTriangle(i, &triangle)) return result;
-        if (triangle.object > 0) objects[triangle.object].push_back(triangle);
+    std::vector<ResolvedTriangle> triangles(static_cast<size_t>(total));
+    for (int32_t i = 0; i < total; ++i)
+        if (const int32_t result = gSuite3D->GetTriangle(i, &triangles[size_t(i)])) return result;
+    CompactTriangles(triangles);
+    SortRecords(triangles, &ResolvedTriangle::object);
+    for (auto first = triangles.begin(); first != triangles.end();) {
+        const auto end = std::ranges::upper_bound(triangles, first->object, {}, &ResolvedTriangle::object);
+        if (const int32_t result = Write3dsTriangleObject({first, end})) return result;
+        first = end;
     }
-    for (const auto& [object, triangles] : objects) {
+    return kPlugInDone;
+}
+
+int32_t StudioWriter::Write3dsTriangleObject(std::span<const ResolvedTriangle> triangles) {
         WeldedMesh welded = BuildWeldedMesh(triangles);
         AssignSmoothingGroups(welded);
         StudioMesh mesh;
@@ -218,9 +238,7 @@ int32_t StudioWriter::WriteTriangleObjects() {
             mesh.faces.push_back({triangle.vertices, uint16_t(EdgeFlags(triangle.edges) | wraps), triangle.photometry,
                                   1u << triangle.smoothingGroup});
         }
-        if (const int32_t result = WriteObject(object, std::move(mesh))) return result;
-    }
-    return kPlugInDone;
+    return WriteObject(triangles[0].object, std::move(mesh));
 }
 
 int32_t StudioWriter::WriteObject(int object, StudioMesh mesh) {
@@ -275,13 +293,14 @@ void StudioWriter::WriteMesh(const std::string& name, const StudioMesh& mesh) {
 
 int32_t Export3ds(const FileFormatMessage& message) {
     ExportHeader header{.layout = 2, .plugInFlag = 1, .useMaterials = 1};
-    if (const int32_t result = gSuite3D->BeginExport(&header)) return result;
-    gUserSuite->ProgressText(ListText(kWritingText, FileName(message.file)).c_str());
-    StudioWriter writer;
-    const int32_t result = writer.WriteScene(header.scale);
+    if (const int32_t result = BeginSoundExport(&header)) return result;
+    const std::string name = FileName(message.file);
+    gUserSuite->ProgressText(ListText(kWritingText, name).c_str());
+    BinaryFile file;
+    const bool isCreated = file.Create(MakeFilePath(message.file));
+    int32_t result = isCreated ? StudioWriter(file).WriteScene(header.scale) : kPlugInDone;
+    if (!result && !(isCreated && file.Commit())) result = TellNotWritten(kNotWrittenText, name);
     gUserSuite->EndProgress();
     const int32_t ended = gSuite3D->EndExport();
-    if (result || ended) return result ? result : ended;
-    const std::string path = MakeFilePath(message.file);
-    return WriteBinaryFile(path, writer.Bytes()) ? kPlugInDone : TellUser(kNotWrittenText, path);
+    return result ? result : ended;
 }

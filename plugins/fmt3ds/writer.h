@@ -2,41 +2,48 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "plugins/fmt3ds/chunks.h"
 #include "plugins/host_interface/suites.h"
+#include "plugins/kit/buffered_file.h"
 
 int32_t Export3ds(const FileFormatMessage& message);
 
-// Builds the file in memory. Chunks lie within each other as the blocks of the program that writes them do.
+// Chunks lie within each other as the blocks of the program that writes them do. A failure shows when the file is
+// committed.
 class ChunkWriter {
   public:
+    explicit ChunkWriter(BufferedFile& file) : file(file) {}
+
     class Open {  // the chunk ends with the block
       public:
-        explicit Open(ChunkWriter& writer, Chunk kind);
-        ~Open();
+        Open(ChunkWriter& writer, Chunk kind) : writer(writer) { writer.BeginChunk(kind); }
+        ~Open() { writer.EndChunk(); }
         Open(const Open&) = delete;
 
       private:
         ChunkWriter& writer;
-        size_t start;
     };
 
     void Put(auto number) {
         static_assert(std::endian::native == std::endian::little);
-        bytes.append(reinterpret_cast<const char*>(&number), sizeof number);
+        PutBytes(&file, &number, sizeof number);
     }
-    void PutText(std::string_view text) { bytes.append(text) += '\0'; }
+    void PutText(const std::string& text) { PutBytes(&file, text.c_str(), int32_t(text.size() + 1)); }
     void PutNumber(Chunk kind, auto number) {
         const Open chunk(*this, kind);
         Put(number);
     }
-    const std::string& Bytes() const { return bytes; }
 
   private:
-    std::string bytes;
+    using ChunkStack = std::vector<int32_t>;  // where the open ones begin
+
+    void BeginChunk(Chunk kind);
+    void EndChunk();
+
+    BufferedFile& file;
+    ChunkStack starts;
 };
 
 struct StudioMesh {

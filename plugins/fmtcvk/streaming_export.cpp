@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "plugins/kit/file_path.h"
+#include "plugins/kit/sound_numbers.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
 
@@ -21,8 +22,9 @@ int FigureNumber(std::string_view internalName) {
     return std::max(number, 0);
 }
 
-// Whether the corners of an element lie in the mesh.
-bool IsSound(const GeomMesh& mesh, const GeomElement& element) {
+// A face that shows, and whose corners lie in the mesh.
+bool IsWritten(const GeomMesh& mesh, const GeomElement& element) {
+    if (element.IsHidden() || !element.IsFace() || element.count < 3) return false;
     if (element.first < 0 || int64_t(element.first) + element.count > mesh.numbSets) return false;
     const auto isVertex = [&](int32_t corner) { return corner >= 0 && corner < mesh.numbVerts; };
     return std::ranges::all_of(mesh.Corners(element), isVertex);
@@ -57,9 +59,8 @@ void CorviskObjectEntry::AddMaterials(CPlugInSceneAccess& scene, const GeomMesh&
     }
 }
 
-void CorviskObjectEntry::AddMesh(CPlugInSceneAccess& scene, const GeomMesh& mesh, const Vector3* vertexNormals) {
-    const size_t firstGroup = groups.size();
-    AddMaterials(scene, mesh);
+void CorviskObjectEntry::AddGeometry(const GeomMesh& mesh, const Vector3* vertexNormals) {
+    const size_t firstGroup = groups.size() - size_t(mesh.numbMaterials);
 
     // Only what the faces use is taken over.
     std::vector<int32_t> places(size_t(mesh.numbVerts), -1);
@@ -80,7 +81,7 @@ void CorviskObjectEntry::AddMesh(CPlugInSceneAccess& scene, const GeomMesh& mesh
 
     for (int i = 0; i < mesh.numbElems; ++i) {
         const GeomElement& element = mesh.elems[i];
-        if (element.IsHidden() || !element.IsFace() || element.count < 3 || !IsSound(mesh, element)) continue;
+        if (!IsWritten(mesh, element)) continue;
         const auto corners = mesh.Corners(element);
         const auto textureCorners = TextureCorners(mesh, i);
         Group* group = element.material < mesh.numbMaterials && !textureCorners.empty()
@@ -128,7 +129,10 @@ CvkPtr<ICvkObject> CorviskObjectEntry::Build(const CorviskWriterLibrary& library
 
 int32_t CorviskGeometryEnumerator::Enumerate(const char* internalName, const char*, GeomMesh* mesh,
                                              const Vector3* vertexNormals, const Vector3*) {
-    if (mesh->flags & kMeshMarked) entries[FigureNumber(internalName)].AddMesh(scene, *mesh, vertexNormals);
+    if (!(mesh->flags & kMeshMarked)) return 0;
+    CorviskObjectEntry& entry = entries[FigureNumber(internalName)];
+    entry.AddMaterials(scene, *mesh);
+    entry.AddGeometry(*mesh, vertexNormals);
     return gUserSuite->Cancelled();
 }
 
@@ -143,6 +147,30 @@ std::string CorviskFramePath(std::string_view firstPath, int32_t frame) {
 }
 
 namespace {
+
+struct CorviskGeometryCounter final : TvxGeometryEnumerator {
+    int32_t Enumerate(const char*, const char*, GeomMesh* mesh, const Vector3* vertexNormals, const Vector3*) override {
+        if (!(mesh->flags & kMeshMarked)) return 0;
+        isSound = isSound && HasSoundNumbers(*mesh, vertexNormals);
+        for (const GeomElement& element : std::span(mesh->elems, size_t(mesh->numbElems)))
+            if (IsWritten(*mesh, element)) triangles += element.count - 2;
+        return 0;
+    }
+    int64_t triangles = 0;
+    bool isSound = true;
+};
+
+// A series with a frame that cannot be written is not begun.
+int32_t CountFrames(const SceneAccessInfo& scene) {
+    for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
+        CorviskGeometryCounter counter;
+        if (gUserSuite->Cancelled()) return kPlugInCancelled;
+        if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&counter) || !counter.triangles)
+            return kPlugInCannot;
+        if (!counter.isSound) return TellOfUnsoundNumbers();
+    }
+    return kPlugInDone;
+}
 
 struct FrameShare {
     float start = 0, length = 1;  // of the whole export
@@ -174,7 +202,7 @@ int32_t WriteFrame(const CorviskWriterLibrary& library, CPlugInSceneAccess& scen
     library.Writer()->Write(&stream, &list);
     if (stream.Bytes().empty()) return kPlugInCannot;
     status.BeginStep(share.start + share.length, 0);
-    return WriteBinaryFile(path, stream.Bytes()) ? kPlugInDone : TellUser(kNotWrittenText, path);
+    return WriteBinaryFile(path, stream.Bytes()) ? kPlugInDone : TellNotWritten(kNotWrittenText, path);
 }
 
 }  // namespace
@@ -191,6 +219,7 @@ int32_t ExportCorvisk(const FileFormatMessage& message) {
         const std::string path = MakeFilePath(message.file);
         const bool isSeries = scene.lastFrame > scene.firstFrame;
         const float length = 1 / float(std::max(scene.lastFrame - scene.firstFrame, 0) + 1);
+        result = CountFrames(scene);
         for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame && !result; ++frame)
             result = WriteFrame(library, *scene.access, frame, isSeries ? CorviskFramePath(path, frame) : path, status,
                                 {length * float(frame - scene.firstFrame), length});

@@ -11,7 +11,8 @@ int32_t ExportCorvisk(const FileFormatMessage& message);
 // All meshes of one figure.
 class CorviskObjectEntry {
   public:
-    void AddMesh(CPlugInSceneAccess& scene, const GeomMesh& mesh, const Vector3* vertexNormals);
+    void AddMaterials(CPlugInSceneAccess& scene, const GeomMesh& mesh);
+    void AddGeometry(const GeomMesh& mesh, const Vector3* vertexNormals);  // of the mesh whose materials came last
     // Null without triangles, or when the library fails.
     CvkPtr<ICvkObject> Build(const CorviskWriterLibrary& library, ICvkCallback& status);
     bool IsEmpty() const { return triangles.empty(); }
@@ -26,7 +27,6 @@ class CorviskObjectEntry {
         std::vector<Triple> textureCorners;
     };
 
-    void AddMaterials(CPlugInSceneAccess& scene, const GeomMesh& mesh);
     CorviskTexture* FindTexture(CPlugInSceneAccess& scene, int32_t number);
 
     std::vector<Vector3> positions, normals;  // of the same vertices

@@ -100,4 +100,15 @@ TEST_F(StreamingExportTest, ShowsTexturesFromBelow) {
     ReleaseSuites(host.head.basicSuite);
 }
 
+TEST_F(StreamingExportTest, ExplainsWhyAnExportFails) {
+    ExpectFailedExportsToBeExplained("scene.cvk");
+}
+
+TEST_F(StreamingExportTest, BeginsNoSeriesThatHasAnEmptyFrame) {
+    for (TestMesh& mesh : host.scene) mesh.lastFrameShown = 1;
+    host.lastFrame = 2;
+    EXPECT_EQ(host.Export(folder.Windows("walk.cvk")), kPlugInCannot);
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Host()));
+}
+
 }  // namespace

@@ -12,6 +12,7 @@
 #include "plugins/kit/import_surroundings.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
+#include "plugins/kit/vector_math.h"
 
 namespace {
 
@@ -31,7 +32,8 @@ class DxfReader {
     DxfFaces Read();
 
   private:
-    bool ReadGroup();  // false: damaged
+    bool ReadDxfGroup();  // false: damaged
+    std::string_view ReadDxfLine() { return host::Trimmed(TakeLine(rest)); }
     bool AddToFace();
     void FinishFace();
     int16_t ObjectOfColour();  // 0: there are too many
@@ -40,8 +42,11 @@ class DxfReader {
     const size_t length;
     int code = 0;
 
-    Vector3 corners[4];
-    int cornersRead = 0;
+    struct Corner {
+        Vector3 place;
+        bool isRead = false;  // it ends with its z
+    };
+    std::array<Corner, 4> corners;
     int colour = 0;  // stays for faces without one
     std::array<int16_t, kColours> objectOfColour = {};
     DxfFaces faces;
@@ -55,7 +60,9 @@ DxfFaces DxfReader::Read() {
             faces.isCancelled = gUserSuite->Cancelled();
             if (faces.isCancelled) break;
         }
-        if (!ReadGroup() || (isFace && !AddToFace())) {
+        if (!ReadDxfGroup() || (isFace && !AddToFace())) {
+            faces.isCutShort = rest.empty();
+            if (faces.isCutShort) break;
             faces.problem = kPartReadAlert;
         } else if (code == 0) {
             if (isFace) FinishFace();
@@ -66,7 +73,7 @@ DxfFaces DxfReader::Read() {
             }
             isSectionStart = value == "SECTION";
             isFace = hasFaces && value == "3DFACE";
-            cornersRead = 0;
+            corners = {};
         } else if (code == 2 && isSectionStart) {
             isSectionStart = false;
             isInBlocks = value == "BLOCKS";
@@ -76,21 +83,23 @@ DxfFaces DxfReader::Read() {
     return std::move(faces);
 }
 
-bool DxfReader::ReadGroup() {
-    if (!Parse(host::Trimmed(TakeLine(rest)), code) || rest.empty()) return false;
-    value = host::Trimmed(TakeLine(rest));
+bool DxfReader::ReadDxfGroup() {
+    if (!Parse(ReadDxfLine(), code) || rest.empty()) return false;
+    value = ReadDxfLine();
     return true;
 }
 
-// Corners come in their order, and each ends with its z.
+// The last digit of a code tells the corner. If that one is there already, the first free one is meant.
 bool DxfReader::AddToFace() {
     constexpr int kColourCode = 62;
     if (code == kColourCode) return Parse(value, colour);
-    const int axis = code / 10, corner = code % 10;
-    if (axis < 1 || axis > 3 || corner > 3 || cornersRead == 4) return true;
-    Vector3& place = corners[cornersRead];
-    if (axis == 3) ++cornersRead;
-    return Parse(value, axis == 1 ? place.x : axis == 2 ? place.y : place.z);
+    const int axis = code / 10 - 1, number = code % 10;
+    if (axis < 0 || axis > 2 || number > 3) return true;
+    auto corner = corners.begin() + number;
+    if (corner->isRead) corner = std::ranges::find(corners, false, &Corner::isRead);
+    if (corner == corners.end()) return true;
+    corner->isRead = axis == 2;
+    return Parse(value, corner->place[size_t(axis)]);
 }
 
 int16_t DxfReader::ObjectOfColour() {
@@ -102,19 +111,23 @@ int16_t DxfReader::ObjectOfColour() {
 }
 
 void DxfReader::FinishFace() {
-    if (cornersRead < 3) return;
+    Vector3 places[4];
+    int count = 0;
+    for (const Corner& corner : corners)
+        if (corner.isRead) places[count++] = corner.place;
+    if (count < 3) return;
     const int16_t object = ObjectOfColour();
     if (!object) {
         faces.problem = kTooManyColoursAlert;
         return;
     }
     const auto add = [&](const Vector3& a, const Vector3& b, const Vector3& c) {
-        const Vector3 normal = Normalized(Cross(b - a, c - a));
+        const Vector3 normal = V3Normalize(V3Cross(b - a, c - a));
         faces.triangles.push_back(
             {.object = object, .coordinates = {a, b, c}, .normals = {normal, normal, normal}, .photometry = 1});
     };
-    add(corners[0], corners[1], corners[2]);
-    if (cornersRead == 4 && corners[3] != corners[2]) add(corners[0], corners[2], corners[3]);
+    add(places[0], places[1], places[2]);
+    if (count == 4 && places[3] != places[2]) add(places[0], places[2], places[3]);
 }
 
 int32_t SendFaces(const DxfFaces& faces) {
@@ -164,5 +177,6 @@ int32_t ImportDxf(const FileFormatMessage& message) {
         gSuite3D->AbortImport();
         return result;
     }
-    return gSuite3D->EndImport();
+    const int32_t result = gSuite3D->EndImport();
+    return !result && faces.isCutShort ? kPlugInCannot : result;
 }

@@ -81,15 +81,28 @@ TEST_F(DxfTest, SaysWhatIsWrong) {
         ImportAnswering("AutoCAD Binary DXF\r\n\x1A", {"This is a binary DXF file. Only the text form can be read."}),
         kPlugInCancelled);
     EXPECT_EQ(ImportAnswering(kStart + kEnd, {"The file holds no 3D faces."}), kPlugInCancelled);
-    EXPECT_EQ(ImportAnswering(kStart + Face(3) + "10\nx\n",
+    EXPECT_EQ(ImportAnswering(kStart + Face(3) + "10\nx\n" + kEnd,
                               {"The file ended early: a part of it is damaged.", "The file holds no 3D faces."}),
               kPlugInCancelled);
     EXPECT_FALSE(host.isImported);
-    EXPECT_EQ(ImportAnswering("0\nSECTION\n2\nBLOCKS\n" + Face(3) + "0\nENDSEC\n" + kStart + Face(3) + "0",
+    EXPECT_EQ(ImportAnswering("0\nSECTION\n2\nBLOCKS\n" + Face(3) + "0\nENDSEC\n" + kStart + Face(3) + "x\n" + kEnd,
                               {"Blocks have been read as they stand, each once.",
                                "A part of the file is damaged. What came before it has been read."}),
               0);
     EXPECT_EQ(host.triangles.size(), 1u);
+    EXPECT_EQ(ImportAnswering(kStart + Face(4) + "0\nENDSEC\n", {}), kPlugInCannot) << "no EOF";
+    EXPECT_EQ(host.triangles.size(), 2u);
+}
+
+TEST_F(DxfTest, ExplainsWhyAnExportFails) {
+    ExpectFailedExportsToBeExplained("scene.dxf");
+}
+
+TEST_F(DxfTest, CornersKeepTheirNumbersInWhateverOrderTheyCome) {
+    const std::string square = "0\n3DFACE\n13\n0\n23\n1\n33\n0\n12\n1\n22\n1\n32\n0\n11\n1\n21\n0\n31\n0\n10\n0\n20\n0\n30\n0\n";
+    ASSERT_EQ(ImportAnswering(kStart + square + kEnd, {}), 0);
+    ASSERT_EQ(host.triangles.size(), 2u);
+    for (const ResolvedTriangle& triangle : host.triangles) EXPECT_EQ(triangle.normals[0], (Vector3{0, 0, 1}));
 }
 
 }  // namespace

@@ -1,22 +1,24 @@
 #include "plugins/fmtdxf/dxf_writer.h"
 
-#include <cmath>
-
-#include "macshim/toolboxui/toolboxui.h"
 #include "plugins/fmtdxf/texts.h"
 #include "plugins/kit/file_path.h"
+#include "plugins/kit/sound_numbers.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
 #include "plugins/kit/text_writing.h"
 
 namespace {
 
-void AppendReal(std::string& text, int code, float number) {
-    char digits[64];
-    const auto end =
-        std::to_chars(digits, digits + sizeof digits, std::isfinite(number) ? number : 0, std::chars_format::fixed, 6);
+template <typename Value>
+void WriteDxfGroup(std::string& text, int code, const Value& value) {
     AppendLine(text, code);
-    AppendLine(text, std::string_view(digits, end.ptr));
+    AppendLine(text, value);
+}
+
+void WriteDxfGroup(std::string& text, int code, float number) {
+    char digits[64];
+    char* const end = std::to_chars(digits, digits + sizeof digits, number, std::chars_format::fixed, 6).ptr;
+    WriteDxfGroup(text, code, std::string_view(digits, end));
 }
 
 int32_t WriteDxfFaces(std::string& text) {
@@ -30,12 +32,14 @@ int32_t WriteDxfFaces(std::string& text) {
         }
         ResolvedTriangle triangle;
         if (const int32_t result = gSuite3D->GetTriangle(i, &triangle)) return result;
-        AppendLine(text, "0\n3DFACE\n8\n0\n62\n", triangle.object);
+        WriteDxfGroup(text, 0, "3DFACE");
+        WriteDxfGroup(text, 8, "0");  // the layer
+        WriteDxfGroup(text, 62, triangle.object);
         for (int corner = 0; corner < 4; ++corner) {  // a face has four: the last one twice
             const Vector3& place = triangle.coordinates[std::min(corner, 2)];
-            AppendReal(text, 10 + corner, place.x);
-            AppendReal(text, 20 + corner, place.y);
-            AppendReal(text, 30 + corner, place.z);
+            WriteDxfGroup(text, 10 + corner, place.x);
+            WriteDxfGroup(text, 20 + corner, place.y);
+            WriteDxfGroup(text, 30 + corner, place.z);
         }
     }
     return kPlugInDone;
@@ -45,7 +49,7 @@ int32_t WriteDxfFaces(std::string& text) {
 
 int32_t ExportDxf(const FileFormatMessage& message) {
     ExportHeader header{.layout = 2};
-    if (const int32_t result = gSuite3D->BeginExport(&header)) return result;
+    if (const int32_t result = BeginSoundExport(&header)) return result;
     gUserSuite->ProgressText(ListText(kWritingText, FileName(message.file)).c_str());
     std::string text = "0\nSECTION\n2\nENTITIES\n";
     const int32_t result = WriteDxfFaces(text);
@@ -53,6 +57,5 @@ int32_t ExportDxf(const FileFormatMessage& message) {
     gUserSuite->EndProgress();
     gSuite3D->EndExport();
     if (result || WriteTextFile(MakeFilePath(message.file), text)) return result;
-    StopAlert(kNotOpenedAlert, nullptr);
-    return kPlugInCancelled;
+    return TellNotWritten(kNotWrittenText, FileName(message.file));
 }

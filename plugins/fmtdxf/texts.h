@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-enum DxfText : int16_t { kReadingText = 2, kWritingText };
+enum DxfText : int16_t { kReadingText = 2, kWritingText, kNotWrittenText = 5 };
 
 enum DxfAlert : int16_t {
     kNoAlert = 0,

@@ -167,6 +167,7 @@ void Parser::MakeMaterials() {
         ObjMesh::Material& record = *mesh->records.emplace_back(std::make_unique<ObjMesh::Material>());
         std::fill_n(record.KdColor, 3, 0.8f);
         std::fill_n(record.KsColor, 3, 0.6f);
+        std::fill_n(record.TextureColor, 3, 0.8f);
         record.NsExponent = 10;
         entry.material = &record;
     }
@@ -272,6 +273,9 @@ void Parser::AddElement(std::string_view line, GeomElementKind kind) {
 
 void Parser::Finish() {
     for (const auto& record : mesh->records) {
+        // Other programs mean "as the diffuse colour" and "dull" by these; here both would flood the shape with white.
+        if (std::count(record->KaColor, record->KaColor + 3, 1.0f) == 3) std::fill_n(record->KaColor, 3, 0.0f);
+        if (record->NsExponent == 0) std::fill_n(record->KsColor, 3, 0.0f);
         if (!record->texturePath.empty()) record->textureFile = record->texturePath.c_str();
         if (!record->bumpPath.empty()) record->bumpFile = record->bumpPath.c_str();
     }

@@ -18,6 +18,7 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     host.scene[0].groupNames = {"lid", "Big_Box"};
     host.scene[0].faces[5].groups = {0, 1};
     host.scene[0].materials[1].textureIndex = 3;
+    host.scene[1].faces[0].kind = kOutlineElement;  // as imported triangles are
     ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
 
     const std::string text = Unix(folder.Read("two.obj"));
@@ -72,6 +73,38 @@ TEST_F(ObjTest, SaysWhatIsWrong) {
     EXPECT_THAT(host.messages, ElementsAre("\"empty.obj\" holds no points or no faces.",
                                            "\"missing.obj\" cannot be read.", HasSubstr("cannot be written")));
     EXPECT_TRUE(host.meshes.empty());
+
+    host.scene.clear();
+    EXPECT_EQ(host.Export(folder.Windows("nothing.obj")), kPlugInCancelled);
+    EXPECT_THAT(host.messages.back(), HasSubstr("has not been written"));
+    EXPECT_FALSE(std::filesystem::exists(folder.Host("nothing.obj")));
+}
+
+TEST_F(ObjTest, AsksBeforeItReplacesAnotherLibrary) {
+    const auto exportPressing = [&](const std::string& button) {
+        host::HostScript(("wait\npress \"" + button + "\"\n").c_str());
+        const int32_t result = host.Export(folder.Windows("a.obj"));
+        for (EventRecord event; !host::HostScriptDone();) WaitNextEvent(everyEvent, &event, 1, nullptr);
+        return result;
+    };
+    folder.Write("a.mtl", "mine");
+    EXPECT_EQ(exportPressing("Cancel"), kPlugInCancelled);
+    EXPECT_EQ(folder.Read("a.mtl") + folder.Read("a.obj"), "mine");
+    EXPECT_EQ(exportPressing("Replace"), 0);
+    EXPECT_THAT(folder.Read("a.mtl"), HasSubstr("newmtl red"));
+    EXPECT_EQ(host.Export(folder.Windows("a.obj")), 0) << "the same again needs no question";
+}
+
+TEST_F(ObjTest, CommonMaterialsDoNotComeInWhite) {
+    folder.Write("a.mtl", "newmtl a\nNs 0\nKa 1 1 1\nKd 1 0 0\nKs 1 1 1\nnewmtl b\nNs 9\nKa 1 1 0.5\nKs 1 1 1\n");
+    folder.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl a\nf 1 2 3\nusemtl b\nf 3 2 1\n");
+    ASSERT_EQ(host.Import(folder.Windows("a.obj")), 0);
+    const std::vector<ImportedMaterial>& materials = host.meshes.at(0).materials;
+    EXPECT_THAT(materials[0].KaColor, ElementsAre(0, 0, 0, 1));
+    EXPECT_THAT(materials[0].KsColor, ElementsAre(0, 0, 0, 1));
+    EXPECT_THAT(materials[0].TextureColor, ElementsAre(0.8f, 0.8f, 0.8f, 1));
+    EXPECT_THAT(materials[1].KaColor, ElementsAre(1, 1, 0.5f, 1));
+    EXPECT_THAT(materials[1].KsColor, ElementsAre(1, 1, 1, 1));
 }
 
 const std::string kThreePoints = "v 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nvt 1 0\nvt 0 1\n";
@@ -113,6 +146,10 @@ TEST(ObjReader, LivesWithDamagedLines) {
     EXPECT_THAT(mesh->groupBits, ElementsAre(0u, 3u, 3u));
     EXPECT_STREQ(mesh->materials[0].name, "no such");
     EXPECT_FALSE(ParseObj(text, "C:\\", [](int32_t, int32_t) { return true; }) == nullptr);  // too short to be asked
+}
+
+TEST_F(ObjTest, ExplainsWhyAnExportFails) {
+    ExpectFailedExportsToBeExplained("scene.obj");
 }
 
 }  // namespace

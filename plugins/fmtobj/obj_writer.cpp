@@ -2,15 +2,18 @@
 
 #include <algorithm>
 
+#include "platform/files.h"
 #include "plugins/fmtobj/texts.h"
 #include "plugins/kit/file_path.h"
+#include "plugins/kit/sound_numbers.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
 #include "plugins/kit/text_writing.h"
 
 namespace {
 
-constexpr const char* kKeywords[] = {"fo", "l", "f", "p"};  // by the kind of an element
+// By the kind of an element. Outlines are faces, too: few programs know their own keyword "fo".
+constexpr const char* kKeywords[] = {"f", "l", "f", "p"};
 
 // "walk_1" of the first frame is "walk" for all of them.
 std::string NameOfFrames(std::string_view name) {
@@ -26,6 +29,7 @@ bool IsOutOfRange(const GeomMesh& mesh, const GeomElement& element) {
 int32_t CObjWriter::Enumerate(const char* internalName, const char* displayName, GeomMesh* mesh,
                               const Vector3* vertexNormals, const Vector3*) {
     if (!(mesh->flags & kMeshMarked)) return 0;
+    hasSoundNumbers = hasSoundNumbers && HasSoundNumbers(*mesh, vertexNormals);
     const bool isFirst = text.empty();
     AppendLine(text, "#  ----------------------------------------------------------");
     AppendLine(text, "#  InternalName: ", internalName);
@@ -132,6 +136,26 @@ void CObjWriter::WriteMtl(const GeomMesh& mesh) {
 
 namespace {
 
+// The user has chosen the name of the model's file, and has not been asked about this one.
+bool MayWriteLibrary(const std::string& path, const std::string& bytes) {
+    const std::optional<std::string> old = ReadTextFile(path);
+    return !old || *old == bytes || ShowAlert(kReplaceLibraryAlert, {path.substr(PathFolder(path).size())}) == 1;
+}
+
+// The model and its library, if it has one, belong together: both are written, or neither.
+int32_t WriteFiles(const CObjWriter& writer, const std::string& path, const std::string& library) {
+    const std::string_view name = std::string_view(path).substr(PathFolder(path).size());
+    if (!writer.IsSound()) return TellOfUnsoundNumbers();
+    if (writer.Text().empty()) return TellUser(kNothingToWriteText, name);
+    const std::string materials = host::WithDiskLineEnds(writer.MaterialText());
+    if (!library.empty() && !MayWriteLibrary(library, materials)) return kPlugInCancelled;
+    host::FileReplacement files;
+    if (!library.empty() && !files.Write(library, materials))
+        return TellNotWritten(kNotWrittenText, library.substr(PathFolder(library).size()));
+    const bool isWritten = files.Write(path, host::WithDiskLineEnds(writer.Text())) && files.Commit();
+    return isWritten ? kPlugInDone : TellNotWritten(kNotWrittenText, name);
+}
+
 int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
     const bool isSeries = scene.lastFrame > scene.firstFrame;
     const std::string path = MakeFilePath(file);
@@ -147,9 +171,7 @@ int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
         if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;
 
         const std::string framePath = isSeries ? stem + "_" + std::to_string(frame) + ".obj" : path;
-        if (!WriteTextFile(framePath, writer.Text())) return TellUser(kNotWrittenText, framePath);
-        if (frame == scene.firstFrame && !WriteTextFile(library, writer.MaterialText()))
-            return TellUser(kNotWrittenText, library);
+        if (const int32_t result = WriteFiles(writer, framePath, frame == scene.firstFrame ? library : "")) return result;
     }
     return kPlugInDone;
 }

@@ -19,6 +19,7 @@ class CObjWriter final : public TvxGeometryEnumerator {
 
     const std::string& Text() const { return text; }
     const std::string& MaterialText() const { return materialText; }
+    bool IsSound() const { return hasSoundNumbers; }
 
   private:
     void WriteElements(const GeomMesh& mesh, std::string_view object, bool hasNormals);
@@ -28,5 +29,6 @@ class CObjWriter final : public TvxGeometryEnumerator {
     CPlugInSceneAccess& scene;
     std::string text, materialText, library;
     int32_t vertexBase = 0, textureBase = 0;  // of the objects before
+    bool hasSoundNumbers = true;
     std::set<std::string, std::less<>> writtenMaterials;
 };

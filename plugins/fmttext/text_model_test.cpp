@@ -78,4 +78,8 @@ TEST_F(TextModelTest, StopsWhenTheUserWantsNoImport) {
     EXPECT_TRUE(host.isAborted);
 }
 
+TEST_F(TextModelTest, ExplainsWhyAnExportFails) {
+    ExpectFailedExportsToBeExplained("scene.vtx");
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "plugins/fmttext/text_model.h"
 #include "plugins/kit/file_path.h"
+#include "plugins/kit/sound_numbers.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
 
@@ -232,12 +233,12 @@ void TextWriter::WriteTriangleList() {
 
 int32_t ExportText(const FileFormatMessage& message) {
     ExportHeader header{.layout = 2};
-    if (const int32_t result = gSuite3D->BeginExport(&header)) return result;
+    if (const int32_t result = BeginSoundExport(&header)) return result;
     gUserSuite->ProgressText(ListText(kWritingText, FileName(message.file)).c_str());
     TextWriter writer;
     writer.WriteScene();
     gUserSuite->EndProgress();
     gSuite3D->EndExport();
     const std::string path = MakeFilePath(message.file);
-    return WriteTextFile(path, writer.Text()) ? kPlugInDone : TellUser(kNotWrittenText, path);
+    return WriteTextFile(path, writer.Text()) ? kPlugInDone : TellNotWritten(kNotWrittenText, path);
 }

@@ -1,9 +1,11 @@
 // The entry that all plug-ins share, and the tools that they are made with.
 #include "macshim/files/open_files.h"
 #include "plugins/kit/buffered_file.h"
+#include "plugins/kit/dialog_support.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/memory_pools.h"
 #include "plugins/kit/plugin_entry.h"
+#include "plugins/kit/rings.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_bytes.h"
 #include "plugins/kit/tokenizer.h"
@@ -112,19 +114,19 @@ TEST_F(PlugInTest, PoolsHandOutEveryBlockOnceAndRefuseStrangeOnes) {
 TEST_F(PlugInTest, PoolsJoinWhatComesBack) {
     AcquireSuites(host.head.basicSuite);
     const int before = host.blocksInUse;
-    VarPool* pool = NewVarPool(1024);
+    VarPool* pool = NewVarPool(1024, 8);
     EXPECT_FALSE(VarAlloc(pool, 1020));
     for (const bool forwards : {true, false}) {
         void* blocks[] = {VarAlloc(pool, 300), VarAlloc(pool, 301), VarAlloc(pool, 302)};
         for (void*& block : blocks) memset(block, 0xFF, 300);
-        VarShare(blocks[1]);
-        for (int i = 0; i < 3; ++i) VarFree(blocks[forwards ? i : 2 - i]);
+        ++static_cast<VarHead*>(blocks[1])[-1].useCount;
+        for (int i = 0; i < 3; ++i) VarFree(pool, blocks[forwards ? i : 2 - i]);
         EXPECT_EQ(host.blocksInUse, before + 2);
-        VarFree(blocks[1]);
+        VarFree(pool, blocks[1]);
         void* whole = VarAlloc(pool, 1000);  // in the same chunk
         ASSERT_TRUE(whole);
         EXPECT_EQ(host.blocksInUse, before + 2);
-        VarFree(whole);
+        VarFree(pool, whole);
     }
     DisposeVarPool(pool);
     EXPECT_EQ(host.blocksInUse, before);
@@ -254,6 +256,68 @@ TEST(FileTransforms, TurnPointsWhereFilesWantThem) {
     expectNear(V3TransformPoint({2, 0, 0}, M4RotateAboutPoint(2, quarter, {1, 0, 0})), {1, 1, 0});
     expectNear(V3TransformPoint({1, 1, 0}, M4Multiply(M4Translate({5, 0, 0}), M4Scale({2, 3, 4}))), {7, 3, 0});
     expectNear(V3TransformVector({1, 1, 0}, M4Translate({5, 0, 0})), {1, 1, 0});
+}
+
+TEST(HandleRings, HoldTogetherWhenANodeMoves) {
+    HRingNode nodes[4];
+    HRingNode *head = &nodes[0], *first = &nodes[1], *second = &nodes[2];
+    HRingInit(&head);
+    EXPECT_TRUE(HRingIsEmpty(&head));
+    HRingInsertAfter(&head, &second);
+    HRingInsertAfter(&head, &first);
+    first = &(nodes[3] = std::exchange(nodes[1], {}));
+    EXPECT_EQ(HRingCount(&head), 2);
+    HRingRemove(&first);
+    EXPECT_EQ(head->next, &second);
+    EXPECT_EQ(second->previous, &head);
+}
+
+TEST_F(PlugInTest, DialogsArePlacedFramedAndAskedForNumbers) {
+    constexpr int16_t kDialog = 16200, kButton = 1, kFrame = 2, kNumber = 4;
+    const int16_t dialogs = OpenResFile(PString(host::WindowsPath(std::filesystem::canonical("/proc/self/exe").replace_filename("test_dialogs.RSR").string())));
+    EXPECT_FALSE(NewDialogCentred(kDialog + 1, nullptr, WindowPtr(-1)));
+    const DialogPtr dialog = NewDialogAtPercent(kDialog, nullptr, WindowPtr(-1), 25);
+    ASSERT_TRUE(dialog);
+    ShowWindow(dialog);
+    Rect screen, other;
+    bool hasOther = true;
+    GetScreenBounds(&screen, &other, &hasOther);
+    EXPECT_FALSE(hasOther);
+    SetPort(dialog);
+    Point corner;
+    LocalToGlobal(&corner);
+    const int top = screen.top + GetMBarHeight();
+    EXPECT_EQ(corner.h, (screen.left + screen.right - 200) / 2);
+    EXPECT_EQ(corner.v, top + (screen.bottom - top - 120) / 4);
+
+    DrawTitledFrameItem(dialog, kFrame);
+    DrawDefaultButtonOutline(dialog, kButton);
+    const auto isBlack = [](int16_t h, int16_t v) {
+        RGBColor colour;
+        GetCPixel(h, v, &colour);
+        return colour.red + colour.green + colour.blue == 0;
+    };
+    EXPECT_TRUE(isBlack(180, 10)) << "the frame";
+    EXPECT_FALSE(isBlack(17, 10)) << "the gap for its title";
+    EXPECT_TRUE(isBlack(150, 87)) << "around the button";
+
+    int16_t type = 0;
+    Handle item = nullptr;
+    GetDialogItem(dialog, kNumber, &type, &item, &other);
+    const struct {
+        const char* text;
+        int16_t minimum, maximum;
+        std::optional<int16_t> number;
+    } cases[] = {{" 42", 0, 100, 42}, {"- 12", 0, 100, {}}, {"- 12", 1, 0, -12},
+                 {"12-", 1, 0, {}},   {"", 1, 0, {}},       {"65578", 0, 100, {}}};
+    for (const auto& c : cases) {
+        SetDialogItemText(item, PString(c.text));
+        int16_t number = 0;
+        EXPECT_EQ(GetNumericItem(item, &number, c.minimum, c.maximum), c.number.has_value()) << c.text;
+        EXPECT_EQ(number, c.number.value_or(0));
+    }
+    DisposeDialog(dialog);
+    CloseResFile(dialogs);
 }
 
 }  // namespace

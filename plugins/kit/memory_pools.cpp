@@ -117,15 +117,15 @@ struct FreeRun {
     uint8_t* end() { return reinterpret_cast<uint8_t*>(this) + size; }
 };
 
+}  // namespace
+
 struct VarChunk {
     VarChunk* next = nullptr;
     FreeRun* runs = nullptr;
 };
 
-struct VarHead {
-    int32_t users = 1, size = 0;  // the size with this head
-    VarChunk* chunk = nullptr;
-};
+namespace {
+
 static_assert(sizeof(VarHead) >= sizeof(FreeRun), "a block that comes back has room for a run");
 
 VarHead* HeadOf(void* block) {
@@ -149,14 +149,14 @@ void* TakeFrom(VarChunk* chunk, int32_t needed) {
 }  // namespace
 
 struct VarPool {
-    int32_t chunkSize = 0;
+    int32_t chunkSize = 0, runsPerChunk = 0;
     VarChunk* chunks = nullptr;
 };
 
-VarPool* NewVarPool(int32_t chunkSize) {
+VarPool* NewVarPool(int32_t chunkSize, int32_t runsPerChunk) {
     void* memory = nullptr;
     if (chunkSize < int32_t(sizeof(VarHead)) || gBlockSuite->Allocate(sizeof(VarPool), &memory)) return nullptr;
-    return new (memory) VarPool{.chunkSize = chunkSize / kAlign * kAlign};
+    return new (memory) VarPool{.chunkSize = chunkSize / kAlign * kAlign, .runsPerChunk = runsPerChunk};
 }
 
 void* VarAlloc(VarPool* pool, int32_t size) {
@@ -173,13 +173,9 @@ void* VarAlloc(VarPool* pool, int32_t size) {
     return TakeFrom(chunk, needed);
 }
 
-void VarShare(void* block) {
-    ++HeadOf(block)->users;
-}
-
-void VarFree(void* block) {
+void VarFree(VarPool* pool, void* block) {
     const VarHead head = *HeadOf(block);
-    if (--HeadOf(block)->users > 0) return;
+    if (--HeadOf(block)->useCount > 0) return;
 
     auto* run = new (HeadOf(block)) FreeRun{nullptr, head.size};
     FreeRun* before = nullptr;
@@ -194,6 +190,10 @@ void VarFree(void* block) {
     };
     merge(run);
     merge(before);
+
+    int32_t runs = 0;
+    for (const FreeRun* other = head.chunk->runs; other; other = other->next) ++runs;
+    if (runs > pool->runsPerChunk) link = run->next;
 }
 
 void DisposeVarPool(VarPool* pool) {

@@ -16,8 +16,14 @@ void DisposeFixedPool(FixedPool* pool);
 // Blocks of any size up to nearly that of a chunk. Each counts how many use it.
 struct VarPool;
 
-VarPool* NewVarPool(int32_t chunkSize);
+struct VarChunk;
+struct VarHead {  // stands before each block
+    int32_t useCount = 1, size = 0;  // the size with this head
+    VarChunk* chunk = nullptr;
+};
+
+// A chunk keeps track of so many separate free runs; a block that would need another one is not used again.
+VarPool* NewVarPool(int32_t chunkSize, int32_t runsPerChunk);
 void* VarAlloc(VarPool* pool, int32_t size);  // for one user; null without memory, or when it fits in no chunk
-void VarShare(void* block);                   // for one more
-void VarFree(void* block);                    // the last one gives it back
+void VarFree(VarPool* pool, void* block);     // the last user gives it back
 void DisposeVarPool(VarPool* pool);

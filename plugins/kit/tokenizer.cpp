@@ -8,15 +8,36 @@ namespace {
 
 constexpr size_t kLongestWord = 62;
 
+enum CharClass : uint8_t { kBlank, kLetter, kDigit, kOther };
+
+struct Tables {
+    CharClass classes[256] = {};
+    double PowersOfTen[37] = {};
+};
+
+constexpr Tables InitTokenizer() {
+    Tables tables;
+    for (int c = '!'; c <= '~'; ++c) tables.classes[c] = c >= '0' && c <= '9' ? kDigit : kOther;
+    for (int c = 'A'; c <= 'Z'; ++c) tables.classes[c] = tables.classes[c - 'A' + 'a'] = kLetter;
+    tables.classes['_'] = kLetter;
+    tables.classes['\0'] = tables.classes['\r'] = kOther;
+    for (double power = 1; double& entry : tables.PowersOfTen) entry = power, power *= 10;
+    return tables;
+}
+constexpr Tables kTables = InitTokenizer();
+
 bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
+    return kTables.classes[uint8_t(c)] == kDigit;
 }
 bool IsLetter(char c) {
-    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
+    return kTables.classes[uint8_t(c)] == kLetter;
 }
 bool IsBlank(char c) {
-    const auto code = uint8_t(c);
-    return code && code != '\r' && (code <= ' ' || code >= 0x7F);
+    return kTables.classes[uint8_t(c)] == kBlank;
+}
+
+long double PowerOfTen(long double exponent) {
+    return exponent < std::size(kTables.PowersOfTen) ? kTables.PowersOfTen[int(exponent)] : std::pow(10.0L, exponent);
 }
 
 int HexDigit(char c) {
@@ -116,13 +137,13 @@ int StringToDouble(const char* text, int count, double* number) {
     digits(value);
     if (skip(".")) {
         const int places = digits(fraction);
-        value += fraction * std::pow(10.0L, -places);
+        value += fraction / PowerOfTen(places);
     }
     if (skip("eE")) {
         const bool isSmall = at([](char c) { return c == '-'; });
         skip("+-");
         digits(exponent);
-        if (value != 0) value *= std::pow(10.0L, isSmall ? -exponent : exponent);
+        if (value != 0) value = isSmall ? value / PowerOfTen(exponent) : value * PowerOfTen(exponent);
     }
     *number = double(isNegative ? -value : value);
     return int(place - text);

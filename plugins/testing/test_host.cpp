@@ -1,5 +1,7 @@
 #include "plugins/testing/test_host.h"
 
+#include <csignal>
+
 #include "macshim/files/open_files.h"
 #include "plugins/kit/plugin_entry.h"
 
@@ -225,7 +227,7 @@ struct Mesh {  // a GeomMesh over the arrays of an object
         }
         for (const TestFace& face : from.faces) {
             elements.push_back({int32_t(sets.size()), int32_t(face.corners.size()), 0,
-                                face.corners.size() > 2 ? kFaceElement : kLineElement, face.material});
+                                face.corners.size() > 2 ? face.kind : kLineElement, face.material});
             textureElements.push_back({int32_t(textureSets.size()), int32_t(face.textureCorners.size())});
             sets.insert(sets.end(), face.corners.begin(), face.corners.end());
             textureSets.insert(textureSets.end(), face.textureCorners.begin(), face.textureCorners.end());
@@ -274,6 +276,7 @@ struct SceneAccess : CPlugInSceneAccess {
     }
     int32_t EnumerateGeometry(TvxGeometryEnumerator* enumerator) override {
         for (const TestMesh& object : current->scene) {
+            if (frame > float(object.lastFrameShown)) continue;
             Mesh mesh(object, frame);
             const std::vector<Vector3> normals = Normals(object);
             if (enumerator->Enumerate(object.internalName.c_str(), object.displayName.c_str(), &mesh.mesh,
@@ -740,4 +743,29 @@ PlugInTest::PlugInTest()
 
 PlugInTest::~PlugInTest() {
     CloseResFile(texts);
+}
+
+void PlugInTest::ExpectFailedExportsToBeExplained(const std::string& name) {
+    folder.Write(name, "old");
+    {
+        const FullDisk full;
+        EXPECT_EQ(host.Export(folder.Windows(name)), kPlugInCancelled);
+    }
+    host.scene[1].vertices[0].x = NAN;
+    EXPECT_EQ(host.Export(folder.Windows(name)), kPlugInCancelled);
+    EXPECT_THAT(host.messages,
+                testing::ElementsAre(testing::EndsWith("The disk is full."), testing::HasSubstr("extreme value")));
+    EXPECT_EQ(folder.Read(name), "old");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Host()), {}), 1);
+}
+
+FullDisk::FullDisk() {
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit little = {100, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+}
+
+FullDisk::~FullDisk() {
+    setrlimit(RLIMIT_FSIZE, &before);
 }

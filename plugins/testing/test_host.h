@@ -2,6 +2,8 @@
 // back. One at a time.
 #pragma once
 
+#include <sys/resource.h>
+
 #include <map>
 #include <string>
 #include <vector>
@@ -16,6 +18,7 @@ struct TestFace {
     std::vector<int32_t> corners, textureCorners;
     uint8_t material = 0;
     std::vector<int> groups;
+    GeomElementKind kind = kFaceElement;  // with two corners or one it is a line
 };
 
 // An object of the scene, or a mesh that the plug-in has handed to the geometry receiver.
@@ -27,6 +30,7 @@ struct TestMesh {
     std::vector<ImportedMaterial> materials;
     std::vector<std::string> materialNames, groupNames, textureFiles;
     bool isMarked = true;
+    int lastFrameShown = INT32_MAX;
     float moveWithFrame = 0;  // along x
 };
 
@@ -83,10 +87,24 @@ struct TestHost {
     int32_t Run(const std::string& path, FormatTask task);
 };
 
+// While it lives, no file can grow beyond 100 bytes.
+class FullDisk {
+  public:
+    FullDisk();
+    ~FullDisk();
+    FullDisk(const FullDisk&) = delete;
+
+  private:
+    rlimit before;
+};
+
 // With a window and menus, and the plug-in's texts and alerts.
 struct PlugInTest : ProgramTest {
     PlugInTest();
     ~PlugInTest() override;
+    // A full disk, and a scene with what is no number: each leaves the old file, and tells the user why.
+    void ExpectFailedExportsToBeExplained(const std::string& name);
+
     TestHost host;
     host::TemporaryFolder folder;
     int16_t texts = 0;

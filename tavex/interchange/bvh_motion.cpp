@@ -205,7 +205,7 @@ void BvhMotion::MeasureHeight() {
     lowest = std::numeric_limits<float>::max(), highest = std::numeric_limits<float>::lowest();
     std::vector<float> heights;
     for (const Joint& joint : joints) {
-        heights.push_back(joint.offset.y + (joint.parent >= 0 ? heights[joint.parent] : 0));
+        heights.push_back(joint.parent >= 0 ? heights[joint.parent] + joint.offset.y : 0);  // from the root joint
         lowest = std::min(lowest, heights.back() + joint.end.y);
         highest = std::max(highest, heights.back() + joint.end.y);
     }

@@ -22,6 +22,10 @@ TEST(BvhMotion, ReadsJointsAndFrames) {
     EXPECT_EQ(motion.FrameCount(), 2);
     EXPECT_FLOAT_EQ(motion.LowestY(), -2);
     EXPECT_FLOAT_EQ(motion.HighestY(), 2);
+
+    std::string raised = kArm;  // its positions hold the height of the hips already
+    ASSERT_EQ(motion.Read(raised.replace(raised.find("0 0 0"), 5, "0 38 0"), false), BvhMotion::kFine);
+    EXPECT_FLOAT_EQ(motion.LowestY(), -2);
 }
 
 TEST(BvhMotion, DamagedFilesSayWhatIsWrong) {

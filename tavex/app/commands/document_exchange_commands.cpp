@@ -57,7 +57,12 @@ bool AskWhetherToSwapAxes() {
 void TellOfUnknownJoints(const BvhMotion& motion) {
     constexpr int16_t kUnknownJoint = 63;
     std::string names;
-    for (const std::string& name : motion.UnknownJoints()) names += (names.empty() ? "" : ", ") + name;
+    for (const std::string& name : motion.UnknownJoints()) {
+        constexpr size_t kRoomInAlert = 100;  // characters
+        const bool fits = names.size() + name.size() <= kRoomInAlert;
+        names += (names.empty() ? "" : ", ") + (fits ? name : "...");
+        if (!fits) break;
+    }
     if (!names.empty()) ShowWarningText(MessageWith(kUnknownJoint, names));
 }
 
