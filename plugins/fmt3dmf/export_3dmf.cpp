@@ -105,7 +105,8 @@ void SceneWriter::WriteScene() {
     for (int object = 1; object <= count; ++object) {
         std::string text = ListText(kObjectOfObjectsText);
         for (const int number : {object, int(count)})
-            if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
+            if (const size_t place = text.find("%d"); place != text.npos)
+                text.replace(place, 2, std::to_string(number));
         gUserSuite->EndProgress();
         gUserSuite->ProgressText(text.c_str());
         WriteObject(object);
@@ -169,8 +170,9 @@ void SceneWriter::Write3dmfMesh(const ObjectMeshView& view, int photometry, Piec
     BeginGroup();
     Write(kMF3DObjContainer);
     Write(piece.mesh);
-    Write3dmfCorners(Corners(piece, &MeshViewFace::normals),
-                     [&](int32_t normal) { return MF3DVectorObject{{kMF3DObjNormal}, view.normals[normal]}; });
+    Write3dmfCorners(Corners(piece, &MeshViewFace::normals), [&](int32_t normal) {
+        return MF3DVectorObject{{kMF3DObjNormal}, view.normals[normal]};
+    });
     if (view.numTextureCoordinates > 1)
         Write3dmfCorners(Corners(piece, &MeshViewFace::textureCoordinates), [&](int32_t index) {
             const GeomTexVertex& place = view.textureCoordinates[index];
@@ -231,6 +233,7 @@ int32_t Export3dmf(const std::string& path, MF3DForm form) {
     const bool isEnded = !gSuite3D->EndExport();
 
     if (!result) return isEnded ? kMF3DNoError : kMF3DExportNotEnded;
-    if (!IsHostResult(result)) ShowAlert(result == kMF3DOutOfMemory ? kNoMemoryAlert : kNotWrittenAlert, {name, reason});
+    if (!IsHostResult(result))
+        ShowAlert(result == kMF3DOutOfMemory ? kNoMemoryAlert : kNotWrittenAlert, {name, reason});
     return result;
 }

@@ -89,7 +89,8 @@ void Import::Follow(MF3DObjectPtr reference, bool hasPath) {
     const int32_t result = hasPath && (!path || path->type != kMF3DObjMacintoshPath)
                                ? int32_t(kNoPathInReference)
                                : MF3DResolveReference(stream, *reference, static_cast<MF3DStringObject*>(path.get()));
-    if (result && result != kMF3DOutOfMemory && !IsVersionRefusal(MF3DError(result))) ShowAlert(kReferenceAlert, {name});
+    if (result && result != kMF3DOutOfMemory && !IsVersionRefusal(MF3DError(result)))
+        ShowAlert(kReferenceAlert, {name});
     CheckHost(result);
     Use(std::move(reference));
     if (path) Use(std::move(path));

@@ -79,8 +79,8 @@ struct Binary {
 
     // A green square in a group, and the group once more, moved. The second table of contents names it.
     std::string Scene() const {
-        const std::string mesh = Object('mesh', Words({4}) + Reals({0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}) +
-                                                    Words({1, 0, 4, 0, 1, 2, 3}));
+        const std::string mesh =
+            Object('mesh', Words({4}) + Reals({0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}) + Words({1, 0, 4, 0, 1, 2, 3}));
         const std::string green = Object('cntr', Object('attr') + Object('kdif', Reals({0, 0.5f, 0})));
         const std::string objects =
             Object('bgng', Object('dspg')) + Object('cntr', mesh + Object('what', "odd") + green) + Object('endg') +
@@ -209,7 +209,8 @@ TEST_F(MetafileTest, WhatIsWrongHasItsCode) {
         {b.Header(24) + b.Triangle(), kMF3DMalformed},
         {b.Header(24) + b.Toc(24, 1, 0), kMF3DMalformed},  // names itself
     };
-    for (const auto& [file, error] : cases) EXPECT_EQ(Translate(file, MF3DForm::Text).first, error) << file.substr(0, 60);
+    for (const auto& [file, error] : cases)
+        EXPECT_EQ(Translate(file, MF3DForm::Text).first, error) << file.substr(0, 60);
 }
 
 // ---- Import ----
@@ -230,7 +231,8 @@ TEST_F(MetafileTest, BinaryFilesOfBothByteOrdersOpen) {
 
 TEST_F(MetafileTest, TransformsMoveWhatFollowsThemInTheirGroup) {
     const std::string quarter = "Rotate ( Z 1.5707963 )";
-    const std::pair<std::string, Vector3> cases[] = {  // where the corner 1 0 0 ends up
+    const std::pair<std::string, Vector3> cases[] = {
+        // where the corner 1 0 0 ends up
         {kBegin + quarter + kBegin + "Translate ( 2 0 0 )" + kTriangle + kEnd + kEnd, {0, 3, 0}},
         {"Translate ( 2 0 0 ) Scale ( 3 3 3 )" + kTriangle, {5, 0, 0}},
         {kBegin + quarter + kEnd + kTriangle + quarter, {1, 0, 0}},
@@ -248,7 +250,8 @@ TEST_F(MetafileTest, TransformsMoveWhatFollowsThemInTheirGroup) {
 }
 
 TEST_F(MetafileTest, AttributesReachTheVerticesThatTheirListNames) {
-    const std::string sets = "Container ( AttributeSet ( ) SurfaceUV ( 1 0 ) ) Container ( AttributeSet ( ) ShadingUV ( 2 0 ) )";
+    const std::string sets =
+        "Container ( AttributeSet ( ) SurfaceUV ( 1 0 ) ) Container ( AttributeSet ( ) ShadingUV ( 2 0 ) )";
     const std::pair<std::string, std::array<float, 3>> cases[] = {
         {"VertexAttributeSetList ( 3 Exclude 0 )" + sets, {1, 2, 0}},
         {"VertexAttributeSetList ( 3 Exclude 1 1 )" + sets, {1, 0, 2}},
@@ -258,7 +261,9 @@ TEST_F(MetafileTest, AttributesReachTheVerticesThatTheirListNames) {
         {"MeshCorners ( 2  2 1 0  1 1 5 )" + sets, {0, 0, 1}},
     };
     for (const auto& [list, u] : cases) {
-        ASSERT_EQ(Import(kHeader + "Container ( Mesh ( 3  0 0 0  1 0 0  0 1 0  1 0  3 0 1 2 ) Container ( " + list + ") )"), 0);
+        ASSERT_EQ(
+            Import(kHeader + "Container ( Mesh ( 3  0 0 0  1 0 0  0 1 0  1 0  3 0 1 2 ) Container ( " + list + ") )"),
+            0);
         for (size_t i = 0; i < 3; ++i) EXPECT_EQ(host.triangles.at(0).textureCoordinates[i].u, u[i]) << list;
     }
 }
@@ -346,11 +351,27 @@ TEST_F(MetafileTest, TheUserIsToldAndDecides) {
 TEST_F(MetafileTest, DamagedFilesEndWithAMessageOrAProp) {
     const std::string originals[] = {EveryKind(), Translate(EveryKind(), MF3DForm::SwappedBinary).second,
                                      Binary{false}.Scene()};
-    const std::string pieces[] = {std::string(4, '\xFF'), std::string(4, '\0'), "\x7F\xFF\xFF\xFF", "(", ")", "\"",
-                                  "#", ":", "-", "4294967295", "1e38", "cntr", "bgng", "endc", "endg", "rfrn"};
+    const std::string pieces[] = {std::string(4, '\xFF'),
+                                  std::string(4, '\0'),
+                                  "\x7F\xFF\xFF\xFF",
+                                  "(",
+                                  ")",
+                                  "\"",
+                                  "#",
+                                  ":",
+                                  "-",
+                                  "4294967295",
+                                  "1e38",
+                                  "cntr",
+                                  "bgng",
+                                  "endc",
+                                  "endg",
+                                  "rfrn"};
     const char* const wanted = getenv("FUZZ_ROUNDS");
     std::mt19937 random(26);
-    user.answer = [&](int alert) { return int16_t(random() % 8 ? 1 + (alert == kDamagedObjectAlert) : 1 + random() % 2); };
+    user.answer = [&](int alert) {
+        return int16_t(random() % 8 ? 1 + (alert == kDamagedObjectAlert) : 1 + random() % 2);
+    };
     for (int round = 0; round < (wanted ? atoi(wanted) : 1500); ++round) {
         std::string file = originals[round % 3];
         for (size_t changes = 1 + random() % 4; changes > 0 && !file.empty(); --changes) {
@@ -407,10 +428,13 @@ TEST_F(MetafileTest, AnExportIsLittleEndianWithAGroupForEachMesh) {
     host.scene[0].faces[0].corners = {0, 1, 2};
     ASSERT_EQ(host.Export(folder.Windows("scene.3mf")), 0);
     const Binary b{.isBigEndian = false};
-    const std::string mesh = b.Object('mesh', b.Words({3}) + b.Reals({2, 0, 0, 3, 0, 0, 3, 1, 0}) + b.Words({1, 0, 3, 0, 1, 2}));
+    const std::string mesh =
+        b.Object('mesh', b.Words({3}) + b.Reals({2, 0, 0, 3, 0, 0, 3, 1, 0}) + b.Words({1, 0, 3, 0, 1, 2}));
     const std::string normal = b.Object('cntr', b.Object('attr') + b.Object('nrml', b.Reals({0, 0, 1})));
-    const std::string corners = b.Object('cntr', b.Object('crnr', b.Words({3, 0, 1, 0, 1, 1, 0, 2, 1, 0})) + Repeated(normal, 3));
-    const std::string colours = b.Object('cntr', b.Object('attr') + b.Object('kdif', b.Reals({0.6f, 0, 0})) + b.Object('kspc', b.Reals({0.4f, 0, 0})));
+    const std::string corners =
+        b.Object('cntr', b.Object('crnr', b.Words({3, 0, 1, 0, 1, 1, 0, 2, 1, 0})) + Repeated(normal, 3));
+    const std::string colours = b.Object(
+        'cntr', b.Object('attr') + b.Object('kdif', b.Reals({0.6f, 0, 0})) + b.Object('kspc', b.Reals({0.4f, 0, 0})));
     EXPECT_EQ(folder.Read("scene.3mf"), b.Header() + b.Object('bgng', b.Object('dspg')) +
                                             b.Object('cntr', mesh + corners + colours) + b.Object('endg'));
 }
@@ -455,8 +479,7 @@ TEST_F(MetafileTest, RetainedObjectsAreWrittenInPlaceOfTheScene) {
     ASSERT_EQ(Import(b.Header(toc) + objects + b.Toc(0, 1, 24)), 0);
     ASSERT_EQ(host.Export(folder.Windows("again.3mf")), 0);
     EXPECT_EQ(folder.Read("again.3mf"),
-              b.Header(toc) + objects +
-                  b.Object('toc ', b.Words({0, 0, 2, uint32_t(-4), 1, 16, 1, 1, 24, 0, 'trng'})));
+              b.Header(toc) + objects + b.Object('toc ', b.Words({0, 0, 2, uint32_t(-4), 1, 16, 1, 1, 24, 0, 'trng'})));
     FileCloseMessage message;
     message.retained = host.retainedList;
     host.Call(kSelectFileClose, message);

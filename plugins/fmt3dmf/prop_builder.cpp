@@ -12,9 +12,9 @@ namespace {
 constexpr size_t kDeepestGroup = 32;
 
 // Surfaces that are not converted: the user is told.
-constexpr MF3DType kPrimitives[] = {kMF3DObjBox,       kMF3DObjCone,      kMF3DObjCylinder,       kMF3DObjDisk,
-                                    kMF3DObjEllipse,   kMF3DObjEllipsoid, kMF3DObjGeneralPolygon, kMF3DObjNURBPatch,
-                                    kMF3DObjPolygon,   kMF3DObjTorus};
+constexpr MF3DType kPrimitives[] = {kMF3DObjBox,     kMF3DObjCone,      kMF3DObjCylinder,       kMF3DObjDisk,
+                                    kMF3DObjEllipse, kMF3DObjEllipsoid, kMF3DObjGeneralPolygon, kMF3DObjNURBPatch,
+                                    kMF3DObjPolygon, kMF3DObjTorus};
 constexpr MF3DType kOtherGeometries[] = {kMF3DObjMesh,      kMF3DObjTriangle, kMF3DObjTriGrid, kMF3DObjLine,
                                          kMF3DObjNURBCurve, kMF3DObjPoint,    kMF3DObjPolyLine};
 
@@ -229,7 +229,9 @@ void PropBuilder::Finish() {
         brightest = std::max(brightest, photometry.diffuse);
     }
     // One that all materials stand out against.
-    const BackgroundRecord background{.colour = darkest > 0.3f ? 0u : brightest < 0.7f ? 0xFFFFFFu : 0x808080u,
+    const BackgroundRecord background{.colour = darkest > 0.3f     ? 0u
+                                                : brightest < 0.7f ? 0xFFFFFFu
+                                                                   : 0x808080u,
                                       .method = 0};
     gSuite3D->SetBackground(&background);
     CheckHost(gSuite3D->CheckTriangles());

@@ -337,13 +337,15 @@ int16_t MaterialOfFace(const StudioObject::Face& face, const std::vector<int16_t
     return face.material < 0 ? 0 : materialNumbers[size_t(face.material)];
 }
 
-bool SendFaces(const StudioObject& object, const std::vector<int16_t>& materialNumbers, const MeshCountsRecord& before) {
+bool SendFaces(const StudioObject& object, const std::vector<int16_t>& materialNumbers,
+               const MeshCountsRecord& before) {
     int32_t triangle = before.triangles;
     for (const StudioObject::Face& face : object.faces) {
         IndexedTriangle record{.object = 1, .photometry = MaterialOfFace(face, materialNumbers)};
         for (size_t i = 0; i < 3; ++i) {
             record.coordinates[i] = before.coordinates + face.corners[i];
-            if (!object.textureVertices.empty()) record.textureCoordinates[i] = before.textureCoordinates + face.corners[i];
+            if (!object.textureVertices.empty())
+                record.textureCoordinates[i] = before.textureCoordinates + face.corners[i];
         }
         if (gSuite3D->SetTri(triangle++, &record)) return false;
     }
@@ -361,7 +363,8 @@ bool SendMesh(const StudioFile& file, const std::vector<int16_t>& materialNumber
 
     int32_t triangle = 0, coordinate = 0, texture = 0;
     for (const StudioObject& object : file.objects) {
-        const MeshCountsRecord before = {.triangles = triangle, .coordinates = coordinate, .textureCoordinates = texture};
+        const MeshCountsRecord before = {
+            .triangles = triangle, .coordinates = coordinate, .textureCoordinates = texture};
         triangle += int32_t(object.faces.size());
         for (const Vector3& vertex : object.vertices)
             if (gSuite3D->SetCoord(coordinate++, &vertex)) return false;

@@ -81,9 +81,9 @@ class StudioWriter {
     void WriteMesh(const std::string& name, const StudioMesh& mesh);
 
     ChunkWriter file;
-    std::vector<std::string> materialNames;  // of the photometries, from 0
+    std::vector<std::string> materialNames;                   // of the photometries, from 0
     std::map<std::string, std::pair<uint32_t, float>> known;  // colour and shine by name
-    int32_t written = 0, total = 0;          // triangles
+    int32_t written = 0, total = 0;                           // triangles
 };
 
 int32_t StudioWriter::WriteScene(float scale) {
@@ -124,35 +124,35 @@ void StudioWriter::WritePercentage(Chunk kind, float share) {
 void StudioWriter::Write3dsMaterial(int number) {
     constexpr float kShininess = 0.42f;
     constexpr int16_t kPhong = 3;
-        PhotometryRecord photometry;
-        gSuite3D->GetPhotometry(number, &photometry);  // plain ones where the program has too many
-        const auto part = [&](int shift) {
-            return uint8_t(std::clamp(float(photometry.colour >> shift & 0xFF) * photometry.diffuse, 0.0f, 255.0f));
-        };
-        const uint8_t red = part(16), green = part(8), blue = part(0);
+    PhotometryRecord photometry;
+    gSuite3D->GetPhotometry(number, &photometry);  // plain ones where the program has too many
+    const auto part = [&](int shift) {
+        return uint8_t(std::clamp(float(photometry.colour >> shift & 0xFF) * photometry.diffuse, 0.0f, 255.0f));
+    };
+    const uint8_t red = part(16), green = part(8), blue = part(0);
 
-        // Faces name their material: two that look different need two names.
-        const std::string digits = std::to_string(number);
-        std::string name = photometry.name[0] ? photometry.name : "material_" + digits;
-        const std::pair look(uint32_t(red << 16 | green << 8 | blue), photometry.specular);
-        while (known.try_emplace(name, look).first->second != look) name += "_" + digits;
-        materialNames.push_back(name);
+    // Faces name their material: two that look different need two names.
+    const std::string digits = std::to_string(number);
+    std::string name = photometry.name[0] ? photometry.name : "material_" + digits;
+    const std::pair look(uint32_t(red << 16 | green << 8 | blue), photometry.specular);
+    while (known.try_emplace(name, look).first->second != look) name += "_" + digits;
+    materialNames.push_back(name);
 
-        const Open material(file, Chunk::Material);
-        {
-            const Open chunk(file, Chunk::MaterialName);
-            file.PutText(name);
-        }
-        WriteColour(Chunk::Ambient, 0, 0, 0);
-        WriteColour(Chunk::Diffuse, red, green, blue);
-        WriteColour(Chunk::Specular, 255, 255, 255);
-        WritePercentage(Chunk::Shininess, kShininess);
-        WritePercentage(Chunk::ShininessStrength, photometry.specular);
-        for (const Chunk kind : {Chunk::Transparency, Chunk::TransparencyFalloff, Chunk::ReflectionBlur})
-            WritePercentage(kind, 0);
-        file.PutNumber(Chunk::Shading, kPhong);
-        WritePercentage(Chunk::SelfIllumination, 0);
-        const Open falloff(file, Chunk::FalloffIn);
+    const Open material(file, Chunk::Material);
+    {
+        const Open chunk(file, Chunk::MaterialName);
+        file.PutText(name);
+    }
+    WriteColour(Chunk::Ambient, 0, 0, 0);
+    WriteColour(Chunk::Diffuse, red, green, blue);
+    WriteColour(Chunk::Specular, 255, 255, 255);
+    WritePercentage(Chunk::Shininess, kShininess);
+    WritePercentage(Chunk::ShininessStrength, photometry.specular);
+    for (const Chunk kind : {Chunk::Transparency, Chunk::TransparencyFalloff, Chunk::ReflectionBlur})
+        WritePercentage(kind, 0);
+    file.PutNumber(Chunk::Shading, kPhong);
+    WritePercentage(Chunk::SelfIllumination, 0);
+    const Open falloff(file, Chunk::FalloffIn);
 }
 
 // ---- Objects ----
@@ -171,39 +171,40 @@ int32_t StudioWriter::WriteIndexedObjects(int objects) {
 
 // The file has one texture coordinate for each vertex: where the texture has a seam, a vertex is written once for each
 // of its sides.
-int32_t StudioWriter::Write3dsIndexedObject(int object, const MeshCountsRecord& counts, const MeshCountsRecord& before) {
-        StudioMesh mesh;
-        mesh.vertices.resize(size_t(counts.coordinates));
-        for (int32_t i = 0; i < counts.coordinates; ++i)
-            if (const int32_t result = gSuite3D->GetCoord(before.coordinates + i, &mesh.vertices[size_t(i)].place))
-                return result;
+int32_t StudioWriter::Write3dsIndexedObject(int object, const MeshCountsRecord& counts,
+                                            const MeshCountsRecord& before) {
+    StudioMesh mesh;
+    mesh.vertices.resize(size_t(counts.coordinates));
+    for (int32_t i = 0; i < counts.coordinates; ++i)
+        if (const int32_t result = gSuite3D->GetCoord(before.coordinates + i, &mesh.vertices[size_t(i)].place))
+            return result;
 
-        std::map<std::pair<int32_t, uint64_t>, int32_t> twins;  // by vertex and texture coordinates
-        std::vector<bool> hasTexture(mesh.vertices.size());
-        for (int32_t i = 0; i < counts.triangles; ++i) {
-            IndexedTriangle triangle;
-            if (const int32_t result = gSuite3D->GetTri(before.triangles + i, &triangle)) return result;
-            StudioMesh::Face& face = mesh.faces.emplace_back();
-            face.flags = EdgeFlags(triangle.edges);
-            face.photometry = triangle.photometry;
-            for (size_t corner = 0; corner < 3; ++corner) {
-                const int32_t vertex = triangle.coordinates[corner] - before.coordinates;
-                const int32_t texture = triangle.textureCoordinates[corner];
-                if (vertex < 0 || vertex >= counts.coordinates) return kPlugInBadParameter;
-                face.corners[corner] = vertex;
-                if (!counts.textureCoordinates) continue;
-                GeomTexVertex place;
-                if (const int32_t result = gSuite3D->GetTextureCoord(texture, &place)) return result;
-                GeomTexVertex& known = mesh.vertices[size_t(vertex)].texture;
-                if (!hasTexture[size_t(vertex)]) known = place;
-                hasTexture[size_t(vertex)] = true;
-                const auto bits = std::bit_cast<uint64_t>(place);
-                if (std::bit_cast<uint64_t>(known) == bits) continue;
-                const auto [twin, isNew] = twins.try_emplace({vertex, bits}, int32_t(mesh.vertices.size()));
-                if (isNew) mesh.vertices.push_back({mesh.vertices[size_t(vertex)].place, place});
-                face.corners[corner] = twin->second;
-            }
+    std::map<std::pair<int32_t, uint64_t>, int32_t> twins;  // by vertex and texture coordinates
+    std::vector<bool> hasTexture(mesh.vertices.size());
+    for (int32_t i = 0; i < counts.triangles; ++i) {
+        IndexedTriangle triangle;
+        if (const int32_t result = gSuite3D->GetTri(before.triangles + i, &triangle)) return result;
+        StudioMesh::Face& face = mesh.faces.emplace_back();
+        face.flags = EdgeFlags(triangle.edges);
+        face.photometry = triangle.photometry;
+        for (size_t corner = 0; corner < 3; ++corner) {
+            const int32_t vertex = triangle.coordinates[corner] - before.coordinates;
+            const int32_t texture = triangle.textureCoordinates[corner];
+            if (vertex < 0 || vertex >= counts.coordinates) return kPlugInBadParameter;
+            face.corners[corner] = vertex;
+            if (!counts.textureCoordinates) continue;
+            GeomTexVertex place;
+            if (const int32_t result = gSuite3D->GetTextureCoord(texture, &place)) return result;
+            GeomTexVertex& known = mesh.vertices[size_t(vertex)].texture;
+            if (!hasTexture[size_t(vertex)]) known = place;
+            hasTexture[size_t(vertex)] = true;
+            const auto bits = std::bit_cast<uint64_t>(place);
+            if (std::bit_cast<uint64_t>(known) == bits) continue;
+            const auto [twin, isNew] = twins.try_emplace({vertex, bits}, int32_t(mesh.vertices.size()));
+            if (isNew) mesh.vertices.push_back({mesh.vertices[size_t(vertex)].place, place});
+            face.corners[corner] = twin->second;
         }
+    }
     return WriteObject(object, std::move(mesh));
 }
 
@@ -228,16 +229,15 @@ int32_t StudioWriter::WriteTriangleObjects() {
 }
 
 int32_t StudioWriter::Write3dsTriangleObject(std::span<const ResolvedTriangle> triangles) {
-        WeldedMesh welded = BuildWeldedMesh(triangles);
-        AssignSmoothingGroups(welded);
-        StudioMesh mesh;
-        for (const WeldedMesh::Vertex& vertex : welded.vertices)
-            mesh.vertices.push_back({vertex.place, vertex.texture});
-        for (const WeldedMesh::Triangle& triangle : welded.triangles) {
-            const int wraps = triangle.wrapsInU * kWrapsInU | triangle.wrapsInV * kWrapsInV;
-            mesh.faces.push_back({triangle.vertices, uint16_t(EdgeFlags(triangle.edges) | wraps), triangle.photometry,
-                                  1u << triangle.smoothingGroup});
-        }
+    WeldedMesh welded = BuildWeldedMesh(triangles);
+    AssignSmoothingGroups(welded);
+    StudioMesh mesh;
+    for (const WeldedMesh::Vertex& vertex : welded.vertices) mesh.vertices.push_back({vertex.place, vertex.texture});
+    for (const WeldedMesh::Triangle& triangle : welded.triangles) {
+        const int wraps = triangle.wrapsInU * kWrapsInU | triangle.wrapsInV * kWrapsInV;
+        mesh.faces.push_back({triangle.vertices, uint16_t(EdgeFlags(triangle.edges) | wraps), triangle.photometry,
+                              1u << triangle.smoothingGroup});
+    }
     return WriteObject(triangles[0].object, std::move(mesh));
 }
 

@@ -99,7 +99,8 @@ TEST_F(DxfTest, ExplainsWhyAnExportFails) {
 }
 
 TEST_F(DxfTest, CornersKeepTheirNumbersInWhateverOrderTheyCome) {
-    const std::string square = "0\n3DFACE\n13\n0\n23\n1\n33\n0\n12\n1\n22\n1\n32\n0\n11\n1\n21\n0\n31\n0\n10\n0\n20\n0\n30\n0\n";
+    const std::string square =
+        "0\n3DFACE\n13\n0\n23\n1\n33\n0\n12\n1\n22\n1\n32\n0\n11\n1\n21\n0\n31\n0\n10\n0\n20\n0\n30\n0\n";
     ASSERT_EQ(ImportAnswering(kStart + square + kEnd, {}), 0);
     ASSERT_EQ(host.triangles.size(), 2u);
     for (const ResolvedTriangle& triangle : host.triangles) EXPECT_EQ(triangle.normals[0], (Vector3{0, 0, 1}));

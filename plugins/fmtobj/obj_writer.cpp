@@ -171,7 +171,8 @@ int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
         if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;
 
         const std::string framePath = isSeries ? stem + "_" + std::to_string(frame) + ".obj" : path;
-        if (const int32_t result = WriteFiles(writer, framePath, frame == scene.firstFrame ? library : "")) return result;
+        if (const int32_t result = WriteFiles(writer, framePath, frame == scene.firstFrame ? library : ""))
+            return result;
     }
     return kPlugInDone;
 }

@@ -3,6 +3,13 @@
 
 #include <cstdint>
 
-enum ObjText : int16_t { kReadingText = 2, kWritingText, kNotReadText = 5, kNotWrittenText, kEmptyText, kNothingToWriteText };
+enum ObjText : int16_t {
+    kReadingText = 2,
+    kWritingText,
+    kNotReadText = 5,
+    kNotWrittenText,
+    kEmptyText,
+    kNothingToWriteText
+};
 
 constexpr int16_t kReplaceLibraryAlert = 16100;  // first button: replace

@@ -11,10 +11,10 @@ struct BufferedFile {
     uint8_t* slotStart = nullptr;
     int32_t slotSize = 0;
     int32_t slotFilePos = 0;  // in the file, of the slot's first byte
-    int32_t valid = 0;         // bytes in the slot
-    int32_t cursor = 0;        // place in the slot
-    int32_t length = 0;        // of the file, when reading
-    OSErr error = noErr;       // the first that matters; an end of file never replaces another
+    int32_t valid = 0;        // bytes in the slot
+    int32_t cursor = 0;       // place in the slot
+    int32_t length = 0;       // of the file, when reading
+    OSErr error = noErr;      // the first that matters; an end of file never replaces another
 };
 
 // The buffer for all files. A positive reserve is memory to leave free; a negative one is the size to take.

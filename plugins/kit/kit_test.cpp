@@ -274,7 +274,8 @@ TEST(HandleRings, HoldTogetherWhenANodeMoves) {
 
 TEST_F(PlugInTest, DialogsArePlacedFramedAndAskedForNumbers) {
     constexpr int16_t kDialog = 16200, kButton = 1, kFrame = 2, kNumber = 4;
-    const int16_t dialogs = OpenResFile(PString(host::WindowsPath(std::filesystem::canonical("/proc/self/exe").replace_filename("test_dialogs.RSR").string())));
+    const int16_t dialogs = OpenResFile(PString(
+        host::WindowsPath(std::filesystem::canonical("/proc/self/exe").replace_filename("test_dialogs.RSR").string())));
     EXPECT_FALSE(NewDialogCentred(kDialog + 1, nullptr, WindowPtr(-1)));
     const DialogPtr dialog = NewDialogAtPercent(kDialog, nullptr, WindowPtr(-1), 25);
     ASSERT_TRUE(dialog);
@@ -290,16 +291,17 @@ TEST_F(PlugInTest, DialogsArePlacedFramedAndAskedForNumbers) {
     EXPECT_EQ(corner.h, (screen.left + screen.right - 200) / 2);
     EXPECT_EQ(corner.v, top + (screen.bottom - top - 120) / 4);
 
-    DrawTitledFrameItem(dialog, kFrame);
-    DrawDefaultButtonOutline(dialog, kButton);
-    const auto isBlack = [](int16_t h, int16_t v) {
+    const auto pixel = [](int16_t h, int16_t v) {
         RGBColor colour;
         GetCPixel(h, v, &colour);
-        return colour.red + colour.green + colour.blue == 0;
+        return colour.red + colour.green + colour.blue;
     };
-    EXPECT_TRUE(isBlack(180, 10)) << "the frame";
-    EXPECT_FALSE(isBlack(17, 10)) << "the gap for its title";
-    EXPECT_TRUE(isBlack(150, 87)) << "around the button";
+    const int aroundButton = pixel(150, 87);
+    DrawTitledFrameItem(dialog, kFrame);
+    DrawDefaultButtonOutline(dialog, kButton);
+    EXPECT_EQ(pixel(180, 10), 0) << "the frame";
+    EXPECT_NE(pixel(17, 10), 0) << "the gap for its title";
+    EXPECT_NE(pixel(150, 87), aroundButton);
 
     int16_t type = 0;
     Handle item = nullptr;

@@ -17,7 +17,7 @@ void DisposeFixedPool(FixedPool* pool);
 struct VarPool;
 
 struct VarChunk;
-struct VarHead {  // stands before each block
+struct VarHead {                     // stands before each block
     int32_t useCount = 1, size = 0;  // the size with this head
     VarChunk* chunk = nullptr;
 };

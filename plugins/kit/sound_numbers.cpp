@@ -34,7 +34,8 @@ int32_t BeginSoundExport(ExportHeader* header) {
 bool HasSoundNumbers(const GeomMesh& mesh, const Vector3* vertexNormals) {
     return std::ranges::all_of(mesh.Vertices(), IsSound) &&
            (!vertexNormals || std::all_of(vertexNormals, vertexNormals + mesh.numbVerts, IsSound)) &&
-           (!mesh.texture || std::all_of(mesh.texture->tverts, mesh.texture->tverts + mesh.texture->numbTVerts, IsSound));
+           (!mesh.texture ||
+            std::all_of(mesh.texture->tverts, mesh.texture->tverts + mesh.texture->numbTVerts, IsSound));
 }
 
 int32_t TellOfUnsoundNumbers() {

@@ -61,7 +61,8 @@ int32_t TellNotWritten(int16_t textItem, std::string_view name) {
 
 int16_t ShowAlert(int16_t id, std::initializer_list<std::string_view> texts) {
     Str255 parameters[4] = {};
-    for (size_t i = 0; i < std::min(texts.size(), std::size(parameters)); ++i) CopyName(texts.begin()[i], parameters[i]);
+    for (size_t i = 0; i < std::min(texts.size(), std::size(parameters)); ++i)
+        CopyName(texts.begin()[i], parameters[i]);
     ParamText(parameters[0], parameters[1], parameters[2], parameters[3]);
     return StopAlert(id, nullptr);
 }

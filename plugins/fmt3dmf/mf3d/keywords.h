@@ -20,7 +20,8 @@ inline constexpr MF3DKeyword kBooleanWords[] = {{0, "False"}, {1, "True"}};
 inline constexpr MF3DKeyword kFileFlagWords[] = {{0, "Normal"}, {1, "Stream"}, {2, "Database"}};
 inline constexpr MF3DKeyword kPackingWords[] = {{0, "Include"}, {1, "Exclude"}};
 inline constexpr MF3DKeyword kCapWords[] = {{0, "None"}, {1, "Bottom"}, {2, "Top"}};
-inline constexpr MF3DKeyword kGroupStateWords[] = {{0, "None"}, {1, "Inline"}, {2, "DoNotDraw"}, {4, "NoBoundingBox"}, {8, "NoBoundingSphere"}, {16, "DoNotPick"}};
+inline constexpr MF3DKeyword kGroupStateWords[] = {{0, "None"},          {1, "Inline"},           {2, "DoNotDraw"},
+                                                   {4, "NoBoundingBox"}, {8, "NoBoundingSphere"}, {16, "DoNotPick"}};
 inline constexpr MF3DKeyword kBoundaryWords[] = {{0, "Wrap"}, {1, "Clamp"}};
 inline constexpr MF3DKeyword kFallOffWords[] = {{0, "None"}, {1, "Linear"}, {2, "Exponential"}, {3, "Cosine"}};
 inline constexpr MF3DKeyword kBackfacingWords[] = {{0, "Both"}, {1, "Culled"}, {2, "Flipped"}};

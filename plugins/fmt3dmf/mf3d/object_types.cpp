@@ -15,17 +15,17 @@ using Flags = MF3DSingle<MF3DFlags<keywords>>;
 using Boolean = MF3DEnum<kBooleanWords>;
 
 // Kinds that are only read and written again.
-using CameraPlacement = MF3DPoints<3>;  // location, point of interest, up
-using CameraRange = MF3DPlain<float, float>;  // hither, yon
-using CameraViewPort = MF3DPlain<MF3DUV, float, float>;  // origin, width, height
+using CameraPlacement = MF3DPoints<3>;                             // location, point of interest, up
+using CameraRange = MF3DPlain<float, float>;                       // hither, yon
+using CameraViewPort = MF3DPlain<MF3DUV, float, float>;            // origin, width, height
 using OrthographicCamera = MF3DPlain<float, float, float, float>;  // left, top, right, bottom
-using ViewAngleCamera = MF3DPlain<float, float>;  // field of view, aspect ratio
-using ViewPlaneCamera = MF3DPlain<float, float, float, MF3DUV>;  // plane, half width and height, centre
-using LightData = MF3DPlain<Boolean, float, Vector3>;  // on, brightness, colour
-using DirectionalLight = MF3DPlain<Vector3, Boolean>;  // direction, shadows
-using PointLight = MF3DPlain<Vector3, Vector3, Boolean>;  // location, attenuation, shadows
-using ImageDimensions = MF3DPlain<uint32_t, uint32_t>;  // width, height
-using SurfaceTangent = MF3DPlain<Vector3, Vector3>;  // along u and v
+using ViewAngleCamera = MF3DPlain<float, float>;                   // field of view, aspect ratio
+using ViewPlaneCamera = MF3DPlain<float, float, float, MF3DUV>;    // plane, half width and height, centre
+using LightData = MF3DPlain<Boolean, float, Vector3>;              // on, brightness, colour
+using DirectionalLight = MF3DPlain<Vector3, Boolean>;              // direction, shadows
+using PointLight = MF3DPlain<Vector3, Vector3, Boolean>;           // location, attenuation, shadows
+using ImageDimensions = MF3DPlain<uint32_t, uint32_t>;             // width, height
+using SurfaceTangent = MF3DPlain<Vector3, Vector3>;                // along u and v
 using ShaderData = MF3DPlain<MF3DEnum<kBoundaryWords>, MF3DEnum<kBoundaryWords>>;
 // Location, direction, shadows, attenuation, hot angle, outer angle
 using SpotLight = MF3DPlain<Vector3, Vector3, Boolean, Vector3, float, float, MF3DEnum<kFallOffWords>>;

@@ -23,9 +23,7 @@ class FileStorage final : public MF3DStorageOps {
     uint64_t GetPosition() const override { return uint64_t(isForWriting ? TellWrite(&file) : TellRead(&file)); }
     void SetPosition(uint64_t position) override { (isForWriting ? SeekWrite : SeekRead)(&file, Narrowed(position)); }
     uint64_t Length() const override { return uint64_t(file.length); }
-    void Close() override {
-        Require(!isForWriting || file.Commit(), kMF3DCannotWrite);
-    }
+    void Close() override { Require(!isForWriting || file.Commit(), kMF3DCannotWrite); }
 
   private:
     static int32_t Narrowed(uint64_t position) {

@@ -12,7 +12,7 @@
 void MF3DSkipSpace(std::string_view& text);
 bool MF3DScan(std::string_view& text, char wanted);  // false: something else is there
 void MF3DScanOpenParen(std::string_view& text);
-void MF3DSkipParenthesized(std::string_view& text);  // from behind a "(" up to its ")", which stays
+void MF3DSkipParenthesized(std::string_view& text);      // from behind a "(" up to its ")", which stays
 std::string_view MF3DSkipLabel(std::string_view& text);  // its name; empty when there is none
 std::string_view MF3DScanTypeName(std::string_view& text);
 std::string_view MF3DScanKeyword(std::string_view& text);
