@@ -17,7 +17,6 @@ class CPatchLayer {
     static constexpr std::string_view kNoMask = "<NONE>";
 
     explicit CPatchLayer(int textureCount) : picturePaths(textureCount) {}  // TextureEngine::Count
-    virtual ~CPatchLayer() = default;
 
     bool Read(CDPFile& file);  // the section "QXJ"; false when it names no picture
     bool HasPicture(int texture) const;
