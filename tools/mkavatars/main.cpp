@@ -4,6 +4,8 @@
 //     mkavatars --look <picture.png> <content folder> [outfit...]     shows both bodies while tables are being changed
 //
 // The same sources always give the same bytes.
+#include <malloc.h>
+
 #include <cstdio>
 
 #include "tools/mkavatars/figure/members.h"
@@ -18,6 +20,14 @@
 namespace {
 
 namespace fs = std::filesystem;
+
+// Pictures come and go by the thousand. Asking the system for the pages of each took half of the tool's time.
+void KeepFreedMemory() {
+    constexpr int kMegabyte = 1 << 20;
+    mallopt(M_ARENA_MAX, 1);
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, 1024 * kMegabyte);
+}
 
 void CopyTexts(const fs::path& texts, const DataFolder& data) {
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(texts))
@@ -91,6 +101,7 @@ int main(int count, char** arguments) {
                      "       mkavatars --look <picture.png> <content folder> [outfit...]\n");
         return 2;
     }
+    KeepFreedMemory();
     try {
         if (looks) {
             Look(words[1], words[2], {words.begin() + 3, words.end()});

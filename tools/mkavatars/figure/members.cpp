@@ -77,10 +77,11 @@ std::vector<std::string> MembersOfRegion(const std::string& region) {
 }
 
 Vec Proportioned(const Vec& point) {
-    constexpr double kHandSize = 0.88, kHeadGrowth = 0.1;
+    constexpr double kHandSize = 0.88, kHeadGrowth = 0.1, kShorterNeck = 0.8;
     constexpr Vec kCrown = {0, 184, 1};
     if (IsInHand(point)) return Mix(point.x > 0 ? kWrist : Mirrored(kWrist), point, kHandSize);
-    return point + (point - kCrown) * (kHeadGrowth * Smooth(151, 163, point.y) * Smooth(30, 15, std::abs(point.x)));
+    const double inHead = Smooth(150, 164, point.y) * Smooth(30, 15, std::abs(point.x));
+    return point + ((point - kCrown) * kHeadGrowth - Vec{0, kShorterNeck, 0}) * inHead;
 }
 
 Model BaseModelOf(const Surface& surface) {

@@ -28,5 +28,5 @@ Rings SharingRings(Rings own, const Rings& mean);
 // Places in the textures go by the mean, so that a painted garment fits both bodies.
 Surface SkinOver(const Rings& rings, const Rings& mean, Detail detail);
 
-constexpr double kTrunkTexelsPerCentimetre = 3.7, kLegTexelsPerCentimetre = 2.4;
+constexpr double kTrunkTexelsPerCentimetre = 3.5, kLegTexelsPerCentimetre = 2.4;
 constexpr double kHandsRow = 0.77, kEarsRow = 0.8;  // below the arms and the head in their textures

@@ -36,7 +36,7 @@ double LightOn(const Vec& point, const Vec& normal) {
                            Smooth(130, 138, point.y) * Smooth(162, 158, point.y);
     const double c = std::cos(lowered), s = std::copysign(std::sin(lowered), point.x);
     const Vec n = {normal.x * c + normal.y * s, normal.y * c - normal.x * s, std::hypot(normal.z, 0.2) - 0.02};
-    return std::min(1.0, 0.47 + 0.40 * std::max(0.0, (Dot(n, kLamp) + 0.4) / 1.4) + 0.17 * n.z);
+    return std::min(1.0, 0.49 + 0.38 * std::max(0.0, (Dot(n, kLamp) + 0.4) / 1.4) + 0.17 * n.z);
 }
 
 double Openness(const Figure& figure, const Vec& onSkin, const Vec& normal) {

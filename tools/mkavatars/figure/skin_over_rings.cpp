@@ -66,7 +66,7 @@ void AddHead(Surface& skin, const Rings& rings, Detail detail) {
 }
 
 void AddTrunk(Surface& skin, const Tube& trunk, const Tube& mean, Detail detail) {
-    constexpr double kTop = 165, kScale = kTrunkTexelsPerCentimetre / kTextureSize;
+    constexpr double kTop = 168, kScale = kTrunkTexelsPerCentimetre / kTextureSize;
     const size_t armpit =
         size_t(std::ranges::find_if(trunk, [](const Ring& ring) { return ring.line->Has("armhole"); }) - trunk.begin());
     for (const Quad& quad : QuadsOf(trunk, detail)) {
@@ -79,7 +79,11 @@ void AddTrunk(Surface& skin, const Tube& trunk, const Tube& mean, Detail detail)
             double fromMiddle = 0;
             for (int i = isFront ? 0 : column; i < (isFront ? column : kTrunkColumns); ++i)
                 fromMiddle += Length(ring[size_t(i) + 1] - ring[size_t(i)]);
-            return Uv{0.5 + fromMiddle * kScale, (kTop - ring[size_t(column)].y) * kScale};
+            // The tops of the shoulders are level, and get some height of their own.
+            const Vec& p = ring[size_t(column)];
+            const double crest =
+                4 * Smooth(144, 154, p.y) * std::max(0.0, 1 - std::abs(column - kTrunkColumns / 2) / 3.0);
+            return Uv{0.5 + fromMiddle * kScale, (kTop - p.y - crest) * kScale};
         });
     }
 }

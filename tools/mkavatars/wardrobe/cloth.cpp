@@ -61,7 +61,7 @@ void Tighten(Surface& cloth, int rounds) {
 // For each point of the skin, the spot of cloth over it.
 std::map<PointKey, Spot> Lifted(const Statement& piece, const Figure& figure, const std::vector<std::string>& members) {
     const Fall fall(piece, figure);
-    const double gap = piece.NumberOf("gap", 0.5), overTrousers = piece.Has("drop") ? 0.9 : 0;
+    const double gap = piece.NumberOf("gap", 0.5), overTrousers = piece.NumberOf("drop", 0) > 0 ? 0.8 : 0;
     Surface cloth;
     for (Patch patch : figure.skin[kFine]) {
         if (!std::ranges::count(members, patch.member)) continue;

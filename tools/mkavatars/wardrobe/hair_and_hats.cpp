@@ -135,19 +135,19 @@ Headwear MakeHair(const Statement& style, const Figure& figure, const std::strin
 
 Headwear MakeHat(const Statement& style, const Figure& figure, const std::string& material) {
     constexpr int kCrownRows = 10, kBrimRows = 4;
-    constexpr double kOverHair = 1.75;
+    constexpr double kOverHair = 1.5;
     const std::vector<double> edge = style.NumbersFrom(style.Find("edge") + 1);
     const double tall = style.NumberOf("tall", 0), brim = style.NumberOf("brim", 0), peak = style.NumberOf("peak", 0);
     Headwear made = {ShellOf("chapeau", material, kCrownRows + kBrimRows, [&](double angle, int row) {
         const double end = WayDownTo(EdgeAt(edge, Degrees(angle))), way = end * std::min(row, kCrownRows) / kCrownRows;
         const Spot head = OnHead(figure, angle, way, true);
-        Vec p = head.point + head.normal * (kOverHair + 0.35 * head.normal.y);
+        Vec p = head.point + head.normal * (kOverHair + 0.5 * head.normal.y);
         p.y += tall * (Smooth(end, end * 0.5, way) - 0.75 * Smooth(end * 0.55, 0, way));
         const double share = std::max(0, row - kCrownRows) / double(kBrimRows),
                      front = Smooth(1.25, 0.2, std::abs(angle));
         p += Around(angle) * (share * (brim + 0.15)) + Vec{0, 0, share * peak * std::sqrt(front)};
         p.y -= share * (0.5 + 0.12 * brim * (1 - 1.6 * share * std::abs(std::sin(angle))) +
-                        peak * front * (0.08 + 0.012 * p.x * p.x / 2));
+                        peak * front * (0.003 * p.x * p.x - 0.04));
         return Spot{.point = p, .home = {angle, way, end - way - share}};
     })};
     made.texture = Bake(made.surface[kFine], material, [&](const Spot& spot) {

@@ -114,7 +114,7 @@ void WritePages(const Collection& collection, const std::string& style, const Da
 }
 
 void WritePortrait(const Collection& collection, const DataFolder& data) {
-    constexpr Shot kLikeFaceTexture = {{0, 171, 0}, 28.2};
+    constexpr Shot kLikeFaceTexture = {{0, 170.2, 0}, 28.2};
     Sitter sitter = collection.Dressed(collection.OutfitOf({kUsualHair, "portrait"}));
     sitter.weights.clear();
     data.Write("Photos\\" + collection.figure.name + ".tga", OnBackdrop(sitter, kLikeFaceTexture, 256, 256));
