@@ -175,7 +175,7 @@ TEST(Blocks, RefuseWhatIsNoScene) {
         LoadedScene loaded;
         loaded.Read(Scene("prop box\n{ }", "addActor box"));
         const std::string before = loaded.Text();
-        EXPECT_EQ(loaded.Read(text) == 0, *text == '{') << text;
+        EXPECT_NE(loaded.Read(text), 0) << text;
         EXPECT_EQ(loaded.Text(), before) << text;
     }
 }

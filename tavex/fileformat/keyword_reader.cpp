@@ -209,7 +209,7 @@ std::string_view SceneReader::NextKeyword() {
         Source& source = sources.back();
         if (word.empty() && source.depth > 0) {
             Note("the file ends inside a block");
-            isCutShort = true;
+            isCutShort = sources.size() == 1;
         }
         if (word.empty() || word == "}") {
             --source.depth;
