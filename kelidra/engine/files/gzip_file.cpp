@@ -6,6 +6,7 @@
 
 namespace kelidra {
 
+// Packed in memory: gzwrite would write straight into the target, and a failure would leave half a file.
 bool CompressFileGzip(const std::string& source, const std::string& target) {
     constexpr int kWithGzipHeader = 16, kMemoryLevel = 8;
     auto plain = host::ReadWholeFile(source);
