@@ -146,6 +146,7 @@ int KeyNamed(const std::string& name) {
     const std::string lower = LowerCase(name);
     if (const auto found = keys.find(lower); found != keys.end()) return found->second;
     if (lower.size() > 1 && lower[0] == 'f') return VK_F1 + std::atoi(lower.c_str() + 1) - 1;
+    if (lower.size() == 4 && lower.starts_with("pad")) return VK_NUMPAD0 + lower[3] - '0';
     for (int key = 1; key < 256 && lower.size() == 1; ++key) {
         if ((key < VK_NUMPAD0 || key > VK_DIVIDE) && CharacterOfKey(key) == uint8_t(lower[0])) return key;
     }

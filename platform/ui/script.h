@@ -11,7 +11,7 @@
 //   click x y [count]             moves first
 //   drag x1 y1 x2 y2 [steps]
 //   scroll notches                away from the user; negative: towards
-//   key ctrl+shift+q   hold alt   release alt   text "abc"
+//   key ctrl+shift+q   key pad4   hold alt   release alt   text "abc"
 //   menu "File" "Open..."         by clicks; fails when an item is disabled
 //   press "OK"                    clicks the button or item with that text
 //   file "/path/name"             types the path into the open file dialog and confirms

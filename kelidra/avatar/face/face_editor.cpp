@@ -21,10 +21,6 @@ std::optional<GridPoint> PointOnPicture(const PickInfo& pick, const CWidget& dis
     return GridPoint{TruncateToInt(uv.u * kGridEnd), TruncateToInt(uv.v * kGridEnd)};
 }
 
-std::string PathIn(const void* data) {
-    return data ? static_cast<const char*>(data) : "";
-}
-
 }  // namespace
 
 CFaceEditorGadget::CFaceEditorGadget(CGadgetManager* manager, CScene& scene) : CGadget(manager, kName), scene(scene) {}
@@ -57,12 +53,13 @@ int CFaceEditorGadget::Frame(uint32_t) {
 
 int CFaceEditorGadget::HandleEvent(EventCode code, const void* data, void*) {
     if (code == kEventFaceTakenOff) ForgetFace();
+    if (code == kEventIntroStarted) ShowHint(false);
     if (!data) return 0;
     switch (code) {
         case kEntry: HandleWidget(*static_cast<const WidgetEvent*>(data)); break;
-        case kEventTabOpened: ShowHint(static_cast<const TabOpened*>(data)->id); break;
-        case kExportChosen: Export(PathIn(data)); break;
-        case kImportChosen: Import(PathIn(data)); break;
+        case kEventTabOpened: ShowHint(static_cast<const TabOpened*>(data)->id == kFaceTab && hasPhoto); break;
+        case kExportChosen: Export(static_cast<const char*>(data)); break;
+        case kImportChosen: Import(static_cast<const char*>(data)); break;
         case kEventFaceTinted: {
             const uint32_t word = *static_cast<const uint32_t*>(data);
             colour = {static_cast<uint8_t>(word >> 16), static_cast<uint8_t>(word >> 8), static_cast<uint8_t>(word)};
@@ -101,9 +98,9 @@ void CFaceEditorGadget::Wake() {
     Activate();
 }
 
-void CFaceEditorGadget::ShowHint(uint32_t tab) {
+void CFaceEditorGadget::ShowHint(bool show) {
     CSceneObject* hint = scene.FindObject("visage");
-    if (tab == kFaceTab && hasPhoto) {
+    if (show) {
         scene.ShowObject(hint);
     } else {
         scene.HideObject(hint);
@@ -118,7 +115,7 @@ void CFaceEditorGadget::AskForPhoto() {
 
 void CFaceEditorGadget::Import(const std::string& path) {
     if (path.empty()) return;
-    if (!ImportPhoto(path)) return ReportFailure(importTitle);
+    if (!ImportPhoto(path)) return ReportFailure(importTitle, path);
     fitting.grid.ReturnToRest();
     fitting.Restart();
     ShowPhoto();
@@ -145,11 +142,13 @@ void CFaceEditorGadget::AskForExport() {
 
 void CFaceEditorGadget::Export(const std::string& path) {
     const WorldWait wait;
-    if (!path.empty() && !facePicture.SaveTga(path)) ReportFailure(exportTitle);
+    if (!path.empty() && !facePicture.SaveTga(path)) ReportFailure(exportTitle, path);
 }
 
-void CFaceEditorGadget::ReportFailure(const std::string& dialogTitle) {
-    if (auto* dialogs = manager->Find<CDialBox>(CDialBox::kName)) dialogs->ShowMessage(dialogTitle, "Impossible");
+void CFaceEditorGadget::ReportFailure(const std::string& dialogTitle, const std::string& path) {
+    if (auto* dialogs = manager->Find<CDialBox>(CDialBox::kName)) {
+        dialogs->ShowMessage(dialogTitle, "Impossible: " + GetFileName(path));
+    }
 }
 
 void CFaceEditorGadget::Apply() {

@@ -58,7 +58,7 @@ class CFaceEditorGadget : public CGadget {
 
     void HandleWidget(const WidgetEvent& report);
     void Wake();
-    void ShowHint(uint32_t tab);
+    void ShowHint(bool show);
     void AskForPhoto();
     void Import(const std::string& path);
     void AskForExport();
@@ -68,7 +68,7 @@ class CFaceEditorGadget : public CGadget {
     void NextTwinMode();
     void ResetGrid();
     void ForgetFace();
-    void ReportFailure(const std::string& dialogTitle);
+    void ReportFailure(const std::string& dialogTitle, const std::string& path);
 
     void ShowPhoto();
     void DrawOverlay();

@@ -90,6 +90,7 @@ bool CExplorerGadget::ReadTabs(CDPFile& file) {
         const std::string tabName = file.ReadString();
         CPanel* tab = tabMenu->AddPanel(tabName, file.ReadInt(), this, kEventTab);
         auto picture = std::make_shared<CTexture>(file.ReadString());
+        picture->caption = tabName;
         const std::string path = scene.dataFolder + picture->name;
         picture->CreateFromFile(path) ? tab->brush->SetTexture(picture) : ShowWarning({"CANNOT LOAD", path});
     }
