@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int kCrotchColumns = (kLegColumns - kTrunkColumns) / 2;  // in front, and as many behind
-constexpr double kLegX = 9.7, kFootX = 10.2, kArmY = 148.1, kArmZ = -1.5;
+constexpr double kLegX = 9.7, kFootX = 10.2, kArmY = 148.1, kArmZ = -1.5, kArmRadius = 5;
 
 std::vector<Vec> PointsOf(int columns, const std::function<Vec(int)>& pointAt) {
     std::vector<Vec> points;
@@ -70,7 +70,7 @@ std::vector<Vec> StraightRing(const BodyField& field, const Statement& line) {
 }
 
 void GrowLimb(Tube& limb, const std::vector<Statement>& table, const char* kind, const BodyField& field) {
-    constexpr double kApart = 0.25;  // the thighs from the middle
+    constexpr double kApart = 0.1;  // the thighs from the middle
     const auto isStraight = [&](const Statement& line) { return line.Is(kind) && !line.Has("between"); };
     const std::vector<Vec> opening = limb.back().points,
                            first = StraightRing(field, *std::ranges::find_if(table, isStraight));
@@ -80,7 +80,10 @@ void GrowLimb(Tube& limb, const std::vector<Statement>& table, const char* kind,
             {&line, isStraight(line) ? StraightRing(field, line) : PointsOf(int(first.size()) - 1, [&](int i) {
                  return field.OnSkin(Mix(opening[size_t(i)], first[size_t(i)], line.NumberOf("between", 0)), 10);
              })});
-        for (Vec& point : limb.back().points) point.x = std::max(point.x, kApart);
+        for (Vec& point : limb.back().points) {
+            point.x = std::max(point.x, kApart);
+            point.y -= line.NumberOf("sink", 0) * std::max(0.0, point.y - kArmY) / kArmRadius;
+        }
     }
 }
 

@@ -24,21 +24,7 @@ double GapsOfToes(const Vec& p) {
     return p.y < 5 ? gaps : 0;
 }
 
-bool IsInField(const Spot& spot, const std::string& texture) {
-    return !(texture == "arms" && spot.uv.v > kHandsRow) && !(texture == "head" && spot.uv.v > kEarsRow);
-}
-
-}  // namespace
-
-double LightOn(const Vec& point, const Vec& normal) {
-    constexpr Vec kLamp = {-0.42, 0.5, 0.76};
-    const double lowered = Radians(kStandingArmDegrees) * Smooth(13, 24, std::abs(point.x)) *
-                           Smooth(130, 138, point.y) * Smooth(162, 158, point.y);
-    const double c = std::cos(lowered), s = std::copysign(std::sin(lowered), point.x);
-    const Vec n = {normal.x * c + normal.y * s, normal.y * c - normal.x * s, std::hypot(normal.z, 0.2) - 0.02};
-    return std::min(1.0, 0.49 + 0.38 * std::max(0.0, (Dot(n, kLamp) + 0.4) / 1.4) + 0.17 * n.z);
-}
-
+// Below 1 in hollows.
 double Openness(const Figure& figure, const Vec& onSkin, const Vec& normal) {
     const double here = figure.Distance(onSkin);
     const auto open = [&](const Vec& step) {
@@ -49,13 +35,34 @@ double Openness(const Figure& figure, const Vec& onSkin, const Vec& normal) {
     return (0.72 + 0.12 * open(normal) + 0.16 * open(normal * 3.5)) * (1 - 0.16 * underChin);
 }
 
+bool IsInField(const Spot& spot, const std::string& texture) {
+    return !(texture == "arms" && spot.uv.v > kHandsRow) && !(texture == "head" && spot.uv.v > kEarsRow);
+}
+
+}  // namespace
+
+double LightOn(const Vec& point, const Vec& normal) {
+    constexpr Vec kLamp = {-0.45, 0.55, 0.7};
+    const double inArm = Smooth(13, 24, std::abs(point.x)) * Smooth(130, 138, point.y) * Smooth(162, 158, point.y);
+ const double lowered = Radians(kStandingArmDegrees) * inArm;
+    const double c = std::cos(lowered), s = std::copysign(std::sin(lowered), point.x);
+    const Vec n = {normal.x * c + normal.y * s, normal.y * c - normal.x * s, std::hypot(normal.z, 0.2) - 0.02};
+    const double light = std::min(1.0, 0.49 + 0.38 * std::max(0.0, (Dot(n, kLamp) + 0.4) / 1.4) + 0.17 * n.z);
+    // Gestures turn every side of an arm to the front.
+    return Mix(light, 0.94, inArm * Mix(0.3, 0.55, Smooth(60, 78, std::abs(point.x))));
+}
+
+double ShadeOfArms(const Vec& point) {
+    return 0.2 * Near(point, {17, 136, -1}, {8, 12, 13});
+}
+
 Picture SkinTexture(const Figure& figure, const std::string& texture) {
     return Bake(figure.skin[kFine], texture, [&](const Spot& spot) {
         const Vec& p = spot.point;
         double light = 0;
         if (IsInField(spot, texture)) {
             const Vec normal = Normalized(Mix(spot.normal, figure.NormalAt(p), 0.7));
-            light = LightOn(p, normal) * Openness(figure, p, normal) * (1 - 0.3 * GapsOfToes(p));
+            light = LightOn(p, normal) * Openness(figure, p, normal) * (1 - 0.3 * GapsOfToes(p) - 0.6 * ShadeOfArms(p));
         } else {
             light = LightOn(p, spot.normal) * (1 - 0.25 * Near(p, {7.2, 170.8, 0.6}, {1, 2.4, 1.5}));
         }

@@ -5,7 +5,7 @@
 #include "tools/mkavatars/figure/figure.h"
 
 double LightOn(const Vec& point, const Vec& normal);                          // about 0.5 to 1
-double Openness(const Figure& figure, const Vec& onSkin, const Vec& normal);  // below 1 in hollows
+double ShadeOfArms(const Vec& point);  // what the armpits lose of it
 
 // Nearly white, to be tinted.
 Picture SkinTexture(const Figure& figure, const std::string& texture);

@@ -62,36 +62,59 @@ void Puppet::LowerArms() {
     }
 }
 
+constexpr int kSamples = 2;  // a pixel, each way
+
+struct Film {
+    static constexpr float kEmpty = -1e9;
+    struct Grain {
+        Vector3 colour;
+        float depth = kEmpty;
+    };
+    int width, height;
+    std::vector<Grain> grains = std::vector<Grain>(size_t(width * height));
+
+    Picture Developed() const;
+};
+
+Picture Film::Developed() const {
+    return Picture(width / kSamples, height / kSamples, [&](int x, int y) {
+        Vector3 sum;
+        int count = 0;
+        for (int i = 0; i < kSamples * kSamples; ++i) {
+            const Grain& grain = grains[size_t((y * kSamples + i / kSamples) * width + x * kSamples + i % kSamples)];
+            sum += grain.colour;
+            count += grain.depth != kEmpty;
+        }
+        return Texel{ToDouble(sum) / std::max(count, 1), double(count) / (kSamples * kSamples)};
+    });
+}
+
 }  // namespace
 
 Picture Photograph(const Sitter& sitter, const Shot& shot, int width, int height) {
-    constexpr int kSamples = 2;  // a pixel, each way
     Puppet puppet(sitter.surface);
     for (const auto& [slider, weight] : sitter.weights)
         for (const Deformation& deformation : slider->deformations) puppet.Deform(deformation, 2 * weight - 1);
     puppet.LowerArms();
 
-    Picture picture(width * kSamples, height * kSamples, Texel{{}, 0});
+    Film film = {width * kSamples, height * kSamples};
     const Turn yaw({0, shot.yaw, 0}), pitch({shot.pitch, 0, 0});
     for (Puppet::Point& point : puppet.points) {
-        const Vec p = pitch.Apply(yaw.Apply(point.place - shot.middle)) * (picture.height / shot.height);
-        point.place = {picture.width / 2.0 + p.x, picture.height / 2.0 - p.y, p.z};
+        const Vec p = pitch.Apply(yaw.Apply(point.place - shot.middle)) * (film.height / shot.height);
+        point.place = {film.width / 2.0 + p.x, film.height / 2.0 - p.y, p.z};
     }
-    std::vector<double> depths(picture.texels.size(), -1e9);
     const size_t* corner = puppet.corners.data();
     for (const Patch& patch : sitter.surface) {
         std::array<Vec, 3> p;
         for (Vec& place : p) place = puppet.points[*corner++].place;
         if (Cross(p[1] - p[0], p[2] - p[0]).z > 0) continue;
         const Picture& texture = sitter.textures.at(patch.material);
-        ForEachTexel(p, picture.width, picture.height, [&](int x, int y, const std::array<double, 3>& shares) {
+        ForEachTexel(p, film.width, film.height, [&](int x, int y, const std::array<double, 3>& shares) {
             Vec at;  // u, v, depth
             for (size_t i = 0; i < 3; ++i) at += Vec{patch.spots[i].uv.u, patch.spots[i].uv.v, p[i].z} * shares[i];
-            double& depth = depths[size_t(y * picture.width + x)];
-            if (at.z <= depth) return;
-            depth = at.z;
-            picture.At(x, y) = {texture.Sample(at.x, at.y)};
+            Film::Grain& grain = film.grains[size_t(y * film.width + x)];
+            if (at.z > grain.depth) grain = {ToFloat(texture.Sample(at.x, at.y)), float(at.z)};
         });
     }
-    return picture.Reduced(kSamples);
+    return film.Developed();
 }

@@ -44,9 +44,10 @@ Colour ColourOf(const std::string& hexadecimal) {
 Picture::Picture(int width, int height, const Texel& fill)
     : width(width), height(height), texels(size_t(width * height), fill) {}
 
-Picture::Picture(int width, int height, const std::function<Texel(int, int)>& paint) : Picture(width, height) {
+Picture::Picture(int width, int height, const std::function<Texel(int, int)>& paint) : width(width), height(height) {
+    texels.reserve(size_t(width * height));
     for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) At(x, y) = paint(x, y);
+        for (int x = 0; x < width; ++x) texels.push_back(paint(x, y));
 }
 
 Colour Picture::Sample(double u, double v) const {
@@ -80,18 +81,6 @@ void Picture::Multiply(const Colour& tint) {
 void Picture::Multiply(const Picture& pattern) {
     if (pattern.texels.size() != texels.size()) return;
     for (size_t i = 0; i < texels.size(); ++i) texels[i].colour = Times(texels[i].colour, pattern.texels[i].colour);
-}
-
-Picture Picture::Reduced(int factor) const {
-    return Picture(width / factor, height / factor, [&](int x, int y) {
-        Texel sum = {{}, 0};
-        for (int i = 0; i < factor * factor; ++i) {
-            const Texel& texel = At(x * factor + i % factor, y * factor + i / factor);
-            sum.colour += texel.colour * texel.alpha;
-            sum.alpha += texel.alpha;
-        }
-        return Texel{sum.alpha > 0 ? sum.colour / sum.alpha : Colour{}, sum.alpha / (factor * factor)};
-    });
 }
 
 std::string TgaOf(const Picture& picture) {

@@ -33,7 +33,6 @@ struct Picture {
     void MakeOpaque();
     void Multiply(const Colour& tint);
     void Multiply(const Picture& pattern);
-    Picture Reduced(int factor) const;
 };
 
 std::string TgaOf(const Picture& picture);

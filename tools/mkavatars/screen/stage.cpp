@@ -30,14 +30,15 @@ Vec SeenAt(double x, double y, double depth) {
 
 // Of rings, since a texture has too few greys.
 void AddStage(Model& model, const Area& area, double depth, const Colour& middle, const Colour& edge) {
-    constexpr int kRings = 26, kCorners = 32;  // a multiple of 8, so that the corners of the area are among them
+    constexpr int kRings = 28, kCorners = 48;  // a multiple of 8, so that the corners of the area are among them
     Part part = {"stage", model.parts[0].name};
     for (int ring = 0; ring < kRings; ++ring) {
         const std::string material = "stage" + std::to_string(ring);
         model.materials[material].colour = Mix(middle, edge, ring / (kRings - 1.0));
         AddGrid(part, material, kCorners, 1, [&](int column, int row) {
             const double x = std::cos(kFullTurn * column / kCorners), y = -std::sin(kFullTurn * column / kCorners);
-            const double radius = std::min(std::sqrt(2.0) * std::pow(double(ring + row) / kRings, 0.8),
+            const int step = ring + row;
+ const double radius = std::min(step == kRings ? 2 : 1.15 * std::pow(double(step) / kRings, 0.7),
                                            1 / std::max(std::abs(x), std::abs(y)));
             return Corner{SeenAt(area.left + area.width * (1 + x * radius) / 2,
                                  area.top + area.height * (1 + y * radius) / 2, depth)};
@@ -52,7 +53,7 @@ void MakePodium(const DataFolder& data) {
         double radius, y;
         const char* material;  // of the band that ends here
     } kProfile[] = {{0, 0, ""},
-                    {48.3, 0, "podium"},
+                    {47.8, 0, "podium"},
                     {49.3, 0, "podium-ring"},
                     {kPodiumRadius - 0.5, 0, "podium"},
                     {kPodiumRadius, -0.5, "podium-edge"},

@@ -73,7 +73,7 @@ std::map<PointKey, Spot> Lifted(const Statement& piece, const Figure& figure, co
     for (Patch& patch : cloth) {
         for (auto& [point, uv, normal, home] : patch.spots) {
             point += normal * (gap + overTrousers * Smooth(120, kWaist, home.y));
-            point.x = home.x == 0 ? 0 : std::copysign(std::max(0.15, home.x > 0 ? point.x : -point.x), home.x);
+            point.x = home.x == 0 ? 0 : std::copysign(std::max(0.06, home.x > 0 ? point.x : -point.x), home.x);
             point.y = std::max(point.y, 0.0);
         }
     }
@@ -155,6 +155,8 @@ std::array<Surface, kDetails> ClothOf(const Statement& piece, const Figure& figu
                     uv.v += (spot.home.y - spot.point.y) * kTrunkTexelsPerCentimetre / kTextureSize *
                             Smooth(130, 122, spot.home.y);
                 spot.uv = uv;
+                // The long edges of a coarse hem would cut into the trousers.
+                if (detail == kCoarse && piece.NumberOf("drop", 0) > 0) spot.point += spot.normal * (0.6 * Smooth(118, kWaist, spot.home.y));
             }
             AddCovered(cloth[detail], patch, cut);
         }
@@ -164,26 +166,34 @@ std::array<Surface, kDetails> ClothOf(const Statement& piece, const Figure& figu
 
 // Below the hips each half goes with its thigh.
 Surface SkirtOf(const Statement& piece, const Figure& figure, Detail detail) {
-    constexpr double kHips = 90, kPleats = 12;
+    constexpr double kHips = 90, kPleats = 12, kGore = 0.13;  // half the angle between the halves
+    constexpr int kUpperRows = 4, kLowerRows = 2;
     const double top = piece.NumberOf("high", 0), hem = piece.NumberOf("low", 0), flare = piece.NumberOf("flare", 0);
     const double heights[] = {top, top, 100.5, 96, kHips, Mix(kHips, hem, 0.4), hem};
-    const int columns = detail == kFine ? 24 : 12;
+    const int columns = detail == kFine ? 22 : 11;
     const auto spotAt = [&](int column, int row) {
-        const double angle = kFullTurn / 2 * column / columns, y = heights[row], below = std::max(0.0, 96 - y);
+        const double angle = Mix(kGore, kFullTurn / 2 - kGore, double(column) / columns), y = heights[row];
         double radius = 0;
         for (double at = std::max(y, kHips); at <= top; at += 1.5)
-            for (const double aside : {-0.12, 0.0, 0.12})
-                radius = std::max(radius, Length(figure.Cast({0, at, 0}, Around(angle + aside)) - Vec{0, at, 0}) -
-                                              0.25 * std::abs(aside) / 0.12);
-        radius += row == 0 ? -0.4 : 0.5 + below * (flare + 0.022 * std::cos(kPleats * angle));
-        Vec p = Around(angle) * radius + Vec{0, y, 0};
-        if (column == columns) p.x = 0;
-        return Spot{p, {0.5 + 0.5 * column / columns, 0.02 + (top - y) * 3 / kTextureSize}, {}, p};
+            radius = std::max(radius, Length(figure.Cast({0, at, 0}, Around(angle)) - Vec{0, at, 0}));
+        radius += row == 0 ? -0.4 : 0.45 + std::max(0.0, 98 - y) * (flare + 0.02 * std::cos(kPleats * angle));
+        const Vec p = Around(angle) * radius + Vec{0, y, 0};
+        return Spot{p, {0.5 + angle / kFullTurn, 0.02 + (top - y) * 3 / kTextureSize}, {}, p};
     };
     Surface skirt;
-    AddSheet(skirt, "bassin", "legs", columns, 4, spotAt);
-    AddSheet(skirt, "cuisse-g", "legs", columns, 2, [&](int column, int row) { return spotAt(column, row + 4); });
+    AddSheet(skirt, "bassin", "legs", columns, kUpperRows, spotAt);
+    AddSheet(skirt, "cuisse-g", "legs", columns, kLowerRows, [&](int column, int row) { return spotAt(column, row + kUpperRows); });
     AddMirrorImage(skirt);
+    // The gores stretch between the halves. Points that both thighs had would be given to the pelvis, and stay behind.
+    for (const int edge : {0, columns}) {
+        const auto goreAt = [&](int column, int row) {
+            Spot spot = spotAt(edge, row);
+            if ((column == 0) == (edge == 0)) spot = {Mirrored(spot.point), {edge == 0 ? 1 - spot.uv.u : 1, spot.uv.v}, {}, Mirrored(spot.home)};
+            return spot;
+        };
+        AddSheet(skirt, "bassin", "legs", 1, kUpperRows, goreAt);
+        AddSheet(skirt, "fesse-d", "legs", 1, kLowerRows, [&](int column, int row) { return goreAt(column, row + kUpperRows); });
+    }
     SmoothNormals(skirt);
     AddLining(skirt);
     return skirt;

@@ -25,16 +25,15 @@ Surface SkirtOf(const Statement& piece, const Figure& figure, Detail detail);
 // White with its light, folds and seams; clear where the piece is not.
 class ClothPainter {
   public:
-    ClothPainter(const Statement& piece, const Figure& figure, const std::string& style);
+    ClothPainter(const Statement& piece, const std::string& style);
     Texel operator()(const Spot& spot) const;
 
   private:
     double Folds(const Vec& p) const;
     Colour Seams(const Spot& spot) const;
 
-    const Figure& figure;
     Cut cut;
     double band, folds, gloss;
-    bool isDrawnFromAbove, followsSkin;
+    bool isDrawnFromAbove;
     Picture seams;
 };

@@ -10,14 +10,13 @@ constexpr Area kUpright = {-32, -165, 64, 165}, kFromAbove = {0, -26, 20, 34};
 
 }  // namespace
 
-ClothPainter::ClothPainter(const Statement& piece, const Figure& figure, const std::string& style)
-    : figure(figure),
+ClothPainter::ClothPainter(const Statement& piece, const std::string& style)
+    : 
       cut(piece),
       band(piece.NumberOf("band", 1.6)),
       folds(piece.NumberOf("folds", 1)),
       gloss(piece.NumberOf("gloss", 0)),
-      isDrawnFromAbove(piece.Has("above")),
-      followsSkin(!piece.Is("skirt")) {
+      isDrawnFromAbove(piece.Has("above")) {
     if (piece.drawing.empty()) return;
     const Area& area = isDrawnFromAbove ? kFromAbove : kUpright;
     const int width = int(area.width) * (isDrawnFromAbove ? 10 : 4), height = int(width * area.height / area.width);
@@ -54,11 +53,11 @@ Colour ClothPainter::Seams(const Spot& spot) const {
 Texel ClothPainter::operator()(const Spot& spot) const {
     const double cover = cut.Cover(spot.home);
     double light = LightOn(spot.home, spot.normal);
-    if (followsSkin) light *= Mix(1.0, Openness(figure, spot.home, figure.NormalAt(spot.home)), 0.55);
+    light *= 1 - 0.2 * Smooth(0.1, -0.6, spot.normal.y) * Smooth(140, 136, spot.home.y) - ShadeOfArms(spot.home);
     light = light * (1 - 0.2 * gloss) + 0.3 * gloss * std::pow(std::max(0.0, Dot(spot.normal, {-0.25, 0.8, 0.54})), 10);
     light *= 1 + folds * Folds(spot.point);
     if (band > 0)
         light *= 1 - 0.11 * Smooth(0.5, 0.1, std::abs(cover - band)) - 0.04 * Smooth(band, band - 0.3, cover) -
                  0.1 * Smooth(0.5, 0, cover);
-    return {Seams(spot) * std::pow(std::min(light, 1.0), 1.15), Smooth(-0.22, 0.22, cover)};
+    return {Seams(spot) * std::pow(std::min(light, 1.0), 1.35), Smooth(-0.22, 0.22, cover)};
 }

@@ -61,7 +61,7 @@ class Hair {
           volume(style.NumberOf("top", 0)),
           parting(style.NumberOf("parting", 0)),
           ragged(style.NumberOf("ragged", 0)),
-          hangs(style.Has("hangs")) {}
+          flare(style.NumberOf("flare", 0)), hangs(style.Has("hangs")) {}
 
     static constexpr int kRows = 16;
     Spot SpotAt(double angle, int row) const;
@@ -72,7 +72,7 @@ class Hair {
 
     const Figure& figure;
     std::vector<double> edge;
-    double thickness, volume, parting, ragged;
+    double thickness, volume, parting, ragged, flare;
     bool hangs;
 };
 
@@ -97,11 +97,9 @@ Spot Hair::SpotAt(double angle, int row) const {
     lift += 0.14 * Noise({strand.x * 0.7, strand.y}) * Smooth(0, 5, way) -
             0.25 * Smooth(1.6, 0, strand.z) * Smooth(-4, 0, p.z) * hangs;
     lift *= Mix(Mix(0.4, 1.0, Smooth(0, 2.5, end - way)), 1.0, hanging);
-    lift += hanging * (0.55 * Smooth(176, 168, p.y) - 1.5 * Smooth(5, 0, end - way) * Smooth(171, 165, p.y));
+    lift += hanging * (flare * Smooth(177, 163, p.y) - 1.5 * Smooth(5, 0, end - way) * Smooth(171, 165, p.y));
     p += out * (row == kRows ? Mix(-0.2, lift - 0.6, hanging) : lift);
-    if (p.y < 163 && p.z < -2)
-        p.z = std::min(p.z, std::max(-14.0, figure.field.CastIn({std::abs(p.x), p.y, -20}, {0, 0, 1}).z - 2.2) +
-                                6 * Smooth(154, 163, p.y));
+    p.z -= 2.6 * Smooth(164, 150, p.y) * Smooth(0, -7, p.z);  // over the back
     return {.point = p, .home = {angle, way, end - way}};
 }
 
@@ -115,9 +113,9 @@ Texel Hair::Paint(const Spot& spot) const {
     const double sheen = Smooth(2.6, 0, std::abs(p.y - 179.8 + 1.1 * locks + 0.8 * fibres)) +
                          0.5 * hangs * Smooth(5, 0, std::abs(p.y - 167 + 2 * locks));
     double light =
-        LightOn({0, 180, 0}, spot.normal) * (0.76 + 0.09 * locks + 0.11 * fibres + sheen * (0.24 + 0.1 * fibres));
+        LightOn({0, 180, 0}, spot.normal) * (0.8 + 0.08 * locks + 0.13 * fibres + sheen * (0.24 + 0.1 * fibres));
     light *= 1 - 0.4 * Smooth(0.7, 0, strand.z) * Smooth(-4, -1, p.z) * hangs - 0.2 * Smooth(1, 0, spot.home.z);
-    return {kWhite * light};
+    return {{std::pow(light, 0.9), light, std::pow(light, 1.05)}};
 }
 
 }  // namespace

@@ -72,7 +72,7 @@ void Tailor::Sew(const Statement& piece, std::array<Surface, kDetails> cloth) {
             materials.insert(patch.material);
         }
     }
-    const ClothPainter painter(piece, figure, style);
+    const ClothPainter painter(piece, style);
     for (const std::string& material : materials) {
         Picture& texture = package.textures[material];
         texture = Bake(
@@ -96,7 +96,7 @@ void Tailor::DropHiddenSkin(const Cut& cut) {
 
 void Tailor::Paint(const Statement& piece) {
     const Cut cut(piece);
-    const ClothPainter painter(piece, figure, style);
+    const ClothPainter painter(piece, style);
     for (const char* texture : {"front", "back", "arms", "legs", "feet"})
         AddToLayer(texture, Bake(figure.skin[kFine], texture, [&](const Spot& spot) {
                        return cut.Cover(spot.home) > -0.3 ? painter(spot) : Texel{{}, 0};

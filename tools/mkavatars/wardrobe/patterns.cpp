@@ -8,16 +8,17 @@
 namespace {
 
 constexpr int kCell = 96, kColumns = 8, kRows = 4, kMargin = 4;
+constexpr char kLarge[] = "2";  // behind the name of a pattern at twice its size
 
-Picture PatternOf(const Statement& line) {
-    const int size = int(line.Number(2));
+Picture PatternOf(const Statement& line, int scale) {
+    const int size = int(line.Number(2)) * scale;
     Picture tile(size, size, Texel{kWhite});
-    tile.Lay(Draw(line.drawing, {0, 0, double(size), double(size)}, size, size));
+    tile.Lay(Draw(line.drawing, {0, 0, line.Number(2), line.Number(2)}, size, size));
     const double grain = line.NumberOf("grain", 0);
-    const int across = int(line.NumberOf("across", 1)), along = int(line.NumberOf("along", 1));
+    const int across = int(line.NumberOf("across", 1)) * scale, along = int(line.NumberOf("along", 1)) * scale;
     return Picture(kTextureSize, kTextureSize, [&](int x, int y) {
         return Texel{tile.At(x % size, y % size).colour *
-                     (1 - grain * (1 + Chance(x / across, (y + 5 * x * (along > 1)) / along)) / 2)};
+                     (1 - grain * (1 + Chance(x / across, (y + 5 * x * (along > across)) / along)) / 2)};
     });
 }
 
@@ -48,8 +49,11 @@ void WriteBank(const Statement& bank, const std::vector<std::string>& names, con
 
 Patterns MakePatterns(const std::vector<Statement>& table) {
     Patterns patterns;
-    for (const Statement& line : table)
-        if (line.Is("pattern")) patterns[line.Word(1)] = PatternOf(line);
+    for (const Statement& line : table) {
+        if (!line.Is("pattern")) continue;
+        patterns[line.Word(1)] = PatternOf(line, 1);
+        patterns[line.Word(1) + kLarge] = PatternOf(line, 2);
+    }
     return patterns;
 }
 
@@ -60,6 +64,7 @@ void WriteBanks(const std::vector<Statement>& table, const Patterns& patterns, c
         if (!bank.Is("bank")) bank.Fail("a bank is expected");
         std::vector<std::string> names;
         while (++line != table.end() && line->Is("pattern")) names.push_back(line->Word(1));
+        for (const std::string& name : std::vector(names)) names.push_back(name + kLarge);
         WriteBank(bank, names, patterns, style, data);
     }
 }

@@ -1,0 +1,117 @@
+// The data that comes with the program, in the program.
+#include <fstream>
+
+#include "kelidra/avatar/avatar_maker.h"
+#include "kelidra/avatar/export/export_atlas.h"
+#include "kelidra/engine/files/testing/caught_messages.h"
+#include "kelidra/shell/app/application.h"
+#include "platform/testing/temporary_folder.h"
+
+namespace kelidra {
+namespace {
+
+namespace fs = std::filesystem;
+
+// The save files that the pages of a collection name.
+std::vector<std::string> CellsOf(const std::string& collection) {
+    std::set<fs::path> pages;
+    for (const auto& entry : fs::recursive_directory_iterator(KELIDRA_FOLDER "/Data/Collections/" + collection))
+        if (entry.path().extension() == ".brz") pages.insert(entry.path());
+    std::vector<std::string> cells;
+    for (const fs::path& page : pages) {
+        std::ifstream file(page);
+        for (std::string line; std::getline(file >> std::ws, line, '\r');)
+            if (line.starts_with("zone,")) cells.push_back(line.substr(line.rfind(',') + 1));
+    }
+    return cells;
+}
+
+// How many vertices the members on both sides of each border between items have in common.
+std::vector<size_t> JoinedVertices(const CMesh& mesh) {
+    const auto usedBy = [&](const char* member) {
+        std::set<int> used;
+        for (const MeshFace& face : mesh.FacesOf(mesh.parts.at(mesh.FindPart(member))))
+            used.insert(face.vertices.begin(), face.vertices.end());
+        return used;
+    };
+    std::vector<size_t> counts;
+    for (const auto& [one, other] : {std::pair{"bassin", "ventre"}, {"dos", "cou"}, {"jambe-g", "pied-g"},
+                                     {"jambe-d", "pied-d"}, {"avbras-g", "main-g"}, {"avbras-d", "main-d"}}) {
+        const std::set<int> first = usedBy(one);
+        counts.push_back(std::ranges::count_if(usedBy(other), [&](int vertex) { return first.contains(vertex); }));
+    }
+    return counts;
+}
+
+struct ShippedData : testing::TestWithParam<std::tuple<std::string, bool>> {
+    void SetUp() override {
+        setenv("TAVEX_SETTINGS", folder.Host().c_str(), 1);
+        setenv("HOST_SCREEN", "1280x800", 1);
+        fs::copy(KELIDRA_FOLDER "/Data", folder.Host(), fs::copy_options::recursive);
+        host::SetCurrentDirectoryA(folder.Windows().c_str());
+        ASSERT_TRUE(application.InitInstance());
+        maker = dynamic_cast<CAvatarMakerGadget*>(application.world.Gadgets().FindGadget(CAvatarMakerGadget::kName));
+        ASSERT_TRUE(maker);
+    }
+    ~ShippedData() override {
+        application.ExitInstance();
+        host::SetCurrentDirectoryA(before.c_str());
+    }
+
+    void Wear(const std::string& saveFile) { maker->LoadByExtension(maker->scene->dataFolder + saveFile); }
+
+    std::string before = host::CurrentDirectory();
+    host::TemporaryFolder folder;
+    CaughtMessages messages;
+    CEditorApp application;
+    CAvatarMakerGadget* maker = nullptr;
+};
+
+TEST_P(ShippedData, EveryCellCanBeWornAndExported) {
+    const auto [collection, isFine] = GetParam();
+    maker->SwitchModel(isFine);
+    Wear(collection + "\\start.SAV");
+    const std::vector<size_t> rings = isFine ? std::vector<size_t>{24, 24, 20, 20, 16, 16} : std::vector<size_t>{12, 12, 10, 10, 8, 8};
+
+    std::vector<std::string> cells = CellsOf(collection);
+    ASSERT_GT(cells.size(), 90u);
+    // Over all that is worn by then, these have the most textures; and they are cut for the other body.
+    const std::string other = collection == "Man" ? "Woman\\" : "Man\\";
+    for (const char* file : {"trousers1", "laceups1", "jacket1", "look1", "look2", "look3"}) cells.push_back(other + file + ".SAV");
+
+    for (const std::string& cell : cells) {
+        SCOPED_TRACE(cell);
+        std::string path = cell;
+        std::ranges::replace(path, '\\', '/');
+        ASSERT_TRUE(fs::exists(folder.Host(path)));
+        Wear(cell);
+        ASSERT_THAT(messages.texts, testing::IsEmpty());
+        const CMesh& mesh = *maker->assembler.Assembled();
+        ASSERT_EQ(JoinedVertices(mesh), rings);
+        ASSERT_TRUE(std::ranges::all_of(mesh.faces, [](const MeshFace& face) { return gMaterialTable.At(face.material)->texture != nullptr; }));
+        ASSERT_TRUE(CExportAtlas().Build(mesh, 512, 512));
+    }
+}
+INSTANTIATE_TEST_SUITE_P(BothBodiesAndModels, ShippedData, testing::Combine(testing::Values("Woman", "Man"), testing::Bool()));
+
+TEST_F(ShippedData, TheInterfaceLiesOnWholePixels) {
+    CView3D& view = *application.world.View();
+    for (int frame = 0; frame < 30; ++frame) application.OnIdle();
+    const struct {
+        const char* object;
+        float left, top, width, height;
+    } cases[] = {{"Button-Bank", 868, 8, 400, 40}, {"But-Menu-Name", 520, 16, 136, 48}, {"But-Menu-Left", 472, 20, 40, 40}, {"Intro-A", 868, 8, 400, 784}};
+    for (const auto& c : cases) {
+        const CSceneObject& object = *maker->scene->FindObject(c.object);
+        const CTransformNode& plate = object.nodes.at(object.mesh->FindPart("plate"));
+        std::array<ScreenVertex, 4> corners;
+        view.TransformVertices(plate.world, object.mesh->VerticesOf(plate.Part()), corners.data());
+        CBox3 box;
+        for (const ScreenVertex& corner : corners) box.Add({corner.x, corner.y, 0});
+        EXPECT_THAT((std::array{box.minX, box.minY, box.maxX - box.minX, box.maxY - box.minY}),
+                    testing::Pointwise(testing::FloatNear(0.1f), {c.left, c.top, c.width, c.height})) << c.object;
+    }
+}
+
+}  // namespace
+}  // namespace kelidra
