@@ -35,8 +35,12 @@ std::vector<size_t> JoinedVertices(const CMesh& mesh) {
         return used;
     };
     std::vector<size_t> counts;
-    for (const auto& [one, other] : {std::pair{"bassin", "ventre"}, {"dos", "cou"}, {"jambe-g", "pied-g"},
-                                     {"jambe-d", "pied-d"}, {"avbras-g", "main-g"}, {"avbras-d", "main-d"}}) {
+    for (const auto& [one, other] : {std::pair{"bassin", "ventre"},
+                                     {"dos", "cou"},
+                                     {"jambe-g", "pied-g"},
+                                     {"jambe-d", "pied-d"},
+                                     {"avbras-g", "main-g"},
+                                     {"avbras-d", "main-d"}}) {
         const std::set<int> first = usedBy(one);
         counts.push_back(std::ranges::count_if(usedBy(other), [&](int vertex) { return first.contains(vertex); }));
     }
@@ -71,13 +75,15 @@ TEST_P(ShippedData, EveryCellCanBeWornAndExported) {
     const auto [collection, isFine] = GetParam();
     maker->SwitchModel(isFine);
     Wear(collection + "\\start.SAV");
-    const std::vector<size_t> rings = isFine ? std::vector<size_t>{24, 24, 20, 20, 16, 16} : std::vector<size_t>{12, 12, 10, 10, 8, 8};
+    const std::vector<size_t> rings =
+        isFine ? std::vector<size_t>{24, 24, 20, 20, 16, 16} : std::vector<size_t>{12, 12, 10, 10, 8, 8};
 
     std::vector<std::string> cells = CellsOf(collection);
     ASSERT_GT(cells.size(), 90u);
     // Over all that is worn by then, these have the most textures; and they are cut for the other body.
     const std::string other = collection == "Man" ? "Woman\\" : "Man\\";
-    for (const char* file : {"trousers1", "laceups1", "jacket1", "look1", "look2", "look3"}) cells.push_back(other + file + ".SAV");
+    for (const char* file : {"trousers1", "laceups1", "jacket1", "look1", "look2", "look3"})
+        cells.push_back(other + file + ".SAV");
 
     for (const std::string& cell : cells) {
         SCOPED_TRACE(cell);
@@ -88,11 +94,13 @@ TEST_P(ShippedData, EveryCellCanBeWornAndExported) {
         ASSERT_THAT(messages.texts, testing::IsEmpty());
         const CMesh& mesh = *maker->assembler.Assembled();
         ASSERT_EQ(JoinedVertices(mesh), rings);
-        ASSERT_TRUE(std::ranges::all_of(mesh.faces, [](const MeshFace& face) { return gMaterialTable.At(face.material)->texture != nullptr; }));
+        ASSERT_TRUE(std::ranges::all_of(
+            mesh.faces, [](const MeshFace& face) { return gMaterialTable.At(face.material)->texture != nullptr; }));
         ASSERT_TRUE(CExportAtlas().Build(mesh, 512, 512));
     }
 }
-INSTANTIATE_TEST_SUITE_P(BothBodiesAndModels, ShippedData, testing::Combine(testing::Values("Woman", "Man"), testing::Bool()));
+INSTANTIATE_TEST_SUITE_P(BothBodiesAndModels, ShippedData,
+                         testing::Combine(testing::Values("Woman", "Man"), testing::Bool()));
 
 TEST_F(ShippedData, TheInterfaceLiesOnWholePixels) {
     CView3D& view = *application.world.View();
@@ -100,7 +108,10 @@ TEST_F(ShippedData, TheInterfaceLiesOnWholePixels) {
     const struct {
         const char* object;
         float left, top, width, height;
-    } cases[] = {{"Button-Bank", 868, 8, 400, 40}, {"But-Menu-Name", 520, 16, 136, 48}, {"But-Menu-Left", 472, 20, 40, 40}, {"Intro-A", 868, 8, 400, 784}};
+    } cases[] = {{"Button-Bank", 868, 8, 400, 40},
+                 {"But-Menu-Name", 520, 16, 136, 48},
+                 {"But-Menu-Left", 472, 20, 40, 40},
+                 {"Intro-A", 868, 8, 400, 784}};
     for (const auto& c : cases) {
         const CSceneObject& object = *maker->scene->FindObject(c.object);
         const CTransformNode& plate = object.nodes.at(object.mesh->FindPart("plate"));
@@ -109,7 +120,8 @@ TEST_F(ShippedData, TheInterfaceLiesOnWholePixels) {
         CBox3 box;
         for (const ScreenVertex& corner : corners) box.Add({corner.x, corner.y, 0});
         EXPECT_THAT((std::array{box.minX, box.minY, box.maxX - box.minX, box.maxY - box.minY}),
-                    testing::Pointwise(testing::FloatNear(0.1f), {c.left, c.top, c.width, c.height})) << c.object;
+                    testing::Pointwise(testing::FloatNear(0.1f), {c.left, c.top, c.width, c.height}))
+            << c.object;
     }
 }
 

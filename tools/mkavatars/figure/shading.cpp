@@ -44,7 +44,7 @@ bool IsInField(const Spot& spot, const std::string& texture) {
 double LightOn(const Vec& point, const Vec& normal) {
     constexpr Vec kLamp = {-0.45, 0.55, 0.7};
     const double inArm = Smooth(13, 24, std::abs(point.x)) * Smooth(130, 138, point.y) * Smooth(162, 158, point.y);
- const double lowered = Radians(kStandingArmDegrees) * inArm;
+    const double lowered = Radians(kStandingArmDegrees) * inArm;
     const double c = std::cos(lowered), s = std::copysign(std::sin(lowered), point.x);
     const Vec n = {normal.x * c + normal.y * s, normal.y * c - normal.x * s, std::hypot(normal.z, 0.2) - 0.02};
     const double light = std::min(1.0, 0.49 + 0.38 * std::max(0.0, (Dot(n, kLamp) + 0.4) / 1.4) + 0.17 * n.z);

@@ -4,8 +4,8 @@
 
 #include "tools/mkavatars/figure/figure.h"
 
-double LightOn(const Vec& point, const Vec& normal);                          // about 0.5 to 1
-double ShadeOfArms(const Vec& point);  // what the armpits lose of it
+double LightOn(const Vec& point, const Vec& normal);  // about 0.5 to 1
+double ShadeOfArms(const Vec& point);                 // what the armpits lose of it
 
 // Nearly white, to be tinted.
 Picture SkinTexture(const Figure& figure, const std::string& texture);

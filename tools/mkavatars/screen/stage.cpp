@@ -38,7 +38,7 @@ void AddStage(Model& model, const Area& area, double depth, const Colour& middle
         AddGrid(part, material, kCorners, 1, [&](int column, int row) {
             const double x = std::cos(kFullTurn * column / kCorners), y = -std::sin(kFullTurn * column / kCorners);
             const int step = ring + row;
- const double radius = std::min(step == kRings ? 2 : 1.15 * std::pow(double(step) / kRings, 0.7),
+            const double radius = std::min(step == kRings ? 2 : 1.15 * std::pow(double(step) / kRings, 0.7),
                                            1 / std::max(std::abs(x), std::abs(y)));
             return Corner{SeenAt(area.left + area.width * (1 + x * radius) / 2,
                                  area.top + area.height * (1 + y * radius) / 2, depth)};

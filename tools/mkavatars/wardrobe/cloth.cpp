@@ -156,7 +156,8 @@ std::array<Surface, kDetails> ClothOf(const Statement& piece, const Figure& figu
                             Smooth(130, 122, spot.home.y);
                 spot.uv = uv;
                 // The long edges of a coarse hem would cut into the trousers.
-                if (detail == kCoarse && piece.NumberOf("drop", 0) > 0) spot.point += spot.normal * (0.6 * Smooth(118, kWaist, spot.home.y));
+                if (detail == kCoarse && piece.NumberOf("drop", 0) > 0)
+                    spot.point += spot.normal * (0.6 * Smooth(118, kWaist, spot.home.y));
             }
             AddCovered(cloth[detail], patch, cut);
         }
@@ -182,17 +183,20 @@ Surface SkirtOf(const Statement& piece, const Figure& figure, Detail detail) {
     };
     Surface skirt;
     AddSheet(skirt, "bassin", "legs", columns, kUpperRows, spotAt);
-    AddSheet(skirt, "cuisse-g", "legs", columns, kLowerRows, [&](int column, int row) { return spotAt(column, row + kUpperRows); });
+    AddSheet(skirt, "cuisse-g", "legs", columns, kLowerRows,
+             [&](int column, int row) { return spotAt(column, row + kUpperRows); });
     AddMirrorImage(skirt);
     // The gores stretch between the halves. Points that both thighs had would be given to the pelvis, and stay behind.
     for (const int edge : {0, columns}) {
         const auto goreAt = [&](int column, int row) {
             Spot spot = spotAt(edge, row);
-            if ((column == 0) == (edge == 0)) spot = {Mirrored(spot.point), {edge == 0 ? 1 - spot.uv.u : 1, spot.uv.v}, {}, Mirrored(spot.home)};
+            if ((column == 0) == (edge == 0))
+                spot = {Mirrored(spot.point), {edge == 0 ? 1 - spot.uv.u : 1, spot.uv.v}, {}, Mirrored(spot.home)};
             return spot;
         };
         AddSheet(skirt, "bassin", "legs", 1, kUpperRows, goreAt);
-        AddSheet(skirt, "fesse-d", "legs", 1, kLowerRows, [&](int column, int row) { return goreAt(column, row + kUpperRows); });
+        AddSheet(skirt, "fesse-d", "legs", 1, kLowerRows,
+                 [&](int column, int row) { return goreAt(column, row + kUpperRows); });
     }
     SmoothNormals(skirt);
     AddLining(skirt);

@@ -11,8 +11,7 @@ constexpr Area kUpright = {-32, -165, 64, 165}, kFromAbove = {0, -26, 20, 34};
 }  // namespace
 
 ClothPainter::ClothPainter(const Statement& piece, const std::string& style)
-    : 
-      cut(piece),
+    : cut(piece),
       band(piece.NumberOf("band", 1.6)),
       folds(piece.NumberOf("folds", 1)),
       gloss(piece.NumberOf("gloss", 0)),

@@ -61,7 +61,8 @@ class Hair {
           volume(style.NumberOf("top", 0)),
           parting(style.NumberOf("parting", 0)),
           ragged(style.NumberOf("ragged", 0)),
-          flare(style.NumberOf("flare", 0)), hangs(style.Has("hangs")) {}
+          flare(style.NumberOf("flare", 0)),
+          hangs(style.Has("hangs")) {}
 
     static constexpr int kRows = 16;
     Spot SpotAt(double angle, int row) const;

@@ -24,6 +24,7 @@ class Tailor {
     void Add(const Headwear& headwear);
     void Sew(const Statement& piece, std::array<Surface, kDetails> cloth);
     void DropHiddenSkin(const Cut& cut);
+    void SlimThighs(double hem);
     void Paint(const Statement& piece);
     void PaintFace(const Statement& piece);
 
@@ -94,6 +95,18 @@ void Tailor::DropHiddenSkin(const Cut& cut) {
         });
 }
 
+// Or they would come through a skirt when they swing.
+void Tailor::SlimThighs(double hem) {
+    for (Surface& surface : package.item) {
+        for (Patch& patch : surface) {
+            for (Spot& spot : patch.spots) {
+                const double hidden = Smooth(hem + 2, hem + 16, spot.home.y) * Smooth(104, 94, spot.home.y);
+                spot.point = Times(spot.point, Mix(Vec{1, 1, 1}, Vec{0.8, 1, 0.55}, hidden));
+            }
+        }
+    }
+}
+
 void Tailor::Paint(const Statement& piece) {
     const Cut cut(piece);
     const ClothPainter painter(piece, style);
@@ -132,6 +145,7 @@ void Tailor::Add(const Statement& piece) {
         DropHiddenSkin(Cut(piece));
         Sew(piece, ClothOf(piece, figure, members));
     } else if (piece.Is("skirt")) {
+        SlimThighs(piece.NumberOf("low", 0));
         Sew(piece, {SkirtOf(piece, figure, kFine), SkirtOf(piece, figure, kCoarse)});
     } else if (piece.Is("hair")) {
         Add(MakeHair(piece, figure, tinted));
