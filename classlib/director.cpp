@@ -2,6 +2,7 @@
 
 #include "classlib/application.h"
 #include "classlib/commands.h"
+#include "macshim/toolboxui/toolboxui.h"
 
 CDirectorOwner::~CDirectorOwner() {
     DeleteDirectors();
@@ -108,7 +109,12 @@ void CDirector::NotifyTask(CTask* task) {
 }
 
 void CFloatDirector::OpenAt(Point corner) {
-    window->Move(corner.h, corner.v);
+    // As much of it as can be is seen, also where the place is from a larger screen.
+    constexpr int kEdge = 4, kTitle = 20;
+    const Rect screen = (*GetGrayRgn())->rgnBBox, bounds = window->GetBounds();
+    const int highest = std::min<int>(corner.v, GetMBarHeight() + kTitle);
+    window->Move(std::max(0, std::min<int>(corner.h, screen.right - (bounds.right - bounds.left) - kEdge)),
+                 std::max(highest, std::min<int>(corner.v, screen.bottom - (bounds.bottom - bounds.top) - kEdge)));
     window->Show();
 }
 

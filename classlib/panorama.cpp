@@ -159,3 +159,10 @@ void CScrollPane::Calibrate() {
 void CScrollPane::ScrollBy(bool isVertical, int32_t distance) {
     if (panorama) panorama->Scroll(isVertical ? 0 : distance, isVertical ? distance : 0, true);
 }
+
+bool CScrollPane::DoWheel(int notches) {
+    constexpr int32_t kStepsOfNotch = 3;
+    const int32_t distance = std::min(kStepsOfNotch * stepSize, std::max(stepSize, height / 2));
+    ScrollBy(vertical != nullptr, -notches * distance);
+    return true;
+}

@@ -60,6 +60,7 @@ class CScrollPane : public CPane {
     CPanorama* Panorama() const { return panorama; }
     void Calibrate();  // the bars follow bounds, frame and position
     void ScrollBy(bool vertical, int32_t distance);
+    bool DoWheel(int notches) override;
 
     int32_t stepSize = 16;
 

@@ -70,6 +70,7 @@ class CView : public CBureaucrat {
     void Validate();
 
     virtual void DoClick(Point where, int16_t modifiers, uint32_t when) {}
+    virtual bool DoWheel(int notches) { return false; }  // away from the user; false: left to the enclosure
     virtual void AdjustCursor(Point where, struct Region** region);
     virtual bool IsNearPoint(Point previous, Point now) const;  // close enough for a double click
     virtual CView* ViewAt(LongPt windowPoint, bool forClick);

@@ -44,9 +44,6 @@ void CWindow::Adopt(WindowPtr made, bool floats, CBureaucrat* chief) {
     closeBox = macWindow->goAwayFlag;
     visible = macWindow->visible;
     userState = GetBounds();
-    const Rect screen = (*GetGrayRgn())->rgnBBox;
-    const int16_t top = screen.top + GetMBarHeight() + 20;
-    standardState = {top, int16_t(screen.left + 4), int16_t(screen.bottom - 4), int16_t(screen.right - 4)};
     if (gDesktop) gDesktop->AddWindow(this);
 }
 
@@ -125,10 +122,17 @@ void CWindow::Grow(const EventRecord& event) {
     if (size) ChangeSize(size & 0xFFFF, size >> 16);
 }
 
+// Of the screen as it is now: the frame may have grown.
+static Rect WholeScreenState() {
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    const int16_t top = screen.top + GetMBarHeight() + 20;
+    return {top, int16_t(screen.left + 4), int16_t(screen.bottom - 4), int16_t(screen.right - 4)};
+}
+
 void CWindow::Zoom(int16_t) {
     if (!zoomed) userState = GetBounds();
     zoomed = !zoomed;
-    const Rect& state = zoomed ? standardState : userState;
+    const Rect state = !zoomed ? userState : EmptyRect(&standardState) ? WholeScreenState() : standardState;
     Move(state.left, state.top);
     ChangeSize(state.right - state.left, state.bottom - state.top);
 }

@@ -1,9 +1,9 @@
 #include "platform/clipboard.h"
 
-#include <SDL.h>
-
 #include <set>
 
+#include "platform/desktop/clipboard_pictures.h"
+#include "platform/desktop/desktop_clipboard.h"
 #include "platform/gdi.h"
 #include "platform/locale.h"
 #include "platform/memory.h"
@@ -25,12 +25,10 @@ struct Entry {
 std::vector<Entry>& entries = *new std::vector<Entry>;  // up to the end of the process
 bool isOpen = false, changed = false;
 void (*changedHook)() = nullptr;
-std::string textOnHost;  // what this program or another last put there, in the host's form
+DesktopClipboard* desktop = nullptr;
+Clipping onDesktop;    // what this program or another last put there
+std::string fullText;  // UTF-8, where CF_TEXT is made from a text that may have other scripts
 std::set<HWND> acceptingWindows;
-
-bool HasHostClipboard() {
-    return SDL_WasInit(SDL_INIT_VIDEO);
-}
 
 void Free(const Entry& entry) {
     entry.format == CF_BITMAP ? void(DeleteObject(static_cast<HBITMAP>(entry.block))) : void(GlobalFree(entry.block));
@@ -39,24 +37,38 @@ void Free(const Entry& entry) {
 void Clear() {
     for (const auto& entry : entries) Free(entry);
     entries.clear();
+    fullText.clear();
 }
 
-std::string HostText(HGLOBAL block) {
-    const std::string_view bytes(static_cast<const char*>(GlobalLock(block)), GlobalSize(block));
+std::string_view BytesOf(UINT format) {
+    const HGLOBAL block = GetClipboardData(format);
+    return block ? std::string_view(static_cast<const char*>(GlobalLock(block)), GlobalSize(block)) : "";
+}
+
+void Put(UINT format, std::string_view bytes) {
+    const HGLOBAL block = bytes.empty() ? nullptr : GlobalAlloc(GMEM_MOVEABLE, bytes.size());
+    if (!block) return;
+    memcpy(GlobalLock(block), bytes.data(), bytes.size());
+    entries.push_back({format, block});
+}
+
+std::string HostText() {
+    if (!fullText.empty()) return fullText;
+    const std::string_view bytes = BytesOf(CF_TEXT);
     std::string text = Utf8FromWindows(bytes.substr(0, bytes.find('\0')));
     std::erase(text, '\r');
     return text;
 }
 
-HGLOBAL TextBlock(std::string_view hostText) {
+void PutHostText(std::string_view hostText) {
+    if (hostText.empty()) return;
     std::string text;
     for (char c : WindowsFromUtf8(hostText)) {
         if (c == '\n' && !text.ends_with('\r')) text += '\r';
         text += c;
     }
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, text.size() + 1);
-    if (block) memcpy(GlobalLock(block), text.c_str(), text.size() + 1);
-    return block;
+    Put(CF_TEXT, text + '\0');
+    fullText = hostText;
 }
 
 void NoteChange() {
@@ -68,6 +80,7 @@ void NoteChange() {
 
 BOOL OpenClipboard(HWND) {
     if (isOpen) return 0;
+    HostClipboardChanged();  // the desktop does not tell by itself
     isOpen = true;
     return 1;
 }
@@ -83,10 +96,7 @@ BOOL CloseClipboard() {
     if (!isOpen) return 0;
     isOpen = false;
     if (!changed) return 1;
-    if (const HGLOBAL text = GetClipboardData(CF_TEXT); HasHostClipboard()) {
-        textOnHost = text ? HostText(text) : "";
-        SDL_SetClipboardText(textOnHost.c_str());
-    }
+    if (desktop) desktop->Offer(onDesktop = {HostText(), PngFromDib(BytesOf(CF_DIB))});
     NoteChange();
     return 1;
 }
@@ -101,6 +111,7 @@ HGLOBAL SetClipboardData(UINT format, HGLOBAL block) {
         if (known->block != block) Free(*known);
         known->block = block;
     }
+    if (format == CF_TEXT) fullText.clear();
     changed = true;
     return block;
 }
@@ -112,6 +123,7 @@ HGLOBAL GetClipboardData(UINT format) {
 }
 
 BOOL IsClipboardFormatAvailable(UINT format) {
+    HostClipboardChanged();
     return GetClipboardData(format) != nullptr;
 }
 
@@ -129,13 +141,29 @@ void SetClipboardChangedHook(void (*hook)()) {
 }
 
 void HostClipboardChanged() {
-    if (!HasHostClipboard() || isOpen) return;
-    std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
-    if (!text || !*text || textOnHost == text.get()) return;
-    textOnHost = text.get();
+    auto clipping = desktop && !isOpen ? desktop->Fetch() : std::nullopt;
+    if (!clipping || *clipping == onDesktop) return;
+    onDesktop = std::move(*clipping);
     Clear();
-    if (const HGLOBAL block = TextBlock(textOnHost)) entries.push_back({CF_TEXT, block});
+    PutHostText(onDesktop.text);
+    Put(CF_DIB, DibFromPng(onDesktop.png));
     NoteChange();
+}
+
+void UseDesktopClipboard(DesktopClipboard* clipboard) {
+    desktop = clipboard;
+}
+
+void CopyText(std::string_view utf8) {
+    if (!OpenClipboard(nullptr)) return;
+    EmptyClipboard();
+    PutHostText(utf8);
+    CloseClipboard();
+}
+
+std::string TextToPaste() {
+    HostClipboardChanged();
+    return HostText();
 }
 
 HDROP MakeDroppedFiles(POINT point, std::vector<std::string> windowsPaths) {

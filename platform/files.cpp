@@ -10,6 +10,7 @@
 
 #include "platform/devices.h"
 #include "platform/folder_names.h"
+#include "platform/host_names.h"
 #include "platform/locale.h"
 
 namespace host {
@@ -112,7 +113,7 @@ bool Describe(const std::string& folder, const std::string& hostName, std::strin
 bool FindNext(Search& search, WIN32_FIND_DATAA* found) {
     while (search.next < search.others.size()) {
         const std::string& name = search.others[search.next++];
-        if (Describe(search.folder, name, WindowsFromUtf8(name), found)) return true;
+        if (Describe(search.folder, name, WindowsName(name), found)) return true;
     }
     if (!search.names) return false;
     const auto& names = search.names->Sorted();

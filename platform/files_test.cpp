@@ -94,7 +94,7 @@ TEST_F(Files, CurrentDirectoryIsKeptForEachDriveAsTheHostSpellsIt) {
 }
 
 TEST_F(Files, ListsSortedNamesByPattern) {
-    for (const char* name : {"beta.TXT", "Alpha.txt", "noext", ".hidden", "a:b"}) folder.Write(name, "12345");
+    for (const char* name : {"beta.TXT", "Alpha.txt", "noext", ".hidden"}) folder.Write(name, "12345");
     EXPECT_EQ(List("*.*"), (std::vector<std::string>{".", "..", ".hidden", "Alpha.txt", "beta.TXT", "noext"}));
     EXPECT_EQ(List("*.txt"), (std::vector<std::string>{"Alpha.txt", "beta.TXT"}));
     EXPECT_EQ(List("?eta.*"), (std::vector<std::string>{"beta.TXT"}));

@@ -6,6 +6,7 @@
 #include <list>
 #include <mutex>
 
+#include "platform/host_names.h"
 #include "platform/locale.h"
 
 namespace host {
@@ -64,9 +65,8 @@ std::shared_ptr<const FolderNames> FolderNames::Of(const std::string& hostFolder
     auto listing = std::make_shared<FolderNames>();
     while (const dirent* entry = readdir(folder.get())) {
         const std::string_view name = entry->d_name;
-        // Names with these characters cannot be written as a Windows path.
-        if (name == "." || name == ".." || name.find_first_of("\\:|") != name.npos) continue;
-        listing->names.push_back({std::string(name), WindowsFromUtf8(name)});
+        if (name == "." || name == "..") continue;
+        listing->names.push_back({std::string(name), WindowsName(name)});
     }
     std::sort(listing->names.begin(), listing->names.end(), [](const Name& a, const Name& b) {
         const int order = CompareIgnoringCase(a.windows, b.windows);

@@ -30,6 +30,8 @@ struct CaseTables {
 };
 constexpr CaseTables kCase;
 
+constexpr char32_t kFirstStrayByte = 0x200000;  // beyond all that four bytes of UTF-8 can say
+
 bool doubleByteText = false;
 
 void AppendUtf8(std::string& out, uint32_t character) {
@@ -39,7 +41,12 @@ void AppendUtf8(std::string& out, uint32_t character) {
         out += static_cast<char>(0xC0 | character >> 6);
         out += static_cast<char>(0x80 | (character & 0x3F));
     } else {
-        out += static_cast<char>(0xE0 | character >> 12);
+        if (character < 0x10000) {
+            out += static_cast<char>(0xE0 | character >> 12);
+        } else {
+            out += static_cast<char>(0xF0 | character >> 18);
+            out += static_cast<char>(0x80 | (character >> 12 & 0x3F));
+        }
         out += static_cast<char>(0x80 | (character >> 6 & 0x3F));
         out += static_cast<char>(0x80 | (character & 0x3F));
     }
@@ -60,7 +67,7 @@ int32_t TakeUtf8(std::string_view& text) {
         sound = (text[i] & 0xC0) == 0x80;
         character = character << 6 | (text[i] & 0x3F);
     }
-    if (length == 3 && character < 0x800) sound = false;
+    if ((length == 3 && character < 0x800) || (length == 4 && character < 0x10000)) sound = false;
     text.remove_prefix(sound ? length : 1);
     return sound ? character : -1;
 }
@@ -124,6 +131,32 @@ std::string WindowsFromUtf8(std::string_view text) {
     out.reserve(text.size());
     while (!text.empty()) out += WindowsCode(TakeUtf8(text));
     return out;
+}
+
+std::u32string UnicodeFromUtf8(std::string_view text) {
+    std::u32string out;
+    while (!text.empty()) {
+        const auto first = static_cast<uint8_t>(text[0]);
+        const int32_t character = TakeUtf8(text);
+        out += character < 0 ? kFirstStrayByte + first : char32_t(character);
+    }
+    return out;
+}
+
+std::string Utf8FromUnicode(std::u32string_view text) {
+    std::string out;
+    for (const char32_t character : text) {
+        if (character >= kFirstStrayByte)
+            out += static_cast<char>(character - kFirstStrayByte);
+        else
+            AppendUtf8(out, character);
+    }
+    return out;
+}
+
+std::optional<char> WindowsCharacter(char32_t character) {
+    const char code = WindowsCode(int32_t(character));
+    return code != '?' || character == '?' ? std::optional(code) : std::nullopt;
 }
 
 int CompareStringA(DWORD, DWORD flags, const char* a, int lengthA, const char* b, int lengthB) {

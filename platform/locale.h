@@ -1,6 +1,7 @@
 // Text of the system: the Windows-1252 character set, letter case, comparison.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,6 +21,11 @@ int CompareIgnoringCase(std::string_view a, std::string_view b);  // < 0, 0, > 0
 // back. A character that Windows-1252 lacks, or damaged UTF-8, becomes '?'.
 std::string Utf8FromWindows(std::string_view text);
 std::string WindowsFromUtf8(std::string_view text);
+
+// One element for each character. Bytes that are no UTF-8 become codes that no character has, and come back.
+std::u32string UnicodeFromUtf8(std::string_view text);
+std::string Utf8FromUnicode(std::u32string_view text);
+std::optional<char> WindowsCharacter(char32_t character);
 
 constexpr DWORD LOCALE_USER_DEFAULT = 0x400, NORM_IGNORECASE = 1, NORM_IGNOREWIDTH = 0x20000;
 // 1, 2, 3 = less, equal, greater. A length of -1 means up to the terminating zero.

@@ -10,6 +10,7 @@
 #include <mutex>
 
 #include "platform/folder_names.h"
+#include "platform/host_names.h"
 #include "platform/locale.h"
 
 namespace host {
@@ -18,9 +19,11 @@ namespace {
 
 constexpr std::string_view kNeverInNames = ":|", kNotInNewNames = "<>\"?*";
 
-std::string WithBackslashes(std::string text) {
-    std::replace(text.begin(), text.end(), '/', '\\');
-    return text;
+std::string WithWindowsNames(std::string_view hostPath) {
+    std::string path;
+    for (size_t slash; (slash = hostPath.find('/')) != hostPath.npos; hostPath.remove_prefix(slash + 1))
+        path += WindowsName(hostPath.substr(0, slash)) + '\\';
+    return path + WindowsName(hostPath);
 }
 
 std::string HostWorkingFolder() {
@@ -49,7 +52,7 @@ struct State {
 
     State() {
         drives[currentDrive].drive = Drive{};
-        drives[currentDrive].current = WithBackslashes(WindowsFromUtf8(HostWorkingFolder()));
+        drives[currentDrive].current = WithWindowsNames(HostWorkingFolder());
     }
 };
 
@@ -146,8 +149,10 @@ std::string_view WithoutTrailingDots(std::string_view name) {
 
 // The host's path of a name in a folder, by the name itself, then in any case, then without trailing dots and blanks.
 FoundPath FindInFolder(const std::string& folder, const std::string& name) {
-    const std::string asGiven = folder + "/" + Utf8FromWindows(WithoutTrailingDots(name));
-    if (const std::string exact = folder + "/" + Utf8FromWindows(name); Exists(exact)) return {exact, asGiven};
+    // A stand-in from an earlier run is known again once its folder has been listed.
+    if (HoldsUnknownStandIn(name)) FolderNames::Of(folder.empty() ? "/" : folder);
+    const std::string asGiven = folder + "/" + HostSpelling(WithoutTrailingDots(name));
+    if (const std::string exact = folder + "/" + HostSpelling(name); Exists(exact)) return {exact, asGiven};
 
     const auto names = FolderNames::Of(folder.empty() ? "/" : folder);
     if (!names) return {.error = errno == EACCES ? ERROR_ACCESS_DENIED : ERROR_PATH_NOT_FOUND};
@@ -171,7 +176,7 @@ FoundPath Follow(const Route& route) {
 
 std::string FromDriveRoot(const Route& route, const std::string& host) {
     const std::string rest = host.substr(std::min(route.hostRoot.size(), host.size()));
-    return rest.empty() ? "\\" : WithBackslashes(WindowsFromUtf8(rest));
+    return rest.empty() ? "\\" : WithWindowsNames(rest);
 }
 
 std::string FullText(const Route& route) {
@@ -205,8 +210,8 @@ FoundPath FindPath(std::string_view windowsPath) {
 FoundPath FindPathToCreate(std::string_view windowsPath) {
     FoundPath path = FindPath(windowsPath);
     if (path.error != ERROR_FILE_NOT_FOUND || path.host.empty()) return path;
-    const std::string_view name = std::string_view(path.host).substr(path.host.rfind('/') + 1);
-    const bool possible = !name.empty() && std::none_of(name.begin(), name.end(), [](char c) {
+    const std::string_view name = windowsPath.substr(windowsPath.find_last_of("\\/") + 1);
+    const bool possible = !path.host.ends_with('/') && std::none_of(name.begin(), name.end(), [](char c) {
         return static_cast<uint8_t>(c) < 32 || kNotInNewNames.find(c) != kNotInNewNames.npos;
     });
     path.error = possible ? ERROR_SUCCESS : ERROR_INVALID_NAME;
@@ -220,7 +225,7 @@ std::string HostPath(std::string_view windowsPath) {
 }
 
 std::string WindowsPath(std::string_view hostPath) {
-    if (hostPath.empty() || hostPath[0] != '/') return WithBackslashes(WindowsFromUtf8(hostPath));
+    if (hostPath.empty() || hostPath[0] != '/') return WithWindowsNames(hostPath);
 
     // The drive whose root lies deepest on the way.
     State& state = TheState();
@@ -234,7 +239,7 @@ std::string WindowsPath(std::string_view hostPath) {
         best = i;
         length = drive->hostFolder.size();
     }
-    const std::string rest = WithBackslashes(WindowsFromUtf8(hostPath.substr(length)));
+    const std::string rest = WithWindowsNames(hostPath.substr(length));
     return std::string{static_cast<char>('A' + best), ':'} + (rest.empty() ? "\\" : rest);
 }
 

@@ -62,11 +62,6 @@ bool IsAddress(std::string_view text) {
     return text.starts_with("http://") || text.starts_with("https://") || text.starts_with("mailto:");
 }
 
-bool IsProgram(const std::string& host) {
-    std::error_code error;
-    return std::filesystem::is_regular_file(host, error) && access(host.c_str(), X_OK) == 0;
-}
-
 // Words as the callers quote them: "a b" c. Windows paths with a drive become the host's.
 std::vector<std::string> Words(std::string_view line) {
     std::vector<std::string> words;
@@ -156,34 +151,31 @@ std::string CommandLineOf(int count, char* const* arguments) {
     for (int i = 1; i < count; ++i) {
         std::string argument = arguments[i];
         std::error_code error;
-        argument = argument.starts_with('/') && std::filesystem::exists(argument, error) ? WindowsPath(argument)
-                                                                                         : WindowsFromUtf8(argument);
+        const bool isSwitch = argument.rfind('/') == 0 && !std::filesystem::exists(argument, error);
+        argument = isSwitch ? WindowsFromUtf8(argument) : WindowsPath(argument);
         if (argument.empty() || argument.find(' ') != argument.npos) argument = '"' + argument + '"';
         line += (line.empty() ? "" : " ") + argument;
     }
     return line;
 }
 
-intptr_t ShellExecuteA(HWND, const char*, const char* file, const char* parameters, const char* folder, int) {
+intptr_t ShellExecuteA(HWND, const char*, const char* file, const char*, const char* folder, int) {
     const std::string hostFolder = HostPath(folder && *folder ? folder : ".");
     if (!file || !*file) return kNotFound;
     if (IsAddress(file)) return Start({"xdg-open", Utf8FromWindows(file)}, hostFolder) ? kStarted : kNotFound;
 
     const FoundPath found = FindPath(file);
     if (found.error) return kNotFound;
-    std::vector<std::string> words = Words(parameters ? parameters : "");
-    words.insert(words.begin(), found.host);
-    if (!IsProgram(found.host)) words = {"xdg-open", found.host};
-    return Start(words, hostFolder) ? kStarted : kNotFound;
+    return Start({"xdg-open", found.host}, hostFolder) ? kStarted : kNotFound;
 }
 
 UINT WinExec(const char* path, UINT) {
     return StartCommand(path) ? kStarted : kNotFound;
 }
 
-bool StartCommand(const std::string& commandLine) {
+bool StartCommand(const std::string& commandLine, const std::string& folder) {
     const auto words = Words(commandLine);
-    return !words.empty() && !words[0].empty() && Start(words, HostPath("."));
+    return !words.empty() && !words[0].empty() && Start(words, HostPath(folder));
 }
 
 void SHAddToRecentDocs(UINT, const char* path) {

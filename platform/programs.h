@@ -8,17 +8,17 @@
 
 namespace host {
 
-// What `main` got, as a Windows program expects its command line: files that exist become Windows paths, arguments with
-// blanks are quoted.
+// What `main` got, as a Windows program expects its command line: all but switches ("/p") become Windows paths,
+// arguments with blanks are quoted.
 std::string CommandLineOf(int count, char* const* arguments);
 
-// Opens a document or address with the user's program for it, or starts a program. Above 32 = started, 2 = no such
-// file. Never runs text as a command of a shell.
+// Opens a document or address with the user's program for it. Above 32 = started, 2 = no such file. It never runs the
+// file itself: whatever comes from an archive or a memory stick may be marked as a program. See StartCommand.
 intptr_t ShellExecuteA(HWND window, const char* verb, const char* file, const char* parameters, const char* folder,
                        int show);
 UINT WinExec(const char* path, UINT show);
 // Starts a command line: words parted by blanks, quotes around words with blanks, Windows paths allowed.
-bool StartCommand(const std::string& commandLine);
+bool StartCommand(const std::string& commandLine, const std::string& folder = ".");
 
 constexpr UINT SHARD_PATH = 2;
 void SHAddToRecentDocs(UINT kind, const char* path);

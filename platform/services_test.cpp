@@ -126,6 +126,7 @@ TEST(Clipboard, OwnsItsBlocksAndTellsOfEachChange) {
 TEST(Programs, GetWordsAndNoShell) {
     const TemporaryFolder folder;
     folder.Write("a b.pdf");
+    std::filesystem::permissions(folder.Host("a b.pdf"), std::filesystem::perms::owner_all);  // still a document
     const std::string document = folder.Windows("a b.pdf");
     RecordPrograms(true);
     EXPECT_GT(ShellExecuteA(nullptr, "open", document.c_str(), nullptr, nullptr, SW_SHOW), 32);

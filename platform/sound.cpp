@@ -136,7 +136,7 @@ int64_t FindRiffChunk(RiffFile file, const char (&type)[5]) {
 
 size_t ReadRiff(RiffFile file, void* buffer, size_t count) {
     count = std::min(count, file->chunkEnd - file->position);
-    memcpy(buffer, file->bytes.data() + file->position, count);
+    std::copy_n(file->bytes.data() + file->position, count, static_cast<uint8_t*>(buffer));
     file->position += count;
     return count;
 }

@@ -588,6 +588,8 @@ struct OutlineLimits {
 RECT DragOutline(const RECT& start, POINT from, int hit, const OutlineLimits& limits = {});
 // The close or zoom box in a title bar follows the mouse. True when the button goes up inside.
 bool TrackTitleBox(HWND window, int hit);
+// Opens the menu of the bar that this letter stands for, with 0 the first one. False: there is none.
+bool TrackMenuBarByKey(HWND window, int letter);
 // True while a menu, a window drag or a host dialog waits for the user.
 bool IsHostLoopRunning();
 
@@ -616,14 +618,17 @@ struct FileFilter {
     std::vector<std::string> extensions;  // without the point, any case; none: every file
 };
 struct FileDialog {
-    std::string title, name, folder;
+    std::string title, name, folder;  // no folder: where the user has chosen a file last
     std::vector<FileFilter> filters;
     int filter = 0;                                        // chosen line, from 0
     std::function<bool(const std::string& path)> accepts;  // hides the files it refuses
-    std::string path;                                      // the answer
+    // For the question about replacing: what will be written, where that is more or other than the chosen path.
+    std::function<std::vector<std::string>(const std::string& path)> filesWritten;
+    std::string path;  // the answer
 };
 bool AskForFileToOpen(FileDialog& dialog);
-bool AskForFileToSave(FileDialog& dialog);  // adds the chosen line's extension; asks before a file is replaced
+// Adds the chosen line's extension to a name that has that of no line, and asks before a file is replaced.
+bool AskForFileToSave(FileDialog& dialog);
 
 // The same dialogs behind the published record.
 struct OPENFILENAMEA {

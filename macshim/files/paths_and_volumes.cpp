@@ -20,7 +20,7 @@ struct Directory {
 
 std::vector<std::string> networkVolumes;
 std::vector<Directory> directories;
-std::unordered_map<std::string, int32_t> directoryByPath;  // in lower case
+std::unordered_map<std::string, int32_t> directoryByPath;  // two host folders may differ in case alone
 std::unordered_map<int16_t, int32_t> directoryByNumber;
 int lastCounter = 0;
 
@@ -116,7 +116,7 @@ int32_t RegisterDirectory(std::string_view path) {
     if (IsNetworkPath(full)) NetworkVolume(full);
     if (IsRoot(full)) return kRootDirectory;
 
-    const auto [place, isNew] = directoryByPath.try_emplace(host::LowerCase(full), 0);
+    const auto [place, isNew] = directoryByPath.try_emplace(full, 0);
     if (isNew) {
         place->second = kFirstDirectory + static_cast<int32_t>(directories.size());
         directories.push_back({full, NewNumber()});

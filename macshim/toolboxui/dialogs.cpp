@@ -23,6 +23,7 @@ struct Dialog {
     int16_t editItem = 0;  // the one that takes the keys
     TEHandle edit = nullptr;
     bool isAlert = false;
+    bool defaultIsChosen = false;  // the user has moved it by keys
     std::optional<host::look::Glyph> sign;
 };
 
@@ -339,6 +340,29 @@ bool IsReturn(const EventRecord& event) {
     return event.what == keyDown && (code == kKeyReturn || code == kKeyEnter);
 }
 
+// In an alert Tab and the arrows move the outline from button to button, as they stand on the screen.
+bool MovesDefault(Dialog& dialog, const EventRecord& event) {
+    constexpr char kLeftArrow = 28, kRightArrow = 29;
+    const char key = char(event.message);
+    if (!dialog.isAlert || event.what != keyDown || (key != '\t' && key != kLeftArrow && key != kRightArrow))
+        return false;
+    std::vector<int16_t> buttons;
+    for (size_t i = 0; i < dialog.items.size(); ++i)
+        if (dialog.items[i].Kind() == ctrlItem && !dialog.items[i].hidden) buttons.push_back(int16_t(i + 1));
+    if (buttons.empty()) return false;
+    const int direction = key == kLeftArrow || event.modifiers & shiftKey ? -1 : 1;
+    std::ranges::sort(buttons, {}, [&](int16_t item) { return direction * dialog.items[size_t(item) - 1].box.left; });
+    const auto now = size_t(std::ranges::find(buttons, dialog.defaultItem) - buttons.begin());
+    dialog.defaultItem = buttons[(now + 1) % buttons.size()];
+    dialog.defaultIsChosen = true;
+    DrawDialog(dialog.window);
+    return true;
+}
+
+bool PressesChosenDefault(const Dialog& dialog, const EventRecord& event) {
+    return dialog.defaultIsChosen && (IsReturn(event) || (event.what == keyDown && char(event.message) == ' '));
+}
+
 // ---- Alerts -------------------------------------------------------------------------------------------------------
 
 // Sign at the left, text beside it, the default button at the far right and Cancel next to it; other answers stand at
@@ -532,13 +556,13 @@ void ModalDialog(ModalFilterProc filter, int16_t* hit) {
         NextEvent(everyEvent, &event, 3, nullptr, window);
         Dialog* dialog = FindDialog(window);
         if (!dialog) return;
-        if (filter) {
-            if (filter(window, &event, hit)) return;
-        } else if (IsReturn(event)) {
+        if (MovesDefault(*dialog, event)) continue;
+        if (PressesChosenDefault(*dialog, event) || (!filter && IsReturn(event))) {
             *hit = dialog->defaultItem;
             if (const Item* item = FindItem(window, *hit)) FlashButton(*item);
             return;
         }
+        if (filter && filter(window, &event, hit)) return;
         if (FindDialog(window) && HandleEvent(*dialog, event, hit)) return;
     }
 }

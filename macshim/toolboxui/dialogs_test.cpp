@@ -185,7 +185,7 @@ TEST_F(DialogTest, FilesAnswerAsVolumeDirectoryAndName) {
     EXPECT_EQ(reply.fType, wanted);
     char path[kPathSize];
     EXPECT_EQ(MSH_FSpec(reply.vRefNum, reply.fName, path), noErr);
-    EXPECT_EQ(std::string(path), folder.Windows("leap.tv3"));
+    EXPECT_EQ(std::string(path), folder.Windows("leap.TV3"));
 
     host::HostScript("wait dialog \"Save\"\nkey escape");
     StandardFileReply save;

@@ -86,8 +86,20 @@ bool IsToolboxWindow(host::HWND window) {
     return window == session.frameWindow || MSH_GetwPtr(window);
 }
 
-// Alt is a key like others here: what is typed with it goes to the program.
+// F10, and Alt with the letter of a menu.
+bool OpensMenu(const host::MSG& message) {
+    const int key = int(message.wParam);
+    const bool byLetter = message.message == host::WM_SYSKEYDOWN && key >= 'A' && key <= 'Z';
+    const bool isFirst = message.message == host::WM_KEYDOWN && key == host::VK_F1 + 9;
+    if (!(byLetter || isFirst) || !IsToolboxWindow(message.hwnd) || DialogNestingCount) return false;
+    // Not where the program would refuse a click on the bar.
+    const auto answer = host::SendMessage(session.frameWindow, host::WM_MOUSEACTIVATE, 0, host::HTMENU);
+    return answer != host::MA_NOACTIVATEANDEAT && host::TrackMenuBarByKey(session.frameWindow, byLetter ? key : 0);
+}
+
+// Otherwise Alt is a key like others here: what is typed with it goes to the program.
 void Deliver(host::MSG& message) {
+    if (OpensMenu(message)) return;
     const bool isSystemKey = message.message >= host::WM_SYSKEYDOWN && message.message <= host::WM_SYSCHAR;
     if (isSystemKey && message.wParam != host::VK_F4 && IsToolboxWindow(message.hwnd)) {
         message.message -= host::WM_SYSKEYDOWN - host::WM_KEYDOWN;

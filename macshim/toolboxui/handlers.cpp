@@ -79,8 +79,9 @@ host::LRESULT MSH_EventMouse(host::HWND window, host::UINT message, host::WPARAM
             if (isOurs) QueueButton(mouseUp, {host::LowWord(lParam), host::HighWord(lParam)});
             return 0;
         case host::WM_SETCURSOR:
-            if (isOurs && host::LowWord(lParam) == host::HTCLIENT) return 1;  // the program sets the pointer
-            return Default(window, message, wParam, lParam);
+            if (!isOurs || host::LowWord(lParam) != host::HTCLIENT) return Default(window, message, wParam, lParam);
+            if (CurrentCursor()) host::SetCursor(CurrentCursor());  // on the border the host has set its own
+            return 1;
         case host::WM_NCHITTEST: return Default(window, message, wParam, lParam);
     }
     return 0;

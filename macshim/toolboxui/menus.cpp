@@ -132,8 +132,11 @@ void Forget(host::HMENU hostMenu) {
 std::string ShownText(const MenuItem& item) {
     std::string text;
     for (const char c : WindowsText(item.text)) text += c == '&' ? "&&" : std::string(1, c);
-    if (item.key > ' ' && item.key != kSubMenuKey) text += std::string("\tCtrl+") + char(std::toupper(item.key));
     return text;
+}
+
+std::string ShownKey(const MenuItem& item) {
+    return item.key > ' ' && item.key != kSubMenuKey ? std::string("\tCtrl+") + char(std::toupper(item.key)) : "";
 }
 
 // Some items have another text on this system.
@@ -172,7 +175,7 @@ void Fill(Shown place) {
     for (int i = 0; i < count; ++i) {
         const MenuItem& item = menu.items[size_t(i)];
         const char* other = OtherText(position, i + 1, count);
-        const std::string text = other ? other : ShownText(item);
+        const std::string text = (other ? other : ShownText(item)) + ShownKey(item);
         host::UINT flags = FlagsOf(menu, item) | host::MF_BYPOSITION;
         uintptr_t id = uintptr_t(position * 256 + i);
         if (const MenuHandle below = SubMenuOf(item)) {

@@ -110,7 +110,7 @@ Boolean PrStlDialog(THPrint record) {
          .choices = {"Upright", "Across"},
          .value = (*record)->landscape},
     };
-    if (host::RunDialog("Page Setup", items, {"OK", "Cancel"}) != 0) return false;
+    if (host::RunDialog("Print Setup", items, {"OK", "Cancel"}) != 0) return false;
     SetPaper(**record, kPapers[size_t(items[0].value)], items[1].value);
     return true;
 }

@@ -476,13 +476,16 @@ int32_t GrowWindow(WindowPtr window, Point start, const Rect* limits) {
     return (now.bottom - now.top - title) << 16 | (now.right - now.left);
 }
 
+// A click that is over before the program has looked at it counts.
+static bool TrackTitleBox(WindowPtr window, int hit) {
+    return IsWindowOpen(window) &&
+           (!host::LastInput().IsDown(host::VK_LBUTTON) || host::TrackTitleBox(HostWindow(window), hit));
+}
 Boolean TrackGoAway(WindowPtr window, Point) {
-    return IsWindowOpen(window) && host::LastInput().IsDown(host::VK_LBUTTON) &&
-           host::TrackTitleBox(HostWindow(window), host::HTCLOSE);
+    return TrackTitleBox(window, host::HTCLOSE);
 }
 Boolean TrackBox(WindowPtr window, Point, int16_t) {
-    return IsWindowOpen(window) && host::LastInput().IsDown(host::VK_LBUTTON) &&
-           host::TrackTitleBox(HostWindow(window), host::HTMAXBUTTON);
+    return TrackTitleBox(window, host::HTMAXBUTTON);
 }
 
 void ZoomWindow(WindowPtr window, int16_t part, Boolean front) {

@@ -81,7 +81,7 @@ std::string TextOf(const FcPattern* pattern, const char* key) {
     return FcPatternGetString(pattern, key, 0, &text) == FcResultMatch ? reinterpret_cast<const char*>(text) : "";
 }
 
-FontFile FindFontFile(const LOGFONTA& request) {
+FontFile FindFontFile(const LOGFONTA& request, std::optional<char32_t> withCharacter = {}) {
     const KnownFace* known = FindKnownFace(request.lfFaceName);
     const char* fallback =
         (request.lfPitchAndFamily & 3) == FIXED_PITCH || (request.lfPitchAndFamily & 0xF0) == FF_MODERN ? kMono
@@ -101,6 +101,11 @@ FontFile FindFontFile(const LOGFONTA& request) {
     FcPatternAddInteger(wanted.get(), FC_WEIGHT, FcWeightFromOpenType(request.lfWeight ? request.lfWeight : FW_NORMAL));
     FcPatternAddInteger(wanted.get(), FC_SLANT, request.lfItalic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
+    if (withCharacter) {
+        const Owned<FcCharSet, FcCharSetDestroy> characters(FcCharSetCreate());
+        FcCharSetAddChar(characters.get(), *withCharacter);
+        FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get());
+    }
     FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
     FcDefaultSubstitute(wanted.get());
 
@@ -148,18 +153,21 @@ class FreeTypeGlyphs : public GlyphSet {
 
     const OneBitGlyph& OneBit(uint8_t character) override;
     const SmoothGlyph& Smooth(uint8_t character) override;
+    const ForeignGlyph& Foreign(char32_t character) override;
 
   private:
     void Measure(const LOGFONTA& request, int em);
     FT_GlyphSlot Load(uint8_t character, bool smooth);
 
     FT_Face face;
+    LOGFONTA asked;
     FT_Size size = nullptr;
     std::array<OneBitGlyph, 256> oneBit;
     std::array<SmoothGlyph, 256> smooth;
+    std::map<char32_t, ForeignGlyph> foreign;
 };
 
-FreeTypeGlyphs::FreeTypeGlyphs(FT_Face face, const LOGFONTA& request) : face(face) {
+FreeTypeGlyphs::FreeTypeGlyphs(FT_Face face, const LOGFONTA& request) : face(face), asked(request) {
     const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
     const int unitsUp = os2 ? os2->usWinAscent : face->ascender, unitsDown = os2 ? os2->usWinDescent : -face->descender;
     const int units = std::max<int>(face->units_per_EM, 1);
@@ -295,15 +303,36 @@ const SmoothGlyph& FreeTypeGlyphs::Smooth(uint8_t character) {
     return result;
 }
 
+const ForeignGlyph& FreeTypeGlyphs::Foreign(char32_t character) {
+    constexpr char32_t kLastCharacter = 0x10FFFF, kReplacement = 0xFFFD;
+    if (character > kLastCharacter) character = kReplacement;
+    ForeignGlyph& result = foreign[character];
+    if (std::exchange(result.shape.made, true)) return result;
+    const FT_Face source = FT_Get_Char_Index(face, character) ? face : OpenFace(FindFontFile(asked, character));
+    FT_Size sized = nullptr;  // faces are shared: their other sizes stay as they are
+    if (!source || FT_New_Size(source, &sized)) return result;
+    FT_Activate_Size(sized);
+    if (!FT_Set_Pixel_Sizes(source, size->metrics.x_ppem, size->metrics.y_ppem) &&
+        !FT_Load_Char(source, character, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP | FT_LOAD_RENDER)) {
+        const FT_GlyphSlot glyph = source->glyph;
+        result = {FoldColumns(glyph->bitmap, 1, glyph->bitmap_left), int((glyph->advance.x + 32) / 64)};
+        result.shape.made = true, result.shape.top = -glyph->bitmap_top;
+    }
+    FT_Done_Size(sized);
+    return result;
+}
+
 // A face without a file behind it: nothing is drawn, but everything can be asked.
 class NoGlyphs : public GlyphSet {
   public:
     const OneBitGlyph& OneBit(uint8_t) override { return oneBit; }
     const SmoothGlyph& Smooth(uint8_t) override { return smooth; }
+    const ForeignGlyph& Foreign(char32_t) override { return foreign; }
 
   private:
     OneBitGlyph oneBit;
     SmoothGlyph smooth;
+    ForeignGlyph foreign;
 };
 
 }  // namespace

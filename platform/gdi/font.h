@@ -23,6 +23,12 @@ struct SmoothGlyph {
     std::vector<uint8_t> coverage;
 };
 
+// A character that Windows-1252 lacks, from whichever of the host's fonts has it.
+struct ForeignGlyph {
+    SmoothGlyph shape;
+    int advance = 0;
+};
+
 // All that is known of a face at one size. Shared by all fonts that ask for the same.
 class GlyphSet {
   public:
@@ -35,6 +41,7 @@ class GlyphSet {
 
     virtual const OneBitGlyph& OneBit(uint8_t character) = 0;
     virtual const SmoothGlyph& Smooth(uint8_t character) = 0;
+    virtual const ForeignGlyph& Foreign(char32_t character) = 0;
 };
 
 struct Font : ObjectOf<ObjectKind::Font> {
@@ -44,6 +51,10 @@ struct Font : ObjectOf<ObjectKind::Font> {
   private:
     std::shared_ptr<GlyphSet> glyphs;
 };
+
+// Text in any script, in the context's font and colour: one character after the other, from left to right.
+int UnicodeTextWidth(HDC dc, std::u32string_view text);
+void UnicodeTextOut(HDC dc, int x, int baseLine, std::u32string_view text);
 
 // A face of fixed sizes, or one that only the printer has. No machine of today has such; tests plug them in.
 struct DeviceFace {

@@ -1,5 +1,6 @@
 #include "platform/gdi/context.h"
 #include "platform/gdi/scan.h"
+#include "platform/locale.h"
 
 namespace host {
 namespace {
@@ -179,6 +180,34 @@ BOOL GetCharABCWidthsFloatA(HDC dc, UINT first, UINT last, ABCFLOAT* widths) {
         *widths = {float(whole.abcA), float(whole.abcB), float(whole.abcC)};
     }
     return 1;
+}
+
+// ---- Any script ----------------------------------------------------------------------------------------------------
+
+int UnicodeTextWidth(HDC dc, std::u32string_view text) {
+    GlyphSet& glyphs = dc->state.font->Glyphs();
+    int width = 0;
+    for (const char32_t character : text) {
+        const auto code = WindowsCharacter(character);
+        width += code ? glyphs.advances[uint8_t(*code)] : glyphs.Foreign(character).advance;
+    }
+    return width;
+}
+
+void UnicodeTextOut(HDC dc, int x, int baseLine, std::u32string_view text) {
+    const Canvas* canvas = dc ? dc->Target() : nullptr;
+    if (!canvas) return;
+    POINT pen{x + canvas->offset.x, baseLine + canvas->offset.y};
+    for (const char32_t character : text) {
+        const auto code = WindowsCharacter(character);
+        if (code || canvas->surface.depth != 32) {
+            const char plain = code.value_or('?');
+            DrawGlyphs(*dc, *canvas, pen, &plain, 1, nullptr);
+        } else {
+            DrawSmooth(*canvas, dc->state.font->Glyphs().Foreign(character).shape, pen.x, pen.y, dc->state.textColour);
+        }
+        pen.x += UnicodeTextWidth(dc, {&character, 1});
+    }
 }
 
 // ---- Text in a box -------------------------------------------------------------------------------------------------

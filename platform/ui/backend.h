@@ -17,17 +17,19 @@ struct HostInput {
         Wheel,      // place, amount: 120 for each notch away from the user
         KeyDown,    // key, position, repeated
         KeyUp,      // key, position
-        Character,  // key: Windows-1252; position, repeated of the key that made it
+        Character,  // character, and as key in Windows-1252; position, repeated of the key that made it
         Resize,     // place: new width and height
         Focus,      // on
         Close,
-        Drop,  // place, paths
-        Tick,  // time has passed; only loops over the screen see it
+        EndSession,  // the user logs out, or somebody tells the program to end
+        Drop,        // place, paths
+        Tick,        // time has passed; only loops over the screen see it
     } kind = Move;
     POINT place;
     int button = 0;    // 0 left, 1 right, 2 middle
     int key = 0;       // virtual key by the user's layout
     int position = 0;  // virtual key that stands there on a US keyboard
+    char32_t character = 0;
     int amount = 0;
     bool repeated = false, on = false;
     std::optional<bool> capsLock;  // as the host knows it, with keys
@@ -46,6 +48,8 @@ class Backend {
     virtual void Present(const ScreenPixels& picture, const RECT& changed) = 0;
     virtual void SetTitle(const std::string&) {}  // Windows-1252
     virtual void Show(bool) {}
+    virtual void ShowMaximised() {}  // Size is the new one afterwards
+    virtual void SetIcon(const IconImage&) {}
     virtual void Minimise() {}
     virtual void Restore() {}
     virtual void Raise() {}
@@ -58,7 +62,7 @@ Backend& HostBackend();
 std::unique_ptr<Backend> MakeMemoryBackend();
 std::unique_ptr<Backend> MakeSdlBackend();  // null without a display
 
-// 1280 x 800 on a desktop, 1024 x 768 in memory, or HOST_SCREEN=WxH.
+// 1280 x 800 on a desktop until it is maximised, 1024 x 768 in memory, or HOST_SCREEN=WxH for good.
 SIZE WantedScreenSize(SIZE otherwise);
 
 }  // namespace host

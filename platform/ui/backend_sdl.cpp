@@ -1,11 +1,14 @@
 // The user's screen: one SDL window.
 #include <SDL.h>
+#include <pixman.h>
+#include <signal.h>
 
 #include <algorithm>
 #include <cstring>
 
-#include "platform/clipboard.h"
 #include "platform/clock.h"
+#include "platform/desktop/desktop_clipboard.h"
+#include "platform/host_names.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
 #include "platform/programs.h"
@@ -107,18 +110,80 @@ int PositionOf(SDL_Scancode code) {
     }
 }
 
-// As large as the desktop has room for. Some window managers put the title bar above the centred picture, others move
-// the picture down by its height.
-SIZE FittingSize() {
-    constexpr int kTitleBars = 80;
-    SDL_Rect room{0, 0, 1280, 800 + kTitleBars};
-    SDL_GetDisplayUsableBounds(0, &room);
-    return {std::clamp(room.w, 800, 1280), std::clamp(room.h - kTitleBars, 600, 800)};
+constexpr SIZE kLeastSize{800, 600}, kUsualSize{1280, 800};
+
+bool IsOnX() {
+    return std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
 }
+
+// The desktop's pixels. Some window managers put the title bar above the centred picture, others move the picture down
+// by its height.
+SIZE RoomOnDesktop() {
+    constexpr int kTitleBars = 80;
+    SDL_Rect room{0, 0, kUsualSize.cx, kUsualSize.cy + kTitleBars};
+    SDL_GetDisplayUsableBounds(0, &room);
+    return {room.w, room.h - kTitleBars};
+}
+
+// Pixels of the desktop for one of the program, in quarters, as far as the smallest window still fits. Other screens
+// than X enlarge a window by themselves.
+double DesktopScale() {
+    if (!IsOnX()) return 1;
+    const SIZE room = RoomOnDesktop();
+    const double most = std::min(double(room.cx) / kLeastSize.cx, double(room.cy) / kLeastSize.cy);
+    return std::max(1.0, std::min(std::round(ScaleOfXDesktop() * 4), std::floor(most * 4)) / 4);
+}
+
+SIZE FittingSize(double scale) {
+    const SIZE room = RoomOnDesktop();
+    return {std::clamp(int(room.cx / scale), kLeastSize.cx, kUsualSize.cx),
+            std::clamp(int(room.cy / scale), kLeastSize.cy, kUsualSize.cy)};
+}
+
+using Surface = std::unique_ptr<SDL_Surface, decltype([](SDL_Surface* surface) { SDL_FreeSurface(surface); })>;
+
+Surface SurfaceOver(const uint32_t* pixels, int width, int height, int rowPixels, Uint32 format) {
+    return Surface(
+        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels), width, height, 32, rowPixels * 4, format));
+}
+
+// A part of the enlarged picture. Whole factors keep the pixels sharp.
+std::vector<uint32_t> Enlarged(const uint32_t* pixels, int width, int height, int rowPixels, double scale,
+                               const SDL_Rect& part) {
+    std::vector<uint32_t> enlarged(size_t(part.w) * size_t(part.h));
+    pixman_image_t* from =
+        pixman_image_create_bits(PIXMAN_a8r8g8b8, width, height, const_cast<uint32_t*>(pixels), rowPixels * 4);
+    pixman_image_t* to = pixman_image_create_bits(PIXMAN_a8r8g8b8, part.w, part.h, enlarged.data(), part.w * 4);
+    pixman_transform_t back;
+    pixman_transform_init_scale(&back, pixman_double_to_fixed(1 / scale), pixman_double_to_fixed(1 / scale));
+    pixman_image_set_transform(from, &back);
+    pixman_image_set_filter(from, scale == std::floor(scale) ? PIXMAN_FILTER_NEAREST : PIXMAN_FILTER_BILINEAR, nullptr,
+                            0);
+    pixman_image_set_repeat(from, PIXMAN_REPEAT_PAD);
+    pixman_image_composite32(PIXMAN_OP_SRC, from, nullptr, to, part.x, part.y, 0, 0, 0, 0, part.w, part.h);
+    pixman_image_unref(from);
+    pixman_image_unref(to);
+    return enlarged;
+}
+
+// Where there is no X: SDL knows only text.
+class SdlClipboard : public DesktopClipboard {
+  public:
+    void Offer(Clipping clipping) override { SDL_SetClipboardText(clipping.text.c_str()); }
+    std::optional<Clipping> Fetch() override {
+        const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
+        return text && *text ? std::optional(Clipping{text.get(), ""}) : std::nullopt;
+    }
+};
 
 class SdlBackend : public Backend {
   public:
+    SdlBackend() : clipboard(IsOnX() ? MakeXClipboard() : std::make_unique<SdlClipboard>()) {
+        UseDesktopClipboard(clipboard.get());
+    }
+
     ~SdlBackend() override {
+        UseDesktopClipboard(nullptr);
         Close();
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
     }
@@ -126,14 +191,14 @@ class SdlBackend : public Backend {
     void Open(const std::string& title, bool fullScreen) override {
         Close();
         const Uint32 flags = SDL_WINDOW_HIDDEN | (fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : SDL_WINDOW_RESIZABLE);
-        window = SDL_CreateWindow(Utf8FromWindows(title).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                                  size.cx, size.cy, flags);
+        window = SDL_CreateWindow(ShownText(title).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                                  OnDesktop(size.cx), OnDesktop(size.cy), flags);
         if (!window) {
             std::fprintf(stderr, "The program's window cannot be opened: %s\n", SDL_GetError());
             std::exit(1);
         }
-        SDL_SetWindowMinimumSize(window, 800, 600);
-        SDL_GetWindowSize(window, &size.cx, &size.cy);
+        SDL_SetWindowMinimumSize(window, OnDesktop(kLeastSize.cx), OnDesktop(kLeastSize.cy));
+        ReadSize();
         SDL_StartTextInput();
         SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
     }
@@ -146,11 +211,27 @@ class SdlBackend : public Backend {
     }
 
     SIZE Size() override { return size; }
-    void SetTitle(const std::string& title) override { SDL_SetWindowTitle(window, Utf8FromWindows(title).c_str()); }
+    void SetTitle(const std::string& title) override { SDL_SetWindowTitle(window, ShownText(title).c_str()); }
     void Show(bool show) override {
         if (!show) return SDL_HideWindow(window);
         askedToShow = GetTickCount();
         if (!AskForShowing(window)) SDL_ShowWindow(window);
+    }
+    // The program lays out its windows next, so it has to know what the window manager gives.
+    void ShowMaximised() override {
+        if (std::getenv("HOST_SCREEN")) return Show(true);
+        constexpr DWORD kPatienceToShow = 5000, kPatienceToMaximise = 1500;
+        Show(true);
+        AwaitWindow(kPatienceToShow, [&] { return SDL_GetWindowFlags(window) & SDL_WINDOW_SHOWN; });
+        // Only now: a window that is born maximised is put too low by the height of its title bar.
+        const SIZE before = size;
+        SDL_MaximizeWindow(window);
+        AwaitWindow(kPatienceToMaximise, [&] { return ReadSize(), size.cx != before.cx || size.cy != before.cy; });
+    }
+    void SetIcon(const IconImage& icon) override {
+        SDL_SetWindowIcon(
+            window,
+            SurfaceOver(icon.pixels.data(), icon.width, icon.height, icon.width, SDL_PIXELFORMAT_ARGB8888).get());
     }
     void Minimise() override { SDL_MinimizeWindow(window); }
     void Restore() override { SDL_RestoreWindow(window); }
@@ -158,43 +239,45 @@ class SdlBackend : public Backend {
         if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
         SDL_RaiseWindow(window);
     }
-    void MovePointer(POINT place) override { SDL_WarpMouseInWindow(window, place.x, place.y); }
+    void MovePointer(POINT place) override { SDL_WarpMouseInWindow(window, OnDesktop(place.x), OnDesktop(place.y)); }
 
     void Wait(DWORD milliseconds) override {
-        constexpr DWORD kPatience = 1000;
-        if (askedToShow) {
-            if (SDL_GetWindowFlags(window) & SDL_WINDOW_SHOWN) {
-                askedToShow.reset();
-            } else {
-                milliseconds = std::min(milliseconds, kPatience);
-                if (GetTickCount() - *askedToShow >= kPatience) Show(true);
-            }
-        }
+        if (IsStillUnseen()) milliseconds = std::min(milliseconds, kAskAgainAfter);
         SDL_WaitEventTimeout(nullptr, int(std::min<DWORD>(milliseconds, 60'000)));
     }
 
     void Present(const ScreenPixels& picture, const RECT& changed) override {
         SDL_Surface* surface = window ? SDL_GetWindowSurface(window) : nullptr;
         if (!surface) return;
-        const SDL_Rect part{changed.left, changed.top, std::min(changed.right, surface->w) - changed.left,
-                            std::min(changed.bottom, surface->h) - changed.top};
+        // Smoothed pixels reach into their neighbours.
+        const int reach = scale == std::floor(scale) ? 0 : 1;
+        const int left = std::max(0, OnDesktop(changed.left - reach)),
+                  top = std::max(0, OnDesktop(changed.top - reach));
+        const SDL_Rect part{left, top, std::min(OnDesktop(changed.right + reach), surface->w) - left,
+                            std::min(OnDesktop(changed.bottom + reach), surface->h) - top};
         if (part.w <= 0 || part.h <= 0) return;
-        SDL_Surface* source = SDL_CreateRGBSurfaceWithFormatFrom(picture.pixels, picture.width, picture.height, 32,
-                                                                 int(picture.rowPixels) * 4, SDL_PIXELFORMAT_RGB888);
+        const int rowPixels = int(picture.rowPixels);
         SDL_Rect from = part, to = part;
-        SDL_BlitSurface(source, &from, surface, &to);
-        SDL_FreeSurface(source);
+        if (scale == 1) {
+            const Surface whole =
+                SurfaceOver(picture.pixels, picture.width, picture.height, rowPixels, SDL_PIXELFORMAT_RGB888);
+            SDL_BlitSurface(whole.get(), &from, surface, &to);
+        } else {
+            const auto pixels = Enlarged(picture.pixels, picture.width, picture.height, rowPixels, scale, part);
+            SDL_BlitSurface(SurfaceOver(pixels.data(), part.w, part.h, part.w, SDL_PIXELFORMAT_RGB888).get(), nullptr,
+                            surface, &to);
+        }
         SDL_UpdateWindowSurfaceRects(window, &part, 1);
     }
 
     void SetPointer(const IconImage* image) override {
         SDL_ShowCursor(image ? SDL_ENABLE : SDL_DISABLE);
         if (!image || image->pixels.empty()) return;
-        SDL_Surface* surface =
-            SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(image->pixels.data()), image->width, image->height,
-                                               32, image->width * 4, SDL_PIXELFORMAT_ARGB8888);
-        SDL_Cursor* fresh = SDL_CreateColorCursor(surface, image->hotSpot.x, image->hotSpot.y);
-        SDL_FreeSurface(surface);
+        const SDL_Rect all{0, 0, OnDesktop(image->width), OnDesktop(image->height)};
+        const auto pixels = Enlarged(image->pixels.data(), image->width, image->height, image->width, scale, all);
+        const Surface surface = SurfaceOver(pixels.data(), all.w, all.h, all.w, SDL_PIXELFORMAT_ARGB8888);
+        SDL_Cursor* fresh =
+            SDL_CreateColorCursor(surface.get(), OnDesktop(image->hotSpot.x), OnDesktop(image->hotSpot.y));
         if (!fresh) return;
         SDL_SetCursor(fresh);
         if (pointer) SDL_FreeCursor(pointer);
@@ -202,6 +285,7 @@ class SdlBackend : public Backend {
     }
 
     bool Next(HostInput& input) override {
+        if (!typed.empty()) return NextCharacter(input);
         for (SDL_Event event; SDL_PollEvent(&event);) {
             input = {};
             if (Translate(event, input)) return true;
@@ -210,17 +294,45 @@ class SdlBackend : public Backend {
     }
 
   private:
+    static constexpr DWORD kAskAgainAfter = 1000;
+
+    // The one is the inverse of the other: a pointer that has been put somewhere is found there.
+    int OnDesktop(int length) const { return int(std::ceil(length * scale)); }
+    POINT InProgram(int x, int y) const { return {int(std::floor(x / scale)), int(std::floor(y / scale))}; }
+
+    void ReadSize() {
+        int width = 0, height = 0;
+        SDL_GetWindowSize(window, &width, &height);
+        const POINT last = InProgram(width - 1, height - 1);
+        size = {last.x + 1, last.y + 1};
+    }
+
+    // A window manager that is just starting may lose the request to show a window: it is asked again.
+    bool IsStillUnseen() {
+        if (askedToShow && SDL_GetWindowFlags(window) & SDL_WINDOW_SHOWN) askedToShow.reset();
+        if (askedToShow && GetTickCount() - *askedToShow >= kAskAgainAfter) Show(true);
+        return askedToShow.has_value();
+    }
+
+    // What happens meanwhile stays in SDL's queue.
+    void AwaitWindow(DWORD patience, const std::function<bool()>& isThere) {
+        for (const DWORD start = GetTickCount(); SDL_PumpEvents(), !isThere() && GetTickCount() - start < patience;) {
+            IsStillUnseen();
+            SDL_Delay(5);
+        }
+    }
+
     bool Translate(const SDL_Event& event, HostInput& input) {
         switch (event.type) {
             case SDL_MOUSEMOTION:
                 input.kind = HostInput::Move;
-                input.place = last = {event.motion.x, event.motion.y};
+                input.place = last = InProgram(event.motion.x, event.motion.y);
                 return true;
             case SDL_MOUSEBUTTONDOWN:
             case SDL_MOUSEBUTTONUP:
                 if (event.button.button > SDL_BUTTON_RIGHT) return false;
                 input.kind = event.type == SDL_MOUSEBUTTONDOWN ? HostInput::Down : HostInput::Up;
-                input.place = last = {event.button.x, event.button.y};
+                input.place = last = InProgram(event.button.x, event.button.y);
                 input.button = event.button.button == SDL_BUTTON_LEFT    ? 0
                                : event.button.button == SDL_BUTTON_RIGHT ? 1
                                                                          : 2;
@@ -234,10 +346,9 @@ class SdlBackend : public Backend {
                 return event.wheel.y != 0;
             case SDL_KEYDOWN:
             case SDL_KEYUP: return TranslateKey(event.key, input);
-            case SDL_TEXTINPUT: return TranslateText(event.text.text, input);
-            case SDL_QUIT: input.kind = HostInput::Close; return true;
+            case SDL_TEXTINPUT: typed = UnicodeFromUtf8(event.text.text); return !typed.empty() && NextCharacter(input);
+            case SDL_QUIT: input.kind = HostInput::EndSession; return true;  // made of SIGTERM and SIGINT
             case SDL_WINDOWEVENT: return TranslateWindow(event.window, input);
-            case SDL_CLIPBOARDUPDATE: HostClipboardChanged(); return false;
             case SDL_DROPFILE:
                 dropped.push_back(WindowsPath(event.drop.file));
                 SDL_free(event.drop.file);
@@ -245,6 +356,7 @@ class SdlBackend : public Backend {
             case SDL_DROPCOMPLETE:
                 input.kind = HostInput::Drop;
                 SDL_GetMouseState(&input.place.x, &input.place.y);
+                input.place = InProgram(input.place.x, input.place.y);
                 input.paths = std::exchange(dropped, {});
                 return !input.paths.empty();
         }
@@ -265,31 +377,24 @@ class SdlBackend : public Backend {
         return input.key != 0;
     }
 
-    // One event may hold several characters; the rest follows as if typed.
-    bool TranslateText(const char* text, HostInput& input) {
-        const std::string characters = WindowsFromUtf8(text);
-        if (characters.empty()) return false;
-        input.kind = HostInput::Character;
-        input.key = uint8_t(characters[0]);
-        input.position = lastKey.position;
-        input.repeated = lastKey.repeated;
-        if (characters.size() > 1) {
-            SDL_Event rest{};
-            rest.type = SDL_TEXTINPUT;
-            const std::string tail = Utf8FromWindows(std::string_view(characters).substr(1));
-            std::strncpy(rest.text.text, tail.c_str(), sizeof rest.text.text - 1);
-            SDL_PushEvent(&rest);
-        }
+    bool NextCharacter(HostInput& input) {
+        input = {.kind = HostInput::Character,
+                 .key = uint8_t(WindowsCharacter(typed.front()).value_or('?')),
+                 .position = lastKey.position,
+                 .character = typed.front(),
+                 .repeated = lastKey.repeated};
+        typed.erase(0, 1);
         return true;
     }
 
     bool TranslateWindow(const SDL_WindowEvent& event, HostInput& input) {
         switch (event.event) {
             case SDL_WINDOWEVENT_SIZE_CHANGED:
-                size = {event.data1, event.data2};
+                ReadSize();
                 input.kind = HostInput::Resize;
                 input.place = {size.cx, size.cy};
                 return true;
+            case SDL_WINDOWEVENT_CLOSE: input.kind = HostInput::Close; return true;
             case SDL_WINDOWEVENT_EXPOSED: AddScreenDamage({0, 0, size.cx, size.cy}); return false;
             case SDL_WINDOWEVENT_FOCUS_GAINED:
             case SDL_WINDOWEVENT_FOCUS_LOST:
@@ -302,9 +407,12 @@ class SdlBackend : public Backend {
 
     SDL_Window* window = nullptr;
     SDL_Cursor* pointer = nullptr;
-    SIZE size = WantedScreenSize(FittingSize());
+    const std::unique_ptr<DesktopClipboard> clipboard;
+    const double scale = DesktopScale();
+    SIZE size = WantedScreenSize(FittingSize(scale));
     POINT last;
     HostInput lastKey;
+    std::u32string typed;  // one event may hold several characters
     std::vector<std::string> dropped;
     std::optional<DWORD> askedToShow;  // and the window is not there yet
 };
@@ -313,7 +421,7 @@ class SdlBackend : public Backend {
 
 std::unique_ptr<Backend> MakeSdlBackend() {
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
-    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
     const char* driver = SDL_GetCurrentVideoDriver();
@@ -321,6 +429,8 @@ std::unique_ptr<Backend> MakeSdlBackend() {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return nullptr;
     }
+    // The terminal that has started the program is closed: no reason to lose work either.
+    if (signal(SIGHUP, [](int) { raise(SIGTERM); }) == SIG_IGN) signal(SIGHUP, SIG_IGN);
     WakeForCopies([] {
         SDL_Event nothing{};
         nothing.type = SDL_USEREVENT;

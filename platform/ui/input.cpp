@@ -113,7 +113,7 @@ Verdict RouteMouse(const HostInput& input, MSG& out, bool take) {
         if (input.kind == HostInput::Wheel) place = input.place;
         out.hwnd = capture;
         out.message = MouseMessage(input, true, false);
-        out.wParam = HeldKeys();
+        out.wParam = HeldKeys() | WPARAM(uint16_t(input.amount)) << 16;
         out.lParam = MakeLong(place.x, place.y);
         return Verdict::Deliver;
     }
@@ -167,6 +167,7 @@ Verdict RouteKey(const HostInput& input, MSG& out) {
 
 void ChangeFocusOfProgram(bool on) {
     foreground = on;
+    if (on) HostClipboardChanged();
     const WindowNode* screen = ScreenWindow();
     if (!screen) return;
     const HWND window = screen->handle;
@@ -193,6 +194,9 @@ void HandleHostEvent(const HostInput& input) {
         case HostInput::Resize: SizeScreen(input.place.x, input.place.y); break;
         case HostInput::Focus: ChangeFocusOfProgram(input.on); break;
         case HostInput::Drop: DropOn(WindowFromPoint(input.place), input.place, input.paths); break;
+        case HostInput::EndSession:
+            if (!ScreenWindow() || !SendMessage(ScreenWindow()->handle, WM_QUERYENDSESSION, 0, 0)) break;
+            [[fallthrough]];
         case HostInput::Close:
             if (ScreenWindow())
                 PostMessage(ScreenWindow()->handle, WM_SYSCOMMAND, SC_CLOSE, MakeLong(input.place.x, input.place.y));

@@ -85,7 +85,7 @@ bool CanBeChosen(const Menu::Item& item) {
 
 // ---- An open menu -------------------------------------------------------------------------------------------------
 
-constexpr int kEdge = 4;
+constexpr int kEdge = 4, kArrowHeight = 16, kItemsOfNotch = 3;
 
 int ItemHeight(const Menu::Item& item) {
     return item.flags & MF_SEPARATOR ? look::kMenuSeparatorHeight : look::kMenuItemHeight;
@@ -118,7 +118,7 @@ class OpenMenu {
 
     int ItemAt(POINT point) const {
         const RECT& place = overlay->Place();
-        if (!Contains(point)) return -1;
+        if (!Contains(point) || ArrowAt(point)) return -1;
         int y = place.top + kEdge - scrolled;
         for (size_t i = 0; i < menu->items.size(); ++i) {
             const int next = y + ItemHeight(menu->items[i]);
@@ -143,14 +143,9 @@ class OpenMenu {
         Draw();
     }
     // Near the upper or lower edge a tall menu moves on. True when it did.
-    bool ScrollNear(POINT point) {
-        const RECT& place = overlay->Place();
-        const int hidden = fullHeight - (place.bottom - place.top);
-        if (hidden <= 0 || !Contains(point)) return false;
-        const int step = point.y < place.top + 16       ? -look::kMenuItemHeight
-                         : point.y >= place.bottom - 16 ? look::kMenuItemHeight
-                                                        : 0;
-        const int now = std::clamp(scrolled + step, 0, hidden);
+    bool ScrollNear(POINT point) { return Contains(point) && ScrollBy(ArrowAt(point)); }
+    bool ScrollBy(int items) {
+        const int now = std::clamp(scrolled + items * look::kMenuItemHeight, 0, Hidden());
         if (now == scrolled) return false;
         scrolled = now;
         Draw();
@@ -158,10 +153,9 @@ class OpenMenu {
     }
     void ShowItem(int index) {
         const RECT &item = PlaceOf(index), &place = overlay->Place();
-        const int past = item.top < place.top + kEdge ? item.top - place.top - kEdge
-                                                      : std::max(0, item.bottom - place.bottom + kEdge);
-        if (!past) return;
-        scrolled += past;
+        const int past = item.top < place.top + kArrowHeight ? item.top - place.top - kArrowHeight
+                                                             : std::max(0, item.bottom - place.bottom + kArrowHeight);
+        scrolled = std::clamp(scrolled + past, 0, Hidden());
         Draw();
     }
 
@@ -169,6 +163,19 @@ class OpenMenu {
     int chosen = -1;
 
   private:
+    int Hidden() const { return fullHeight - (overlay->Place().bottom - overlay->Place().top); }
+
+    // Arrows lie over the ends beyond which there are more items. -1 the upper one, 1 the lower one, 0 none.
+    int ArrowAt(POINT point) const {
+        const RECT& place = overlay->Place();
+        if (scrolled > 0 && point.y < place.top + kArrowHeight) return -1;
+        return scrolled < Hidden() && point.y >= place.bottom - kArrowHeight;
+    }
+    void DrawArrow(look::Glyph arrow, int top, int width) const {
+        look::FillSolid(overlay->Context(), {0, top, width, top + kArrowHeight}, look::kMenu);
+        look::DrawGlyph(overlay->Context(), arrow, (width - kArrowHeight) / 2, top, kArrowHeight);
+    }
+
     void Draw() {
         const HDC dc = overlay->Context();
         const RECT& place = overlay->Place();
@@ -195,6 +202,8 @@ class OpenMenu {
                                 place.top + row.bottom};
             if (CanBeChosen(item)) overlay->texts.emplace_back(item.text, onScreen);
         }
+        if (scrolled > 0) DrawArrow(look::Glyph::ArrowUp, 0, width);
+        if (scrolled < Hidden()) DrawArrow(look::Glyph::ArrowDown, height - kArrowHeight, width);
         overlay->Changed();
     }
 
@@ -284,8 +293,11 @@ class Tracker {
             case HostInput::Move: Point(input.place); return false;
             case HostInput::Down: return Press(input.place);
             case HostInput::Up: return Release(input.place);
+            case HostInput::Wheel:
+                if (!open.empty() && open.back()->ScrollBy(-input.amount / 120 * kItemsOfNotch)) Point(last);
+                return false;
             case HostInput::KeyDown: return Key(input.key);
-            case HostInput::Character: return Letter(uint8_t(LowerCase(char(input.key))));
+            case HostInput::Character: return GetKeyState(VK_MENU) >= 0 && Letter(uint8_t(LowerCase(char(input.key))));
             case HostInput::Tick:
                 if (!open.empty() && open.back()->ScrollNear(last)) Point(last);
                 return false;
@@ -444,6 +456,24 @@ void TrackMenuBar(HWND window, POINT press) {
     Tracker tracker(window, true);
     tracker.OpenTitle(TitleAt(TitlesOf(*node), press));
     if (const Menu::Item* chosen = tracker.Track(press)) PostMessage(window, WM_COMMAND, chosen->id & 0xFFFF, 0);
+}
+
+bool TrackMenuBarByKey(HWND window, int letter) {
+    const WindowNode* node = FindNode(window);
+    const Menu* bar = node && !IsHostLoopRunning() ? Find(node->menu) : nullptr;
+    if (!bar) return false;
+    const auto title = std::ranges::find_if(bar->items, [&](const Menu::Item& item) {
+        const int own = item.letter ? item.letter : uint8_t(LowerCase(item.text[0]));
+        return CanBeChosen(item) && (!letter || own == uint8_t(LowerCase(char(letter))));
+    });
+    if (title == bar->items.end()) return false;
+    const int index = int(title - bar->items.begin());
+    SendMessage(window, WM_INITMENU, reinterpret_cast<WPARAM>(node->menu), 0);
+    Tracker tracker(window, true);
+    if (index >= GetMenuItemCount(GetMenu(window))) return false;
+    tracker.OpenTitle(index);
+    if (const Menu::Item* chosen = tracker.Track({})) PostMessage(window, WM_COMMAND, chosen->id & 0xFFFF, 0);
+    return true;
 }
 
 int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int, HWND owner, const RECT*) {

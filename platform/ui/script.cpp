@@ -11,6 +11,7 @@
 #include <sstream>
 
 #include "platform/clock.h"
+#include "platform/host_names.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
 #include "platform/ui/input.h"
@@ -24,7 +25,7 @@ namespace host {
 
 namespace {
 
-using Words = std::vector<std::string>;
+using Words = std::vector<std::string>;  // UTF-8
 
 struct Line {
     int number = 0;
@@ -60,7 +61,7 @@ Words Split(const std::string& text) {
             break;
         } else if (text[at] == '"') {
             const size_t end = std::min(text.find('"', at + 1), text.size());
-            words.push_back(WindowsFromUtf8(text.substr(at + 1, end - at - 1)));
+            words.push_back(text.substr(at + 1, end - at - 1));
             at = end + 1;
         } else {
             const size_t end = std::min(text.find_first_of(" \t\r", at), text.size());
@@ -153,14 +154,15 @@ int KeyNamed(const std::string& name) {
     return 0;
 }
 
-void KeyStep(int key, bool down, int character = 0) {
+void KeyStep(int key, bool down, char32_t character = 0) {
     HostInput input;
     input.kind = down ? HostInput::KeyDown : HostInput::KeyUp;
     input.key = input.position = key;
     steps.push_back(input);
     if (!down || !character) return;
     input.kind = HostInput::Character;
-    input.key = character;
+    input.character = character;
+    input.key = uint8_t(WindowsCharacter(character).value_or('?'));
     steps.push_back(input);
 }
 
@@ -186,9 +188,9 @@ bool PressKeys(const std::string& combination) {
 }
 
 void TypeText(const std::string& text) {
-    for (const char c : text) {
-        const int key = KeyNamed(std::string(1, c));
-        KeyStep(key, true, uint8_t(c));
+    for (const char32_t character : UnicodeFromUtf8(text)) {
+        const int key = KeyNamed(std::string(1, WindowsCharacter(character).value_or('?')));
+        KeyStep(key, true, character);
         KeyStep(key, false);
     }
 }
@@ -199,14 +201,14 @@ bool Holds(std::string_view text, std::string_view part) {
     return text.find(part) != std::string_view::npos;
 }
 
-struct ShownText {
+struct TextOnScreen {
     std::string text;
     RECT rect;  // screen coordinates
 };
 
 // Front first: only what can be reached, as long as a dialog of the host is up.
-std::vector<ShownText> ShownTexts() {
-    std::vector<ShownText> texts;
+std::vector<TextOnScreen> ShownTexts() {
+    std::vector<TextOnScreen> texts;
     for (auto overlay = Overlays().rbegin(); overlay != Overlays().rend(); ++overlay) {
         for (const auto& [text, rect] : (*overlay)->texts) texts.push_back({text, rect});
         if (!(*overlay)->title.empty()) texts.push_back({(*overlay)->title, {}});
@@ -223,11 +225,12 @@ std::vector<ShownText> ShownTexts() {
         }
     };
     add(RootNode());
+    for (TextOnScreen& shown : texts) shown.text = ShownText(shown.text);
     return texts;
 }
 
-const ShownText* FindText(const std::vector<ShownText>& texts, const std::string& wanted, bool whole) {
-    const auto same = [&](const ShownText& shown) {
+const TextOnScreen* FindText(const std::vector<TextOnScreen>& texts, const std::string& wanted, bool whole) {
+    const auto same = [&](const TextOnScreen& shown) {
         return whole ? EqualIgnoringCase(shown.text, wanted) : Holds(shown.text, wanted);
     };
     const auto found = std::find_if(texts.begin(), texts.end(), same);
@@ -237,14 +240,13 @@ const ShownText* FindText(const std::vector<ShownText>& texts, const std::string
 bool IsWindowShown(const std::string& title) {
     const auto windows = HostWindows();
     return std::any_of(windows.begin(), windows.end(),
-                       [&](const HostWindow& w) { return w.visible && w.title == title; });
+                       [&](const HostWindow& w) { return w.visible && ShownText(w.title) == title; });
 }
 
 std::string AllTexts() {
     std::string all = "Shown:";
-    for (const ShownText& shown : ShownTexts()) all += " \"" + Utf8FromWindows(shown.text) + "\"";
-    for (const HostWindow& window : HostWindows())
-        all += window.visible ? " [" + Utf8FromWindows(window.title) + "]" : "";
+    for (const TextOnScreen& shown : ShownTexts()) all += " \"" + shown.text + "\"";
+    for (const HostWindow& window : HostWindows()) all += window.visible ? " [" + ShownText(window.title) + "]" : "";
     return all;
 }
 
@@ -270,12 +272,12 @@ Progress SetOrigin(const Words& words) {
     origin = {};
     if (words.size() < 2) return Progress::Done;
     for (const HostWindow& window : HostWindows()) {
-        if (!window.visible || window.title != words[1]) continue;
+        if (!window.visible || ShownText(window.title) != words[1]) continue;
         origin = {window.rect.left, window.rect.top};
         return Progress::Done;
     }
     const auto texts = ShownTexts();
-    const ShownText* control = FindText(texts, words[1], true);
+    const TextOnScreen* control = FindText(texts, words[1], true);
     if (control) origin = MiddleOf(control->rect);
     return DoneWhen(control);
 }
@@ -311,7 +313,7 @@ Progress ChooseFromMenu(Line& line, std::string& why) {
     if (Overlays().empty()) return Progress::Again;
     const auto& texts = Overlays().back()->texts;
     const auto item =
-        std::find_if(texts.begin(), texts.end(), [&](const auto& shown) { return shown.first == wanted; });
+        std::find_if(texts.begin(), texts.end(), [&](const auto& shown) { return ShownText(shown.first) == wanted; });
     if (item == texts.end()) {
         next = 1;
         why = "The menu has no such item, or it is disabled. " + AllTexts();
@@ -324,7 +326,7 @@ Progress ChooseFromMenu(Line& line, std::string& why) {
 
 Progress Press(const Line& line) {
     const auto texts = ShownTexts();
-    const ShownText* button = FindText(texts, line.words.at(1), true);
+    const TextOnScreen* button = FindText(texts, line.words.at(1), true);
     if (!button) return Progress::Again;
     Click(MiddleOf(button->rect));
     return Progress::Done;
@@ -410,15 +412,15 @@ Progress Run(Line& line, std::string& why) {
     } else if (command == "file") {
         if (Overlays().empty()) return Progress::Again;
         PressKeys("ctrl+a");
-        TypeText(argument.starts_with('/') ? WindowsPath(Utf8FromWindows(argument)) : argument);
+        TypeText(argument);
         PressKeys("return");
     } else if (command == "drop") {
         event.kind = HostInput::Drop;
         event.place = pointer;
-        event.paths = {WindowsPath(Utf8FromWindows(argument))};
+        event.paths = {WindowsPath(argument)};
         steps.push_back(event);
-    } else if (command == "close") {
-        event.kind = HostInput::Close;
+    } else if (command == "close" || command == "logout") {
+        event.kind = command == "close" ? HostInput::Close : HostInput::EndSession;
         steps.push_back(event);
     } else if (command == "resize") {
         Step(HostInput::Resize, {Number(words, 1), Number(words, 2)});

@@ -14,8 +14,8 @@
 //   key ctrl+shift+q   key pad4   hold alt   release alt   text "abc"
 //   menu "File" "Open..."         by clicks; fails when an item is disabled
 //   press "OK"                    clicks the button or item with that text
-//   file "/path/name"             types the path into the open file dialog and confirms
-//   drop "/path"   close   resize w h   focus 0|1
+//   file "/path/name"             types the path, as a user would, into the open file dialog and confirms
+//   drop "/path"   close   logout   resize w h   focus 0|1
 //   shot name.png [x y w h]       the presented picture
 //   expect pixel x y rrggbb [tolerance]
 //   expect window "Title"   expect no window "Title"   expect text "..."   expect no text "..."

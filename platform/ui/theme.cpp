@@ -7,6 +7,8 @@
 #include <map>
 
 #include "platform/gdi/context.h"
+#include "platform/host_names.h"
+#include "platform/locale.h"
 #include "platform/ui.h"
 
 namespace host::look {
@@ -230,31 +232,36 @@ static HDC MeasuringContext() {
     return dc;
 }
 
-int LabelWidth(std::string_view text, TextSize size, bool bold) {
+int LabelWidth(std::u32string_view text, TextSize size, bool bold) {
     const HDC dc = MeasuringContext();
     SelectObject(dc, Font(size, bold));
-    SIZE extent;
-    GetTextExtentPoint32A(dc, text.data(), int(text.size()), &extent);
-    return extent.cx;
+    return UnicodeTextWidth(dc, text);
+}
+
+int LabelWidth(std::string_view text, TextSize size, bool bold) {
+    return LabelWidth(UnicodeFromUtf8(ShownText(text)), size, bold);
 }
 
 void DrawLabel(HDC dc, const RECT& rect, std::string_view text, COLORREF colour, Align align, TextSize size,
                bool bold) {
+    DrawLabel(dc, rect, UnicodeFromUtf8(ShownText(text)), colour, align, size, bold);
+}
+
+void DrawLabel(HDC dc, const RECT& rect, std::u32string_view text, COLORREF colour, Align align, TextSize size,
+               bool bold) {
     if (text.empty() || rect.left >= rect.right) return;
     const int room = rect.right - rect.left;
-    std::string cut;
+    std::u32string cut;
     int width = LabelWidth(text, size, bold);
     if (width > room) {
         cut = text;
-        while (!cut.empty() && LabelWidth(cut + "...", size, bold) > room) cut.pop_back();
-        text = cut += "...";
+        while (!cut.empty() && LabelWidth(cut + U"...", size, bold) > room) cut.pop_back();
+        text = cut += U"...";
         width = LabelWidth(text, size, bold);
     }
     const Keep keep(dc);
     SelectObject(dc, Font(size, bold));
     SetTextColor(dc, colour);
-    SetBkMode(dc, TRANSPARENT);
-    SetTextAlign(dc, TA_BASELINE);
     SetTextJustification(dc, 0, 0);
     const int x = align == Align::Left    ? rect.left
                   : align == Align::Right ? rect.right - width
@@ -262,30 +269,28 @@ void DrawLabel(HDC dc, const RECT& rect, std::string_view text, COLORREF colour,
     // Capitals stand in the middle of the line.
     constexpr int kCapitalHeight[] = {8, 9, 11};
     const int baseline = (rect.top + rect.bottom + kCapitalHeight[int(size)]) / 2;
-    TextOutA(dc, x, baseline, text.data(), int(text.size()));
+    UnicodeTextOut(dc, x, baseline, text);
 }
 
+// A word that is longer than a line is broken after a slash, else anywhere but in a name that has a stand-in.
 std::vector<std::string> WrapLabel(std::string_view text, int width, bool bold) {
+    const std::string whole = WithHostSeparators(text);
     std::vector<std::string> lines(1);
-    size_t wordStart = 0;  // in the last line
-    for (const char c : text) {
-        if (c == '\r') continue;
-        if (c == '\n') {
-            lines.emplace_back();
-            wordStart = 0;
-            continue;
+    for (size_t at = 0, end; at < whole.size(); at = end) {
+        end = std::min(whole.find_first_of(" /\r\n", at), whole.size() - 1) + 1;
+        std::string word = whole.substr(at, end - at);
+        const bool endsLine = word.ends_with('\n');
+        std::erase_if(word, [](char c) { return c == '\r' || c == '\n'; });
+        const auto fits = [&](std::string_view line) {
+            return LabelWidth(line.substr(0, line.size() - line.ends_with(' ')), TextSize::Normal, bold) <= width;
+        };
+        if (!lines.back().empty() && !fits(lines.back() + word)) lines.emplace_back();
+        const bool staysWhole = fits(word) || HostSpelling(word) != Utf8FromWindows(word);
+        for (const char c : word) {
+            if (!staysWhole && !lines.back().empty() && !fits(lines.back() + c)) lines.emplace_back();
+            lines.back() += c;
         }
-        std::string& line = lines.back();
-        line += c;
-        if (c == ' ') {
-            wordStart = line.size();
-        } else if (LabelWidth(line, TextSize::Normal, bold) > width && line.size() > 1) {
-            const size_t cut = wordStart ? wordStart : line.size() - 1;
-            std::string rest = line.substr(cut);
-            line.resize(cut);
-            lines.push_back(std::move(rest));
-            wordStart = 0;
-        }
+        if (endsLine) lines.emplace_back();
     }
     return lines;
 }

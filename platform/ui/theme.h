@@ -57,6 +57,10 @@ void DrawLabel(HDC dc, const RECT& rect, std::string_view text, COLORREF colour,
                TextSize size = TextSize::Normal, bool bold = false);
 int LabelWidth(std::string_view text, TextSize size = TextSize::Normal, bool bold = false);
 
+// Those two show the paths in a text as the host's. These show a text in any script, as it is.
+int LabelWidth(std::u32string_view text, TextSize size = TextSize::Normal, bool bold = false);
+void DrawLabel(HDC dc, const RECT& rect, std::u32string_view text, COLORREF colour, Align align = Align::Left,
+               TextSize size = TextSize::Normal, bool bold = false);
 // Lines of at most this width, broken at blanks and line ends.
 std::vector<std::string> WrapLabel(std::string_view text, int width, bool bold = false);
 // Messages say in their first sentence what has happened, in bold, and explain in the rest: where that begins.

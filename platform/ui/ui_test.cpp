@@ -234,13 +234,13 @@ TEST_F(Screen, FilesAreChosenAndNeverLostUnasked) {
                   text "WALK.tv3"
                   key return)");
     EXPECT_TRUE(AskForFileToOpen(dialog));
-    EXPECT_EQ(dialog.path, place + "\\studies\\WALK.tv3");
+    EXPECT_EQ(dialog.path, place + "\\Studies\\walk.tv3");
 
     HostScript(
         "wait dialog \"Save\"\ntext \"leap\"\nkey return\nwait dialog \"Replace\"\npress \"No\"\nkey ctrl+a\ntext "
         "\"jump\"\nkey return");
     EXPECT_TRUE(AskForFileToSave(dialog));
-    EXPECT_EQ(dialog.path, place + "\\jump.TV3");
+    EXPECT_EQ(dialog.path, place + "\\jump.tv3");
     EXPECT_EQ(HostScriptFailure(), "");
 }
 

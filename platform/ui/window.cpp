@@ -265,6 +265,7 @@ HWND CreateWindowExA(uint32_t exStyle, const char* className, const char* title,
     if (fillsScreen) {
         screenWindow = window;
         HostBackend().Open(node->text, exStyle & WS_EX_TOPMOST);
+        if (kind->icon) HostBackend().SetIcon(*kind->icon);
         const SIZE size = HostBackend().Size();
         SizeScreen(size.cx, size.cy);
     }
@@ -376,7 +377,9 @@ BOOL ShowWindow(HWND window, int how) {
         return wasVisible;
     }
     if (isScreen) {
-        HostBackend().Show(true);
+        how == SW_SHOWMAXIMIZED ? HostBackend().ShowMaximised() : HostBackend().Show(true);
+        const SIZE size = HostBackend().Size();
+        SizeScreen(size.cx, size.cy);
         SetActiveWindow(window);
     }
     if (node->minimised) {

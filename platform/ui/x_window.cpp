@@ -11,3 +11,12 @@ bool host::AskForShowing(SDL_Window* window) {
     XFlush(info.info.x11.display);
     return true;
 }
+
+double host::ScaleOfXDesktop() {
+    Display* display = XOpenDisplay(nullptr);
+    if (!display) return 1;
+    const char* setting = XGetDefault(display, "Xft", "dpi");
+    const int dotsPerInch = setting ? std::atoi(setting) : 0;
+    XCloseDisplay(display);
+    return dotsPerInch > 0 ? dotsPerInch / 96.0 : 1;
+}

@@ -9,4 +9,7 @@ namespace host {
 // the request. False on other screens than X.
 bool AskForShowing(SDL_Window* window);
 
+// How much larger than at 96 dots an inch the desktop wants everything to be. 1 when it does not say.
+double ScaleOfXDesktop();
+
 }  // namespace host

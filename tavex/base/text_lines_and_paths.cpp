@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "macshim/files/paths_and_volumes.h"
 #include "macshim/quickdraw/colour_records.h"
 #include "macshim/quickdraw/colour_state.h"
 #include "macshim/quickdraw/rectangles.h"
@@ -53,6 +54,7 @@ int32_t ShowPStrWarning(const uint8_t* text) {
 // ---- Paths ---------------------------------------------------------------------------------------------------------
 
 std::string MacPathToWindows(std::string_view path) {
+    if (IsAbsolutePath(path)) return std::string(path);  // its characters are those of Windows already
     if (path.starts_with(':')) path.remove_prefix(1);
     if (path.ends_with(':')) path.remove_suffix(1);
     std::string result(path);

@@ -41,7 +41,7 @@ TEST(TextLines, EndAsOnAnySystem) {
 
 TEST(Paths, ChangeBetweenColonsAndBackslashes) {
     EXPECT_EQ(MacPathToWindows(":Runtime:Geometries:"), "Runtime\\Geometries");
-    EXPECT_EQ(MacPathToWindows("C:\\Figures"), "C:\\Figures");
+    EXPECT_EQ(MacPathToWindows("C:\\jos\xe9"), "C:\\jos\xe9");
     EXPECT_EQ(MacPathToWindows("\x8e:x"), "\xe9\\x") << "characters too";
     EXPECT_EQ(MacPathToWindows(""), "");
     EXPECT_EQ(WindowsPathToMac("Geometries\\file"), ":Geometries:file");

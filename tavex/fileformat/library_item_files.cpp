@@ -1,6 +1,7 @@
 // Poses, faces, hands, figures and scale settings as library items: scene files that hold a part of a figure. The mode
 // (scene_io.h) selects what the writers of the blocks take along and what the readers apply.
 
+#include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -13,6 +14,7 @@
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
+    if (IsAbsolutePath(name)) return std::string(name);
     std::string path = GetIndexedString(kFileNameTexts, folderItem);
     if (!path.empty() && !path.ends_with(':') && !path.ends_with('\\')) path += ':';
     if (!subFolder.empty()) path.append(subFolder).append(":");

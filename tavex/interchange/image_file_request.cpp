@@ -117,22 +117,23 @@ ImageResult CImageFileRequest::Load() {
 
 // ---- Writing -------------------------------------------------------------------------------------------------------
 
-ImageResult CImageFileRequest::AskSaveFile(std::string& name) {
-    host::FileDialog dialog{.title = message, .name = name, .filters = Filters(false, offersBumpMaps)};
+ImageResult CImageFileRequest::AskSaveFile(std::string& name, FilesWritten filesWritten) {
+    static int lastKind = 0;  // of the formats; the dialog keeps the folder
+    host::FileDialog dialog{.title = message,
+                            .name = name,
+                            .filters = Filters(false, offersBumpMaps),
+                            .filter = lastKind,
+                            .filesWritten = std::move(filesWritten)};
     if (!host::AskForFileToSave(dialog)) return kImageCancelled;
     name = dialog.path;
-    saveType = 0;
-    if (!ImageFormatOfExtension(name)) {
-        const ImageFormat& format = ImageFormats()[std::clamp(dialog.filter, 0, int(ImageFormats().size()) - 1)];
-        saveType = format.type;
-    }
+    lastKind = dialog.filter;
     return kImageDone;
 }
 
 ImageResult CImageFileRequest::SaveTo(const std::string& wanted) {
     if (!adapter || wanted.empty()) return kImageCancelled;
     path = wanted;
-    const ImageFormat* format = saveType ? ImageFormatOfType(saveType) : ImageFormatOfExtension(path);
+    const ImageFormat* format = ImageFormatOfExtension(path);
     const int32_t width = adapter->Width(), height = adapter->Height();
     if (!format || !IsSensibleImageSize(width, height)) return kImageNotWritten;
 

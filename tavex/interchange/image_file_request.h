@@ -37,7 +37,9 @@ class CImageFileRequest {
 
     // ---- Writing ----
 
-    ImageResult AskSaveFile(std::string& name);
+    // `filesWritten` names what is written in place of the chosen file, for the question about replacing.
+    using FilesWritten = std::function<std::vector<std::string>(const std::string& chosen)>;
+    ImageResult AskSaveFile(std::string& name, FilesWritten filesWritten = {});
     ImageResult SaveTo(const std::string& wanted);
     ImageResult Save(std::string& name);  // asks for the file
 
@@ -45,7 +47,6 @@ class CImageFileRequest {
     std::string path;
     ImageVitals vitals;           // of the file; its resolution is also written
     bool withAlpha = false;       // written to formats that know it
-    OSType saveType = 0;          // 0: the name's extension decides
     std::string message;          // title of the file dialogs
     bool offersBumpMaps = false;  // in the dialogs
 };

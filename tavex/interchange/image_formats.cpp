@@ -36,10 +36,6 @@ std::span<const ImageFormat> ImageFormats() {
     return kFormats;
 }
 
-const ImageFormat* ImageFormatOfType(OSType type) {
-    return FindFormat([&](const ImageFormat& format) { return format.type == type; });
-}
-
 const ImageFormat* ImageFormatOfFile(std::span<const uint8_t> file, std::string_view path) {
     const ImageFormat* found = FindFormat([&](const ImageFormat& format) { return format.recognises(file); });
     const ImageFormat* named = ImageFormatOfExtension(path);

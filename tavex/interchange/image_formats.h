@@ -43,7 +43,6 @@ struct ImageFormat {
 };
 
 std::span<const ImageFormat> ImageFormats();
-const ImageFormat* ImageFormatOfType(OSType type);
 const ImageFormat* ImageFormatOfFile(std::span<const uint8_t> file, std::string_view path = {});
 const ImageFormat* ImageFormatOfExtension(std::string_view path);
 

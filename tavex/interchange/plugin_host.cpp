@@ -213,18 +213,28 @@ int32_t RunImportPlugIn(PlugInRecord& record) {
     return RunPlugIn(record, FormatTask::Import, dialog.path);
 }
 
-int32_t RunExportPlugIn(PlugInRecord& record, bool isSingleFrame, int frame, bool isFirstFrame,
+int32_t RunExportPlugIn(PlugInRecord& record, int frame, int firstFrame, int lastFrame,
                         const std::string& proposedName) {
+    const bool isSingleFrame = firstFrame == lastFrame;
+    const auto fileOf = [&](const std::string& path, int number) {
+        return isSingleFrame ? path
+                             : SetPathExtension(path, "") + "_" + std::to_string(number + 1) + "." + record.extension;
+    };
     static std::string chosen;  // for all frames
-    if (isFirstFrame) {
+    if (frame == firstFrame) {
         host::FileDialog dialog{.title = WithName(GetIndexedString(kPlugInTexts, kExportPrompt), record.title),
                                 .name = proposedName,
                                 .filters = {FilterOf(record)}};
         if (isSingleFrame && !record.extension.empty()) dialog.name += "." + record.extension;
+        dialog.filesWritten = [&](const std::string& path) {
+            std::vector<std::string> files;
+            // Plug-ins that number the frames by themselves count from 0.
+            for (int number = firstFrame - !isSingleFrame; number <= lastFrame; ++number)
+                files.push_back(fileOf(path, number));
+            return files;
+        };
         if (!host::AskForFileToSave(dialog)) return kPlugInCancelled;
         chosen = dialog.path;
     }
-    if (isSingleFrame) return RunPlugIn(record, FormatTask::Export, chosen);
-    return RunPlugIn(record, FormatTask::Export,
-                     SetPathExtension(chosen, "") + "_" + std::to_string(frame + 1) + "." + record.extension);
+    return RunPlugIn(record, FormatTask::Export, fileOf(chosen, frame));
 }

@@ -13,13 +13,13 @@
 #include "kelidra/shell/app/world.h"
 #include "platform/files.h"
 #include "platform/locale.h"
+#include "platform/paths.h"
 #include "platform/programs.h"
 
 namespace kelidra {
 namespace {
 
 constexpr int kAtlasSize = 512;
-constexpr int kShowMinimized = 6;
 
 // Chat servers tell capitals from small letters, so all names are small.
 struct ExportFiles {
@@ -104,9 +104,7 @@ void StartUploader(const std::string& dataFolder, const std::string& uploaderNam
     const std::string program = dataFolder + uploaderName;
     if (uploaderName.empty() || uploaderName.find("..") != std::string::npos || !host::FileExists(program.c_str()))
         return;
-    const CWorld* world = CWorld::Current();
-    host::ShellExecuteA(world ? world->MainWindow() : nullptr, nullptr, program.c_str(), ('"' + wrlFile + '"').c_str(),
-                        GetFileFolder(wrlFile).c_str(), kShowMinimized);
+    host::StartCommand('"' + host::FullPath(program) + "\" \"" + wrlFile + '"', GetFileFolder(wrlFile));
 }
 
 }  // namespace

@@ -111,7 +111,7 @@ void Export(TUIDoc& document, PlugInRecord& format) {
         time.SetCurrentFrame(float(frame), false, false);
         document.UpdateAll(true, true, true);
         SetExportFirstFrame(frame == frames.first);
-        if (RunExportPlugIn(format, frames.first == frames.last, frame, frame == frames.first, name)) return;
+        if (RunExportPlugIn(format, frame, frames.first, frames.last, name)) return;
     }
 }
 

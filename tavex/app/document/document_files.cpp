@@ -63,11 +63,16 @@ bool WriteWithPicture(TUIDoc& document, const std::string& path, bool currentPos
 
 bool TUIDoc::Save() {
     if (!file) return SaveAs();
+    // A document that was read from another kind of file is saved beside it, but not over a scene that lies there.
+    std::string path = PathOfSpec(file->Spec());
+    if (!host::LowerCase(path).ends_with(".tv3")) {
+        path = SetPathExtension(path, "tv3");
+        if (host::FileExists(path.c_str())) return SaveAs();
+    }
     const bool showedImage = renderShown;  // it would be gone with the next change
     if (showedImage) DoCommand(cmdSaveImage);
     SetWatchCursor();
-    const std::string path = SetPathExtension(PathOfSpec(file->Spec()), "tv3");
-    const bool isWritten = WriteWithPicture(*this, path, false);
+    const bool isWritten = IsAbsolutePath(path) && WriteWithPicture(*this, path, false);
     InitCursor();
     if (!isWritten) return false;  // the user was told; the file on disk is the old one
 

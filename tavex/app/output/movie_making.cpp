@@ -150,19 +150,28 @@ void WriteAviMovie(TUIDoc& document) {
     if (complete) host::ShellExecuteA(nullptr, "open", file.path.c_str(), nullptr, nullptr, 1);
 }
 
+std::string ImageOfFrame(const std::string& chosen, int frame) {
+    char number[32];
+    std::snprintf(number, sizeof number, "_%04d", frame + 1);
+    return SetPathExtension(chosen, "") + number + std::string(host::SplitPath(std::string_view(chosen)).extension);
+}
+
 void WriteImageSequence(TUIDoc& document) {
+    const CAnimController& controller = *document.animController;
+    const auto allImages = [&](const std::string& chosen) {
+        std::vector<std::string> images;
+        const int last = std::min(controller.movie.outputEndFrame, controller.LastFrame());
+        for (int frame = controller.movie.outputStartFrame; frame <= last; ++frame)
+            images.push_back(ImageOfFrame(chosen, frame));
+        return images;
+    };
     CImageFileRequest request;
     std::string path = ProposedName(document);
-    if (request.AskSaveFile(path)) return;
-    const ImageFormat* format = ImageFormatOfExtension(path);
-    if (!format) format = ImageFormatOfType(request.saveType);
-    const std::string stem = SetPathExtension(path, "");
+    if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
     MakeFrames(document, kWritingImage, [&](CGWorldBuffer& frame, int number) {
-        char name[32];
-        std::snprintf(name, sizeof name, "_%04d.", number + 1);
         request.adapter = std::make_unique<COffscreenImageAdapter>(&frame);
-        failed = request.SaveTo(stem + name + format->extensions[0]) != kImageDone;
+        failed = request.SaveTo(ImageOfFrame(path, number)) != kImageDone;
         return !failed;
     });
     if (failed) StopAlertCentered(kNotWrittenAlert);

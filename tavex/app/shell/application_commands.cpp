@@ -36,15 +36,6 @@ void ShowParameters() {
     if (gGroupEditor) gGroupEditor->ShowActor();
 }
 
-// The corner at which all of the window can be seen.
-Point CornerOnScreen(const CWindow& window, Point wanted) {
-    constexpr int kEdge = 4;
-    const Rect screen = (*GetGrayRgn())->rgnBBox, bounds = window.GetBounds();
-    const int lowest = screen.bottom - (bounds.bottom - bounds.top) - kEdge;
-    const int rightmost = screen.right - (bounds.right - bounds.left) - kEdge;
-    return {int16_t(std::min<int>(wanted.v, lowest)), int16_t(std::min<int>(wanted.h, rightmost))};
-}
-
 void ToggleJointEditor() {
     if (!gJointEditor) {
         gJointEditor = new CJointTweak;
@@ -53,7 +44,7 @@ void ToggleJointEditor() {
     CWindow* window = gJointEditor->Window();
     if (window->IsVisible()) return gJointEditor->CloseWindow(window);
     gJointEditor->SetActor(gCurrentActor);
-    gJointEditor->OpenAt(CornerOnScreen(*window, gPreferences.jointTweakLoc));
+    gJointEditor->OpenAt(gPreferences.jointTweakLoc);
     if (gTavex->document) gTavex->document->DoCommand(cmdEvaluateRedraw);
 }
 
@@ -64,7 +55,7 @@ void ToggleGroupEditor() {
     }
     CWindow* window = gGroupEditor->Window();
     if (window->IsVisible()) return gGroupEditor->CloseWindow(window);
-    gGroupEditor->OpenAt(CornerOnScreen(*window, gPreferences.groupPaletteLoc));
+    gGroupEditor->OpenAt(gPreferences.groupPaletteLoc);
 }
 
 void ToggleWalkDesigner() {
@@ -75,7 +66,7 @@ void ToggleWalkDesigner() {
     CWindow* window = gWalkDesignWindow->Window();
     if (window->IsVisible()) return gWalkDesignWindow->CloseWindow(window);
     const Rect place = window->GetBounds();
-    gWalkDesignWindow->OpenAt(CornerOnScreen(*window, {place.top, place.left}));
+    gWalkDesignWindow->OpenAt({place.top, place.left});
 }
 
 // The word "hair", typed into the view, opens the hair maker. Its "a" may be missing.
@@ -97,7 +88,7 @@ void ShowHairMaker(TUIDoc& document) {
     CTreeMaker* maker = present == directors.end() ? new CTreeMaker : static_cast<CTreeMaker*>(*present);
     if (present == directors.end()) maker->Init(&document);  // the document deletes it
     const Rect place = maker->Window()->GetBounds();
-    maker->OpenAt(CornerOnScreen(*maker->Window(), {place.top, place.left}));
+    maker->OpenAt({place.top, place.left});
 }
 
 // Letters choose tools, some of which belong to one mode; digits choose the mode.

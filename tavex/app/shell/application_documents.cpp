@@ -108,7 +108,11 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
 
 void TUIApp::ShowEditingTools() {
     CWindow* palette = gModes ? gModes->Window() : nullptr;
-    if (palette && !palette->IsVisible()) gModes->OpenAt(gPreferences.modePaletteLoc);
+    if (palette && !palette->IsVisible()) {
+        static bool hasBeenOpen = false;  // from then on it knows its place better than the preferences
+        const Rect place = palette->GetBounds();
+        gModes->OpenAt(std::exchange(hasBeenOpen, true) ? Point{place.top, place.left} : gPreferences.modePaletteLoc);
+    }
 }
 
 void TUIApp::ShowDocument() {

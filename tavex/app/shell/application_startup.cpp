@@ -41,13 +41,15 @@ void LoadPreferences() {
     constexpr int16_t kTimeLineHeight = 252, kTimeLineWidth = 740, kPopups = 36;
     gPreferences.animPaletteSize = {kTimeLineHeight, kTimeLineWidth};
     gPreferences.animPaletteLoc = {int16_t(screen.bottom - kPopups - kTimeLineHeight), kGap};
-    const Point beside = gPreferences.modePaletteLoc;
+    const Point tools = gPreferences.modePaletteLoc, library = gPreferences.libraryPaletteLoc;
     ReadPreferences(gPreferences);
-    // At the height where it stood by itself, or where places outside of the desktop go: nobody has put it there, and
-    // on a screen of another size it would cover the picture.
+    // Side by side as they stood by themselves, or where places outside of the desktop go: nobody has put them there,
+    // and on a screen of another size they would cover the picture.
     constexpr int16_t kBroughtBack = 35;
-    const int16_t height = gPreferences.modePaletteLoc.v;
-    if (!gPreferences.uiPrevious || height == beside.v || height == kBroughtBack) gPreferences.modePaletteLoc = beside;
+    Point &toolsNow = gPreferences.modePaletteLoc, &libraryNow = gPreferences.libraryPaletteLoc;
+    const bool areUnmoved =
+        toolsNow.v == tools.v && libraryNow.v == library.v && toolsNow.h - libraryNow.h == tools.h - library.h;
+    if (!gPreferences.uiPrevious || areUnmoved || toolsNow.v == kBroughtBack) toolsNow = tools, libraryNow = library;
     gFastTracking = gPreferences.boundingBoxes;
     gBendBodies = gPreferences.bendBodyParts;
     gQuatInterpolation = gPreferences.quaternionOn;

@@ -1,6 +1,7 @@
 #include "tavex/app/shell/frame_window.h"
 
 #include "classlib/application.h"
+#include "classlib/window.h"
 #include "macshim/quickdraw/palettes.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/scrap.h"
@@ -9,6 +10,7 @@
 #include "platform/programs.h"
 #include "platform/sound.h"
 #include "tavex/app/shell/event_dispatcher.h"
+#include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/program_entry.h"
 #include "tavex/app/shell/script_menu.h"
 #include "tavex/app/shell/tui_app.h"
@@ -57,6 +59,20 @@ bool IsBlockedByModal(HWND window) {
     return true;
 }
 
+// To the innermost view under the pointer that scrolls.
+void TurnWheel(HWND window, int notches, POINT place) {
+    const WindowPtr turnedIn = MSH_GetwPtr(window);
+    const HWND modal = ModalWindowHandle();
+    if (!turnedIn || turnedIn->windowKind != kClassLibraryWindow || (modal && modal != window)) return;
+    ScreenToClient(window, &place);
+    CView* view = reinterpret_cast<CWindow*>(GetWRefCon(turnedIn))->ViewAt({place.y, place.x}, false);
+    GrafPtr port;
+    GetPort(&port);
+    while (view && !view->DoWheel(notches)) view = view->enclosure;
+    SetPort(port);
+    ForceNextPrepare();
+}
+
 // The messages that every window of the program hands on in the same way. False: not one of them.
 bool HandOn(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result) {
     switch (message) {
@@ -69,6 +85,10 @@ bool HandOn(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT* re
         case WM_LBUTTONUP:
         case WM_RBUTTONDOWN:
         case WM_RBUTTONUP: *result = MSH_EventMouse(window, message, wParam, lParam); return true;
+        case WM_MOUSEWHEEL:
+            TurnWheel(window, HighWord(LPARAM(wParam)) / 120, {LowWord(lParam), HighWord(lParam)});
+            *result = 0;
+            return true;
         case WM_KEYDOWN:
         case WM_KEYUP:
         case WM_CHAR:
@@ -118,12 +138,29 @@ LRESULT WindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam, bool
                       : DefWindowProc(window, message, wParam, lParam);
 }
 
+// Palettes in the right half keep their distance from the right edge, and none is left outside.
+void BringPalettesAlong(const Rect& before, const Rect& now) {
+    for (WindowPtr window = *toolboxGlobals.WindowList; window; window = window->nextWindow) {
+        if (window->layer != WindowLayer::Floating) continue;
+        const Rect place = (*window->contRgn)->rgnBBox;
+        const int followed = place.left > before.right / 2 ? now.right - before.right : 0;
+        const int left = place.left + std::min(followed, std::max(now.right - place.right, now.right - before.right));
+        const int top = place.top + std::min(0, std::max(now.bottom - place.bottom, now.bottom - before.bottom));
+        const int highest = std::min<int>(place.top, 2 * GetMBarHeight());
+        ::MoveWindow(window, int16_t(std::max(left, 0)), int16_t(std::max(top, highest)), false);
+    }
+    ForceNextPrepare();
+}
+
 // What windows may be moved about in: global coordinates begin above the menu bar.
 void FrameResized(HWND window, int width, int height) {
     if (window != session.frameWindow || !session.clientWindow) return;
     SetWindowPos(session.clientWindow, nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     if (IsIconic(window) || !session.started) return;
-    if (RgnHandle desktop = GetGrayRgn()) SetRectRgn(desktop, 0, 0, int16_t(width), int16_t(height + GetMBarHeight()));
+    const Rect screen{0, 0, int16_t(height + GetMBarHeight()), int16_t(width)};
+    if (RgnHandle desktop = GetGrayRgn()) RectRgn(desktop, &screen);
+    BringPalettesAlong(std::exchange(toolboxGlobals.screenBits->bounds, screen), screen);
+    if (const GDHandle device = GetMainDevice()) (*device)->gdRect = screen;
 }
 
 void EndLibrarySession(HWND window) {
@@ -154,6 +191,8 @@ LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         case WM_ACTIVATE: return MSH_EventActivate(window, message, wParam, lParam);
         case WM_CLOSE: return MSH_EventMenuSel(0xFFFF);
         case WM_QUERYENDSESSION: {
+            // The documents are in use. The request to close that follows waits for its turn.
+            if (ModalWindowHandle() || gPumping) return 1;
             MSH_EndSession(true);
             if (gApplication) gApplication->Quit();
             MSH_EndSession(false);

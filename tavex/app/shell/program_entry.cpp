@@ -10,6 +10,7 @@
 #include "platform/ui.h"
 #include "tavex/app/shell/clipboard_bridge.h"
 #include "tavex/app/shell/frame_window.h"
+#include "tavex/app/shell/program_icon.h"
 #include "tavex/app/shell/program_main.h"
 #include "tavex/scene/geometry/geometry_record.h"
 
@@ -84,6 +85,7 @@ bool RegisterWindowClasses() {
         const WNDCLASSA description{.style = each.style,
                                     .lpfnWndProc = each.procedure,
                                     .cbWndExtra = each.style ? 32 : 0,
+                                    .hIcon = ProgramIcon(),
                                     .hbrBackground = reinterpret_cast<HBRUSH>(uintptr_t{COLOR_BTNFACE + 1}),
                                     .lpszClassName = each.name};
         if (!RegisterClassA(&description)) return false;
@@ -141,6 +143,7 @@ bool CreateFrameWindows(const std::string& commandLine, const std::string& start
         area.left, area.top, area.right - area.left, area.bottom - area.top, nullptr, nullptr, nullptr, nullptr);
     if (!frame) return false;
     MakeHelpMenu(frame);
+    ShowWindow(frame, SW_SHOWMAXIMIZED);  // now: its size is that of the Toolbox's screen
 
     RECT inside;
     GetClientRect(frame, &inside);
@@ -170,7 +173,6 @@ bool CreateFrameWindows(const std::string& commandLine, const std::string& start
     FindHelp();
     const bool isReady = InitToolboxGlobals();
 
-    ShowWindow(frame, SW_SHOWMAXIMIZED);
     SetClipboardViewer(frame);
     return isReady;
 }

@@ -47,6 +47,13 @@ ViewSize SizeOfFirstView(const ViewSize& room) {
     return {std::min(room.width, room.height * 4 / 3), room.height};
 }
 
+// By one factor, so that the view shows what it showed.
+ViewSize ShrunkInto(const ViewSize& room, const ViewSize& view) {
+    const double factor =
+        std::min({1.0, double(room.width) / std::max(view.width, 1), double(room.height) / std::max(view.height, 1)});
+    return {int32_t(std::lround(view.width * factor)), int32_t(std::lround(view.height * factor))};
+}
+
 }  // namespace
 
 CConstrainedWindow* TUIDoc::DocumentWindow() const {
@@ -62,9 +69,7 @@ void TUIDoc::BuildWindow() {
 
     const ViewSize room = RoomForView(windowLeft, windowTop);
     const bool isFirst = IsFirstPlace(*this);
-    const ViewSize size =
-        isFirst ? SizeOfFirstView(room)
-                : ViewSize{std::min(viewRect.Width(), room.width), std::min(viewRect.Height(), room.height)};
+    const ViewSize size = isFirst ? SizeOfFirstView(room) : ShrunkInto(room, {viewRect.Width(), viewRect.Height()});
     frame->SetSizeLimits({100, 320, 32000, 32000});
     frame->CWindow::ChangeSize(size.width, size.height + kBarHeight);
     frame->Move(windowLeft + (isFirst ? (room.width - size.width) / 2 : 0), windowTop);

@@ -115,6 +115,15 @@ void TUITimePane::ScrollToRow(int row) {
     Refresh();
 }
 
+bool TUITimePane::DoWheel(int notches) {
+    constexpr int kRowsOfNotch = 3;
+    ListRows();
+    firstRow -= kRowsOfNotch * notches;
+    KeepInRange();
+    Refresh();
+    return true;
+}
+
 void TUITimePane::ShowTimeCodes(bool on) {
     showTimeCodes = on;
     Refresh();

@@ -62,6 +62,7 @@ class TUITimePane : public CPane {
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+    bool DoWheel(int notches) override;
     void UpdateMenus() override;
 
     // ---- Drawing: timeline_drawing

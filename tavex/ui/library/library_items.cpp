@@ -3,6 +3,7 @@
 #include "classlib/dialog.h"
 #include "macshim/toolbox.h"
 #include "platform/files.h"
+#include "platform/scratch_folder.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
@@ -159,7 +160,8 @@ void FollowNewFigure(TUIDoc& document) {
 
 // The old figure only goes when the new one is there. False: the user cancelled.
 bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
-    constexpr const char *kPose = "_TAVEX_TMP_", *kScales = "_TAVEX_SCALE_TMP_";
+    const host::ScratchFolder scratch;
+    const std::string pose = scratch.Path("pose.tv2"), scales = scratch.Path("scales");
     figure* const old = document.currentFigure;
     const std::optional<KeptGeometry> kept = AskKeepGeometries(&document, *old);
     if (!kept) return false;
@@ -183,8 +185,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
         const bool isSaved =
-            old->WritePoseFile(kPose, nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true}) &&
-            (!*keepsScales || old->WriteScaleFile(kScales, nullptr, true, 0, false));
+            old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true}) &&
+            (!*keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
 
         const int32_t counter = document.figureCounter;
         const std::unordered_set<figure*> before(document.figures.begin(), document.figures.end());
@@ -198,14 +200,13 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             document.figureCounter = counter;
             document.SetCurrentFigure(made);
             TakeOver(*made, state);
-            if (*keepsScales) made->ReadScaleFile(kScales, nullptr);
-            made->ReadPoseFile(kPose, nullptr,
+            if (*keepsScales) made->ReadScaleFile(scales.c_str(), nullptr);
+            made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
             SwitchChains(*made, state);
             document.SetGenitalsOn(!document.disableGenitals);
         }
-        host::DeleteFileA(ProgramFilePath(EntryPath(LibraryKind::Pose, "", kPose)).c_str());
         time.SetCurrentFrame(frame, false, false);
     }
     document.RebuildFigurePopup();

@@ -41,7 +41,7 @@ enum Item : int32_t {
 };
 
 constexpr int16_t kApplyText = 1, kChangeFigureText = 2, kNewLibraryText = 7;
-constexpr int16_t kNoFolders = 27, kFolderNotMade = 35, kFileNotFound = 36;  // messages
+constexpr int16_t kNoFolders = 27, kFolderNotMade = 35, kNotDeleted = 33;  // messages
 
 constexpr int16_t kIndexId = 1001;
 constexpr size_t kIndexSize = 264, kIndexName = 2;
@@ -333,7 +333,7 @@ void CLibraries::DeleteEntry() {
     if (entry.name.empty() || CallAlertHook(AlertKind::Caution, kReallyDelete) != kYes) return;
     const std::string path = ProgramFilePath(entry.Path());
     if (!host::DeleteFileA(path.c_str()) && host::FileExists(path.c_str())) {
-        ShowWarningText(MessageText(kFileNotFound, path));
+        ShowWarningText(MessageText(kNotDeleted, path));
         return;
     }
     host::DeleteFileA(SetPathExtension(path, "rsr").c_str());

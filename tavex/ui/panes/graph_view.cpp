@@ -269,6 +269,13 @@ void CGraphSizer::ScrollBy(int pixels) {
     Change(GraphRange{seen.min + way, seen.max + way}.MovedInto(range));
 }
 
+bool CGraphSizer::DoWheel(int notches) {
+    constexpr float kPartOfNotch = 0.2f;
+    const float way = float(isVertical ? notches : -notches) * kPartOfNotch * seen.Length();
+    Change(GraphRange{seen.min + way, seen.max + way}.MovedInto(range));
+    return true;
+}
+
 int CGraphSizer::PlaceOf(float value) const {
     if (range.Length() <= 0) return 0;
     const float part = (value - range.min) / range.Length();

@@ -102,6 +102,7 @@ class CGraphSizer : public CPane {
     const GraphRange& Range() const { return range; }
     const GraphRange& Seen() const { return seen; }
     void ScrollBy(int pixels);
+    bool DoWheel(int notches) override;
 
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;

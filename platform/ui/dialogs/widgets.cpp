@@ -1,11 +1,11 @@
-#include "platform/ui/widgets.h"
+#include "platform/ui/dialogs/widgets.h"
 
 #include <algorithm>
 
-#include "platform/clipboard.h"
 #include "platform/clock.h"
+#include "platform/desktop/desktop_clipboard.h"
+#include "platform/host_names.h"
 #include "platform/locale.h"
-#include "platform/memory.h"
 #include "platform/ui/input.h"
 #include "platform/ui/window.h"
 
@@ -23,28 +23,12 @@ bool IsHeld(int key) {
     return GetKeyState(key) < 0;
 }
 
-void CopyText(std::string_view text) {
-    const HGLOBAL block = GlobalAlloc(0x42, text.size() + 1);
-    if (!block || !OpenClipboard(nullptr)) {
-        GlobalFree(block);
-        return;
-    }
-    std::copy(text.begin(), text.end(), static_cast<char*>(GlobalLock(block)));
-    EmptyClipboard();
-    SetClipboardData(CF_TEXT, block);
-    CloseClipboard();
-}
-
-std::string PasteText() {
-    if (!OpenClipboard(nullptr)) return {};
-    std::string text;
-    if (const HGLOBAL block = GetClipboardData(CF_TEXT)) {
-        const char* data = static_cast<const char*>(GlobalLock(block));
-        text.assign(data, std::find(data, data + GlobalSize(block), '\0'));
-    }
-    CloseClipboard();
-    std::erase_if(text, [](char c) { return uint8_t(c) < 32; });
-    return text;
+// Letters of Windows-1252, Greek and Cyrillic.
+char32_t SmallLetter(char32_t c) {
+    if (c >= U'Ѐ' && c <= U'Џ') return c + (U'ѐ' - U'Ѐ');
+    const bool isCapital =
+        (c >= U'A' && c <= U'Z') || (c >= U'À' && c <= U'Þ') || (c >= U'Α' && c <= U'Ω') || (c >= U'А' && c <= U'Я');
+    return isCapital ? c + (U'a' - U'A') : c;
 }
 
 }  // namespace
@@ -91,7 +75,9 @@ void DropDown::Press(POINT, int) {
     if (state.disabled || choices.empty()) return;
     const HMENU menu = CreatePopupMenu();
     for (size_t i = 0; i < choices.size(); ++i) {
-        AppendMenuA(menu, int(i) == chosen ? MF_CHECKED : MF_STRING, i + 1, choices[i].c_str());
+        std::string text;
+        for (const char c : choices[i]) text.append(c == '&' ? 2 : 1, c);
+        AppendMenuA(menu, int(i) == chosen ? MF_CHECKED : MF_STRING, i + 1, text.c_str());
     }
     const POINT corner = box->ScreenPlace(rect);
     const int answer = TrackPopupMenuOver(menu, UINT(chosen + 1), corner.x, corner.y + 1, rect.right - rect.left);
@@ -113,8 +99,17 @@ bool DropDown::Key(int key) {
 
 // ---- One line of text ---------------------------------------------------------------------------------------------
 
+std::string LineEdit::Text() const {
+    return Utf8FromUnicode(text);
+}
+
+void LineEdit::SetText(std::string_view utf8) {
+    text = UnicodeFromUtf8(utf8);
+    SelectAll();
+}
+
 int LineEdit::OffsetOf(size_t place) const {
-    return LabelWidth(std::string_view(text).substr(0, place));
+    return LabelWidth(std::u32string_view(text).substr(0, place));
 }
 
 size_t LineEdit::PlaceAt(int x) const {
@@ -155,7 +150,7 @@ void LineEdit::Drag(POINT place) {
     MoveTo(PlaceAt(place.x), true);
 }
 
-void LineEdit::Replace(std::string_view with) {
+void LineEdit::Replace(std::u32string_view with) {
     const size_t first = std::min(caret, anchor), last = std::max(caret, anchor);
     text.replace(first, last - first, with);
     MoveTo(first + with.size(), false);
@@ -183,11 +178,11 @@ bool LineEdit::Key(int key) {
         case VK_END: MoveTo(text.size(), extend); return true;
         case VK_BACK:
             if (first == last) anchor = caret - (caret > 0);
-            Replace("");
+            Replace({});
             return true;
         case VK_DELETE:
             if (first == last) anchor = std::min(caret + 1, text.size());
-            Replace("");
+            Replace({});
             return true;
     }
     if (!control) return false;
@@ -195,17 +190,26 @@ bool LineEdit::Key(int key) {
         case 'A': SelectAll(); return true;
         case 'C':
         case 'X':
-            if (first != last) CopyText(std::string_view(text).substr(first, last - first));
-            if (first != last && key == 'X') Replace("");
+            if (first != last) CopyText(Utf8FromUnicode(text.substr(first, last - first)));
+            if (first != last && key == 'X') Replace({});
             return true;
-        case 'V': Replace(PasteText()); return true;
+        case 'V': {
+            std::u32string pasted = UnicodeFromUtf8(TextToPaste());
+            std::erase_if(pasted, [this](char32_t character) { return !Takes(character); });
+            if (!pasted.empty()) Replace(pasted);
+            return true;
+        }
     }
     return false;
 }
 
-bool LineEdit::Character(int character) {
-    if (character < 32 || character == 127 || (accepts && !accepts(character))) return false;
-    Replace(std::string(1, char(character)));
+bool LineEdit::Takes(char32_t character) const {
+    return character >= ' ' && character != 127 && (!accepts || accepts(character));
+}
+
+bool LineEdit::Character(char32_t character) {
+    if (!Takes(character)) return false;
+    Replace({&character, 1});
     return true;
 }
 
@@ -302,14 +306,15 @@ bool ListBox::Key(int key) {
 }
 
 // Typing the beginning of a name goes to it.
-bool ListBox::Character(int character) {
+bool ListBox::Character(char32_t character) {
     if (character < 32) return false;
     const DWORD now = GetTickCount();
     if (now - typedAt > 1000) typed.clear();
     typedAt = now;
-    typed += char(character);
+    typed += character;
     for (size_t i = 0; i < rows.size(); ++i) {
-        if (EqualIgnoringCase(std::string_view(rows[i].text).substr(0, typed.size()), typed)) {
+        const std::u32string beginning = UnicodeFromUtf8(ShownText(rows[i].text)).substr(0, typed.size());
+        if (std::ranges::equal(beginning, typed, {}, SmallLetter, SmallLetter)) {
             Choose(int(i));
             break;
         }
@@ -471,7 +476,7 @@ bool DialogBox::Handle(const HostInput& input) {
             }
             break;
         case HostInput::Character:
-            if (focus && !IsHeld(VK_CONTROL)) focus->Character(input.key);
+            if (focus && !IsHeld(VK_CONTROL)) focus->Character(input.character);
             break;
         case HostInput::Tick:
             if (!dynamic_cast<LineEdit*>(focus) || input.time - lastBlink < GetCaretBlinkTime()) return false;

@@ -1,4 +1,4 @@
-// The few controls of which the host's own dialogs are made. Text is Windows-1252.
+// The few controls of which the host's own dialogs are made. Text is Windows-1252, but for what the user types.
 #pragma once
 
 #include "platform/ui/overlay.h"
@@ -19,7 +19,7 @@ class Widget {
     virtual void Drag(POINT) {}                   // moves while it is down
     virtual void Release(bool /*inside*/) {}
     virtual bool Key(int /*key*/) { return false; }
-    virtual bool Character(int /*character*/) { return false; }
+    virtual bool Character(char32_t) { return false; }
     virtual void Scroll(int /*notches*/) {}
     virtual std::string PressText() const { return {}; }  // what a script calls it by
 
@@ -93,26 +93,28 @@ class DropDown : public Widget {
 
 class LineEdit : public Widget {
   public:
-    LineEdit(const RECT& rect, std::string text) : Widget(rect), text(std::move(text)) { SelectAll(); }
+    LineEdit(const RECT& rect, std::string_view utf8) : Widget(rect) { SetText(utf8); }
     void Draw(HDC dc) override;
     bool TakesFocus() const override { return !state.disabled; }
     void Press(POINT place, int clicks) override;
     void Drag(POINT place) override;
     bool Key(int key) override;
-    bool Character(int character) override;
+    bool Character(char32_t character) override;
     void SelectAll() { caret = text.size(), anchor = 0; }
-    void SetText(std::string value) { text = std::move(value), SelectAll(); }
+    std::string Text() const;  // UTF-8
+    void SetText(std::string_view utf8);
 
-    std::string text;
-    std::function<bool(int character)> accepts;
+    std::function<bool(char32_t character)> accepts;
     std::function<void()> changed;
 
   private:
     size_t PlaceAt(int x) const;
     int OffsetOf(size_t place) const;
-    void Replace(std::string_view with);
+    bool Takes(char32_t character) const;
+    void Replace(std::u32string_view with);
     void MoveTo(size_t place, bool extend);
 
+    std::u32string text;
     size_t caret = 0, anchor = 0;
     int scrolled = 0;
 };
@@ -131,7 +133,7 @@ class ListBox : public Widget {
     void Drag(POINT place) override;
     void Release(bool inside) override;
     bool Key(int key) override;
-    bool Character(int character) override;
+    bool Character(char32_t character) override;
     void Scroll(int notches) override;
     void SetRows(std::vector<ListRow> rows);
     void Choose(int row);
@@ -146,7 +148,7 @@ class ListBox : public Widget {
     RECT Thumb() const;
 
     int top = 0, dragFrom = -1;
-    std::string typed;
+    std::u32string typed;
     DWORD typedAt = 0;
 };
 
