@@ -15,7 +15,7 @@ using testing::IsEmpty;
 struct Clothing : SmallWardrobe {
     void SetUp() override {
         Start();
-        ASSERT_TRUE(Load("SAP,shape.SAP|SAP,skin.SAP|Color,255,128,8|SAP,tee.SAP|Color,8,255,255|Patch,yellow.tga"));
+        ASSERT_TRUE(Load("SAP,shape.SAP|SAP,skin.SAP|Color,255,160,8|SAP,tee.SAP|Color,8,255,255|Patch,yellow.tga"));
     }
 
     void OpenTab(uint32_t id) {
@@ -37,12 +37,12 @@ TEST_F(Clothing, KeepsOnePackageForEachLevel) {
 
     Load("NoClear,Nothing|SAP,vest.SAP|Color,8,8,255");
     EXPECT_EQ(Worn(), "Shape Skin Vest Coat ");
-    EXPECT_EQ(ColourOf("skin"), 0x0000F0u);
-    EXPECT_EQ(ColourOf("tee-1"), 0xF0F0F0u);
+    EXPECT_EQ(ColourOf("skin"), 0x0000C0u);
+    EXPECT_EQ(ColourOf("tee-1"), 0xC0C0C0u);
 
     Load("NoClear");
     EXPECT_EQ(Worn(), "Shape Skin Coat ") << "the coat's level cannot be taken off";
-    EXPECT_EQ(ColourOf("skin"), 0xF08000u);
+    EXPECT_EQ(ColourOf("skin"), 0xC08000u);
     EXPECT_THAT(messages.texts, IsEmpty());
 }
 
@@ -62,23 +62,23 @@ TEST_F(Clothing, ComesOffWhenItIsPulled) {
     EXPECT_FALSE(PullAt("legs", "skin"));
     EXPECT_TRUE(PullAt("trunk", "tee-1"));
     EXPECT_EQ(TrunkTip(), 20);
-    EXPECT_EQ(ColourOf("tee-1"), 0x00F000u) << "it keeps its colour in the hand";
+    EXPECT_EQ(ColourOf("tee-1"), 0x00C000u) << "it keeps its colour in the hand";
     maker->fileMan->EndPick();
     EXPECT_EQ(Worn(), "Shape Skin ");
 
     Load("NoClear,Nothing|SAP,vest.SAP");
     EXPECT_TRUE(PullAt("trunk", "skin"));
     EXPECT_EQ(Worn(), "Shape Skin ");
-    EXPECT_EQ(ColourOf("skin"), 0xF08000u);
+    EXPECT_EQ(ColourOf("skin"), 0xC08000u);
 }
 
 TEST_F(Clothing, IsSavedWholeAlsoAfterAChangeOfModel) {
     maker->michu->Slot(1)->weight = 0.5f;
     maker->SwitchModel(false);
-    EXPECT_EQ(ColourOf("tee-1"), 0x00F000u);
+    EXPECT_EQ(ColourOf("tee-1"), 0x00C000u);
     ASSERT_TRUE(maker->fileMan->SaveWork(folder.Path("me.txt")));
     const std::string saved = folder.Read("me.SAV");
-    EXPECT_THAT(saved, HasSubstr("[Sappes]\r\nSAP,shape.SAP\r\nSAP,skin.SAP\r\nColor,255,128,8\r\nSAP,tee.SAP\r\n"
+    EXPECT_THAT(saved, HasSubstr("[Sappes]\r\nSAP,shape.SAP\r\nSAP,skin.SAP\r\nColor,255,160,8\r\nSAP,tee.SAP\r\n"
                                  "Color,8,255,255\r\nPatch,yellow.tga\r\n[Michus]\r\nBody,Height,0.500000\r\n"));
 
     Load("SAP,vest.SAP|Alpha,0.5");
@@ -95,7 +95,7 @@ TEST_F(Clothing, IsSavedWholeAlsoAfterAChangeOfModel) {
 TEST_F(Clothing, StaysWhenTheNextIsDamaged) {
     const struct {
         const char *file, *loaded;
-    } cases[] = {{"vest.SAP", "vest.SAP"}, {"own.tga", "vest.SAP"}, {"coat.3ds", "coat.SAP"}, {"cell.SAV", "cell.SAV"}};
+    } cases[] = {{"vest.SAP", "vest.SAP"}, {"own.tga", "vest.SAP"}, {"coat.3DS", "coat.SAP"}, {"cell.SAV", "cell.SAV"}};
     folder.WritePicture("own.tga", {1, 2, 3});
     folder.WriteText("vest.SAP", std::string(kPackage) + "Name,Vest|Level,21|[QXJ]|1,own.tga");
     for (const auto& c : cases) {

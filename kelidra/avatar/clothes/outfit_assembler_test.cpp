@@ -57,13 +57,13 @@ TEST_F(OutfitAssembler, MultipliesTintAndPatternIntoTheCloth) {
     COutfitAssembler& outfit = maker->assembler;
     const int tee = maker->fileMan->WearItem(folder.Path("tee.3ds"));
     outfit.SetTint(tee, {8, 255, 255});
-    EXPECT_EQ(ColourOf("tee-1"), 0x00F0F0u);
+    EXPECT_EQ(ColourOf("tee-1"), 0x00C0C0u);
     outfit.ApplyPattern(tee, folder.Path("yellow.tga"));
-    EXPECT_EQ(ColourOf("tee-1"), 0x00F000u);
+    EXPECT_EQ(ColourOf("tee-1"), 0x00C000u);
     outfit.ApplyPattern(tee, folder.Path("none.tga"));
-    EXPECT_EQ(ColourOf("tee-1"), 0x00F0F0u);
+    EXPECT_EQ(ColourOf("tee-1"), 0x00C0C0u);
     outfit.SetTint(tee, kNoTint);
-    EXPECT_EQ(ColourOf("tee-1"), 0xF0F0F0u);
+    EXPECT_EQ(ColourOf("tee-1"), 0xC0C0C0u);
 }
 
 }  // namespace

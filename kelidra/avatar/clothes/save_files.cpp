@@ -125,7 +125,9 @@ void FileMan::ReadPackages(CDPFile& file) {
     CSappe* target = nullptr;
     // Its panel shows its colour, so it is made after the package's last line.
     const auto finishTarget = [&] {
-        if (target) CreatePackagePanel(*target);
+        if (!target) return;
+        if (!target->presets.empty()) michu.RefreshWeights();  // now, so that the entries of a tab keep their order
+        CreatePackagePanel(*target);
     };
     const auto readPackage = [&] {
         finishTarget();

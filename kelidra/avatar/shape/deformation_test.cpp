@@ -46,8 +46,11 @@ TEST(DeformCurve, FollowsItsPoints) {
         float x, y;
     } cases[] = {
         {"a line", CurveShape::Kind::Linear, {{0, 0}, {0.5f, 1}, {1, 0}}, 0.75f, 0.5f},
-        {"a spline is exact for a cubic", CurveShape::Kind::Spline,
-         {{0, 0}, {0.2f, cubic(0.2f)}, {0.3f, cubic(0.3f)}, {0.8f, cubic(0.8f)}, {1, 0}}, 0.5f, cubic(0.5f)},
+        {"a spline is exact for a cubic",
+         CurveShape::Kind::Spline,
+         {{0, 0}, {0.2f, cubic(0.2f)}, {0.3f, cubic(0.3f)}, {0.8f, cubic(0.8f)}, {1, 0}},
+         0.5f,
+         cubic(0.5f)},
         {"three points make lines", CurveShape::Kind::Spline, {{0, 0}, {0.5f, 1}, {1, 0}}, 0.25f, 0.5f},
         {"so do two at one x", CurveShape::Kind::Spline, {{0, 0}, {0.5f, 1}, {0.5f, 3}, {1, 3}}, 0.75f, 3},
         {"points far outside", CurveShape::Kind::Linear, {{-9, 2}, {1e30f, 2}}, 0.5f, 2},
@@ -178,9 +181,7 @@ TEST_F(Presets, FollowTheCurvesOfAGesture) {
     ReadSection("MICHU,1,,Waist,0,Menu,10,Trunk|wide.dfm");
     CAnimation gesture;
     gesture.michuCurves = {{"Waist", "Trunk", -1, {{2, 1}, {4, 0.5f}}}, {"Other", "Trunk", -1, {{1, 1}}}};
-    const struct {
-        float from, to, weight;
-    } steps[] = {{0, 1, 0.5f}, {1, 3, 0.75f}, {3, 9, 0.5f}, {9, 1, 0.75f}};
+    const struct { float from, to, weight; } steps[] = {{0, 1, 0.5f}, {1, 3, 0.75f}, {3, 9, 0.5f}, {9, 1, 0.75f}};
     for (const auto& step : steps) {
         presets.AnimateWeights(gesture, step.from, step.to);
         EXPECT_FLOAT_EQ(presets.Slot(1)->weight, step.weight) << step.to;

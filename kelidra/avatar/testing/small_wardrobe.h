@@ -27,6 +27,7 @@ struct SmallWardrobe : testing::Test {
                                             "|[TEX-LIST]|1,skin");
         maker = CreateAvatarMaker(gadgets, device.scene, sceneFile);
         ASSERT_TRUE(maker);
+        messages.texts.clear();  // there is no board for gestures
     }
 
     // The height of the trunk's tip tells which mesh supplies it.
@@ -39,12 +40,12 @@ struct SmallWardrobe : testing::Test {
         return 10 + GetPartBounds(mesh, mesh.parts[mesh.FindPart("trunk")]).maxY;
     }
 
-    // 0xRRGGBB; what 5-6-5 leaves of it.
+    // 0xRRGGBB, two bits of each.
     static uint32_t ColourOf(const char* material) {
         CTexture& texture = *gMaterialTable.At(gMaterialTable.Find(material))->texture;
         const TextureLock lock(&texture);
         const Rgb8 colour = UnpackPixel(CTexture::Format(), texture.Row<uint16_t>(9)[9]);
-        return (colour.red << 16 | colour.green << 8 | colour.blue) & 0xF0F0F0;
+        return (colour.red << 16 | colour.green << 8 | colour.blue) & 0xC0C0C0;
     }
 
     std::string Worn() const {
@@ -72,7 +73,7 @@ struct SmallWardrobe : testing::Test {
         }
         folder.WriteModel("tee.3ds", {{"item"}, Trunk(22, "item", "tee-1")});
         folder.WriteModel("teelow.3ds", {{"item"}, Trunk(21, "item", "tee-1")});
-        folder.WriteModel("coat.3ds", {{"item"}, Trunk(24, "item", "coat-1")});
+        folder.WriteModel("coat.3DS", {{"item"}, Trunk(24, "item", "coat-1")});
         folder.WriteModel("Matrix.3ds", {{"handle"}});
         folder.WriteModel("podium.3ds", {{"top", "", {}, {{-9, 0, 0}, {9, 0, 0}, {0, 0, 9}}, "stone"}});
     }

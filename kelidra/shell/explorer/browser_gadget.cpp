@@ -101,7 +101,7 @@ void CBrowserGadget::ListPages() {
 void CBrowserGadget::ShowCaptions() {
     collectionNameBrush->RestoreBackground();
     collectionNameBrush->DrawCaption(collection);
-    const CPanel* tab = tabMenu->OpenedPanel();
+    const CPanel* tab = tabMenu->PanelAt(std::max(OpenTab(), 0));
     if (const CMaterial* picture = tab ? tab->brush->Material() : nullptr) tabNameBrush->SetTexture(picture->texture);
 }
 
