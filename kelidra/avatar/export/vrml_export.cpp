@@ -156,8 +156,8 @@ void CVrmlWriter::WriteGesture(CAnimPlayback& playback, int k) {
 
         if (!positions.empty()) entry->positionGestures |= 1u << k;
         if (!rotations.empty()) entry->orientationGestures |= 1u << k;
-        WriteInterpolator("Position", k, row, positions, PositionText(node.position));
-        WriteInterpolator("Orientation", k, row, rotations, RotationText(node.rotation));
+        WriteInterpolator("PositionInterpolator", k, row, positions, PositionText(node.position));
+        WriteInterpolator("OrientationInterpolator", k, row, rotations, RotationText(node.rotation));
     }
 }
 
@@ -166,7 +166,7 @@ void CVrmlWriter::WriteInterpolator(const char* kind, int k, int row, std::span<
     if (keys.empty()) return;
     const bool startsAtRest = keys.front().fraction != 0;
     const std::string name = Formatted("%cI%d_%d", kind[0], k + 1, row);
-    Line("DEF " + name + " " + kind + "Interpolator {");
+    Line("DEF " + name + " " + kind + " {");
 
     std::string fractions = startsAtRest ? "0," : "";
     for (const InterpolatorKey& key : keys) fractions += Formatted("%.3f,", key.fraction);

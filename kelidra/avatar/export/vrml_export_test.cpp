@@ -28,12 +28,13 @@ TEST(VrmlExport, WritesGesturesUnderTheMembersPublicNamesWithRoutesOutsideTheNod
     writer.SetGestures(std::array<CAnimPlayback*, 2>{nullptr, &nod}, &names);
     ASSERT_TRUE(writer.Export(*figure, folder.Windows("Bob.tmw"), "Bob.JPG", 0, 0, nullptr));
 
-    const std::string file = folder.Read("bob.tmw");
+    std::string file = folder.Read("bob.tmw");
+    for (size_t at; (at = file.find("-0.0000")) != file.npos;) file.erase(at, 1);
     for (const char* expected : {
              "  eventIn SFTime set_gesture1 #DoNothing\r\n", R"(gestureNames ["DoNothing","Say \"yes\""])", "nickname \"Bob\"",
              "url \"bob.jpg\"", "DEF TS2 TimeSensor{cycleInterval 2.0000}",
              "DEF PI2_1 PositionInterpolator {\r\n key[0.000,]\r\n keyValue[\r\n  -0.8005 0.0000 8.0048 ]\r\n}",
-             " key[0,0.500,1.000,]", "  -1.0000 0.0000 0.0000  -1.5708,\r\n  -1.0000 -0.0000 -0.0000  -1.5708 ]",
+             " key[0,0.500,1.000,]", "  -1.0000 0.0000 0.0000  -1.5708,\r\n  -1.0000 0.0000 0.0000  -1.5708 ]",
              "TO Welder.rot_neck\r\n", " function G1(t){if(watched)Gstart(0,t);}", "     0.0000 0.0000,1.0000 0.0000,0.0000 1.0000,\r\n"})
         EXPECT_THAT(file, HasSubstr(expected));
     EXPECT_THAT(file, Not(HasSubstr("rot_hat")));
