@@ -18,7 +18,8 @@ struct KeyEditing : testing::Test {
         figure = StickFigure(shin);
         ASSERT_EQ(editor.AttachModel(*figure), "");
         auto stand = std::make_shared<CAnimation>();
-        for (const PoseMember& member : editor.skeleton.members) stand->FindOrAddTrack(member.node->index).SetRotationKey(member.twistBase, 1);
+        for (const PoseMember& member : editor.skeleton.members)
+            stand->FindOrAddTrack(member.node->index).SetRotationKey(member.twistBase, 1);
         stand->FindTrack(1)->SetPositionKey({0, 110, 0}, 1);
         editor.standUpPlayback = &player.Playbacks()[1];
         editor.standUpPlayback->object = figure.get();
@@ -74,7 +75,8 @@ TEST_F(KeyEditing, MembersBendTheWayABodyDoes) {
 
     Pose(kPelvis, 0.3f, 0.4f, 0.2f);
     EXPECT_GT(Degrees("bassin"), 20);
-    for (const char* part : {"dos", "cuisse-d"}) EXPECT_TRUE(World(part).Rotate({1, 1, 0}).IsWithin({1, 1, 0}, 1e-3f)) << part;
+    for (const char* part : {"dos", "cuisse-d"})
+        EXPECT_TRUE(World(part).Rotate({1, 1, 0}).IsWithin({1, 1, 0}, 1e-3f)) << part;
 }
 
 TEST_F(KeyEditing, KeysAreSetCopiedAndRemovedAndTheSlotGetsThemComplete) {

@@ -13,7 +13,8 @@ struct Motion : testing::Test {
     // Turns the part to `degrees` at key 10 and back at key 20.
     CAnimPlayback& Nod(const char* part, float degrees) {
         auto animation = std::make_shared<CAnimation>(CAnimation{.name = "Nod", .length = 20, .end = 20});
-        animation->FindOrAddTrack(figure->FindNode(part)->index).rotations = {{0, {}}, {10, TurnOf(VectorX, degrees)}, {20, {}}};
+        animation->FindOrAddTrack(figure->FindNode(part)->index).rotations = {
+            {0, {}}, {10, TurnOf(VectorX, degrees)}, {20, {}}};
         CAnimPlayback* playback = player.Attach(figure.get(), animation);
         playback->SetLoop(false);
         return *playback;
@@ -57,8 +58,9 @@ TEST_F(Motion, ANodeFollowsOnePlaybackUntilThatStops) {
 }
 
 TEST_F(Motion, RootMotionMovesTheObjectFromWhereTheRangeBegins) {
-    CAnimPlayback* walk = Load("[Sequence]\nLength,20\nStart,15\nMoveEnabled\nNbMembers,1\n"
-                               "[Member0]\nName,avatar\nPositions,3\n0,0,0,0\n10,0,0,10\n20,0,0,50\n");
+    CAnimPlayback* walk = Load(
+        "[Sequence]\nLength,20\nStart,15\nMoveEnabled\nNbMembers,1\n"
+        "[Member0]\nName,avatar\nPositions,3\n0,0,0,0\n10,0,0,10\n20,0,0,50\n");
     ASSERT_TRUE(walk);
     walk->StartAt(0);
     player.StepTo(1000);
@@ -101,12 +103,15 @@ TEST_F(Motion, AGestureComesBackFromItsFileOnAnotherModel) {
 }
 
 TEST_F(Motion, CurvesOfWeightsReachTheirTarget) {
-    CAnimPlayback* playback = Load("[Sequence]\nLength,10\nName,..\\up\nNbMembers,1\n[Member0]\nName,cou\n[MICHUS]\nx,y\na,list\n0,0\n10,1\nb,list\n5,0.5\n");
+    CAnimPlayback* playback = Load(
+        "[Sequence]\nLength,10\nName,..\\up\nNbMembers,1\n[Member0]\nName,cou\n[MICHUS]\nx,y\na,list\n0,0\n10,1\nb,"
+        "list\n5,0.5\n");
     ASSERT_TRUE(playback);
     EXPECT_EQ(playback->animation->name, "g.GsQ");
     std::string seen;
     player.michuTarget = [&](CAnimation& animation, float, float) {
-        for (const CMichuCurve& curve : animation.michuCurves) seen += curve.presetName + std::to_string(curve.points.size());
+        for (const CMichuCurve& curve : animation.michuCurves)
+            seen += curve.presetName + std::to_string(curve.points.size());
     };
     playback->StartAt(1);
     player.StepTo(2);
@@ -115,12 +120,16 @@ TEST_F(Motion, CurvesOfWeightsReachTheirTarget) {
 
 TEST_F(Motion, DamagedFilesAreRefusedOrPlayWithoutHarm) {
     const std::string head = "[Sequence]\nLength,8\nNbMembers,2000000000\n[Member0]\nName,cou\n";
-    for (const std::string& lines : {std::string("[Other]\n"), head + "Quaternions,2000000000\n0,0,0,0,1\n", head + "Positions,1\n0,1e38,0,0\n", std::string("[Sequence]\nSpeed,-1\nNbMembers,1\n")})
+    for (const std::string& lines :
+         {std::string("[Other]\n"), head + "Quaternions,2000000000\n0,0,0,0,1\n", head + "Positions,1\n0,1e38,0,0\n",
+          std::string("[Sequence]\nSpeed,-1\nNbMembers,1\n")})
         EXPECT_FALSE(Load(lines)) << lines;
 
-    const std::string whole = head + "Quaternions,3\n5,0,0,0,0\n-2,1,0,0,2\n5,0,1,0,0\nScales,1\n3,1,2,1\n[MICHUS]\na,b\n1,2\n";
+    const std::string whole =
+        head + "Quaternions,3\n5,0,0,0,0\n-2,1,0,0,2\n5,0,1,0,0\nScales,1\n3,1,2,1\n[MICHUS]\na,b\n1,2\n";
     for (size_t i = 0; i < whole.size(); ++i) {
-        for (const std::string& lines : {whole.substr(0, i), std::string(whole).replace(i, 1, "9"), std::string(whole).replace(i, 1, "-")}) {
+        for (const std::string& lines :
+             {whole.substr(0, i), std::string(whole).replace(i, 1, "9"), std::string(whole).replace(i, 1, "-")}) {
             if (CAnimPlayback* playback = Load(lines)) {
                 playback->FitToLength(7);
                 playback->StartAt(0);

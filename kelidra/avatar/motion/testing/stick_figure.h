@@ -14,7 +14,8 @@ inline CQuaternion TurnOf(const CVector& axis, float degrees) {
 
 inline float DegreesBetween(const CQuaternion& a, const CQuaternion& b) {
     const CQuaternion difference = Normalized(a.Conjugate().Times(b));
-    return 2 * std::atan2(CVector{difference.x, difference.y, difference.z}.Length(), std::abs(difference.w)) * 180 / kPi;
+    return 2 * std::atan2(CVector{difference.x, difference.y, difference.z}.Length(), std::abs(difference.w)) * 180 /
+           kPi;
 }
 
 inline std::unique_ptr<CSceneObject> StickFigure(float shin = 50, std::string_view without = {}) {
@@ -23,11 +24,17 @@ inline std::unique_ptr<CSceneObject> StickFigure(float shin = 50, std::string_vi
         if (name == without) return;
         const auto part = static_cast<int>(mesh->parts.size()), first = static_cast<int>(mesh->vertices.size());
         const int faces = part > 1 && name != "hat";
-        mesh->parts.push_back({.name = name, .position = position, .firstVertex = first, .vertexCount = 3 * faces,
-                               .firstFace = first / 3, .faceCount = faces, .parent = mesh->FindPart(parent)});
+        mesh->parts.push_back({.name = name,
+                               .position = position,
+                               .firstVertex = first,
+                               .vertexCount = 3 * faces,
+                               .firstFace = first / 3,
+                               .faceCount = faces,
+                               .parent = mesh->FindPart(parent)});
         if (!faces) return;
         mesh->vertices.insert(mesh->vertices.end(), {{0, bottom, 0}, {2, bottom, 0}, {0, bottom + 2, 0}});
-        mesh->faces.push_back({.part = part, .vertices = {first, first + 1, first + 2}, .uv = {{{0, 0}, {1, 0}, {0, 1}}}});
+        mesh->faces.push_back(
+            {.part = part, .vertices = {first, first + 1, first + 2}, .uv = {{{0, 0}, {1, 0}, {0, 1}}}});
     };
     add("avatar", "", {});
     add("center", "avatar", {0, 110, 0});
