@@ -10,7 +10,6 @@
 #include "platform/programs.h"
 #include "platform/sound.h"
 #include "tavex/app/shell/event_dispatcher.h"
-#include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/program_entry.h"
 #include "tavex/app/shell/script_menu.h"
 #include "tavex/app/shell/tui_app.h"
@@ -190,14 +189,9 @@ LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         case WM_SIZE: FrameResized(window, LowWord(lParam), HighWord(lParam)); return 0;
         case WM_ACTIVATE: return MSH_EventActivate(window, message, wParam, lParam);
         case WM_CLOSE: return MSH_EventMenuSel(0xFFFF);
-        case WM_QUERYENDSESSION: {
-            // The documents are in use. The request to close that follows waits for its turn.
-            if (ModalWindowHandle() || gPumping) return 1;
-            MSH_EndSession(true);
-            if (gApplication) gApplication->Quit();
-            MSH_EndSession(false);
-            return !gApplication || gApplication->phase == CApplication::Phase::Quitting;
-        }
+        // This may come in the middle of a render, so no document is closed here. The host then asks the frame to close,
+        // which waits for its turn and asks about what is unsaved.
+        case WM_QUERYENDSESSION: return 1;
         case WM_SYSCOLORCHANGE: MSH_InitColors(); return 0;
         case WM_WININICHANGE: MSH_WinIniChange(reinterpret_cast<const char*>(lParam)); return 0;
         case WM_ACTIVATEAPP:
