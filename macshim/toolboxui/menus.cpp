@@ -379,7 +379,6 @@ int32_t QuitChoice() {
 }
 
 bool IsQuitWaiting() {
-    if (chosen && chosen == QuitChoice()) return true;
     for (auto element = static_cast<const EvQEl*>(toolboxGlobals.EventQueue->qHead); element;
          element = static_cast<const EvQEl*>(element->qLink)) {
         const bool isQuitKey =

@@ -189,8 +189,8 @@ LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         case WM_SIZE: FrameResized(window, LowWord(lParam), HighWord(lParam)); return 0;
         case WM_ACTIVATE: return MSH_EventActivate(window, message, wParam, lParam);
         case WM_CLOSE: return MSH_EventMenuSel(0xFFFF);
-        // This may come in the middle of a render, so no document is closed here. The host then asks the frame to close,
-        // which waits for its turn and asks about what is unsaved.
+        // This may come in the middle of a render, so no document is closed here. The host then asks the frame to
+        // close, which waits for its turn and asks about what is unsaved.
         case WM_QUERYENDSESSION: return 1;
         case WM_SYSCOLORCHANGE: MSH_InitColors(); return 0;
         case WM_WININICHANGE: MSH_WinIniChange(reinterpret_cast<const char*>(lParam)); return 0;
