@@ -50,7 +50,13 @@ constexpr R3DHandle kNoHandle = -1;
 constexpr uint32_t kColourKey = 0xFFFF00FF;  // magenta
 
 enum R3DSource { kFromPixels = 2, kFromFile = 3 };  // a surface "from pixels" starts empty
-enum R3DValue { kValueWidth = 4, kValueHeight = 5, kValueDepth = 6, kValueRefresh = 7 };
+enum R3DValue {
+    kValueWidth = 4,
+    kValueHeight = 5,
+    kValueDepth = 6,
+    kValueRefresh = 7,
+    kValueStillTime = 100,  // milliseconds since the picture last changed; a driver need not know
+};
 enum R3DConstant {
     R3D_TEXFILTER_NEAREST = 0,
     R3D_TEXFILTER_LINEAR = 1,

@@ -135,6 +135,12 @@ void CView3D::Present() {
     pickOnlyFrame = false;
 }
 
+int CView3D::StillTime() const {
+    int time = 0;
+    if (driver) driver->R3DgetValue(kValueStillTime, 0, &time);
+    return time;
+}
+
 bool CView3D::GrabScreen(const std::string& path) {
     return device && device->GrabScreen(path);
 }

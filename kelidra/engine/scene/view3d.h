@@ -56,6 +56,7 @@ class CView3D {
     bool RenderScene();
     void EndFrame();
     void Present();
+    int StillTime() const;  // milliseconds since the picture last changed, or 0
     void TransformVertices(const CMatrix& matrix, std::span<const CVector> vertices, ScreenVertex* out) const;
 
     bool GrabScreen(const std::string& path);  // a TGA file

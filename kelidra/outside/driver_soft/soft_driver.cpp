@@ -150,6 +150,7 @@ void SoftDriver::R3DgetValue(R3DValue which, int, int* out) {
         case kValueHeight: *out = screen ? screen->Picture().height : 0; break;
         case kValueDepth: *out = kDepth; break;
         case kValueRefresh: *out = kRefresh; break;
+        case kValueStillTime: *out = screen ? static_cast<int>(host::GetTickCount() - screen->LastChange()) : 0; break;
     }
 }
 

@@ -37,9 +37,9 @@ Int4 Limited(Float4 value, float low, float high) {
 
 // The first sample whose middle lies at or behind a place, kept within limits.
 int FirstSampleFrom(double place, int low, int high) {
-    const double limited = std::clamp<double>(place - 0.5, low, high);
-    const int whole = static_cast<int>(limited);
-    return whole + (whole < limited);
+    const __m128d limited = _mm_min_sd(_mm_max_sd(_mm_set_sd(place - 0.5), _mm_set_sd(low)), _mm_set_sd(high));
+    const int whole = _mm_cvttsd_si32(limited);
+    return whole + (whole < limited[0]);
 }
 
 // ---- Textures -------------------------------------------------------------------------------------------------------
@@ -52,28 +52,28 @@ uint32_t Narrow(Word8 channels) {
     return static_cast<uint32_t>(_mm_cvtsi128_si32(_mm_packus_epi16(__m128i(channels), __m128i(channels))));
 }
 
-Word8 Mix(Word8 from, Word8 to, int share) {
-    return ((from << 8) + (to - from) * static_cast<uint16_t>(share) + 128) >> 8;
+Word8 Mix(Word8 from, Word8 to, Word8 shares) {
+    return ((from << 8) + (to - from) * shares + 128) >> 8;
 }
 
 // Between two pairs of texels, one above the other.
 Word8 Filter(uint64_t upper, uint64_t lower, int u, int v) {
-    const Word8 column = Mix(Widen(upper), Widen(lower), v & (kTexel - 1));
-    return Mix(column, Word8(_mm_srli_si128(__m128i(column), 8)), u & (kTexel - 1));
+    const auto share = [](int steps) { return Word8{} + static_cast<uint16_t>(steps & (kTexel - 1)); };
+    const Word8 column = Mix(Widen(upper), Widen(lower), share(v));
+    return Mix(column, Word8(_mm_srli_si128(__m128i(column), 8)), share(u));
 }
 
 struct TexelPlaces {
     Int4 u, v;  // in steps, from the middle of the first texel
 };
 
-TexelPlaces PlacesAt(const Shading& shading, int x, int y) {
+[[gnu::always_inline]] inline TexelPlaces PlacesAt(const Shading& shading, int x, int y) {
     constexpr float kFarOff = 1 << 30;
     const Int4 columns = x + kLanes;
     const Float4 z = 1 / At(shading.inverseZ, columns, y);
     const Float4 u = At(shading.u, columns, y) * z, v = At(shading.v, columns, y) * z;
     if (shading.repeats) return {Limited(u, -kFarOff, kFarOff), Limited(v, -kFarOff, kFarOff)};
-    return {Limited(u, 0, static_cast<float>((shading.texture->width - 1) * kTexel)),
-            Limited(v, 0, static_cast<float>((shading.texture->height - 1) * kTexel))};
+    return {Limited(u, 0, shading.lastU), Limited(v, 0, shading.lastV)};
 }
 
 uint32_t TexelAt(const Shading& shading, int column, int row) {
@@ -90,6 +90,13 @@ bool IsKey(uint32_t texel) {
     return texel >> 24 == 0;
 }
 
+[[gnu::noinline]] Int4 OpaqueAt(const Shading& shading, int x, int y) {
+    const auto [u, v] = PlacesAt(shading, x, y);
+    Int4 opaque{};
+    for (int lane = 0; lane < 4; ++lane) opaque[lane] = IsKey(NearestTexel(shading, u[lane], v[lane])) ? 0 : -1;
+    return opaque;
+}
+
 // For the rare ways of drawing: repeated, keyed or unfiltered.
 Word8 SampleSlowly(const Shading& shading, int u, int v) {
     const uint32_t nearest = NearestTexel(shading, u, v);
@@ -104,34 +111,46 @@ Word8 SampleSlowly(const Shading& shading, int u, int v) {
     return Filter(pair(v >> 8), pair((v >> 8) + 1), u, v);
 }
 
-// These two may write up to three pixels too many.
-template <bool plain>
-void ShadeTextured(const Shading& shading, int y, int left, int right, uint32_t* row) {
-    const uint32_t* texels = shading.texture->Texels();
-    const int stride = shading.texture->Stride();
+// The shaders may write up to three pixels too many.
+void ShadeSlowly(const Shading& shading, int y, int left, int right, uint32_t* row) {
     const Word8 tint = Widen(shading.colour) + 1;
     for (int x = left; x < right; x += 4) {
         const auto [u, v] = PlacesAt(shading, x, y);
-#pragma GCC unroll 4
-        for (int lane = 0; lane < 4; ++lane) {
-            if constexpr (plain) {
-                const uint32_t* upper = texels + (v[lane] >> 8) * stride + (u[lane] >> 8);
-                row[x + lane] =
-                    Narrow(Filter(Load<uint64_t>(upper), Load<uint64_t>(upper + stride), u[lane], v[lane])) & kWhite;
-            } else {
-                row[x + lane] = Narrow(SampleSlowly(shading, u[lane], v[lane]) * tint >> 8) & kWhite;
-            }
-        }
+        for (int lane = 0; lane < 4; ++lane) row[x + lane] = Narrow(SampleSlowly(shading, u[lane], v[lane]) * tint >> 8) & kWhite;
+    }
+}
+
+// Nearly all texels go this way: filtered, clamped and untinted, four pixels at a time.
+void ShadeFiltered(const Shading shading, int y, int left, int right, uint32_t* row) {
+    const uint32_t* texels = shading.texture->Texels();
+    const int stride = shading.texture->Stride();
+    const auto inBothHalves = [](Int4 steps) { return (steps & (kTexel - 1)) << 16 | (steps & (kTexel - 1)); };
+    for (int x = left; x < right; x += 4) {
+        const auto [u, v] = PlacesAt(shading, x, y);
+        const Int4 offsets = Int4(_mm_madd_epi16(__m128i(v >> 8 << 16 | u >> 8), _mm_set1_epi32(stride << 16 | 1)));
+        const Int4 across = inBothHalves(u), down = inBothHalves(v);
+        // The texels left and right of a pixel, each mixed with the one below it.
+        const auto column = [&](int lane) {
+            const uint32_t* upper = texels + offsets[lane];
+            return __m128i(Mix(Widen(Load<uint64_t>(upper)), Widen(Load<uint64_t>(upper + stride)), Word8(Int4{} + down[lane])));
+        };
+        const auto twoPixels = [](__m128i first, __m128i second, __m128i shares) {
+            return __m128i(Mix(Word8(_mm_unpacklo_epi64(first, second)), Word8(_mm_unpackhi_epi64(first, second)), Word8(shares)));
+        };
+        const __m128i pixels = _mm_packus_epi16(twoPixels(column(0), column(1), _mm_unpacklo_epi32(__m128i(across), __m128i(across))),
+                                                twoPixels(column(2), column(3), _mm_unpackhi_epi32(__m128i(across), __m128i(across))));
+        Store(row + x, Int4(pixels) & static_cast<int32_t>(kWhite));
     }
 }
 
 void Shade(const Shading& shading, int y, int left, int right, uint32_t* row) {
     if (!shading.texture) {
-        for (int x = left; x < right; x += 4) Store(row + x, Int4{} + static_cast<int32_t>(shading.colour));
+        const Int4 colour = Int4{} + static_cast<int32_t>(shading.colour);
+        for (int x = left; x < right; x += 4) Store(row + x, colour);
     } else if (shading.bilinear && !shading.keyed && !shading.repeats && shading.colour == kWhite) {
-        ShadeTextured<true>(shading, y, left, right, row);
+        ShadeFiltered(shading, y, left, right, row);
     } else {
-        ShadeTextured<false>(shading, y, left, right, row);
+        ShadeSlowly(shading, y, left, right, row);
     }
 }
 
@@ -149,6 +168,18 @@ struct Edge {
     Edge(Point top, Point bottom) : top(top), slope(bottom.y > top.y ? (bottom.x - top.x) / (bottom.y - top.y) : 0) {}
     double XAt(double y) const { return top.x + (y - top.y) * slope; }
 };
+
+// True when the whole tile is on the outer side of one edge, as most are for a long, slanting triangle.
+bool LiesBeside(const std::array<Point, 3>& points, double width, double height) {
+    const auto side = [](Point a, Point b, double x, double y) { return FrontSide(a.x, a.y, b.x, b.y, x, y); };
+    const double inside = side(points[0], points[1], points[2].x, points[2].y) > 0 ? 1 : -1;
+    for (int i = 0; i < 3; ++i) {
+        const Point a = points[i], b = points[(i + 1) % 3];
+        const double x = (b.y - a.y) * inside > 0 ? width : 0, y = (b.x - a.x) * inside < 0 ? height : 0;
+        if (side(a, b, x, y) * inside < 0) return true;
+    }
+    return false;
+}
 
 Shading ShadingOf(const SoftTriangle& triangle, const std::array<Point, 3>& points) {
     const auto& corners = triangle.look.corners;
@@ -172,6 +203,8 @@ Shading ShadingOf(const SoftTriangle& triangle, const std::array<Point, 3>& poin
         return std::min(corner.u, corner.v) < -kSlack || std::max(corner.u, corner.v) > 1 + kSlack;
     });
     const double width = triangle.texture->width, height = triangle.texture->height;
+    shading.lastU = static_cast<float>((width - 1) * kTexel);
+    shading.lastV = static_cast<float>((height - 1) * kTexel);
     shading.u = planeOf([&](const auto& corner) { return (corner.u * width - 0.5) * kTexel * corner.inverseZ; });
     shading.v = planeOf([&](const auto& corner) { return (corner.v * height - 0.5) * kTexel * corner.inverseZ; });
     return shading;
@@ -207,12 +240,28 @@ void TilePainter::Paint(std::span<const SoftTriangle> triangles, std::span<const
     }
 }
 
+inline void TilePainter::CoverSpan(int y, int left, int right) {
+    const Shading& shading = shadings.back();
+    const float atRowStart = shading.inverseZ.At(0, y), step = shading.inverseZ.stepX;
+    const bool keyed = shading.keyed;
+    const Int4 index = Int4{} + static_cast<int32_t>(shadings.size() - 1);
+    Int4 columns = left + kLanes;
+    for (int x = left; x < right; x += 4, columns += 4) {
+        const Float4 inverseZ = atRowStart + step * __builtin_convertvector(columns, Float4), before = Load<Float4>(&nearest[y][x]);
+        Int4 wins = (inverseZ > before) & (columns < right);
+        if (keyed) [[unlikely]] wins &= OpaqueAt(shading, x, y);
+        Store(&nearest[y][x], (wins & Int4(inverseZ)) | (~wins & Int4(before)));
+        Store(&seen[y][x], (wins & index) | (~wins & Load<Int4>(&seen[y][x])));
+    }
+}
+
 void TilePainter::Cover(const SoftTriangle& triangle) {
     std::array<Point, 3> points;
     for (int i = 0; i < 3; ++i) {
         const SoftTriangle::Corner& corner = triangle.look.corners[i];
         points[i] = {(double{corner.x} - tile.left) * samples, (double{corner.y} - tile.top) * samples};
     }
+    if (LiesBeside(points, (tile.right - tile.left) * samples, (tile.bottom - tile.top) * samples)) return;
     shadings.push_back(ShadingOf(triangle, points));
 
     auto [top, middle, bottom] = points;
@@ -231,24 +280,6 @@ void TilePainter::Cover(const SoftTriangle& triangle) {
         const double one = whole.XAt(place), other = (place < middle.y ? upper : lower).XAt(place);
         CoverSpan(y, FirstSampleFrom(std::min(one, other), firstX, endX),
                   FirstSampleFrom(std::max(one, other), firstX, endX));
-    }
-}
-
-void TilePainter::CoverSpan(int y, int left, int right) {
-    const Shading& shading = shadings.back();
-    const Plane plane = shading.inverseZ;
-    const bool keyed = shading.keyed;
-    const Int4 index = Int4{} + static_cast<int32_t>(shadings.size() - 1);
-    for (int x = left; x < right; x += 4) {
-        const Float4 inverseZ = At(plane, x + kLanes, y), before = Load<Float4>(&nearest[y][x]);
-        Int4 wins = (inverseZ > before) & (x + kLanes < right);
-        if (keyed) [[unlikely]] {
-            const auto [u, v] = PlacesAt(shading, x, y);
-            for (int lane = 0; lane < 4; ++lane)
-                if (IsKey(NearestTexel(shading, u[lane], v[lane]))) wins[lane] = 0;
-        }
-        Store(&nearest[y][x], wins ? inverseZ : before);
-        Store(&seen[y][x], wins ? index : Load<Int4>(&seen[y][x]));
     }
 }
 

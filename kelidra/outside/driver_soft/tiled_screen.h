@@ -19,6 +19,7 @@ class TiledScreen {
     // Brings the picture up to date and answers what has changed. Changes are painted fast, with one sample a pixel;
     // once all has been still for a moment they are painted again, smoothly.
     host::RECT Finish(uint32_t now);
+    uint32_t LastChange() const { return lastChange; }
 
   private:
     struct Tile {

@@ -14,7 +14,7 @@ namespace {
 using namespace host;
 
 constexpr char kProfileRoot[] = "HKEY_CURRENT_USER", kWindowClass[] = "FrameWindow";
-constexpr int kFrameTime = 16;  // milliseconds
+constexpr int kFrameTime = 16, kRestingFrameTime = 250;  // milliseconds
 constexpr int kStageWidthUnits = 16, kStageHeightUnits = 10;
 constexpr COLORREF kMarginColour = 0x222222;
 
@@ -122,7 +122,13 @@ int CApplication::Run(std::span<const std::string> arguments) {
     for (DWORD due = GetTickCount(); !exitCode; exitCode = DeliverMessages()) {
         const bool late = static_cast<int32_t>(GetTickCount() - due) > kFrameTime;
         due = (late ? GetTickCount() : due) + kFrameTime;
-        if (!OnIdle()) WaitMessage();
+        if (!OnIdle()) {
+            WaitMessage();
+            OnRested();
+        } else if (MayRest()) {
+            WaitForMessage(kRestingFrameTime);
+            OnRested();
+        }
         WaitUntil(due);
     }
     ExitInstance();

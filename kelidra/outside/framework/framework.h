@@ -70,6 +70,8 @@ class CApplication {
     virtual void ExitInstance() = 0;
     virtual void PreTranslateMessage(const host::MSG& message) {}
     virtual bool OnIdle() = 0;  // once a frame, for as long as it answers true; else again after the next message
+    virtual bool MayRest() { return false; }  // then frames are rare until a message comes
+    virtual void OnRested() {}
 
   private:
     std::optional<int> DeliverMessages();  // the exit code, when it is time to end

@@ -3,6 +3,7 @@
 #include "kelidra/engine/files/file_paths.h"
 #include "kelidra/engine/files/message_boxes.h"
 #include "kelidra/shell/gadgets/gadget_manager.h"
+#include "platform/clock.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
@@ -55,7 +56,18 @@ bool CEditorApp::OnIdle() {
     return !world.IsPaused();
 }
 
+bool CEditorApp::MayRest() {
+    constexpr int kQuietTime = 1000;  // milliseconds
+    return world.View()->StillTime() > kQuietTime && GetTickCount() - lastMessageTime > kQuietTime && !world.Gadgets().ButtonsHeld();
+}
+
+// Or the first key would move things by all the time that has passed.
+void CEditorApp::OnRested() {
+    world.Gadgets().SkipTicksUntil(GetTickCount());
+}
+
 void CEditorApp::PreTranslateMessage(const MSG& message) {
+    lastMessageTime = GetTickCount();
     CGadgetManager* gadgets = world.CurrentGadgets();
     if (!gadgets) return;
     switch (message.message) {

@@ -26,6 +26,8 @@ class CEditorApp : public CApplication {
     void ExitInstance() override;
     void PreTranslateMessage(const host::MSG& message) override;
     bool OnIdle() override;
+    bool MayRest() override;
+    void OnRested() override;
 
   private:
     void ReadSettingsFile();
@@ -36,6 +38,7 @@ class CEditorApp : public CApplication {
     std::string dataFolder, dataFile;
     std::unique_ptr<CMainFrame> mainFrame;
     ControlNames controlNames;
+    uint32_t lastMessageTime = 0;
 };
 
 }  // namespace kelidra
