@@ -1,5 +1,6 @@
 #include "kelidra/avatar/export/export_3ds.h"
 
+#include "kelidra/engine/files/testing/caught_messages.h"
 #include "kelidra/engine/mesh/import_3ds.h"
 #include "kelidra/engine/testing/soft_device.h"
 
@@ -63,7 +64,9 @@ TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     EXPECT_EQ(file.meshes.at(0).vertices.size(), 5u) << "one place has two texture coordinates";
     EXPECT_EQ(file.nodes.at(1).name, "l_shouldr2");
     EXPECT_EQ(file.nodes[1].parent, "$$$DUMMY.a long ava");
+    const CaughtMessages messages;
     const MeshPtr read = ImportSceneMesh3DS("a long avatar name.3ds", false);
+    EXPECT_THAT(messages.texts, ElementsAre("CANNOT LOAD\na long avatar name.jpg\n")) << "it has not been painted";
     EXPECT_EQ(read->vertices, mesh->vertices);
     EXPECT_EQ(read->parts[1].position, mesh->parts[1].position);
     EXPECT_EQ(folder.Read("3DSLog.txt"), "");
