@@ -177,7 +177,8 @@ int C3DSImporter::Get3DSMaterial(const std::string& name) {
         listed = materials.insert(listed, {name, material->texture, ValuesOf(*material)});
     }
     const bool isNew = gMaterialTable.Find(name) < 0;
-    const int slot = gMaterialTable.AddFrom3DS(listed->name, listed->values, listed->texture, static_cast<int>(listed - materials.begin()));
+    const int slot = gMaterialTable.AddFrom3DS(listed->name, listed->values, listed->texture,
+                                               static_cast<int>(listed - materials.begin()));
     if (isNew && slot >= 0 && gDriver && !listed->texture.empty() && !gMaterialTable.At(slot)->texture)
         ShowWarning({"CANNOT LOAD", gMaterialTable.textureFolder + listed->texture});
     return slot;

@@ -116,7 +116,8 @@ void ShadeSlowly(const Shading& shading, int y, int left, int right, uint32_t* r
     const Word8 tint = Widen(shading.colour) + 1;
     for (int x = left; x < right; x += 4) {
         const auto [u, v] = PlacesAt(shading, x, y);
-        for (int lane = 0; lane < 4; ++lane) row[x + lane] = Narrow(SampleSlowly(shading, u[lane], v[lane]) * tint >> 8) & kWhite;
+        for (int lane = 0; lane < 4; ++lane)
+            row[x + lane] = Narrow(SampleSlowly(shading, u[lane], v[lane]) * tint >> 8) & kWhite;
     }
 }
 
@@ -132,13 +133,16 @@ void ShadeFiltered(const Shading shading, int y, int left, int right, uint32_t* 
         // The texels left and right of a pixel, each mixed with the one below it.
         const auto column = [&](int lane) {
             const uint32_t* upper = texels + offsets[lane];
-            return __m128i(Mix(Widen(Load<uint64_t>(upper)), Widen(Load<uint64_t>(upper + stride)), Word8(Int4{} + down[lane])));
+            return __m128i(
+                Mix(Widen(Load<uint64_t>(upper)), Widen(Load<uint64_t>(upper + stride)), Word8(Int4{} + down[lane])));
         };
         const auto twoPixels = [](__m128i first, __m128i second, __m128i shares) {
-            return __m128i(Mix(Word8(_mm_unpacklo_epi64(first, second)), Word8(_mm_unpackhi_epi64(first, second)), Word8(shares)));
+            return __m128i(
+                Mix(Word8(_mm_unpacklo_epi64(first, second)), Word8(_mm_unpackhi_epi64(first, second)), Word8(shares)));
         };
-        const __m128i pixels = _mm_packus_epi16(twoPixels(column(0), column(1), _mm_unpacklo_epi32(__m128i(across), __m128i(across))),
-                                                twoPixels(column(2), column(3), _mm_unpackhi_epi32(__m128i(across), __m128i(across))));
+        const __m128i pixels =
+            _mm_packus_epi16(twoPixels(column(0), column(1), _mm_unpacklo_epi32(__m128i(across), __m128i(across))),
+                             twoPixels(column(2), column(3), _mm_unpackhi_epi32(__m128i(across), __m128i(across))));
         Store(row + x, Int4(pixels) & static_cast<int32_t>(kWhite));
     }
 }
@@ -247,9 +251,11 @@ inline void TilePainter::CoverSpan(int y, int left, int right) {
     const Int4 index = Int4{} + static_cast<int32_t>(shadings.size() - 1);
     Int4 columns = left + kLanes;
     for (int x = left; x < right; x += 4, columns += 4) {
-        const Float4 inverseZ = atRowStart + step * __builtin_convertvector(columns, Float4), before = Load<Float4>(&nearest[y][x]);
+        const Float4 inverseZ = atRowStart + step * __builtin_convertvector(columns, Float4),
+                     before = Load<Float4>(&nearest[y][x]);
         Int4 wins = (inverseZ > before) & (columns < right);
-        if (keyed) [[unlikely]] wins &= OpaqueAt(shading, x, y);
+        if (keyed) [[unlikely]]
+            wins &= OpaqueAt(shading, x, y);
         Store(&nearest[y][x], (wins & Int4(inverseZ)) | (~wins & Int4(before)));
         Store(&seen[y][x], (wins & index) | (~wins & Load<Int4>(&seen[y][x])));
     }

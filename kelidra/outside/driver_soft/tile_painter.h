@@ -44,7 +44,7 @@ class TilePainter {
         uint32_t colour = 0;
         const SoftTexture* texture = nullptr;
         bool keyed = false, bilinear = false, repeats = false;
-        Plane inverseZ, u, v;  // u and v: in 256ths of a texel, times inverseZ
+        Plane inverseZ, u, v;        // u and v: in 256ths of a texel, times inverseZ
         float lastU = 0, lastV = 0;  // the middle of the last texel
     };
 

@@ -58,7 +58,8 @@ bool CEditorApp::OnIdle() {
 
 bool CEditorApp::MayRest() {
     constexpr int kQuietTime = 1000;  // milliseconds
-    return world.View()->StillTime() > kQuietTime && GetTickCount() - lastMessageTime > kQuietTime && !world.Gadgets().ButtonsHeld();
+    return world.View()->StillTime() > kQuietTime && GetTickCount() - lastMessageTime > kQuietTime &&
+           !world.Gadgets().ButtonsHeld();
 }
 
 // Or the first key would move things by all the time that has passed.

@@ -80,7 +80,7 @@ class CGadgetManager {
     int Broadcast(EventCode code, const void* data = nullptr, void* object = nullptr, bool force = false);
     int SendToSlot(int slot, EventCode code, const void* data = nullptr, void* object = nullptr, bool force = false);
 
-    void Frame(uint32_t now);                            // one frame and 1 to 32 ticks for every active gadget
+    void Frame(uint32_t now);  // one frame and 1 to 32 ticks for every active gadget
     void SkipTicksUntil(uint32_t now) { tickClock = now; }
     int LastFrameTime() const { return lastFrameTime; }  // milliseconds; frames with a press do not count
 
