@@ -26,6 +26,12 @@ std::array<int32_t, 3> Checked(std::array<int32_t, 3> indices, size_t count) {
     return indices;
 }
 
+// A face may have been turned to agree with its neighbours: its corners are known by their vertices.
+void SetCornerWords(Face& face, int slot, const std::array<int32_t, 3>& vertices, const std::array<int32_t, 3>& words) {
+    for (int k = 0; k < 3; ++k)
+        face.Words(slot)[k] = words[size_t(std::ranges::find(vertices, face.vertices[k]->index) - vertices.begin())];
+}
+
 std::shared_ptr<const Snap> CopyImage(ICvkTexture& texture) {
     constexpr int32_t kLargestSide = 65535;
     int32_t width = 0, height = 0, components = 0;
@@ -190,7 +196,7 @@ void CCvkObjectBuilder::FillCreaseNormals(const Data& data, DuTrans& mesh, const
     for (size_t i = 0; i < faceOf.size(); ++i) {
         if (!faceOf[i]) continue;
         const Triple indices = i < data.normalIndices.size() ? data.normalIndices[i] : Triple{};
-        std::ranges::copy(Checked(indices, set.normals.size()), faceOf[i]->Words(set.normalSlot));
+        SetCornerWords(*faceOf[i], set.normalSlot, data.triangles[i], Checked(indices, set.normals.size()));
         if (set.UsesSmoothingGroups())
             *faceOf[i]->Words(set.smoothingSlot) = i < data.smoothingGroups.size() ? data.smoothingGroups[i] : 0;
     }
@@ -224,8 +230,8 @@ void CCvkObjectBuilder::FillMaterialGroups(const Data& data, DuTrans& mesh, cons
             grouped += groupOfFace == rest;
             groupOfFace = number;
             if (group.texture && i < source.texCoordIndices.size())
-                std::ranges::copy(Checked(source.texCoordIndices[i], set.texCoords.size()),
-                                  face->Words(set.cornerSlot));
+                SetCornerWords(*face, set.cornerSlot, data.triangles[size_t(source.triangles[i])],
+                               Checked(source.texCoordIndices[i], set.texCoords.size()));
         }
     }
     if (grouped < size_t(mesh.FaceCount())) set.groups.emplace_back();

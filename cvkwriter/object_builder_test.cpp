@@ -171,3 +171,27 @@ TEST_F(ObjectBuilder, MakesMeshesWhoseDetailCanBeChanged) {
     object->GetTriangles(triangles.data());
     EXPECT_TRUE(std::ranges::all_of(triangles, [&](int32_t v) { return v >= 0 && v < object->GetVertexCount(); }));
 }
+
+TEST_F(ObjectBuilder, FacesThatAreTurnedKeepTheTextureAndTheNormalsOfTheirCorners) {
+    const int32_t mixed[] = {0, 1, 4, 0, 4, 3, 1, 2, 5, 1, 4, 5}, all[] = {0, 1, 2, 3};  // the last runs the other way
+    for (int first = 0; first < 4; ++first) {
+        std::vector<int32_t> triangles(12), found(12);
+        std::rotate_copy(mixed, mixed + 3 * first, mixed + 12, triangles.begin());
+        ProgramTexture texture;
+        strip.Give(*builder);
+        builder->SetTriangles(triangles.data(), 4);
+        builder->SetNormals(strip.positions.data(), strip.Vertices());
+        builder->SetTriangleNormalIndices(triangles.data());
+        builder->SetTextureCoords(strip.texCoords.data(), strip.Vertices());
+        builder->SetGroupCount(1);
+        builder->SetGroupTriangles(0, all, 4);
+        builder->SetGroupTexCoordIndices(0, triangles.data());
+        builder->SetGroupTexture(0, &texture);
+        const Ref<ICvkObject> object = Build();
+        object->GetTriangles(triangles.data());
+        object->GetGroupTexCoordIndices(0, found.data());
+        EXPECT_EQ(found, triangles);
+        object->GetTriangleNormalIndices(found.data());
+        EXPECT_EQ(found, triangles);
+    }
+}

@@ -44,11 +44,13 @@ class refobj {
     int32_t AddRef() { return ++references_; }
     int32_t Release() {
         const int32_t left = --references_;
-        if (left == 0) delete this;
+        if (left == 0) DeleteSelf();
         return left;
     }
 
   private:
+    virtual void DeleteSelf() { delete this; }
+
     std::atomic<int32_t> references_ = 0;
 };
 

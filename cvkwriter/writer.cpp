@@ -83,7 +83,7 @@ void WriteObjects(ICvkOutputStream& out, ICvkObjectList& list) {
             meshes.push_back(rebuilt.back().get());
     }
     CCvkStream stream(out);
-    WriteRecordTree(stream, meshes);
+    RFOHistFile(stream).Write(meshes);
 }
 
 }  // namespace

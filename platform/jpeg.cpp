@@ -19,9 +19,10 @@ struct JpegErrors : jpeg_error_mgr {
 
     JpegErrors() {
         jpeg_std_error(this);
-        error_exit = [](j_common_ptr jpeg) { std::longjmp(static_cast<JpegErrors*>(jpeg->err)->leave, 1); };
+        error_exit = JpegErrorExit;
         output_message = [](j_common_ptr) {};
     }
+    static void JpegErrorExit(j_common_ptr jpeg) { std::longjmp(static_cast<JpegErrors*>(jpeg->err)->leave, 1); }
 };
 
 double Resolution(const jpeg_decompress_struct& jpeg) {
@@ -94,6 +95,12 @@ constexpr jpeg_scan_info kCoarseScans[] = {
     Details(kBrightness, 3, 2), AllAverages(1, 0),          Details(kBrightness, 2, 1),
     Details(kRed, 0, 0),        Details(kBlue, 0, 0),       Details(kBrightness, 1, 0)};
 
+std::span<const jpeg_scan_info> MakeProgressiveScanScript(int quality) {
+    if (quality > 70) return kFineScans;
+    if (quality > 40) return kMediumScans;
+    return kCoarseScans;
+}
+
 }  // namespace
 
 bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
@@ -138,10 +145,8 @@ std::vector<uint8_t> EncodeProgressiveJpeg(const JpegInfo& info, const uint8_t* 
     if (!grey && info.components != 3) return {};
     return Encode(info, info.components, grey ? JCS_GRAYSCALE : JCS_RGB, top, step, quality, [&](auto& jpeg) {
         if (grey) return jpeg_simple_progression(&jpeg);
-        const auto use = [&](std::span<const jpeg_scan_info> scans) {
-            jpeg.scan_info = scans.data(), jpeg.num_scans = int(scans.size());
-        };
-        quality > 70 ? use(kFineScans) : quality > 40 ? use(kMediumScans) : use(kCoarseScans);
+        const auto scans = MakeProgressiveScanScript(quality);
+        jpeg.scan_info = scans.data(), jpeg.num_scans = int(scans.size());
     });
 }
 

@@ -29,7 +29,7 @@ class DuTransAgg {
     virtual void ObjectDestroyed(DuTrans& object) {}
 };
 
-class DuTrans final : public VirtDynaRes, public TAggHost<DuTransAgg> {
+class DuTrans final : public VirtDynaRes, public VirtXFormOwner, public TAggHost<DuTransAgg> {
   public:
     enum Flags : uint32_t {
         kConstructed = 0x1,
@@ -54,9 +54,8 @@ class DuTrans final : public VirtDynaRes, public TAggHost<DuTransAgg> {
     std::vector<Vec3> normals;
     std::vector<uint32_t> vertexColours;           // packed like a material's
     int faceColourSlot = 0, vertexColourSlot = 0;  // places of colours in the attributes of faces, vertices; 0 = none
-    XFormRecord transform;
-    Ref<TxtInfo> texture;                      // of the whole object, as the material
-    std::unique_ptr<MaterialRecord> material;  // null: none
+    Ref<TxtInfo> texture;                          // of the whole object, as the material
+    std::unique_ptr<MaterialRecord> material;      // null: none
     std::unique_ptr<PropertyDictionary> properties;
 
     const char* GetName() const;  // null when it has none

@@ -16,4 +16,9 @@ struct XFormRecord {
     Vec3 Place(const Vec3& p) const;
 };
 
+// What has a placement.
+struct VirtXFormOwner {
+    XFormRecord transform;
+};
+
 }  // namespace kvo

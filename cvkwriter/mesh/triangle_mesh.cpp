@@ -3,6 +3,7 @@
 #include <new>
 
 #include "cvkwriter/umf/history.h"
+#include "cvkwriter/umf/mesh_context.h"
 
 namespace kvo {
 
@@ -15,16 +16,19 @@ int RecordPool<Record>::Reserve(int bytes) {
 }
 
 template <typename Record>
+void RecordPool<Record>::EnsureFree() {
+    if (free_) return;
+    uint8_t* block = blocks_.emplace_back(Stride() * size_t(recordsInBlock_)).data();
+    for (int i = recordsInBlock_; i-- > 0;) Give(new (block + Stride() * size_t(i)) Record);
+}
+
+template <typename Record>
 Record* RecordPool<Record>::Take() {
-    const size_t stride = (size_ + alignof(Record) - 1) & ~(alignof(Record) - 1);
-    if (!free_) {
-        std::byte* block = blocks_.emplace_back(std::make_unique<std::byte[]>(stride * size_t(recordsInBlock_))).get();
-        for (int i = recordsInBlock_; i-- > 0;) Give(new (block + stride * size_t(i)) Record);
-    }
+    EnsureFree();
     Record* record = free_;
     free_ = record->next;
     std::byte* bytes = reinterpret_cast<std::byte*>(record);
-    std::fill(bytes + sizeof(Record), bytes + stride, std::byte(0));
+    std::fill(bytes + sizeof(Record), bytes + Stride(), std::byte(0));
     return new (bytes) Record;
 }
 
@@ -36,6 +40,23 @@ void RecordPool<Record>::Give(Record* record) {
 
 template class RecordPool<Face>;
 template class RecordPool<Vertex>;
+
+namespace {
+
+// Result: how many.
+template <typename Record>
+int RemoveFlagged(Record*& first, uint32_t bits, RecordPool<Record>& pool) {
+    int removed = 0;
+    for (Record** link = &first; *link;) {
+        if ((*link)->flags & bits)
+            pool.Give(std::exchange(*link, (*link)->next)), ++removed;
+        else
+            link = &(*link)->next;
+    }
+    return removed;
+}
+
+}  // namespace
 
 DuTriang::DuTriang() : facePool_(2000), vertexPool_(1000) {}
 
@@ -77,6 +98,54 @@ void DuTriang::Link(Vertex* vertex) {
     vertex->next = firstVertex;
     firstVertex = vertex;
     ++vertexCount;
+}
+
+void DuTriang::RelinkRecords(std::span<Face* const> faces, std::span<Vertex* const> vertices) {
+    for (Face* face : faces) Link(face);
+    for (Vertex* vertex : vertices) Link(vertex);
+}
+
+DuTriang::SplitRecords DuTriang::AddSplitRecords(int vertexIndex) {
+    return {AddVertex(vertexIndex), AddFace(-1), AddFace(-1)};
+}
+
+void DuTriang::UnlinkFace(Face* face) {
+    for (int k = 0; k < 3; ++k) {
+        const Corner corner(face, k);
+        if (fansClosed)
+            LeadingTo(corner).O() = corner.Swing();
+        else if (corner.O() && corner.O().O() == corner)
+            corner.O().O() = Corner();
+    }
+}
+
+void DuTriang::RemoveFlaggedFaces(uint32_t bits) {
+    faceCount -= RemoveFlagged(firstFace, bits, facePool_);
+}
+
+void DuTriang::RemoveFlaggedVertices(uint32_t bits) {
+    vertexCount -= RemoveFlagged(firstVertex, bits, vertexPool_);
+}
+
+void DuTriang::RemoveInvalidElements() {
+    if (fansClosed) return;
+    const auto isInvalid = [](const Vertex* vertex) { return vertex->index < 0; };
+    const FaceMark invalidFace(*this);
+    const VertexMark invalidVertex(*this);
+    for (Face* face : Faces())
+        if (std::ranges::any_of(face->vertices, isInvalid)) face->flags |= invalidFace.bits;
+    for (Vertex* vertex : Vertices())
+        if (isInvalid(vertex)) vertex->flags |= invalidVertex.bits;
+    RemoveFlaggedFaces(invalidFace.bits);
+    RemoveFlaggedVertices(invalidVertex.bits);
+}
+
+void DuTriang::RemoveUnusedVertices() {
+    const VertexMark unused(*this);
+    for (Vertex* vertex : Vertices()) vertex->flags |= unused.bits;
+    for (Face* face : Faces())
+        for (Vertex* vertex : face->vertices) vertex->flags &= ~unused.bits;
+    RemoveFlaggedVertices(unused.bits);
 }
 
 int DuTriang::FaceIndexEnd() const {

@@ -5,9 +5,11 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "cvkwriter/mesh/vectors.h"
+#include "cvkwriter/stream/byte_block.h"
 
 namespace kvo {
 
@@ -71,13 +73,16 @@ class RecordPool {
     explicit RecordPool(int recordsInBlock) : recordsInBlock_(recordsInBlock) {}
     bool InUse() const { return !blocks_.empty(); }
     int Reserve(int bytes);  // room in every record; 0 once there are records
+    void EnsureFree();       // a record is ready to be taken
     Record* Take();
     void Give(Record* record);
 
   private:
+    size_t Stride() const { return (size_ + alignof(Record) - 1) & ~(alignof(Record) - 1); }
+
     size_t size_ = sizeof(Record);
     int recordsInBlock_;
-    std::vector<std::unique_ptr<std::byte[]>> blocks_;
+    std::vector<ByteBlock> blocks_;
     Record* free_ = nullptr;
 };
 
@@ -131,6 +136,21 @@ class DuTriang {
     void FreeVertex(Vertex* vertex) { vertexPool_.Give(vertex); }
     void Link(Face* face);
     void Link(Vertex* vertex);
+    void RelinkRecords(std::span<Face* const> faces, std::span<Vertex* const> vertices);  // one after the other
+    void EnsurePools() { facePool_.EnsureFree(), vertexPool_.EnsureFree(); }  // no more room can be reserved then
+
+    struct SplitRecords {  // what a manifold split adds
+        Vertex* vertex;
+        Face *first, *second;
+    };
+    SplitRecords AddSplitRecords(int vertexIndex);
+
+    void UnlinkFace(Face* face);  // from its neighbours; it stays in the list
+    // Those that have any of the bits leave their list and are given back.
+    void RemoveFlaggedFaces(uint32_t bits);
+    void RemoveFlaggedVertices(uint32_t bits);
+    void RemoveInvalidElements();  // vertices with a negative index, and their faces; before the faces are linked
+    void RemoveUnusedVertices();
 
     // Largest index + 1
     int FaceIndexEnd() const;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "cvkwriter/mesh/mesh_object.h"
+#include "cvkwriter/stream/errors.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace kvo {
@@ -25,7 +26,7 @@ TEST(LoadMaterialTextures, TakesThoseOfTheMeshWhenTheObjectHasNone) {
     folder.Write("skin.BmP", Bitmap(5));
     folder.Write("skin.txt", Bitmap(5));
     IMESH mesh;
-    for (const char* file : {"skin.BmP", "skin.txt", "missing.bmp"})
+    for (const char* file : {"skin.BmP", "missing.jpg", "missing.bmp"})
         mesh.materials.push_back({.name = "cloth", .textured = true, .textureFile = folder.Windows(file)});
     mesh.materials.push_back({.hasColours = true, .colours = {{1, 0, 0}, {0, 2, 0}, {0, 0, 0.5f}}, .shininess = 10});
     mesh.materials.push_back({.hasColours = true, .shininess = 0.05f});
@@ -37,7 +38,7 @@ TEST(LoadMaterialTextures, TakesThoseOfTheMeshWhenTheObjectHasNone) {
     ASSERT_TRUE(set.groups[0].texture);
     EXPECT_EQ(set.groups[0].texture->name, "cloth");
     EXPECT_EQ(set.groups[0].texture->image->width, 5);
-    EXPECT_FALSE(set.groups[1].texture);  // no JPEG file
+    EXPECT_FALSE(set.groups[1].texture);
     EXPECT_FALSE(set.groups[2].texture);
     const MaterialRecord& colours = set.groups[3].material;
     EXPECT_EQ(colours.flags, 0x17);
@@ -46,6 +47,9 @@ TEST(LoadMaterialTextures, TakesThoseOfTheMeshWhenTheObjectHasNone) {
     EXPECT_EQ(colours.colours[2], 0x7F0000u);
     EXPECT_EQ(colours.shininess, 128);
     EXPECT_EQ(set.groups[4].material.shininess, 0);
+
+    mesh.materials[1].textureFile = folder.Windows("skin.txt");
+    EXPECT_THROW(LoadMaterialTextures(set, mesh, source), ErrorX) << "taken for a JPEG file";
 
     source.texture = Ref<TxtInfo>(new TxtInfo);
     LoadMaterialTextures(set, mesh, source);

@@ -78,10 +78,19 @@ void ApplySplitRecord(IMESH& mesh, const SplitRecord& record, bool refine) {
     mesh.texCoordCount += sign * record.texCoordsAdded;
 }
 
+void RefineMesh(const ContractionHistory& history, IMESH& mesh, int steps) {
+    for (; steps > 0 && size_t(mesh.vertexCount) < history.size(); --steps)
+        ApplySplitRecord(mesh, history[size_t(mesh.vertexCount)], true);
+}
+
+void CoarsenMesh(const ContractionHistory& history, IMESH& mesh, int steps) {
+    for (; steps > 0 && mesh.vertexCount > 0; --steps)
+        ApplySplitRecord(mesh, history[size_t(mesh.vertexCount) - 1], false);
+}
+
 void SetMeshLevel(const ContractionHistory& history, IMESH& mesh, int vertexCount) {
-    vertexCount = std::clamp(vertexCount, 0, int(history.size()));
-    while (mesh.vertexCount < vertexCount) ApplySplitRecord(mesh, history[size_t(mesh.vertexCount)], true);
-    while (mesh.vertexCount > vertexCount) ApplySplitRecord(mesh, history[size_t(mesh.vertexCount) - 1], false);
+    const int steps = std::max(vertexCount, 0) - mesh.vertexCount;
+    steps > 0 ? RefineMesh(history, mesh, steps) : CoarsenMesh(history, mesh, -steps);
 }
 
 NormalGrid::NormalGrid(const std::vector<Vec3>& normals)
@@ -171,7 +180,7 @@ void ContractionRecorder::UpdateTexCoord(SplitRecord& record, int face, int corn
         const ImeshFaceAttributes& other = mesh.faceAttributes[size_t(neighbour)];
         const std::array<int32_t, 3>& corners = mesh.faces[size_t(neighbour)];
         if (other.material != own.material) continue;
-        if (mesh.texCoords[size_t(other.texCoords[CornerOf(corners, removed)])] != coordinate) continue;
+        if (mesh.texCoords[size_t(other.texCoords[CornerOf(corners, removed)])] != coordinate) return;
         Change(mesh, record, face, kTexCoordCodes + corner, other.texCoords[CornerOf(corners, record.sourceVertex)]);
         return;
     }

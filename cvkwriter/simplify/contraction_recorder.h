@@ -27,6 +27,8 @@ struct SplitRecord {
 using ContractionHistory = std::vector<SplitRecord>;
 
 void ApplySplitRecord(IMESH& mesh, const SplitRecord& record, bool refine);
+void RefineMesh(const ContractionHistory& history, IMESH& mesh, int steps);  // as far as it goes
+void CoarsenMesh(const ContractionHistory& history, IMESH& mesh, int steps);
 void SetMeshLevel(const ContractionHistory& history, IMESH& mesh, int vertexCount);
 
 // Finds the normal that points most nearly in a direction.

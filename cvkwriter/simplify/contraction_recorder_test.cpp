@@ -77,6 +77,16 @@ TEST(ContractionHistory, OfATriangle) {
     EXPECT_EQ(history[2].facesAdded, 1);
 }
 
+// Neither may take time that grows with the square of its size.
+TEST(SimplifyMesh, GetsThroughTinyFacesAndCrowdedVertices) {
+    IMESH tiny = Sheet(100);
+    for (Vec3& vertex : tiny.vertices) vertex = vertex * 1e-4f;
+    const clock_t start = clock();
+    for (const float proximity : {-1.0f, 1.0f})
+        EXPECT_EQ(SimplifyMesh(tiny, {.proximity = proximity})->history.size(), tiny.vertices.size());
+    EXPECT_LT(clock() - start, 60 * CLOCKS_PER_SEC);
+}
+
 TEST(SimplifyMesh, JoinsPartsThatLieCloseTogetherAndGivesTheSameEveryTime) {
     IMESH mesh;
     for (const float x : {0.0f, 1.001f, 9.0f}) {

@@ -78,6 +78,14 @@ bool IsFinite(const Vec3& p) {
     return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
 }
 
+std::unique_ptr<DuTrans> MakeProgressiveDuTrans(const SimplifiedMesh& simplified, DuTrans& source, int options) {
+    auto progressive = std::make_unique<DuTrans>();
+    source.TellAggregates([&](DuTransAgg& aggregate) { aggregate.CopyTo(*progressive); });
+    if (source.properties) progressive->properties = std::make_unique<PropertyDictionary>(*source.properties);
+    BuildUmfHistory(simplified, source, !(options & kDropNormals), *progressive);
+    return progressive;
+}
+
 }  // namespace
 
 std::unique_ptr<DuTrans> ConvertToDuTrans(DuTrans& object, const std::function<void(int)>& progress, int options) {
@@ -96,10 +104,7 @@ std::unique_ptr<DuTrans> ConvertToDuTrans(DuTrans& object, const std::function<v
                                         .progressInterval = std::max(1, object.VertexCount() / 100)});
     if (!simplified || simplified->mesh.faces.empty()) return nullptr;
 
-    auto progressive = std::make_unique<DuTrans>();
-    object.TellAggregates([&](DuTransAgg& aggregate) { aggregate.CopyTo(*progressive); });
-    if (object.properties) progressive->properties = std::make_unique<PropertyDictionary>(*object.properties);
-    BuildUmfHistory(*simplified, object, !(options & kDropNormals), *progressive);
+    std::unique_ptr<DuTrans> progressive = MakeProgressiveDuTrans(*simplified, object, options);
     CompactDuTrans(*progressive);
     return progressive;
 }

@@ -155,12 +155,12 @@ TEST(Conversion, HistoryGoesWithACopyOfTheMesh) {
         const int index = vertices[i]->index;
         copies[size_t(index)] = copy.Mesh()->AddVertex(index);
     }
-    EXPECT_FALSE(mesh.History()->CopyTo(copy));
+    EXPECT_FALSE(UMFHistoryCopier::Copy(*progressive, copy));
     for (size_t i = faces.size(); i-- > 0;) {
         Face* face = copy.Mesh()->AddFace(faces[i]->index);
         for (int k = 0; k < 3; ++k) face->vertices[k] = copies[size_t(faces[i]->vertices[k]->index)];
     }
-    ASSERT_TRUE(mesh.History()->CopyTo(copy));
+    ASSERT_TRUE(UMFHistoryCopier::Copy(*progressive, copy));
 
     progressive->MaterialGroups()->cornerSlot = 0;  // compares positions only
     for (const int count : {0, 100, 30, 1000, 0, 1000}) {

@@ -28,6 +28,10 @@ struct ImeshMaterial {
     std::string textureFile;  // "In Memory": the texture comes with the object
 };
 
+// What each vertex, or face, was made from; or nothing at all.
+template <typename Record>
+using ImeshTable = std::vector<Record*>;
+
 struct IMESH {
     // What the current level of detail uses: the first so many of each list.
     int vertexCount = 0, faceCount = 0, texCoordCount = 0, normalCount = 0;
@@ -38,8 +42,8 @@ struct IMESH {
     std::vector<Vec3> normals;
     std::vector<ImeshFaceAttributes> faceAttributes;  // for each face, or none at all
     std::vector<ImeshMaterial> materials;
-    std::vector<Vertex*> sourceVertices;  // for each vertex, or none at all
-    std::vector<Face*> sourceFaces;       // the same for faces
+    ImeshTable<Vertex> sourceVertices;
+    ImeshTable<Face> sourceFaces;
 };
 
 }  // namespace kvo

@@ -89,23 +89,6 @@ void Renumber(std::vector<Value>& values, const std::vector<int>& oldIndices) {
     values = std::move(renumbered);
 }
 
-// Gives back the vertices that no face uses.
-void DropOrphans(DuTriang& mesh) {
-    const VertexMark used(mesh);
-    for (Face* face : mesh.Faces())
-        for (Vertex* vertex : face->vertices) vertex->flags |= used.bits;
-    Vertex** link = &mesh.firstVertex;
-    while (Vertex* vertex = *link) {
-        if (vertex->flags & used.bits) {
-            link = &vertex->next;
-            continue;
-        }
-        *link = vertex->next;
-        --mesh.vertexCount;
-        mesh.FreeVertex(vertex);
-    }
-}
-
 }  // namespace
 
 void BuildTriangleMesh(const std::vector<std::array<int32_t, 3>>& triangles, DuTriang& mesh, int positionCount) {
@@ -139,7 +122,7 @@ void CompactDuTrans(DuTrans& object) {
     for (Face* face : mesh.Faces()) face->index = --index;
 
     const int oldEnd = mesh.VertexIndexEnd();
-    DropOrphans(mesh);
+    mesh.RemoveUnusedVertices();
     std::vector<int> oldIndices(size_t(mesh.vertexCount));
     bool changed = mesh.vertexCount != oldEnd;
     if (changed) object.flags &= ~DuTrans::kBoundsValid;

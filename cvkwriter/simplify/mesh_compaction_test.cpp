@@ -7,6 +7,7 @@
 #include "cvkwriter/mesh/mesh_object.h"
 #include "cvkwriter/mesh/triangle_mesh.h"
 #include "cvkwriter/testing/mesh_checks.h"
+#include "cvkwriter/umf/mesh_context.h"
 
 namespace kvo {
 namespace {
@@ -78,6 +79,25 @@ TEST(CompactDuTrans, NumbersWithoutGapsAndTakesTheArraysAlong) {
     }
     std::sort(seen.begin(), seen.end());
     EXPECT_EQ(seen, (std::vector<float>{2, 3, 5, 7}));
+}
+
+TEST(TriangleMesh, LosesInvalidElementsAndLetsGoOfAFace) {
+    DuTriang mesh;
+    BuildTriangleMesh({{0, 1, 2}, {0, 2, 3}, {0, 3, 4}}, mesh, 5);
+    const auto [invalid, first, second] = mesh.AddSplitRecords(-1);
+    for (Face* face : {first, second})
+        std::ranges::copy(std::array{invalid, mesh.AddVertex(9), invalid->next}, face->vertices);
+    UMFMeshContext context;
+    context.SetMesh(&mesh);
+    context.BuildMeshAdjacency();
+    EXPECT_EQ(In(mesh), (Triangles{{0, 1, 2}, {0, 2, 3}, {0, 3, 4}}));
+    EXPECT_EQ(mesh.faceCount, 3);
+    EXPECT_EQ(mesh.vertexCount, 5);
+
+    const Corner aroundFirstVertex = Corner(mesh.firstFace, 0).Prev();
+    EXPECT_EQ(FanSize(aroundFirstVertex), 3);
+    mesh.UnlinkFace(mesh.firstFace->next);
+    EXPECT_EQ(FanSize(aroundFirstVertex), 2);
 }
 
 }  // namespace

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
+
+#include "cvkwriter/simplify/pair_queue.h"
+#include "cvkwriter/simplify/proximity_grid.h"
 
 namespace kvo {
 namespace {
@@ -59,7 +63,6 @@ struct QEPair {
     int a, b;
     float cost = 0;
     bool keepB = false;
-    uint32_t queued = 0;     // number of its entry in the queue, 0 = none
     std::vector<int> faces;  // none when the two are only close together
 
     int Other(int vertex) const { return vertex == a ? b : a; }
@@ -72,33 +75,26 @@ struct ContractionFace {
     int pairs[3];  // the edges from corner 0 to 1, 1 to 2, 2 to 0
 };
 
-class VertexPairContractor {
+void Erase(std::vector<int>& list, int value) {
+    list.erase(std::find(list.begin(), list.end(), value));
+}
+
+using PairTable = std::unordered_map<uint64_t, int>;  // by the two vertices
+
+class QEVertexPairContractor {
   public:
-    VertexPairContractor(const IMESH& mesh, const SimplifyOptions& options);
+    QEVertexPairContractor(const IMESH& mesh, const SimplifyOptions& options);
     void ContractAll();
     ContractionRecorder& Recorder() { return recorder_; }
 
   private:
-    struct Entry {
-        float cost;
-        uint32_t number;
-        int pair;
-        bool operator<(const Entry& other) const {  // the heap has its largest in front
-            return cost != other.cost ? cost > other.cost : number > other.number;
-        }
-    };
-
     void AddFace(const std::array<int32_t, 3>& corners, int source);
     int FindOrCreatePair(int a, int b);
-    void AddProximityPairs(double threshold);
     void InitQuadrics();
     void MarkMaterialSeams(const IMESH& mesh);
     Point NormalOf(const int (&corners)[3]) const;
 
     void EvaluateCost(QEPair& pair);
-    void Enqueue(int pair, float cost);
-    void Dequeue(QEPair& pair);
-    int TakeCheapest();
 
     bool ContractNext();
     bool IsRejected(const QEPair& pair) const;
@@ -109,39 +105,37 @@ class VertexPairContractor {
     void ReportProgress();
 
     ContractionRecorder recorder_;
-    const SimplifyOptions& options_;
+    const SimplifyOptions options_;
     std::vector<QEVertex> vertices_;
     std::vector<QEPair> pairs_;
     std::vector<ContractionFace> faces_;
-    std::vector<Entry> queue_;  // a heap; entries whose pair has another number are void
-    uint32_t entries_ = 0;
-    int queuedPairs_ = 0, rejections_ = 0, contractions_ = 0;
+    PairTable table_;  // while the pairs are made
+    PairQueue queue_;
+    int rejections_ = 0, contractions_ = 0;
     uint32_t random_ = 1;
     std::vector<int> moving_, staying_;  // faces around the pair that is looked at
     std::vector<int> pairTo_;            // by vertex, while duplicates are merged
 };
 
-void Erase(std::vector<int>& list, int value) {
-    list.erase(std::find(list.begin(), list.end(), value));
-}
-
-VertexPairContractor::VertexPairContractor(const IMESH& mesh, const SimplifyOptions& options)
+QEVertexPairContractor::QEVertexPairContractor(const IMESH& mesh, const SimplifyOptions& options)
     : recorder_(mesh), options_(options), vertices_(mesh.vertices.size()), pairTo_(mesh.vertices.size(), -1) {
     for (size_t i = 0; i < vertices_.size(); ++i) vertices_[i].position = PointOf(mesh.vertices[i]);
     pairs_.reserve(vertices_.size() * 3);
     faces_.reserve(mesh.faces.size());
     for (size_t i = 0; i < mesh.faces.size(); ++i) AddFace(mesh.faces[i], int(i));
-    if (options.proximity >= 0) AddProximityPairs(std::max(double(options.proximity), 0x1p-23));
+    if (options.proximity >= 0)
+        ProximityGrid(mesh.vertices, options.proximity).ForEachPair([this](int a, int b) { FindOrCreatePair(a, b); });
+    table_ = {};
     InitQuadrics();
     if (!mesh.faceAttributes.empty()) MarkMaterialSeams(mesh);
     for (size_t i = 0; i < pairs_.size(); ++i) {
         EvaluateCost(pairs_[i]);
-        Enqueue(int(i), pairs_[i].cost);
+        queue_.Enqueue(int(i), pairs_[i].cost);
     }
     random_ = 10;
 }
 
-void VertexPairContractor::AddFace(const std::array<int32_t, 3>& corners, int source) {
+void QEVertexPairContractor::AddFace(const std::array<int32_t, 3>& corners, int source) {
     ContractionFace face = {source, {corners[0], corners[1], corners[2]}, {}};
     const Point normal = NormalOf(face.corners);
     if (!(Dot(normal, normal) > 0)) return;
@@ -152,58 +146,22 @@ void VertexPairContractor::AddFace(const std::array<int32_t, 3>& corners, int so
     faces_.push_back(face);
 }
 
-int VertexPairContractor::FindOrCreatePair(int a, int b) {
-    for (const int pair : vertices_[size_t(a)].pairs)
-        if (pairs_[size_t(pair)].Other(a) == b) return pair;
+int QEVertexPairContractor::FindOrCreatePair(int a, int b) {
     const int pair = int(pairs_.size());
+    const auto [known, isNew] = table_.try_emplace(uint64_t(std::min(a, b)) << 32 | uint32_t(std::max(a, b)), pair);
+    if (!isNew) return known->second;
     pairs_.push_back({a, b});
     vertices_[size_t(a)].pairs.push_back(pair);
     vertices_[size_t(b)].pairs.push_back(pair);
     return pair;
 }
 
-void VertexPairContractor::AddProximityPairs(double threshold) {
-    Point low = vertices_[0].position;
-    for (const QEVertex& vertex : vertices_) {
-        const Point& p = vertex.position;
-        low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
-    }
-    // The vertices by their cell in a grid
-    using Cell = std::array<int64_t, 3>;
-    std::vector<std::pair<Cell, int>> grid;
-    grid.reserve(vertices_.size());
-    for (size_t i = 0; i < vertices_.size(); ++i) {
-        const Point q = vertices_[i].position - low;
-        grid.emplace_back(Cell{int64_t(q.x / threshold), int64_t(q.y / threshold), int64_t(q.z / threshold)}, int(i));
-    }
-    std::sort(grid.begin(), grid.end());
-
-    // Each looks at those after it: in its own row of cells, which follows, and in the four rows beyond. Where very
-    // many lie in one spot a few neighbours do.
-    constexpr int kMostNeighbours = 8;
-    constexpr int64_t kRows[][2] = {{0, 0}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
-    for (auto home = grid.begin(); home != grid.end(); ++home) {
-        const auto& [cell, vertex] = *home;
-        int neighbours = 0;
-        for (const auto& [x, y] : kRows) {
-            const Cell first = {cell[0] + x, cell[1] + y, cell[2] - 1}, last = {first[0], first[1], cell[2] + 1};
-            auto near = x || y ? std::lower_bound(home, grid.end(), std::pair(first, 0)) : home + 1;
-            for (; near != grid.end() && near->first <= last && neighbours < kMostNeighbours; ++near) {
-                const Point gap = vertices_[size_t(near->second)].position - vertices_[size_t(vertex)].position;
-                if (Dot(gap, gap) > threshold * threshold) continue;
-                FindOrCreatePair(vertex, near->second);
-                ++neighbours;
-            }
-        }
-    }
-}
-
-Point VertexPairContractor::NormalOf(const int (&corners)[3]) const {
+Point QEVertexPairContractor::NormalOf(const int (&corners)[3]) const {
     const Point& p = vertices_[size_t(corners[0])].position;
     return Cross(vertices_[size_t(corners[1])].position - p, vertices_[size_t(corners[2])].position - p);
 }
 
-void VertexPairContractor::InitQuadrics() {
+void QEVertexPairContractor::InitQuadrics() {
     for (const ContractionFace& face : faces_) {
         const Quadric plane =
             Quadric::Plane(Unit(NormalOf(face.corners)), vertices_[size_t(face.corners[0])].position, 1);
@@ -221,14 +179,14 @@ void VertexPairContractor::InitQuadrics() {
     }
 }
 
-void VertexPairContractor::MarkMaterialSeams(const IMESH& mesh) {
+void QEVertexPairContractor::MarkMaterialSeams(const IMESH& mesh) {
     const auto material = [&](int face) { return mesh.faceAttributes[size_t(faces_[size_t(face)].source)].material; };
     for (const QEPair& pair : pairs_)
         if (pair.faces.size() >= 2 && material(pair.faces[0]) != material(pair.faces[1]))
             vertices_[size_t(pair.a)].border = vertices_[size_t(pair.b)].border = true;
 }
 
-void VertexPairContractor::EvaluateCost(QEPair& pair) {
+void QEVertexPairContractor::EvaluateCost(QEPair& pair) {
     const QEVertex &a = vertices_[size_t(pair.a)], &b = vertices_[size_t(pair.b)];
     Quadric sum = a.quadric;
     sum += b.quadric;
@@ -240,55 +198,28 @@ void VertexPairContractor::EvaluateCost(QEPair& pair) {
     pair.cost = float((pair.keepB ? errorB : errorA) + (random_ >> 16 & 0x7FFF) * 3.0518508e-17);
 }
 
-void VertexPairContractor::Enqueue(int pair, float cost) {
-    pairs_[size_t(pair)].queued = ++entries_;
-    ++queuedPairs_;
-    queue_.push_back({cost, entries_, pair});
-    std::push_heap(queue_.begin(), queue_.end());
-}
-
-void VertexPairContractor::Dequeue(QEPair& pair) {
-    if (!pair.queued) return;
-    pair.queued = 0;
-    --queuedPairs_;
-}
-
-int VertexPairContractor::TakeCheapest() {
-    while (!queue_.empty()) {
-        std::pop_heap(queue_.begin(), queue_.end());
-        const Entry entry = queue_.back();
-        queue_.pop_back();
-        if (pairs_[size_t(entry.pair)].queued != entry.number) continue;
-        Dequeue(pairs_[size_t(entry.pair)]);
-        return entry.pair;
-    }
-    return -1;
-}
-
 // Whether the face would fold over or become a line when one of its corners moves.
-bool VertexPairContractor::Spoils(const ContractionFace& face, int removed, int kept) const {
-    constexpr double kLeastArea = 1e-6;  // of the square of the longest edge
+bool QEVertexPairContractor::Spoils(const ContractionFace& face, int removed, int kept) const {
+    constexpr double kLeastArea = 1e-6;
     constexpr double kLeastCosine = 0.001;
     int corners[3];
     std::replace_copy(std::begin(face.corners), std::end(face.corners), corners, removed, kept);
-    const Point after = NormalOf(corners);
-    double longest = 0;
-    for (int k = 0; k < 3; ++k) {
-        const Point edge = vertices_[size_t(corners[k])].position - vertices_[size_t(corners[(k + 1) % 3])].position;
-        longest = std::max(longest, Dot(edge, edge));
-    }
-    if (std::sqrt(Dot(after, after)) / 2 < kLeastArea * longest) return true;
-    return Dot(Unit(NormalOf(face.corners)), Unit(after)) < kLeastCosine;
+    const Point before = NormalOf(face.corners), after = NormalOf(corners);
+    const auto area = [](const Point& normal) { return std::sqrt(Dot(normal, normal)) / 2; };
+    // A face that is smaller already is measured by itself. In a small or dense mesh all pairs would be refused
+    // otherwise, each of them again at every step.
+    if (area(after) < kLeastArea * (area(before) < kLeastArea ? area(before) : 1)) return true;
+    return Dot(Unit(before), Unit(after)) < kLeastCosine;
 }
 
-bool VertexPairContractor::IsRejected(const QEPair& pair) const {
+bool QEVertexPairContractor::IsRejected(const QEPair& pair) const {
     const int kept = pair.Kept(), removed = pair.Other(kept);
     return std::any_of(moving_.begin(), moving_.end(),
                        [&](int face) { return Spoils(faces_[size_t(face)], removed, kept); });
 }
 
 // The faces around a vertex, in their order, without those of the pair.
-void VertexPairContractor::CollectFaces(int vertex, const QEPair& pair, std::vector<int>& found) {
+void QEVertexPairContractor::CollectFaces(int vertex, const QEPair& pair, std::vector<int>& found) {
     found.clear();
     for (const int other : vertices_[size_t(vertex)].pairs) {
         const std::vector<int>& faces = pairs_[size_t(other)].faces;
@@ -301,7 +232,7 @@ void VertexPairContractor::CollectFaces(int vertex, const QEPair& pair, std::vec
 }
 
 // Every face at the kept vertex has two of its pairs there. Pairs that lead to the same vertex become one.
-void VertexPairContractor::MergeDuplicates(int kept) {
+void QEVertexPairContractor::MergeDuplicates(int kept) {
     std::vector<int>& pairs = vertices_[size_t(kept)].pairs;
     std::erase_if(pairs, [&](int pair) {
         const int other = pairs_[size_t(pair)].Other(kept);
@@ -322,7 +253,7 @@ void VertexPairContractor::MergeDuplicates(int kept) {
     for (const int pair : pairs) pairTo_[size_t(pairs_[size_t(pair)].Other(kept))] = -1;
 }
 
-int VertexPairContractor::Contract(int index) {
+int QEVertexPairContractor::Contract(int index) {
     QEPair& pair = pairs_[size_t(index)];
     const int kept = pair.Kept(), removed = pair.Other(kept);
     CollectFaces(kept, pair, staying_);
@@ -357,19 +288,19 @@ int VertexPairContractor::Contract(int index) {
 }
 
 // False when nothing is left. A pair that would spoil a face waits until all others have been refused as well.
-bool VertexPairContractor::ContractNext() {
-    const int index = TakeCheapest();
+bool QEVertexPairContractor::ContractNext() {
+    const int index = queue_.TakeCheapest();
     if (index < 0) return false;
     QEPair& pair = pairs_[size_t(index)];
     CollectFaces(pair.Other(pair.Kept()), pair, moving_);
-    if (rejections_ < queuedPairs_ && IsRejected(pair)) {
-        Enqueue(index, kRejectedCost);
+    if (rejections_ < queue_.Count() && IsRejected(pair)) {
+        queue_.Enqueue(index, kRejectedCost);
         ++rejections_;
         return true;
     }
     rejections_ = 0;
     for (const int vertex : {pair.a, pair.b})
-        for (const int other : vertices_[size_t(vertex)].pairs) Dequeue(pairs_[size_t(other)]);
+        for (const int other : vertices_[size_t(vertex)].pairs) queue_.Dequeue(other);
 
     const int kept = Contract(index);
     const std::vector<int>& around = vertices_[size_t(kept)].pairs;
@@ -379,19 +310,19 @@ bool VertexPairContractor::ContractNext() {
         // Nothing holds a loose vertex.
         const bool loose = next.faces.empty() &&
                            std::min(vertices_[size_t(next.a)].pairs.size(), vertices_[size_t(next.b)].pairs.size()) < 2;
-        Enqueue(other, loose ? 0 : next.cost);
+        queue_.Enqueue(other, loose ? 0 : next.cost);
     }
     ReportProgress();
     return true;
 }
 
-void VertexPairContractor::ReportProgress() {
+void QEVertexPairContractor::ReportProgress() {
     if (options_.progress && contractions_ % std::max(options_.progressInterval, 1) == 0)
-        options_.progress(queuedPairs_);
+        options_.progress(queue_.Count());
     ++contractions_;
 }
 
-void VertexPairContractor::ContractAll() {
+void QEVertexPairContractor::ContractAll() {
     while (ContractNext()) {
     }
     recorder_.Finish();
@@ -401,7 +332,7 @@ void VertexPairContractor::ContractAll() {
 
 std::optional<SimplifiedMesh> SimplifyMesh(const IMESH& mesh, const SimplifyOptions& options) {
     if (mesh.vertices.size() < 3) return {};
-    VertexPairContractor contractor(mesh, options);
+    QEVertexPairContractor contractor(mesh, options);
     contractor.ContractAll();
     return SimplifiedMesh{std::move(contractor.Recorder().mesh), std::move(contractor.Recorder().history)};
 }

@@ -9,6 +9,8 @@
 #include <string_view>
 #include <vector>
 
+#include "cvkwriter/stream/byte_block.h"
+
 namespace kvo {
 
 // In memory. Positions are counted in bits.
@@ -69,7 +71,7 @@ class BitStream {
     static constexpr size_t kSlack = 8;  // Store and Load touch whole words
     size_t Capacity() const { return (buffer_.size() - kSlack) * 8; }
 
-    std::vector<uint8_t> buffer_;
+    ByteBlock buffer_;
     size_t position_ = 0;  // in the buffer
     size_t limit_ = 0;     // what can be read of the buffer
     uint64_t base_ = 0;    // what went out or was read before the buffer

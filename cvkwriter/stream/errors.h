@@ -1,4 +1,5 @@
-// What the writer throws, beside std::bad_alloc. ICvkWriter::Write is the only place that catches it.
+// What the writer throws, beside the std::bad_alloc of small things. ICvkWriter::Write is the only place that catches
+// it.
 #pragma once
 
 #include <exception>
@@ -21,6 +22,12 @@ class ErrorX : public std::exception {
 class BitStreamX : public ErrorX {
   public:
     explicit BitStreamX(std::string text) : ErrorX("BitStream", std::move(text)) {}
+};
+
+class MemErrorX : public ErrorX {
+  public:
+    MemErrorX(std::string text, size_t size) : ErrorX("unknown", std::move(text)), size(size) {}
+    const size_t size;  // that was asked for
 };
 
 }  // namespace kvo

@@ -27,17 +27,24 @@ class RFOGpPlug final : public RFOPlug {
     int chunkBytes_;
 };
 
-// The finished body of one child, of which pieces are taken.
-class RFOParContext {
+// How far one child of an interleaved group has come.
+class RFParContext {
   public:
-    RFOParContext(BitStream& main, RFOPlug& child, uint64_t lengthPosition);
     float FractionCopied() const { return float(copied_) / float(size_); }
     size_t BytesLeft() const { return size_ - copied_; }
+
+  protected:
+    size_t size_ = 0, copied_ = 0;
+};
+
+// With its finished body, of which pieces are taken.
+class RFOParContext : public RFParContext {
+  public:
+    RFOParContext(BitStream& main, RFOPlug& child, uint64_t lengthPosition);
     void CopyTo(BitStream& main, size_t bytes);
 
   private:
     MemBitStream body_;
-    size_t size_ = 0, copied_ = 0;
 };
 
 // Says whose turn it is. A reader finds the same order from the sizes alone.

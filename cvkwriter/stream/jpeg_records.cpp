@@ -3,27 +3,17 @@
 #include <cstring>
 #include <optional>
 
+#include "cvkwriter/stream/errors.h"
 #include "platform/files.h"
 #include "platform/jpeg.h"
+#include "platform/streams.h"
 
 namespace kvo {
 
 namespace {
 
-std::optional<std::vector<uint8_t>> ReadWholeFile(const char* path) {
-    const host::HANDLE file = host::CreateFileA(path, host::GENERIC_READ, host::FILE_SHARE_READ, nullptr,
-                                                host::OPEN_EXISTING, host::FILE_ATTRIBUTE_NORMAL);
-    if (file == host::INVALID_HANDLE_VALUE) return {};
-    std::vector<uint8_t> bytes(host::GetFileSize(file, nullptr));
-    host::DWORD read = 0;
-    const bool complete = host::ReadFile(file, bytes.data(), host::DWORD(bytes.size()), &read) && read == bytes.size();
-    host::CloseHandle(file);
-    if (!complete) return {};
-    return bytes;
-}
-
 template <typename T>
-T At(const std::vector<uint8_t>& bytes, size_t offset) {
+T At(const std::string& bytes, size_t offset) {
     T value;
     std::memcpy(&value, bytes.data() + offset, sizeof value);
     return value;
@@ -32,25 +22,39 @@ T At(const std::vector<uint8_t>& bytes, size_t offset) {
 }  // namespace
 
 void RFOJpegPlug::WriteBody(BitStream& stream) {
-    if (!image_ || image_->height < 1) return;
-    const std::vector<uint8_t> jpeg = host::EncodeProgressiveJpeg(
-        {.width = image_->width, .height = image_->height, .components = image_->components},
-        image_->Row(image_->height - 1), -image_->rowBytes, quality_);
-    stream.PutFrom(jpeg.data(), 0, jpeg.size() * 8);
+    if (image_) CompressJpeg(stream, *image_, quality_);
+}
+
+bool CompressJpeg(BitStream& destination, const Snap& source, int quality) {
+    if (source.height < 1) return false;
+    const std::vector<uint8_t> jpeg =
+        host::EncodeProgressiveJpeg({.width = source.width, .height = source.height, .components = source.components},
+                                    source.Row(source.height - 1), -source.rowBytes, quality);
+    destination.PutFrom(jpeg.data(), 0, jpeg.size() * 8);
+    return !jpeg.empty();
 }
 
 std::unique_ptr<Snap> OpenJpegFile(const char* path) {
-    const auto file = ReadWholeFile(path);
-    if (!file) return nullptr;
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(host::OpenStream(path, "rb"), fclose);
+    return file ? ReadJpegFile(file.get()) : nullptr;
+}
+
+std::unique_ptr<Snap> ReadJpegFile(FILE* file) {
+    std::vector<uint8_t> bytes;
+    for (int byte; (byte = getc(file)) != EOF;) bytes.push_back(uint8_t(byte));
+    bool hasOtherComponents = false;
     std::vector<uint32_t> pixels;
     std::unique_ptr<Snap> image;
     const auto place = [&](const host::JpegInfo& info) -> host::JpegRows {
-        if (info.components != 1 && info.components != 3) return {};
+        hasOtherComponents = info.components != 1 && info.components != 3;
+        if (hasOtherComponents) return {};
         image = std::make_unique<Snap>(info.width, info.height, info.components);
         pixels.resize(size_t(info.width) * info.height);
         return {pixels.data(), info.width};
     };
-    if (!host::DecodeJpeg(*file, place) || !image) return nullptr;
+    const bool isDecoded = host::DecodeJpeg(bytes, place);
+    if (hasOtherComponents) return nullptr;
+    if (!isDecoded) throw ErrorX("JPEG lib", "The picture is damaged");
 
     const uint32_t* pixel = pixels.data();
     for (int y = image->height - 1; y >= 0; --y) {
@@ -62,7 +66,7 @@ std::unique_ptr<Snap> OpenJpegFile(const char* path) {
 }
 
 std::unique_ptr<Snap> ReadBmpFile(const char* path) {
-    const auto file = ReadWholeFile(path);
+    const auto file = host::ReadWholeFile(path);
     constexpr size_t kHeaders = 14 + 40;
     if (!file || file->size() < kHeaders || At<uint16_t>(*file, 0) != 0x4D42) return nullptr;
     const size_t start = At<uint32_t>(*file, 10);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "cvkwriter/stream/errors.h"
 #include "platform/testing/temporary_folder.h"
 
 using namespace kvo;
@@ -52,7 +53,7 @@ TEST(JpegRecords, HoldAnUprightPictureThatBecomesFiner) {
     }
     EXPECT_TRUE(Jpeg(TwoBands(4), 85).empty());
     folder.Write("damaged.jpg", "no picture");
-    EXPECT_FALSE(OpenJpegFile(folder.Windows("damaged.jpg").c_str()));
+    EXPECT_THROW(OpenJpegFile(folder.Windows("damaged.jpg").c_str()), ErrorX);
     EXPECT_FALSE(OpenJpegFile(folder.Windows("missing.jpg").c_str()));
 }
 

@@ -6,7 +6,6 @@
 #include "cvkwriter/mesh/mesh_object.h"
 #include "cvkwriter/stream/groups.h"
 #include "cvkwriter/stream/jpeg_records.h"
-#include "cvkwriter/umf/umf_record.h"
 
 namespace kvo {
 
@@ -16,18 +15,28 @@ void PutVector(BitStream& stream, const Vec3& v) {
     for (const float value : {v.x, v.y, v.z}) stream.PutFloat(value);
 }
 
-class RFOCvkPlug final : public RFOPlug {
+class RFOVersPlug : public RFOPlug {
   public:
-    RFOCvkPlug(int versionA, int versionB, RFOPlug& child)
-        : RFOPlug("cvk"), versionA_(versionA), versionB_(versionB), child_(child) {}
+    RFOVersPlug(const char* name, int versionA, int versionB)
+        : RFOPlug(name), versionA_(versionA), versionB_(versionB) {}
     void WriteBody(BitStream& stream) override {
         stream.PutVarUInt(versionA_);
         stream.PutVarUInt(versionB_);
-        child_.WriteFramed(stream);
     }
 
   private:
     int versionA_, versionB_;
+};
+
+class RFOCvkPlug final : public RFOVersPlug {
+  public:
+    RFOCvkPlug(int versionA, int versionB, RFOPlug& child) : RFOVersPlug("cvk", versionA, versionB), child_(child) {}
+    void WriteBody(BitStream& stream) override {
+        RFOVersPlug::WriteBody(stream);
+        child_.WriteFramed(stream);
+    }
+
+  private:
     RFOPlug& child_;
 };
 
@@ -92,72 +101,71 @@ class RFOGeneralTxmPlug final : public RFOPlug {
     RFOJpegPlug picture_;
 };
 
-class TreeBuilder {
-  public:
-    explicit TreeBuilder(const WriterOptions& options) : options_(options) {}
-    void Write(BitStream& stream, const std::vector<DuTrans*>& meshes);
-
-  private:
-    using List = std::vector<RFOPlug*>;
-    template <typename Record, typename... Arguments>
-    void Add(List& list, Arguments&&... arguments) {
-        list.push_back(records_.emplace_back(std::make_unique<Record>(std::forward<Arguments>(arguments)...)).get());
-    }
-    // In the order in which they are written
-    template <typename Visit>
-    void ForEachTexture(const DuTrans& mesh, Visit visit) const {
-        if (mesh.texture && options_.textures) visit(*mesh.texture);
-        if (!mesh.MaterialGroups()) return;
-        for (const MaterialGroup& group : mesh.MaterialGroups()->groups)
-            if (group.texture) visit(*group.texture);
-    }
-
-    const WriterOptions& options_;
-    std::vector<std::unique_ptr<RFOPlug>> records_;
-};
-
-void TreeBuilder::Write(BitStream& stream, const std::vector<DuTrans*>& meshes) {
-    Box box;
-    for (DuTrans* mesh : meshes) {
-        ForEachTexture(*mesh, [](TxtInfo& texture) { texture.writeId = -1; });
-        mesh->UpdateBounds(false);
-        box.Widen(mesh->Bounds());
-    }
-
-    List inner, textures;
-    int textureCount = 0;
-    for (DuTrans* mesh : meshes) {
-        Add<RFOUMFPlug>(inner, *mesh, options_);
-        ForEachTexture(*mesh, [&](TxtInfo& texture) {
-            if (texture.writeId >= 0) return;  // it is shared
-            texture.writeId = textureCount++;
-            Add<RFOGeneralTxmPlug>(options_.texturesLast ? textures : inner, &texture);
-        });
-    }
-    inner.insert(inner.end(), textures.begin(), textures.end());
-    inner.insert(inner.end(), options_.extraRecords.begin(), options_.extraRecords.end());
-
-    List outer = options_.headerRecords;
-    if (options_.boundingSphere) Add<RFOBSpherePlug>(outer, meshes);
-    if (options_.boundingBox) Add<RFOBBoxPlug>(outer, options_.box.value_or(box));
-    const RFGpMode mode = options_.multiplexLevel <= 1 ? RFGpMode::Sequential
-                          : options_.proportional      ? RFGpMode::Proportional
-                                                       : RFGpMode::RoundRobin;
-    Add<RFOGpPlug>(outer, inner, mode, options_.chunkSize);
-    outer.insert(outer.end(), options_.trailerRecords.begin(), options_.trailerRecords.end());
-
-    RFOGpPlug all(outer, RFGpMode::Sequential);
-    RFOCvkPlug(options_.oldVersion, !options_.oldVersion && options_.exactRing, all).WriteFramed(stream);
-    stream.Flush();
+// In the order in which they are written
+std::vector<TxtInfo*> TexturesOf(const DuTrans& mesh, const WriterOptions& options) {
+    std::vector<TxtInfo*> textures;
+    if (mesh.texture && options.textures) textures.push_back(mesh.texture.get());
+    if (!mesh.MaterialGroups()) return textures;
+    for (const MaterialGroup& group : mesh.MaterialGroups()->groups)
+        if (group.texture) textures.push_back(group.texture.get());
+    return textures;
 }
 
 }  // namespace
 
-void WriteRecordTree(BitStream& stream, const std::vector<DuTrans*>& objects, const WriterOptions& options) {
-    std::vector<DuTrans*> meshes;
-    std::ranges::copy_if(objects, std::back_inserter(meshes),
-                         [](const DuTrans* object) { return object->Mesh() && !object->positions.empty(); });
-    TreeBuilder(options).Write(stream, meshes);
+template <typename Record, typename... Arguments>
+RFOPlug* RFOHistFile::Make(Arguments&&... arguments) {
+    return records_.emplace_back(std::make_unique<Record>(std::forward<Arguments>(arguments)...)).get();
+}
+
+RFOPlug* RFOHistFile::MakeUMFRecord(DuTrans& mesh) {
+    return Make<RFOUMFPlugImpl>(mesh, *this);
+}
+
+void RFOHistFile::AddTextureRecords(List& list, const DuTrans& mesh) {
+    for (TxtInfo* texture : TexturesOf(mesh, GetOptions())) {
+        if (texture->writeId >= 0) continue;  // it is shared
+        texture->writeId = textureCount_++;
+        list.push_back(Make<RFOGeneralTxmPlug>(texture));
+    }
+}
+
+RFOHistFile::List RFOHistFile::MakeMeshRecords(const std::vector<DuTrans*>& meshes) {
+    const WriterOptions& options = GetOptions();
+    textureCount_ = 0;
+    for (const DuTrans* mesh : meshes)
+        for (TxtInfo* texture : TexturesOf(*mesh, options)) texture->writeId = -1;
+    List records, textures;
+    for (DuTrans* mesh : meshes) {
+        records.push_back(MakeUMFRecord(*mesh));
+        AddTextureRecords(options.texturesLast ? textures : records, *mesh);
+    }
+    records.insert(records.end(), textures.begin(), textures.end());
+    records.insert(records.end(), options.extraRecords.begin(), options.extraRecords.end());
+    return records;
+}
+
+void RFOHistFile::Write(std::vector<DuTrans*> meshes) {
+    const WriterOptions& options = GetOptions();
+    std::erase_if(meshes, [](const DuTrans* object) { return !object->Mesh() || object->positions.empty(); });
+    Box box;
+    for (DuTrans* mesh : meshes) {
+        mesh->UpdateBounds(false);
+        box.Widen(mesh->Bounds());
+    }
+
+    List outer = options.headerRecords;
+    if (options.boundingSphere) outer.push_back(Make<RFOBSpherePlug>(meshes));
+    if (options.boundingBox) outer.push_back(Make<RFOBBoxPlug>(options.box.value_or(box)));
+    const RFGpMode mode = options.multiplexLevel <= 1 ? RFGpMode::Sequential
+                          : options.proportional      ? RFGpMode::Proportional
+                                                      : RFGpMode::RoundRobin;
+    outer.push_back(Make<RFOGpPlug>(MakeMeshRecords(meshes), mode, options.chunkSize));
+    outer.insert(outer.end(), options.trailerRecords.begin(), options.trailerRecords.end());
+
+    RFOGpPlug all(outer, RFGpMode::Sequential);
+    RFOCvkPlug(options.oldVersion, !options.oldVersion && options.exactRing, all).WriteFramed(stream_);
+    stream_.Flush();
 }
 
 }  // namespace kvo

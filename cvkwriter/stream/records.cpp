@@ -9,10 +9,10 @@ void RFOPlug::WriteFramed(BitStream& stream) {
 }
 
 RFOPlug::Frame RFOPlug::BeginFramed(BitStream& stream) {
-    if (!*name_) throw ErrorX("Unknown", "Empty plug name");
+    if (!*Name()) throw ErrorX("Unknown", "Empty plug name");
     const bool wasHeld = stream.IsHeld();
     stream.Hold(true);
-    WriteString(stream, name_, true);
+    WriteString(stream, Name(), true);
     const uint64_t lengthPosition = stream.Position();
     stream.PutBits(0, 32);
     return {lengthPosition, wasHeld};

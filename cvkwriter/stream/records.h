@@ -12,12 +12,21 @@
 
 namespace kvo {
 
-class RFOPlug {
+class RFPlug {
   public:
-    explicit RFOPlug(const char* name) : name_(name) {}
-    virtual ~RFOPlug() = default;
-    virtual void WriteBody(BitStream& stream) = 0;
+    explicit RFPlug(const char* name) : name_(name) {}
+    virtual ~RFPlug() = default;
     const char* Name() const { return name_; }
+
+  private:
+    const char* name_;
+};
+
+// A record that can be written.
+class RFOPlug : public RFPlug {
+  public:
+    using RFPlug::RFPlug;
+    virtual void WriteBody(BitStream& stream) = 0;
 
     void WriteFramed(BitStream& stream);
 
@@ -28,9 +37,6 @@ class RFOPlug {
     };
     Frame BeginFramed(BitStream& stream);
     void EndFramed(BitStream& stream, const Frame& frame);
-
-  private:
-    const char* name_;
 };
 
 // Puts the length of a body into its frame.

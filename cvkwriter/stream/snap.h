@@ -3,14 +3,15 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <vector>
+
+#include "cvkwriter/stream/byte_block.h"
 
 namespace kvo {
 
 struct Snap {
     int width = 0, height = 0, components = 0;
     ptrdiff_t rowBytes = 0;
-    std::vector<uint8_t> pixels;
+    ByteBlock pixels;
 
     Snap() = default;
     // Rows are padded to a multiple of 4 bytes, unless their length is given.

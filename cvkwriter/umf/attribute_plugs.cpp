@@ -16,13 +16,14 @@ void UMFOPlug::VertexSplit(UMFOutput& out, const UMFSplitState& split) {
     for (Face* face : split.newFaces) PutFace(out, face);
 }
 
-UMFPlugList MakeAttributePlugs(DuTrans& object, const WriterOptions& options) {
-    UMFPlugList plugs;
-    const FullDetail all(object.Mesh());
-    for (AddPlugs* add : {AddVertexColours, AddCoordinates, AddQualityCurve, AddFaceColours, AddTextureCoords,
-                          AddMaterialGroups, AddCreaseNormals, AddObjectData})
-        add(plugs, object, options);
-    return plugs;
+void RegisterUmfPlugFactories(UMFPlugRegistry& registry) {
+    registry.push_back(std::make_unique<UMFCoordFactory>());
+    registry.push_back(std::make_unique<UMFQualCurveFactory>());
+    registry.push_back(std::make_unique<UMFFaceColorFactory>());
+    registry.push_back(std::make_unique<UMFTxtFactory>());
+    registry.push_back(std::make_unique<UMFCreaseTxtFactory>());
+    registry.push_back(std::make_unique<UMFCreaseNormFactory>());
+    registry.push_back(std::make_unique<UMFPerObjectFactory>());
 }
 
 void FlushChunk(BitStream& source, BitStream& target) {

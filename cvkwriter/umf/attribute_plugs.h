@@ -38,13 +38,21 @@ class UMFOPlug {
     virtual ~UMFOPlug() = default;
     // For readers that don't know the plug and want to skip its header.
     enum HeaderKind { kOneNumber = -6, kOneChunk = -8 };
-    virtual std::optional<HeaderKind> Header() const { return {}; }
+    virtual std::optional<HeaderKind> Header() const = 0;
 
-    virtual void BeginPass() {}                  // forgets what the pass before has counted
-    virtual void WriteHeader(UMFOutput& out) {}  // between the passes
+    virtual void BeginPass() {}                // forgets what the pass before has counted
+    virtual void BeginMesh(UMFOutput& out) {}  // between the passes, behind the record's header
     virtual void PutVertex(UMFOutput& out, Vertex* parent, Vertex* vertex) {}  // the base mesh has no parents
     virtual void PutFace(UMFOutput& out, Face* face) {}
+    virtual void AfterBaseMesh(UMFOutput& out) {}
     virtual void VertexSplit(UMFOutput& out, const UMFSplitState& split);  // puts its new vertices and faces
+    virtual void EndMesh(UMFOutput& out) {}
+};
+
+// One that all readers know.
+class UMFOCommonPlug : public UMFOPlug {
+  public:
+    std::optional<HeaderKind> Header() const override { return {}; }
 };
 
 struct UMFPlugList {
@@ -56,11 +64,37 @@ struct UMFPlugList {
     void Add(const char* name, std::unique_ptr<UMFOPlug> plug) { entries.push_back({name, std::move(plug)}); }
 };
 
-// Each adds what it writes for the object, if there is anything. The object is at full detail.
-using AddPlugs = void(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options);
-AddPlugs AddVertexColours, AddCoordinates, AddQualityCurve, AddFaceColours, AddTextureCoords, AddMaterialGroups,
-    AddCreaseNormals, AddObjectData;
-UMFPlugList MakeAttributePlugs(DuTrans& object, const WriterOptions& options);  // all of them
+// Adds the plugs that write one kind of data, if the object has any. It is at full detail.
+struct UMFPlugFactory {
+    virtual ~UMFPlugFactory() = default;
+    virtual void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) = 0;
+};
+struct UMFCoordFactory final : UMFPlugFactory {
+    void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) override;
+};
+struct UMFQualCurveFactory final : UMFPlugFactory {
+    void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) override;
+};
+struct UMFFaceColorFactory final : UMFPlugFactory {
+    void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) override;
+};
+struct UMFTxtFactory final : UMFPlugFactory {
+    void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) override;
+};
+struct UMFCreaseTxtFactory final : UMFPlugFactory {
+    void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) override;
+};
+struct UMFCreaseNormFactory final : UMFPlugFactory {
+    void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) override;
+};
+struct UMFPerObjectFactory final : UMFPlugFactory {
+    void CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) override;
+};
+
+using UMFPlugRegistry = std::vector<std::unique_ptr<UMFPlugFactory>>;
+void RegisterUmfPlugFactories(UMFPlugRegistry& registry);  // all of them, in the order of the file
+
+void AddVertexColours(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options);  // needs no factory
 
 // Data of its own length: the number of bits, then the bits. Empties the source.
 void FlushChunk(BitStream& source, BitStream& target);

@@ -7,7 +7,7 @@ namespace kvo {
 
 namespace {
 
-class UMFOCoordPlug final : public UMFOPlug {
+class UMFOCoordPlug final : public UMFOCommonPlug {
   public:
     UMFOCoordPlug(const DuTrans& object, int precision) : object_(object) {
         const Box& box = object.Bounds();
@@ -21,7 +21,7 @@ class UMFOCoordPlug final : public UMFOPlug {
         for (const Vec3& p : object.positions) places_.push_back({axes_[0](p.x), axes_[1](p.y), axes_[2](p.z)});
     }
 
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         if (out.uncompressed) return;
         for (const Quantiser& axis : axes_) out.stream.PutFloat(axis.min);
         for (const Quantiser& axis : axes_) out.stream.PutFloat(axis.max);
@@ -54,7 +54,7 @@ class UMFOCoordPlug final : public UMFOPlug {
 
 }  // namespace
 
-void AddCoordinates(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
+void UMFCoordFactory::CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     if (!options.coordinates || object.positions.empty()) return;
     object.UpdateBounds(false);
     plugs.Add(options.uncompressed ? "no_compr::c" : "c",

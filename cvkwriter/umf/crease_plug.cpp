@@ -11,14 +11,15 @@ namespace {
 
 enum class NormalKind { Angle = 0, SmoothingGroups = 1, Explicit = 2 };
 
-void PutKind(BitStream& stream, NormalKind kind) {
-    stream.PutBits(uint32_t(kind), 4);
-}
+class UMFOCreaseNormPlug : public UMFOCommonPlug {
+  protected:
+    static void PutKind(BitStream& stream, NormalKind kind) { stream.PutBits(uint32_t(kind), 4); }
+};
 
-class AnglePlug final : public UMFOPlug {
+class AnglePlug final : public UMFOCreaseNormPlug {
   public:
     AnglePlug(float mergeAngle, float creaseAngle) : mergeAngle_(mergeAngle), creaseAngle_(creaseAngle) {}
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         PutKind(out.stream, NormalKind::Angle);
         out.stream.PutFloat(mergeAngle_);
         out.stream.PutFloat(creaseAngle_);
@@ -29,11 +30,11 @@ class AnglePlug final : public UMFOPlug {
 };
 
 // The groups of a face are a word of 32 bits. It is written when it comes first, then by its number.
-class SmoothingGroupPlug final : public UMFOPlug {
+class SmoothingGroupPlug final : public UMFOCreaseNormPlug {
   public:
     explicit SmoothingGroupPlug(const CreaseNormalSet& set) : set_(set) {}
     void BeginPass() override { numbers_.clear(); }
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         PutKind(out.stream, NormalKind::SmoothingGroups);
         out.stream.PutFloat(set_.mergeAngle);
         coder_.WriteHeader(out.stream);
@@ -55,14 +56,14 @@ class SmoothingGroupPlug final : public UMFOPlug {
     std::unordered_map<uint32_t, int> numbers_;
 };
 
-class ExplicitNormalPlug final : public UMFOPlug {
+class ExplicitNormalPlug final : public UMFOCreaseNormPlug {
   public:
     explicit ExplicitNormalPlug(const CreaseNormalSet& set) : set_(set) {}
     void BeginPass() override {
         numbers_.assign(set_.normals.size(), -1);
         written_ = 0;
     }
-    void WriteHeader(UMFOutput& out) override { PutKind(out.stream, NormalKind::Explicit); }
+    void BeginMesh(UMFOutput& out) override { PutKind(out.stream, NormalKind::Explicit); }
     void PutFace(UMFOutput& out, Face* face) override {
         for (int k = 0; k < 3; ++k) PutNormal(out.stream, face->Words(set_.normalSlot)[k]);
     }
@@ -143,7 +144,7 @@ std::unique_ptr<UMFOPlug> MakeNormalPlug(const CreaseNormalSet* set, int type, f
 
 }  // namespace
 
-void AddCreaseNormals(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
+void UMFCreaseNormFactory::CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     constexpr int kAngle = 2, kNone = 3;
     const CreaseNormalSet* set = object.CreaseNormals();
     int type = options.normalType;

@@ -6,10 +6,10 @@ namespace kvo {
 
 namespace {
 
-class UMFOFaceColorPlug final : public UMFOPlug {
+class UMFOFaceColorPlug final : public UMFOCommonPlug {
   public:
     explicit UMFOFaceColorPlug(int slot) : slot_(slot) {}
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         if (out.uncompressed) return;
         for (SymbolCoder& coder : coders_) coder.WriteHeader(out.stream);
     }
@@ -28,11 +28,11 @@ class UMFOFaceColorPlug final : public UMFOPlug {
     std::array<SymbolCoder, 3> coders_;
 };
 
-class UMFOQualCurvePlug final : public UMFOPlug {
+class UMFOQualCurvePlug final : public UMFOCommonPlug {
   public:
     explicit UMFOQualCurvePlug(const QualityCurve& curve) : curve_(curve) {}
     std::optional<HeaderKind> Header() const override { return kOneChunk; }
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         MemBitStream body;
         body.Reset(BitStream::kWrite);
         body.PutVarUInt(uint32_t(curve_.pairs.size()));
@@ -54,13 +54,13 @@ class UMFOQualCurvePlug final : public UMFOPlug {
 
 }  // namespace
 
-void AddFaceColours(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
+void UMFFaceColorFactory::CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     if (options.faceColours && object.faceColourSlot)
         plugs.Add(options.uncompressed ? "no_compr::fc" : "fc",
                   std::make_unique<UMFOFaceColorPlug>(object.faceColourSlot));
 }
 
-void AddQualityCurve(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
+void UMFQualCurveFactory::CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     const UMFHistory* history = object.Mesh() ? object.Mesh()->History() : nullptr;
     if (history && history->qualityCurve) plugs.Add("qc2", std::make_unique<UMFOQualCurvePlug>(*history->qualityCurve));
 }

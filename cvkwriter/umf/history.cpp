@@ -9,6 +9,8 @@
 namespace kvo {
 namespace {
 
+constexpr uint32_t kAnyAttributes = HistorySplit::kAttributes | HistorySplit::kOneAttribute;
+
 void Require(bool holds) {
     if (!holds) throw ErrorX("UMF Reader", "File is corrupt");
 }
@@ -56,8 +58,7 @@ void UMFHistory::PrependSplit(const HistorySplit& split, std::span<Vertex* const
     end_.firstAttribute = int32_t(attributes_.size());
     end_.firstNormal = int32_t(normals_.size());
 
-    for (Vertex* vertex : vertices) mesh_.Link(vertex);
-    for (Face* face : faces) mesh_.Link(face);
+    mesh_.RelinkRecords(faces, vertices);
     maxVertexCount_ += int(vertices.size());
     maxFaceCount_ += int(faces.size());
     position_ = 1;
@@ -147,14 +148,19 @@ int UMFHistory::CornerSlot() const {
 
 void UMFHistory::ReassignFan(const HistorySplit& split, Vertex* vertex, Corner from, Corner to,
                              std::vector<Face*>* moved) {
-    const int slot = split.flags & HistorySplit::kAttributes ? CornerSlot() : 0;
+    const int slot = split.flags & kAnyAttributes ? CornerSlot() : 0;
+    const bool isOneWord = slot && split.flags & HistorySplit::kOneAttribute;
+    const int32_t oneWord = isOneWord ? split.attributes[0] : 0;
     size_t count = 0;
     Corner corner = from;
     do {
         const Corner moving = corner.Next();
         moving.V() = vertex;
         if (moved) moved->push_back(corner.F());
-        if (slot) std::swap(moving.F()->Words(slot)[moving.Number()], split.attributes[count++]);
+        if (isOneWord && count)
+            moving.F()->Words(slot)[moving.Number()] = oneWord;
+        else if (slot)
+            std::swap(moving.F()->Words(slot)[moving.Number()], split.attributes[count++]);
         corner = corner.Swing();
     } while (corner != to);
 }
@@ -260,8 +266,8 @@ void UMFHistory::Truncate() {
 }
 
 void UMFHistory::StripAttributeData(bool dropNormals, bool dropAttributes) {
-    const uint32_t dropped = (dropNormals ? uint32_t(HistorySplit::kNormals) : 0) |
-                             (dropAttributes ? uint32_t(HistorySplit::kAttributes) : 0);
+    const uint32_t dropped =
+        (dropNormals ? uint32_t(HistorySplit::kNormals) : 0) | (dropAttributes ? kAnyAttributes : 0);
     const auto strip = [&](Record& record) {
         record.flags &= ~dropped;
         if (dropNormals) record.firstNormal = 0;
@@ -273,20 +279,22 @@ void UMFHistory::StripAttributeData(bool dropNormals, bool dropAttributes) {
     if (dropAttributes) attributes_.clear(), materialGroups = nullptr;
 }
 
-bool UMFHistory::CopyTo(DuTrans& object) const {
+bool UMFHistoryCopier::Copy(const DuTrans& source, DuTrans& object, uint32_t flags) {
+    if (!source.Mesh() || !source.Mesh()->History()) return false;
+    const UMFHistory& from = *source.Mesh()->History();
     DuTriang* mesh = object.Mesh();
-    if (!mesh || mesh == &mesh_ || position_ != SplitCount()) return false;
-    if (mesh->faceCount != mesh_.faceCount || mesh->vertexCount != mesh_.vertexCount) return false;
+    if (!mesh || mesh == &from.mesh_ || from.position_ != from.SplitCount()) return false;
+    if (mesh->faceCount != from.mesh_.faceCount || mesh->vertexCount != from.mesh_.vertexCount) return false;
 
     // Splits take vertices and faces in the order of the lists: these have to be the same, corner by corner.
-    std::vector<Face*> faces(size_t(mesh_.FaceIndexEnd()));
+    std::vector<Face*> faces(size_t(from.mesh_.FaceIndexEnd()));
     const Vertex* vertex = mesh->firstVertex;
-    for (const Vertex* own : mesh_.Vertices()) {
+    for (const Vertex* own : from.mesh_.Vertices()) {
         if (vertex->index != own->index) return false;
         vertex = vertex->next;
     }
     Face* face = mesh->firstFace;
-    for (const Face* own : mesh_.Faces()) {
+    for (const Face* own : from.mesh_.Faces()) {
         const auto isSame = [](const Vertex* a, const Vertex* b) { return a->index == b->index; };
         if (face->index != own->index || !std::equal(own->vertices, own->vertices + 3, face->vertices, isSame))
             return false;
@@ -296,32 +304,33 @@ bool UMFHistory::CopyTo(DuTrans& object) const {
     const auto translate = [&](Corner& corner) {
         if (corner) corner = Corner(faces[size_t(corner.F()->index)], corner.Number());
     };
-    for (const Face* own : mesh_.Faces()) {
+    for (const Face* own : from.mesh_.Faces()) {
         Face& copy = *faces[size_t(own->index)];
         std::copy(own->opposite, own->opposite + 3, copy.opposite);
         std::for_each(copy.opposite, copy.opposite + 3, translate);
     }
-    mesh->fansClosed = mesh_.fansClosed;
+    mesh->fansClosed = from.mesh_.fansClosed;
 
     auto copy = std::make_unique<UMFHistory>(*mesh);
-    copy->splits_ = splits_;
-    copy->end_ = end_;
-    copy->ends_ = ends_;
-    copy->flips_ = flips_;
-    copy->attributes_ = attributes_;
-    copy->normals_ = normals_;
-    copy->position_ = position_;
-    copy->firstSplit_ = firstSplit_;
-    copy->minVertexCount_ = minVertexCount_;
-    copy->minFaceCount_ = minFaceCount_;
-    if (qualityCurve) copy->qualityCurve = std::make_unique<QualityCurve>(*qualityCurve);
-    for (Record& record : copy->splits_) translate(record.u), translate(record.v);
+    copy->splits_ = from.splits_;
+    copy->end_ = from.end_;
+    copy->ends_ = from.ends_;
+    copy->flips_ = from.flips_;
+    copy->attributes_ = from.attributes_;
+    copy->normals_ = from.normals_;
+    copy->position_ = from.position_;
+    copy->firstSplit_ = from.firstSplit_;
+    copy->minVertexCount_ = from.minVertexCount_;
+    copy->minFaceCount_ = from.minFaceCount_;
+    if (from.qualityCurve) copy->qualityCurve = std::make_unique<QualityCurve>(*from.qualityCurve);
+    for (auto& record : copy->splits_) translate(record.u), translate(record.v);
     for (std::vector<Corner>* corners : {&copy->ends_, &copy->flips_})
         std::for_each(corners->begin(), corners->end(), translate);
     for (NormalChange& change : copy->normals_) translate(change.corner);
     copy->creaseNormals = object.CreaseNormals();
     copy->materialGroups = object.MaterialGroups();
-    copy->StripAttributeData(!creaseNormals || !copy->creaseNormals, !CornerSlot() || !copy->CornerSlot());
+    copy->StripAttributeData(flags & kWithoutNormals || !from.creaseNormals || !copy->creaseNormals,
+                             flags & kWithoutAttributes || !from.CornerSlot() || !copy->CornerSlot());
     mesh->SetHistory(std::move(copy));
     return true;
 }

@@ -31,9 +31,11 @@ struct HistorySplit {
         kFlips = 1,
         kBareVertices = 2,
         kManifold = 4,
-        kCutFan = 8,  // the fan of the split vertex is cut at v and, when there is one, u
+        kCutFan = 8,          // the fan of the split vertex is cut at v and, when there is one, u
+        kDirectFlips = 0x40,  // flips may take the faces to name each other; they give the same faces either way
         kNormals = 0x400,
-        kAttributes = 0x800,  // a word for every corner that moves to the new vertex, exchanged with the mesh
+        kAttributes = 0x800,     // a word for every corner that moves to the new vertex, exchanged with the mesh
+        kOneAttribute = 0x1000,  // the same with one word for all of them
     };
     uint32_t flags = 0;
     int bareVertices = 0;  // new vertices beside the split's own
@@ -101,11 +103,9 @@ class UMFHistory final : public VirtDynaRes {
     void StripAttributeData(bool dropNormals, bool dropAttributes);
     std::unique_ptr<QualityCurve> qualityCurve;  // or none
 
-    // Gives an object whose mesh is a copy of this one, both at full detail, the same history. False: it is no copy.
-    // Texture coordinates and normals of the splits go along where the object has such sets.
-    bool CopyTo(DuTrans& object) const;
-
   private:
+    friend class UMFHistoryCopier;
+
     struct Record {  // `first` are places in the lists below
         uint32_t flags;
         int32_t bareVertices;
@@ -128,6 +128,14 @@ class UMFHistory final : public VirtDynaRes {
     Face* pendingFaces_ = nullptr;
     int position_ = 0, firstSplit_ = 0;
     int minVertexCount_, maxVertexCount_, minFaceCount_, maxFaceCount_;
+};
+
+// Gives an object whose mesh is a copy of the source's, both at full detail, the same history. Texture coordinates and
+// normals of the splits go along where both have such sets.
+class UMFHistoryCopier {
+  public:
+    enum Flags : uint32_t { kWithoutAttributes = 0x100000, kWithoutNormals = 0x200000 };
+    static bool Copy(const DuTrans& source, DuTrans& object, uint32_t flags = 0);  // false: it is no copy
 };
 
 // Holds a mesh at full detail for the length of a scope.

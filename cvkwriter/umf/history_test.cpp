@@ -163,5 +163,19 @@ TEST_F(OneSplit, LosesWhatIsStrippedOrCutOff) {
     EXPECT_EQ(history->SetFaceCount(8), 6);
 }
 
+TEST_F(OneSplit, MayHaveOneWordForAllCornersThatMove) {
+    const auto count = [&](int word) {
+        ptrdiff_t found = 0;
+        for (const Row& row : Rows(mesh, materials.cornerSlot))
+            found += std::ranges::count(row, word, &Row::value_type::second);
+        return found;
+    };
+    std::vector<int32_t> word = {77};
+    Prepend({.flags = HistorySplit::kManifold | HistorySplit::kOneAttribute, .attributes = word});
+    EXPECT_EQ(count(77), 2);
+    history->SetSplitPosition(1);
+    EXPECT_EQ(count(77), 0);
+}
+
 }  // namespace
 }  // namespace kvo

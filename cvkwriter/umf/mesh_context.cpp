@@ -194,6 +194,10 @@ void UMFMeshContext::Flip(Corner corner, int cornerSlot) {
 }
 
 void UMFMeshContext::BuildMeshAdjacency() {
+    mesh_->fansClosed = false;
+    mesh_->RemoveInvalidElements();
+    mesh_->RemoveUnusedVertices();
+
     std::unordered_map<uint64_t, Corner> waiting;  // by the edge as the neighbour runs through it
     waiting.reserve(size_t(mesh_->faceCount) * 2);
     const auto key = [](Corner from, Corner to) { return uint64_t(from.V()->index) << 32 | uint32_t(to.V()->index); };

@@ -51,7 +51,7 @@ class UMFMeshContext {
     // Flips the edge and sets the reference corners of its four vertices.
     void Flip(Corner corner, int cornerSlot = 0);
 
-    // Links the corners of a fresh mesh across their edges and closes every fan.
+    // Links the corners of a fresh mesh across their edges and closes every fan. What is invalid or unused goes.
     void BuildMeshAdjacency();
 
   private:

@@ -19,7 +19,7 @@ void PutMaterial(BitStream& stream, const MaterialRecord& material) {
 
 namespace {
 
-class UMFODispSettingsPlug final : public UMFOPlug {
+class UMFODispSettingsPlug final : public UMFOCommonPlug {
   public:
     static uint32_t ValueOf(const DuTrans& object) {
         const bool computes = object.NormalsComputed() && object.normals.empty() && !object.CreaseNormals();
@@ -28,26 +28,26 @@ class UMFODispSettingsPlug final : public UMFOPlug {
     }
     explicit UMFODispSettingsPlug(uint32_t value) : value_(value) {}
     std::optional<HeaderKind> Header() const override { return kOneNumber; }
-    void WriteHeader(UMFOutput& out) override { out.stream.PutVarUInt(value_); }
+    void BeginMesh(UMFOutput& out) override { out.stream.PutVarUInt(value_); }
 
   private:
     uint32_t value_;
 };
 
-class UMFOOverallMatPlug final : public UMFOPlug {
+class UMFOOverallMatPlug final : public UMFOCommonPlug {
   public:
     explicit UMFOOverallMatPlug(const MaterialRecord& material) : material_(material) {}
-    void WriteHeader(UMFOutput& out) override { PutMaterial(out.stream, material_); }
+    void BeginMesh(UMFOutput& out) override { PutMaterial(out.stream, material_); }
 
   private:
     const MaterialRecord& material_;
 };
 
 // Readers that do not know the plug can skip its data.
-class UMFOSkippableHeaderPlug : public UMFOPlug {
+class UMFOSkippableHeaderPlug : public UMFOCommonPlug {
   public:
     std::optional<HeaderKind> Header() const final { return kOneChunk; }
-    void WriteHeader(UMFOutput& out) final {
+    void BeginMesh(UMFOutput& out) final {
         MemBitStream body;
         body.Reset(BitStream::kWrite);
         WriteBody(body);
@@ -88,7 +88,7 @@ class UMFOVarPropPlug final : public UMFOSkippableHeaderPlug {
 
 }  // namespace
 
-void AddObjectData(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
+void UMFPerObjectFactory::CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     if (const uint32_t settings = UMFODispSettingsPlug::ValueOf(object); options.displaySettings && settings)
         plugs.Add("ds", std::make_unique<UMFODispSettingsPlug>(settings));
     if (options.overallMaterial && object.material)

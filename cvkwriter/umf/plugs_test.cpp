@@ -29,8 +29,8 @@ struct Written {
     }
     void Build() { object.SetTriangles({{0, 1, 2}, {0, 2, 3}, {1, 4, 2}}); }
 
-    void Write(AddPlugs* add) {
-        add(plugs, object, options);
+    void Write(UMFPlugFactory&& factory) {
+        factory.CreateWriters(plugs, object, options);
         if (plugs.entries.empty()) return;
         UMFOPlug& plug = *plugs.entries[0].plug;
         for (const bool writing : {false, true}) {
@@ -41,7 +41,7 @@ struct Written {
             stream.Reset(BitStream::kWrite);
             faces.clear(), vertices.clear();
             plug.BeginPass();
-            if (writing) plug.WriteHeader(out);
+            if (writing) plug.BeginMesh(out);
             for (Vertex* vertex : object.Mesh()->Vertices()) {
                 vertices.push_back(vertex->index);
                 mesh.RegisterVertex(vertex);
@@ -72,7 +72,7 @@ TEST(TexturePlugs, KeepCoordinatesToAPartOfATexel) {
         written.Build();
         written.object.texCoords = {{0, 0}, {0.5f, 0}, {0.5f, 0.25f}, {0, 0.25f}, {1, 0.125f}};
         written.object.texture = Texture(64, 32, 4);
-        written.Write(AddTextureCoords);
+        written.Write(UMFTxtFactory());
         ASSERT_EQ(NamesOf(written.plugs), uncompressed ? "no_compr::t" : "t");
 
         BitStream& stream = written.stream;
@@ -102,7 +102,7 @@ TEST(TexturePlugs, KeepCoordinatesToAPartOfATexel) {
     Written noTexture;
     noTexture.Build();
     noTexture.object.texCoords.resize(5);
-    noTexture.Write(AddTextureCoords);
+    noTexture.Write(UMFTxtFactory());
     EXPECT_EQ(NamesOf(noTexture.plugs), "");
 }
 
@@ -122,7 +122,7 @@ TEST(TexturePlugs, NameSharedCornersOfAMaterialGroup) {
         *face->Words(groups.groupSlot) = face->index == 2;
         for (int k = 0; k < 3; ++k) face->Words(groups.cornerSlot)[k] = face->vertices[k]->index % 4;
     }
-    written.Write(AddMaterialGroups);
+    written.Write(UMFCreaseTxtFactory());
     ASSERT_EQ(NamesOf(written.plugs), "T");
 
     BitStream& stream = written.stream;
@@ -199,7 +199,7 @@ TEST(CreaseNormalPlug, SaysHowNormalsAreMade) {
             if (c.set == kGroups) *face->Words(normals->smoothingSlot) = face->index == 1 ? 5 : 6;
             for (int k = 0; normals && k < 3; ++k) face->Words(normals->normalSlot)[k] = face->index == 1;
         }
-        written.Write(AddCreaseNormals);
+        written.Write(UMFCreaseNormFactory());
         ASSERT_EQ(NamesOf(written.plugs), c.kind < 0 ? "" : "aN");
         if (c.kind < 0) continue;
 
@@ -243,7 +243,7 @@ TEST(FacePlugs, WriteColoursAsRedAndWhatDiffersFromIt) {
         written.Build();
         const uint32_t colours[] = {0xFFFFFF, 0x0000FF, 0xFF0000};
         for (Face* face : written.object.Mesh()->Faces()) *face->Words(slot) = int32_t(colours[face->index]);
-        written.Write(AddFaceColours);
+        written.Write(UMFFaceColorFactory());
         ASSERT_EQ(NamesOf(written.plugs), uncompressed ? "no_compr::fc" : "fc");
         SymbolReader readers[3];
         if (!uncompressed)
@@ -263,7 +263,7 @@ TEST(FacePlugs, WriteColoursAsRedAndWhatDiffersFromIt) {
 
 TEST(ObjectPlugs, WriteWhatDiffersFromTheUsual) {
     Written plain;
-    AddObjectData(plain.plugs, plain.object, plain.options);
+    UMFPerObjectFactory().CreateWriters(plain.plugs, plain.object, plain.options);
     EXPECT_EQ(NamesOf(plain.plugs), "");
 
     Written written;
@@ -272,13 +272,13 @@ TEST(ObjectPlugs, WriteWhatDiffersFromTheUsual) {
     written.object.transform.translation = {1, 2, 3};
     written.object.properties = std::make_unique<PropertyDictionary>();
     written.object.properties->Set("name", "Ann");
-    AddObjectData(written.plugs, written.object, written.options);
+    UMFPerObjectFactory().CreateWriters(written.plugs, written.object, written.options);
     ASSERT_EQ(NamesOf(written.plugs), "ds m xf vp");
 
     UMFMeshContext mesh;
     UMFOutput out = {written.stream, mesh};
     written.stream.Reset(BitStream::kWrite);
-    for (const auto& entry : written.plugs.entries) entry.plug->WriteHeader(out);
+    for (const auto& entry : written.plugs.entries) entry.plug->BeginMesh(out);
     BitStream& stream = written.stream;
     stream.Reset(BitStream::kRead);
     EXPECT_EQ(stream.GetVarUInt(), 5u);

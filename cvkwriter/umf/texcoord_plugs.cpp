@@ -52,7 +52,7 @@ void PutFloats(BitStream& stream, const Vec2& p) {
     stream.PutFloat(p.v);
 }
 
-class UMFOTxtPlug final : public UMFOPlug {
+class UMFOTxtPlug final : public UMFOCommonPlug {
   public:
     UMFOTxtPlug(const DuTrans& object, int stepsForTexel) : object_(object) {
         TexBox box;
@@ -60,7 +60,7 @@ class UMFOTxtPlug final : public UMFOPlug {
         quantiser_ = TexQuantiser(box, *object.texture, stepsForTexel);
         for (const Vec2& p : object.texCoords) places_.push_back(quantiser_(p));
     }
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         out.stream.PutVarUInt(uint32_t(object_.texture->writeId + 1));
         if (out.uncompressed) return;
         quantiser_.WriteHeader(out.stream);
@@ -86,7 +86,7 @@ class UMFOTxtPlug final : public UMFOPlug {
 };
 
 // Corners that share a coordinate name it by the place at which it came first in its group.
-class UMFOCreaseTxtPlug final : public UMFOPlug {
+class UMFOCreaseTxtPlug final : public UMFOCommonPlug {
   public:
     UMFOCreaseTxtPlug(const MaterialGroupSet& set, const DuTriang& mesh, int stepsForTexel)
         : set_(set), groups_(set.groups.size()) {
@@ -103,7 +103,7 @@ class UMFOCreaseTxtPlug final : public UMFOPlug {
     void BeginPass() override {
         for (Group& group : groups_) group.places.clear();
     }
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         out.stream.PutVarUInt(uint32_t(groups_.size()));
         for (size_t i = 0; i < groups_.size(); ++i) {
             const MaterialGroup& group = set_.groups[i];
@@ -166,14 +166,14 @@ class UMFOCreaseTxtPlug final : public UMFOPlug {
 
 }  // namespace
 
-void AddTextureCoords(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
+void UMFTxtFactory::CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     const bool complete = !object.texCoords.empty() && object.texCoords.size() >= object.positions.size();
     if (options.textureCoords && complete && object.texture)
         plugs.Add(options.uncompressed ? "no_compr::t" : "t",
                   std::make_unique<UMFOTxtPlug>(object, options.textureSteps));
 }
 
-void AddMaterialGroups(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
+void UMFCreaseTxtFactory::CreateWriters(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     if (options.materialGroups && !options.oldVersion && object.MaterialGroups() && object.Mesh())
         plugs.Add(options.uncompressed ? "no_compr::T" : "T",
                   std::make_unique<UMFOCreaseTxtPlug>(*object.MaterialGroups(), *object.Mesh(), options.textureSteps));

@@ -4,20 +4,31 @@
 
 namespace kvo {
 
-void RFOUMFPlug::WriteBody(BitStream& stream) {
+void RFOUMFPlugImpl::WriteBody(BitStream& stream) {
     try {
-        Write(stream, options_);
+        Write(stream, host_.GetOptions());
     } catch (const TooManyNumbersX&) {  // comes before anything has reached the stream
-        WriterOptions uncompressed = options_;
+        WriterOptions uncompressed = host_.GetOptions();
         uncompressed.uncompressed = true;
         Write(stream, uncompressed);
     }
 }
 
-void RFOUMFPlug::Write(BitStream& stream, const WriterOptions& options) {
-    UMFPlugList plugs = MakeAttributePlugs(object_, options);
+UMFPlugList RFOUMFPlugImpl::MakePlugs(const WriterOptions& options) {
+    UMFPlugList plugs;
+    const FullDetail all(object_.Mesh());
+    AddVertexColours(plugs, object_, options);
+    for (const auto& factory : host_.Factories()) factory->CreateWriters(plugs, object_, options);
+    return plugs;
+}
+
+void RFOUMFPlugImpl::Write(BitStream& stream, const WriterOptions& options) {
+    UMFPlugList plugs = MakePlugs(options);
     if (UMFHistory* history = object_.Mesh()->History()) history->SetFaceCount(options.baseFaceCount);
-    UMFWriter(*object_.Mesh(), plugs, {options.exactRing, options.uncompressed}).WriteRecord(stream);
+    if (options.uncompressed)
+        UMFNoComprWriter(*object_.Mesh(), plugs, options.exactRing).WriteRecord(stream);
+    else
+        UMFComprWriter(*object_.Mesh(), plugs, options.exactRing).WriteRecord(stream);
 }
 
 }  // namespace kvo

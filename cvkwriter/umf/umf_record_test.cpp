@@ -24,7 +24,7 @@ std::unique_ptr<DuTrans> Progressive(const Sheet& mesh) {
 ReadRecord Written(DuTrans& object, const WriterOptions& options = {}) {
     MemBitStream stream;
     stream.Reset(BitStream::kWrite);
-    RFOUMFPlug(object, options).WriteFramed(stream);
+    RFOUMFPlugImpl(object, RFOUMFPlugHost(options)).WriteFramed(stream);
     stream.Reset(BitStream::kRead);
     return ReadFramed(stream);
 }

@@ -2,7 +2,7 @@
 // attribute plugs have to say.
 #pragma once
 
-#include <array>
+#include <deque>
 
 #include "cvkwriter/umf/adaptive_coders.h"
 #include "cvkwriter/umf/attribute_plugs.h"
@@ -24,34 +24,64 @@ enum class SplitNumber {
     FlipIndex,
 };
 
+// What the coding of a split knows of its writer.
 class UMFWriter {
   public:
-    struct Options {
-        bool exactRing = true, uncompressed = false;
-    };
-    UMFWriter(DuTriang& mesh, UMFPlugList& plugs, const Options& options);
+    virtual ~UMFWriter() = default;
+    virtual UMFMeshContext& Mesh() = 0;
+    virtual bool ExactRing() const = 0;
+    virtual void Put(SplitNumber kind, int value, int bound = INT_MAX) = 0;
+    virtual void PutRaw(int value, int count) = 0;
+    virtual void PutAttributes(const UMFSplitState& split) = 0;
+};
+
+class UMFWriterBase : public UMFWriter {
+  public:
     // From the mesh as it is to full detail, where it stays.
-    void WriteRecord(BitStream& record);
+    virtual void WriteRecord(BitStream& record);
 
-    // For the coding of a split
-    UMFMeshContext& Mesh() { return context_; }
-    bool ExactRing() const { return options_.exactRing; }
-    void Put(SplitNumber kind, int value, int bound = INT_MAX);
-    void PutRaw(int value, int count) { PutBounded(stream_, value, count); }
-    void PutAttributes(const UMFSplitState& split);
+    UMFMeshContext& Mesh() final { return context_; }
+    bool ExactRing() const final { return exactRing_; }
+    void PutRaw(int value, int count) final { PutBounded(stream_, value, count); }
+    void PutAttributes(const UMFSplitState& split) final;
 
-  private:
+  protected:
+    UMFWriterBase(DuTriang& mesh, UMFPlugList& plugs, bool exactRing, bool uncompressed);
+    virtual void WriteCoderHeaders() {}
     void BeginPass();
-    void WriteHeader();
     void WriteBaseMesh();
+    void PlugsEnd();
     int SplitsLeft() const;
 
-    Options options_;
-    UMFPlugList& plugs_;
     UMFMeshContext context_;
     MemBitStream stream_;  // goes into the record in chunks
+
+  private:
+    void WriteHeader();
+
+    const bool exactRing_;
+    UMFPlugList& plugs_;
     UMFOutput out_;
-    std::array<SymbolCoder, 11> coders_;
+};
+
+// Goes through the mesh twice: first its coders learn the numbers.
+class UMFComprWriter final : public UMFWriterBase {
+  public:
+    UMFComprWriter(DuTriang& mesh, UMFPlugList& plugs, bool exactRing);
+    void WriteRecord(BitStream& record) override;
+    void Put(SplitNumber kind, int value, int bound) override { coders_[size_t(kind)].Put(stream_, value, bound); }
+
+  private:
+    void WriteCoderHeaders() override;
+
+    std::deque<SymbolCoder> coders_;  // by the kind of number
+};
+
+class UMFNoComprWriter final : public UMFWriterBase {
+  public:
+    UMFNoComprWriter(DuTriang& mesh, UMFPlugList& plugs, bool exactRing)
+        : UMFWriterBase(mesh, plugs, exactRing, true) {}
+    void Put(SplitNumber kind, int value, int bound) override;
 };
 
 }  // namespace kvo

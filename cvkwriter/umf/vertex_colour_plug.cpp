@@ -6,11 +6,11 @@ namespace kvo {
 
 namespace {
 
-class UMFOVertColorPlug final : public UMFOPlug {
+class VertexColourPlug : public UMFOCommonPlug {
   public:
-    explicit UMFOVertColorPlug(const DuTrans& object, int slot) : object_(object), slot_(slot) {}
+    explicit VertexColourPlug(const DuTrans& object) : object_(object) {}
 
-    void WriteHeader(UMFOutput& out) override {
+    void BeginMesh(UMFOutput& out) override {
         for (auto* coders : {&steps_, &alone_})
             for (SymbolCoder& coder : *coders) coder.WriteHeader(out.stream);
     }
@@ -22,13 +22,26 @@ class UMFOVertColorPlug final : public UMFOPlug {
         }
     }
 
-  private:
-    uint32_t Colour(const UMFOutput& out, Vertex* vertex) const {
-        return slot_ ? *vertex->Words(slot_) : object_.vertexColours[out.mesh.OldVertexIndex(vertex)];
-    }
+  protected:
+    virtual uint32_t Colour(const UMFOutput& out, Vertex* vertex) const = 0;
     const DuTrans& object_;
-    int slot_;  // 0: the object's list
+
+  private:
     std::array<SymbolCoder, 3> steps_, alone_;
+};
+
+struct UMFOVertColorPlug final : VertexColourPlug {
+    using VertexColourPlug::VertexColourPlug;
+    uint32_t Colour(const UMFOutput& out, Vertex* vertex) const override {
+        return object_.vertexColours[out.mesh.OldVertexIndex(vertex)];
+    }
+};
+
+struct UMFOVColorPlug final : VertexColourPlug {
+    using VertexColourPlug::VertexColourPlug;
+    uint32_t Colour(const UMFOutput&, Vertex* vertex) const override {
+        return *vertex->Words(object_.vertexColourSlot);
+    }
 };
 
 }  // namespace
@@ -36,10 +49,9 @@ class UMFOVertColorPlug final : public UMFOPlug {
 // They have no uncompressed form.
 void AddVertexColours(UMFPlugList& plugs, DuTrans& object, const WriterOptions& options) {
     if (options.uncompressed) return;
-    if (options.vertexSlotColours && object.vertexColourSlot)
-        plugs.Add("vc", std::make_unique<UMFOVertColorPlug>(object, object.vertexColourSlot));
+    if (options.vertexSlotColours && object.vertexColourSlot) plugs.Add("vc", std::make_unique<UMFOVColorPlug>(object));
     if (options.vertexColours && object.vertexColours.size() >= object.positions.size() && !object.positions.empty())
-        plugs.Add("vc", std::make_unique<UMFOVertColorPlug>(object, 0));
+        plugs.Add("vc", std::make_unique<UMFOVertColorPlug>(object));
 }
 
 }  // namespace kvo
