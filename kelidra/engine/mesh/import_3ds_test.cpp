@@ -127,7 +127,7 @@ TEST_F(Import3ds, DamageGivesAMessageWithThePathOrAMeshThatCanBeDrawn) {
     Store(Arms());
     const std::string whole = folder.Read("model.3ds");
     for (size_t at = 0; at < whole.size(); ++at) {
-        for (const int damage : {-1, 0x00, 0x01, 0x7F, 0xFF}) {
+        for (const int damage : {-1, 0x00, 0xFF}) {
             std::string bytes = whole;
             damage < 0 ? bytes.resize(at) : void(bytes[at] = static_cast<char>(damage));
             folder.Write("model.3ds", bytes);

@@ -16,7 +16,7 @@ using namespace host;
 constexpr char kProfileRoot[] = "HKEY_CURRENT_USER", kWindowClass[] = "FrameWindow";
 constexpr int kFrameTime = 16, kRestingFrameTime = 250;  // milliseconds
 constexpr int kStageWidthUnits = 16, kStageHeightUnits = 10;
-constexpr COLORREF kMarginColour = 0x222222;
+constexpr COLORREF kMarginColour = 0x212021;  // the ground of the scene, a colour that textures of 16 bits have too
 
 std::string profileCompany;
 HWND mainWindow = nullptr;
