@@ -48,6 +48,21 @@ CWindow* CDesktop::FrontRegularWindow() const {
     return nullptr;
 }
 
+void CDesktop::KeepOnScreen(CWindow* window) const {
+    const Rect screen = Screen();
+    window->ChangeSize(std::min<int32_t>(window->GetFrame().Width(), screen.right - screen.left),
+                       std::min<int32_t>(window->GetFrame().Height(), screen.bottom - screen.top));
+    const LongRect size = window->GetFrame();
+    const Rect bounds = window->GetBounds();
+    window->Move(std::max<int32_t>(std::min<int32_t>(bounds.left, screen.right - size.Width()), screen.left),
+                 std::max<int32_t>(std::min<int32_t>(bounds.top, screen.bottom - size.Height()), screen.top));
+}
+
+void CDesktop::KeepPalettesOnScreen() const {
+    for (CWindow* window : floatingWindows)
+        if (window->IsVisible()) KeepOnScreen(window);
+}
+
 bool CDesktop::FrontWindowIsModal() const {
     return currentRegular && currentRegular->IsModal() && currentRegular->MacWindow() == FrontWindow();
 }

@@ -17,6 +17,9 @@ class CDesktop : public CObject {
     virtual void SelectWindow(CWindow* window);
     virtual void DispatchCursor(Point global, struct Region** region);
 
+    void KeepOnScreen(CWindow* window) const;  // all of it, as far as it can shrink
+    void KeepPalettesOnScreen() const;
+
     CWindow* FrontRegularWindow() const;  // the first visible one
     bool FrontWindowIsModal() const;
     bool IsFront(const CWindow* window) const;

@@ -109,13 +109,10 @@ void CDirector::NotifyTask(CTask* task) {
 }
 
 void CFloatDirector::OpenAt(Point corner) {
-    // As much of it as can be is seen, also where the place is from a larger screen.
-    constexpr int kEdge = 4, kTitle = 20;
-    const Rect screen = (*GetGrayRgn())->rgnBBox, bounds = window->GetBounds();
-    const int highest = std::min<int>(corner.v, GetMBarHeight() + kTitle);
-    window->Move(std::max(0, std::min<int>(corner.h, screen.right - (bounds.right - bounds.left) - kEdge)),
-                 std::max(highest, std::min<int>(corner.v, screen.bottom - (bounds.bottom - bounds.top) - kEdge)));
+    window->Move(corner.h, corner.v);
+    gDesktop->KeepOnScreen(window.get());
     window->Show();
+    BringToFront(window->MacWindow());
 }
 
 void CFloatDirector::CloseWindow(CWindow* closing) {

@@ -79,6 +79,18 @@ void DrawTranslucentPixels(const uint32_t* pixels, int width, int height, int h,
     });
 }
 
+void DrawOpaquePixels(const uint32_t* pixels, int rowLength, int width, int height, int h, int v) {
+    host::BITMAPINFO info = {};
+    info.bmiHeader.biSize = sizeof info.bmiHeader;
+    info.bmiHeader.biWidth = rowLength;
+    info.bmiHeader.biHeight = -height;
+    info.bmiHeader.biPlanes = 1;
+    info.bmiHeader.biBitCount = 32;
+    const host::RECT place = OnDevice({int16_t(v), int16_t(h), int16_t(v + height), int16_t(h + width)});
+    host::StretchDIBits(PortContext(), place.left, place.top, width, height, 0, 0, width, height, pixels, &info,
+                        host::DIB_RGB_COLORS, host::SRCCOPY);
+}
+
 void DrawFineLine(const FinePoint* points, int count, float width, RGBColor colour, const Rect* frame) {
     if (count < 2 || EmptyRect(frame)) return;
     host::look::DrawSmooth(PortContext(), OnDevice(*frame), [&](cairo_t* drawing) {

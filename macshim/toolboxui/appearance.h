@@ -14,6 +14,8 @@ void DrawButtonGround(const Rect* frame, ButtonGround ground);  // of a button t
 
 // Pixels 0xAARRGGBB, colours not multiplied by alpha, laid over what is there.
 void DrawTranslucentPixels(const uint32_t* pixels, int width, int height, int h, int v);
+// The top left part of a picture with rows of this length, in place of what is there.
+void DrawOpaquePixels(const uint32_t* pixels, int rowLength, int width, int height, int h, int v);
 
 // A slider's groove with its thumb at `thumb`, and the arrows that step it.
 void DrawSlider(const Rect* groove, int16_t thumb, Boolean active, Boolean dragged);

@@ -34,6 +34,7 @@ HostForm FormOf(int16_t procID, bool closes, WindowLayer layer) {
         case kPaletteProc: form = {WS_CAPTION | box, WS_EX_TOOLWINDOW}; break;
         default: form.style = WS_BORDER; break;
     }
+    if (layer == WindowLayer::Back) form.style = 0;  // it is the ground that the others stand on
     if (layer == WindowLayer::Floating) form.style |= kFloatingWindowStyle;
     form.style |= layer <= WindowLayer::Document ? WS_CHILD | WS_CLIPSIBLINGS : WS_POPUP | WS_CLIPSIBLINGS;
     return form;

@@ -573,6 +573,11 @@ void HostNoteText(HWND window, std::string_view text, const RECT& rect) {
         node->notedTexts.emplace_back(text, rect);
 }
 
+void HostForgetText(HWND window, std::string_view text) {
+    if (WindowNode* node = FindNode(window))
+        std::erase_if(node->notedTexts, [&](const auto& noted) { return noted.first == text; });
+}
+
 void HostForgetTexts(HWND window) {
     if (WindowNode* node = FindNode(window)) node->notedTexts.clear();
 }

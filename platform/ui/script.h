@@ -32,7 +32,8 @@ namespace host {
 // The next input that the script brings; false when it waits or is over.
 bool NextScriptInput(HostInput* input);
 bool IsScriptGiven();
-void ScriptSeesSleep();  // the program has nothing to do and goes to sleep
+void HostForgetText(HWND window, std::string_view text);  // one that HostNoteText was told
+void ScriptSeesSleep();                                   // the program has nothing to do and goes to sleep
 
 bool WaitForScript();  // somebody types the script: waits a moment of real time for more
 

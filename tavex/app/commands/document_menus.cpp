@@ -29,7 +29,6 @@ constexpr struct {
     {cmdRenderPlain, DocumentCommand::Still},
     {cmdSketchRender, DocumentCommand::Still},
     {cmdSketchDesigner, DocumentCommand::Still},
-    {cmdAntialiasView, DocumentCommand::Still},
     {cmdOutputSize, DocumentCommand::Still},
     {cmdAddFootage, DocumentCommand::Still},
     {cmdMakeMovie, DocumentCommand::Still},
@@ -58,6 +57,8 @@ void TUIDoc::UpdateMenus() {
     const bool isPlaying = animController->IsPlaying();
     for (int32_t command : {cmdNew, cmdOpen, cmdClose, cmdQuit})
         if (isPlaying) gBartender->Disable(command);
+    Enable(cmdAntialiasView, CanAntialiasView() && !isPlaying);
+    gBartender->Check(cmdAntialiasView, renderShown && antialiasedShown);
     Enable(cmdSave, dirty && !isPlaying);
     Enable(cmdRevert, dirty && file && !isPlaying);
 

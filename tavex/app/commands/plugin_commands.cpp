@@ -18,6 +18,7 @@
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/export_dialogs.h"
 #include "tavex/ui/dialogs/import_options_dialog.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -117,6 +118,12 @@ void Export(TUIDoc& document, PlugInRecord& format) {
 
 }  // namespace
 
+static void ShowPlugInLoading(const std::string& name) {
+    constexpr int16_t kLoading = 14;
+    ShowStatusText(1, GetIndexedString(kPlugInTexts, kLoading));
+    ShowStatusText(0, name);
+}
+
 void ConnectPlugIns() {
     gPlugInServices = {
         .beginProgress = [](const std::string& text) { BeginProgress(text); },
@@ -137,6 +144,7 @@ void ConnectPlugIns() {
                 onePerPart = dialog.IsOnePerPart();
                 return true;
             },
+        .showLoading = ShowPlugInLoading,
     };
     LoadPlugIns(ProgramFilePath(":Runtime:plugins:"));
     importMenu.Fill();

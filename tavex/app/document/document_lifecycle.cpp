@@ -14,6 +14,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/editors/hierarchy_window.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -32,6 +33,7 @@ TUIDoc::TUIDoc(CGWorldBuffer* viewBuffer) : TUIDocListener(this), CUniverse(view
 TUIDoc::~TUIDoc() {
     delete std::exchange(hierarchyWindow, nullptr);  // before the scene that it shows
     StopListening();
+    if (gInterfaceManager) gInterfaceManager->DropWindowList();
     if (Window()) Window()->Hide();
     if (gSceneRenderer && gSceneRenderer->scene == this) gSceneRenderer->scene = nullptr;
     if (gTavex && gTavex->document == this) gTavex->SetCurrentDocument(nullptr);
@@ -40,6 +42,7 @@ TUIDoc::~TUIDoc() {
 
 void TUIDoc::Init(CDirectorOwner* chief, bool canPrint) {
     CDocument::Init(chief, canPrint);
+    if (gInterfaceManager) gInterfaceManager->ShowStartupScreen(CInterfaceManager::StartupStep::Done);
     BuildWindow();
 }
 

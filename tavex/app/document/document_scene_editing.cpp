@@ -310,3 +310,8 @@ bool TUIDoc::DeleteQuickSlot(int slot) {
 bool TUIDoc::QuickSlotExists(int slot) const {
     return gCurrentActor && ::QuickSlotExists(slot, KindOfSlot());
 }
+
+std::string TUIDoc::QuickSlotKindName() const {
+    constexpr int16_t kPoseText = 22, kCameraText = 23;
+    return GetIndexedString(kAnimationTexts, KindOfSlot() == QuickSlot::Cameras ? kCameraText : kPoseText);
+}

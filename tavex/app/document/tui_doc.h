@@ -100,6 +100,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     // ---- Window and redraw: document_redraw
 
     void BuildWindow();
+    void ArrangeWindow();  // for the interface that is in use
     void Redraw();
     void DrawActorHighlight();
     CConstrainedWindow* DocumentWindow() const;
@@ -136,6 +137,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void DrawBackgroundLayers();
     void EndViewDrawing();
     void SketchRender(bool intoView);
+    bool CanAntialiasView() const;
     void BackgroundFromView();
     void CopyViewToClipboard();
 
@@ -175,6 +177,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool LoadQuickSlot(int slot);
     bool DeleteQuickSlot(int slot);
     bool QuickSlotExists(int slot) const;
+    std::string QuickSlotKindName() const;
     void ForgetUndo();  // after what can't be taken back
 
     TUIPane* mainView = nullptr;
@@ -185,8 +188,9 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool skipSavePrompt = false;                  // the document is closed to be read again
     bool viewFollowsWindow = true;                // the scene's view is what the window shows
     int32_t lastRenderCommand = 0;
-    bool viewRenderBusy = false;  // a sketch is being drawn into the view
-    bool renderShown = false;     // the view shows a finished image
+    bool viewRenderBusy = false;    // a sketch is being drawn into the view
+    bool renderShown = false;       // the view shows a finished image
+    bool antialiasedShown = false;  // which is the preview with smooth edges
 };
 
 // The undo of the next change; belongs to the application as soon as it was handed to NotifyTask.

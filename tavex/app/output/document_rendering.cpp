@@ -1,7 +1,5 @@
 #include "tavex/app/output/document_rendering.h"
 
-#include <array>
-
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "tavex/app/document/tui_doc.h"
@@ -29,6 +27,7 @@
 #include "tavex/scene/services.h"
 #include "tavex/ui/dialogs/output_size_dialog.h"
 #include "tavex/ui/dialogs/render_options_dialog.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/centred_alerts.h"
@@ -38,6 +37,8 @@
 namespace {
 
 constexpr int16_t kRenderingText = 8, kShadowsText = 9;
+
+constexpr int kSmoothLevel = 2;  // pictures across and down for one with smooth edges
 
 // Commands that render with settings of their own.
 constexpr struct {
@@ -82,6 +83,7 @@ void Render(TUIDoc& document) {
     }
     document.ForEachActor([](actor* object) { object->SetChangedForDisplay(true); });
     const bool stopped = std::exchange(gRenderIncomplete, false);
+    document.antialiasedShown = false;
     document.renderShown = !stopped && !gSceneRenderer->toNewWindow;
     if (document.renderShown) return;
     gMemoryFailed = false;
@@ -95,56 +97,26 @@ void RenderWithPreset(TUIDoc& document, bool antialiasing, bool maps) {
     Render(document);
 }
 
-// Red, green and blue of a picture, summed up from several.
-using PixelSums = std::vector<std::array<uint16_t, 3>>;
-
-template <typename Use>
-void ForEachPixel(const CGWorldBuffer& buffer, PixelSums& sums, Use use) {
-    const TVLPixelMap& map = *buffer.LockPixelMap();
-    auto* sum = sums.data();
-    for (int y = 0; y < map.height; ++y)
-        for (uint32_t& pixel : std::span(map.At<uint32_t>(0, y), size_t(map.width))) use(pixel, *sum++);
-}
-
-// The mean of several pictures, each moved by a part of a pixel.
-template <typename Draw>
-void DrawSmoothly(CGWorldBuffer& buffer, Draw draw) {
-    constexpr int kLevel = 3;
-    TVLRenderContext& context = *buffer.RenderContext();
-    PixelSums sums(size_t(buffer.Width()) * buffer.Height());
-    {
-        AtEnd straight([&] { context.SetViewOffset({}); });
-        for (int pass = 0; pass < kLevel * kLevel; ++pass) {
-            const auto place = [](int step) { return (float(step) + 0.5f) / kLevel - 0.5f; };
-            context.SetViewOffset({place(pass % kLevel), place(pass / kLevel), 0});
-            draw();
-            ForEachPixel(buffer, sums, [](uint32_t pixel, auto& sum) {
-                for (int i = 0; i < 3; ++i) sum[size_t(i)] += uint16_t(pixel >> 8 * i & 255);
-            });
-        }
-    }
-    ForEachPixel(buffer, sums, [](uint32_t& pixel, const auto& sum) {
-        const auto mean = [&](int i) { return uint32_t(sum[size_t(i)] / (kLevel * kLevel)) << 8 * i; };
-        pixel = (pixel & 0xFF000000) | mean(2) | mean(1) | mean(0);
-    });
-}
-
 void RedrawAll(TUIDoc& document) {
     document.InvalidateAllForDisplay();
     document.Redraw();
 }
 
+// A smooth view gives way to the plain one; a final image is made once more, with smooth edges.
 void AntialiasView(TUIDoc& document) {
-    CGWorldBuffer& buffer = *document.drawingBuffer;
-    if (!document.currentCamera || !buffer.RenderContext() || !buffer.LockPixelMap()) return;
-
-    SetWatchCursor();
-    {
-        const Restoring busy(document.viewRenderBusy, true);
-        const Restoring withoutMarks(gOffscreenOutput, true);
-        DrawSmoothly(buffer, [&] { RedrawAll(document); });
+    if (!document.CanAntialiasView()) return;
+    if (document.renderShown && document.antialiasedShown) return document.DoCommand(cmdRedraw);
+    if (document.renderShown) {
+        if (document.lastRenderCommand == cmdRenderTextured) return document.DoCommand(cmdRenderBest);
+        if (document.lastRenderCommand == cmdRenderPlain) return document.DoCommand(cmdRenderAntialiased);
+        const Restoring smooth(gSceneRenderer->antialiasing, true);
+        return document.DoCommand(cmdRender);
     }
-    document.renderShown = true;
+    SetWatchCursor();
+    const Restoring busy(document.viewRenderBusy, true);
+    const Restoring withoutMarks(gOffscreenOutput, true);
+    const bool isMade = gInterfaceManager->RenderAntialiasedView(kSmoothLevel, *document.drawingBuffer);
+    document.renderShown = document.antialiasedShown = isMade;
     document.mainView->Refresh();
 }
 
@@ -235,6 +207,12 @@ void ComputeRenderSize(const Rect& view) {
     gRenderHeight = int32_t(float(gRenderWidth) / aspect + 0.49f);
 }
 
+bool TUIDoc::CanAntialiasView() const {
+    constexpr int32_t kSmoothAlready[] = {cmdRenderBest, cmdRenderAntialiased, cmdSketchRender};
+    return gInterfaceManager &&
+           (!renderShown || antialiasedShown || !std::ranges::count(kSmoothAlready, lastRenderCommand));
+}
+
 bool DoRenderCommand(TUIDoc& document, int32_t command) {
     for (const auto& preset : kPresets) {
         if (preset.command != command) continue;
@@ -243,7 +221,7 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         return true;
     }
     switch (command) {
-        case cmdRender: return Render(document), true;
+        case cmdRender: document.lastRenderCommand = command; return Render(document), true;
         case cmdRenderOptions: return AskRenderOptions(document), true;
         case cmdLastRender: document.lastRenderCommand = command; return AskRenderOptions(document), true;
         case cmdOutputSize: return AskOutputSize(document), true;
@@ -289,10 +267,9 @@ void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
     const Restoring toBuffer(gSceneRenderer->toNewWindow, false);
     buffer.BeginDrawing();
     document.UpdateAndSolve();
-    if (style == PictureStyle::SmoothEdges)
-        DrawSmoothly(buffer, [&] { RedrawAll(document); });
-    else
-        RedrawAll(document);
+    const bool isSmooth = style == PictureStyle::SmoothEdges && gInterfaceManager &&
+                          gInterfaceManager->RenderAntialiasedView(kSmoothLevel, buffer);
+    if (!isSmooth) RedrawAll(document);
     buffer.EndDrawing();
 }
 

@@ -19,7 +19,9 @@
 #include "tavex/ui/editors/tree_maker_window.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/walk/walk_designer_window.h"
 
@@ -69,16 +71,30 @@ void ToggleWalkDesigner() {
     gWalkDesignWindow->OpenAt({place.top, place.left});
 }
 
-// The word "hair", typed into the view, opens the hair maker. Its "a" may be missing.
-bool CompletesHair(int key) {
+// The word "hair", typed into the view, opens the hair maker. Its "a" may be missing. After its first two letters the
+// digits 2 and 3 choose the interface.
+enum class TypedSequence { None, Hair, ClassicInterface, CompositedInterface };
+
+TypedSequence FollowSequence(int key) {
     constexpr std::string_view kWord = "HIR";
     static size_t typed = 0;
     key = toupper(key);
-    if (typed == 1 && key == 'A') return false;
-    typed = key == kWord[typed] ? typed + 1 : key == kWord[0] ? 1 : 0;
-    if (typed < kWord.size()) return false;
+    if ((typed == 1 && key == 'A') || (typed == 2 && key == 'O')) return TypedSequence::None;
+    const size_t before = std::exchange(typed, key == kWord[typed] ? typed + 1 : key == kWord[0] ? 1 : 0);
+    if (before > 1 && key == '2') return TypedSequence::ClassicInterface;
+    if (before > 1 && key == '3') return TypedSequence::CompositedInterface;
+    if (typed < kWord.size()) return TypedSequence::None;
     typed = 0;
-    return true;
+    return TypedSequence::Hair;
+}
+
+// The user is asked until he has agreed once.
+void SwitchInterface(bool composited) {
+    constexpr int16_t kQuestion = 3040, kOk = 1;
+    static bool hasAgreed = false;
+    if (composited == bool(gInterfaceManager)) return;
+    hasAgreed = hasAgreed || ShowAlert(kQuestion, AlertSign::Caution) == kOk;
+    if (hasAgreed) gTavex->SetInterfaceMode(composited);
 }
 
 void ShowHairMaker(TUIDoc& document) {
@@ -153,13 +169,14 @@ void EditPreferences() {
 }  // namespace
 
 void TUIApp::DoCommand(int32_t command, intptr_t extra) {
+    if (interfaceManager && interfaceManager->DoCommand(command)) return;
     switch (command) {
         case cmdQuit:
             if (gModes && gModes->Window()) {
                 const Rect place = gModes->Window()->GetBounds();
                 gPreferences.modePaletteLoc = {place.top, place.left};
             }
-            if (gLibraries) gLibraries->KeepPlace();
+            if (gLibraries && !interfaceManager) gLibraries->KeepPlace();
             if (gAnimPalette) gAnimPalette->RememberPlace();
             WritePreferences(gPreferences);
             return CApplication::DoCommand(command, extra);
@@ -186,9 +203,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdEditingTools:
             if (!gModes || !gModes->Window()) return;
             return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
-        case cmdLibraries:
-            if (!gLibraries->Window()->IsVisible()) return gLibraries->OpenPalette();
-            return gLibraries->CloseWindow(gLibraries->Window());
+        case cmdLibraries: return ToggleLibrary();
         case cmdImportLibrary: return ImportLibraryFile(*gLibraries);
         case cmdAnimationPalette:
             if (!gAnimPalette) return;
@@ -206,7 +221,9 @@ void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* ev
     const int modifiers = event ? event->modifiers : 0;
     if (!document || !gModes || DoAnimationKey(keyCode, modifiers & shiftKey, modifiers & optionKey)) return;
     if (modifiers & cmdKey) return;  // the shortcut of a command that is disabled just now
-    if (CompletesHair(character)) return ShowHairMaker(*document);
+    const TypedSequence sequence = FollowSequence(character);
+    if (sequence == TypedSequence::Hair) return ShowHairMaker(*document);
+    if (sequence != TypedSequence::None) return SwitchInterface(sequence == TypedSequence::CompositedInterface);
     if (keyCode != kKeyDelete && keyCode != kKeyBackspace) return ChooseByKey(character);
     gBartender->UpdateAllMenus();  // which know what can be deleted
     if (gBartender->IsEnabled(cmdDeleteObject)) document->DoCommand(cmdDeleteObject);
@@ -221,7 +238,7 @@ void TUIApp::UpdateMenus() {
     gBartender->Check(cmdJointEditor, gJointEditor && gJointEditor->Window()->IsVisible());
     gBartender->Enable(cmdLibraries);
     gBartender->Enable(cmdImportLibrary);
-    gBartender->Check(cmdLibraries, gLibraries && gLibraries->Window()->IsVisible());
+    gBartender->Check(cmdLibraries, IsLibraryShown());
     gBartender->Enable(cmdPreferences);
     gBartender->Enable(cmdAnimationPalette);
     if (document && gCurrentActor) gBartender->Enable(cmdGraph);
@@ -233,6 +250,7 @@ void TUIApp::UpdateMenus() {
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
     gBartender->Check(cmdEditingTools, gModes && gModes->Window() && gModes->Window()->IsVisible());
+    if (interfaceManager) interfaceManager->UpdateMenus();
 }
 
 bool TUIApp::CanUndo() {

@@ -20,6 +20,7 @@
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/centred_alerts.h"
@@ -59,6 +60,7 @@ bool IsSceneType(OSType type) {
 
 void TUIApp::StartUpAction(int16_t documentCount) {
     if (!document && documentCount == 0) gGopher->DoCommand(cmdNew);
+    if (interfaceManager) interfaceManager->ShowStartupScreen(CInterfaceManager::StartupStep::Done);
 }
 
 void TUIApp::ChooseFile(SFReply& reply) {
@@ -107,7 +109,7 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
 }
 
 void TUIApp::ShowEditingTools() {
-    CWindow* palette = gModes ? gModes->Window() : nullptr;
+    CWindow* palette = gModes && !interfaceManager ? gModes->Window() : nullptr;
     if (palette && !palette->IsVisible()) {
         static bool hasBeenOpen = false;  // from then on it knows its place better than the preferences
         const Rect place = palette->GetBounds();
@@ -121,7 +123,7 @@ void TUIApp::ShowDocument() {
     document->RebuildFigurePopup();
     document->SyncToCurrentActor();
     ShowEditingTools();
-    if (gPreferences.libraryPaletteOn && !gLibraries->Window()->IsVisible()) gLibraries->OpenPalette();
+    if (gPreferences.libraryPaletteOn && !IsLibraryShown()) ToggleLibrary();
     document->Window()->Show();
     document->Window()->Select();
     document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);

@@ -8,6 +8,7 @@
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/walk/walk_designer_window.h"
@@ -18,6 +19,7 @@ int TUIAppListener::Notify(CUniverse* scene, int code) {
 }
 
 int32_t TUIApp::CleanUp() {
+    interfaceManager.reset();  // first: it asks the palettes where they are
     delete std::exchange(gJointEditor, nullptr);
     delete std::exchange(gLibraries, nullptr);
     delete std::exchange(gGroupEditor, nullptr);

@@ -18,6 +18,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -35,7 +36,6 @@ void LoadPreferences() {
                                    int16_t(screen.right - kPaletteWidth - kGap)};
     gPreferences.libraryPaletteLoc = {gPreferences.modePaletteLoc.v,
                                       int16_t(gPreferences.modePaletteLoc.h - kGap - kLibraryWidth)};
-    gPreferences.useVelmUI = false;
     gPreferences.boundingBoxes = false;  // whole meshes are fast enough to be dragged
     // The time line stands at the lower edge and leaves the pop-ups of the document free.
     constexpr int16_t kTimeLineHeight = 252, kTimeLineWidth = 740, kPopups = 36;
@@ -53,6 +53,10 @@ void LoadPreferences() {
     gFastTracking = gPreferences.boundingBoxes;
     gBendBodies = gPreferences.bendBodyParts;
     gQuatInterpolation = gPreferences.quaternionOn;
+}
+
+void ShowStartupStep(CInterfaceManager::StartupStep step) {
+    if (gInterfaceManager) gInterfaceManager->ShowStartupScreen(step);
 }
 
 }  // namespace
@@ -75,19 +79,23 @@ void TUIApp::Init() {
     CFolderContext();  // finds the program's folder
     LoadDisplayNames();
     LoadPreferences();
+    ConnectPictureSource();
+    if (gPreferences.useVelmUI) interfaceManager = std::make_unique<CInterfaceManager>();
+    ShowStartupStep(CInterfaceManager::StartupStep::Begun);
 
     InstallObjectHook();
     InstallAnimController();
     StartImageEngine();
-    ConnectPictureSource();
     gSceneRenderer = new CSceneRenderer;
     ConnectRendering();
     ConnectPlugIns();
+    ShowStartupStep(CInterfaceManager::StartupStep::PlugInsLoaded);
     gModes = new CModes;
     gModes->Init(this);
     gLibraries = new CLibraries;
     gLibraries->Init(this);
     (new CAnimPalette)->Init(this);
+    ShowStartupStep(CInterfaceManager::StartupStep::PalettesMade);
 }
 
 void TUIApp::MakeSwitchboard() {

@@ -7,12 +7,15 @@
 #include "macshim/utilities/system.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/frame_window.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/arrays.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/manager/manager.h"
+#include "tavex/ui/panes/sketch_pane.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {
@@ -36,18 +39,23 @@ void FollowPointer() {
     OSEventAvail(0, &now);
     gDesktop->DispatchCursor(now.where, nullptr);
     if (gTavex->document && gTavex->document->mainView) gTavex->document->mainView->EndHoverOutside(now.where);
+    CVeskPane::FinishTurn();
 }
 
 }  // namespace
 
 bool CEventDispatcher::ProcessEvent() {
+    if (gInterfaceManager && gPumping == 0) gInterfaceManager->Idle();
     FollowPointer();
     if (gMemoryFailed) gMemoryFailed = !MemoryAvailable(kMemoryForMore);
 
     EventRecord event;
     if (GetEvent(event)) {
         idleTurns = 0;
-        if (event.what == mouseDown && IsPlaying()) return StopPlaying(), true;
+        if (event.what == mouseDown && IsPlaying()) {
+            if (!gInterfaceManager || !gInterfaceManager->HandleEvent(event)) StopPlaying();
+            return true;
+        }
         DispatchEvent(event);
     } else if (!IsPlaying()) {
         const uint32_t usualSleep = gSleepTime;

@@ -9,6 +9,7 @@
 
 class CFloatDirector;
 class CGWorldBuffer;
+class CInterfaceManager;
 class CModes;
 class TUIDoc;
 
@@ -51,6 +52,18 @@ class TUIApp : public CApplication {
     void SetCurrentDocument(TUIDoc* newDocument);  // null: none
     bool CloseDocument();                          // true when none is open afterwards
 
+    // ---- application_interface
+    void SetInterfaceMode(bool on);  // the composited one, or the classic palettes
+    // The colours of the view. The answers are 0xRRGGBB.
+    void SetForegroundColor(const RGBColor& colour);
+    void SetBackgroundColor(const RGBColor& colour);
+    void SetShadowColor(const RGBColor& colour);
+    void SetGroundColor(const RGBColor& colour);
+    uint32_t GetForegroundColor(RGBColor* out) const;
+    uint32_t GetBackgroundColor(RGBColor* out) const;
+    uint32_t GetShadowColor(RGBColor* out) const;
+    uint32_t GetGroundColor(RGBColor* out) const;
+
     // ---- application_services
 
     int32_t CleanUp() override;
@@ -70,7 +83,10 @@ class TUIApp : public CApplication {
     void ShowEditingTools();
     void OpenScene(const FSSpec& spec, OSType type);
     bool MakeViewBuffer();
+    bool IsLibraryShown() const;
+    void ToggleLibrary();
 
+    std::unique_ptr<CInterfaceManager> interfaceManager;
     std::vector<CDirector*> renderWindows;  // they belong to themselves
 };
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <filesystem>
+#include <fstream>
 
 #include "classlib/application.h"
 #include "macshim/toolboxui/testing/program.h"
@@ -60,6 +61,9 @@ struct ProgramEnvironment : testing::Environment {
         take(dist / "Runtime", own / "Runtime", {"libraries"});
         fs::copy(dist / "Runtime/libraries", own / "Runtime/libraries", fs::copy_options::recursive);
         fs::copy(dist / "TAVEX.RSR", own / "TAVEX.RSR");
+        // Tests of the composited interface switch to it.
+        fs::create_directory(own / "Preferences");
+        std::ofstream(own / "Preferences/tavex.cfg") << "USE_VELM_UI 0\r\n";
     }
 
     host::TemporaryFolder ownFolder;

@@ -18,12 +18,13 @@
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/editors/joint_editor.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/document_window.h"
 
 namespace {
 
-constexpr int16_t kDocumentWindow = 502;
+constexpr int16_t kCompositedWindow = 500, kClassicWindow = 502;
 constexpr int32_t kBarHeight = 32, kPopupHeight = 24, kPopupWidth = 180, kGap = 4;
 
 // The place kept by a scene that nobody has moved yet.
@@ -63,7 +64,7 @@ CConstrainedWindow* TUIDoc::DocumentWindow() const {
 void TUIDoc::BuildWindow() {
     const Restoring quiet(gBatchUpdate, true);
     auto made = std::make_unique<CConstrainedWindow>();
-    made->Init(kDocumentWindow, false, nullptr, this);
+    made->Init(gInterfaceManager ? kCompositedWindow : kClassicWindow, false, nullptr, this);
     CConstrainedWindow* frame = made.get();
     SetWindow(std::move(made));
 
@@ -87,8 +88,26 @@ void TUIDoc::BuildWindow() {
         popup->ClearItems();
         popup->AddDependent(this);
     }
-    SetViewRect(0, 0, size.height, size.width);
+    if (gInterfaceManager) {
+        frame->SetViewSize(640, 480);  // its proportions stay
+        ArrangeWindow();
+    }
+    SetViewRect(0, 0, mainView->Height(), mainView->Width());
     UpdateWindowTitle();
+}
+
+// The composited interface has pop-ups of its own, so the bar with the window's goes.
+void TUIDoc::ArrangeWindow() {
+    CConstrainedWindow& frame = *DocumentWindow();
+    const int32_t width = mainView->Width(), height = mainView->Height(), bar = gInterfaceManager ? 0 : kBarHeight;
+    mainView->ChangeSize({0, 0, frame.BarHeight() - bar, 0}, true);
+    frame.CWindow::ChangeSize(width, height + bar);
+    frame.SetBarHeight(bar);
+    for (CView* popup : {static_cast<TUIActorPopupPane*>(figurePopup), actorPopup}) bar ? popup->Show() : popup->Hide();
+    frame.Refresh();
+    if (gInterfaceManager) return gInterfaceManager->AttachView(*this);
+    frame.SetRoom({});
+    frame.FitToScreen();
 }
 
 // On the actors that hold still while others are dragged.
@@ -106,7 +125,7 @@ void TUIDoc::Redraw() {
     if (gJointEditor) gJointEditor->TakeSpheres();
     for (figure* object : figures) object->SolveChains();
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
-    renderShown = false;
+    renderShown = antialiasedShown = false;
     gImageMaps.LoadSceneImages(this, true, false);
     if (BeginViewDrawing() != 0) return;
 
@@ -120,6 +139,7 @@ void TUIDoc::Redraw() {
     EndViewDrawing();
     if (gAnimPalette) gAnimPalette->Refresh();
     RefreshParameterGraphs();
+    if (gInterfaceManager && drawingState == 1 && !gOffscreenOutput) gInterfaceManager->Refresh();
 }
 
 // Once more, on top of the picture, in the colour of what is selected.

@@ -130,6 +130,7 @@ void TUIDoc::DrawBackgroundLayers() {
 void TUIDoc::EndViewDrawing() {
     if (MakesPicture(*this)) return;
     if (mainView->IsHighlightRedraw()) mainView->DrawHover();
+    if (drawingState == 1 && !gOffscreenOutput && !gCustomRendered) mainView->DrawFigureRing();
     drawingBuffer->EndDrawing();
     if (viewRenderBusy || gShadowPass || drawingState != 1) return;
 
@@ -139,6 +140,7 @@ void TUIDoc::EndViewDrawing() {
     const Rect frame = ToRect(mainView->GetFrame());
     drawingBuffer->CopyToPort(frame, frame);
     if (gJointEditor && !renderShown) gJointEditor->DrawZones();
+    mainView->PaintOverlay();
     if (!(sceneFlags & kInterruptRequested)) return;
     sceneFlags &= ~uint32_t(kInterruptRequested);
     char rate[32];

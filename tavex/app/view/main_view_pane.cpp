@@ -4,8 +4,11 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "platform/ui.h"
+#include "platform/ui/script.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/figure_ring.h"
 #include "tavex/app/view/handle_channels.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/base/offscreen_image.h"
@@ -15,8 +18,11 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/editors/joint_editor.h"
+#include "tavex/ui/manager/manager.h"
+#include "tavex/ui/manager/tools_controls.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/mouse_follower.h"
 
 ObjectRef<actor> gClickStartActor;
 
@@ -24,26 +30,14 @@ namespace {
 
 constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
 
-// Around the current figure, as it was drawn last. A click on it takes the figure as a whole.
-bool IsOnFigureRing(const CUniverse& scene, Point p) {
-    if (!scene.currentFigure) return false;
-    constexpr float kFar = 1e6f, kWidth = 5;
-    float left = kFar, right = -kFar, top = kFar, bottom = -kFar;
-    for (const actor* part : scene.currentFigure->actors) {
-        if (!part->geometry) continue;
-        left = std::min(left, part->screenBox[0]);
-        right = std::max(right, part->screenBox[1]);
-        top = std::min(top, part->screenBox[2]);
-        bottom = std::max(bottom, part->screenBox[3]);
-    }
-    if (right <= left) return false;
-    const float radius = std::max(right - left, bottom - top) / 2;
-    const float distance = std::hypot((left + right) / 2 - p.h, (top + bottom) / 2 - p.v);
-    return std::abs(distance - radius) < kWidth;
+void NameForScripts(TUIPane& view) {
+    const host::HWND window = MSH_GethWnd(view.Window()->MacWindow());
+    host::HostForgetText(window, "View");
+    host::HostNoteText(window, "View", {0, 0, view.Width(), view.Height()});
 }
 
-bool HasPerspective(const CUniverse& scene) {
-    return scene.currentCamera && std::abs(scene.currentCamera->FocalFactor()) > 1e-6f;
+CToolOverlay* Overlay() {
+    return gInterfaceManager ? gInterfaceManager->Overlay() : nullptr;
 }
 
 actor* BodyOf(const CUniverse& scene) {
@@ -82,6 +76,10 @@ int16_t CursorOfTool() {
 
 }  // namespace
 
+bool HasPerspective(const CUniverse& scene) {
+    return scene.currentCamera && std::abs(scene.currentCamera->FocalFactor()) > 1e-6f;
+}
+
 void TUIPane::Init(CView* newEnclosure, CBureaucrat* newSupervisor, int32_t newWidth, int32_t newHeight, int32_t hPlace,
                    int32_t vPlace, int16_t hSize, int16_t vSize) {
     CPanorama::Init(newEnclosure, newSupervisor, newWidth, newHeight, hPlace, vPlace, hSize, vSize);
@@ -103,6 +101,7 @@ bool TUIPane::IsNearPoint(Point previous, Point now) const {
 void TUIPane::Draw(const Rect& area) {
     TUIDoc* document = Document();
     if (!document || gOpeningDocument) return;
+    NameForScripts(*this);
     const CGWorldBuffer* picture = document->drawingBuffer;
     const bool isUpToDate = hasPicture && picture->Width() == Width() && picture->Height() == Height();
     if (isUpToDate || document->renderShown) {
@@ -112,6 +111,7 @@ void TUIPane::Draw(const Rect& area) {
         RGBBackColor(&white);
         document->drawingBuffer->CopyToPort(area, area);
         if (gJointEditor && !document->renderShown) gJointEditor->DrawZones();
+        PaintOverlay();
     } else {
         hasPicture = true;
         document->DoCommand(cmdRedraw);
@@ -139,6 +139,20 @@ void TUIPane::DrawHover() {
     gCurrentActor = current;
 }
 
+void TUIPane::DrawFigureRing() {
+    constexpr uint32_t kHovered = 0xE6E6E6, kChosen = 0xE60000;
+    const TUIDoc& document = *Document();
+    const actor* body = BodyOf(document);
+    if (!gInterfaceManager || !body || (hoverActor != body && gCurrentActor != body)) return;
+    const TVLPixelMap* picture = document.drawingBuffer->LockPixelMap();
+    const std::optional<FigureRing> ring = FindFigureRing(document);
+    if (ring && picture) ring->Draw(*picture, hoverActor == body ? kHovered : kChosen);
+}
+
+void TUIPane::PaintOverlay() {
+    if (Overlay()) Overlay()->Paint();
+}
+
 void TUIPane::ShowHover(actor* object) {
     if (object == hoverActor) return;
     hoverActor = object;
@@ -147,13 +161,13 @@ void TUIPane::ShowHover(actor* object) {
 }
 
 void TUIPane::EndHoverOutside(Point pointer) {
-    if (!hoverActor) return;
     CWindow* window = Document()->Window();
     WindowPtr under = nullptr;
     FindWindow(pointer, &under);
     const Rect bounds = window->GetBounds(), frame = ToRect(GetFrame());
     const Point where = ToPoint(WindowToFrame({pointer.v - bounds.top, pointer.h - bounds.left}));
     if (WindowObject(under) == window && PtInRect(where, &frame)) return;
+    if (Overlay()) Overlay()->TrackHover(nullptr);
     hoverPlace = {-1, -1};
     ShowHover(nullptr);
 }
@@ -161,6 +175,7 @@ void TUIPane::EndHoverOutside(Point pointer) {
 void TUIPane::AdjustCursor(Point where, Region**) {
     TUIDoc* document = Document();
     if (!document || document->animController->IsPlaying()) return;
+    if (Overlay() && Overlay()->TrackHover(&where)) return InitCursor();
     if (gJointEditor && gJointEditor->CursorZones(where)) return;
     if (const TUICurveProp* curve = CurrentCurve(); curve && curve->HandleCursor(where)) return;
     if (IsKeyHeld(kKeyOption)) {
@@ -172,10 +187,11 @@ void TUIPane::AdjustCursor(Point where, Region**) {
 
     const bool keepsActor = IsKeyHeld(kKeyShift) && gCurrentTool != kScaleTool;
     if (document->viewRenderBusy || document->renderShown || gCurrentTool == kColourTool ||
-        gCurrentTool == kGroupTool || gCurrentMode != kActorMode || keepsActor || where == hoverPlace)
+        gCurrentTool == kGroupTool || (gCurrentMode != kActorMode && !gInterfaceManager) || keepsActor ||
+        where == hoverPlace)
         return;
     hoverPlace = where;
-    ShowHover(PickActor(where, false));
+    ShowHover(PickActor(where, gInterfaceManager));
 }
 
 // ---- Clicks ----
@@ -184,7 +200,30 @@ actor* TUIPane::PickActor(Point where, bool allowRing) {
     TUIDoc* document = Document();
     actor* found = nullptr;
     if (document->PickActor(where, &found, false)) return found == BodyOf(*document) && !allowRing ? nullptr : found;
-    return allowRing && IsOnFigureRing(*document, where) ? BodyOf(*document) : nullptr;
+    const std::optional<FigureRing> ring = allowRing ? FindFigureRing(*document) : std::nullopt;
+    return ring && ring->IsAt(where) ? BodyOf(*document) : nullptr;
+}
+
+void TUIPane::TrackMouse(CMouseTask* task, Point start, const Rect& pin) {
+    if (!warpDrag) return CPanorama::TrackMouse(task, start, pin);
+    const Point middle = {ToShort(Height() / 2), ToShort(Width() / 2)};
+    const Rect window = Window()->GetBounds();
+    Rect inside = (*GetGrayRgn())->rgnBBox;
+    InsetRect(&inside, 2, 2);
+    OffsetRect(&inside, ToShort(-window.left), ToShort(-window.top));
+
+    bool cameBack = false;
+    Point previous = start;
+    MouseFollower follower([&](Point now) {
+        const bool isAtEdge = !PtInRect(now, &inside);
+        // Not every desktop lets a program move the pointer: then it is still at the edge, and has not moved that far.
+        Point reached = ToPoint(ToLong(middle) + ToLong(now) - ToLong(std::exchange(previous, isAtEdge ? start : now)));
+        if (!std::exchange(cameBack, isAtEdge) || !isAtEdge) task->KeepTracking(reached, middle, middle);
+        if (isAtEdge) host::SetCursorPos(start.h + window.left, start.v + window.top);
+    });
+    task->BeginTracking(middle);
+    CPanorama::TrackMouse(&follower, start, pin);
+    task->EndTracking(middle, middle, middle);
 }
 
 void TUIPane::TrackCurrentCamera(CMouseTask* task, Point start) {
@@ -217,9 +256,22 @@ void TUIPane::ToggleDynamicsLock(Point where) {
     document->DoCommand(cmdRedraw);
 }
 
+// Whatever the mode was: it becomes that of the object.
+void TUIPane::FollowClickedObject(Point where) {
+    TUIDoc* document = Document();
+    if (!document->PickActorAt(where, false)) {
+        actor* const body = PickActor(where, true);
+        if (!body) return;
+        document->SelectActor(body, false);
+    }
+    document->SyncToCurrentActor();
+}
+
 void TUIPane::DragWithTool(Point where, bool changeMode) {
     TUIDoc* document = Document();
-    if (changeMode && gCurrentMode == kBodyMode) {
+    if (changeMode && gInterfaceManager && gInterfaceManager->Settings().overlayShown) {
+        FollowClickedObject(where);
+    } else if (changeMode && gCurrentMode == kBodyMode) {
         const actor* hit = PickActor(where, true);
         if (hit && hit->figure && hit->figure != document->currentFigure) {
             document->SetCurrentFigure(hit->figure);
@@ -257,6 +309,7 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     gClickStartActor = gCurrentActor;
     BecomeGopher(true);
 
+    if (Overlay() && Overlay()->DoClick(where, modifiers)) return;
     if (gJointEditor && gJointEditor->ClickZones(this, where, modifiers, when)) return;
     if (TUICurveProp* curve = CurrentCurve(); curve && curve->ClickHandles(this, where)) return;
     if (IsKeyHeld(kKeyOption)) {

@@ -5,6 +5,7 @@
 #include "classlib/panorama.h"
 #include "tavex/scene/object_ref.h"
 
+class CUniverse;
 class TUIDoc;
 class actor;
 
@@ -16,6 +17,7 @@ class TUIPane : public CPanorama {
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     bool IsNearPoint(Point previous, Point now) const override;
+    void TrackMouse(CMouseTask* task, Point start, const Rect& pin) override;
     void AdjustCursor(Point where, struct Region** region) override;
 
     // The body part or object to act on under a point; with allowRing a click on the ring around the current figure
@@ -30,12 +32,19 @@ class TUIPane : public CPanorama {
 
     // Marks the part under the pointer in the picture that is being drawn.
     void DrawHover();
+    // Of the composited interface. The ring is seen while it is under the pointer, and while the figure is chosen.
+    void DrawFigureRing();
+    void PaintOverlay();                  // the pane is prepared
     void EndHoverOutside(Point pointer);  // on the screen
     ObjectRef<actor> hoverActor;
+    // For drags that begin outside of the view: the task gets each step as if it began in the view's middle, and the
+    // pointer comes back when it has reached the edge of the screen.
+    bool warpDrag = false;
 
   private:
     TUIDoc* Document() const;
     void ToggleDynamicsLock(Point where);
+    void FollowClickedObject(Point where);
     void DragWithTool(Point where, bool changeMode);
     void ShowHover(actor* object);
 
@@ -46,3 +55,5 @@ class TUIPane : public CPanorama {
 
 // The current actor when the last click in the view began.
 extern ObjectRef<actor> gClickStartActor;
+
+bool HasPerspective(const CUniverse& scene);  // its current camera has

@@ -7,6 +7,7 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -61,6 +62,8 @@ Point Constrained(Point current, Point previous) {
 
 // Move in and out in place of the picture's plane: tool 16, and the other tool with Command.
 bool DragsInDepth() {
+    const auto* document = dynamic_cast<const TUIDoc*>(gCurrentScene);
+    if (document && document->mainView && document->mainView->warpDrag) return false;  // a pad has its own axes
     return (gCurrentTool == kTranslateInOutTool) != IsKeyHeld(kKeyCommand) &&
            (gCurrentTool == kTranslateInOutTool || gCurrentTool == kTranslateTool);
 }
@@ -222,7 +225,7 @@ class Rotate : public ToolTask {
         const float across = float(current.h - previous.h) * scale, down = float(current.v - previous.v) * scale;
         if (axes.x) Add(turns.channels[0], -across);
         if (axes.y) Add(turns.channels[1], -down);
-        if (axes.z) Add(turns.channels[2], axes.x || axes.y ? down : -0.5f * down);
+        if (axes.z) Add(turns.channels[2], axes.x || axes.y ? down : -0.5f * (down + across));
     }
 
     // As if it hung in a ball of glass.

@@ -14,7 +14,9 @@
 #include "tavex/scene/channels/key_track.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/animation_dialogs.h"
+#include "tavex/ui/animation/composited_anim_palette.h"
 #include "tavex/ui/animation/timeline_pane.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -107,10 +109,12 @@ void CAnimPalette::Init(CDirectorOwner* chief) {
     SetWindow(LoadView("AnimPalette", this));
     Window()->ChangeSize(gPreferences.animPaletteSize.h, gPreferences.animPaletteSize.v);
     if (CPane* place = Window()->Find<CPane>(kTimeLine))
-        timeLine = place->Add<TUITimePane>(this, place->Width(), place->Height(), 0, 0, sizELASTIC, sizELASTIC);
+        timeLine = ownTimeLine =
+            place->Add<TUITimePane>(this, place->Width(), place->Height(), 0, 0, sizELASTIC, sizELASTIC);
     if (auto* stop = Window()->Find<CPictureButton>(kStopButton)) stop->SetCommand(551, 596);
     if (auto* scrubbing = Window()->Find<CCheckBox>(kScrubbing)) scrubbing->SetValue(1);
     gAnimPalette = this;
+    (new CAnimPalT3)->Init(this);  // it goes with this one
 }
 
 CAnimPalette::~CAnimPalette() {
@@ -122,21 +126,30 @@ void CAnimPalette::ShowDocument(CDirectorOwner* document) {
     ReattachDirector(document ? document : gTavex);
     if (!document && IsOpen()) {  // until the next one is shown
         RememberPlace();
-        Window()->Hide();
+        ShownWindow()->Hide();
     }
     shownElement = nullptr;
-    if (timeLine) timeLine->ResetRowStates();
+    for (TUITimePane* each : {ownTimeLine, gAnimPalT3->TimeLine()}) each->ResetRowStates();
 }
 
+CWindow* CAnimPalette::ShownWindow() const {
+    return timeLine == ownTimeLine ? Window() : gAnimPalT3->Window();
+}
+
+// It has all that the bar under the view has, which goes meanwhile.
 void CAnimPalette::Open() {
-    if (!IsOpen()) OpenAt(gPreferences.animPaletteLoc);
+    if (!IsOpen()) {
+        timeLine = gInterfaceManager ? gAnimPalT3->TimeLine() : ownTimeLine;
+        gInterfaceManager ? gAnimPalT3->Open() : OpenAt(gPreferences.animPaletteLoc);
+        if (gInterfaceManager) gInterfaceManager->ShowAnimationControls(false);
+    }
     gPreferences.animPaletteOn = true;
     Refresh();
 }
 
 void CAnimPalette::RememberPlace() {
     if (!IsOpen()) return;
-    const Rect place = Window()->GetBounds();
+    const Rect place = ShownWindow()->GetBounds();
     gPreferences.animPaletteLoc = {place.top, place.left};
     gPreferences.animPaletteSize = {int16_t(place.bottom - place.top), int16_t(place.right - place.left)};
 }
@@ -145,18 +158,22 @@ void CAnimPalette::CloseWindow(CWindow*) {
     Close(false);
 }
 
-bool CAnimPalette::Close(bool quitting) {
+bool CAnimPalette::Close(bool) {
     if (Time() && Time()->IsPlaying()) Time()->Stop(false);
     EndEditing();
     RememberPlace();
     gPreferences.animPaletteOn = false;
-    return CFloatDirector::Close(quitting);
+    if (IsOpen() && gInterfaceManager) gInterfaceManager->ShowAnimationControls(true);
+    ShownWindow()->Hide();
+    return true;
 }
 
 // ---- What it shows ----
 
 void CAnimPalette::ShowFrame() {
+    if (gInterfaceManager) gInterfaceManager->ShowFrame();
     if (!IsOpen() || !Time()) return;
+    gAnimPalT3->Refresh();
     const int frame = int(Time()->CurrentFrame()) + 1;
     int hours, minutes, seconds, frames;
     FramesToTimecode(Time()->framesPerSecond, frame, &hours, &minutes, &seconds, &frames);

@@ -25,8 +25,6 @@ enum AnimPaletteCommand : int32_t {
     cmdSplineKeys = 616,
     cmdLinearKeys = 617,
     cmdBreakKeys = 618,
-    cmdShowTimeCodes = 640,
-    cmdShowFrameNumbers = 641,
     cmdConstantKeys = 644,
 };
 
@@ -62,13 +60,15 @@ class CAnimPalette : public CFloatDirector {
     void ShowDocument(CDirectorOwner* document);  // null: none is open
     void Open();
     void RememberPlace();  // for the next start
-    bool IsOpen() const { return Window() && Window()->IsVisible(); }
+    bool IsOpen() const { return ShownWindow() && ShownWindow()->IsVisible(); }
+    CWindow* ShownWindow() const;  // its own, or that of the composited interface's palette
 
     void ShowFrame();  // its number and time code, also while the animation plays
     void Refresh();    // after every change: the time line follows the current frame and element
     void SetPlaying(bool plays);
     bool UpdatesWhileScrubbing() const;
-    void EndEditing();  // of a number
+    void TakeLength(int32_t frameCount);  // asks before frames are lost
+    void EndEditing();                    // of a number
     TUITimePane* TimeLine() const { return timeLine; }
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
@@ -80,9 +80,9 @@ class CAnimPalette : public CFloatDirector {
   private:
     void AskLength();
     void AskFrame();
-    void TakeLength(int32_t frameCount);
 
-    TUITimePane* timeLine = nullptr;
+    TUITimePane* timeLine = nullptr;  // the one that is shown
+    TUITimePane* ownTimeLine = nullptr;
     int32_t shownFrame = -1;
     ObjectRef<actor> shownElement;
     bool isShowing = false;  // controls take over what the controller says

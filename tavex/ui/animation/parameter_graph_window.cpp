@@ -10,23 +10,28 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/button_strips.h"
 #include "tavex/ui/animation/parameter_graph_view.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/panes/float_resize_box.h"
+#include "tavex/ui/panes/sketch_pane.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/ui/toolkit/strings.h"
 
 namespace {
 
 constexpr int32_t kView = 272 * 256;
 enum Item : int32_t {
-    kGraph = kView + 2,
+    kTitleStrip = kView + 1,
+    kGraph,
     kTimeRuler,
     kValueRuler,
     kResizeBox,
     kPopup,
     kTimeBar,
+    kButtonStrip,
     kValueBar = kView + 13,
-    kSoundButton = kView + 18,
 };
 enum Command : int32_t {
     kLinear = 619,
@@ -36,21 +41,19 @@ enum Command : int32_t {
     kDeleteKeys,
     kPreviousKey,
     kNextKey,
-    kSound = 643,
-    kConstant,
 };
 
 std::vector<CParmGraphWindow*> windows;  // in the order in which they were opened
 std::optional<Point> lastPlace;          // where the user has put one
-LongPt lastSize{240, 560};
+LongPt lastSize{258, 560};
 
 // At the lower right, above the time line.
 Point UsualPlace() {
-    constexpr int kGap = 4, kTitle = 18, kFromBottom = 303, kLeast = 40;
+    constexpr int kGap = 4, kTitle = 18, kFromBottom = 321, kLeast = 40;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     int top = screen.bottom - kFromBottom;
     if (gAnimPalette && gAnimPalette->IsOpen())
-        top = std::min(top, gAnimPalette->Window()->GetBounds().top - kTitle - kGap - lastSize.v);
+        top = std::min(top, gAnimPalette->ShownWindow()->GetBounds().top - kTitle - kGap - lastSize.v);
     return {int16_t(std::max(top, kLeast)), int16_t(std::max(screen.right - lastSize.h - kGap, kLeast))};
 }
 
@@ -97,13 +100,14 @@ void RefreshParameterGraphs() {
 void CParmGraphWindow::Init(CDirectorOwner* chief) {
     CFloatDirector::Init(chief);
     document = dynamic_cast<TUIDoc*>(chief);
-    AttachFactory<CPictureButton>("CAnimPalButton");
+    RegisterSketchPanes();
     AttachFactory<CParmGraphView>("CParmGraphView");
     AttachFactory<CGraphGuide>("CGraphGuide");
     AttachFactory<CGraphSizer>("CGraphSizer");
     AttachFactory<CFloatResizeBox>("CFloatResizeBox");
     SetWindow(LoadView("ParmGraphWindow", this));
     Window()->ChangeSize(lastSize.h, lastSize.v);
+    BuildStrips();
     view = Window()->Find<CParmGraphView>(kGraph);
     popup = Window()->Find<CPopupPane>(kPopup);
     timeBar = Window()->Find<CGraphSizer>(kTimeBar);
@@ -122,6 +126,22 @@ void CParmGraphWindow::Init(CDirectorOwner* chief) {
     timeBar->SetRange({1, count});
     timeBar->SetSeen({1, std::min(count, kFramesAtFirst)});
     windows.push_back(this);
+}
+
+void CParmGraphWindow::BuildStrips() {
+    auto* titleStrip = Window()->Find<CVeskPane>(kTitleStrip);
+    auto* buttonStrip = Window()->Find<CVeskPane>(kButtonStrip);
+    title = &titleStrip->AddTitleBar(1, 2, [this] { Close(false); });
+    constexpr int16_t kGraphNumbers = 4130;
+    title->PlaceIn(CInterfaceElement::kWholeArea,
+                   RectAt(8, 1, InterfaceNumber(kGraphNumbers, 2), InterfaceNumber(kGraphNumbers, 3)));
+    CElementList& buttons = buttonStrip->GetElementList();
+    soundButton = BuildKeyStrip(buttons, {{4, 0}}, cmdGraphSound).Button(cmdGraphSound);
+    soundButton->SetState(true);
+    AddSeparator(buttons, CInterfaceElement::kWholeArea, 139, 4, 20);
+    BuildInterpolationStrip(buttons, {{144, 0}});
+    buttonStrip->SetEventHandler([this](CInterfaceElement& button, const ElementClick&) { DoCommand(button.command); });
+    buttons.showCaption = titleStrip->GetElementList().showCaption = ShowCaption;
 }
 
 CParmGraphWindow::~CParmGraphWindow() {
@@ -160,6 +180,7 @@ void CParmGraphWindow::SetActor(actor* shown) {
     }
     object = shown;
     Window()->SetTitle(ToolboxText(shown ? std::string_view(shown->displayName) : std::string_view(" ")));
+    title->SetText(shown ? shown->displayName : "");
     FillPopup();
     SetChannel(shown ? shown->CurrentChannel() : nullptr);
 }
@@ -217,15 +238,22 @@ void CParmGraphWindow::ProviderChanged(CCollaborator* provider, int32_t reason, 
 
 void CParmGraphWindow::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
-        case kLinear: return view->SetInterpolation(kLinearKey);
-        case kSpline: return view->SetInterpolation(kSplineKey);
-        case kConstant: return view->SetInterpolation(kConstantKey);
-        case kBreak: return view->ToggleBreaks();
-        case kAddKeys: return view->AddKeys();
-        case kDeleteKeys: return view->DeleteKeys();
-        case kPreviousKey: return GoToKey(false);
-        case kNextKey: return GoToKey(true);
-        case kSound: return view->ShowSound(!view->ShowsSound());
+        case kLinear:
+        case cmdLinearKeys: return view->SetInterpolation(kLinearKey);
+        case kSpline:
+        case cmdSplineKeys: return view->SetInterpolation(kSplineKey);
+        case cmdConstantKeys: return view->SetInterpolation(kConstantKey);
+        case kBreak:
+        case cmdBreakKeys: return view->ToggleBreaks();
+        case kAddKeys:
+        case cmdAddKeys: return view->AddKeys();
+        case kDeleteKeys:
+        case cmdDeleteKeys: return view->DeleteKeys();
+        case kPreviousKey:
+        case cmdPreviousKey: return GoToKey(false);
+        case kNextKey:
+        case cmdNextKey: return GoToKey(true);
+        case cmdGraphSound: view->ShowSound(!view->ShowsSound()); return soundButton->SetState(view->ShowsSound());
     }
     CFloatDirector::DoCommand(command, extra);
 }

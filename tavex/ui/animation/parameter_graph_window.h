@@ -7,8 +7,10 @@
 
 class CChannel;
 class CGraphSizer;
+class CInterfaceElement;
 class CParmGraphView;
 class CPopupPane;
+class CTextElement;
 class TUIDoc;
 class actor;
 
@@ -32,6 +34,7 @@ class CParmGraphWindow : public CFloatDirector {
     bool Close(bool quitting) override;
 
   private:
+    void BuildStrips();
     void GoToKey(bool next);
     void FillPopup();
 
@@ -40,6 +43,8 @@ class CParmGraphWindow : public CFloatDirector {
     CParmGraphView* view = nullptr;
     CGraphSizer *timeBar = nullptr, *valueBar = nullptr;
     CPopupPane* popup = nullptr;
+    CTextElement* title = nullptr;
+    CInterfaceElement* soundButton = nullptr;
     std::vector<ObjectRef<CChannel>> listed;  // in the pop-up
 };
 

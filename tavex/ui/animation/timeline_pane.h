@@ -59,6 +59,7 @@ class TUITimePane : public CPane {
     Cells Selection();
     void SelectCells(const Cells& cells) { block = cells; }
     void ShowTimeCodes(bool on);
+    bool ShowsTimeCodes() const { return showTimeCodes; }
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;

@@ -8,6 +8,7 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/time_codes.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
@@ -147,7 +148,7 @@ void CMakeMovie::ShowStyle() {
         on ? Window()->FindItem(item)->Show() : Window()->FindItem(item)->Hide();
     };
     show(kRenderSettings, style == kFullRender);
-    for (int32_t item : {kSmooth, kSmoothText}) show(item, style == kAsDisplayed);
+    for (int32_t item : {kSmooth, kSmoothText}) show(item, style == kAsDisplayed && gPreferences.useVelmUI);
 }
 
 void CMakeMovie::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {

@@ -2,6 +2,7 @@
 
 #include "classlib/text.h"
 #include "tavex/fileformat/locale_numbers.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -60,4 +61,8 @@ bool TUIParmValueDLOGDirector::Validate() {
     typed.name = WindowsText(name);
     settings = typed;
     return true;
+}
+
+void TUIParmValueDLOGDirector::DoCommand(int32_t command, intptr_t extra) {
+    command == cmdGraph ? EndDialog(cmdGraph, true) : CDLOGDirector::DoCommand(command, extra);
 }

@@ -14,7 +14,8 @@ struct ParameterSettings {
 class TUIParmValueDLOGDirector : public CDLOGDirector {
   public:
     void Init(CDirectorOwner* supervisor, const ParameterSettings& settings);
-    const ParameterSettings& Values() const { return settings; }  // after cmdOK
+    const ParameterSettings& Values() const { return settings; }  // after cmdOK or cmdGraph
+    void DoCommand(int32_t command, intptr_t extra = 0) override;
     bool Validate() override;
 
   private:

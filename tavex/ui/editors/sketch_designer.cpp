@@ -128,7 +128,6 @@ constexpr bool IsChoice(int32_t command) {
     return command >= kObjects;
 }
 
-constexpr uint32_t kTextColor = 0xFFE2E2E2;
 constexpr int32_t kTextWidth = 110, kTextHeight = 15;
 
 // ---- Presets
@@ -200,8 +199,7 @@ void CIllustrationWindow::AddSliders() {
 }
 
 void CIllustrationWindow::AddSwitches() {
-    CElementList& elements = panel->elements;
-    elements.SetArea({0, 0, panel->Width(), panel->Height()});
+    CElementList& elements = panel->GetElementList();
     frame = &elements.Add<CPictureFrameElement>(*preview);
 
     // By the left side, wherever it is measured from.
@@ -213,7 +211,6 @@ void CIllustrationWindow::AddSwitches() {
     const auto addText = [&](const char* title, Anchor left, Anchor top) -> auto& {
         auto& text = elements.Add<CTextElement>();
         text.SetBounds({0, 0, kTextWidth, kTextHeight});
-        text.SetColor(kTextColor);
         text.SetText(title);
         place(text, left, top);
         return text;
@@ -233,9 +230,9 @@ void CIllustrationWindow::AddSwitches() {
         text.command = one.command;
         text.caption = one.title;
     }
-    panel->clicked = [this](CInterfaceElement& element, bool) {
+    panel->SetEventHandler([this](CInterfaceElement& element, const ElementClick&) {
         if (element.command) DoCommand(element.command);
-    };
+    });
 }
 
 // ---- The style ----
@@ -260,7 +257,7 @@ void CIllustrationWindow::ShowStyle() {
     strokeSliders->RefreshAll();
     sceneSliders->RefreshAll();
     brushes->SetValue(int16_t(CurrentSet().brushStyle + 1));
-    for (const auto& element : panel->elements.Elements())
+    for (const auto& element : panel->GetElementList().Elements())
         element->SetState(element->command && IsOn(element->command));
 }
 

@@ -16,7 +16,9 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/ui/library/docked_library.h"
 #include "tavex/ui/library/library_panes.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -112,6 +114,7 @@ void CLibraries::Init(CDirectorOwner* chief) {
     table->SetDoubleClickCommand(cmdApplyEntry);
     popup = window->Find<CPopupPane>(kLibraryPopup);
     preview = window->Find<CLibPreviewPane>(kPreview);
+    (new CLibrariesT3)->Init(this);  // it goes with this one
 }
 
 void CLibraries::OpenPalette() {
@@ -245,6 +248,7 @@ LibraryEntry CLibraries::SelectedEntry() const {
 }
 
 void CLibraries::ShowEntry(const LibraryEntry& entry) {
+    if (gInterfaceManager) return gLibrariesT3->ShowEntry(entry);
     if (!window->IsVisible()) OpenPalette();
     SelectKind(entry.kind);
     if (NewLibrary(entry.library)) SelectEntry(entry.name);

@@ -26,7 +26,8 @@ class CLibraries : public CFloatDirector {
     void KeepPlace() const;  // in the preferences
     void SelectKind(LibraryKind kind);
     bool NewLibrary(const std::string& name);  // or one that is there. It becomes the kind's current one
-    void ReopenLibrary();                      // its files may have changed
+    void AskNewLibrary();
+    void ReopenLibrary();  // its files may have changed
     void ShowEntry(const LibraryEntry& entry);
     void SelectEntry(std::string_view name);  // the first one when there is none of that name
 
@@ -45,7 +46,6 @@ class CLibraries : public CFloatDirector {
     };
     Shelf& Current() { return shelves[size_t(kind) - 1]; }
 
-    void AskNewLibrary();
     void ChooseLibrary(int item);
     void FillLibraryPopup();
     void OpenCurrentLibrary();

@@ -6,11 +6,14 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/editors/group_editor.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette_panes.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -66,14 +69,23 @@ TUIDoc* OpenDocument() {
     return gTavex ? gTavex->document : nullptr;
 }
 
-int UseInMode(int mode) {
-    if (mode != kCameraMode) return mode == kBodyMode ? kBodies : kActors;
+bool IsViewParallel() {
     const TUIDoc* document = OpenDocument();
-    camera* view = document ? document->currentCamera.Get() : nullptr;
-    return view && std::abs(view->FocalFactor()) <= 1e-6f ? kParallelCameras : kCameras;
+    return document && document->currentCamera && !HasPerspective(*document);
+}
+
+bool IsGroupEditorOpen() {
+    return gGroupEditor && gGroupEditor->Window()->IsVisible();
 }
 
 }  // namespace
+
+// Lights are handled like whole figures.
+bool ToolUsable(int mode, int tool, bool orthographic) {
+    const Use cameras = orthographic ? kParallelCameras : kCameras;
+    const Use use = mode == kCameraMode ? cameras : mode == kActorMode ? kActors : kBodies;
+    return std::ranges::none_of(kTools, [&](const auto& each) { return each.tool == tool && !(each.uses & use); });
+}
 
 void CModes::Init(CDirectorOwner* newSupervisor) {
     CFloatDirector::Init(newSupervisor);
@@ -132,8 +144,8 @@ void CModes::DoCommand(int32_t command, intptr_t extra) {
         case cmdLightOptions:
             if (TUIDoc* document = OpenDocument(); document && gCurrentActor) document->DoCommand(cmdProperties);
             return;
-        case 1411: return SetTool(kColourTool, false);
-        case 1477: return SetTool(kGroupTool, false);
+        case cmdColourTool: return SetTool(kColourTool, false);
+        case cmdGroupTool: return IsGroupEditorOpen() ? SetTool(kGroupTool, false) : gTavex->DoCommand(cmdGroupEditor);
         default: CFloatDirector::DoCommand(command, extra);
     }
 }
@@ -175,7 +187,7 @@ void CModes::EnterMode() {
         if (document.currentFigure && document.currentFigure->root)
             document.SelectActor(document.currentFigure->root, false);
     } else if (mode == kLightMode) {
-        SetTool(kRotateTool, true);
+        if (!gInterfaceManager) SetTool(kRotateTool, true);
         if (!isLight) DoCommand(lightCommand);
     }
 }
@@ -189,22 +201,23 @@ void CModes::SetTool(int newTool, bool turnOn) {
         if (button.tool == tool && turnOn) PressButton(button.item);
         if (button.tool != tool && !turnOn && Button(button.item)) Button(button.item)->SetValue(0);
     }
+    if (tool != kGroupTool && IsGroupEditorOpen()) gGroupEditor->CloseWindow(gGroupEditor->Window());
     if (TUIDoc* document = OpenDocument(); document && endsLocking) document->DoCommand(cmdRedraw);
 }
 
 void CModes::UpdateToolButtons() {
     ShowLightItems(mode == kLightMode);
-    if (mode == kLightMode) return;
-    const int use = UseInMode(mode);
+    if (mode == kLightMode && !gInterfaceManager) return;
+    const bool isParallel = IsViewParallel();
     for (const auto& button : kTools) {
-        const bool usable = button.uses & use;
+        const bool usable = ToolUsable(mode, button.tool, isParallel);
         if (CPictureButton* pane = Button(button.item)) {
             pane->SetWantsClicks(usable);
             const int16_t picture = usable ? button.picture : button.greyed;
             pane->SetPictures(picture, picture);
         }
         if (usable || button.tool != tool) continue;
-        const bool canTurn = use != kParallelCameras;
+        const bool canTurn = ToolUsable(mode, kRotateTool, isParallel);
         SetTool(canTurn ? kRotateTool : kTranslateTool, true);
     }
 }
@@ -236,7 +249,8 @@ void CModes::RefreshWindow() {
 
 // ---- Dials
 
-void CModes::LoadParameterDials(PointerListOf<CChannel>* channels, actor*) {
+void CModes::LoadParameterDials(PointerListOf<CChannel>* channels, actor* shown) {
+    dialActor = shown;
     const bool isSameList =
         !dialChannels.empty() && channels && dialChannels[0] && channels->Contains(dialChannels[0].Get());
     dialChannels.clear();
@@ -318,10 +332,7 @@ std::string CModes::DialName(int position) const {
 
 float CModes::DialValue(int position) const {
     CChannel* channel = DialChannel(position);
-    if (!channel) return 0;
-    if (!channel->scene) return channel->GetValue();
-    const Restoring raw(channel->scene->rawValues, true);
-    return channel->GetValue();
+    return channel ? RawValueOf(*channel) : 0;
 }
 
 std::string CModes::CurrentDialName() const {

@@ -2,6 +2,7 @@
 // the parameters of the current actor.
 #pragma once
 
+#include <span>
 #include <string>
 
 #include "classlib/director.h"
@@ -27,6 +28,8 @@ enum EditingMode : int32_t {
 
 extern CMouseTask* gCurrentToolTask;  // what a drag in the main view runs
 
+bool ToolUsable(int mode, int tool, bool orthographic);
+
 class CModes : public CFloatDirector {
   public:
     static constexpr int kDialsOnPage = 11;
@@ -47,6 +50,10 @@ class CModes : public CFloatDirector {
     void RefreshDialValues();
     void NextDialPage();
     void PreviousDialPage();
+
+    // All of them, for the composited interface, which has no pages.
+    std::span<const ObjectRef<CChannel>> DialChannels() const { return dialChannels; }
+    actor* DialActor() const { return dialActor; }
 
     // Dials of the visible page, from 1. Nothing (null, 0, an empty name) stands where there is no channel.
     CChannel* DialChannel(int position) const;
@@ -76,6 +83,7 @@ class CModes : public CFloatDirector {
     int32_t mode = 0;
     int32_t tool = 0;
     int32_t lightCommand = 538;  // the light chosen last
+    ObjectRef<actor> dialActor;
     ObjectRef<CChannel> dialChannel;
     std::vector<ObjectRef<CChannel>> dialChannels;
     int32_t firstDial = 0;  // place in the list of the channel on dial 1

@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
@@ -14,6 +15,7 @@
 #include "tavex/ui/dialogs/parameter_value_dialog.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/color_picker.h"
+#include "tavex/ui/panes/inplace_number_editors.h"
 #include "tavex/ui/panes/thumb_wheel.h"
 #include "tavex/ui/support/command_numbers.h"
 
@@ -22,13 +24,12 @@ namespace {
 constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
 constexpr int16_t kDialCursor = 161;
 
-void TurnDial(CPane& pane, int position, Point where) {
-    CChannel* channel = gModes->DialChannel(position);
-    if (!channel || !channel->owner) return;
-    gModes->SelectDial(position);
-    channel->owner->SetCurrentChannel(channel);
-    pane.TrackMouse(ParameterTask(), where, kAnywhere);
-    gModes->ReleaseDialSelection();
+void TurnDialAt(CPane& pane, int position, Point where) {
+    if (CChannel* channel = gModes->DialChannel(position)) TurnDial(pane, *channel, where);
+}
+
+void AskForSettings(int position) {
+    if (CChannel* channel = gModes->DialChannel(position)) AskForDialSettings(*channel);
 }
 
 }  // namespace
@@ -71,32 +72,64 @@ ChannelUnit UnitOf(const CChannel& channel) {
     }
 }
 
-// In the unit in which the palette shows the value.
-void AskForSettings(int position) {
-    CChannel* channel = gModes->DialChannel(position);
-    TUIDoc* document = gTavex ? gTavex->document : nullptr;
-    if (!channel || !channel->owner || !document) return;
-    const float unit = UnitOf(*channel).factor;
-    const ParameterSettings present = {gModes->DialValue(position) * unit, channel->min * unit, channel->max * unit,
-                                       channel->GetTrackingScale() * unit, channel->displayName};
-    TUIParmValueDLOGDirector dialog;
-    dialog.Init(document, present);
-    if (dialog.RunModal() != cmdOK) return;
-
-    const ParameterSettings& wanted = dialog.Values();
-    document->BeginUndoStep();
-    channel->SetMin(wanted.minimum / unit);
-    channel->SetMax(wanted.maximum / unit);
-    channel->SetTrackingScale(wanted.sensitivity / unit);
-    if (!wanted.name.empty()) channel->SetDisplayName(std::string_view(wanted.name).substr(0, 31));
-    channel->SetValue(wanted.value / unit);
-    channel->owner->RefreshAfterPose();
-    document->DoCommand(cmdSceneChanged);
-    document->DoCommand(cmdEvaluateRedraw);
-    document->DoCommand(cmdShowParameters);
+void FinishDialChange(TUIDoc& document, CChannel& channel) {
+    channel.owner->RefreshAfterPose();
+    FinishChange(document);
+    document.DoCommand(cmdShowParameters);
 }
 
 }  // namespace
+
+float RawValueOf(CChannel& channel) {
+    if (!channel.scene) return channel.GetValue();
+    const Restoring raw(channel.scene->rawValues, true);
+    return channel.GetValue();
+}
+
+bool TurnDial(CPane& pane, CChannel& channel, Point where) {
+    if (!channel.owner || !gModes->SelectDialChannel(&channel)) return false;
+    channel.owner->SetCurrentChannel(&channel);
+    pane.TrackMouse(ParameterTask(), where, kAnywhere);
+    gModes->ReleaseDialSelection();
+    pane.Prepare();
+    Point last;
+    GetMouse(&last);
+    return last != where;
+}
+
+// In the unit in which the dial shows the value.
+void AskForDialSettings(CChannel& channel) {
+    TUIDoc* document = gTavex ? gTavex->document : nullptr;
+    if (!channel.owner || !document) return;
+    const float unit = UnitOf(channel).factor;
+    const ParameterSettings present = {RawValueOf(channel) * unit, channel.min * unit, channel.max * unit,
+                                       channel.GetTrackingScale() * unit, channel.displayName};
+    TUIParmValueDLOGDirector dialog;
+    dialog.Init(document, present);
+    const int32_t answer = dialog.RunModal();
+    if (answer != cmdOK && answer != cmdGraph) return;
+
+    const ParameterSettings& wanted = dialog.Values();
+    document->BeginUndoStep();
+    channel.SetMin(wanted.minimum / unit);
+    channel.SetMax(wanted.maximum / unit);
+    channel.SetTrackingScale(wanted.sensitivity / unit);
+    if (!wanted.name.empty()) channel.SetDisplayName(std::string_view(wanted.name).substr(0, 31));
+    channel.SetValue(wanted.value / unit);
+    channel.owner->SetCurrentChannel(&channel);
+    FinishDialChange(*document, channel);
+    if (answer == cmdGraph) gTavex->DoCommand(cmdGraph);
+}
+
+void TypeDialValue(CChannel& channel, const Rect& placeOnScreen) {
+    constexpr float kGreatest = 2000000;
+    const float unit = UnitOf(channel).factor, present = RawValueOf(channel) * unit;
+    float typed = present;
+    if (!channel.owner || !EditInPlace(placeOnScreen, typed, -kGreatest, kGreatest) || typed == present) return;
+    gTavex->document->BeginUndoStep();
+    channel.SetValue(typed / unit);
+    FinishDialChange(*gTavex->document, channel);
+}
 
 std::string FormatChannelValue(const CChannel& channel, float value) {
     const ChannelUnit unit = UnitOf(channel);
@@ -116,7 +149,7 @@ void CDialPane::Draw(const Rect&) {
 
 void CDialPane::DoClick(Point where, int16_t, uint32_t) {
     if (gClicks > 1) return AskForSettings(position);
-    TurnDial(*this, position, where);
+    TurnDialAt(*this, position, where);
 }
 
 void CDialPane::AdjustCursor(Point, Region**) {
@@ -124,7 +157,7 @@ void CDialPane::AdjustCursor(Point, Region**) {
 }
 
 void CParmLabel::DoClick(Point where, int16_t, uint32_t) {
-    TurnDial(*this, position, where);
+    TurnDialAt(*this, position, where);
 }
 
 void CParmValue::DoClick(Point, int16_t, uint32_t) {
@@ -150,18 +183,20 @@ void CLiteColorPane::Draw(const Rect&) {
 }
 
 void CLiteColorPane::DoClick(Point where, int16_t, uint32_t) {
-    light* shown = Light();
-    if (!shown) return;
     LocalToGlobal(&where);
+    if (light* shown = Light()) AskForLightColour(*shown, where);
+}
+
+void AskForLightColour(light& source, Point beside) {
     TUIDoc* document = gTavex->document;
     const auto setColour = [&](const RGBColor& colour) {
-        shown->SetColour(colour, true);
+        source.SetColour(colour, true);
         document->DoCommand(cmdEvaluateRedraw);
     };
-    const RGBColor start = shown->ColorChannels(true);
+    const RGBColor start = source.ColorChannels(true);
     RGBColor chosen = start;
-    if (!PickColor("Light", chosen, where, setColour)) return;
-    shown->SetColour(start, true);
+    if (!PickColor("Light", chosen, beside, setColour)) return;
+    source.SetColour(start, true);
     document->BeginUndoStep();
     setColour(chosen);
     document->DoCommand(cmdSceneChanged);

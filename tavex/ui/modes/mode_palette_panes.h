@@ -11,6 +11,13 @@ void RegisterModePaletteClasses();
 
 // How the value of a channel is written: degrees, percent, millimetres or plain.
 std::string FormatChannelValue(const CChannel& channel, float value);
+float RawValueOf(CChannel& channel);  // what its dial shows: without what other parameters add
+
+// What the dials of both interfaces do. The channel is one of the mode palette's.
+bool TurnDial(CPane& pane, CChannel& channel, Point where);  // false: the mouse was released where it was pressed
+void AskForDialSettings(CChannel& channel);
+void TypeDialValue(CChannel& channel, const Rect& placeOnScreen);
+void AskForLightColour(light& source, Point beside);
 
 // A groove whose ticks slide with the value. A drag turns it.
 class CDialPane : public CPane {

@@ -34,6 +34,12 @@ void TUIActorPopupPane::SelectObject(const void* object) {
     if (index != menu->CurrentItem()) menu->SelectItem(index);
 }
 
+void TUIActorPopupPane::ChooseAt(Point global) {
+    int16_t item = menu ? menu->PopUp(global) : int16_t{0};
+    ForceNextPrepare();
+    if (item) BroadcastChange(kPopupChosen, &item);
+}
+
 int TUIActorPopupPane::GetSelectedIndex() const {
     return menu ? menu->CurrentItem() : 0;
 }

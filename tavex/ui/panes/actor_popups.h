@@ -16,6 +16,7 @@ class TUIActorPopupPane : public CStdPopupPane {
     void AddItem(std::string_view name, void* object);
     void SelectName(std::string_view name);  // an unknown name changes nothing
     void SelectObject(const void* object);   // null or unknown: nothing is chosen
+    void ChooseAt(Point global);             // opens its menu there, as a click does at its own place
     int GetSelectedIndex() const;            // from 1; 0: none
     std::string GetItemText(int index) const;
     void* ObjectAt(int index) const;

@@ -32,7 +32,36 @@ void CConstrainedWindow::ChangeSize(int32_t width, int32_t height) {
     CWindow::ChangeSize(width, height);
 }
 
+void CConstrainedWindow::SetRoom(const Rect& area) {
+    room = area;
+    SetStandardState(area);
+    if (!EmptyRect(&room)) ScaleIntoRoom();
+}
+
+// A view of about 4 : 3 has exactly these proportions afterwards, so that images come out in the usual sizes.
+void CConstrainedWindow::ScaleIntoRoom() {
+    constexpr float kUsual = 4.0f / 3, kTolerance = 0.004f;
+    const int32_t across = room.right - room.left, down = room.bottom - room.top;
+    const float shape = ViewAspect();
+    int32_t width = std::min(across, int32_t(std::lround(float(down) * shape)));
+    int32_t height = std::min(down, int32_t(std::lround(float(width) / shape)));
+    if (std::abs(shape - kUsual) < kTolerance) {
+        const int32_t unit = std::min(across / 4, down / 3);
+        width = 4 * unit;
+        height = 3 * unit;
+    }
+    if (!sizeLocked) CWindow::ChangeSize(width, height);
+    const LongRect frame = GetFrame();
+    Move(room.left + std::max(across - frame.right, 0) / 2, room.top + std::max(down - frame.bottom, 0) / 2);
+}
+
 void CConstrainedWindow::FitToScreen() {
+    if (!EmptyRect(&room)) {
+        const LongRect bounds = ToLong(GetBounds()), area = ToLong(room);
+        if (bounds.Width() > area.Width() || bounds.Height() > area.Height()) return ScaleIntoRoom();
+        if (bounds.Common(area) == bounds) return;
+        return Move(area.left + (area.Width() - bounds.Width()) / 2, area.top + (area.Height() - bounds.Height()) / 2);
+    }
     constexpr int32_t kTitle = 20;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     const int32_t top = std::max<int32_t>(screen.top, GetMBarHeight()) + kTitle;

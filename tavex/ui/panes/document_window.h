@@ -14,6 +14,8 @@ class CConstrainedWindow : public CWindow {
     bool IsSizeLocked() const { return sizeLocked; }
     float Aspect() const { return aspect; }
 
+    // The part of the screen that is kept free for it, which it fills as far as its proportions allow. Empty: none.
+    void SetRoom(const Rect& area);
     void FitToScreen();
     void ChangeSize(int32_t width, int32_t height) override;
     void SetViewSize(int32_t width, int32_t height) { ChangeSize(width, height + barHeight); }
@@ -22,6 +24,9 @@ class CConstrainedWindow : public CWindow {
   private:
     float ViewAspect() const;
 
+    void ScaleIntoRoom();
+
+    Rect room;
     float aspect = 4.0f / 3;
     int32_t barHeight = 0;
     bool constrained = false;

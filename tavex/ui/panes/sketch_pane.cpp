@@ -1,13 +1,19 @@
 #include "tavex/ui/panes/sketch_pane.h"
 
+#include "classlib/desktop.h"
 #include "macshim/quickdraw/quickdraw.h"
-#include "macshim/toolboxui/appearance.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/ui.h"
+#include "platform/ui/script.h"
+#include "tavex/ui/panes/inplace_number_editors.h"
+#include "tavex/ui/support/port_keeper.h"
+#include "tavex/ui/toolkit/strings.h"
 
 namespace {
 
-constexpr int32_t kGreatestSide = 4096;
+constexpr int32_t kGreatestSide = 8192;
+
+std::vector<CVeskPane*> panes;
 
 TVLPoint ToElements(Point where) {
     return {where.h, where.v};
@@ -25,60 +31,138 @@ void RegisterSketchPanes() {
 
 CVeskPane::CVeskPane() {
     wantsClicks = true;
-    elements.invalidated = [this](const TVLRect& rect) {
-        if (enclosure) InvalRect({rect.top, rect.left, rect.bottom, rect.right});
-    };
+    panes.push_back(this);
+}
+
+CVeskPane::~CVeskPane() {
+    std::erase(panes, this);
+}
+
+CElementList& CVeskPane::GetElementList() {
+    elements.SetNamedRect({0, 0, width, height});
+    return elements;
+}
+
+Point CVeskPane::ToScreen(TVLPoint point) {
+    const Rect window = Window()->GetBounds();
+    return ToPoint(FrameToWindow({point.y, point.x}) + LongPt{window.top, window.left});
+}
+
+Rect CVeskPane::ToScreen(const TVLRect& rect) {
+    const Point first = ToScreen(rect.TopLeft()), last = ToScreen(rect.BottomRight());
+    return {first.v, first.h, last.v, last.h};
+}
+
+CTextElement& CVeskPane::AddTitleBar(int titleNumber, int closeBoxNumber, std::function<void()> close) {
+    using enum CInterfaceElement::Side;
+    constexpr int32_t kHeight = look::kTitleHeight;
+    constexpr int16_t kCloseText = 26;
+    auto& bar = GetElementList().Add();
+    bar.SetAnchors({{{Near, 0}, {Near, 0}, {Far, 0}, {Near, kHeight}}});
+    bar.SetColor(Argb(look::kActiveTitle));
+
+    auto& title =
+        elements.Add<CTextElement>(TextStyle{look::kTextOnAccent, look::Align::Left, look::TextSize::Small, true});
+    title.number = titleNumber;
+    title.SetAnchors({{{Near, 8}, {Near, 0}, {Far, -2 * kHeight}, {Near, kHeight}}});
+    title.pressed = bar.pressed = [this](const ElementClick& click) { DragWindow(click.point); };
+
+    auto& box = elements.Add<CButtonElement>(kCloseBoxPicture);
+    box.number = closeBoxNumber;
+    box.caption = InterfaceText(kCloseText);
+    box.SetAnchors({{{Far, -kHeight - 2}, {Near, 0}, {Far, -2}, {Near, kHeight}}});
+    box.clicked = [close = std::move(close)](const ElementClick&) { close(); };
+    return title;
+}
+
+void CVeskPane::DragWindow(TVLPoint start) {
+    Window()->Drag({.what = mouseDown, .where = ToScreen(start)});
+    gDesktop->KeepOnScreen(Window());
 }
 
 void CVeskPane::ResizeFrame(const LongRect& delta) {
     CPanorama::ResizeFrame(delta);
     width = std::min(width, kGreatestSide);
     height = std::min(height, kGreatestSide);
-    elements.SetArea({0, 0, width, height});
+    GetElementList();
 }
 
 void CVeskPane::Draw(const Rect& area) {
-    elements.SetArea({0, 0, width, height});
-    const TVLImage image(area.right - area.left, area.bottom - area.top, 32, true, VLImageMemory::Plain);
-    if (!image.IsValid()) return;
-    const RGBColor ground = GroundColor();
-    TVLBlitter().FillRect(image.PixelMap(), nullptr,
-                          0xFF000000 | (ground.red >> 8) << 16 | (ground.green >> 8) << 8 | ground.blue >> 8);
-    elements.Paint(image.PixelMap(), {area.left, area.top});
-    DrawTranslucentPixels(image.PixelMap().At<uint32_t>(0, 0), image.Width(), image.Height(), area.left, area.top);
-    NoteCaptions();
+    GetElementList().PaintRect({area.left, area.top, area.right, area.bottom}, Argb(look::kPanel));
+    NoteNames();
 }
 
-// Scripts press elements by them.
-void CVeskPane::NoteCaptions() {
-    for (const auto& element : elements.Elements()) {
-        if (element->caption.empty() || !element->IsVisible()) continue;
-        const TVLRect& bounds = element->Bounds();
-        const LongPt corner = FrameToWindow({bounds.top, bounds.left});
-        host::HostNoteText(MSH_GethWnd(Window()->MacWindow()), element->caption,
-                           {corner.h, corner.v, corner.h + bounds.Width(), corner.v + bounds.Height()});
+// One by one: a window draws the rectangle around all that it has to.
+void CVeskPane::CompositeDirty() {
+    for (TVLRect dirty; elements.NextDirtyRect(&dirty);) {
+        if (!enclosure || !IsVisible()) continue;
+        const PortKeeper port;
+        InvalRect({dirty.top, dirty.left, dirty.bottom, dirty.right});
+        Window()->Update();
     }
 }
 
-void CVeskPane::DoClick(Point where, int16_t, uint32_t) {
-    CInterfaceElement* const element = elements.ElementAt(ToElements(where));
-    if (!element) return;
-    const bool doubleClick = gClicks > 1;
-    bool isInside = false;
-    do {
+void CVeskPane::FinishTurn() {
+    for (CVeskPane* pane : panes)
+        if (!std::exchange(pane->hasPointer, false)) pane->elements.TrackHover(nullptr);
+    // What one says about the pointer may have ended what the one under it has said.
+    for (CVeskPane* pane : panes) {
+        const CInterfaceElement* hovered = pane->elements.Hovered();
+        if (hovered && pane->elements.showCaption) pane->elements.showCaption(hovered->caption);
+    }
+    for (CVeskPane* pane : panes) pane->CompositeDirty();
+}
+
+// Scripts press elements by them.
+void CVeskPane::NoteNames() {
+    if (!host::IsScriptGiven()) return;
+    const host::HWND window = MSH_GethWnd(Window()->MacWindow());
+    for (const ElementName& name : notedNames) host::HostForgetText(window, name.text);
+    notedNames = elements.Names();
+    for (const auto& [text, place] : notedNames) {
+        const LongPt corner = FrameToWindow({place.top, place.left});
+        host::HostNoteText(window, text, {corner.h, corner.v, corner.h + place.Width(), corner.v + place.Height()});
+    }
+}
+
+bool CVeskPane::TrackMove(TVLPoint& point) {
+    CompositeDirty();
+    for (const TVLPoint before = point;;) {
+        if (!StillDown()) return false;
         Prepare();
+        Point where;
         GetMouse(&where);
-        if (element->IsHit(ToElements(where)) == isInside) continue;
-        isInside = !isInside;
-        element->SetPressed(isInside);
-        Window()->Update();
-    } while (StillDown());
-    element->SetPressed(false);
-    if (isInside && clicked) clicked(*element, doubleClick);
+        point = ToElements(where);
+        if (point != before) return true;
+    }
+}
+
+bool CVeskPane::EditNumber(const TVLRect& place, int32_t& number, int32_t least, int32_t greatest) {
+    return EditInPlace(ToScreen(place), number, least, greatest);
+}
+
+bool CVeskPane::IsNearPoint(Point previous, Point now) const {
+    constexpr int kNear = 2;
+    return std::abs(previous.h - now.h) <= kNear && std::abs(previous.v - now.v) <= kNear;
+}
+
+void CVeskPane::DoClick(Point where, int16_t modifiers, uint32_t) {
+    const bool doubleClick = gClicks > 1;
+    if (doubleClick) gClicks = 0;
+    elements.SendEvent({ToElements(where), modifiers, doubleClick});
+}
+
+bool CVeskPane::DoWheel(int notches) {
+    CInterfaceElement* const element = elements.Hovered();
+    if (!element || !element->Scroll(notches)) return false;
+    CompositeDirty();
+    return true;
 }
 
 void CVeskPane::AdjustCursor(Point where, Region**) {
+    if (gDesktop->FrontWindowIsModal() && gDesktop->currentRegular != Window()) return InitCursor();
     const TVLPoint point = ToElements(where);
+    hasPointer = true;
     elements.TrackHover(&point);
     const CInterfaceElement* element = elements.Hovered();
     SetInterfaceCursor(element ? element->GetCursorAt(point) : 0);
@@ -95,10 +179,8 @@ void CPictureFrameElement::Follow() {
     SetBounds({place.h, place.v, place.h + framed.Width(), place.v + framed.Height()});
 }
 
-void CPictureFrameElement::Draw(const TVLPixelMap& target, TVLPoint offset, TVLBlitter& blitter) const {
-    TVLRect place = Bounds();
-    place.Offset(offset.x, offset.y);
-    shadow.DrawAround(target, place, blitter);
+void CPictureFrameElement::Draw(const ElementCanvas& canvas) const {
+    shadow.DrawAround(canvas, Bounds());
 }
 
 // ---- The picture ----

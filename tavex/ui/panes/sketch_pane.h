@@ -8,26 +8,47 @@
 #include "classlib/window.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/ui/toolkit/element_list.h"
+#include "tavex/ui/toolkit/handlers.h"
 #include "tavex/ui/toolkit/images.h"
 
 void RegisterSketchPanes();
 
 // Elements have the coordinates of the pane's frame. The panes above it stay untouched when one of them changes.
-class CVeskPane : public CPanorama {
+class CVeskPane : public CPanorama, public ElementHost {
   public:
     CVeskPane();
+    ~CVeskPane() override;
 
-    CElementList elements;
-    // The button was pressed and released on an element.
-    std::function<void(CInterfaceElement& element, bool doubleClick)> clicked;
+    CElementList& GetElementList();
+    void SetEventHandler(CElementList::EventHandler handler) { elements.eventHandler = std::move(handler); }
+    void SetDrawHandler(CElementList::DrawHandler handler) { elements.drawHandler = std::move(handler); }
+    Point ToScreen(TVLPoint point);
+    Rect ToScreen(const TVLRect& rect);
+
+    // For windows without a frame: a bar across the top, by which they are moved and closed. The answer is its text.
+    CTextElement& AddTitleBar(int titleNumber, int closeBoxNumber, std::function<void()> close);
+    void DragWindow(TVLPoint start);
+
+    void CompositeDirty();  // shows what has changed, and nothing else
+    // Of the event loop, for all such panes: after the pointer has been shown to the one that it is over.
+    static void FinishTurn();
+
+    bool TrackMove(TVLPoint& point) override;
+    bool EditNumber(const TVLRect& place, int32_t& number, int32_t least, int32_t greatest) override;
 
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+    bool DoWheel(int notches) override;
+    bool IsNearPoint(Point previous, Point now) const override;
     void AdjustCursor(Point where, struct Region** region) override;
     void ResizeFrame(const LongRect& delta) override;
 
   private:
-    void NoteCaptions();
+    void NoteNames();
+
+    CElementList elements{this};
+    std::vector<ElementName> notedNames;
+    bool hasPointer = false;  // in this turn
 };
 
 // A shadow around another pane of the same window.
@@ -36,7 +57,7 @@ class CPictureFrameElement : public CInterfaceElement {
     explicit CPictureFrameElement(const CPane& framed);
     void Follow();  // the pane has another place now
     TVLRect GetDrawRect() const override { return shadow.GetOuterRect(Bounds()); }
-    void Draw(const TVLPixelMap& target, TVLPoint offset, TVLBlitter& blitter) const override;
+    void Draw(const ElementCanvas& canvas) const override;
 
   private:
     const CPane& framed;

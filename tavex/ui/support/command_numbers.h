@@ -20,6 +20,8 @@ enum TavexCommand : int32_t {
     cmdScaleTool = 535,
     cmdTaperTool = 536,
     cmdFocalTool = 537,
+    cmdColourTool = 1411,
+    cmdGroupTool = 1477,
     cmdLight1Button = 538,
     cmdLight2Button = 539,
     cmdLight3Button = 540,
@@ -52,13 +54,16 @@ enum TavexCommand : int32_t {
     // The animation palette.
     cmdFirstFrame = 549,
     cmdPreviousFrame = 550,
-    cmdStopAndReturn = 551,
+    cmdStop = 551,
     cmdNextFrame = 552,
     cmdLastFrame = 553,
     cmdPlay = 556,
     cmdPreviousKey = 557,
     cmdNextKey = 558,
-    cmdStop = 596,
+    cmdStopAndReturn = 596,
+    cmdShowTimeCodes = 640,
+    cmdShowFrameNumbers = 641,
+    cmdGraphSound = 643,
 
     // Cameras.
     cmdMainCamera = 1024,
@@ -341,6 +346,18 @@ enum TavexCommand : int32_t {
     cmdActorStyleMenu = 1441,
     cmdDeformerMenu = 1469,
     cmdPaperMenu = 1443,
+
+    // The controls of the composited interface.
+    cmdCameraControls = 1416,
+    cmdLightControls = 1417,
+    cmdStyleControls = 1418,
+    cmdSlotControls = 1419,
+    cmdShowAllControls = 1454,
+    cmdHideAllControls = 1455,
+    cmdControlCaptions = 1456,
+    cmdPairedGroups = 1458,
+    cmdAnimationControls = 1459,
+    cmdToolOverlay = 1460,
 
     // The application.
     cmdBeginCameraDrag = 1090,

@@ -9,6 +9,11 @@ inline RGBColor FromTheme(host::COLORREF colour) {
     return {wide(0), wide(8), wide(16)};
 }
 
+// 0xRRGGBB
+inline uint32_t PackedColour(const RGBColor& colour) {
+    return uint32_t(colour.red >> 8) << 16 | uint32_t(colour.green >> 8) << 8 | uint32_t(colour.blue >> 8);
+}
+
 inline void SetPenColour(host::COLORREF colour) {
     const RGBColor wanted = FromTheme(colour);
     RGBForeColor(&wanted);

@@ -1,15 +1,32 @@
-// The elements of a pane or window, which it puts together to one image: the last one is on top.
+// The elements of a pane or window, which it puts together to one picture: the last one is on top.
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
 #include "tavex/ui/toolkit/element.h"
 
+// Whoever shows a list gives its elements the mouse.
+class ElementHost {
+  public:
+    // Shows what has changed and waits for the pointer to move. False once the button is up.
+    virtual bool TrackMove(TVLPoint& point) = 0;
+    // Lets the user type over a number where it stands. False: it stays.
+    virtual bool EditNumber(const TVLRect& place, int32_t& number, int32_t least, int32_t greatest) = 0;
+
+  protected:
+    ~ElementHost() = default;
+};
+
 class CElementList {
   public:
-    // Elements stay where they are in memory.
+    explicit CElementList(ElementHost* host = nullptr) : host(host) {}
+    CElementList(const CElementList&) = delete;
+    ElementHost& Host() const { return *host; }  // a list without one can't be pressed
+
+    // ---- Elements. They stay where they are in memory.
     template <typename Element = CInterfaceElement, typename... Arguments>
     Element& Add(Arguments&&... arguments) {
         auto owned = std::make_unique<Element>(std::forward<Arguments>(arguments)...);
@@ -20,26 +37,42 @@ class CElementList {
         return element;
     }
     const std::vector<std::unique_ptr<CInterfaceElement>>& Elements() const { return elements; }
+    CInterfaceElement* GetElement(int number) const;  // null when none has it
+    std::vector<ElementName> Names() const;           // of those that are shown
     void Clear();
 
-    void SetArea(const TVLRect& newArea);  // what anchored elements follow
-    const TVLRect& Area() const { return area; }
+    // ---- What anchored elements follow
+    void SetNamedRect(const TVLRect& rect, int key = CInterfaceElement::kWholeArea);
+    TVLRect NamedRect(int key = CInterfaceElement::kWholeArea) const;
 
-    // The top left pixel of the map is that place of the list.
-    void Paint(const TVLPixelMap& map, TVLPoint corner) const;
+    // ---- Painting
+    void Invalidate(const TVLRect& rect);
+    bool NextDirtyRect(TVLRect* out);  // takes one off; false when there is none
+    void Paint(const ElementCanvas& canvas) const;
+    // Composes the rectangle and shows it in the current port, over a colour or over a picture with the list's places.
+    void PaintRect(const TVLRect& rect, uint32_t ground);
+    void PaintRect(const TVLRect& rect, const TVLPixelMap& ground);
 
-    CInterfaceElement* ElementAt(TVLPoint point) const;  // that answers the mouse; null when there is none
-    void TrackHover(const TVLPoint* point);              // null: the pointer has left
+    // ---- Mouse
+    CInterfaceElement* FindElementAt(TVLPoint point) const;  // that answers the mouse; null when there is none
+    void TrackHover(const TVLPoint* point);                  // null: the pointer has left
     CInterfaceElement* Hovered() const { return hovered; }
+    void SendEvent(const ElementClick& click);  // the element may be gone afterwards, and the list, too
 
-    // Whoever shows the list: the rectangle has to be drawn again.
-    std::function<void(const TVLRect&)> invalidated;
-    void Invalidate(const TVLRect& rect) const {
-        if (invalidated && !rect.IsEmpty()) invalidated(rect);
-    }
+    using EventHandler = std::function<void(CInterfaceElement&, const ElementClick&)>;
+    using DrawHandler = std::function<void(const TVLPoint*)>;
+    EventHandler eventHandler;                            // clicks on elements that have no handler of their own
+    DrawHandler drawHandler;                              // every place of the pointer; null when it has left
+    std::function<void(const std::string&)> showCaption;  // of the hovered element; empty without one
 
   private:
+    template <typename PaintGround>
+    void PaintTiles(const TVLRect& rect, PaintGround paintGround);
+
+    ElementHost* host;
     std::vector<std::unique_ptr<CInterfaceElement>> elements;
+    std::map<int, TVLRect> namedRects;
+    std::vector<TVLRect> dirtyRects;  // none overlaps another
     CInterfaceElement* hovered = nullptr;
-    TVLRect area;
+    ImageRef scratch;
 };

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "tavex/ui/toolkit/handlers.h"
+#include <deque>
+
+#include "tavex/ui/toolkit/picture_list.h"
 
 namespace {
 
@@ -15,21 +17,37 @@ ImageRef Plain(int32_t size, uint32_t colour) {
     return image;
 }
 
-struct Panel {
-    Panel() : screen(100, 100, 32, true, VLImageMemory::Plain) {
-        list.SetArea({0, 0, 100, 100});
-        list.invalidated = [this](const TVLRect& rect) { changed.push_back(rect); };
-    }
+struct Panel : ElementHost {
+    Panel() : screen(100, 100, 32, true, VLImageMemory::DibSection) { list.SetNamedRect({0, 0, 100, 100}); }
     // Two bits of each channel: translucent pictures are rounded.
     uint32_t At(int32_t x, int32_t y) {
         TVLBlitter().FillRect(screen.PixelMap(), nullptr, kGround);
-        list.Paint(screen.PixelMap(), {0, 0});
+        list.Paint(ElementCanvas(screen, screen.Bounds()));
         return *screen.PixelMap().At<uint32_t>(x, y) & 0xC0C0C0;
     }
 
+    std::vector<TVLRect> TakeChanged() {
+        std::vector<TVLRect> changed;
+        for (TVLRect rect; list.NextDirtyRect(&rect);) changed.insert(changed.begin(), rect);
+        return changed;
+    }
+
+    bool TrackMove(TVLPoint& point) override {
+        if (moves.empty()) return false;
+        point = moves.front();
+        moves.pop_front();
+        return true;
+    }
+
+    bool EditNumber(const TVLRect&, int32_t& number, int32_t, int32_t) override {
+        number = typed.value_or(number);
+        return typed.has_value();
+    }
+
     TVLImage screen;
-    CElementList list;
-    std::vector<TVLRect> changed;
+    CElementList list{this};
+    std::deque<TVLPoint> moves;  // of the next drag
+    std::optional<int32_t> typed;
 };
 
 }  // namespace
@@ -49,9 +67,9 @@ TEST(ElementList, KeepsAnchoredElementsAtTheirSides) {
         element.SetNormalImage(Plain(10, kRed));
         element.SetAnchor(c.left, c.top);
         EXPECT_EQ(element.Bounds(), c.small);
-        panel.list.SetArea({0, 0, 200, 150});
+        panel.list.SetNamedRect({0, 0, 200, 150});
         EXPECT_EQ(element.Bounds(), c.large);
-        panel.list.SetArea({0, 0, 100, 100});
+        panel.list.SetNamedRect({0, 0, 100, 100});
     }
 }
 
@@ -65,8 +83,8 @@ TEST(ElementList, PaintsAndHitsTheTopmostElement) {
     EXPECT_EQ(panel.At(10, 10), kBlue);
     EXPECT_EQ(panel.At(30, 30), kRed);
     EXPECT_EQ(panel.At(60, 60), kGround);
-    EXPECT_EQ(panel.list.ElementAt({10, 10}), &above);
-    EXPECT_EQ(panel.list.ElementAt({60, 60}), nullptr);
+    EXPECT_EQ(panel.list.FindElementAt({10, 10}), &above);
+    EXPECT_EQ(panel.list.FindElementAt({60, 60}), nullptr);
 
     const TVLPoint there = {10, 10};
     panel.list.TrackHover(&there);
@@ -79,9 +97,9 @@ TEST(ElementList, PaintsAndHitsTheTopmostElement) {
     above.SetNormalImage(Plain(20, 0));
     above.SetState(false);
     above.hitsPixels = true;
-    EXPECT_EQ(panel.list.ElementAt(there), &below) << "nothing is drawn there";
+    EXPECT_EQ(panel.list.FindElementAt(there), &below) << "nothing is drawn there";
     below.ignoresMouse = true;
-    EXPECT_EQ(panel.list.ElementAt(there), nullptr);
+    EXPECT_EQ(panel.list.FindElementAt(there), nullptr);
 }
 
 TEST(ElementList, TellsWhatHasToBeDrawnAgain) {
@@ -89,14 +107,14 @@ TEST(ElementList, TellsWhatHasToBeDrawnAgain) {
     auto& element = panel.list.Add();
     element.SetColor(0xFFFF0000);
     element.SetBounds({10, 10, 20, 20});
-    panel.changed.clear();
+    panel.TakeChanged();
     element.SetBounds({30, 30, 40, 40});
-    EXPECT_EQ(panel.changed, (std::vector<TVLRect>{{10, 10, 20, 20}, {30, 30, 40, 40}}));
-    panel.changed.clear();
+    EXPECT_EQ(panel.TakeChanged(), (std::vector<TVLRect>{{10, 10, 20, 20}, {30, 30, 40, 40}}));
+    panel.TakeChanged();
     element.SetBounds({30, 30, 40, 40});
-    EXPECT_TRUE(panel.changed.empty());
+    EXPECT_TRUE(panel.TakeChanged().empty());
     element.SetVisible(false);
-    EXPECT_EQ(panel.changed, (std::vector<TVLRect>{{30, 30, 40, 40}}));
+    EXPECT_EQ(panel.TakeChanged(), (std::vector<TVLRect>{{30, 30, 40, 40}}));
     EXPECT_EQ(panel.At(35, 35), kGround);
 }
 
@@ -104,7 +122,6 @@ TEST(TextElement, DrawsItsTextInItsPlace) {
     Panel panel;
     auto& text = panel.list.Add<CTextElement>();
     text.SetBounds({10, 40, 90, 55});
-    text.SetColor(0xFFFFFFFF);
     const auto firstColumn = [&] {
         for (int32_t x = 0; x < 100; ++x)
             for (int32_t y = 0; y < 100; ++y)
@@ -113,8 +130,63 @@ TEST(TextElement, DrawsItsTextInItsPlace) {
     };
     text.SetText("Ill");
     EXPECT_NEAR(firstColumn(), 11, 2);
-    text.SetText("Ill", CTextElement::Align::Right);
-    EXPECT_GT(firstColumn(), 70);
     text.SetText("");
     EXPECT_EQ(firstColumn(), 100);
+}
+
+TEST(ElementList, AClickEndsOnTheElementWhereItBegan) {
+    Panel panel;
+    auto& button = panel.list.Add();
+    button.SetBounds({10, 10, 30, 30});
+    int clicks = 0;
+    panel.list.eventHandler = [&](CInterfaceElement&, const ElementClick&) { ++clicks; };
+
+    panel.moves = {{50, 50}};
+    panel.list.SendEvent({{20, 20}});
+    EXPECT_EQ(clicks, 0);
+    panel.moves = {{50, 50}, {21, 21}};
+    panel.list.SendEvent({{20, 20}});
+    EXPECT_EQ(clicks, 1);
+    button.SetEnabled(false);
+    panel.list.SendEvent({{20, 20}});
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST(DigitDisplay, IsDraggedInsideItsRangeOrTypedOver) {
+    Panel panel;
+    auto& digits = panel.list.Add<CDigitDisplay>();
+    digits.SetBounds({0, 0, 40, 20});
+    digits.SetRange(1, 30);
+
+    panel.moves = {{30, 10}};
+    EXPECT_TRUE(digits.Track({{10, 10}}));
+    EXPECT_EQ(digits.Value(), 6);
+    panel.moves = {{900, 10}};
+    digits.Track({{10, 10}});
+    EXPECT_EQ(digits.Value(), 30);
+    EXPECT_FALSE(digits.Track({{10, 10}})) << "the typing was given up";
+    panel.typed = 12;
+    EXPECT_TRUE(digits.Track({{10, 10}}));
+    EXPECT_EQ(digits.Value(), 12);
+}
+
+TEST(PictureList, ScrollsToItsItemsAndReadsOnlyThoseInSight) {
+    Panel panel;
+    auto& bar = panel.list.Add<CScrollBarElement>();
+    auto& pictures = panel.list.Add<CPictureList>(bar);
+    pictures.SetBounds({0, 0, 100, 200});
+    std::vector<int> asked;
+    pictures.SetItems(std::vector<std::string>(500, "Pose"), [&](int index) {
+        asked.push_back(index);
+        return CPictureList::Preview{};
+    });
+
+    pictures.Select(499);
+    panel.At(0, 0);
+    EXPECT_EQ(asked, (std::vector{498, 499}));
+    EXPECT_EQ(pictures.ItemAt({50, 199}), 499);
+    pictures.SetItems({"Only"}, nullptr);
+    EXPECT_EQ(pictures.Selected(), CPictureList::kNone);
+    EXPECT_EQ(pictures.ItemAt({50, 10}), 0);
+    EXPECT_EQ(pictures.ItemAt({50, 150}), CPictureList::kNone);
 }

@@ -1,5 +1,7 @@
 #include "tavex/ui/toolkit/images.h"
 
+#include <map>
+
 #include "macshim/toolbox.h"
 
 namespace {
@@ -14,6 +16,45 @@ ImageRef Mirrored(const TVLImage& mask, bool sideways, bool upsideDown) {
 }
 
 }  // namespace
+
+ImageRef SharedImage(int32_t id) {
+    static std::map<int32_t, std::weak_ptr<TVLImage>> inUse;
+    ImageRef image = inUse[id].lock();
+    if (!image) inUse[id] = image = LoadInterfaceImage(id);
+    return image;
+}
+
+ImageRef AcquireScratchImage() {
+    constexpr int32_t kSide = 256;
+    static std::weak_ptr<TVLImage> inUse;
+    ImageRef image = inUse.lock();
+    if (!image) inUse = image = std::make_shared<TVLImage>(kSide, kSide, 32, true, VLImageMemory::DibSection);
+    return image->IsValid() ? image : nullptr;
+}
+
+ImageRef WithDropShadow(const TVLImage& picture) {
+    constexpr int32_t kFall = 5, kRadius = 4;
+    const int32_t width = picture.Width(), height = picture.Height();
+    auto result =
+        std::make_shared<TVLImage>(width + kFall + kRadius, height + kFall + kRadius, 32, true, VLImageMemory::Plain);
+    if (!result->IsValid()) return nullptr;
+    const TVLPixelMap &from = picture.PixelMap(), &to = result->PixelMap();
+
+    // The shadow is blurred as a grey, and becomes the alpha of black afterwards.
+    TVLBlitter().FillRect(to, nullptr, 0);
+    for (int32_t y = 0; y < height; ++y)
+        for (int32_t x = 0; x < width; ++x) *to.At<uint32_t>(x + kFall, y + kFall) = *from.At<uint32_t>(x, y) >> 24;
+    VLBlurImage(to, nullptr, kRadius);
+    for (int32_t y = 0; y < to.height; ++y) {
+        for (int32_t x = 0; x < to.width; ++x) {
+            const uint32_t above = x < width && y < height ? *from.At<uint32_t>(x, y) : 0, own = above >> 24;
+            const uint32_t alpha = own + (*to.At<uint32_t>(x, y) & 255) * (255 - own) / (2 * 255);
+            const auto part = [&](int shift) { return alpha ? (above >> shift & 255) * own / alpha << shift : 0; };
+            *to.At<uint32_t>(x, y) = alpha << 24 | part(16) | part(8) | part(0);
+        }
+    }
+    return result;
+}
 
 bool CPictureSet::Load() {
     constexpr int32_t kFirstPicture = 18500;
@@ -31,12 +72,12 @@ TVLRect CPictureSet::GetOuterRect(const TVLRect& inner) const {
             inner.right + pieces[kRight]->Width(), inner.bottom + pieces[kBottom]->Height()};
 }
 
-void CPictureSet::DrawAround(const TVLPixelMap& map, const TVLRect& inner, const TVLBlitter& blitter) const {
+void CPictureSet::DrawAround(const ElementCanvas& canvas, const TVLRect& inner) const {
     if (!corners[0]) return;
     const TVLRect outer = GetOuterRect(inner);
     const auto paint = [&](const ImageRef& mask, const TVLRect& place) {
         constexpr uint32_t kShadow = 0xFF000000;
-        blitter.PaintThroughMask(map, &place, mask->PixelMap(), nullptr, kShadow);
+        canvas.PaintThroughMask(*mask, place, kShadow);
     };
     paint(pieces[kTop], {inner.left, outer.top, inner.right, inner.top});
     paint(pieces[kBottom], {inner.left, inner.bottom, inner.right, outer.bottom});

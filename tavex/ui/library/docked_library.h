@@ -1,0 +1,67 @@
+// The library of the composited interface: a column at the right edge of the screen with the pictures of the entries.
+//
+// It only presents. Kind, library and entries are those of the floating palette, which stays hidden meanwhile and
+// carries out the commands.
+#pragma once
+
+#include "classlib/director.h"
+#include "tavex/ui/library/library_items.h"
+#include "tavex/ui/toolkit/picture_list.h"
+
+class CVeskPane;
+
+class CLibrariesT3 : public CFloatDirector {
+  public:
+    ~CLibrariesT3() override;
+    void Init(CDirectorOwner* supervisor) override;
+
+    void Open();
+    bool Close(bool quitting) override;  // hides it
+    bool IsOpen() const { return window->IsVisible(); }
+    // It is a part of the screen: it stays while other programs are in front, and leaves the keys to the document.
+    void Suspend() override {}
+    void Activate() override {}
+
+    void ShowKind(LibraryKind kind);  // its entries, read anew
+    void ShowEntry(const LibraryEntry& entry);
+    void Refresh();  // the buttons follow the scene, the window follows the screen
+
+    // Where it begins and ends, in pixels from its middle.
+    int32_t GetUpperSplit() const { return upperSplit; }
+    int32_t GetLowerSplit() const { return lowerSplit; }
+    void SetSplits(int32_t upper, int32_t lower);
+
+  private:
+    // ---- docked_library_elements
+    void BuildElements();
+    void BuildHeader();
+    void BuildEntryList();
+    void BuildButtons();
+    template <typename Element = CInterfaceElement, typename... Arguments>
+    Element& Add(int number, int group, Arguments&&... arguments);
+    void Dock();
+    void ShowGroup(int group);
+    void ShowKindPictures(LibraryKind kind);
+    std::optional<LibraryKind> KindInStripAt(TVLPoint point) const;
+    void DragSplit(bool isUpper, TVLPoint start);
+
+    void ChooseLibrary();
+    void ShowEntries();
+    void PerformEntryCommand(int32_t command);
+    void UpdateLibraryButtons();
+
+    CVeskPane* pane = nullptr;
+    CInterfaceElement* header = nullptr;
+    CPopupElement* title = nullptr;
+    CPictureList* entries = nullptr;
+    CTextElement* status = nullptr;
+    std::vector<CButtonElement*> buttons;
+    int32_t upperSplit = -INT16_MAX, lowerSplit = INT16_MAX;  // as far as there is room
+};
+
+// The part of an area between two splits: inside it, and high enough for the eight kinds.
+TVLRect LayoutDockedPalette(int32_t upper, int32_t lower, const TVLRect& area);
+// The picture of an entry, and the number of its frames when it has several.
+CPictureList::Preview MakeEntryPreview(const LibraryEntry& entry);
+
+extern CLibrariesT3* gLibrariesT3;

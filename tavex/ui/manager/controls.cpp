@@ -1,0 +1,37 @@
+#include "tavex/ui/manager/controls.h"
+
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/shell/tui_app.h"
+
+TUIDoc* ShownDocument() {
+    return gTavex ? gTavex->document : nullptr;
+}
+
+void SendInterfaceCommand(int32_t command) {
+    TUIDoc* document = ShownDocument();
+    document ? document->DoCommand(command) : gTavex->DoCommand(command);
+}
+
+void ControlGroup::Refresh() {
+    TUIDoc* document = ShownDocument();
+    for (CButtonElement* button : commandButtons) {
+        const DocumentCommand* command = FindDocumentCommand(button->command);
+        const bool isOffered =
+            document && (!command || (command->HasWhatItNeeds(*document) &&
+                                      (!command->isOffered || command->isOffered(*document, *command))));
+        button->SetEnabled(isOffered);
+        button->SetState(isOffered && command && command->isChecked && command->isChecked(*document, *command));
+    }
+    Show(document);
+}
+
+CButtonElement& ControlGroup::AddCommandButton(int number, const TVLRect& place, int32_t picture, int32_t command) {
+    auto& button = Add<CButtonElement>(number, place, picture);
+    button.command = command;
+    button.clicked = [command](const ElementClick&) { SendInterfaceCommand(command); };
+    return *commandButtons.emplace_back(&button);
+}
+
+void ControlGroup::AddLine(int32_t x, int32_t top, int32_t bottom) {
+    AddSeparator(pane.GetElementList(), plate, x, top, bottom).group = plate;
+}

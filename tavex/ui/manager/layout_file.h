@@ -1,0 +1,26 @@
+// What the user has arranged, and the file that keeps it for one size of the screen.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "macshim/toolbox_types.h"
+#include "tavex/base/vlcore/PublicAPI/geometry.h"
+
+struct InterfaceSettings {
+    std::map<int16_t, bool> groupsShown;  // by plate; one that is not named is shown
+    bool captionsShown = true;
+    bool groupsPaired = false;  // a title goes with its group
+    bool overlayShown = true;
+    bool animationControlsShown = true;
+
+    Point animPaletteSize, animPalettePosition;  // no size: the usual place
+    bool animPaletteShown = false;
+    int32_t upperSplit = -INT16_MAX, lowerSplit = INT16_MAX;  // of the library, from its middle
+    TVLPoint overlayPlace = {8, 8};                           // from the view's lower left corner
+};
+
+std::string EncodeLayout(const InterfaceSettings& settings, int32_t screenWidth, int32_t screenHeight);
+std::optional<InterfaceSettings> DecodeLayout(std::string_view bytes);  // nothing when they are damaged

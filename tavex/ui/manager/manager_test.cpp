@@ -1,0 +1,79 @@
+#include "tavex/ui/manager/manager.h"
+
+#include "platform/files.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/universe/quick_slots.h"
+#include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/manager/element_numbers.h"
+#include "tavex/ui/toolkit/element.h"
+
+namespace {
+
+struct CompositedInterface : OpenProgram {
+    void SetUp() override {
+        OpenProgram::SetUp();
+        gTavex->SetInterfaceMode(true);
+    }
+
+    void TearDown() override {
+        gTavex->SetInterfaceMode(false);
+        host::DeleteFileA(LayoutPath().c_str());
+        OpenProgram::TearDown();
+    }
+
+    static std::string LayoutPath() { return ProgramFilePath(QuickSlotPath(0, QuickSlot::WindowLayout)); }
+
+    static CInterfaceElement& Element(int number) {
+        gInterfaceManager->Refresh();
+        return *gInterfaceManager->GetElement(number);
+    }
+};
+
+}  // namespace
+
+TEST_F(CompositedInterface, ANewViewIsExactlyFourToThreeAndLiesInItsArea) {
+    gTavex->CreateDocument();
+    document = gTavex->document;
+    EXPECT_EQ(document->mainView->Width() * 3, document->mainView->Height() * 4);
+    const LongRect window = ToLong(document->Window()->GetBounds());
+    EXPECT_EQ(window.Common(ToLong(gInterfaceManager->GetViewArea())), window);
+}
+
+TEST_F(CompositedInterface, TheLayoutComesBackUnlessItsFileIsDamaged) {
+    gTavex->DoCommand(cmdLightControls);
+    gTavex->SetInterfaceMode(false);
+    gTavex->SetInterfaceMode(true);
+    EXPECT_FALSE(Element(kLightBall).IsShown());
+
+    gTavex->SetInterfaceMode(false);
+    ASSERT_TRUE(host::ReplaceWholeFile(LayoutPath(), host::ReadWholeFile(LayoutPath())->substr(0, 10)));
+    gTavex->SetInterfaceMode(true);
+    EXPECT_TRUE(Element(kLightBall).IsShown());
+}
+
+TEST_F(CompositedInterface, TheAnimationPaletteStaysOpenInTheOtherInterface) {
+    gTavex->DoCommand(cmdAnimationPalette);
+    EXPECT_FALSE(gAnimPalette->Window()->IsVisible());
+    EXPECT_FALSE(Element(kAnimationPlate).IsShown());
+    gTavex->SetInterfaceMode(false);
+    EXPECT_TRUE(gAnimPalette->Window()->IsVisible());
+    gTavex->DoCommand(cmdAnimationPalette);
+}
+
+TEST_F(CompositedInterface, ControlsOutliveWhatTheyShow) {
+    Do(cmdCreateBall);
+    CInterfaceElement& dial = Element(kFirstDial);
+    Do(cmdCreateSpotLight);
+    EXPECT_TRUE(Element(kDeleteLightButton).IsEnabled());
+    Do(cmdDeleteObject);
+    EXPECT_FALSE(Element(kDeleteLightButton).IsEnabled());
+
+    document->skipSavePrompt = true;
+    gTavex->CloseDocument();
+    document = nullptr;
+    for (const int number : {kLightBall, kLightSwatch, kCameraBall, kActorPopup, kFirstSlot, kFrameDigits})
+        EXPECT_FALSE(Element(number).IsEnabled()) << number;
+    EXPECT_FALSE(dial.IsShown());
+}
