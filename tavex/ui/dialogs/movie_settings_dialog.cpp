@@ -5,12 +5,12 @@
 #include "macshim/toolbox.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
-#include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/time_codes.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -47,14 +47,9 @@ constexpr float kResolutions[] = {1, 0.5f, 0.25f};
 
 MovieSize SizeOfMovie(CUniverse& scene) {
     const MovieSettings& movie = scene.animController->movie;
-    ViewRect view;
-    scene.GetViewRect(&view);
-    const int width = movie.outputWidth;
-    int height = view.Width() ? int(width * double(view.Height()) / view.Width() + 0.5) : movie.outputHeight;
-    height = std::min(height, kLargestImageSide);
-    // A stored height that is nearly right stays as it is.
-    if (width > 150 && std::abs(height - movie.outputHeight) < 0.01 * width) height = movie.outputHeight;
-    return {std::max(int(width * movie.resolution), 1), std::max(int(height * movie.resolution + 0.01f), 1)};
+    const float height =
+        MovieOutputHeight(movie.resolution, movie.outputWidth, movie.outputHeight, CurrentViewAspect());
+    return {std::max(int(movie.outputWidth * movie.resolution), 1), std::max(int(height), 1)};
 }
 
 int RateOfMovie(const CAnimController& controller) {
