@@ -20,7 +20,7 @@ double SecondsOfDrag(const char* control, int steps, bool isPressed) {
     script << "## composited\n## screens 1920x1080\nwait text \"View\"\nwait\n";
     script << "origin \"" << control << "\"\nmove 0 0\n" << (isPressed ? "down\n" : "");
     for (int step = 1; step <= steps; ++step)
-        script << "move " << std::abs(step % 40 - 20) * (isPressed ? 1 : 9) << " 1\n";
+        script << "move " << std::abs(step % 40 - 20) * (isPressed ? 1 : 9) << " 1\nwait ms 50\n";
     script << "up\nwait\norigin \"#200\"\ndrag 0 0 9 0\nwait\nkey ctrl+q\npress \"Don't Save\"\n";
     script.close();
 
@@ -47,5 +47,5 @@ void Once(benchmark::internal::Benchmark* benchmark) {
 BENCHMARK_CAPTURE(InterfaceStep, Hip, "View", true)->Apply(Once);
 BENCHMARK_CAPTURE(InterfaceStep, CameraBall, "#36", true)->Apply(Once);
 BENCHMARK_CAPTURE(InterfaceStep, LightBall, "Marker 1", true)->Apply(Once);
-BENCHMARK_CAPTURE(InterfaceStep, Dial, "Bend", true)->Apply(Once);
+BENCHMARK_CAPTURE(InterfaceStep, Dial, "#205", true)->Apply(Once);
 BENCHMARK_CAPTURE(InterfaceStep, HoverOverTools, "#90", false)->Apply(Once);

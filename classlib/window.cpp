@@ -29,7 +29,8 @@ void CWindow::Init(int16_t resourceId, bool floats, CView*, CBureaucrat* chief) 
 
 void CWindow::InitNew(const Rect& bounds, const Str255 title, int16_t definition, bool floats, bool goAway,
                       CBureaucrat* chief) {
-    SetNextWindowLayer(modal ? WindowLayer::Modal : floats ? WindowLayer::Floating : WindowLayer::Document);
+    // Also an editor that is a regular window stands among the palettes: it would open under them.
+    SetNextWindowLayer(modal ? WindowLayer::Modal : WindowLayer::Floating);
     WindowPtr made = NewCWindow(nullptr, &bounds, title, false, definition, kInFront, goAway, 0);
     if (!made) Failure(memFullErr, 0);
     Adopt(made, floats, chief);

@@ -21,6 +21,7 @@ constexpr LibraryKind kDisplayOrder[] = {LibraryKind::Figure, LibraryKind::Pose,
 constexpr int32_t kKinds = std::size(kDisplayOrder);
 
 enum Element : int {
+    kScrollBar = 4,
     kFirstKindTab = 6,
     kTitle = 14,
     kEntryList = 16,
@@ -33,7 +34,6 @@ enum Element : int {
     kFirstButton = 25,
     kLowerHandle = 33,
     kUpperHandle,
-    kScrollBar = 36,
 };
 
 constexpr int kChooserGroup = 2, kEntriesGroup = 3;
