@@ -267,9 +267,9 @@ TEST_F(Content, Walks) {
 TEST_F(Content, EveryEntryHasAPreview) {
     constexpr uint32_t kGround = 0x46;
     std::vector<std::string> entries;
-    for (const char* folder :
-         {"figure/People", "pose/Standing", "pose/Walk Designer", "hand/Basic Hands", "face/Expressions",
-          "hair/Basic Hair", "prop/Basic Props", "light/Basic Lights", "camera/Basic Cameras"})
+    for (const char* folder : {"figure/People", "pose/Standing", "pose/Moving", "pose/Seated and Kneeling",
+                               "pose/Walk Designer", "hand/Basic Hands", "face/Expressions", "hair/Basic Hair",
+                               "prop/Basic Props", "light/Basic Lights", "camera/Basic Cameras"})
         for (const std::string& entry : Entries(folder)) entries.push_back(entry);
     Sheet sheet(int(entries.size()), 12, kPreviewSize + 5, kPreviewSize + 5);
     std::map<fs::path, std::set<std::vector<uint32_t>>> pictures;
@@ -334,7 +334,7 @@ TEST_F(Content, TextsNameFilesThatAreThere) {
     }
     EXPECT_EQ(missing, "");
     EXPECT_EQ(GetIndexedString(1024, 19) + GetIndexedString(1024, 20) + GetIndexedString(1024, 21),
-              "lCollarrCollarjaw");
+              "Left CollarRight CollarJaw");
     CloseResFile(resources);
 }
 

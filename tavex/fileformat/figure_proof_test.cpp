@@ -84,8 +84,8 @@ TEST_F(FigureProof, IsShownPosedAnimatedAndSaved) {
     ExpectChange("a turned head");
     EXPECT_LT(Length(JointPlace(view->Part("head")) - headAtRest), 1e-4f) << "it turns on the neck";
 
-    ASSERT_TRUE(person->ReadPoseFile(ProgramFilePath(":Runtime:libraries:pose:Standing:Sitting.tv2").c_str(), nullptr,
-                                     {.pathAsGiven = true, .warn = true}));
+    ASSERT_TRUE(person->ReadPoseFile(ProgramFilePath(":Runtime:libraries:pose:Seated and Kneeling:Sitting.tv2").c_str(),
+                                     nullptr, {.pathAsGiven = true, .warn = true}));
     view->Redraw();
     ExpectChange("sitting");
     EXPECT_LT(JointPlace(view->Part("head")).y, headAtRest.y - 0.1f);

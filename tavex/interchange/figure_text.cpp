@@ -153,7 +153,8 @@ std::string WritePart(const FigureDescription& figure, int index) {
     Add(text,
         "actor %s\n\t{\n\tname    %s\n\ton\n\tbend 1\n\tdynamicsLock\t\t%d\n\thidden\t\t0\n\taddToMenu\t1\n"
         "\tincludeInDepthCue\t\t1\n\tparent\t%s\n\tchannels\n\t\t{\n",
-        part.name.c_str(), part.name.c_str(), !parent, parent ? parent->name.c_str() : "BODY");
+        part.name.c_str(), (part.displayName.empty() ? part.name : part.displayName).c_str(), !parent,
+        parent ? parent->name.c_str() : "BODY");
     text += part.shapeChannels;
 
     for (const FigurePart& child : figure.parts) {
@@ -183,8 +184,9 @@ std::string WritePart(const FigureDescription& figure, int index) {
     for (char letter : part.order) {
         const int axis = AxisNumber(letter);
         const auto& [minimum, maximum] = part.limits[size_t(axis)];
-        text += WriteChannelText(
-            {Capital("rotate", axis), Small(axis, "rot"), Listed(kRotateItem + axis), 0, minimum, maximum, 1, false});
+        const std::string& turn = part.turnNames[size_t(axis)];
+        text += WriteChannelText({Capital("rotate", axis), Small(axis, "rot"),
+                                  turn.empty() ? Listed(kRotateItem + axis) : turn, 0, minimum, maximum, 1, false});
     }
     text += WriteOffsetsAfter(part.joint);
     text += WriteTranslations(parent != nullptr);

@@ -23,6 +23,8 @@ struct FigurePart {
     };
 
     std::string name;
+    std::string displayName;                      // without one users read the name
+    std::array<std::string, 3> turnNames;         // of the dials about x, y and z, likewise
     std::array<char, 3> order = {'x', 'y', 'z'};  // of its rotations; the first turns the part around its own axis
     int parent = -1;
     Vector3 joint, end, centre;

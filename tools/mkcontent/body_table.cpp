@@ -166,6 +166,10 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         const std::vector<double> n = Numbers(words, 2);
         Joint(name).reachOnParent = {Ellipsoid{VecAt(n, 0), VecAt(n, 3), {}}, Ellipsoid{VecAt(n, 6), VecAt(n, 9), {}}};
         Joint(name).hasReachOnSelf = n.size() > 12 && n[12] != 0;
+    } else if (keyword == "shown") {
+        JointRow& joint = Joint(name);
+        joint.turnNames = {words.at(2), words.at(3), words.at(4)};
+        for (size_t i = 5; i < words.size(); ++i) joint.shownName += (i > 5 ? " " : "") + words[i];
     } else if (keyword == "mat") {
         const std::vector<double> n = Numbers(words, 2, 5);
         Put(materials, {name, VecAt(n, 0), n[3], n[4]});

@@ -60,6 +60,8 @@ struct JointRow {
     std::optional<std::array<double, 2>> twist;             // from where to where along the bone
     std::optional<std::array<Ellipsoid, 2>> reachOnParent;  // how far the bend reaches into the parent
     bool hasReachOnSelf = false;                            // and into the part
+    std::string shownName;                                  // without its side; empty when the program's texts have it
+    std::array<std::string, 3> turnNames = {"xrot", "yrot", "zrot"};
 };
 struct MaterialRow {
     std::string name;

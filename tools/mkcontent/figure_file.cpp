@@ -5,6 +5,7 @@
 #include "tavex/interchange/figure_text.h"
 #include "tools/mkcontent/hair_locks.h"
 #include "tools/mkcontent/proportions.h"
+#include "tools/mkcontent/shown_names.h"
 #include "tools/mkcontent/skeleton.h"
 #include "tools/mkcontent/text.h"
 
@@ -87,6 +88,9 @@ class FigureMaker {
     void AddPart(const JointRow& joint, const std::string& side, bool isRight) {
         FigurePart part;
         part.name = side + joint.name;
+        const std::string shownSide = side.empty() ? "" : isRight ? "Right " : "Left ";
+        part.displayName = joint.shownName.empty() ? ShownName(part.name) : shownSide + joint.shownName;
+        std::ranges::transform(joint.turnNames, part.turnNames.begin(), ShownName);
         std::copy_n(joint.order.begin(), 3, part.order.begin());
         if (!joint.parent.empty()) {
             const bool isParentPaired = std::isupper(static_cast<unsigned char>(joint.parent[0]));
@@ -190,17 +194,18 @@ class FigureMaker {
         part.twistEnd = part.end[axis];
     }
 
-    // A little light comes from everywhere: what no lamp reaches is not black.
+    // A little light comes from everywhere: what no lamp reaches is not black. Skin glows with the blood below it.
     std::string Materials(const std::string& textureFile) const {
-        constexpr double kAmbient = 0.09;
         std::string text;
         for (const char* keyword : {"material", "presetMaterial"}) {
             for (const MaterialRow& material : body.materials) {
                 text += Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1 \n\t\tKsColor %g %g %g 1 \n", keyword,
                                material.name.c_str(), material.colour.x, material.colour.y, material.colour.z,
                                material.shine, material.shine, material.shine);
-                text += Format("\t\tKaColor %g %g %g 1 \n", material.colour.x * kAmbient, material.colour.y * kAmbient,
-                               material.colour.z * kAmbient);
+                const bool isFlesh = material.name == "skin" || material.name == "lips" || material.name == "nails" ||
+                                     material.name == "nipples";
+                const Vec glow = Times(material.colour, isFlesh ? Vec{0.23, 0.19, 0.17} : Vec{0.18, 0.18, 0.18});
+                text += Format("\t\tKaColor %g %g %g 1 \n", glow.x, glow.y, glow.z);
                 text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n", material.hardness);
                 const std::string picture = material.name == "hair"                              ? kHairTexture
                                             : material.name == "skin" || material.name == "lips" ? textureFile

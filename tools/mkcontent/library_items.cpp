@@ -186,6 +186,7 @@ class Library {
                     Key("rotateZ", "zrot", 0) + Key("kdRed", "RED", light.colour[0]) +
                     Key("kdGreen", "GREEN", light.colour[1]) + Key("kdBlue", "BLUE", light.colour[2]) +
                     Key("kdIntensity", "INTENSITY", light.intensity) +
+                    Key("depthMapStrength", "depthMapStrength", ShadowStrength(light)) +
                     Format("\t\t}\n\tdoShadow %d\n\tlightOn 1\n\t}\n", light.shadow > 0);
         }
         items.push_back({"light/" + name + ".lt2", text + "}\n"});

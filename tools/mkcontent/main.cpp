@@ -1,6 +1,6 @@
 // Makes the files that the program reads at run time: scenes, figures, props and the library.
 //
-//     mkcontent <folder of tables> <program folder>
+//     mkcontent <folder of tables> <program folder> [figure...]      of the figures only those that are named, if any
 //     mkcontent --look <picture.png> <folder of tables> [set...]     shows a figure while its table is being changed
 //
 // The same tables always give the same bytes.
@@ -60,7 +60,7 @@ void Write(const fs::path& path, const std::string& text) {
     if (!file.flush()) throw std::runtime_error("cannot write " + path.string());
 }
 
-void Make(const fs::path& tables, const fs::path& program) {
+void Make(const fs::path& tables, const fs::path& program, const std::vector<std::string>& chosen) {
     const fs::path runtime = program / "Runtime", geometries = runtime / "Geometries", library = runtime / "libraries";
 
     for (const PropShape& shape : MakePropShapes()) Write(geometries / shape.path, shape.obj);
@@ -83,7 +83,9 @@ void Make(const fs::path& tables, const fs::path& program) {
     for (const char* folder : {"links", "textures", "plugins", "Geometries/converted"})
         fs::create_directories(runtime / folder);
     SaveHairTexture((runtime / "textures/hair.png").string());
+    SaveGroundFade((runtime / "textures/ground.png").string());
     for (const FigureRow& row : kFigures) {
+        if (!chosen.empty() && std::ranges::find(chosen, row.name) == chosen.end()) continue;
         const BodyTable body(tables / "figure.par", row.variants);
         const BodyModel model = MakeBody(body);
         const std::string geometry = std::string("standard/") + row.geometry + ".obj";
@@ -120,9 +122,9 @@ void Look(const std::string& picture, const fs::path& tables, const std::vector<
 int main(int count, char** arguments) {
     const std::vector<std::string> words(arguments + 1, arguments + count);
     const bool looks = words.size() >= 3 && words[0] == "--look";
-    if (!looks && words.size() != 2) {
+    if (!looks && words.size() < 2) {
         std::fprintf(stderr,
-                     "usage: mkcontent <folder of tables> <program folder>\n"
+                     "usage: mkcontent <folder of tables> <program folder> [figure...]\n"
                      "       mkcontent --look <picture.png> <folder of tables> [set...]\n");
         return 2;
     }
@@ -130,7 +132,7 @@ int main(int count, char** arguments) {
         if (looks) {
             Look(words[1], words[2], {words.begin() + 3, words.end()});
         } else {
-            Make(words[0], words[1]);
+            Make(words[0], words[1], {words.begin() + 2, words.end()});
         }
     } catch (const std::exception& problem) {
         std::fprintf(stderr, "mkcontent: %s\n", problem.what());

@@ -3,6 +3,7 @@
 #include "tavex/interchange/figure_text.h"
 #include "tools/mkcontent/body_field.h"
 #include "tools/mkcontent/hair_locks.h"
+#include "tools/mkcontent/shown_names.h"
 #include "tools/mkcontent/text.h"
 
 namespace {
@@ -30,7 +31,8 @@ std::string WriteProp(const char* name, const char* geometry, const char* materi
                  {"translateY", "ytran", 0, -100000, 0.002f},
                  {"translateZ", "ztran", 0, -100000, 0.002f}};
     for (const auto& dial : dials)
-        text += WriteChannelText({dial.type, dial.name, dial.name, dial.value, dial.minimum, 100000, dial.step, false});
+        text += WriteChannelText(
+            {dial.type, dial.name, ShownName(dial.name), dial.value, dial.minimum, 100000, dial.step, false});
     text += Format("\t\t}\n\tendPoint 0 0.1 0\n\torigin %g %g %g\n\tcustomMaterial 1\n", origin.x, origin.y, origin.z);
     for (const char* kind : {"material", "presetMaterial"})
         text +=

@@ -5,21 +5,25 @@
 
 #include "tavex/interchange/figure_text.h"
 #include "tools/mkcontent/body_table.h"
+#include "tools/mkcontent/png_file.h"
+#include "tools/mkcontent/shown_names.h"
 #include "tools/mkcontent/text.h"
 
 namespace {
 
 constexpr float kFar = 100000;
+constexpr float kShadowMapSize = 512;  // the steps of a smaller map show in large pictures; a larger one has hard edges
 
 std::string Dial(const char* type, const char* name, double value, double trackingScale = 0.004,
                  bool isHidden = false) {
-    return WriteChannelText({type, name, name, float(value), -kFar, kFar, float(trackingScale), isHidden});
+    return WriteChannelText({type, name, ShownName(name), float(value), -kFar, kFar, float(trackingScale), isHidden});
 }
 
 std::string ScaleDials(double scale) {
-    std::string text = WriteChannelText({"scale", "scale", "scale", float(scale), 0.001f, kFar, 0.004f, false});
+    std::string text =
+        WriteChannelText({"scale", "scale", ShownName("scale"), float(scale), 0.001f, kFar, 0.004f, false});
     for (const auto& [type, name] : {std::pair{"scaleX", "xScale"}, {"scaleY", "yScale"}, {"scaleZ", "zScale"}})
-        text += WriteChannelText({type, name, name, 1, 0.001f, kFar, 0.004f, false});
+        text += WriteChannelText({type, name, ShownName(name), 1, 0.001f, kFar, 0.004f, false});
     return text;
 }
 
@@ -37,6 +41,16 @@ std::string WriteShadowCamera(const LightRow& light) {
            Dial("translateX", "xtran", 0) + Dial("translateY", "ytran", 0) +
            "\t\t}\n\tport 0 1 0 1\n\tcameraModel depth\n\t}\n";
 }
+
+// In final images the floor fades out all round: it has no edge, and hides little of a photograph. The views know only
+// tMax, and show it whole; the exponent keeps that value out of final images.
+constexpr char kGround[] =
+    "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n\tcustomMaterial 1\n"
+    "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.44 0.44 0.44 1\n\t\tKaColor 0.06 0.065 0.075 1\n"
+    "\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n\t\ttMin 1\n\t\ttMax 0\n\t\ttExpo 5000\n"
+    "\t\ttransparencyMap \":Runtime:textures:ground.png\"\n\t\t0 0\n\t\t}\n"
+    "\tmaterial Grid\n\t\t{\n\t\tKdColor 0 0 0 1\n\t\tKaColor 0.48 0.48 0.49 1\n\t\tKsColor 0 0 0 1\n"
+    "\t\t}\n\t}\n";
 
 }  // namespace
 
@@ -93,7 +107,7 @@ std::string WriteCamera(const CameraRow& camera) {
              {std::pair{"xOffsetA", "xOffset"}, {"yOffsetA", "yOffset"}, {"zOffsetA", "zOffset"}})
             text += Dial(type, name, 0, 0.004, true);
     }
-    text += WriteChannelText({"focal", "focal", "focal", float(camera.focal), 0, kFar, 0.1f, false});
+    text += WriteChannelText({"focal", "focal", ShownName("focal"), float(camera.focal), 0, kFar, 0.1f, false});
     text += ScaleDials(CameraScale(camera.focal, camera.width));
     // In this order the horizon stays level, however far the camera is turned and tilted.
     text += Dial("rotateZ", "roll", camera.turn[2], 1) + Dial("rotateX", "pitch", camera.turn[0], 1) +
@@ -103,14 +117,22 @@ std::string WriteCamera(const CameraRow& camera) {
     return text + "\t\t}\n\tport 0 1 1 0\n\tcameraModel tavex\n\t}\n";
 }
 
+// A light that casts none has full ones once they are switched on.
+double ShadowStrength(const LightRow& light) {
+    return light.shadow > 0 ? light.shadow : 1;
+}
+
 std::string WriteLight(const LightRow& light) {
-    std::string text = "light " + light.name + "\n\t{\n\tname " + light.name +
+    std::string text = "light " + light.name + "\n\t{\n\tname " + ShownName(light.name) +
                        "\n\ton\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n\tendPoint 0 0 0.07\n\tparent UNIVERSE\n"
                        "\tlightType 0\n\tchannels\n\t\t{\n";
     text += Dial("rotateX", "xrot", light.xTurn, 1) + Dial("rotateY", "yrot", light.yTurn, 1) +
             Dial("rotateZ", "zrot", 0, 1);
     text += Dial("kdRed", "RED", light.colour[0]) + Dial("kdGreen", "GREEN", light.colour[1]) +
             Dial("kdBlue", "BLUE", light.colour[2]) + Dial("kdIntensity", "INTENSITY", light.intensity);
+    text += WriteChannelText(
+        {"depthMapStrength", "depthMapStrength", "Shadow", float(ShadowStrength(light)), 0, 1, 0.004f, false});
+    text += WriteChannelText({"depthMapSize", "depthMapSize", "Shadow Map Size", kShadowMapSize, 16, 4096, 4, false});
     text += Dial("translateX", "xtran", -0.25, 0.004, true) + Dial("translateY", "ytran", 0.4, 0.004, true) +
             Dial("translateZ", "ztran", 0, 0.004, true);
     text += "\t\t}\n";
@@ -124,11 +146,9 @@ std::string WriteDefaultScene(const SceneTable& scene) {
     for (const LightRow& light : scene.lights) text += "light " + light.name + "\n\t{\n\t}\n";
     for (const CameraRow& camera : scene.cameras) text += WriteCamera(camera);
     for (const LightRow& light : scene.lights) text += WriteShadowCamera(light) + WriteLight(light);
-    text +=
-        "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n\tcustomMaterial 1\n"
-        "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.46 0.465 0.47 1\n\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n"
-        "\t\t}\n\tmaterial Grid\n\t\t{\n\t\tKdColor 0 0 0 1\n\t\tKaColor 0.46 0.46 0.47 1\n\t\tKsColor 0 0 0 1\n"
-        "\t\t}\n\t}\n";
+    text += kGround;
+    text += "actor UNIVERSE\n\t{\n\tname UNIVERSE\n\t}\n";
+    text += "renderDefaults\n\t{\n\tantialiasing 1\n\t}\n";
 
     text += "doc\n\t{\n\taddActor GROUND\n\taddActor UNIVERSE\n\trootActor UNIVERSE\n";
     for (const CameraRow& camera : scene.cameras) text += "\taddCamera " + camera.name + "\n";
@@ -137,6 +157,14 @@ std::string WriteDefaultScene(const SceneTable& scene) {
     for (const CameraRow& camera : scene.cameras)
         if (!camera.role.empty()) text += "\t" + camera.role + " " + camera.name + "\n";
     return text + "\tuseCamera " + scene.cameras.at(0).name +
-           "\n\tbgColor 0.37 0.37 0.38\n\tshadowColor 0.27 0.27 0.28\n\tdisplayMode TEXTURESHADED\n\tgroundDisplay "
-           "1\n\tgroundShadows 1\n\t}\n}\n";
+           "\n\tbgColor 0.37 0.37 0.38\n\tfgColor 0.88 0.88 0.86\n\tshadowColor 0.27 0.27 0.28\n"
+           "\tdisplayMode TEXTURESHADED\n\tgroundDisplay 1\n\tgroundShadows 1\n\t}\n}\n";
+}
+
+void SaveGroundFade(const std::string& path) {
+    constexpr int kSize = 256;
+    SavePng(path, kSize, kSize, [](int x, int y) {
+        const double distance = std::hypot(x + 0.5 - kSize / 2, y + 0.5 - kSize / 2) / (kSize / 2);
+        return Vec{1, 1, 1} * std::pow(1 - Smooth(0.12, 0.9, distance), 2);
+    });
 }

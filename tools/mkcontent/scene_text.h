@@ -25,6 +25,8 @@ struct SceneTable {
 SceneTable ReadSceneTable(const std::string& path);
 
 double CameraScale(double focal, double width);
+double ShadowStrength(const LightRow& light);
 std::string WriteCamera(const CameraRow& camera);
 std::string WriteLight(const LightRow& light);
 std::string WriteDefaultScene(const SceneTable& scene);
+void SaveGroundFade(const std::string& path);  // the picture that says where its floor is seen

@@ -335,7 +335,7 @@ TEST_F(DocumentCommands, FeetStayOnTheGroundUntilTheirChainsAreSwitchedOff) {
     // Poses from the library turn thighs and shins all the same.
     figure* body = document->currentFigure;
     const auto kneel = [&] {
-        body->ReadPoseFile("Kneeling", "Standing", {.bakeIK = true});
+        body->ReadPoseFile("Kneeling", "Seated and Kneeling", {.bakeIK = true});
         Do(cmdEvaluateRedraw);
         return ankle();
     };

@@ -122,11 +122,10 @@ void WriteScene(std::FILE* file, TUIDoc& document, std::string_view name) {
     std::fprintf(file, "Clipping .01 1000.0 \nFrameBegin 1\n");
 
     // Seen from the eye, with the depth growing away from it.
-    constexpr float kEyeDistance = 1.1f;
     Matrix4 toEye, mirror;
     MatrixScale(1, 1, -1, mirror);
     toEye = AffineProduct(eye.InverseWorldMatrix(), mirror);
-    MatrixTranslateBy(toEye, 0, 0, eye.IsPerspective() ? kEyeDistance : 0, toEye);
+    MatrixTranslateBy(toEye, 0, 0, MatrixTransformPoint(eye.EyePoint(), eye.InverseWorldMatrix()).z, toEye);
     std::fprintf(file, "Transform [");
     for (int i = 0; i < 16; ++i) std::fprintf(file, i ? " %f" : "%f", toEye[i]);
     std::fprintf(file, "]\n");

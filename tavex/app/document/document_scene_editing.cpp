@@ -232,7 +232,8 @@ void TUIDoc::OrbitCamera() {
     const float width = std::max(2 * reach, (box.maximum.y - box.minimum.y) * aspect);
     float distance = width * mainCamera->FocalFactor() / mainCamera->aperture + reach, turn = 0, height = 30;
 
-    constexpr float kDegreesPerTick = 1.5f, kEyeDistance = 1.1f;  // of the eye from the camera's own place
+    constexpr float kDegreesPerTick = 1.5f;
+    const float eyeDistance = Length(mainCamera->EyePoint() - mainCamera->WorldMatrix().Translation());
     Point before;
     GetMouse(&before);
     EventRecord event;
@@ -262,7 +263,7 @@ void TUIDoc::OrbitCamera() {
         for (int axis = 0; axis < 3; ++axis) set(kRotateXId + axis, angles[axis]);
         mainCamera->UpdateTransforms();
         const Vector3 away = MatrixTransformDirection({0, 0, 1}, mainCamera->WorldMatrix());
-        const Vector3 place = middle + away * (distance - kEyeDistance);
+        const Vector3 place = middle + away * (distance - eyeDistance);
         for (int axis = 0; axis < 3; ++axis) set(kTranslateXId + axis, place[axis]);
         mainCamera->UpdateTransforms();
         DoCommand(cmdRedraw);

@@ -27,7 +27,7 @@ struct DocumentPicking : OpenProgram {
 
 TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
     for (const char* part : {"head", "chest", "abdomen", "lForeArm", "rShin"})
-        EXPECT_EQ(PickedAt(MiddleOf(part)), part);
+        EXPECT_EQ(PickedAt(MiddleOf(part)), Part(part)->displayName);
 
     // A near miss still counts, the floor and the background don't.
     int16_t top = 30000;
@@ -48,9 +48,9 @@ TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
 
 TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {
     const Point finger = MiddleOf("lMid2");
-    EXPECT_NE(PickedAt(finger), "lHand");
+    EXPECT_NE(PickedAt(finger), "Left Hand");
     document->handLockOn = true;
-    EXPECT_EQ(PickedAt(finger), "lHand");
+    EXPECT_EQ(PickedAt(finger), "Left Hand");
 }
 
 TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {

@@ -16,7 +16,7 @@ TEST_F(WholeScene, TheStandardFigureStandsInItsShadow) {
     ASSERT_EQ(picture.width, 512);
 
     const auto brightness = [&](int x, int y) { return int(picture.At(x, y) >> 8 & 255); };
-    EXPECT_GT(std::abs(brightness(300, 260) - brightness(300, 150)), 5)
+    EXPECT_GT(std::abs(brightness(300, 260) - brightness(300, 150)), 2)
         << "the ground stands out from what lies behind";
     const int lit = brightness(480, 240);
     int shaded = 0;

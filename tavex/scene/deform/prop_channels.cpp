@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
@@ -11,6 +12,7 @@ void AddPropChannels(actor* owner, std::span<const PropChannel> channels) {
     for (const PropChannel& row : channels) {
         auto* channel = NewObject<CChannel>(row.type, owner->scene);
         channel->Init(row.name, 1, row.id, owner, row.flags);
+        channel->SetDisplayName(DisplayPartName(row.name));
         channel->SetMin(row.minimum);
         channel->SetMax(row.maximum);
         channel->SetClampMin(row.clamped);

@@ -158,8 +158,9 @@ const Matrix4& camera::InverseWorldMatrix() {
     return inverseWorldMatrix = Inverse(worldMatrix);
 }
 
+// Where the picture is taken from: the scale moves it away.
 Vector3 camera::EyePoint() const {
-    return MatrixTransformPoint({0, 0, IsPerspective() ? kEyeDistance : 0}, worldMatrix);
+    return MatrixTransformPoint({0, 0, IsPerspective() ? kEyeDistance * scaleMatrix[10] : 0}, worldMatrix);
 }
 
 JointPoints camera::ComputeJointPoints() {
@@ -175,7 +176,7 @@ void camera::ApplyPointAtPass(bool updateFirst) {
 
 float camera::Depth(const Vector3& worldPoint) {
     const float z = MatrixTransformPoint(worldPoint, InverseWorldMatrix()).z;
-    return std::abs(IsPerspective() && focal != 0 ? kEyeDistance - z : z);
+    return std::abs(IsPerspective() && focal != 0 ? kEyeDistance * scaleMatrix[10] - z : z);
 }
 
 // ---- From pixels into the world ----
