@@ -128,8 +128,23 @@ void TakePortColours(PixelTransfer& transfer) {
     }
 }
 
+// Into pixels with a colour table, black and white of the source become the port's colours.
+bool NeedsColorize(const PixelOperand& destination, int mode) {
+    const int depth = destination.map->pixelSize, plain = mode & ~ditherCopy;
+    if (!current.port || depth < 2 || depth > 8 || plain < 0 || plain > notPatBic || (plain & 3) == srcXor)
+        return false;
+    return DrawnForeground() != RGBColor{} || DrawnBackground() != RGBColor{0xFFFF, 0xFFFF, 0xFFFF};
+}
+
+void PrepareColorize(PixelTransfer& transfer) {
+    const int operation = transfer.mode & 3;
+    transfer.forBlack = operation == srcBic ? DrawnBackground() : DrawnForeground();
+    if (operation == srcCopy) transfer.forWhite = DrawnBackground();
+    if (transfer.mode & notSrcCopy) std::swap(transfer.forBlack, transfer.forWhite);
+}
+
 void TransferByPipeline(const PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to,
-                        int mode, RgnHandle mask, const std::optional<RGBColor>& clear) {
+                        int mode, RgnHandle mask, const std::optional<RGBColor>& clear, bool colorizes) {
     PixelTransfer transfer;
     transfer.mode = mode;
     transfer.source = source.pixels, transfer.destination = destination.pixels;
@@ -141,6 +156,7 @@ void TransferByPipeline(const PixelOperand& source, const PixelOperand& destinat
         HasFlag(kFlagGrey) && source.pixels.depth == 32 && destination.pixels.depth == 8 && !(mode & ~ditherCopy);
     TakePortColours(transfer);
     if (clear) transfer.background = *clear;
+    if (colorizes) PrepareColorize(transfer);
 
     std::optional<CopyOfDevice> in, out;
     host::POINT maskShift = {-destination.map->bounds.left, -destination.map->bounds.top};
@@ -199,16 +215,16 @@ bool CopyByWinG(const PixelOperand& source, const PixelOperand& destination, con
 }
 
 void Transfer(PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to, int mode,
-              RgnHandle mask) {
+              RgnHandle mask, bool colorizes = false) {
     if (EmptyRect(&from) || EmptyRect(&to) || !source.CanBeRead() || !destination.CanBeRead()) return;
     if (CopyByWinG(source, destination, from, to, mode, mask)) return;
     if (HasOneInk(destination.device)) mode = ModeForTwoColours(mode);
     std::optional<RGBColor> clear;
     if (destination.pixels.depth != 1 || destination.device) clear = ColourBits(source, mode);
-    if (HostCanTransfer(destination, mode)) {
+    if (!colorizes && HostCanTransfer(destination, mode)) {
         TransferByHost(source, destination, from, to, mode, mask);
     } else {
-        TransferByPipeline(source, destination, from, to, mode, mask, clear);
+        TransferByPipeline(source, destination, from, to, mode, mask, clear, colorizes);
     }
 }
 
@@ -228,7 +244,8 @@ void CopyBits(const BitMap* source, const BitMap* destination, const Rect* from,
 
     const PixelOperand out(*destination);
     const bool highlights = mode == srcXor && !(*toolboxGlobals.HiliteMode & 0x80) && !in.device && out.device;
-    if (!highlights || !HiliteCopyBits(*in.map, *from, *to)) Transfer(in, out, *from, *to, mode, mask);
+    const bool colorizes = in.map->pixelSize > 1 && NeedsColorize(out, mode);  // one-bit images are coloured anyway
+    if (!highlights || !HiliteCopyBits(*in.map, *from, *to)) Transfer(in, out, *from, *to, mode, mask, colorizes);
     MarkDrawn();
 }
 

@@ -306,3 +306,48 @@ TEST_F(CopyBitsTest, MasksComeFromOutlines) {
     EXPECT_EQ(world.At(3, 3), kRed);
     EXPECT_EQ(world.At(0, 0), kWhite);
 }
+
+TEST_F(CopyBitsTest, BlackAndWhiteBecomeThePortsColoursInIndexedPixels) {
+    TestWorld world(3, 1);
+    const Rect all = {0, 0, 1, 3}, first = {0, 0, 1, 1}, last = {0, 2, 1, 3};
+    PaintRect(&first);
+    const RGBColor red = {0xFFFF, 0, 0}, green = {0, 0xFFFF, 0}, blue = {0, 0, 0xFFFF};
+    RGBForeColor(&green), PaintRect(&last);
+    RGBForeColor(&red), RGBBackColor(&blue);
+
+    uint8_t row[4];
+    PixMap map;
+    SetPixelFormat(map, 8);
+    map.baseAddr = reinterpret_cast<Ptr>(row), map.rowBytes = int16_t(0x8004), map.bounds = all;
+    map.pmTable = GetCTable(8);
+    const RGBColor white = {0xFFFF, 0xFFFF, 0xFFFF};
+    struct {
+        int16_t mode;
+        RGBColor ofBlack, ofWhite;
+    } cases[] = {{srcCopy, red, blue},    {srcOr, red, white},    {srcBic, blue, white},
+                 {notSrcCopy, blue, red}, {notSrcOr, white, red}, {srcXor, {}, white}};
+    for (auto& c : cases) {
+        std::memset(row, 0, sizeof row);  // white
+        CopyBits(world.Bits(), &map, &all, &all, c.mode, nullptr);
+        EXPECT_EQ((*map.pmTable)->ctTable[row[0]].rgb, c.ofBlack) << c.mode;
+        EXPECT_EQ((*map.pmTable)->ctTable[row[1]].rgb, c.ofWhite) << c.mode;
+        if (c.mode == srcCopy) {
+            EXPECT_EQ((*map.pmTable)->ctTable[row[2]].rgb, green);
+        }
+    }
+    DisposeCTable(map.pmTable);
+}
+
+TEST_F(CopyBitsTest, BitmapsUnfoldIntoPackedRows) {
+    const uint32_t colours[] = {0x010203, 0x040506};
+    const host::HBITMAP bitmap = host::CreateCompatibleBitmap(nullptr, 1, 2);
+    host::SetBitmapBits(bitmap, sizeof colours, colours);
+    const PixMapHandle source = MSH_NewDDBPixMap(bitmap, nullptr);
+    PixMap packed;
+    packed.rowBytes = int16_t(0x8000);
+    ASSERT_TRUE(MSH_UnfoldPixMap(*source, &packed, nullptr, nullptr, kUnfoldPacked));
+    EXPECT_EQ(std::tuple(packed.packType, packed.cmpCount, packed.packSize, packed.hRes),
+              std::tuple(2, 3, 6, 72 << 16));
+    EXPECT_EQ(std::string(packed.baseAddr, 6), "\3\2\1\6\5\4");
+    DisposePtr(packed.baseAddr), DisposePixMap(source);
+}

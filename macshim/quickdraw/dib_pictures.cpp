@@ -8,6 +8,8 @@
 
 namespace {
 
+Point frameCorner;  // of the picture made last, in the coordinates of the port that fills it
+
 const char* DIBOf(PicHandle picture) {
     return reinterpret_cast<const char*>(*picture) + kPictureHeaderBytes;
 }
@@ -34,6 +36,7 @@ PicHandle NewDIBPicture(const Rect& frame) {
     dib += sizeof header;
     for (int i = 0; i < colours; ++i, dib += 4) std::memset(dib, i, 3);
     std::memset(dib, 0xFF, header.biSizeImage);
+    frameCorner = {frame.top, frame.left};
     HSetCBit(AsHandle(picture));
     return picture;
 }
@@ -48,8 +51,8 @@ void CopyIntoDIBPicture(PicHandle picture, const PixelOperand& source, const Rec
     if (!dib) return;
     const ContextOf in(source);
     const host::RECT f = source.record ? MapRectForPort(source.record, ToRECT(from)) : ToRECT(from);
-    host::StretchBlt(dib, to.left, to.top, Width(to), Height(to), in.dc, f.left, f.top, f.right - f.left,
-                     f.bottom - f.top, host::SRCCOPY);
+    host::StretchBlt(dib, to.left - frameCorner.h, to.top - frameCorner.v, Width(to), Height(to), in.dc, f.left, f.top,
+                     f.right - f.left, f.bottom - f.top, host::SRCCOPY);
     host::DeleteDC(dib);
 }
 

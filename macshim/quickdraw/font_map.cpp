@@ -60,8 +60,8 @@ std::vector<FontMapEntry> ParseFontMap(std::string_view text) {
             start = comma + 1;
         }
         entries.push_back(std::move(entry));
-        while (place < text.size() && text[place] >= ' ') ++place;
-        while (place < text.size() && text[place] <= ' ') ++place;
+        while (place < text.size() && uint8_t(text[place]) >= ' ') ++place;
+        while (place < text.size() && uint8_t(text[place]) <= ' ') ++place;
     }
     return entries;
 }

@@ -260,9 +260,13 @@ int16_t MSH_GetIntlSystemFont() {
     return 0;
 }
 
-void InitFonts() {
+static void MakeWidthTable() {
     if (!widthTableHandle) widthTableHandle = NewHandle(1076);
     *toolboxGlobals.WidthTabHandle = widthTableHandle;
+}
+
+void InitFonts() {
+    MakeWidthTable();
     *toolboxGlobals.FractEnable = false;
 }
 
@@ -410,7 +414,7 @@ void FontMetrics(FMetricRec* result) {
     };
     const int ascent = metrics.tmAscent - metrics.tmInternalLeading + (independent ? metrics.tmExternalLeading : 0);
     const int leading = independent ? 0 : std::min(metrics.tmExternalLeading, metrics.tmInternalLeading);
-    InitFonts();
+    MakeWidthTable();
     // The published record: widths, then the size asked for and used, and the scale of the output.
     const int16_t size = int16_t(local(metrics.tmHeight - metrics.tmInternalLeading) >> 16), whole = 256;
     std::memcpy(*widthTableHandle, portWidths.widths, sizeof portWidths.widths);

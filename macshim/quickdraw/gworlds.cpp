@@ -15,7 +15,8 @@
 namespace {
 
 struct World : GrafPort {
-    GDHandle device = nullptr;  // made current with the world
+    GDHandle device = nullptr;        // made current with the world
+    CTabHandle ownColours = nullptr;  // in place of those that ports share with their device
 };
 
 constexpr int32_t kPixelsLocked = 0x80, kPixelsPurgeable = 0x40;
@@ -96,8 +97,8 @@ OSErr NewGWorld(GWorldPtr* result, int16_t pixelDepth, const Rect* bounds, CTabH
     pixels.bounds = *bounds;
     pixels.baseAddr = reinterpret_cast<Ptr>(made.pmDIBBits);
     pixels.rowBytes = int16_t(((width * made.pixelSize + 31) / 32 * 4 & kRowBytesMask) | 0x8000);
-    if (format.table) DisposeCTable(std::exchange(pixels.pmTable, format.table));
-    if (byWinG && pixels.pmTable) (*pixels.pmTable)->ctSeed = GetCTSeed();  // the bitmap has colours of its own
+    if (format.table) pixels.pmTable = world->ownColours = format.table;
+    if (byWinG && format.table) (*pixels.pmTable)->ctSeed = GetCTSeed();  // the bitmap has colours of its own
     pixels.pmBitmap = made.pmBitmap, pixels.pmSavedObject = made.pmSavedObject;
     pixels.pmMemoryDC = made.pmMemoryDC, pixels.pmDeviceDC = made.pmDeviceDC;
     pixels.pmDIBHeader = made.pmDIBHeader, pixels.pmDIBBits = made.pmDIBHeader ? made.pmDIBBits : nullptr;
@@ -118,6 +119,7 @@ void DisposeGWorld(GWorldPtr port) {
     PixMap& pixels = **world->portPixMap;
     host::DeleteObject(std::exchange(pixels.pmBitmap, nullptr));
     pixels.pmMemoryDC = pixels.pmDeviceDC = nullptr, pixels.pmSavedObject = nullptr;
+    if (pixels.pmTable == world->ownColours) DisposeCTable(std::exchange(pixels.pmTable, nullptr));
     DisposePalette(GetPalette(world));
     CloseCPort(world);
     delete world;

@@ -11,6 +11,7 @@
 #include "macshim/quickdraw/rectangles.h"
 #include "macshim/quickdraw/regions.h"
 #include "macshim/quickdraw/shapes.h"
+#include "macshim/quickdraw/startup.h"
 #include "macshim/session.h"
 
 namespace {
@@ -153,6 +154,7 @@ void DrawIntoPixels(const BitMap* bits) {
         const host::HDC pixels = record.dc;
         UseContext(std::exchange(record.pixelsDC, nullptr));
         host::DeleteDC(pixels);
+        record.depth = uint8_t(DeviceDepth(record.dc));
     }
     if (!bits) return;
     const PixelOperand operand(*bits);

@@ -147,6 +147,15 @@ bool Realize(host::HWND window) {
     return changed;
 }
 
+// With palette tracking a window gets its colours at once, as far as the active palette leaves room for them.
+void RealizeBehind(GrafPtr window) {
+    const host::HPALETTE palette = HostPaletteOf(GetPalette(window));
+    const PortRecord* record = RecordOf(window);
+    if (!palette || !record) return;
+    host::SelectPalette(record->dc, palette, true);
+    host::RealizePalette(record->dc);
+}
+
 void EntriesChanged(PaletteHandle palette) {
     TellHost(palette);
     if (palette == activePalette) Realize(current.dc);
@@ -210,6 +219,8 @@ void SetPalette(GrafPtr window, PaletteHandle palette, Boolean update) {
         (*window->grafVars)->pmFgColor = palette;
         (*window->grafVars)->pmFlags = update ? 0xE000 : 0x8000;
     }
+    if (librarySettings[kSettingPaletteTracking])
+        IsDefaultWindow(window) ? ActivatePalette(window) : RealizeBehind(window);
 }
 
 void MakeStandardPalette() {
@@ -356,5 +367,10 @@ void ShareScreenColours(bool programIsActive) {
     host::SetSystemPaletteUse(current.dc, host::SYSPAL_STATIC);
 }
 void MSH_PaletteChanged(host::HWND window, host::HWND changer) {
-    if (window != changer) Realize(window);
+    if (!librarySettings[kSettingPaletteTracking]) return void(window != changer && Realize(window));
+    for (const PortRecord* record : PortRecordTable) {
+        if (record && record->window && record->window != window) {
+            host::SendMessage(record->window, host::WM_PALETTECHANGED, host::WPARAM(changer), 0);
+        }
+    }
 }

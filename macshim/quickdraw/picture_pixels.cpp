@@ -184,7 +184,7 @@ PixPatHandle ReadPixelPattern(Reader& reader) {
     PixMap& map = **made.patMap;
     SetPixelFormat(map, 32);
     map.bounds = {0, 0, int16_t(image.Height()), int16_t(image.Width())};
-    map.rowBytes = int16_t(image.Width() * 4 | 0x8000);
+    map.rowBytes = int16_t((image.Width() * 4 & kRowBytesMask) | 0x8000);
     PtrToXHand(pixels.data(), made.patData, Size(pixels.size() * 4));
     made.patType = kFullColour;
     return pattern;

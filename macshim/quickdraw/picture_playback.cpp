@@ -21,26 +21,36 @@ namespace picture {
 namespace {
 
 Reader* playing = nullptr;
+int32_t pushesState = 0;
+
+// The port's procedure for a shape, else the standard one.
+template <typename Procedure>
+Procedure ProcedureFor(Procedure QDProcs::*slot, std::type_identity_t<Procedure> standard) {
+    const QDProcsPtr procs = current.port->grafProcs;
+    return procs && procs->*slot ? procs->*slot : standard;
+}
 
 // ---- The port while a picture is played ----------------------------------------------------------------------------
 
-// Keeps everything of the port that a picture may change and puts it back. Patterns of a colour port are played on
-// copies.
+// Puts back the port's clip, pen place and pixel patterns, and with the state push all else that a picture may change.
+// A colour port plays with patterns of the picture's own.
 class PortState {
   public:
-    PortState() : port(current.port), saved(*port), clip(NewRgn()) {
+    PortState() : port(current.port), record(current.record), saved(*port), clip(NewRgn()) {
         GetClip(clip);
         if (!IsColorPort(port)) return;
         for (PixPatHandle GrafPort::*field : kPatterns) port->*field = Keep(NewPixPat());
+        for (size_t i = 0; i < ownPatterns.size(); ++i)
+            ownPatterns[i] = std::exchange(record->*kOwnPatterns[i], nullptr);
     }
     ~PortState() {
-        for (PixPatHandle GrafPort::*field : kPatterns) port->*field = saved.*field;
-        port->pnLoc = saved.pnLoc, port->pnSize = saved.pnSize, port->pnMode = saved.pnMode;
-        port->bkPat = saved.bkPat, port->fillPat = saved.fillPat, port->pnPat = saved.pnPat;
-        port->txFont = saved.txFont, port->txFace = saved.txFace, port->txMode = saved.txMode;
-        port->txSize = saved.txSize, port->spExtra = saved.spExtra;
-        port->fgColor = saved.fgColor, port->bkColor = saved.bkColor;
-        port->rgbFgColor = saved.rgbFgColor, port->rgbBkColor = saved.rgbBkColor;
+        if (IsColorPort(port)) {
+            for (PixPatHandle GrafPort::*field : kPatterns) port->*field = saved.*field;
+            for (size_t i = 0; i < ownPatterns.size(); ++i)
+                Keep(std::exchange(record->*kOwnPatterns[i], ownPatterns[i]));
+        }
+        if (isPushed) RestoreDrawingState();
+        port->pnLoc = saved.pnLoc;
         SetClip(clip);
         DisposeRgn(clip);
         for (const PixPatHandle pattern : patterns) DisposePixPat(pattern);
@@ -54,11 +64,26 @@ class PortState {
     }
     RgnHandle Clip() const { return clip; }
 
+    const bool isPushed = pushesState;
+
   private:
+    void RestoreDrawingState() {
+        port->pnSize = saved.pnSize, port->pnMode = saved.pnMode;
+        port->bkPat = saved.bkPat, port->fillPat = saved.fillPat, port->pnPat = saved.pnPat;
+        port->txFont = saved.txFont, port->txFace = saved.txFace, port->txMode = saved.txMode;
+        port->txSize = saved.txSize, port->spExtra = saved.spExtra;
+        port->fgColor = saved.fgColor, port->bkColor = saved.bkColor;
+        port->rgbFgColor = saved.rgbFgColor, port->rgbBkColor = saved.rgbBkColor;
+    }
+
+    static constexpr PixPatHandle PortRecord::*kOwnPatterns[] = {&PortRecord::ownBkPixPat, &PortRecord::ownPnPixPat,
+                                                                 &PortRecord::ownFillPixPat};
     static constexpr PixPatHandle GrafPort::*kPatterns[] = {&GrafPort::bkPixPat, &GrafPort::pnPixPat,
                                                             &GrafPort::fillPixPat};
     GrafPtr port;
+    PortRecord* record;
     GrafPort saved;
+    std::array<PixPatHandle, std::size(kOwnPatterns)> ownPatterns = {};
     RgnHandle clip;
     std::vector<PixPatHandle> patterns;
 };
@@ -70,8 +95,9 @@ class Player {
     Player(PicHandle picture, const Rect& to) : reader(picture) {
         frame = {(*picture)->picFrame, to};
         ReadHeader();
-        PenNormal(), BackPat(&kWhitePattern), SetFillPat(&kBlackPattern);
-        TextFont(0), TextFace(0), TextMode(srcOr), TextSize(12), SpaceExtra(0);
+        PenSize(1, 1), PenMode(patCopy), SetFillPat(&kBlackPattern);
+        if (state.isPushed || IsColorPort(current.port)) PenPat(&kBlackPattern), BackPat(&kWhitePattern);
+        if (state.isPushed) TextFont(0), TextFace(0), TextMode(srcOr), TextSize(12), SpaceExtra(0);
         // Letters keep their proportions unless they are to be stretched with the picture.
         if (librarySettings[kSettingPictureTextScaling] && !EmptyRect(&frame.from)) {
             current.record->textStretch =
@@ -153,7 +179,12 @@ void Player::ReadHeader() {
 void Player::Play(int opcode) {
     if (opcode >= kLine && opcode <= kShortLineFrom) return PlayLine(opcode);
     if (opcode >= kLongText && opcode <= kDHDVText) return PlayText(opcode);
-    if (opcode >= kRect && opcode < kRgn) return PlayShape(opcode);
+    if (opcode >= kRect && opcode < kRgn) {
+        PlayShape(opcode);
+        const int verb = opcode & 7;
+        if (verb == kFrame || verb == kPaint || verb == kInvert) MarkDrawn();
+        return;
+    }
     switch (opcode) {
         case kBitsRect:
         case kBitsRgn:
@@ -287,7 +318,7 @@ void Player::PlayShape(int opcode) {
         MoveTo(points[0].h, points[0].v);
         for (size_t i = 1; i < points.size(); ++i) LineTo(points[i].h, points[i].v);
         ClosePoly();
-        StdPoly(int16_t(verb), poly);
+        ProcedureFor(&QDProcs::polyProc, StdPoly)(int16_t(verb), poly);
         KillPoly(poly);
         return;
     }
@@ -295,10 +326,11 @@ void Player::PlayShape(int opcode) {
     const int16_t start = kind == kArc ? reader.Short() : int16_t(0), arc = kind == kArc ? reader.Short() : int16_t(0);
     if (verb > kFill || reader.IsAtEnd()) return;
     switch (kind) {
-        case kRect: return StdRect(int16_t(verb), &shape);
-        case kRoundRect: return StdRRect(int16_t(verb), &shape, ovalSize.h, ovalSize.v);
-        case kOval: return StdOval(int16_t(verb), &shape);
-        case kArc: return StdArc(int16_t(verb), &shape, start, arc);
+        case kRect: return ProcedureFor(&QDProcs::rectProc, StdRect)(int16_t(verb), &shape);
+        case kRoundRect:
+            return ProcedureFor(&QDProcs::rRectProc, StdRRect)(int16_t(verb), &shape, ovalSize.h, ovalSize.v);
+        case kOval: return ProcedureFor(&QDProcs::ovalProc, StdOval)(int16_t(verb), &shape);
+        case kArc: return ProcedureFor(&QDProcs::arcProc, StdArc)(int16_t(verb), &shape, start, arc);
     }
 }
 
@@ -468,6 +500,5 @@ void DrawPicture(PicHandle handle, const Rect* to) {
 }
 
 int32_t MSH_AllowPictStatePush(int32_t on) {
-    static int32_t allowed = 0;
-    return std::exchange(allowed, on);
+    return std::exchange(picture::pushesState, on);
 }

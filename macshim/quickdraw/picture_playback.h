@@ -5,7 +5,7 @@
 
 void DrawPicture(PicHandle picture, const Rect* to);
 void StdGetPic(void* data, uint16_t count);  // the next bytes of the picture being played; 0 beyond its end
-int32_t MSH_AllowPictStatePush(int32_t on);  // the port's state is put back after a picture either way
+int32_t MSH_AllowPictStatePush(int32_t on);  // on: pen, text and colours are put back after a picture
 
 namespace picture {
 

@@ -1,5 +1,7 @@
 #include "macshim/quickdraw/picture_recording.h"
 
+#include <variant>
+
 #include "macshim/quickdraw/dib_pictures.h"
 #include "macshim/quickdraw/fonts.h"
 #include "macshim/quickdraw/lines.h"
@@ -14,14 +16,15 @@
 namespace picture {
 namespace {
 
+using PatternOrColour = std::variant<Pattern, RGBColor>;
+
 // What the picture knows already.
 struct Recording {
     Rect clip;
     std::vector<uint8_t> clipShape;  // none: a rectangle
     Point origin, penSize = {1, 1}, ovalSize, lineEnd;
     int16_t penMode = patCopy;
-    Pattern pen = kBlackPattern, background = kWhitePattern, fill = kBlackPattern;
-    RGBColor penColour, backgroundColour, fillColour;  // of patterns that are one colour
+    PatternOrColour pen = kBlackPattern, background = kWhitePattern, fill = kBlackPattern;
     Rect shape;
     int16_t font = -1, textMode = srcOr, textSize = 0;
     int textFace = -1;
@@ -60,7 +63,7 @@ std::vector<uint8_t> ClipShape(RgnHandle clip) {
 }
 
 // The colour of a pattern that is one colour, else the eight bytes.
-void RecordPattern(PatternSelector selector, int opcode, int pixelOpcode, Pattern& known, RGBColor& knownColour) {
+void RecordPattern(PatternSelector selector, int opcode, int pixelOpcode, PatternOrColour& known) {
     const GrafPort& port = *current.port;
     const PixPatHandle pixels = !IsColorPort(&port)                 ? nullptr
                                 : selector == PatternSelector::Pen  ? port.pnPixPat
@@ -71,12 +74,13 @@ void RecordPattern(PatternSelector selector, int opcode, int pixelOpcode, Patter
                                                                : port.bkPat;
     constexpr int16_t kOneColour = 2;
     if (HasRecord(pixels) && (*pixels)->patType == kOneColour) {
-        if (!Changes(knownColour, (*pixels)->patForeColor)) return;
-        OpcodeWriter(pixelOpcode) << kOneColour << (*pixels)->pat1Data << knownColour;
-        known = {{1}};  // whatever comes next differs
-    } else if (Changes(known, HasRecord(pixels) ? (*pixels)->pat1Data : plain)) {
-        OpcodeWriter(opcode) << known;
+        const RGBColor colour = (*pixels)->patForeColor;
+        if (Changes(known, PatternOrColour(colour)))
+            OpcodeWriter(pixelOpcode) << kOneColour << (*pixels)->pat1Data << colour;
+        return;
     }
+    const Pattern bits = HasRecord(pixels) ? (*pixels)->pat1Data : plain;
+    if (Changes(known, PatternOrColour(bits))) OpcodeWriter(opcode) << bits;
 }
 
 void RecordStateFor(GrafVerb verb) {
@@ -84,12 +88,12 @@ void RecordStateFor(GrafVerb verb) {
     if (verb == kFrame && Changes(known.penSize, current.port->pnSize)) OpcodeWriter(kPnSize) << known.penSize;
     if (verb == kFrame || verb == kPaint) {
         if (Changes(known.penMode, current.port->pnMode)) OpcodeWriter(kPnMode) << known.penMode;
-        RecordPattern(PatternSelector::Pen, kPnPat, kPnPixPat, known.pen, known.penColour);
+        RecordPattern(PatternSelector::Pen, kPnPat, kPnPixPat, known.pen);
     }
     if (verb == kErase) {
-        RecordPattern(PatternSelector::Background, kBkPat, kBkPixPat, known.background, known.backgroundColour);
+        RecordPattern(PatternSelector::Background, kBkPat, kBkPixPat, known.background);
     }
-    if (verb == kFill) RecordPattern(PatternSelector::Fill, kFillPat, kFillPixPat, known.fill, known.fillColour);
+    if (verb == kFill) RecordPattern(PatternSelector::Fill, kFillPat, kFillPixPat, known.fill);
 }
 
 bool BeginShape(GrafVerb verb) {

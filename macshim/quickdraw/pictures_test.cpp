@@ -1,4 +1,5 @@
 #include "macshim/memory/memory_manager.h"
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/pack_bits.h"
 #include "macshim/quickdraw/testing/random_drawing.h"
 #include "macshim/quickdraw/testing/world.h"
@@ -17,6 +18,25 @@ PicHandle PictureOf(const std::vector<uint8_t>& bytes) {
     Handle handle = nullptr;
     PtrToHand(bytes.data(), &handle, Size(bytes.size()));
     return reinterpret_cast<PicHandle>(handle);
+}
+
+// A picture of 8 by 8 pixels with these opcodes and their data.
+PicHandle PictureOfWords(const std::vector<int>& body) {
+    std::vector<int> words = {0, 0, 0, 8, 8, 0x0011, 0x02FF, 0x0C00, 0xFFFF, 0xFFFF, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    words.insert(words.end(), body.begin(), body.end());
+    words.insert(words.end(), {0x00FF, 0});
+    std::vector<uint8_t> bytes;
+    for (const int word : words) bytes.insert(bytes.end(), {uint8_t(word >> 8), uint8_t(word)});
+    const PicHandle picture = PictureOf(bytes);
+    (*picture)->picFrame = {0, 0, 8, 8};
+    return picture;
+}
+
+void Play(const std::vector<int>& body) {
+    const PicHandle picture = PictureOfWords(body);
+    const Rect frame = {0, 0, 8, 8};
+    DrawPicture(picture, &frame);
+    KillPicture(picture);
 }
 
 // Something of everything.
@@ -64,9 +84,12 @@ TEST_F(Pictures, PlayBackWhatWasDrawn) {
     DrawPicture(picture, &twice);
     large.Save("quickdraw_picture", 3);
     EXPECT_NEAR(large.Count(0xDD2222), 4 * played.Count(0xDD2222), 300);
-    RGBColor ink;
-    GetForeColor(&ink);
-    EXPECT_EQ(ink, RGBColor{}) << "the port is as it was";
+    for (const bool pushes : {true, false}) {
+        MSH_AllowPictStatePush(pushes);
+        TextSize(30);
+        DrawPicture(picture, &frame);
+        EXPECT_EQ(large.port->txSize, pushes ? 30 : 10);
+    }
     KillPicture(picture);
 }
 
@@ -306,5 +329,85 @@ TEST_F(Pictures, HoldLongTextsWhole) {
     EraseRect(&all);
     MoveTo(2, 15), DrawText(text.data(), 0, 400);
     EXPECT_EQ(played, world.Count(0));
+    KillPicture(picture);
+}
+
+TEST_F(Pictures, HoldImagesOfAnyWidthAndRefuseThoseWithoutColours) {
+    // One row of indices, not packed, all of the table's only colour.
+    const auto image = [](int opcode, int width) {
+        std::vector<int> words = {opcode};
+        if (opcode == picture::kDirectBitsRect) words.insert(words.end(), {0, 0xFF});
+        words.insert(words.end(),
+                     {0x8000 | width, 0, 0, 1, width, 0, 1, 0, 0, 72, 0, 72, 0, 0, 8, 1, 8, 0, 0, 0, 0, 0, 0});
+        if (opcode != picture::kDirectBitsRect) words.insert(words.end(), {0, 0, 0, 0, 0, 0xFFFF, 0, 0});
+        words.insert(words.end(), {0, 0, 1, width, 0, 0, 8, 8, srcCopy});
+        words.resize(words.size() + size_t(width / 2));
+        return words;
+    };
+    for (const int width : {4094, 4096, 8190, 8192}) {
+        TestWorld world(8, 8);
+        Play(image(picture::kPackBitsRect, width));
+        EXPECT_EQ(world.Count(0xFF0000), 64) << width;
+    }
+    TestWorld world(8, 8);
+    Play(image(picture::kDirectBitsRect, 8));
+    EXPECT_EQ(world.Count(0xFFFFFF), 64);
+}
+
+TEST_F(Pictures, PlayShapesAsTheOrdinaryCallsDo) {
+    TestWorld world(8, 8);
+    Play({picture::kHiliteMode, picture::kRect + 3, 0, 0, 2, 8, picture::kRGBFgCol, 0xFFFF, 0, 0, picture::kRect + 1, 4,
+          0, 8, 8});
+    EXPECT_EQ(world.Count(0xFF0000), 32) << "only the next shape is highlighted";
+
+    static int calls;
+    calls = 0;
+    CQDProcs procs;
+    SetStdCProcs(&procs);
+    procs.rectProc = procs.ovalProc = [](int16_t, const Rect*) { ++calls; };
+    world.port->grafProcs = &procs;
+    Play({picture::kRect + 1, 0, 0, 8, 8, picture::kOval + 4, 0, 0, 8, 8});
+    world.port->grafProcs = nullptr;
+    EXPECT_EQ(calls, 2);
+}
+
+TEST_F(Pictures, LeaveThePortsOwnPatternsAlone) {
+    TestWorld world(8, 8);
+    const std::vector<int> red = {picture::kPnPixPat, 2, 0, 0, 0, 0, 0xFFFF, 0, 0},
+                           white = {picture::kPnPat, 0, 0, 0, 0};
+    std::vector<int> body;
+    for (const auto& opcode : {red, white, red}) {
+        body.insert(body.end(), opcode.begin(), opcode.end());
+        Play(body);
+        const Rect all = {0, 0, 8, 8};
+        EraseRect(&all), PaintRect(&all);
+        ASSERT_EQ(world.Count(0), 64) << body.size();
+    }
+}
+
+TEST_F(Pictures, RecordTheReturnToAColourPattern) {
+    TestWorld world(8, 8);
+    const Rect all = {0, 0, 8, 8};
+    const RGBColor colour = {0xFFFF, 0, 0};
+    const PixPatHandle red = NewPixPat();
+    MakeRGBPat(red, &colour);
+    const PicHandle picture = OpenPicture(&all);
+    FillCRect(&all, red), FillRect(&all, &kBlackPattern), FillCRect(&all, red);
+    ClosePicture();
+    DrawPicture(picture, &all);
+    EXPECT_EQ(world.Count(0xFF0000), 64);
+    KillPicture(picture), DisposePixPat(red);
+}
+
+TEST_F(Pictures, ForTheScrapCountFromTheirCorner) {
+    TestWorld world(60, 60);
+    const Rect square = {30, 30, 50, 50}, corner = {0, 0, 20, 20};
+    PaintRect(&square);
+    const PicHandle picture = MSH_OpenScrapPict(&square);
+    CopyBits(world.Bits(), world.Bits(), &square, &square, srcCopy, nullptr);
+    ClosePicture();
+    TestWorld other(20, 20);
+    DrawPicture(picture, &corner);
+    EXPECT_EQ(other.Count(0), 400);
     KillPicture(picture);
 }

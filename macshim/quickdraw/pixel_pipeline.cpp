@@ -68,6 +68,13 @@ void CombineValues(uint32_t* destination, const uint32_t* source, int count, con
     }
 }
 
+void Colorize(uint32_t* destination, const uint32_t* source, int count, const PixelTransfer& transfer) {
+    for (int i = 0; i < count; ++i) {
+        if (source[i] == 0 && transfer.forBlack) destination[i] = PixelOf(*transfer.forBlack);
+        if (source[i] == 0xFFFFFF && transfer.forWhite) destination[i] = PixelOf(*transfer.forWhite);
+    }
+}
+
 // ---- Rows ----------------------------------------------------------------------------------------------------------
 
 uint8_t* RowOf(const host::PixelBlock& block, int y) {
@@ -281,7 +288,9 @@ void RunPixelPipeline(const PixelTransfer& transfer) {
     const bool indexed = destination.depth <= 8, dithers = (transfer.mode & ditherCopy) && indexed;
     int mode = transfer.mode & ~ditherCopy;
     if (destination.depth == 1) mode = ModeForTwoColours(mode);
-    const bool byValue = transfer.sameValues && source.depth == destination.depth && indexed && !dithers && mode < 16;
+    const bool colorizes = transfer.forBlack || transfer.forWhite;
+    const bool byValue =
+        transfer.sameValues && !colorizes && source.depth == destination.depth && indexed && !dithers && mode < 16;
     const CombineProc combine = byValue ? SelectPixelValueCombineProc(mode) : SelectRGBCombineProc(mode);
     if (!combine) return;
     const bool needsDestination = (mode & 3) != srcCopy || mode >= 16;
@@ -316,6 +325,7 @@ void RunPixelPipeline(const PixelTransfer& transfer) {
             if (!byValue) toColours(d, destination.colours);
         }
         combine(d, s, count, transfer);
+        if (colorizes) Colorize(d, s, count, transfer);
         if (dither) {
             dither->Run(d, count, *find, destination.colours);
         } else if (find) {

@@ -15,7 +15,8 @@ struct PixelTransfer {
     bool bluesAreValues = false;  // the low byte of a colour is the value to write
     host::HRGN mask = nullptr;    // in the destination's pixels; null: all
     CTabHandle destinationTable = nullptr;
-    RGBColor opColor, background;  // for the arithmetic modes and the transparent one
+    RGBColor opColor, background;                // for the arithmetic modes and the transparent one
+    std::optional<RGBColor> forBlack, forWhite;  // what such pixels of the source give, whatever the mode
 };
 void RunPixelPipeline(const PixelTransfer& transfer);
 void FreePixelPipelineBuffers();

@@ -179,10 +179,12 @@ int32_t MSH_UnfoldPixMap(PixMap* source, BitMap* destination, const Rect*, const
     // Rows come into a record of their own first: source and destination may be the same.
     PixMap result = map ? *map : PixMap{};
     if (!map) static_cast<BitMap&>(result) = *destination;
+    bool isPacked = false;  // three bytes a pixel, and nothing between the rows
     if (map && !(options & kUnfoldKeepFormat)) {
         const bool keepsIndices = (options & (kUnfoldOneBit | kUnfoldFourBits | kUnfoldEightBits)) && sourceDepth <= 8;
         SetPixelFormat(result, keepsIndices ? sourceDepth : 32);
-        result.packType = 1;
+        isPacked = !keepsIndices && (options & kUnfoldPacked);
+        if (isPacked) result.cmpCount = 3;
         if (keepsIndices)
             result.pmTable = ColorTableFromPixels(from.pixels.colours, RunsFromBlack(from.pixels.colours));
     }
@@ -190,10 +192,11 @@ int32_t MSH_UnfoldPixMap(PixMap* source, BitMap* destination, const Rect*, const
     const int depth = map ? result.pixelSize : 1;
     if (!EnsureRows(result, ToolboxRowBytes(width, depth), options & kUnfoldFixedMemory)) return 0;
 
-    const host::PixelBlock rows = {
-        result.baseAddr, RowBytesOf(result),
-        width,           height,
-        depth,           map ? ColoursOf(result.pmTable, depth) : std::vector<uint32_t>{0xFFFFFF, 0}};
+    const int rowBytes = isPacked ? 3 * width : RowBytesOf(result);
+    result.packType = isPacked ? 2 : 1, result.packSize = rowBytes * height;
+    result.hRes = result.vRes = 72 << 16;
+    const std::vector<uint32_t> colours = map ? ColoursOf(result.pmTable, depth) : std::vector<uint32_t>{0xFFFFFF, 0};
+    const host::PixelBlock rows = {result.baseAddr, rowBytes, width, height, isPacked ? 24 : depth, colours};
     const host::RECT all = {0, 0, width, height};
     RunPixelPipeline(
         {.source = from.pixels, .destination = rows, .from = all, .to = all, .destinationTable = result.pmTable});

@@ -183,9 +183,7 @@ void CloseCPort(CGrafPtr port) {
     for (PixPatHandle* pattern : {&port->bkPixPat, &port->pnPixPat, &port->fillPixPat}) {
         DisposePixPat(std::exchange(*pattern, nullptr));
     }
-    if (HasRecord(port->portPixMap) && (*port->portPixMap)->pmTable == MainDeviceColors()) {
-        (*port->portPixMap)->pmTable = nullptr;
-    }
+    if (HasRecord(port->portPixMap)) (*port->portPixMap)->pmTable = nullptr;  // the device's
     FreePortRecord(port);
     DisposePixMap(std::exchange(port->portPixMap, nullptr));
     FinishClosing(port, next);

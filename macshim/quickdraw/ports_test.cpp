@@ -1,4 +1,5 @@
 #include "macshim/quickdraw/dib_turns.h"
+#include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/testing/random_drawing.h"
 #include "macshim/quickdraw/testing/world.h"
@@ -254,4 +255,34 @@ TEST_F(Ports, CursorsAreConvertedOnce) {
     EXPECT_EQ(copy.hotSpot, (Point{3 << 8, 5 << 8})) << "back to the stored form";
     MSH_DrovixCursor(0, 0, &cursor, 0, 0);
     FreeCursors();
+}
+
+TEST_F(Ports, WorldsLeaveTheColoursOfTheMainDevice) {
+    const Rect bounds = {0, 0, 4, 4};
+    const CTabHandle colours = MainDeviceColors();
+    const Size size = GetHandleSize(reinterpret_cast<Handle>(colours));
+    const GDHandle other = NewGDevice(-1, 0);
+    for (const bool folded : {true, false}) {
+        SetLibraryOptions(kOptionFoldedWorlds, uint32_t(folded) * kOptionFoldedWorlds);
+        GWorldPtr world = nullptr;
+        ASSERT_EQ(NewGWorld(&world, 8, &bounds, nullptr, other, 0), noErr);
+        SetGWorld(world, nullptr);
+        DisposeGWorld(world);
+        SetGDevice(GetMainDevice());
+        ASSERT_EQ(GetHandleSize(reinterpret_cast<Handle>(colours)), size) << folded;
+    }
+    DisposeGDevice(other);
+}
+
+TEST_F(Ports, GetTheirDepthBackWithTheirOwnBits) {
+    GrafPort port;
+    OpenPort(&port);
+    const int depth = RecordOf(&port)->depth;
+    char rows[16] = {};
+    const BitMap own = port.portBits, given = {rows, 2, {0, 0, 8, 8}};
+    SetPortBits(&given);
+    EXPECT_EQ(RecordOf(&port)->depth, 1);
+    SetPortBits(&own);
+    EXPECT_EQ(RecordOf(&port)->depth, depth);
+    ClosePort(&port);
 }

@@ -219,6 +219,23 @@ std::vector<Point> DevicePoints(const Polygon& poly) {
     return points;
 }
 
+std::vector<host::POINT> HostPoints(const std::vector<Point>& points) {
+    std::vector<host::POINT> corners;
+    for (const Point pt : points) corners.push_back({pt.h, pt.v});
+    return corners;
+}
+
+void FrameOutline(const std::vector<Point>& points) {
+    const Point pen = FramePen();
+    if (!pen.h || !pen.v) return;
+    Prepare(kFrame);
+    if (pen != Point{1, 1} || MixesPixels(kFrame)) return FillSweptOutline(points, pen);
+    const std::vector<host::POINT> corners = HostPoints(points);
+    host::SetBkMode(current.dc, BkModeForMode(current.port->pnMode));
+    RealizePen();
+    host::Polyline(current.dc, corners.data(), int(corners.size()));
+}
+
 void DrawPoly(GrafVerb verb, PolyHandle poly) {
     const GrafPtr port = current.port;
     if (port->grafProcs && port->grafProcs->polyProc && port->grafProcs->polyProc != StdPoly) {
@@ -233,13 +250,10 @@ void DrawPoly(GrafVerb verb, PolyHandle poly) {
     }
     if (CanDraw()) {
         const std::vector<Point> points = DevicePoints(**poly);
-        const Point pen = FramePen();
         if (verb == kFrame) {
-            Prepare(kFrame);
-            if (pen.h && pen.v) FillSweptOutline(points, pen);
+            FrameOutline(points);
         } else {
-            std::vector<host::POINT> corners;
-            for (const Point pt : points) corners.push_back({pt.h, pt.v});
+            const std::vector<host::POINT> corners = HostPoints(points);
             Fill(verb, HostRegion(host::CreatePolygonRgn(corners.data(), int(corners.size()), host::ALTERNATE)));
         }
     }

@@ -201,3 +201,12 @@ TEST_F(Shapes, IconsAndPatternsFromResourcesHaveTheirColours) {
     EXPECT_FALSE(GetPixPat(1));
     CloseResFile(file);
 }
+
+TEST_F(Shapes, ThinPensFramePolygonsAsThinAsLines) {
+    TestWorld world(50, 50);
+    const PolyHandle edge = OpenPoly();
+    MoveTo(0, 0), LineTo(40, 40);
+    ClosePoly();
+    FramePoly(edge), KillPoly(edge);
+    EXPECT_EQ(world.Count(0), 40);
+}

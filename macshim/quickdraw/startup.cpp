@@ -22,6 +22,13 @@ namespace {
 uint32_t options = kOptionIconMasks | kOptionCopyPixels;
 host::HDC sharedMemoryDC = nullptr, screenDC = nullptr;
 
+// What the frame window's borders, title and menus leave of the screen, unless the program asks for all of it.
+int WorkHeight(int screenHeight) {
+    if (HasFlag(kFlagQuickDraw)) return screenHeight;
+    return screenHeight - 2 * host::GetSystemMetrics(host::SM_CYFRAME) - host::GetSystemMetrics(host::SM_CYMENU) -
+           host::GetSystemMetrics(host::SM_CYCAPTION);
+}
+
 }  // namespace
 
 bool HasOption(LibraryOption option) {
@@ -87,10 +94,12 @@ void InitGraf(GrafPtr* thePortVariable) {
         *toolboxGlobals.DeviceList = nullptr;
         const GDHandle device = NewGDevice(0, 256);
         *toolboxGlobals.MainDevice = *toolboxGlobals.TheGDevice = device;
-        if (device) (*device)->gdRect = toolboxGlobals.screenBits->bounds;
+        const Rect work = {0, 0, int16_t(WorkHeight(height)), int16_t(width)};
+        if (device) (*device)->gdRect = work;
 
         SetNextPortWindow(screenDC);
         OpenCPort(&ScreenPort);
+        PortSize(work.right, work.bottom);
         current.record->dialogFont = true;
         MakeStandardPalette();
         LoadFontMap();

@@ -150,8 +150,8 @@ void DrawRun(const Run& run) {
         EraseRect(&exact);
         return Output(run);
     }
-    // Other modes combine the finished picture of the text with what is there.
-    if (!MSH_BeginOffScreen(true, &local)) return;
+    // Other modes combine the finished picture of the text with what is there; a bracket cannot stand in another.
+    if (!MSH_BeginOffScreen(true, &local)) return Output(run);
     host::SetTextAlign(current.dc, host::TA_BASELINE);
     RealizePortFont();
     Output(run);

@@ -142,3 +142,21 @@ TEST_F(QuickDrawText, HiddenTextShowsStars) {
     EXPECT_EQ(StringWidth("\003iWi"_p), stars);
     textConversion.masked = false;
 }
+
+TEST_F(QuickDrawText, IsDrawnInAnyModeInsideABracket) {
+    TestWorld world(60, 20);
+    const Rect all = {0, 0, 20, 60};
+    ASSERT_TRUE(MSH_BeginOffScreen(true, &all));
+    TextMode(srcXor), MoveTo(2, 15), DrawText("Hello", 0, 5);
+    MSH_EndOffScreen(true, false, srcCopy);
+    EXPECT_LT(world.Count(0xFFFFFF), 60 * 20 - 50);
+}
+
+TEST_F(QuickDrawText, KeepsFractionalWidthsAndAccentedNames) {
+    TestWorld world(8, 8);
+    SetFractEnable(true);
+    FMetricRec metrics;
+    FontMetrics(&metrics);
+    EXPECT_TRUE(*toolboxGlobals.FractEnable);
+    EXPECT_EQ(ParseFontMap("a(1):Arial(Swiss)\n\xC9pe(2):Arial(Swiss)\n").at(1).macName, "\xC9pe");
+}

@@ -431,6 +431,7 @@ void GetIndType(ResType* type, int16_t index) {
 
 int16_t Count1Resources(ResType type) {
     SetResErr(noErr);
+    if (type == 'FONT' || type == 'sfnt') return CountFontsOfKind(type == 'sfnt');
     return static_cast<int16_t>(CountIn(current, type));
 }
 

@@ -2,6 +2,7 @@
 #include "macshim/resources/resource_manager.h"
 #include "macshim/toolboxui/internal.h"
 #include "macshim/utilities/system.h"
+#include "macshim/utilities/trap_patches.h"
 #include "platform/ui/theme.h"
 
 namespace {
@@ -542,7 +543,7 @@ static WindowPtr ShownDialog() {
     return FrontWindow();
 }
 
-void ModalDialog(ModalFilterProc filter, int16_t* hit) {
+static void OwnModalDialog(ModalFilterProc filter, int16_t* hit) {
     const WindowPtr window = ShownDialog();
     if (!FindDialog(window)) return;
     ++DialogNestingCount;
@@ -704,4 +705,11 @@ Boolean MakeDialogDefaultButton(GrafPtr port, const Rect* rect) {
         return true;
     }
     return false;
+}
+
+// ---- Calls that a program may replace ------------------------------------------------------------------------------
+
+static ReplaceableCall modalDialogTrap(0xA991, OwnModalDialog);
+void ModalDialog(ModalFilterProc filter, int16_t* hit) {
+    modalDialogTrap(filter, hit);
 }

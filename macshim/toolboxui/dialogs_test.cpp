@@ -2,6 +2,7 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolboxui/testing/program.h"
+#include "macshim/utilities/trap_patches.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace {
@@ -193,4 +194,16 @@ TEST_F(DialogTest, FilesAnswerAsVolumeDirectoryAndName) {
     EXPECT_FALSE(save.sfGood);
     EXPECT_EQ(host::HostScriptFailure(), "");
     MSH_Set_MacWin(nullptr, nullptr);
+}
+
+TEST_F(DialogTest, AProgramMayReplaceTheCallsOfWindowsMenusEventsAndDialogs) {
+    for (const uint16_t trap : {0xA80B, 0xA860, 0xA913, 0xAA45, 0xA92D, 0xA938, 0xA974})
+        EXPECT_NE(GetTrapAddress(trap), -1) << trap;
+    constexpr uint16_t kModalDialog = 0xA991;
+    const intptr_t own = GetTrapAddress(kModalDialog);
+    SetTrapAddress(reinterpret_cast<ProcPtr>(+[](ModalFilterProc, int16_t* item) { *item = 7; }), kModalDialog);
+    int16_t item = 0;
+    ModalDialog(nullptr, &item);
+    SetTrapAddress(reinterpret_cast<ProcPtr>(own), kModalDialog);
+    EXPECT_EQ(item, 7);
 }

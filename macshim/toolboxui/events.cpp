@@ -1,6 +1,7 @@
 // The event queue and every call that looks at the mouse, the keys or the time.
 #include "macshim/toolbox_globals.h"
 #include "macshim/toolboxui/internal.h"
+#include "macshim/utilities/trap_patches.h"
 #include "platform/clock.h"
 
 namespace {
@@ -255,14 +256,14 @@ Boolean NextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mo
     return false;
 }
 
-Boolean WaitNextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
+static Boolean OwnWaitNextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
     return NextEvent(mask, event, sleep, mouseRegion, nullptr);
 }
-Boolean GetNextEvent(int16_t mask, EventRecord* event) {
+static Boolean OwnGetNextEvent(int16_t mask, EventRecord* event) {
     return NextEvent(mask, event, 0, nullptr, nullptr);
 }
 
-Boolean EventAvail(int16_t mask, EventRecord* event) {
+static Boolean OwnEventAvail(int16_t mask, EventRecord* event) {
     host::MSG message;
     if (!TakeQueued(mask, event, false) && host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE))
         Deliver(message);
@@ -292,16 +293,16 @@ Boolean PumpMessages(int16_t, EventRecord*, int32_t milliseconds) {
 
 // ---- Mouse, keys, time --------------------------------------------------------------------------------------------
 
-Boolean Button() {
+static Boolean OwnButton() {
     CollectKeysAndButtons();
     return host::LastInput().IsDown(host::VK_LBUTTON);
 }
 
-Boolean StillDown() {
+static Boolean OwnStillDown() {
     return Button() && !IsMouseEventQueued();
 }
 
-Boolean WaitMouseUp() {
+static Boolean OwnWaitMouseUp() {
     if (StillDown()) return true;
     for (EvQElPtr element = First(); element; element = Next(element)) {
         if (element->evtQWhat != mouseUp) continue;
@@ -311,7 +312,7 @@ Boolean WaitMouseUp() {
     return false;
 }
 
-void GetMouse(Point* local) {
+static void OwnGetMouse(Point* local) {
     host::CollectInput();
     *local = PointOf(host::LastInput().pointer);
     GlobalToLocal(local);
@@ -377,4 +378,41 @@ int MacKeyCode(int key) {
         return table;
     }();
     return codes[size_t(key & 0xFF)];
+}
+
+// ---- Calls that a program may replace ------------------------------------------------------------------------------
+
+static ReplaceableCall waitNextEventTrap(0xA860, OwnWaitNextEvent);
+Boolean WaitNextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
+    return waitNextEventTrap(mask, event, sleep, mouseRegion);
+}
+
+static ReplaceableCall getNextEventTrap(0xA970, OwnGetNextEvent);
+Boolean GetNextEvent(int16_t mask, EventRecord* event) {
+    return getNextEventTrap(mask, event);
+}
+
+static ReplaceableCall eventAvailTrap(0xA971, OwnEventAvail);
+Boolean EventAvail(int16_t mask, EventRecord* event) {
+    return eventAvailTrap(mask, event);
+}
+
+static ReplaceableCall getMouseTrap(0xA972, OwnGetMouse);
+void GetMouse(Point* local) {
+    getMouseTrap(local);
+}
+
+static ReplaceableCall stillDownTrap(0xA973, OwnStillDown);
+Boolean StillDown() {
+    return stillDownTrap();
+}
+
+static ReplaceableCall buttonTrap(0xA974, OwnButton);
+Boolean Button() {
+    return buttonTrap();
+}
+
+static ReplaceableCall waitMouseUpTrap(0xA977, OwnWaitMouseUp);
+Boolean WaitMouseUp() {
+    return waitMouseUpTrap();
 }

@@ -1,6 +1,7 @@
 // Menus as the program keeps them, and the host's menu bar made of them.
 #include "macshim/resources/resource_manager.h"
 #include "macshim/toolboxui/internal.h"
+#include "macshim/utilities/trap_patches.h"
 #include "platform/ui/theme.h"
 
 namespace {
@@ -269,7 +270,7 @@ void ClearMenuBar() {
     subMenus.clear();
 }
 
-void DrawMenuBar() {
+static void OwnDrawMenuBar() {
     host::HMENU frameMenu = host::GetMenu(session.frameWindow);
     if (!frameMenu) host::SetMenu(session.frameWindow, frameMenu = host::CreateMenu());
     // Menus from outside, such as Help, follow ours and stay.
@@ -299,7 +300,7 @@ host::LRESULT MSH_InitMenuMsg(host::HMENU hostMenu) {
     return 0;
 }
 
-void HiliteMenu(int16_t) {}
+static void OwnHiliteMenu(int16_t) {}
 int16_t GetMBarHeight() {
     return int16_t(host::GetSystemMetrics(host::SM_CYMENU) + 2);
 }
@@ -410,7 +411,7 @@ int32_t MenuKey(int16_t character) {
     return 0;
 }
 
-int32_t PopUpMenuSelect(MenuHandle menu, int16_t top, int16_t left, int16_t item) {
+static int32_t OwnPopUpMenuSelect(MenuHandle menu, int16_t top, int16_t left, int16_t item) {
     if (!IsAlive(menu)) return 0;
     std::vector<int32_t> choices;  // by the number of the host's item - 1
     const std::function<host::HMENU(MenuHandle)> build = [&](MenuHandle from) {
@@ -438,4 +439,21 @@ void DrawPopupBox(const Rect* frame, ConstStringPtr text, Boolean active, Boolea
     EraseRect(frame);
     host::look::DrawPopupField(PortContext(), OnDevice(*frame), WindowsText(TextIn(text)),
                                {.pressed = bool(pressed), .disabled = !active});
+}
+
+// ---- Calls that a program may replace ------------------------------------------------------------------------------
+
+static ReplaceableCall popUpMenuSelectTrap(0xA80B, OwnPopUpMenuSelect);
+int32_t PopUpMenuSelect(MenuHandle menu, int16_t top, int16_t left, int16_t item) {
+    return popUpMenuSelectTrap(menu, top, left, item);
+}
+
+static ReplaceableCall drawMenuBarTrap(0xA937, OwnDrawMenuBar);
+void DrawMenuBar() {
+    drawMenuBarTrap();
+}
+
+static ReplaceableCall hiliteMenuTrap(0xA938, OwnHiliteMenu);
+void HiliteMenu(int16_t id) {
+    hiliteMenuTrap(id);
 }

@@ -1,6 +1,7 @@
 // The Window Manager: the list of windows decides about order and activation, the host's windows follow it.
 #include "macshim/resources/resource_manager.h"
 #include "macshim/toolboxui/internal.h"
+#include "macshim/utilities/trap_patches.h"
 
 namespace {
 
@@ -199,8 +200,8 @@ void SetNextWindowLayer(WindowLayer layer) {
     nextLayer = layer;
 }
 
-WindowPtr NewCWindow(void* storage, const Rect* bounds, ConstStringPtr title, Boolean visible, int16_t procID,
-                     WindowPtr behind, Boolean goAway, intptr_t refCon) {
+static WindowPtr OwnNewCWindow(void* storage, const Rect* bounds, ConstStringPtr title, Boolean visible, int16_t procID,
+                               WindowPtr behind, Boolean goAway, intptr_t refCon) {
     InitWindows();
     if (const auto wanted = MSH_SystemValue(1, kSettingWindowDefinition, -1); wanted >= 0) procID = int16_t(wanted);
     const bool isDialog = procID == dBoxProc || procID == movableDBoxProc;
@@ -256,8 +257,8 @@ WindowPtr NewCWindow(void* storage, const Rect* bounds, ConstStringPtr title, Bo
     return window;
 }
 
-WindowPtr NewWindow(void* storage, const Rect* bounds, ConstStringPtr title, Boolean visible, int16_t procID,
-                    WindowPtr behind, Boolean goAway, intptr_t refCon) {
+static WindowPtr OwnNewWindow(void* storage, const Rect* bounds, ConstStringPtr title, Boolean visible, int16_t procID,
+                              WindowPtr behind, Boolean goAway, intptr_t refCon) {
     return NewCWindow(storage, bounds, title, visible, procID, behind, goAway, refCon);
 }
 
@@ -280,7 +281,7 @@ WindowPtr GetNewWindow(int16_t id, void* storage, WindowPtr behind) {
     return GetNewCWindow(id, storage, behind);
 }
 
-void CloseWindow(WindowPtr window) {
+static void OwnCloseWindow(WindowPtr window) {
     if (!IsWindowOpen(window)) return;
     HideWindow(window);
     ForgetDialog(window);
@@ -326,7 +327,7 @@ bool IsWindowOpen(const void* pointer) {
     return false;
 }
 
-WindowPtr FrontWindow() {
+static WindowPtr OwnFrontWindow() {
     WindowPtr window = Head();
     while (window && !window->visible) window = window->nextWindow;
     return window;
@@ -380,7 +381,7 @@ void HiliteWindow(WindowPtr window, Boolean on) {
     host::SendMessage(HostWindow(window), host::WM_NCACTIVATE, on, 0);
 }
 
-void SelectWindow(WindowPtr window) {
+static void OwnSelectWindow(WindowPtr window) {
     if (!IsWindowOpen(window)) return;
     const WindowPtr before = HilitedOfLayer(window->layer);
     BringToFront(window);
@@ -395,14 +396,14 @@ void ShowHide(WindowPtr window, Boolean show) {
     if (!show) SetEmptyRgn(window->updateRgn);
 }
 
-void ShowWindow(WindowPtr window) {
+static void OwnShowWindow(WindowPtr window) {
     if (!IsWindowOpen(window) || window->visible) return;
     const WindowPtr before = HilitedOfLayer(window->layer);
     ShowHide(window, true);
     if (FrontOfLayer(window->layer) == window) Activate(before, window);
 }
 
-void HideWindow(WindowPtr window) {
+static void OwnHideWindow(WindowPtr window) {
     if (!IsWindowOpen(window) || !window->visible) return;
     ShowHide(window, false);
     if (window->hilited) Activate(window, FrontOfLayer(window->layer));
@@ -544,7 +545,7 @@ WindowPtr NextWindowToUpdate() {
     return window;
 }
 
-void BeginUpdate(WindowPtr window) {
+static void OwnBeginUpdate(WindowPtr window) {
     if (!IsWindowOpen(window)) return;
     ++UpdateNestingDepth;
     SectRgn(window->visRgn, window->updateRgn, window->visRgn);
@@ -555,12 +556,12 @@ void BeginUpdate(WindowPtr window) {
     MSH_ClipRgnChange(window);
 }
 
-void EndUpdate(WindowPtr window) {
+static void OwnEndUpdate(WindowPtr window) {
     if (UpdateNestingDepth > 0) --UpdateNestingDepth;
     if (IsWindowOpen(window)) SeeWholePort(window);
 }
 
-void InvalRgn(RgnHandle local) {
+static void OwnInvalRgn(RgnHandle local) {
     const WindowPtr window = PortWindow();
     if (!window) return;
     RgnHandle inside = NewRgn();
@@ -569,7 +570,7 @@ void InvalRgn(RgnHandle local) {
     UnionRgn(window->updateRgn, inside, window->updateRgn);
     DisposeRgn(inside);
 }
-void InvalRect(const Rect* local) {
+static void OwnInvalRect(const Rect* local) {
     RgnHandle region = NewRgn();
     RectRgn(region, local);
     InvalRgn(region);
@@ -628,4 +629,63 @@ void DrawGrowIcon(WindowPtr) {}  // windows are sized by their edges
 // The colour dialog lies above all windows: none has to be disabled for it.
 host::HWND MSH_EnableWindows(host::HWND, int32_t, int32_t) {
     return host::GetActiveWindow();
+}
+
+// ---- Calls that a program may replace ------------------------------------------------------------------------------
+
+static ReplaceableCall newWindowTrap(0xA913, OwnNewWindow);
+WindowPtr NewWindow(void* storage, const Rect* bounds, ConstStringPtr title, Boolean visible, int16_t procID,
+                    WindowPtr behind, Boolean goAway, intptr_t refCon) {
+    return newWindowTrap(storage, bounds, title, visible, procID, behind, goAway, refCon);
+}
+
+static ReplaceableCall newCWindowTrap(0xAA45, OwnNewCWindow);
+WindowPtr NewCWindow(void* storage, const Rect* bounds, ConstStringPtr title, Boolean visible, int16_t procID,
+                     WindowPtr behind, Boolean goAway, intptr_t refCon) {
+    return newCWindowTrap(storage, bounds, title, visible, procID, behind, goAway, refCon);
+}
+
+static ReplaceableCall showWindowTrap(0xA915, OwnShowWindow);
+void ShowWindow(WindowPtr window) {
+    showWindowTrap(window);
+}
+
+static ReplaceableCall hideWindowTrap(0xA916, OwnHideWindow);
+void HideWindow(WindowPtr window) {
+    hideWindowTrap(window);
+}
+
+static ReplaceableCall selectWindowTrap(0xA91F, OwnSelectWindow);
+void SelectWindow(WindowPtr window) {
+    selectWindowTrap(window);
+}
+
+static ReplaceableCall beginUpdateTrap(0xA922, OwnBeginUpdate);
+void BeginUpdate(WindowPtr window) {
+    beginUpdateTrap(window);
+}
+
+static ReplaceableCall endUpdateTrap(0xA923, OwnEndUpdate);
+void EndUpdate(WindowPtr window) {
+    endUpdateTrap(window);
+}
+
+static ReplaceableCall frontWindowTrap(0xA924, OwnFrontWindow);
+WindowPtr FrontWindow() {
+    return frontWindowTrap();
+}
+
+static ReplaceableCall invalRgnTrap(0xA927, OwnInvalRgn);
+void InvalRgn(RgnHandle local) {
+    invalRgnTrap(local);
+}
+
+static ReplaceableCall invalRectTrap(0xA928, OwnInvalRect);
+void InvalRect(const Rect* local) {
+    invalRectTrap(local);
+}
+
+static ReplaceableCall closeWindowTrap(0xA92D, OwnCloseWindow);
+void CloseWindow(WindowPtr window) {
+    closeWindowTrap(window);
 }

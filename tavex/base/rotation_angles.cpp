@@ -34,9 +34,11 @@ Angles Decompose(const Matrix4& matrix, const AxisOrder& order, double freeAngle
     const double middle = std::atan2(-z, x * c2 + y * s2);
     const double c1 = std::cos(middle), s1 = std::sin(middle);
 
-    // The second axis, turned back by the two.
-    const double along = image(1, 0) * c2 + image(1, 1) * s2;
-    const double first = std::atan2(along * s1 + image(1, 2) * c1, image(1, 1) * c2 - image(1, 0) * s2);
+    // Another axis, turned back by the two. With an uneven scale it matters which: x, and y for a turn about x.
+    const int other = order[1] == (order[0] == 0 ? 1 : 0) ? 1 : 2;
+    const double along = image(other, 0) * c2 + image(other, 1) * s2;
+    const double across = image(other, 1) * c2 - image(other, 0) * s2, up = along * s1 + image(other, 2) * c1;
+    const double first = other == 1 ? std::atan2(up, across) : std::atan2(-across, up);
     return {sign * first, sign * middle, sign * last};
 }
 

@@ -145,6 +145,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
             const GeomMeshPtr mesh(ReadObjFile(ProgramFilePath(partFiles[i]).c_str(), progress, &problem));
             if (!mesh) ShowWarningText(MessageText(kPartFileMissing, partFiles[i]) + "\n" + problem);
             if (!mesh) continue;
+            if (!problem.empty()) ShowWarningText(problem);
             boxes[i] = BoxOf(*mesh);
             AddPlainMaterials(*mesh, materials, figure.materials);
             part.customGeometry = InlineText(*mesh);

@@ -151,8 +151,7 @@ void CTaperChannel::Deform(Vector3* vertices, int count, const Vector3& origin) 
     const float value = GetValue();
     if (value == 0) return;
     const int axis = typeCode - kTaperXChannel, right = (axis + 1) % 3, up = (axis + 2) % 3;
-    // The effect sets in over the first tenth of the dial: the shape would jump otherwise.
-    const float strength = std::abs(value) + std::min(1.0f, std::abs(value) * 10);
+    const float strength = 1 + std::abs(value);
     for (Vector3& vertex : std::span(vertices, size_t(count))) {
         const float widening = 1 + strength * std::abs(vertex[axis] - origin[axis]);
         const float factor = value > 0 ? 1 / widening : widening;

@@ -64,10 +64,11 @@ std::array<CCurveChannel::JointPoint, 6> CCurveChannel::FindJointPoints() const 
 
 void CCurveChannel::CalcPlaces(GeomMesh* mesh) {
     const std::array<JointPoint, 6> joints = FindJointPoints();
+    // The root of the share of the bone: a vertex at a quarter of it goes to the middle of the path.
     auto alongBone = [&](int bone, const Vector3& vertex) {
         const Vector3 direction = joints[bone + 1].point - joints[bone].point;
-        const float square = Dot(direction, direction);
-        return square > 0 ? Dot(direction, vertex - joints[bone].point) / square : 0;
+        const float projection = Dot(direction, vertex - joints[bone].point);
+        return projection > 0 ? std::sqrt(projection) / Length(direction) : projection;
     };
 
     places.resize(mesh->numbVerts);
@@ -81,7 +82,7 @@ void CCurveChannel::CalcPlaces(GeomMesh* mesh) {
             place = {1, alongBone(1, mesh->verts[i])};
             if (place.share > 1) place = {2, 0};
         }
-        places[i] = {place.bone, std::clamp(place.share, 0.0f, 1.0f)};
+        places[i] = place;
     }
 }
 
@@ -103,7 +104,7 @@ void CCurveChannel::Deform(Vector3* vertices, int count, const Vector3& origin) 
     auto motionsOf = [&](int bone) {
         const actor* part = bone == 1 ? joints[1].part : bone == 3 ? joints[4].part : owner;
         const Vector3 direction = points[bone + 1] - points[bone];
-        return MotionTable<32>([&](float share) {
+        return MakeMotionTable<32>([&, bone, part, direction](float share) {
             const Vector3 from = points[bone] + direction * share, to = Narrow(path.EvaluateSegment(bone, share));
             Matrix4 away, turn, back;
             MatrixTranslation(-from.x, -from.y, -from.z, away);
@@ -112,7 +113,7 @@ void CCurveChannel::Deform(Vector3* vertices, int count, const Vector3& origin) 
             return Product({&part->displayMatrix, &away, &turn, &back, &owner->inverseDisplayMatrix});
         });
     };
-    const MotionTable<32> motions[] = {motionsOf(1), motionsOf(2), motionsOf(3)};
+    const std::array motions = {motionsOf(1), motionsOf(2), motionsOf(3)};
     for (int i = 0; i < count; ++i)
         vertices[i] += (motions[places[i].bone - 1].Move(vertices[i], places[i].share) - vertices[i]) * value;
 }

@@ -31,7 +31,7 @@ class CCurveChannel : public CZoneChannel {
     std::array<JointPoint, 6> FindJointPoints() const;
     void CalcPlaces(GeomMesh* mesh);
 
-    // Which bone a vertex lies along (1 parent, 2 owner, 3 child) and how far, from 0 to 1.
+    // Which bone a vertex lies along (1 parent, 2 owner, 3 child) and how far: 0 at its start, 1 at its end.
     struct BonePlace {
         int32_t bone = 2;
         float share = 0;

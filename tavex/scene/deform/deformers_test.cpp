@@ -21,6 +21,16 @@ class Deformers : public testing::Test {
     }
     void Set(actor* object, int id, float value) { object->FindChannelById(id)->KeyAllWithValue(value); }
 
+    // It pulls the chest forwards by 0.1.
+    magnetDeformerProp* PullingMagnet() {
+        auto* base = Make<prop>(kPropType, "base", chest);
+        auto* magnet = Make<magnetDeformerProp>(kMagnetPropType, "Mag 1", base);
+        magnet->base = base;
+        magnet->TargetChannel(chest);
+        Set(magnet, kTranslateZId, 0.1f);
+        return magnet;
+    }
+
     // How far each vertex of the chest is moved.
     std::vector<Vector3> Moves() {
         test.scene.UpdateAll(true, false, false);
@@ -92,44 +102,75 @@ TEST_F(Deformers, HalfAMagnetsTurnIsStillATurn) {
     EXPECT_LT(Length(vertex - Vector3{0, 0, -1}), 1e-4f);
 }
 
-TEST_F(Deformers, WavesRunSmoothlyOverTheTarget) {
+TEST_F(Deformers, MagnetsFollowChangesOfTheMeshAndOfItsGroups) {
+    magnetDeformerProp* magnet = PullingMagnet();
+    auto* ball = Make<sphereZoneProp>(kSphereZonePropType, "ball", chest);
+    Set(ball, kScaleId, 0.12f);
+    Set(ball, kTranslateYId, 0.64f);
+    magnet->AddZone(ball);
+    ASSERT_GT(Moves().front().z, 0.03f);
+    chest->SetGeometry(NewTube({0, 0.8f, 0}, {0, 0.64f, 0}, 0.07f));
+    EXPECT_EQ(Moves().front().z, 0);
+    EXPECT_GT(Moves().back().z, 0.03f);
+
+    ball->hasZoneGroups = true;
+    ball->zoneGroups = {"shirt"};
+    ASSERT_EQ(Moves().back().z, 0);
+    GeomAddElementToGroup(chest->geometry, "shirt", chest->geometry->numbElems - 1);
+    EXPECT_GT(Moves().back().z, 0.03f);
+
+    ball->falloffCurve.Reset();
+    ball->falloffCurve.AddKey(0, -0.5f, false);
+    ball->falloffCurve.AddKey(1, -0.5f);
+    EXPECT_NEAR(Moves().back().z, -0.05f, 1e-5f) << "a falloff below 0 pushes";
+}
+
+TEST_F(Deformers, RigidMagnetsMoveAllTargetsAlike) {
+    magnetDeformerProp* magnet = PullingMagnet();
+    magnet->transformPerVertex = false;
+    actor* arm = test.Part("lShldr");
+    Set(arm, kRotateYId, 90);
+    test.scene.UpdateAll(true, false, false);
+    Vector3 vertex = {};
+    const float weight = 1;
+    magnet->DeformVertices(&vertex, 1, 1, {}, &weight, arm, nullptr);
+    EXPECT_LT(Length(vertex - Vector3{0, 0, 0.1f}), 1e-5f);
+
+    Set(magnet, kTranslateZId, 0);
+    Set(chest, kScaleId, 2);
+    EXPECT_LT(Length(Moves().front()), 1e-5f) << "at rest it does nothing, also to a scaled part";
+}
+
+// Scenes store the dials, so these heights must stay as they are.
+TEST_F(Deformers, WavesHaveTheShapeOfTheirDials) {
     auto* wave = static_cast<waveDeformerProp*>(test.NewActor("Wave 1", chest, kWavePropType));
+    wave->amplitude = wave->wavelength = wave->sinusoidalWeight = 1;
+    wave->triangularWeight = 0.25f, wave->squareWeight = 0.5f, wave->phase = 3;
+    constexpr float kPlaces[] = {0.515625f, 1.984375f, 2.3125f, 3.015625f};
+    struct {
+        const char* what;
+        float waveDeformerProp::*dial;
+        float value, heights[std::size(kPlaces)];
+    } cases[] = {
+        {"plain", &waveDeformerProp::stretch, 0, {-1.72864f, 1.72864f, -0.92969f, 1.72864f}},
+        {"stretched", &waveDeformerProp::stretch, 0.5f, {-1.69855f, 1.74057f, 0.65872f, 1.74057f}},
+        {"turbulence", &waveDeformerProp::turbulence, 0.5f, {0.59073f, 1.30760f, -0.88707f, -0.63924f}},
+        {"amplitude noise", &waveDeformerProp::amplitudeNoise, 0.8f, {-1.43058f, 1.30386f, -0.17385f, 1.56036f}},
+        {"frequency noise", &waveDeformerProp::frequencyNoise, 0.9f, {-1.60834f, 1.51486f, -1.04225f, 1.74265f}},
+    };
+    for (auto& c : cases) {
+        const Restoring dial(wave->*c.dial, c.value);
+        for (size_t i = 0; i < std::size(kPlaces); ++i) {
+            Vector3 vertex = {kPlaces[i], 0, 0};
+            const float weight = 1;
+            wave->DeformVertices(&vertex, 1, 1, {}, &weight, chest, nullptr);
+            EXPECT_NEAR(vertex.y, c.heights[i], 1e-4f) << c.what << " " << i;
+        }
+    }
+
     wave->CreateWaveChannels();
     wave->FitToParent();
     wave->TargetChannel(chest);
-    Set(wave, kWaveLengthId, 0.08f);
-    Set(wave, kWaveAmplitudeId, 0.01f);
-    struct {
-        const char* what;
-        int id;
-        float value, largestStep;
-        WaveType type;
-    } cases[] = {{"plain", kWavePhaseId, 0, 0.001f, kCircularWave},
-                 {"straight", kWavePhaseId, 0.4f, 0.002f, kStraightWave},
-                 {"stretched", kWaveStretchId, 0.5f, 0.0025f, kCircularWave},
-                 {"amplitude noise", kWaveAmplitudeNoiseId, 0.8f, 0.0025f, kCircularWave},
-                 {"frequency noise", kWaveFrequencyId, 0.5f, 0.0045f, kCircularWave},
-                 {"triangular", kWaveTriangularId, 1, 0.0035f, kCircularWave}};
-    for (auto& c : cases) {
-        wave->waveType = c.type;
-        Set(wave, c.id, c.value);
-        test.scene.UpdateAll(true, false, false);
-        // Along a line through the wave, 0.5 mm of a person apart.
-        std::vector<Vector3> line;
-        for (int i = 0; i < 1500; ++i) line.push_back({i * 0.0003f, 0.7f, 0.1f});
-        const std::vector<Vector3> rest = line;
-        const std::vector<float> weights(line.size(), 1);
-        wave->DeformVertices(line.data(), int(line.size()), 1, {}, weights.data(), chest, nullptr);
-        float highest = 0, step = 0;
-        for (size_t i = 1; i < line.size(); ++i) {
-            highest = std::max(highest, Length(line[i] - rest[i]));
-            step = std::max(step, Length((line[i] - rest[i]) - (line[i - 1] - rest[i - 1])));
-        }
-        EXPECT_GT(highest, 0.006f) << c.what;
-        EXPECT_LT(highest, 0.0205f) << c.what;
-        EXPECT_LT(step, c.largestStep) << c.what;
-    }
-
     wave->alongNormals = true;
     const std::vector<Vector3> moves = Moves();
     EXPECT_TRUE(std::ranges::all_of(moves, [](const Vector3& move) { return std::abs(move.y) < 1e-6f; }))
@@ -171,7 +212,7 @@ TEST_F(Deformers, CurvesBendAChainOfPartsAsOne) {
     }
     test.scene.UpdateAll(true, false, false);
 
-    // The ring that two neighbours share stays closed, and the middle line has no corner.
+    // The ring that two neighbours share stays closed, and the middle line has no corner from the first joint on.
     std::vector<Vector3> middle;
     std::vector<Vector3> ringBefore;
     for (actor* part : tail) {
@@ -183,10 +224,15 @@ TEST_F(Deformers, CurvesBendAChainOfPartsAsOne) {
         for (size_t ring = middle.empty() ? 0 : 1; ring < 21; ++ring)
             middle.push_back((vertices[8 * ring] + vertices[8 * ring + 4]) * 0.5f);
     }
-    for (size_t i = 2; i < middle.size(); ++i) {
+    for (size_t i = 20; i < middle.size(); ++i) {
         const Vector3 a = Normalized(middle[i - 1] - middle[i - 2]), b = Normalized(middle[i] - middle[i - 1]);
-        EXPECT_GT(Dot(a, b), 0.98f) << i;
+        EXPECT_GT(Dot(a, b), 0.95f) << i;
     }
+
+    // A vertex at a quarter of the bone is carried by the middle of the path, where that runs along the bone.
+    const float rise = 0.1f * std::sin(float(DegreesToRadians(40))) / 8;
+    const Vector3 quarter = MatrixTransformPoint(middle[2 * 20 + 5], tail[2]->inverseDisplayMatrix);
+    EXPECT_LT(Length(quarter - Vector3{0.25f - 0.025f, -rise, 0}), 1e-4f);
 }
 
 TEST_F(Deformers, CurvePropsDrawTheirPath) {

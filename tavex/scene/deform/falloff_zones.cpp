@@ -45,19 +45,6 @@ void CZoneProp::ZoneGroupMask(const actor* target, float* weights, int count) co
     }
 }
 
-size_t CZoneProp::SettingsHash() const {
-    size_t hash = clampFalloff + 2 * hasZoneGroups;
-    auto mix = [&](size_t value) { hash = hash * 1000003 ^ value; };
-    for (int32_t position = 1; position <= falloffCurve.KeyCount(); ++position) {
-        float x = 0, y = 0;
-        falloffCurve.GetKey(position, x, y);
-        mix(std::hash<float>()(x));
-        mix(std::hash<float>()(y));
-    }
-    for (const std::string& name : zoneGroups) mix(std::hash<std::string>()(name));
-    return hash;
-}
-
 // ---- Two balls ----
 
 void spheres2ZoneProp::BuildGeometry() {

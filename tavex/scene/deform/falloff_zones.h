@@ -26,8 +26,6 @@ class CZoneProp : public prop {
     // 1 for the vertices of the zone's groups, 0 for others. Does nothing without groups or a mesh.
     void ZoneGroupMask(const actor* target, float* weights, int count) const;
     void WriteFalloff(SceneWriter& out) const;  // tavex/fileformat
-    // Changes with everything that the weights depend on, the zone's place apart.
-    size_t SettingsHash() const;
 
     CTensionSpline falloffCurve;
     std::vector<std::string> zoneGroups;

@@ -42,6 +42,16 @@ Matrix4 RotationOf(const Matrix4& matrix) {
     return rotation;
 }
 
+// Smooth scaling puts the part's scale into the vertices, for the channels that come after it.
+bool GetsScaledVertices(const CChannel& channel) {
+    if (!channel.owner->hasSmoothScaling) return false;
+    for (const CChannel* earlier : channel.owner->channels) {
+        if (earlier == &channel) break;
+        if (earlier->IsKindOf(kAnySmoothScaleChannel)) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 CJointChannel::CJointChannel(ObjectTypeCode typeCode, CSceneListener* listener) : CZoneChannel(typeCode, listener) {}
@@ -169,7 +179,8 @@ float CJointChannel::JointAngle() const {
     } else {
         MatrixInvert(measured->worldMatrix, matrix);
     }
-    matrix = RotationOf(matrix);
+    // Vertices that are scaled after the bend need another angle to come out at that of the joint.
+    if (GetsScaledVertices(*this)) matrix = RotationOf(matrix);
     if (turning->HasFlag(kActorOriented)) {
         MatrixMultiply(turning->inverseOrientationMatrix, matrix, matrix);
         MatrixMultiply(matrix, turning->orientationMatrix, matrix);

@@ -132,6 +132,50 @@ TEST_F(Joints, ScaleSmoothlyIntoTheirNeighbours) {
     figure->scene.UpdateActor(lower);
 }
 
+// The upper arm grows and takes the elbow along, whichever way the axes of the forearm lie.
+TEST_F(Joints, ScaleIntoNeighboursWithOtherAxes) {
+    StandardFigure own;
+    actor *upper = own.Part("lShldr"), *lower = own.Part("lForeArm");
+    lower->SetOrientation(0, 0, 30, true);
+    auto* scale = NewObject<CChannel>(kScaleChannel, &own.scene);
+    scale->Init("own", 1, 99, upper, 0);
+    upper->channels.InsertAt(scale, 4);  // between the offsets
+    scale->SetValue(1.5f);
+    own.scene.UpdateAll(true, false, false);
+
+    const std::unique_ptr<CSmoothScaleChannel> smooth(NewObject<CSmoothScaleChannel>(kSmoothScaleChannel));
+    smooth->Setup(upper, "smooth", 1, kSmoothScaleId, lower, 0, lower->geometry, &lower->origin, 0, 9, 9, 10, 10);
+    std::vector<Vector3> vertices(lower->geometry->numbVerts, lower->origin);
+    smooth->Deform(vertices.data(), int(vertices.size()), lower->origin);
+    EXPECT_LT(Length(vertices[0] - lower->origin), 1e-5f) << "the centre of the joint stays";
+}
+
+TEST_F(Joints, TurnTheSkinAsFarAsItsScaleAsksFor) {
+    StandardFigure own;
+    actor* part = own.Part("lForeArm");
+    auto* scale = NewObject<CChannel>(kScaleXChannel, &own.scene);
+    scale->Init("own", 1, 99, part, 0);
+    part->channels.InsertAt(scale, 4);  // between the offsets
+    scale->SetValue(2);
+    own.Turn("lForeArm", 2, 45);
+
+    // With a zone of no width, all vertices are turned back.
+    auto turnOfNewJoint = [&] {
+        auto* joint = NewObject<CJointChannel>(kJointChannel, &own.scene);
+        const Vector3 centre = {};
+        joint->Setup(part->parent, "joint", 1, kJointZId, part, 0, part->geometry, &centre, -89, -89, -89, -90, 0, 0);
+        part->AddChannel(joint);
+        std::vector<Vector3> vertices(part->geometry->numbVerts, Vector3{1, 0, 0});
+        joint->Deform(vertices.data(), int(vertices.size()), {});
+        return RadiansToDegrees(std::atan2(-vertices[0].y, vertices[0].x));
+    };
+    EXPECT_NEAR(turnOfNewJoint(), 63.43, 0.05) << "scaled after the bend";
+    auto* smooth = NewObject<CSmoothScaleChannel>(kSmoothScaleChannel, &own.scene);
+    smooth->Setup(part->parent, "smooth", 1, kSmoothScaleId, part, 0, part->geometry, nullptr, 0, 0, 0, 1, 1);
+    part->AddChannel(smooth);
+    EXPECT_NEAR(turnOfNewJoint(), 45, 0.05) << "scaled before it";
+}
+
 TEST_F(Joints, MorphTargetsMix) {
     actor* head = figure->Part("head");
     const int count = head->geometry->numbVerts;
@@ -154,6 +198,12 @@ TEST_F(Joints, MorphTargetsMix) {
     second->Deform(vertices.data(), count, {});
     first->Deform(vertices.data(), count - 1, {});
     EXPECT_EQ(vertices[3], (Vector3{0.75f, 0, 0}));
+
+    first->SetValue(2);
+    first->max = 1;
+    first->flags &= ~kForceLimits;  // as a file may say
+    first->Deform(vertices.data(), count, {});
+    EXPECT_EQ(vertices[3].x, 1.75f);
 
     first->SetZoneGeometry(wrong.get());
     EXPECT_TRUE(first->IsHidden());

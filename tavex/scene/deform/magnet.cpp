@@ -25,13 +25,6 @@ Matrix4 Share(const Matrix4& matrix, float share) {
     return result;
 }
 
-// A place that only moved with everything around it counts as the same.
-bool IsSamePlace(const Matrix4& a, const Matrix4& b) {
-    for (int i = 0; i < 16; ++i)
-        if (std::abs(a[i] - b[i]) > 1e-5f * std::max(1.0f, std::abs(a[i]))) return false;
-    return true;
-}
-
 }  // namespace
 
 // ---- What all deformers share ----
@@ -124,16 +117,19 @@ void magnetDeformerProp::BuildGeometry() {
 void magnetDeformerProp::DeformVertices(Vector3* vertices, int count, float value, const Vector3& origin,
                                         const float* weights, actor* target, const Vector3* normals) {
     if (!base || !target || std::abs(double(value)) < kNoEffect) return;
-    const Matrix4 toBase = Product({&target->displayMatrix, &base->inverseDisplayMatrix});
     if (!transformPerVertex) {
-        const Matrix4 motion = Product({&toBase, &displayMatrix, &target->inverseDisplayMatrix});
+        // All targets get the same motion, as the part sees it that carries the base.
+        Matrix4 motion = Product({&base->inverseDisplayMatrix, &displayMatrix});
+        if (const actor* carrier = base->parent)
+            motion = Product({&carrier->displayMatrix, &motion, &carrier->inverseDisplayMatrix});
         for (int i = 0; i < count; ++i)
             if (weights[i] != 0) vertices[i] += (MatrixTransformPoint(vertices[i], motion) - vertices[i]) * weights[i];
         return;
     }
 
     // A vertex with half the weight gets half of every turn and move of the magnet.
-    const MotionTable<128> motions([&](float share) {
+    const Matrix4 toBase = Product({&target->displayMatrix, &base->inverseDisplayMatrix});
+    const auto motions = MakeMotionTable<128>([&](float share) {
         localMatrix = scaleMatrix = Matrix4();
         channels.ForEach([=](CChannel* channel) { channel->Apply(share); });
         Matrix4 own = Product({&scaleMatrix, &localMatrix});
@@ -144,9 +140,9 @@ void magnetDeformerProp::DeformVertices(Vector3* vertices, int count, float valu
         }
         return Product({&toBase, &own, &base->displayMatrix, &target->inverseDisplayMatrix});
     });
-    UpdateLocalMatrix();
     for (int i = 0; i < count; ++i)
         if (weights[i] != 0) vertices[i] += (motions.Move(vertices[i], weights[i]) - vertices[i]) * value;
+    UpdateLocalMatrix();
 }
 
 // ---- The channel on the target ----
@@ -173,7 +169,6 @@ void deformerPropChan::AddZone(CZoneProp* zone, int mode) {
 void deformerPropChan::RemoveZone(CZoneProp* zone) {
     std::erase_if(zones, [=](const ZoneRecord& record) { return record.zone == zone; });
     zone->DropDependent(this);
-    combinedWeights.clear();
 }
 
 void deformerPropChan::SetTransformPerVertex(bool on) {
@@ -182,7 +177,6 @@ void deformerPropChan::SetTransformPerVertex(bool on) {
 }
 
 void deformerPropChan::SetZoneGeometry(GeomMesh* mesh) {
-    combinedWeights.clear();
     vertexNormals.clear();
     if (!transformPerVertex || !mesh) return;
     std::vector<Vector3> elementNormals(mesh->numbElems);
@@ -194,22 +188,15 @@ void deformerPropChan::SetZoneGeometry(GeomMesh* mesh) {
 // The largest weight counts where zones overlap. Without a zone the whole target takes part.
 void deformerPropChan::UpdateZoneWeights(GeomMesh* mesh) {
     const size_t count = mesh ? size_t(mesh->numbVerts) : 0;
-    bool changed = std::erase_if(zones, [](const ZoneRecord& record) { return !record.zone; }) > 0;
-    changed = changed || combinedWeights.size() != count;
-    for (ZoneRecord& record : zones) {
-        const Matrix4 place = Product({&owner->displayMatrix, &record.zone->inverseDisplayMatrix});
-        const size_t settings = record.zone->SettingsHash();
-        if (record.weights.size() == count && record.settings == settings && IsSamePlace(place, record.place)) continue;
-        record.weights.assign(count, 1);
-        record.zone->ZoneWeights(mesh->verts, int(count), record.weights.data(), owner);
-        record.place = place;
-        record.settings = settings;
-        changed = true;
+    std::erase_if(zones, [](const ZoneRecord& record) { return !record.zone; });
+    combinedWeights.assign(count, 1);
+    if (count == 0 || zones.empty()) return;
+    zones.front().zone->ZoneWeights(mesh->verts, int(count), combinedWeights.data(), owner);
+    for (const ZoneRecord& record : std::span(zones).subspan(1)) {
+        zoneWeights.assign(count, 1);
+        record.zone->ZoneWeights(mesh->verts, int(count), zoneWeights.data(), owner);
+        for (size_t i = 0; i < count; ++i) combinedWeights[i] = std::max(combinedWeights[i], zoneWeights[i]);
     }
-    if (!changed) return;
-    combinedWeights.assign(count, zones.empty() ? 1.0f : 0.0f);
-    for (const ZoneRecord& record : zones)
-        for (size_t i = 0; i < count; ++i) combinedWeights[i] = std::max(combinedWeights[i], record.weights[i]);
 }
 
 void deformerPropChan::Deform(Vector3* vertices, int count, const Vector3& origin) {

@@ -69,9 +69,6 @@ class deformerPropChan : public CChannel {
     struct ZoneRecord {
         ObjectRef<CZoneProp> zone;
         int32_t mode = 1;  // kept for scene files
-        std::vector<float> weights;
-        Matrix4 place;  // where the zone stood in the owner, and its settings, when they were made
-        size_t settings = 0;
     };
 
     void Init(std::string_view name, int group, int channelId, actor* owner, int flags) override;
@@ -90,5 +87,6 @@ class deformerPropChan : public CChannel {
 
   private:
     std::vector<float> combinedWeights;  // one for each vertex
+    std::vector<float> zoneWeights;      // of one more zone, while they are combined
     std::vector<Vector3> vertexNormals;
 };

@@ -50,6 +50,7 @@ void targetGeom::SetZoneGeometry(GeomMesh* mesh) {
 }
 
 void targetGeom::Deform(Vector3* vertices, int count, const Vector3& origin) {
+    flags |= kForceLimits;
     if (count != numbDeltas || deltas.empty()) return;
     const float value = GetValue();
     if (value == 0) return;

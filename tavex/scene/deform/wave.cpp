@@ -1,5 +1,6 @@
 #include "tavex/scene/deform/wave.h"
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/deform/prop_channels.h"
@@ -17,19 +18,55 @@ float AmplitudeNoise(int32_t cell) {
     return Noise(int32_t(uint32_t(cell) * 97));
 }
 
-// Noise without steps: blended between whole numbers.
-float SmoothNoise(float place) {
-    const float start = std::floor(place), t = place - start;
-    const auto cell = int32_t(start);
-    const float from = Noise(cell), to = Noise(int32_t(uint32_t(cell) + 1));
-    return from + (to - from) * t * t * (3 - 2 * t);
-}
-
+// Rough on purpose: neighbouring places have nothing in common.
 float Turbulence(const Vector3& place) {
     float sum = 0;
-    for (float detail = 1; detail <= 32; detail *= 2)
-        sum += SmoothNoise(detail * (17 * place.x + 23 * place.y + 29 * place.z)) / detail;
+    for (float detail = 32; detail >= 1; detail /= 2)
+        sum += Noise(ToInt(17 * detail * place.x + 23 * detail * place.y + 29 * detail * place.z)) / detail;
     return sum;
+}
+
+// A place on the wave.
+struct WavePlace {
+    int32_t cell = 0;  // the half wave
+    float way = 0;     // through it, from 0 to 1
+    float noise = 0;   // how much the heights of its ends vary
+};
+
+// With frequency noise the borders between the half waves move.
+struct MovedBorders {
+    float Shift(int32_t cell) const { return (Noise(int32_t(uint32_t(cell) * 17)) - 0.5f) * frequencyNoise; }
+
+    // The distance counts from where the cell would begin without noise.
+    WavePlace Within(int32_t cell, float distance) const {
+        const float start = Shift(cell), end = 1 + Shift(cell + 1);
+        return {cell, (distance - start) / (end - start), start};
+    }
+
+    WavePlace WithinOrBeside(int32_t cell, float distance) const {
+        if (distance > 1 + Shift(cell + 1)) return Within(cell + 1, distance - 1);
+        if (distance < Shift(cell)) return Within(cell - 1, distance + 1);
+        return Within(cell, distance);
+    }
+
+    float frequencyNoise = 0;
+};
+
+enum class WaveForm { Triangular, Sinusoidal, Square };
+
+// From 0 in a trough to 1 on a crest.
+float HeightAt(const WavePlace& place, WaveForm form, float stretch) {
+    const bool runsDown = place.cell & 1;
+    float u = runsDown ? 1 - place.way : place.way;
+    if (stretch < 0) u = u * (stretch + 1) / (u * stretch + 1);
+    if (stretch > 0) u = u / (1 - stretch + u * stretch);
+    if (form == WaveForm::Sinusoidal) u = u * u * (3 - 2 * u);
+    if (form == WaveForm::Square) u = u >= 0.5f ? 1 : 0;
+    if (place.noise == 0) return u;
+
+    const float trough = AmplitudeNoise(place.cell + runsDown) * place.noise / 2;
+    const float belowCrest = AmplitudeNoise(place.cell + !runsDown) * trough / 2;
+    return trough + u * (1 - trough - belowCrest);
 }
 
 constexpr PropChannel kWaveChannels[] = {
@@ -116,33 +153,18 @@ void waveDeformerProp::BuildGeometry() {
 
 // Between -1 and 1 at an offset of half: how far the surface swings at a distance counted in half waves.
 float waveDeformerProp::Swing(float distance) const {
-    // With frequency noise the borders between the half waves move.
-    auto border = [this](int32_t cell) {
-        return float(cell) + (Noise(int32_t(uint32_t(cell) * 17)) - 0.5f) * frequencyNoise;
-    };
-    auto cell = int32_t(std::floor(distance));  // the half wave
+    const int32_t cell = ToInt(distance >= 0 ? distance : distance - 1);
+    WavePlace place = {cell, distance - float(cell), amplitudeNoise}, squarePlace = place;
     if (frequencyNoise != 0) {
-        if (distance > border(cell + 1)) ++cell;
-        if (distance < border(cell)) --cell;
+        const MovedBorders borders{frequencyNoise};
+        squarePlace = borders.Within(cell, place.way);
+        place = borders.WithinOrBeside(cell, place.way);
     }
-    const float start = frequencyNoise != 0 ? border(cell) : float(cell);
-    const float end = frequencyNoise != 0 ? border(cell + 1) : float(cell + 1);
-    float u = end > start ? std::clamp((distance - start) / (end - start), 0.0f, 1.0f) : 0;
-
-    // Every second one runs back down.
-    int32_t lowCell = cell, highCell = cell + 1;
-    if (cell & 1) {
-        u = 1 - u;
-        std::swap(lowCell, highCell);
-    }
-    if (stretch < 0) u = u * (stretch + 1) / (u * stretch + 1);
-    if (stretch > 0) u = u / (1 - stretch + u * stretch);
-
-    const float low = AmplitudeNoise(lowCell) * amplitudeNoise / 2,
-                high = AmplitudeNoise(highCell) * amplitudeNoise / 2;
-    auto part = [=, this](float form) { return (low + form * (1 - low - high) - offset) * 2; };
-    return triangularWeight * part(u) + sinusoidalWeight * part(u * u * (3 - 2 * u)) +
-           squareWeight * part(u >= 0.5f ? 1 : 0);
+    auto part = [this](float weight, const WavePlace& at, WaveForm form) {
+        return weight != 0 ? weight * (HeightAt(at, form, stretch) - offset) * 2 : 0;
+    };
+    return part(triangularWeight, place, WaveForm::Triangular) + part(sinusoidalWeight, place, WaveForm::Sinusoidal) +
+           part(squareWeight, squarePlace, WaveForm::Square);
 }
 
 void waveDeformerProp::DeformVertices(Vector3* vertices, int count, float value, const Vector3& origin,
@@ -166,7 +188,8 @@ void waveDeformerProp::DeformVertices(Vector3* vertices, int count, float value,
         distance *= halfWaves;
         if (turbulence != 0) distance += turbulence * Turbulence(vertices[i] * halfWaves);
 
-        const float swing = amplitude * Swing(distance - phase) * weights[i] * value;
+        // Much noise or stretch can leave a half wave without length.
+        const float swing = Bounded(amplitude * Swing(distance - phase) * weights[i] * value, kLargestValue);
         const Vector3& direction = useNormals ? normals[i] : up;
         vertices[i] += Vector3{scale.x * direction.x, scale.y * direction.y, scale.z * direction.z} * swing;
     }

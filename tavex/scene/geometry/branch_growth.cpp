@@ -94,9 +94,9 @@ void CBranchGrower::Sprout(const Branch& parent) {
     for (int i = 0; i < pointCount; ++i)
         child.points.push_back(start + direction * (child.length * float(i) / segments));
 
-    // The bend is made in a frame at the start whose y axis the branch follows.
+    // The bend is made in a frame at the start, turned as far as the branch leans.
     Matrix4 frame, toStart, turn, fromFrame;
-    MatrixRotationBetween(direction, {0, 1, 0}, turn);
+    MatrixRotationBetween({0, 1, 0}, direction, turn);
     MatrixTranslation(-start.x, -start.y, -start.z, toStart);
     MatrixMultiply(toStart, turn, frame);
     MatrixInvert(frame, fromFrame);

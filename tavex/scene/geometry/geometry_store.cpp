@@ -363,10 +363,9 @@ GeomMesh* LoadObjThroughResourceCache(std::string_view path, int volume, int dir
 
     std::string problem;
     GeomMesh* mesh = ReadObjFile(fullPath.c_str(), {}, &problem);
-    if (!mesh) {
-        Warn(problem.empty() ? TextWithPath(kUnreadableObjMessage, fullPath) : problem);
-        return nullptr;
-    }
+    if (!mesh && problem.empty()) problem = TextWithPath(kUnreadableObjMessage, fullPath);
+    if (!problem.empty()) Warn(problem);
+    if (!mesh) return nullptr;
     FinishMesh(mesh);
     if (!MayKeepCopyOf(fullPath)) return mesh;
     // In a folder that can't be written to, the OBJ file is simply read again the next time.

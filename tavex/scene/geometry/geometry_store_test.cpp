@@ -56,7 +56,7 @@ TEST_F(GeometryStore, ObjFilesComeFromTheirResourceFileUntilTheyChange) {
 
     folder.Write("bad.obj", "v 0 0 0\nf 1 2 3\n");
     EXPECT_TRUE(alerts.empty());
-    EXPECT_FALSE(LoadObjThroughResourceCache(folder.Windows("bad.obj"), 0, 0));
+    EXPECT_TRUE(GeomMeshPtr(LoadObjThroughResourceCache(folder.Windows("bad.obj"), 0, 0))) << "without its face";
     EXPECT_FALSE(LoadObjThroughResourceCache(folder.Windows("none.obj"), 0, 0));
     ASSERT_EQ(alerts.size(), 2u);
     EXPECT_THAT(alerts[0], testing::AllOf(HasSubstr("bad.obj"), HasSubstr("Line 2")));

@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr char kDosEndMark = 0x1A;
+
 bool IsBlank(char c) {
     return c == ' ' || c == '\t' || c == '\r' || c == '\n' || c == '\v' || c == '\f';
 }
@@ -59,7 +61,8 @@ class LineScanner {
     const char* end;
 };
 
-// Splits a text into lines: LF, CR and CR LF end them, and a backslash before the end joins the next line.
+// Splits a text into lines: LF, CR and CR LF end them, and a backslash before the end joins the next line, unless
+// it stands in a comment.
 class LineSplitter {
   public:
     LineSplitter(std::string_view text, int firstLine) : text(text), lineNumber(firstLine - 1) {}
@@ -67,10 +70,10 @@ class LineSplitter {
     bool Next(std::string_view* line) {
         if (at >= text.size()) return false;
         *line = Take();
-        if (line->empty() || line->back() != '\\') return true;
+        if (!GoesOn(*line)) return true;
 
         joined.assign(*line);
-        while (!joined.empty() && joined.back() == '\\' && at < text.size()) {
+        while (GoesOn(joined) && at < text.size()) {
             joined.back() = ' ';
             joined += Take();
         }
@@ -82,6 +85,8 @@ class LineSplitter {
     int LineNumber() const { return lineNumber; }
 
   private:
+    static bool GoesOn(std::string_view line) { return line.ends_with('\\') && line.find('#') == line.npos; }
+
     std::string_view Take() {
         ++lineNumber;
         const char* start = text.data() + at;
@@ -132,12 +137,12 @@ class ObjReader {
         sets.reserve(text.size() / 25);
 
         if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+        text = text.substr(0, text.find(kDosEndMark));
         LineSplitter lines(text, firstLine);
         std::string_view line;
         float reported = 0;
         while (lines.Next(&line)) {
             ReadLine(line, lines.LineNumber());
-            if (!problem.empty()) return nullptr;
 
             const float read = std::min(1.0f, float(lines.Position()) / float(text.size()));
             if (progress && read > reported + 0.1f) {
@@ -145,10 +150,15 @@ class ObjReader {
                 reported = read;
             }
         }
-        if (!CheckEnd(lines.LineNumber()) || !FillMesh()) return nullptr;
-        return mesh.release();
+        if (IsCutOff()) {
+            problem = "Line " + std::to_string(lines.LineNumber()) + ": the file ends in the middle of its data.";
+            return nullptr;
+        }
+        LeaveOutStrayElements();
+        return FillMesh() ? mesh.release() : nullptr;
     }
 
+    bool materialsHaveBlanks = false;  // a name is the rest of its line, not the next word
     std::string problem;
 
   private:
@@ -173,7 +183,8 @@ class ObjReader {
         } else if (keyword == "g") {
             ReadGroups(scanner);
         } else if (keyword == "usemtl") {
-            const int index = GeomAddMaterial(mesh.get(), std::string(scanner.Rest()).c_str());
+            const std::string name(materialsHaveBlanks ? scanner.Rest() : scanner.Word());
+            const int index = GeomAddMaterial(mesh.get(), name.c_str());
             material = index < 0 || index > 255 ? 0 : uint8_t(index);
         }
     }
@@ -188,15 +199,11 @@ class ObjReader {
 
         for (std::string_view word = scanner.Word(); !word.empty(); word = scanner.Word()) {
             int64_t vertexIndex = 0, texIndex = 0;
-            if (!ParseCorner(word, &vertexIndex, &texIndex)) {
-                if (word.starts_with('#')) break;
-                return Fail(lineNumber, "\"" + std::string(word.substr(0, 40)) + "\" is no corner of an element");
-            }
+            if (word.starts_with('#')) break;
+            const bool isNumber = ParseCorner(word, &vertexIndex, &texIndex);
             const int64_t index = FromZero(vertexIndex, verts.size());
-            if (index < 0 || index > std::numeric_limits<int32_t>::max())
-                return Fail(lineNumber, "there is no vertex " + std::to_string(vertexIndex));
-            if (index > highestVertex) highestVertex = index, highestVertexLine = lineNumber;
-            sets.push_back(int32_t(index));
+            sets.push_back(isNumber && index >= 0 && index <= std::numeric_limits<int32_t>::max() ? int32_t(index)
+                                                                                                  : -1);
 
             const int64_t texCorner = FromZero(texIndex, texVerts.size());
             textured = textured && texIndex != 0 && texCorner >= 0 && texCorner <= std::numeric_limits<int32_t>::max();
@@ -209,6 +216,7 @@ class ObjReader {
         if (!textured) texSets.resize(firstTexCorner);
         texElems.push_back({int32_t(firstTexCorner), int32_t(texSets.size() - firstTexCorner)});
         elems.push_back(element);
+        elemLines.push_back(lineNumber);
         elemGroupSet.push_back(int32_t(groupSets.size()) - 1);
     }
 
@@ -223,20 +231,29 @@ class ObjReader {
         if (groups != groupSets.back()) groupSets.push_back(std::move(groups));
     }
 
-    // A file that was cut off ends without a line end, in the middle of a record or before the first element.
-    bool CheckEnd(int lastLine) {
-        const bool endsInLine = !text.empty() && text.back() != '\n' && text.back() != '\r';
-        if (endsInLine && (!complete || (elems.empty() && !verts.empty()))) {
-            Fail(lastLine, "the file ends in the middle of its data");
-        } else if (highestVertex >= int64_t(verts.size())) {
-            Fail(highestVertexLine, "there is no vertex " + std::to_string(highestVertex + 1) + ", the file has " +
-                                        std::to_string(verts.size()));
-        }
-        return problem.empty();
-    }
+    // A file that was cut off ends without a line end, in the middle of a record.
+    bool IsCutOff() const { return !complete && !text.ends_with('\n') && !text.ends_with('\r'); }
 
-    void Fail(int lineNumber, const std::string& what) {
-        if (problem.empty()) problem = "Line " + std::to_string(lineNumber) + ": " + what + ".";
+    // Elements may name vertices that come later in the file, so only its end shows which ones are missing.
+    void LeaveOutStrayElements() {
+        size_t kept = 0, keptCorners = 0;
+        int firstStrayLine = 0;
+        for (size_t i = 0; i < elems.size(); ++i) {
+            const auto corners = std::span(sets).subspan(elems[i].first, elems[i].count);
+            if (std::ranges::any_of(corners, [&](int32_t corner) { return size_t(corner) >= verts.size(); })) {
+                if (kept == i) firstStrayLine = elemLines[i];
+                continue;
+            }
+            elems[kept] = elems[i], texElems[kept] = texElems[i], elemGroupSet[kept] = elemGroupSet[i];
+            elems[kept++].first = int32_t(keptCorners);
+            for (const int32_t corner : corners) sets[keptCorners++] = corner;
+        }
+        const size_t strays = elems.size() - kept;
+        if (strays == 0) return;
+        elems.resize(kept), texElems.resize(kept), elemGroupSet.resize(kept), sets.resize(keptCorners);
+        problem =
+            "Line " + std::to_string(firstStrayLine) + ": the face names a vertex that does not exist and is left out";
+        problem += strays > 1 ? ", with " + std::to_string(strays - 1) + " more of its kind." : ".";
     }
 
     bool FillMesh() {
@@ -277,15 +294,13 @@ class ObjReader {
     std::vector<GeomTexElement> texElems;
     std::vector<std::vector<uint32_t>> groupSets;  // the groups of each "g" line
     std::vector<int32_t> elemGroupSet;
+    std::vector<int> elemLines;
 
     // A line that lacks a number keeps that of the line before.
     Vector3 vertex = {};
     GeomTexVertex texVertex;
     uint8_t material = 0;
     bool complete = true;  // the line read last had all its parts
-
-    int64_t highestVertex = -1;
-    int highestVertexLine = 0;
 };
 
 // What is left of a file.
@@ -309,20 +324,22 @@ GeomMesh* ReadText(std::FILE* file, const char* name, const ObjProgress& progres
     GeomMesh* mesh = reader.Read();
     if (reader.problem.empty()) return mesh;
 
-    std::string message = name ? "The geometry in " + std::string(name) + " cannot be used. " : std::string();
+    std::string message;
+    if (name) message = "The geometry in " + std::string(name) + (mesh ? " is damaged. " : " cannot be used. ");
     message += reader.problem;
     if (problem) {
         *problem = message;
     } else if (gServices.showAlert) {
         gServices.showAlert(message, 1);
     }
-    return nullptr;
+    return mesh;
 }
 
 }  // namespace
 
 GeomMesh* ReadObjText(std::string_view text, int firstLine, std::string* problem) {
     ObjReader reader(text, {}, firstLine);
+    reader.materialsHaveBlanks = true;  // as imported ones may, and the scene names them so
     GeomMesh* mesh = reader.Read();
     *problem = reader.problem;
     return mesh;

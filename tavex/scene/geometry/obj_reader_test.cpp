@@ -36,6 +36,9 @@ TEST(ObjReader, ReadsWhatModellingProgramsWrite) {
         {"old Mac line ends", "v 0 0 0\rv 1 0 0\rv 1 1 0\rf 1 2 3\r"},
         {"Windows line ends, tabs, no last line end", "v\t0 0 0\r\nv 1  0 0\r\nv 1 1 0\r\n\r\nf 1 2 3"},
         {"joined lines", "v 0 0 0\nv 1 \\\n0 0\nv 1 1 0\nf 1 \\\r\n 2 \\\n 3\n"},
+        {"a comment that ends in a backslash", "# from C:\\models\\\nv 0 0 0\nv 1 0 0\nv 1 1 0\nf 1 2 3\n"},
+        {"a DOS end mark", "v 0 0 0\nv 1 0 0\nv 1 1 0\nf 1 2 3\x1A"},
+        {"a face before its vertices", "f 1 2 3\nv 0 0 0\nv 1 0 0\nv 1 1 0"},
         {"exponents, signs, colours, a byte order mark",
          "\xEF\xBB\xBF# made by\nv 0e0 +0 -0.0\nv 1.0E+00 0 1e-60 0.5 0.5 0.5\nv 10e-1 1 0\nvn 0 0 1\nf 1//1 2//1 "
          "3//1\n"},
@@ -58,10 +61,14 @@ TEST(ObjReader, KeepsGroupsMaterialsKindsAndTextureCoordinates) {
         MeshFromObj(std::string(kSquare) +
                     "f 1 2 3\n"  // before any group, material or texture coordinate
                     "vt 0 0\nvt 1 0\nvt 1 1\n"
-                    "g left hand\nusemtl Skin of the hand\nf 1/1 2/2/7 3/3\nf 1/1 2 3/3\nf 1/1 2/9 3/3\n"
+                    "g left hand\nusemtl skin # pale\nf 1/1 2/2/7 3/3\nf 1/1 2 3/3\nf 1/1 2/9 3/3\n"
                     "g\nusemtl steel\nl 1 2 3 4\nfo 4 3 2 1\np 2\n");
     ASSERT_TRUE(mesh);
-    EXPECT_STREQ(mesh->materials[0].name, "Skin of the hand");
+    EXPECT_STREQ(mesh->materials[0].name, "skin");
+    std::string problem;
+    const GeomMeshPtr inScene(ReadObjText("usemtl Material #2\nv 0 0 0", 1, &problem));
+    ASSERT_TRUE(inScene) << "vertices alone will do for a morph target";
+    EXPECT_STREQ(inScene->materials[0].name, "Material #2");
     EXPECT_EQ(mesh->elems[0].material, 0);
     EXPECT_EQ(mesh->elems[4].material, 1);
     EXPECT_EQ(mesh->elems[4].kind, kLineElement);
@@ -91,24 +98,26 @@ TEST(ObjReader, TakesPolygonsAndGroupsOfAnySize) {
     EXPECT_TRUE(mesh->IsInGroup(70, GeomFindGroup(mesh.get(), "part69")));
 }
 
-TEST(ObjReader, SaysWhatIsWrongWithADamagedFile) {
-    struct {
-        std::string text;
-        const char* problem;
-    } cases[] = {
-        {"f 1 2 9\n", "Line 5: there is no vertex 9, the file has 4"},
-        {"\nf 1 2 0\n", "Line 6: there is no vertex 0"},
-        {"f 1 2 -5\n", "no vertex -5"},
-        {"f 1 2 99999999999999\n", "no vertex 99999999999999"},
-        {"f 1 two 3\n", "\"two\" is no corner"},
-        {"f 1 2 3\nf 1 2", "ends in the middle"},
-        {"v 1 0", "ends in the middle"},
-        {"v 1 0 0.25", "ends in the middle"},
-    };
-    for (auto& c : cases) {
+TEST(ObjReader, LeavesOutFacesWithAWrongVertexAndSaysSo) {
+    for (const std::string corner : {"9", "0", "-5", "99999999999999", "two"}) {
         std::string problem;
-        EXPECT_FALSE(MeshFromObj(kSquare + c.text, &problem)) << c.text;
-        EXPECT_THAT(problem, HasSubstr(c.problem));
+        const GeomMeshPtr mesh = MeshFromObj(
+            kSquare + ("vt 0 0\nvt 1 0\nf 1 2 3\nf 1/1 2/1 " + corner + "/1\ng last\nf 4/2 3/1 2/2\n"), &problem);
+        ASSERT_TRUE(mesh) << corner;
+        EXPECT_THAT(problem, HasSubstr("Line 8: the face names a vertex that does not exist"));
+        ASSERT_EQ(mesh->numbElems, 2);
+        EXPECT_EQ(mesh->numbSets, 6);
+        EXPECT_THAT(Corners(mesh, 1), ElementsAre(3, 2, 1));
+        EXPECT_THAT(TexCorners(mesh, 1), ElementsAre(1, 0, 1));
+        EXPECT_TRUE(mesh->IsInGroup(1, GeomFindGroup(mesh.get(), "last")));
+    }
+}
+
+TEST(ObjReader, RefusesAFileThatWasCutOff) {
+    for (const std::string end : {"f 1 2 3\nf 1 2", "v 1 0"}) {
+        std::string problem;
+        EXPECT_FALSE(MeshFromObj(kSquare + end, &problem)) << end;
+        EXPECT_THAT(problem, HasSubstr("ends in the middle"));
     }
 }
 
@@ -151,7 +160,7 @@ TEST(ObjReader, SurvivesAnyInput) {
         text += ' ';
         std::string problem;
         const GeomMeshPtr mesh = MeshFromObj(text, &problem);
-        ASSERT_NE(bool(mesh), !problem.empty()) << text;
+        ASSERT_TRUE(mesh || !problem.empty()) << text;
         if (!mesh) continue;
         for (int i = 0; i < mesh->numbElems; ++i) {
             for (int corner : mesh->Corners(mesh->elems[i]))
