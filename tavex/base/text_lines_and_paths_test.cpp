@@ -88,7 +88,7 @@ TEST_F(CompanionFile, HoldsTextsAndPlacesOfAlerts) {
     CenterAlertRect(6);
     const Rect moved = *reinterpret_cast<Rect*>(*GetResource('ALRT', 6));
     EXPECT_EQ(moved.left, 220) << "in the middle of 640";
-    const int free = 480 - GetMBarHeight() - 100;
+    const int free = (*GetMainDevice())->gdRect.bottom - GetMBarHeight() - 100;
     EXPECT_NEAR(moved.top, GetMBarHeight() + free / 3, 1) << "a third down";
     EXPECT_EQ(moved.bottom - moved.top, 100);
     EXPECT_EQ(CenterDialogRect(7), 7) << "not there";
