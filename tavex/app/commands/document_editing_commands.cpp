@@ -2,11 +2,15 @@
 
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
@@ -251,21 +255,22 @@ void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
 }
 
 // Of the whole figure while that is what the tools work on.
-void AskForProperties(TUIDoc& document, const DocumentCommand&) {
-    const auto run = [&document](CNamedObjectDialog& dialog) {
-        if (dialog.RunModal() == cmdCancel) return;
-        document.ForgetUndo();
-        document.RebuildFigurePopup();
-        FinishChange(document);
-    };
-    if (gCurrentMode == kBodyMode && document.currentFigure) {
-        CFigureOptions dialog;
-        dialog.Init(&document, *document.currentFigure);
-        return run(dialog);
-    }
-    CObjectOptions dialog;
-    dialog.Init(&document, *gCurrentActor);
-    run(dialog);
+// The kind of the actor decides; only for the parts of a figure the mode does.
+void ChooseProperties(TUIDoc& document, const DocumentCommand&) {
+    const actor& object = *gCurrentActor;
+    const bool meansFigure = gCurrentMode != kActorMode && !object.IsKindOf(kAnyProp) && object.figure &&
+                             object.figure == document.currentFigure;
+    document.DoCommand(object.IsKindOf(kLightType)         ? cmdLightProperties
+                       : object.IsKindOf(kCameraType)      ? cmdCameraProperties
+                       : object.IsKindOf(kAnyDeformerProp) ? cmdDeformerProperties
+                       : object.IsKindOf(kAnyZoneProp)     ? cmdZoneProperties
+                       : meansFigure                       ? cmdFigureProperties
+                                                           : cmdObjectProperties);
+}
+
+template <typename Dialog, typename Object>
+void AskForPropertiesOf(TUIDoc& document, const DocumentCommand&) {
+    if (auto* object = dynamic_cast<Object*>(gCurrentActor.Get())) AskForProperties<Dialog>(document, *object);
 }
 
 void LoadMorph(TUIDoc& document, const DocumentCommand&) {
@@ -307,7 +312,7 @@ bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
 void PointAt(TUIDoc& document, const DocumentCommand&) {
     actor* const pointer = gCurrentActor;
     CChooseActor dialog;
-    dialog.Init(&document, document, pointer);
+    dialog.Init(&document, document, pointer, {.lights = true, .cameras = true, .offersNone = true});
     if (dialog.RunModal() == cmdCancel) return;
     document.ForgetUndo();
     pointer->SetPointAtTarget(dialog.ChosenActor());
@@ -456,7 +461,13 @@ constexpr DocumentCommand kCommands[] = {
     {cmdCopy, Still | Actor, [](TUIDoc& document, auto&) { document.CopyCurrentValues(); }},
     {cmdPaste, Still | Actor, [](TUIDoc& document, auto&) { document.PasteCurrentValues(); }, 0, nullptr,
      [](const TUIDoc&, auto&) { return CKeyClipboard::HasText(); }},
-    {cmdProperties, Still | Actor, AskForProperties},
+    {cmdProperties, Still | Actor, ChooseProperties},
+    {cmdObjectProperties, Still | Actor, [](TUIDoc&, auto&) { gModes->OpenObjectOptions(gCurrentActor); }},
+    {cmdFigureProperties, Still | Figure, [](TUIDoc&, auto&) { gModes->OpenFigureOptions(); }},
+    {cmdCameraProperties, Still, [](TUIDoc&, auto&) { gModes->OpenCameraOptions(); }},
+    {cmdLightProperties, Still | Actor, [](TUIDoc&, auto&) { gModes->OpenLightOptions(); }},
+    {cmdDeformerProperties, Still | Actor, AskForPropertiesOf<CDeformerProperties, CDeformerProp>},
+    {cmdZoneProperties, Still | Actor, AskForPropertiesOf<CSphereZoneProperties, CZoneProp>},
     {cmdLoadMorph, Still | Actor, LoadMorph, 0, nullptr, CanBeMorphed},
     {cmdProjectTexture, Still | Actor, ProjectTexture, 0, nullptr, ShowsGroup},
     {cmdReplacePart, Still | Actor, [](TUIDoc& document, auto&) { document.ReplacePart(); }, 0, nullptr, CanBeReplaced},
@@ -480,7 +491,11 @@ void AddFigureFile(TUIDoc& document, const std::string& path) {
         const Restoring quiet(gBatchUpdate, true);
         document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
         figure* const made = document.currentFigure;
-        if (made && document.figures.GetCount() > countBefore) {
+        const bool isAdded = made && document.figures.GetCount() > countBefore;
+        if (std::exchange(gMemoryFailed, false)) {
+            if (isAdded) document.DeleteCurrentFigure(true);  // half of a figure is of no use
+            CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
+        } else if (isAdded) {
             made->SwitchLegChainsOn();
             document.SetGenitalsOn(!document.disableGenitals);
             document.SelectActor(made->defaultPick ? made->defaultPick.Get() : made->PartNamed("chest"), false);

@@ -141,7 +141,7 @@ void ConnectPlugIns() {
             [](bool& onePerPart) {
                 CExportOptions dialog;
                 if (!RunDialog(dialog)) return false;
-                onePerPart = dialog.IsOnePerPart();
+                onePerPart = dialog.GetValues().onePerPart;
                 return true;
             },
         .showLoading = ShowPlugInLoading,

@@ -10,7 +10,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/animation/anim_palette.h"
-#include "tavex/ui/animation/animation_dialogs.h"
+#include "tavex/ui/dialogs/export_dialogs.h"
 #include "tavex/ui/editors/hierarchy_window.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
@@ -189,8 +189,8 @@ int TUIDoc::GetFrameRange(int* start, int* end) {
     CSaveRange dialog;
     dialog.Init(this, *animController);
     if (dialog.RunModal() != cmdOK) return 1;
-    *start = dialog.First();
-    *end = dialog.Last();
+    *start = dialog.FirstFrame();
+    *end = dialog.LastFrame();
     return 0;
 }
 

@@ -145,7 +145,7 @@ void AskOutputSize(TUIDoc& document) {
                 width, height);
     if (dialog.RunModal() != cmdOK) return;
 
-    const OutputSize size = dialog.Values();
+    const OutputSize size = dialog.GetValues();
     document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(false);
     window.SetSizeLocked(false);
@@ -168,7 +168,7 @@ void AskRenderOptions(TUIDoc& document) {
     const int32_t command = dialog.RunModal();
     if (command != cmdOK && command != cmdRender) return;
 
-    const RenderOptions& chosen = dialog.Values();
+    const RenderOptions& chosen = dialog.GetValues();
     newWinWidth = chosen.width, newWinHeight = chosen.height, newWinDPI = chosen.dotsPerInch;
     renderer.toNewWindow = chosen.toNewWindow;
     renderer.antialiasing = chosen.antialiasing;

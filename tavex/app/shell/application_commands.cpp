@@ -12,12 +12,12 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
+#include "tavex/ui/dialogs/help_screen.h"
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/hierarchy_window.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/editors/preferences_dialog.h"
 #include "tavex/ui/editors/tree_maker_window.h"
-#include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
@@ -160,6 +160,12 @@ bool DoAnimationKey(int key, bool shift, bool option) {
     return false;
 }
 
+void ShowHelpScreen() {
+    CHelpScreen dialog;
+    dialog.Init(gTavex);
+    dialog.RunModal();
+}
+
 void EditPreferences() {
     CTavex3Prefs dialog;
     dialog.Init(gTavex);
@@ -181,6 +187,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
             WritePreferences(gPreferences);
             return CApplication::DoCommand(command, extra);
         case cmdAbout: return ShowAboutScreen();
+        case cmdHelpScreen: return ShowHelpScreen();
         case cmdPreferences: return EditPreferences();
         case cmdNew: return CreateDocument();
         case cmdOpen: {
@@ -204,7 +211,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
             if (!gModes || !gModes->Window()) return;
             return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
         case cmdLibraries: return ToggleLibrary();
-        case cmdImportLibrary: return ImportLibraryFile(*gLibraries);
+        case cmdImportLibrary: return gLibraries->ImportLibraryFile(CLibraries::AskLibraryFile());
         case cmdAnimationPalette:
             if (!gAnimPalette) return;
             return gAnimPalette->IsOpen() ? void(gAnimPalette->Close(false)) : gAnimPalette->Open();

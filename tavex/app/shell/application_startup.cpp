@@ -22,6 +22,7 @@
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/view_dialog.h"
 
 TUIApp* gTavex = nullptr;
 
@@ -90,6 +91,7 @@ void TUIApp::Init() {
     ConnectRendering();
     ConnectPlugIns();
     ShowStartupStep(CInterfaceManager::StartupStep::PlugInsLoaded);
+    RegisterDialogClasses();
     gModes = new CModes;
     gModes->Init(this);
     gLibraries = new CLibraries;

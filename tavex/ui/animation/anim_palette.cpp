@@ -280,12 +280,12 @@ void CAnimPalette::DoCommand(int32_t command, intptr_t extra) {
 
 void CAnimPalette::AskLength() {
     int frameCount = Time()->FrameCount();
-    if (AskForFrame(gTavex->document, "TotalFrames", frameCount)) TakeLength(frameCount);
+    if (AskForFrame<CTotalFrames>(gTavex->document, frameCount)) TakeLength(frameCount);
 }
 
 void CAnimPalette::AskFrame() {
     int frame = int(Time()->CurrentFrame()) + 1;
-    if (AskForFrame(gTavex->document, "GoToFrame", frame)) Time()->GoToFrame(frame - 1);
+    if (AskForFrame<CGoToFrame>(gTavex->document, frame)) Time()->GoToFrame(frame - 1);
 }
 
 void CAnimPalette::TakeLength(int32_t frameCount) {

@@ -1,85 +1,135 @@
-// Dialogs of the Animation menu: its length and size, and its keys.
+// Dialogs of the Animation menu: its length and size, and its keys. The user counts frames from 1.
 #pragma once
 
-#include "classlib/dialog.h"
+#include "tavex/ui/support/view_dialog.h"
 
 class CAnimController;
 class TUIDoc;
 
 // Name, picture size, rate and length; the length as a number of frames and as a time.
-class CAnimSetup : public CDialogDirector {
+struct x_CAnimSetup {
+    static constexpr ViewName kView = {"AnimSetup", 128};
+    enum { kName = 6, kWidth = 10, kHeight = 12, kRate, kFrames, kHours, kMinutes = 17, kSeconds, kRest };
+    struct Values {
+        std::string name;
+        int32_t width, height, rate, frames;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name},
+                                                    {kWidth, &Values::width},
+                                                    {kHeight, &Values::height},
+                                                    {kRate, &Values::rate},
+                                                    {kFrames, &Values::frames}};
+};
+class CAnimSetup : public CViewDialog<x_CAnimSetup> {
   public:
     void Init(TUIDoc* document);
-    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
 
   protected:
-    void FinishValues(int32_t command) override;
+    void DefaultValues(Values& values) override;
+    void ValueChanged(const ItemValue& value, int32_t item) override;
+    void StoreValues(const Values& values) override;
 
   private:
-    void ShowTime();
-    void TakeTime();
+    void ShowTime(int32_t rate, int32_t frames);
 
     TUIDoc* document = nullptr;
-    int32_t shownHeight = 0;  // of the movie, in the proportions of the view
-    bool busy = false;
 };
 
-// A number of frames, or a frame, counted from 1. False: the user cancelled.
-bool AskForFrame(CDirectorOwner* supervisor, std::string_view view, int& number);
+// A frame, and a number of frames.
+struct FrameLayout {
+    enum { kNumber = 4 };
+    struct Values {
+        int32_t number;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kNumber, &Values::number}};
+};
+struct x_CGoToFrame : FrameLayout {
+    static constexpr ViewName kView = {"GoToFrame", 72};
+};
+struct x_CTotalFrames : FrameLayout {
+    static constexpr ViewName kView = {"TotalFrames", 64};
+};
+using CGoToFrame = CViewDialog<x_CGoToFrame>;
+using CTotalFrames = CViewDialog<x_CTotalFrames>;
 
-// How the values between keys are found, in a range of frames.
-class CInterpParms : public CDialogDirector {
+// Runs one of the two. False: the user cancelled.
+template <typename Dialog>
+bool AskForFrame(CDirectorOwner* supervisor, int32_t& number) {
+    Dialog dialog;
+    dialog.Init(supervisor);
+    dialog.SetValues({number});
+    const bool isAccepted = dialog.RunModal() != cmdCancel;
+    number = dialog.GetValues().number;
+    return isAccepted;
+}
+
+// The dialogs that change keys in a range of frames.
+template <typename Layout>
+class CKeysDialog : public CViewDialog<Layout> {
   public:
-    void Init(CDirectorOwner* supervisor, CAnimController& time);
+    void Init(CDirectorOwner* chief, CAnimController& controller) {
+        time = &controller;
+        CViewDialog<Layout>::Init(chief);
+    }
 
   protected:
-    void FinishValues(int32_t command) override;
-
-  private:
     CAnimController* time = nullptr;
+};
+
+// How the values between keys are found.
+struct x_CInterpParms {
+    static constexpr ViewName kView = {"InterpParms", 104};
+    enum { kFirst = 9, kLast };
+    struct Values {
+        bool smoothFirst, smoothLast, wholeFigure, spline, linear, constant;
+        int32_t first, last;
+        float tension;
+    };
+    static constexpr ValueItem<Values> kValues[] = {
+        {4, &Values::smoothFirst}, {5, &Values::smoothLast},   {kFirst, &Values::first},
+        {kLast, &Values::last},    {12, &Values::wholeFigure}, {14, &Values::tension},
+        {16, &Values::spline},     {17, &Values::linear},      {18, &Values::constant}};
+};
+class CInterpParms : public CKeysDialog<x_CInterpParms> {
+  protected:
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
 };
 
 // The keys of one range of frames move to another.
-class CRetimeDlog : public CDialogDirector {
+struct x_CRetimeDlog {
+    static constexpr ViewName kView = {"RetimeDlog", 216};
+    enum { kWhose = 13 };
+    struct Values {
+        int32_t fromFirst, fromLast, toFirst, toLast;
+    };
+    static constexpr ValueItem<Values> kValues[] = {
+        {5, &Values::fromFirst}, {6, &Values::fromLast}, {7, &Values::toFirst}, {8, &Values::toLast}};
+};
+class CRetimeDlog : public CKeysDialog<x_CRetimeDlog> {
   public:
-    void Init(CDirectorOwner* supervisor, CAnimController& time);
     bool Validate() override;
 
   protected:
-    void FinishValues(int32_t command) override;
-
-  private:
-    CAnimController* time = nullptr;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
 };
 
 // Fewer keys: those that the motion needs, or one every few frames.
-class CResampleKeysDlog : public CDialogDirector {
-  public:
-    void Init(CDirectorOwner* supervisor, CAnimController& time);
-    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
-
-  protected:
-    void FinishValues(int32_t command) override;
-
-  private:
-    void ShowStep();
-
-    CAnimController* time = nullptr;
+struct x_CResampleKeysDlog {
+    static constexpr ViewName kView = {"ResampleKeysDlog", 304};
+    enum { kEvery = 8, kStep = 10, kFirst = 15, kLast = 17 };
+    struct Values {
+        bool ofActor, ofAll, keepsEvery;
+        int32_t step, first, last;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{3, &Values::ofActor},         {5, &Values::ofAll},
+                                                    {kEvery, &Values::keepsEvery}, {kStep, &Values::step},
+                                                    {kFirst, &Values::first},      {kLast, &Values::last}};
 };
-
-// The frames that a file gets: the current one, or a range.
-class CSaveRange : public CDialogDirector {
-  public:
-    void Init(CDirectorOwner* supervisor, const CAnimController& time);
-    bool Validate() override;
-
-    int32_t First() const { return HasRange() ? Frame(kFirst) : currentFrame; }
-    int32_t Last() const { return HasRange() ? Frame(kLast) : currentFrame; }
-
-  private:
-    enum Item { kCurrent = 2, kRange, kFirst = 5, kLast };
-    bool HasRange() const;
-    int32_t Frame(Item item) const;
-
-    int32_t currentFrame = 0;
+class CResampleKeysDlog : public CKeysDialog<x_CResampleKeysDlog> {
+  protected:
+    void DefaultValues(Values& values) override;
+    void ValueChanged(const ItemValue& value, int32_t item) override;
+    void StoreValues(const Values& values) override;
 };

@@ -31,6 +31,15 @@ TEST_F(AnimationDialogs, LengthIsAskedInFramesOrAsATime) {
     EXPECT_EQ(time.FrameCount(), 90) << "cancelled";
 }
 
+TEST_F(AnimationDialogs, AHeightThatIsNearlyRightStays) {
+    document->SetAspect(400, 298);
+    Answer(cmdAnimationSetup, "key return\n");
+    EXPECT_EQ(document->animController->movie.outputHeight, 480);
+    ViewRect view;
+    document->GetViewRect(&view);
+    EXPECT_EQ(view.Height(), 300) << "the view follows";
+}
+
 TEST_F(AnimationDialogs, KeysMoveAndThinOut) {
     document->animController->SetFrameCount(30, false, false);
     document->SelectActor(Part("head"), false);

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "classlib/dialog.h"
+#include "tavex/ui/support/view_dialog.h"
 
 class figure;
 
@@ -11,16 +11,27 @@ struct KeptGeometry {
     bool customParts = false, props = false, deformers = false;
 };
 
-class CKeepGeoms : public CDialogDirector {
+struct x_CKeepGeoms {
+    static constexpr ViewName kView = {"KeepGeoms", 184};
+    using Values = KeptGeometry;
+    static constexpr ValueItem<Values> kValues[] = {
+        {3, &Values::customParts}, {4, &Values::props}, {7, &Values::deformers}};
+};
+class CKeepGeoms : public CViewDialog<x_CKeepGeoms> {
   public:
-    void Init(CDirectorOwner* supervisor) override;
-    KeptGeometry Results() const;
+    KeptGeometry GetResults() const { return GetValues(); }
 };
 
-class CKeepScales : public CDialogDirector {
+struct x_CKeepScales {
+    static constexpr ViewName kView = {"KeepScales", 256};
+    struct Values {
+        bool keepsScales;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{2, &Values::keepsScales}};
+};
+class CKeepScales : public CViewDialog<x_CKeepScales> {
   public:
-    void Init(CDirectorOwner* supervisor) override;
-    bool KeepsScales() const;
+    bool GetKeepScales() const { return GetValues().keepsScales; }
 };
 
 // Asks only about a figure that has something of the kind. Nothing: the user cancelled.

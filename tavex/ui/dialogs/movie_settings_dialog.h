@@ -1,7 +1,7 @@
 // Asks how a movie looks and which part of the animation it shows.
 #pragma once
 
-#include "classlib/dialog.h"
+#include "tavex/ui/support/view_dialog.h"
 
 class CAnimController;
 class CUniverse;
@@ -16,20 +16,40 @@ MovieSize SizeOfMovie(CUniverse& scene);
 int RateOfMovie(const CAnimController& controller);     // frames a second
 double StepOfMovie(const CAnimController& controller);  // frames of the animation from one of the movie to the next
 
-class CMakeMovie : public CDialogDirector {
+struct x_CMakeMovie {
+    static constexpr ViewName kView = {"MakeMovie", 136};
+    enum { kSize = 3, kSizeText, kName, kAnimationRate = 7, kOwnRate, kRate };
+    enum { kStart = 15, kEnd = 22 };  // each the first of four: hours, minutes, seconds, frames
+    enum { kRateText = 31, kLengthText, kCountText, kOutput, kRenderSettings, kStyle, kSmooth, kSmoothText };
+    struct Values {
+        std::string name;
+        int32_t size, output, style;  // items of pop-ups
+        bool hasAnimationRate, hasOwnRate, smooth;
+        int32_t rate;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name},
+                                                    {kSize, &Values::size},
+                                                    {kOutput, &Values::output},
+                                                    {kStyle, &Values::style},
+                                                    {kAnimationRate, &Values::hasAnimationRate},
+                                                    {kOwnRate, &Values::hasOwnRate},
+                                                    {kSmooth, &Values::smooth},
+                                                    {kRate, &Values::rate}};
+};
+
+class CMakeMovie : public CViewDialog<x_CMakeMovie> {
   public:
     void Init(CUniverse* scene, CDirectorOwner* supervisor);
-
-    bool Validate() override;
-    void DoCommand(int32_t command, intptr_t extra = 0) override;
-    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+    bool Validate() override { return CDialogDirector::Validate() && ValidateRange(); }
 
   protected:
-    void FinishValues(int32_t command) override;
+    void DefaultValues(Values& values) override;
+    void ValueChanged(const ItemValue& value, int32_t item) override;
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
 
   private:
-    template <typename T>
-    T* Item(int32_t item) const;
+    bool ValidateRange() const;
     void ShowTime(int32_t firstItem, int frame);
     int TimeIn(int32_t firstItem) const;
     int Rate() const;
@@ -39,5 +59,4 @@ class CMakeMovie : public CDialogDirector {
 
     CUniverse* scene = nullptr;
     CAnimController* controller = nullptr;
-    bool busy = true;
 };

@@ -1,34 +1,77 @@
-// Dialogs that ask for a name.
+// Dialogs that ask for a name, or for one of several.
 #pragma once
 
-#include <string>
-#include <vector>
-
-#include "classlib/dialog.h"
+#include "tavex/ui/support/view_dialog.h"
 
 class CActorFilter;
-class CDialogText;
 class CUniverse;
 class actor;
 
-// Without a prompt it asks for the "Name:".
-class CSetName : public CDialogDirector {
-  public:
-    void Init(CDirectorOwner* supervisor, const std::string& prompt, const std::string& proposed);
-    std::string Name() const;
+template <int32_t nameItem>
+struct NameLayout {
+    enum { kName = nameItem };
+    struct Values {
+        std::string name;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name}};
+};
 
-    // A button lets the user choose the objects that the name is for. They are then the only marked ones.
-    void OfferObjects(CUniverse& scene, CActorFilter& filter, bool allAtFirst);
+// It does not take an empty one.
+template <typename Layout>
+class CNameDialog : public CViewDialog<Layout> {
+  public:
+    void SetDefaultName(const std::string& name) { this->SetValues({name}); }
+    const std::string& GetName() const { return this->GetValues().name; }
+
+  protected:
+    void DefaultValues(typename Layout::Values&) override {
+        this->template Item<CDialogText>(Layout::kName).SetRequired(true);
+    }
+};
+
+struct x_CSetName : NameLayout<4> {
+    static constexpr ViewName kView = {"SetName", 224};
+    enum { kPrompt = 3, kChooseButton = 5 };
+};
+class CSetName : public CNameDialog<x_CSetName> {
+  public:
+    // With a filter a button lets the user choose the objects that the name is for. They are then the only marked ones.
+    struct Chooser {
+        CUniverse* scene;
+        CActorFilter* filter;
+        bool allAtFirst;
+    };
+    void Init(CDirectorOwner* supervisor, const Chooser& chooser);
+    void SetPrompt(const std::string& prompt);  // without one it asks for the "Name:"
     bool HasChosenObjects() const { return hasChosenObjects; }
 
-    void DoCommand(int32_t command, intptr_t extra = 0) override;
-    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+  protected:
+    void ValueChanged(const ItemValue& value, int32_t item) override { CheckDialogName(*this, kName); }
+    void ButtonCommand(int32_t command) override;
 
   private:
-    CDialogText* field = nullptr;
-    CUniverse* scene = nullptr;
-    CActorFilter* filter = nullptr;
-    bool allAtFirst = false, hasChosenObjects = false;
+    Chooser chooser = {};
+    bool hasChosenObjects = false;
+};
+
+struct x_CUniqueActorName : NameLayout<2> {
+    static constexpr ViewName kView = {"UniqueActorName", 176};
+};
+using CUniqueActorName = CNameDialog<x_CUniqueActorName>;
+
+struct x_CLibName : NameLayout<4> {
+    static constexpr ViewName kView = {"LibName", 48};
+};
+using CLibName = CNameDialog<x_CLibName>;
+
+struct x_CPopupSelector : WithoutValues {
+    static constexpr ViewName kView = {"PopupSelector", 424};
+    enum { kChoices = 1, kPrompt = 5 };
+};
+class CPopupSelector : public CViewDialog<x_CPopupSelector> {
+  public:
+    void SetPrompt(const std::string& prompt);
+    CPopupPane* Popup() const { return &Item<CPopupPane>(kChoices); }
 };
 
 // False: the user cancelled, and the name is as it was.

@@ -1,84 +1,86 @@
 #include "tavex/ui/dialogs/output_size_dialog.h"
 
-#include "classlib/text.h"
 #include "macshim/toolbox.h"
-#include "tavex/scene/globals.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/number_fields.h"
 
 namespace {
 
-constexpr int16_t kDialog = 141;
-enum Item { kWidth = 4, kHeight = 7, kKeepProportions = 8, kLocked = 9, kMatchBackground = 10 };
+enum { kWidth = 4, kHeight = 7, kKeepProportions, kLocked, kMatchBackground };
 constexpr int32_t kWindowFrame = 15;  // of the window around the view
-
-int32_t Rounded(double size) {
-    return int32_t(size + 0.5);
-}
+constexpr int32_t kLargest = 2048;
 
 }  // namespace
 
 void CAspectDLOGDirector::Init(CDirectorOwner* chief, const OutputSize& size, int32_t pictureWidth,
                                int32_t pictureHeight) {
     CDirector::Init(chief);
-    Build(kDialog);
+    BuildWindow({"DLOG141"});
     backgroundWidth = pictureWidth, backgroundHeight = pictureHeight;
-    width = Window()->Find<CIntegerText>(kWidth), height = Window()->Find<CIntegerText>(kHeight);
-    keepProportions = Window()->Find<CCheckBox>(kKeepProportions), locked = Window()->Find<CCheckBox>(kLocked);
-    if (!backgroundWidth || !backgroundHeight) Window()->FindItem(kMatchBackground)->Hide();
-
-    const Restoring quiet(busy, true);
-    width->SetNumber(size.width);
-    height->SetNumber(size.height);
-    keepProportions->SetValue(size.keepProportions);
-    locked->SetValue(size.isLocked);
-    aspect = size.height ? double(size.width) / size.height : 1;
+    SetShown(kMatchBackground, backgroundWidth && backgroundHeight);
+    SetValues(size);
 }
 
-OutputSize CAspectDLOGDirector::Values() const {
-    return {width->GetNumber(), height->GetNumber(), keepProportions->GetValue() != 0, locked->GetValue() != 0};
+void CAspectDLOGDirector::SetValues(const OutputSize& size) {
+    held = size;
+    Refresh();
+}
+
+void CAspectDLOGDirector::Refresh() {
+    const Restoring quiet(busy, true);
+    SetItem(kWidth, held.width);
+    SetItem(kHeight, held.height);
+    SetItem(kKeepProportions, held.keepProportions);
+    SetItem(kLocked, held.isLocked);
+    aspect = held.width && held.height ? double(held.width) / held.height : 1;
+}
+
+bool CAspectDLOGDirector::Validate() {
+    for (const int32_t side : {kWidth, kHeight}) {
+        if (Number(side) >= 1 && Number(side) <= kLargest) continue;
+        IsNumberText(Text(side)) ? SysBeep(3) : void(StopAlertCentered(kNotANumberAlert));
+        Refresh();
+        SelectField(kWidth);
+        return false;
+    }
+    held = {Number(kWidth), Number(kHeight), IsOn(kKeepProportions), IsOn(kLocked)};
+    return true;
 }
 
 void CAspectDLOGDirector::DoCommand(int32_t command, intptr_t extra) {
     if (command != cmdMatchBackground) return CDLOGDirector::DoCommand(command, extra);
     const Restoring quiet(busy, true);
     aspect = double(backgroundWidth) / backgroundHeight;
-    width->SetNumber(backgroundWidth);
-    height->SetNumber(backgroundHeight);
-    keepProportions->SetValue(1);
+    SetItem(kWidth, backgroundWidth);
+    SetItem(kHeight, backgroundHeight);
+    SetItem(kKeepProportions, true);
     KeepOnScreen();
 }
 
-void CAspectDLOGDirector::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
-    if (busy) return;
-    const Restoring quiet(busy, true);
-    const OutputSize now = Values();
-    if (provider == keepProportions && now.keepProportions && now.height > 0) aspect = double(now.width) / now.height;
-    if (reason != kTextChanged) return;
-    if (now.keepProportions) provider == width ? FollowWidth() : FollowHeight();
+void CAspectDLOGDirector::ValueChanged(const ItemValue& value, int32_t item) {
+    if (item == kKeepProportions && value.value && Number(kWidth) > 0 && Number(kHeight) > 0)
+        aspect = double(Number(kWidth)) / Number(kHeight);
+    if (item != kWidth && item != kHeight) return;
+    if (value.number < 0) SetItem(item, -std::max(value.number, -INT32_MAX));
+    Follow(item);
     KeepOnScreen();
 }
 
-void CAspectDLOGDirector::FollowWidth() {
-    height->SetNumber(Rounded(width->GetNumber() / aspect));
-}
-
-void CAspectDLOGDirector::FollowHeight() {
-    width->SetNumber(Rounded(height->GetNumber() * aspect));
+void CAspectDLOGDirector::Follow(int32_t side) {
+    if (!IsOn(kKeepProportions)) return;
+    const double other = side == kWidth ? Number(kWidth) / aspect : Number(kHeight) * aspect;
+    SetItem(side == kWidth ? kHeight : kWidth, int32_t(std::min<double>(other + 0.5, INT32_MAX)));
 }
 
 void CAspectDLOGDirector::KeepOnScreen() {
     const Rect screen = (*GetGrayRgn())->rgnBBox;
-    const bool together = keepProportions->GetValue();
-    bool cut = false;
-    if (width->GetNumber() > screen.right - kWindowFrame) {
-        cut = true;
-        width->SetNumber(screen.right - kWindowFrame);
-        if (together) FollowWidth();
+    bool isCut = false;
+    for (const auto& [side, edge] : {std::pair{kWidth, screen.right}, std::pair{kHeight, screen.bottom}}) {
+        if (Number(side) <= edge - kWindowFrame) continue;
+        isCut = true;
+        SetItem(side, edge - kWindowFrame);
+        Follow(side);
     }
-    if (height->GetNumber() > screen.bottom - kWindowFrame) {
-        cut = true;
-        height->SetNumber(screen.bottom - kWindowFrame);
-        if (together) FollowHeight();
-    }
-    if (cut) SysBeep(3);
+    if (isCut) SysBeep(3);
 }

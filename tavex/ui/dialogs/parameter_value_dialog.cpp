@@ -1,14 +1,12 @@
 #include "tavex/ui/dialogs/parameter_value_dialog.h"
 
-#include "classlib/text.h"
 #include "tavex/fileformat/locale_numbers.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
-#include "tavex/ui/support/pascal_strings.h"
 
 namespace {
 
-constexpr int16_t kDialog = 137, kNotANumber = 145, kLimitsCross = 146;
+constexpr int16_t kNotANumber = 145, kLimitsCross = 146;
 constexpr int32_t kName = 10;
 constexpr int16_t kThreeDecimals = 3, kFiveDecimals = 5;
 
@@ -24,41 +22,36 @@ constexpr int32_t kMaximum = 7;
 
 }  // namespace
 
-CEditText* TUIParmValueDLOGDirector::Field(int32_t item) const {
-    return Window()->Find<CEditText>(item);
-}
-
 void TUIParmValueDLOGDirector::Init(CDirectorOwner* chief, const ParameterSettings& present) {
     CDirector::Init(chief);
-    Build(kDialog);
+    BuildWindow({"DLOG137"});
     settings = present;
+    Refresh();
+}
+
+void TUIParmValueDLOGDirector::Refresh() {
     for (const auto& number : kNumbers)
-        Field(number.item)->SetText(ToolboxText(FormatLocalNumber(settings.*number.value, number.decimals)));
-    Field(kName)->SetText(ToolboxText(settings.name));
+        SetItem(number.item, FormatLocalNumber(settings.*number.value, number.decimals));
+    SetItem(kName, settings.name);
 }
 
 // Says why and leads back to the field.
-bool TUIParmValueDLOGDirector::Refuse(int16_t message, CEditText* field) {
+bool TUIParmValueDLOGDirector::Refuse(int16_t message, int32_t item) {
     CDLOGDirector note;
     note.Init(this);
     note.Build(message);
     note.RunModal(message == kNotANumber ? cmdCancel : cmdOK);
-    field->BecomeGopher(true);
-    field->SelectAll();
+    SelectField(item);
     return false;
 }
 
 bool TUIParmValueDLOGDirector::Validate() {
-    ParameterSettings typed = settings;
+    ParameterSettings typed = {.name = Text(kName)};
     for (const auto& number : kNumbers) {
-        CEditText* field = Field(number.item);
-        if (!HoldsNumber(*field)) return Refuse(kNotANumber, field);
-        typed.*number.value = float(NumberIn(*field));
+        if (!IsNumberText(Text(number.item))) return Refuse(kNotANumber, number.item);
+        typed.*number.value = Real(number.item);
     }
-    if (typed.maximum < typed.minimum) return Refuse(kLimitsCross, Field(kMaximum));
-    Str255 name;
-    Field(kName)->GetText(name);
-    typed.name = WindowsText(name);
+    if (typed.maximum < typed.minimum) return Refuse(kLimitsCross, kMaximum);
     settings = typed;
     return true;
 }

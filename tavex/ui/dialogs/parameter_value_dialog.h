@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "classlib/dialog.h"
+#include "tavex/ui/support/view_dialog.h"
 
 struct ParameterSettings {
     float value = 0, minimum = 0, maximum = 0;
@@ -11,16 +11,16 @@ struct ParameterSettings {
     std::string name;
 };
 
-class TUIParmValueDLOGDirector : public CDLOGDirector {
+class TUIParmValueDLOGDirector : public CTemplateDialog {
   public:
     void Init(CDirectorOwner* supervisor, const ParameterSettings& settings);
-    const ParameterSettings& Values() const { return settings; }  // after cmdOK or cmdGraph
+    const ParameterSettings& GetValues() const { return settings; }  // after cmdOK or cmdGraph
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     bool Validate() override;
 
   private:
-    CEditText* Field(int32_t item) const;
-    bool Refuse(int16_t message, CEditText* field);
+    void Refresh();
+    bool Refuse(int16_t message, int32_t item);
 
     ParameterSettings settings;
 };

@@ -1,13 +1,23 @@
 // Asked before several frames are printed.
 #pragma once
 
-#include "classlib/dialog.h"
 #include "tavex/ui/support/dialog_commands.h"
+#include "tavex/ui/support/view_dialog.h"
 
-class CCPrintVerify : public CDialogDirector {
+struct x_CCPrintVerify : WithoutValues {
+    static constexpr ViewName kView = {"CPrintVerify", 232};
+    enum { kFrameCount = 3 };
+};
+
+class CCPrintVerify : public CViewDialog<x_CCPrintVerify> {
   public:
     enum Answer : int32_t { kPrintAll = cmdOK, kCancel = cmdCancel, kCurrentFrame = cmdPrintCurrentFrame };
 
-    void Init(CDirectorOwner* supervisor, int frames);
-    void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void Init(CDirectorOwner* chief, int32_t frames) {
+        CViewDialog::Init(chief);
+        SetItem(kFrameCount, frames);
+    }
+
+  protected:
+    void ButtonCommand(int32_t command) override { EndDialog(command, false); }
 };

@@ -1,15 +1,12 @@
 #include "tavex/ui/dialogs/render_options_dialog.h"
 
-#include "classlib/popup.h"
-#include "classlib/text.h"
-#include "tavex/scene/globals.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
 
 namespace {
 
-constexpr int16_t kDialog = 143, kSizeAlert = 152, kNumberAlert = 158;
+constexpr int16_t kSizeAlert = 152;
 enum DialogItem {
     kTarget = 1,
     kNewWindowSettings = 5,
@@ -39,6 +36,7 @@ enum Unit { kPixels = 1, kInches, kCentimetres };
 constexpr int16_t kPerCentimetre = 2;
 constexpr double kInchesPerCentimetre = 1 / 2.54;
 constexpr int32_t kSmallest = 2, kLargest = 4090;
+constexpr double kUpwards = 0.00049;  // what is shown gives the same pixels when it is read back
 constexpr float kUsualResolution = 72;
 
 constexpr struct {
@@ -58,116 +56,107 @@ constexpr struct {
 
 }  // namespace
 
-template <typename T>
-T* TUIRenderOptionDLOGDirector::Item(int32_t item) {
-    return Window()->Find<T>(item);
-}
-
 void TUIRenderOptionDLOGDirector::Init(CDirectorOwner* chief, const RenderOptions& proposed, bool hasPicture) {
     CDirector::Init(chief);
-    Build(kDialog);
+    BuildWindow({"DLOG143"});
     options = proposed;
     if (options.dotsPerInch < 1) options.dotsPerInch = kUsualResolution;
     if (!hasPicture && options.over == RenderOver::Picture) options.over = RenderOver::Color;
-    aspect = options.height ? double(options.width) / options.height : 1;
-    width = {Item<CEditText>(kWidth), Item<CPopupPane>(kWidthUnit), options.width};
-    height = {Item<CEditText>(kHeight), Item<CPopupPane>(kHeightUnit), options.height};
-    resolution = Item<CEditText>(kResolution);
-    resolutionUnit = Item<CPopupPane>(kResolutionUnit);
-    target = Item<CRadioGroup>(kTarget);
+    SetShown(kOverPicture, hasPicture);
+    Refresh();
+}
 
+void TUIRenderOptionDLOGDirector::Refresh() {
     const Restoring quiet(busy, true);
-    for (CPopupPane* unit : {width.unit, height.unit, resolutionUnit}) unit->SetValue(1);
+    aspect = options.height ? double(options.width) / options.height : 1;
+    width = {kWidth, kWidthUnit, options.width};
+    height = {kHeight, kHeightUnit, options.height};
+    for (const int32_t unit : {kWidthUnit, kHeightUnit, kResolutionUnit}) SetItem(unit, 1);
     Show(width);
     Show(height);
     ShowResolution();
-    for (const auto& box : kCheckBoxes) Item<CCheckBox>(box.item)->SetValue(options.*box.value);
+    for (const auto& box : kCheckBoxes) SetItem(box.item, options.*box.value);
     for (const auto& background : kBackgrounds)
-        if (background.over == options.over) Item<CRadioGroup>(kOver)->SetValue(background.item);
-    if (!hasPicture) Window()->FindItem(kOverPicture)->Hide();
-    target->SetValue(options.toNewWindow ? kNewWindow : kMainWindow);
+        if (background.over == options.over) SetItem(kOver, int32_t(background.item));
+    SetItem(kTarget, int32_t(options.toNewWindow ? kNewWindow : kMainWindow));
     ShowTarget();
 }
 
 // ---- Sizes ---------------------------------------------------------------------------------------------------------
 
 double TUIRenderOptionDLOGDirector::PixelsInUnit(const Side& side) const {
-    switch (side.unit->GetValue()) {
+    switch (Number(side.unit)) {
         case kInches: return options.dotsPerInch;
         case kCentimetres: return options.dotsPerInch * kInchesPerCentimetre;
         default: return 1;
     }
 }
 
-void TUIRenderOptionDLOGDirector::Show(Side& side) {
-    if (side.unit->GetValue() <= kPixels) return ShowNumber(*side.field, side.pixels);
-    ShowNumber(*side.field, float(side.pixels / PixelsInUnit(side)));
+double TUIRenderOptionDLOGDirector::ResolutionFactor() const {
+    return Number(kResolutionUnit) == kPerCentimetre ? kInchesPerCentimetre : 1;
+}
+
+void TUIRenderOptionDLOGDirector::Show(const Side& side) {
+    if (Number(side.unit) <= kPixels) return SetItem(side.field, side.pixels);
+    SetItem(side.field, float(side.pixels / PixelsInUnit(side) + kUpwards));
 }
 
 void TUIRenderOptionDLOGDirector::ShowResolution() {
-    const bool perCentimetre = resolutionUnit->GetValue() == kPerCentimetre;
-    ShowNumber(*resolution, float(options.dotsPerInch * (perCentimetre ? kInchesPerCentimetre : 1)));
+    SetItem(kResolution, float(options.dotsPerInch * ResolutionFactor() + kUpwards));
 }
 
 // The other side follows in proportion.
 void TUIRenderOptionDLOGDirector::ReadSide(Side& changed, Side& other, double ratio) {
-    const double pixels = std::clamp(NumberIn(*changed.field) * PixelsInUnit(changed), 0.0, 1e6);
+    const double pixels = std::clamp(Real(changed.field) * PixelsInUnit(changed), 0.0, 1e6);
     changed.pixels = int32_t(pixels + 0.001);
     other.pixels = int32_t(changed.pixels * ratio + 0.49);
     Show(other);
 }
 
 void TUIRenderOptionDLOGDirector::ReadResolution() {
-    const bool perCentimetre = resolutionUnit->GetValue() == kPerCentimetre;
-    const double typed = NumberIn(*resolution) / (perCentimetre ? kInchesPerCentimetre : 1);
+    if (!IsNumberText(Text(kResolution))) {
+        StopAlertCentered(kNotANumberAlert);
+        return ShowResolution();
+    }
+    const double typed = Real(kResolution) / ResolutionFactor();
     options.dotsPerInch = typed >= 1 ? float(typed) : kUsualResolution;
-    for (Side* side : {&width, &height})
-        if (side->unit->GetValue() > kPixels) Show(*side);
+    for (const Side* side : {&width, &height})
+        if (Number(side->unit) > kPixels) Show(*side);
 }
 
 void TUIRenderOptionDLOGDirector::ShowTarget() {
-    const bool isNew = target->GetValue() == kNewWindow;
-    for (int32_t item : kNewWindowItems) {
-        CView* view = Window()->FindItem(item);
-        isNew ? view->Show() : view->Hide();
-    }
-    if (!isNew) return;
-    width.field->BecomeGopher(true);
-    width.field->SelectAll();
+    for (const int32_t item : kNewWindowItems) SetShown(item, Number(kTarget) == kNewWindow);
 }
 
 // ---- What the user does --------------------------------------------------------------------------------------------
 
-void TUIRenderOptionDLOGDirector::ProviderChanged(CCollaborator* provider, int32_t, void*) {
-    if (busy || !target) return;
-    const Restoring quiet(busy, true);
-    if (provider == width.field) ReadSide(width, height, 1 / aspect);
-    if (provider == height.field) ReadSide(height, width, aspect);
-    if (provider == width.unit) Show(width);
-    if (provider == height.unit) Show(height);
-    if (provider == resolution) ReadResolution();
-    if (provider == resolutionUnit) ShowResolution();
-    if (provider == target) ShowTarget();
+void TUIRenderOptionDLOGDirector::ValueChanged(const ItemValue& value, int32_t item) {
+    switch (item) {
+        case kWidth: return ReadSide(width, height, 1 / aspect);
+        case kHeight: return ReadSide(height, width, aspect);
+        case kWidthUnit: return Show(width);
+        case kHeightUnit: return Show(height);
+        case kResolution: return ReadResolution();
+        case kResolutionUnit: return ShowResolution();
+        case kTarget:
+            ShowTarget();
+            if (value.value == kNewWindow) SelectField(kWidth);
+    }
 }
 
 bool TUIRenderOptionDLOGDirector::Validate() {
-    options.toNewWindow = target->GetValue() == kNewWindow;
-    for (Side* side : {&width, &height}) {
-        if (!options.toNewWindow) break;
-        const int16_t problem = !HoldsNumber(*side->field)                            ? kNumberAlert
-                                : side->pixels < kSmallest || side->pixels > kLargest ? kSizeAlert
-                                                                                      : 0;
-        if (!problem) continue;
-        StopAlertCentered(problem);
-        side->field->BecomeGopher(true);
-        side->field->SelectAll();
+    options.toNewWindow = Number(kTarget) == kNewWindow;
+    for (const Side* side : {&width, &height}) {
+        const bool isNumber = IsNumberText(Text(side->field));
+        if (!options.toNewWindow || (isNumber && side->pixels >= kSmallest && side->pixels <= kLargest)) continue;
+        StopAlertCentered(isNumber ? kSizeAlert : kNotANumberAlert);
+        SelectField(side->field);
         return false;
     }
     options.width = width.pixels, options.height = height.pixels;
-    for (const auto& box : kCheckBoxes) options.*box.value = Item<CCheckBox>(box.item)->GetValue() != 0;
-    const int16_t over = Item<CRadioGroup>(kOver)->GetValue();
+    for (const auto& box : kCheckBoxes) options.*box.value = IsOn(box.item);
     for (const auto& background : kBackgrounds)
-        if (background.item == over) options.over = background.over;
+        if (background.item == Number(kOver)) options.over = background.over;
     return true;
 }
 

@@ -1,13 +1,8 @@
 // Asks for what Render makes: where the image goes, how large it is, its quality and its background.
 #pragma once
 
-#include "classlib/dialog.h"
 #include "tavex/render/image/image_renderer.h"
-
-class CCheckBox;
-class CEditText;
-class CPopupPane;
-class CRadioGroup;
+#include "tavex/ui/support/view_dialog.h"
 
 struct RenderOptions {
     int32_t width = 640, height = 480;  // of an image in a new window
@@ -17,37 +12,32 @@ struct RenderOptions {
     RenderOver over = RenderOver::Color;
 };
 
-class TUIRenderOptionDLOGDirector : public CDLOGDirector {
+class TUIRenderOptionDLOGDirector : public CTemplateDialog {
   public:
     void Init(CDirectorOwner* supervisor, const RenderOptions& options, bool hasBackgroundPicture);
-    const RenderOptions& Values() const { return options; }  // after cmdOK or cmdRender
+    const RenderOptions& GetValues() const { return options; }  // after cmdOK or cmdRender
 
     bool Validate() override;
     void DoCommand(int32_t command, intptr_t extra = 0) override;
-    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+
+  protected:
+    void ValueChanged(const ItemValue& value, int32_t item) override;
 
   private:
-    // A side of the image: its field, its unit, its pixels.
+    // A side of the image: the items of its field and its unit, and its pixels.
     struct Side {
-        CEditText* field = nullptr;
-        CPopupPane* unit = nullptr;
-        int32_t pixels = 0;
+        int32_t field = 0, unit = 0, pixels = 0;
     };
+    void Refresh();
     double PixelsInUnit(const Side& side) const;
-    void Show(Side& side);
+    double ResolutionFactor() const;
+    void Show(const Side& side);
     void ShowResolution();
     void ReadSide(Side& changed, Side& other, double ratio);
     void ReadResolution();
     void ShowTarget();
 
-    template <typename T>
-    T* Item(int32_t item);
-
     RenderOptions options;
     double aspect = 1;
     Side width, height;
-    CEditText* resolution = nullptr;
-    CPopupPane* resolutionUnit = nullptr;
-    CRadioGroup* target = nullptr;
-    bool busy = false;
 };

@@ -1,17 +1,14 @@
 #include "tavex/ui/editors/material_dialog.h"
 
-#include "classlib/popup.h"
-#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolbox.h"
 #include "tavex/app/document/material_undo.h"
 #include "tavex/app/document/tui_doc.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/image_maps.h"
-#include "tavex/scene/globals.h"
 #include "tavex/ui/editors/bump_map_maker.h"
 #include "tavex/ui/panes/color_swatch.h"
 #include "tavex/ui/panes/sliders.h"
@@ -22,7 +19,6 @@
 
 namespace {
 
-constexpr int16_t kDialog = 144;
 enum DialogItem : int32_t { kObjects = 3, kMaterials = 28, kForAll = 40, kTextureMap = 10 };
 
 bool gChangeAllMaterials = false;  // stays for the next time
@@ -50,10 +46,10 @@ float Mirrored(const SliderSetting& slider, float value) {
 constexpr struct {
     int32_t item, command;
     float (MaterialRecord::*color)[4];
-} kColors[] = {{20, 1271, &MaterialRecord::KdColor},
-               {19, 1272, &MaterialRecord::KsColor},
-               {25, 1377, &MaterialRecord::KaColor},
-               {39, 1474, &MaterialRecord::ReflectionColor}};
+} kColors[] = {{20, cmdObjectColour, &MaterialRecord::KdColor},
+               {19, cmdHighlightColour, &MaterialRecord::KsColor},
+               {25, cmdAmbientColour, &MaterialRecord::KaColor},
+               {39, cmdReflectionColour, &MaterialRecord::ReflectionColor}};
 
 constexpr struct {
     int32_t item;
@@ -65,10 +61,10 @@ constexpr struct {
     int32_t item, addCommand;
     int32_t MaterialRecord::*place;
     bool isBump = false;
-} kMaps[] = {{kTextureMap, 1221, &MaterialRecord::textureIndex},
-             {6, 1222, &MaterialRecord::bumpIndex, true},
-             {33, 1473, &MaterialRecord::reflectionIndex},
-             {44, 1476, &MaterialRecord::transparencyIndex}};
+} kMaps[] = {{kTextureMap, cmdAddTextureMap, &MaterialRecord::textureIndex},
+             {6, cmdAddBumpMap, &MaterialRecord::bumpIndex, true},
+             {33, cmdAddReflectionMap, &MaterialRecord::reflectionIndex},
+             {44, cmdAddTransparencyMap, &MaterialRecord::transparencyIndex}};
 
 RGBColor ToRGB(const float color[4]) {
     const auto channel = [&](int i) { return uint16_t(std::clamp(color[i] * color[3], 0.0f, 1.0f) * 65535); };
@@ -81,27 +77,47 @@ bool HasOwnMaterials(const actor& object) {
     return object.IsKindOf(kAnyProp) || object.HasFlag(kActorCustomMaterial);
 }
 
-}  // namespace
-
-template <typename T>
-T* TUISmoothParmsDLOGDirector::Item(int32_t item) {
-    return Window()->Find<T>(item);
+// Every figure has the material that faces get when they name none; mostly there are no such faces.
+bool IsUnused(const figure& body, const MaterialRecord& material) {
+    constexpr std::string_view kDefault = "Preview";
+    return std::string_view(material.name) == kDefault && !body.actors.Find([&](const actor* part) {
+        const GeomMesh* mesh = part->geometry;
+        for (int i = 0; mesh && mesh->numbElems > 0 && i < mesh->numbMaterials; ++i)
+            if (mesh->materials[i].name == kDefault) return true;
+        return false;
+    });
 }
+
+}  // namespace
 
 void TUISmoothParmsDLOGDirector::Init(TUIDoc* newDocument) {
     document = newDocument;
     CDirector::Init(document);
     RegisterSliders();
     RegisterColorSwatch();
-    Build(kDialog);
-    const Restoring filling(isFilling, true);
-    for (const SliderSetting& slider : kSliders)
-        Item<CQuenfaSlider>(slider.item)->SetRange(slider.least, slider.greatest, slider.step);
-    Item<CControl>(kForAll)->SetValue(gChangeAllMaterials);
+    BuildWindow({"DLOG144"});
+    StandAside();
+    const Restoring quiet(busy, true);
+    for (const SliderSetting& slider : kSliders) {
+        auto& pane = Item<CQuenfaSlider>(slider.item);
+        pane.SetRange(slider.least, slider.greatest, slider.step);
+        pane.Connect([&, this] { return Shown() ? Mirrored(slider, slider.of(*Shown())) : 0; },
+                     [&, this](float value) {
+                         if (Shown()) slider.of(*Shown()) = Mirrored(slider, value);
+                     });
+    }
+    SetItem(kForAll, gChangeAllMaterials);
     ListObjects();
     ShowObjects();
     ShowMapNames();
     ShowMaterials();
+}
+
+// The figure is mostly in the middle of the screen, or left of it.
+void TUISmoothParmsDLOGDirector::StandAside() {
+    constexpr int kEdge = 8;
+    const Rect screen = (*GetGrayRgn())->rgnBBox, bounds = window->GetBounds();
+    window->Move(std::max(screen.right - (bounds.right - bounds.left) - kEdge, 0), bounds.top);
 }
 
 // ---- What can be edited
@@ -143,28 +159,31 @@ void TUISmoothParmsDLOGDirector::ShowObjects() {
     const bool isDivided = figureCount > 0 && figureCount < objects.size();
     if (isDivided) names.insert(names.begin() + ptrdiff_t(figureCount), "");
     const bool isBehindLine = isDivided && shownObject >= figureCount;
-    PopupPaneFill(Item<CPopupPane>(kObjects), names, objects.empty() ? 0 : int(shownObject) + 1 + isBehindLine);
+    PopupPaneFill(&Item<CPopupPane>(kObjects), names, objects.empty() ? 0 : int(shownObject) + 1 + isBehindLine);
 }
 
 void TUISmoothParmsDLOGDirector::ShowMapNames() {
-    constexpr int16_t kNone = 4;
     for (const auto& map : kMaps) {
-        std::vector<std::string> names = {GetIndexedString(kTitleTexts, kNone)};
+        std::vector<std::string> names = {NoneText()};
         const int count = map.isBump ? gImageMaps.BumpMapCount() : gImageMaps.TextureMapCount();
         for (int place = 2; place <= count; ++place)
             names.push_back((map.isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->name);
-        PopupPaneFill(Item<CPopupPane>(map.item), names, 1);
+        PopupPaneFill(&Item<CPopupPane>(map.item), names, 1);
     }
 }
 
 void TUISmoothParmsDLOGDirector::ShowMaterials() {
     std::vector<std::string> names;
-    if (!objects.empty())
-        for (const MaterialRecord& material : objects[shownObject].materials)
-            names.push_back(DisplayMaterialName(material.name));
-    shownMaterial = 0;
-    PopupPaneFill(Item<CPopupPane>(kMaterials), names, names.empty() ? 0 : 1);
-    ShowMaterial();
+    offered.clear();
+    for (size_t i = 0; !objects.empty() && i < objects[shownObject].materials.size(); ++i) {
+        const Object& object = objects[shownObject];
+        if (object.body && IsUnused(*object.body, object.materials[i])) continue;
+        names.push_back(DisplayMaterialName(object.materials[i].name));
+        offered.push_back(i);
+    }
+    shownMaterial = offered.empty() ? 0 : offered[0];
+    PopupPaneFill(&Item<CPopupPane>(kMaterials), names, !names.empty());
+    Refresh();
 }
 
 MaterialRecord* TUISmoothParmsDLOGDirector::Shown() {
@@ -172,86 +191,55 @@ MaterialRecord* TUISmoothParmsDLOGDirector::Shown() {
     return &objects[shownObject].materials[shownMaterial];
 }
 
-void TUISmoothParmsDLOGDirector::ShowMaterial() {
-    changes.clear();
-    MaterialRecord* material = Shown();
+void TUISmoothParmsDLOGDirector::Refresh() {
+    const MaterialRecord* material = Shown();
     if (!material) return;
-    const Restoring filling(isFilling, true);
-    for (const SliderSetting& slider : kSliders)
-        Item<CQuenfaSlider>(slider.item)->SetValue(Mirrored(slider, slider.of(*material)));
-    for (const auto& color : kColors) Item<CColorSwatch>(color.item)->SetColor(ToRGB(material->*color.color));
-    for (const auto& box : kFlags)
-        Item<CControl>(box.item)->SetValue(((material->flags & box.flag) != 0) != box.isInverted);
-    for (const auto& map : kMaps) Item<CPopupPane>(map.item)->SetValue(int16_t(std::max(material->*map.place, 1)));
+    const Restoring quiet(busy, true);
+    for (const SliderSetting& slider : kSliders) Item<CQuenfaSlider>(slider.item).ReadValue();
+    for (const auto& color : kColors) Item<CColorSwatch>(color.item).SetColor(ToRGB(material->*color.color));
+    for (const auto& box : kFlags) SetItem(box.item, ((material->flags & box.flag) != 0) != box.isInverted);
+    for (const auto& map : kMaps) SetItem(map.item, std::max(material->*map.place, 1));
 }
 
 // ---- Changes
 
-bool TUISmoothParmsDLOGDirector::IsForAll() {
-    return Item<CControl>(kForAll)->GetValue() != 0;
-}
-
-void TUISmoothParmsDLOGDirector::Change(int32_t item, const Setting& change, bool canBeShared) {
-    MaterialRecord* material = Shown();
-    if (!material) return;
-    change(*material);
-    if (!canBeShared) return;
-    changes[item] = change;
-    if (IsForAll()) ShareChanges();
-}
-
-void TUISmoothParmsDLOGDirector::ShareChanges() {
-    for (const auto& [item, change] : changes)
-        for (MaterialRecord& material : objects[shownObject].materials) change(material);
-}
-
-void TUISmoothParmsDLOGDirector::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
-    if (isFilling) return;
-    const auto* pane = dynamic_cast<CPane*>(provider);
-    const int32_t item = pane ? pane->id : 0;
-    if (reason == kPopupChosen && (item == kObjects || item == kMaterials)) {
-        const auto chosen = size_t(*static_cast<int16_t*>(info) - 1);
-        if (item == kMaterials) {
-            shownMaterial = chosen;
-            return ShowMaterial();
+// Sliders, colours and maps are in the shown material since they were changed: what the panes cannot show exactly
+// stays as it is.
+void TUISmoothParmsDLOGDirector::StoreMaterial() {
+    gChangeAllMaterials = IsOn(kForAll);
+    MaterialRecord* const shown = Shown();
+    if (!shown) return;
+    for (MaterialRecord& material : objects[shownObject].materials) {
+        if (&material != shown && !gChangeAllMaterials) continue;
+        for (const auto& box : kFlags) {
+            if (&material != shown && !box.canBeShared) continue;
+            material.flags = IsOn(box.item) != box.isInverted ? material.flags | box.flag : material.flags & ~box.flag;
         }
-        const bool isBehindLine = figureCount > 0 && chosen > figureCount;
-        shownObject = chosen - isBehindLine;
-        return ShowMaterials();
+        for (const SliderSetting& slider : kSliders)
+            if (slider.canBeShared) slider.of(material) = slider.of(*shown);
+        for (const auto& map : kMaps) material.*map.place = shown->*map.place;
     }
-    if (item == kForAll) {
-        gChangeAllMaterials = IsForAll();
-        return gChangeAllMaterials ? ShareChanges() : void();
+}
+
+void TUISmoothParmsDLOGDirector::ValueChanged(const ItemValue& value, int32_t item) {
+    for (const auto& map : kMaps)
+        if (map.item == item && Shown()) Shown()->*map.place = value.value;
+    if (item != kObjects && item != kMaterials) return;
+    StoreMaterial();
+    const auto chosen = size_t(value.value - 1);
+    if (item == kMaterials) {
+        shownMaterial = offered[chosen];
+        return Refresh();
     }
-    for (const SliderSetting& slider : kSliders) {
-        if (slider.item != item) continue;
-        const float value = Mirrored(slider, Item<CQuenfaSlider>(item)->GetValue());
-        return Change(
-            item, [&slider, value](MaterialRecord& material) { slider.of(material) = value; }, slider.canBeShared);
-    }
-    for (const auto& box : kFlags) {
-        if (box.item != item) continue;
-        const bool isSet = (Item<CControl>(item)->GetValue() != 0) != box.isInverted;
-        return Change(
-            item,
-            [&box, isSet](MaterialRecord& material) {
-                material.flags = isSet ? material.flags | box.flag : material.flags & ~box.flag;
-            },
-            box.canBeShared);
-    }
-    for (const auto& map : kMaps) {
-        if (map.item != item || reason != kPopupChosen) continue;
-        const int32_t place = *static_cast<int16_t*>(info);
-        return Change(
-            item, [&map, place](MaterialRecord& material) { material.*map.place = place; }, true);
-    }
-    CDLOGDirector::ProviderChanged(provider, reason, info);
+    const bool isBehindLine = figureCount > 0 && chosen > figureCount;
+    shownObject = chosen - isBehindLine;
+    ShowMaterials();
 }
 
 void TUISmoothParmsDLOGDirector::AskForColor(int32_t command) {
     for (const auto& color : kColors) {
         if (color.command != command || !Shown()) continue;
-        auto* swatch = Item<CColorSwatch>(color.item);
+        auto* swatch = &Item<CColorSwatch>(color.item);
         if (!swatch->AskForColor()) return;
         const RGBColor& chosen = swatch->GetColor();
         const float parts[] = {float(chosen.red) / 65535, float(chosen.green) / 65535, float(chosen.blue) / 65535, 1};
@@ -265,7 +253,7 @@ void TUISmoothParmsDLOGDirector::RevertMaterial() {
     for (size_t i = 0; preset && i < shownMaterial; ++i) preset = preset->next;
     if (!preset) return;
     CopyMaterial(Shown(), *preset);
-    ShowMaterial();
+    Refresh();
 }
 
 void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
@@ -288,14 +276,10 @@ void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
     }
     const int place =
         map.isBump ? gImageMaps.AddBumpMap(nameOf(path), path) : gImageMaps.AddTextureMap(nameOf(path), path);
-    Change(
-        map.item, [&map, place](MaterialRecord& material) { material.*map.place = place; }, true);
-
-    const Restoring filling(isFilling, true);
+    if (Shown()) Shown()->*map.place = place;
+    StoreMaterial();
     ShowMapNames();
-    const std::map<int32_t, Setting> changed = changes;
-    ShowMaterial();
-    changes = changed;
+    Refresh();
 }
 
 void TUISmoothParmsDLOGDirector::StoreInScene() {
@@ -318,7 +302,7 @@ void TUISmoothParmsDLOGDirector::StoreInScene() {
 void TUISmoothParmsDLOGDirector::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
         case cmdAcceptMaterials:
-        case cmdOK: StoreInScene(); return EndDialog(cmdOK, false);
+        case cmdOK: StoreMaterial(), StoreInScene(); return EndDialog(cmdOK, false);
         case cmdRevertMaterial: return RevertMaterial();
     }
     if (std::ranges::find(kColors, command, [](const auto& each) { return each.command; }) != std::end(kColors))

@@ -2,8 +2,10 @@
 
 #include "classlib/popup.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/image_maps.h"
+#include "tavex/ui/support/popup_menus.h"
 
 struct MaterialDialog : OpenProgram {
     // What the user does to an item of the dialog.
@@ -21,17 +23,20 @@ struct MaterialDialog : OpenProgram {
     }
 };
 
-TEST_F(MaterialDialog, ChangesAllMaterialsOnlyInWhatWasChanged) {
+TEST_F(MaterialDialog, ForAllMaterialsSharesTheMapsOfTheShownOne) {
     constexpr int32_t kTextureMap = 10, kColorReflects = 41, kForAll = 40, kMaterials = 28;
     const int map = gImageMaps.AddTextureMap("stripes.png", "");
     const std::vector<MaterialRecord> before = Materials();
     ASSERT_GT(before.size(), 3u);
 
+    std::string shown;
     const auto change = [&](int32_t command) {
         TUISmoothParmsDLOGDirector dialog;
         dialog.Init(document);
         SetBox(dialog, kForAll, false);
+        EXPECT_EQ(PopupPaneFindText(&dialog.Item<CPopupPane>(kMaterials), "Preview"), 0);
         Choose(dialog, kMaterials, 2);
+        shown = PopupPaneGetItemText(&dialog.Item<CPopupPane>(kMaterials), 2);
         Choose(dialog, kTextureMap, int16_t(map));
         SetBox(dialog, kColorReflects, true);
         SetBox(dialog, kForAll, true);
@@ -43,15 +48,17 @@ TEST_F(MaterialDialog, ChangesAllMaterialsOnlyInWhatWasChanged) {
     const std::vector<MaterialRecord> after = Materials();
     for (size_t i = 0; i < after.size(); ++i) {
         EXPECT_EQ(after[i].textureIndex, map);
-        EXPECT_EQ((after[i].flags & kReflectThruKd) != 0, i == 1) << "each material has its own";
+        EXPECT_EQ((after[i].flags & kReflectThruKd) != 0, DisplayMaterialName(after[i].name) == shown)
+            << "each material has its own";
         EXPECT_EQ(after[i].KdColor[0], before[i].KdColor[0]);
         EXPECT_EQ(after[i].bumpIndex, before[i].bumpIndex);
     }
 
-    // The box stays on for the next time, which by itself changes nothing.
+    // The box stays on, and then a map that nobody has touched is shared as well.
+    document->currentFigure->materials->next->next->next->textureIndex = 0;
     TUISmoothParmsDLOGDirector dialog;
     dialog.Init(document);
     dialog.DoCommand(cmdOK);
-    EXPECT_EQ(Materials()[0].NsExponent, before[0].NsExponent);
-    EXPECT_EQ(Materials()[2].bumpStrength, before[2].bumpStrength);
+    EXPECT_EQ(Materials()[3].textureIndex, map);
+    EXPECT_EQ(Materials()[3].NsExponent, before[3].NsExponent);
 }

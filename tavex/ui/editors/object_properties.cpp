@@ -1,258 +1,243 @@
 #include "tavex/ui/editors/object_properties.h"
 
-#include "classlib/controls.h"
-#include "classlib/failure.h"
-#include "classlib/text.h"
-#include "macshim/toolbox.h"
-#include "tavex/app/document/tui_doc.h"
+#include "macshim/toolboxui/toolboxui.h"
+#include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/scene/actor/actor.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/wave.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
-#include "tavex/scene/universe/universe.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/editors/spline_editor_window.h"
-#include "tavex/ui/modes/mode_palette_panes.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/file_chooser.h"
-#include "tavex/ui/support/pascal_strings.h"
-
-// ---- The name ----
-
-void CNamedObjectDialog::Show(CDirectorOwner* chief, std::string_view view, int32_t nameItem, const std::string& name) {
-    CDirector::Init(chief);
-    RegisterModePaletteClasses();
-    BuildFrom(view);
-    nameField = Window()->Find<CEditText>(nameItem);
-    if (!nameField) Failure(resNotFound, 0);
-    nameField->SetText(ToolboxText(name));
-}
-
-std::string CNamedObjectDialog::Name() const {
-    Str255 text;
-    nameField->GetText(text);
-    return WindowsText(text);
-}
-
-void CNamedObjectDialog::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
-    constexpr size_t kLongestName = 31;
-    if (provider != nameField || reason != kTextChanged || Name().size() <= kLongestName)
-        return CDialogDirector::ProviderChanged(provider, reason, info);
-    constexpr int16_t kTooLong = 23;
-    ShowWarningText(GetIndexedString(kMessageTexts, kTooLong));
-    nameField->SetText(ToolboxText(Name().substr(0, kLongestName)));
-}
-
-// ---- Actors ----
+#include "tavex/ui/support/popup_menus.h"
 
 namespace {
 
-// A check box or radio control, and what it stands for.
-struct Property {
-    int32_t item;
-    bool (*get)(const actor& object);
-    void (*set)(actor& object, bool on);
-};
+bool IsGround(const actor& object) {
+    return object.HasBaseName("GROUND");
+}
 
-template <ActorFlag flag>
-bool Has(const actor& object) {
-    return object.HasFlag(flag);
-}
-template <ActorFlag flag>
-void Set(actor& object, bool on) {
-    object.SetFlag(flag, on);
-}
 bool IsVisible(const actor& object) {
     return !object.HasFlag(kActorOff);
 }
-void SetVisible(actor& object, bool on) {
-    object.SetVisible(on);
+
+void Rename(actor& object, const std::string& name) {
+    if (!IsGround(object) && !name.empty() && name != object.displayName) object.SetDisplayName(name, true);
 }
-bool IsAnimated(const actor& object) {
-    return !object.IsStatic();
-}
+
 void SetAnimated(actor& object, bool on) {
-    object.SetStatic(!on);
+    if (on == object.IsStatic()) object.SetStatic(!on);
+    object.RotationTrack();
 }
-
-template <int32_t type>
-bool IsLightType(const actor& object) {
-    return static_cast<const light&>(object).lightType == type;
-}
-template <int32_t type>
-void SetLightType(actor& object, bool on) {
-    if (on && !IsLightType<type>(object)) static_cast<light&>(object).SetLightType(type);
-}
-template <int32_t type>
-bool IsWaveType(const actor& object) {
-    return object.IsKindOf(kWavePropType) && static_cast<const waveDeformerProp&>(object).waveType == type;
-}
-template <int32_t type>
-void SetWaveType(actor& object, bool on) {
-    if (on && object.IsKindOf(kWavePropType)) static_cast<waveDeformerProp&>(object).waveType = type;
-}
-template <bool along>
-bool MovesAlongNormals(const actor& object) {
-    return object.IsKindOf(kWavePropType) && static_cast<const waveDeformerProp&>(object).alongNormals == along;
-}
-template <bool along>
-void MoveAlongNormals(actor& object, bool on) {
-    if (on && object.IsKindOf(kWavePropType)) static_cast<waveDeformerProp&>(object).alongNormals = along;
-}
-
-constexpr Property kLightBoxes[] = {
-    {6, IsAnimated, SetAnimated},
-    {7, [](const actor& object) { return static_cast<const light&>(object).doShadow; },
-     [](actor& object, bool on) { static_cast<light&>(object).SetDoShadow(on); }},
-    {10, [](const actor& object) { return static_cast<const light&>(object).lightOn; },
-     [](actor& object, bool on) { static_cast<light&>(object).lightOn = on; }},
-    {11, IsVisible, SetVisible},
-    {12, IsLightType<kInfiniteLight>, SetLightType<kInfiniteLight>},
-    {13, IsLightType<kSpotLight>, SetLightType<kSpotLight>},
-};
-constexpr Property kCameraBoxes[] = {{5, IsAnimated, SetAnimated}};
-constexpr Property kDeformerBoxes[] = {
-    {7, IsVisible, SetVisible},
-    {9, IsWaveType<kCircularWave>, SetWaveType<kCircularWave>},
-    {10, IsWaveType<kStraightWave>, SetWaveType<kStraightWave>},
-    {11, MovesAlongNormals<false>, MoveAlongNormals<false>},
-    {12, MovesAlongNormals<true>, MoveAlongNormals<true>},
-};
-constexpr Property kZoneBoxes[] = {{7, IsVisible, SetVisible}};
-constexpr Property kPropBoxes[] = {
-    {7, IsVisible, SetVisible},
-    {8, [](const actor& object) { return object.showOrigin; },
-     [](actor& object, bool on) { object.SetDisplayOrigin(on, true); }},
-    {11, Has<kActorCastsShadow>, Set<kActorCastsShadow>},
-};
-constexpr Property kPartBoxes[] = {
-    {7, IsVisible, SetVisible},
-    {8, Has<kActorBend>, Set<kActorBend>},
-    {10, Has<kActorCastsShadow>, Set<kActorCastsShadow>},
-};
 
 }  // namespace
 
-struct PropertyView {
-    ObjectTypeCode kind;
-    const char* name;
-    int32_t number, nameItem;
-    std::span<const Property> boxes;
-    std::array<int32_t, 3> hidden = {};  // items of what can't be changed here yet
-};
+// ---- Body parts and props ----
 
-// The first that fits.
-static constexpr PropertyView kViews[] = {
-    {kLightType, "LightOptions", 96, 4, kLightBoxes},
-    {kCameraType, "CameraOptions", 112, 3, kCameraBoxes},
-    {kAnyDeformerProp, "DeformerProperties", 376, 3, kDeformerBoxes},
-    {kAnyZoneProp, "SphereZoneProperties", 384, 3, kZoneBoxes, {10, 11}},
-    {kAnyProp, "PropProperties", 208, 3, kPropBoxes},
-    {kAnyActor, "ObjectOptions", 152, 3, kPartBoxes},
-};
-
-CControl& CObjectOptions::Box(int32_t item) const {
-    auto* box = Window()->Find<CControl>(view->number * 256 + item);
-    if (!box) Failure(resNotFound, 0);
-    return *box;
+void CObjectOptions::DefaultValues(Values& values) {
+    values = {object->displayName, IsVisible(*object), !IsGround(*object) && object->HasFlag(kActorBend),
+              object->HasFlag(kActorCastsShadow)};
+    Item<CEditText>(kName).SetEditable(!IsGround(*object));
+    SetActive(kBends, !IsGround(*object));
 }
 
-void CObjectOptions::Init(CDirectorOwner* chief, actor& shown) {
-    object = &shown;
-    view = std::ranges::find_if(kViews, [&](const PropertyView& each) { return shown.IsKindOf(each.kind); });
-    Show(chief, view->name, view->number * 256 + view->nameItem, shown.displayName);
-    for (const Property& property : view->boxes) Box(property.item).SetValue(property.get(shown));
-    for (int32_t item : view->hidden)
-        if (item) Window()->FindItem(view->number * 256 + item)->Hide();
-
-    const bool isGround = shown.HasBaseName("GROUND");
-    if (isGround) nameField->SetEditable(false);
-    if (shown.IsKindOf(kAnyDeformerProp) && !shown.IsKindOf(kWavePropType))
-        for (int32_t item : {9, 10, 11, 12}) Box(item).Deactivate();
+void CObjectOptions::StoreValues(const Values& values) {
+    constexpr std::string_view kMenuCommands = "\r!(/;<^";  // what they would be in the pop-up of actors
+    std::string name = values.name;
+    std::ranges::replace_if(
+        name, [&](char c) { return kMenuCommands.find(c) != kMenuCommands.npos; }, ' ');
+    Rename(*object, name);
+    if (!IsGround(*object)) object->SetFlag(kActorBend, values.bends);
+    object->SetFlag(kActorCastsShadow, values.castsShadow);
+    object->SetVisible(values.visible);
 }
 
-void CObjectOptions::DoCommand(int32_t command, intptr_t extra) {
-    switch (command) {
-        case cmdSetParent: return supervisor->DoCommand(cmdChangeParent);
-        case cmdAddPartTarget:
-        case cmdAddPropTarget: return supervisor->DoCommand(cmdLoadMorph);
-        case cmdAddDeformedElement: {
-            CChooseActor dialog;
-            dialog.Init(this, *object->scene, object);
-            if (dialog.RunModal() == cmdOK && dialog.ChosenActor())
-                static_cast<CDeformerProp*>(object.Get())->TargetChannel(dialog.ChosenActor());
-            return;
-        }
-        case cmdEditFalloff:
-            if (auto* document = dynamic_cast<TUIDoc*>(object->scene))
-                EditFalloff(*document, static_cast<CZoneProp&>(*object.Get()));
-            return DoCommand(cmdOK);
-        default: CNamedObjectDialog::DoCommand(command, extra);
-    }
+void CObjectOptions::ButtonCommand(int32_t) {
+    supervisor->DoCommand(cmdLoadMorph);
 }
 
-void CObjectOptions::FinishValues(int32_t command) {
-    if (command == cmdCancel || !object) return;
-    for (const Property& property : view->boxes) {
-        const bool on = Box(property.item).GetValue() != 0;
-        if (on != property.get(*object)) property.set(*object, on);
-    }
-    if (!object->HasBaseName("GROUND") && !Name().empty()) object->SetDisplayName(Name(), true);
+void CPropProperties::DefaultValues(Values& values) {
+    values = {object->displayName, IsVisible(*object), !IsGround(*object) && object->showOrigin,
+              object->HasFlag(kActorCastsShadow)};
+    Item<CEditText>(kName).SetEditable(!IsGround(*object));
+    for (const int32_t item : {kVisible, kShowsOrigin, kSetParent, kAddTarget}) SetActive(item, !IsGround(*object));
+}
+
+void CPropProperties::StoreValues(const Values& values) {
     object->SetChangedForDisplay(true);
-    object->RotationTrack();
+    if (IsGround(*object)) return;
+    Rename(*object, values.name);
+    if (values.showsOrigin != object->showOrigin) object->SetDisplayOrigin(values.showsOrigin, true);
+    object->SetFlag(kActorCastsShadow, values.castsShadow);
+    object->SetVisible(values.visible);
 }
 
-// ---- Figures ----
-
-void CFigureOptions::Init(CDirectorOwner* chief, figure& shown) {
-    constexpr int32_t kName = 144 * 256 + 3;
-    object = &shown;
-    Show(chief, "FigureOptions", kName, shown.displayName);
-    Window()->Find<CControl>(kName + 4)->SetValue(shown.IsDisplayOn());
+void CPropProperties::ButtonCommand(int32_t command) {
+    supervisor->DoCommand(command == cmdSetParent ? cmdChangeParent : cmdLoadMorph);
 }
 
-void CFigureOptions::FinishValues(int32_t command) {
-    constexpr int32_t kVisible = 144 * 256 + 7;
-    if (command == cmdCancel || !object) return;
-    if (!Name().empty()) object->SetName(Name(), true);
-    object->SetDisplayOn(Window()->Find<CControl>(kVisible)->GetValue() != 0);
+// ---- Lights, cameras and figures ----
+
+void CLightOptions::DefaultValues(Values& values) {
+    const bool isInfinite = object->lightType == kInfiniteLight;
+    values = {object->displayName, !object->IsStatic(), object->doShadow, object->lightOn,
+              IsVisible(*object),  isInfinite,          !isInfinite};
+    SetActive(kSetParent, !isInfinite);
+}
+
+void CLightOptions::StoreValues(const Values& values) {
+    Rename(*object, values.name);
+    SetAnimated(*object, values.animated);
+    if (values.castsShadows != object->doShadow) object->SetDoShadow(values.castsShadows);
+    object->lightOn = values.isOn;
+    if (values.isInfinite != (object->lightType == kInfiniteLight))
+        object->SetLightType(values.isInfinite ? kInfiniteLight : kSpotLight);
+    object->SetVisible(values.visible);
+}
+
+void CLightOptions::ButtonCommand(int32_t) {
+    supervisor->DoCommand(cmdChangeParent);
+}
+
+void CCameraOptions::DefaultValues(Values& values) {
+    values = {object->displayName, !object->IsStatic()};
+}
+
+void CCameraOptions::StoreValues(const Values& values) {
+    Rename(*object, values.name);
+    SetAnimated(*object, values.animated);
+}
+
+void CFigureOptions::DefaultValues(Values& values) {
+    values = {object->displayName, object->IsDisplayOn()};
+}
+
+void CFigureOptions::StoreValues(const Values& values) {
+    if (!values.name.empty() && values.name != object->displayName) object->SetName(values.name, true);
+    object->SetDisplayOn(values.visible);
+}
+
+// ---- Deformers ----
+
+void CDeformerProperties::DefaultValues(Values& values) {
+    const auto* wave = dynamic_cast<const waveDeformerProp*>(object.Get());
+    values = {object->displayName, IsVisible(*object)};
+    for (const int32_t item : {kRound, kPlane, kAlongAxis, kAlongNormals}) SetActive(item, wave);
+    if (!wave) return;
+    values.isRound = wave->waveType == kCircularWave, values.isPlane = wave->waveType == kStraightWave;
+    values.alongAxis = !wave->alongNormals, values.alongNormals = wave->alongNormals;
+}
+
+void CDeformerProperties::StoreValues(const Values& values) {
+    Rename(*object, values.name);
+    object->SetVisible(values.visible);
+    auto* wave = dynamic_cast<waveDeformerProp*>(object.Get());
+    if (!wave) return;
+    if (values.isRound || values.isPlane) wave->waveType = values.isRound ? kCircularWave : kStraightWave;
+    wave->alongNormals = values.alongNormals;
+}
+
+void CDeformerProperties::ButtonCommand(int32_t command) {
+    if (command == cmdSetParent) return supervisor->DoCommand(cmdChangeParent);
+    CChooseActor dialog;
+    dialog.Init(this, *object->scene, object, {});
+    if (dialog.RunModal() != cmdOK || !dialog.ChosenActor()) return;
+    object->TargetChannel(dialog.ChosenActor());
+    supervisor->DoCommand(cmdSceneChanged);  // Cancel does not take it back
+}
+
+// ---- Zones ----
+
+void CSphereZoneProperties::DefaultValues(Values& values) {
+    values = {object->displayName, IsVisible(*object)};
+    FillGroups();
+    ShowGroups();
+}
+
+void CSphereZoneProperties::FillGroups() {
+    auto* popup = &Item<CPopupPane>(kGroups);
+    PopupPaneClear(popup);
+    object->scene->ForEachActor([popup](actor* each) {
+        const auto* deformer = dynamic_cast<const CDeformerProp*>(each);
+        if (!deformer) return;
+        for (const ObjectRef<deformerPropChan>& channel : deformer->targetChannels) {
+            const GeomMesh* mesh = channel && channel->owner ? channel->owner->geometry : nullptr;
+            for (int slot = 0; mesh && slot < mesh->groupCapacity; ++slot)
+                if (mesh->groupNames[slot].text[0]) PopupPaneAddUnique(popup, mesh->groupNames[slot].text);
+        }
+    });
+    for (int item = 1; item <= popup->Menu()->Count(); ++item)
+        isChecked.push_back(std::ranges::count(object->zoneGroups, PopupPaneGetItemText(popup, item)) > 0);
+    SetActive(kGroups, !isChecked.empty());
+}
+
+// The closed pop-up shows the first of them.
+void CSphereZoneProperties::ShowGroups() {
+    const MenuHandle menu = Item<CPopupPane>(kGroups).Menu()->MenuHandle();
+    for (size_t i = 0; i < isChecked.size(); ++i) CheckItem(menu, int16_t(i + 1), isChecked[i]);
+    const auto first = std::find(isChecked.begin(), isChecked.end(), true);
+    SetItem(kGroups, first == isChecked.end() ? 0 : int32_t(first - isChecked.begin()) + 1);
+    SetItem(kIsLimited, first != isChecked.end());
+}
+
+void CSphereZoneProperties::ValueChanged(const ItemValue& value, int32_t item) {
+    if (item == kGroups) isChecked[size_t(value.value - 1)].flip();
+    if (item == kIsLimited && !value.value) isChecked.assign(isChecked.size(), false);
+    ShowGroups();
+    CPropertiesDialog::ValueChanged(value, item);
+}
+
+void CSphereZoneProperties::StoreValues(const Values& values) {
+    Rename(*object, values.name);
+    object->SetVisible(values.visible);
+    if (!IsCancelled()) ApplyGroups();
+}
+
+void CSphereZoneProperties::ApplyGroups() {
+    object->zoneGroups.clear();
+    for (size_t i = 0; i < isChecked.size(); ++i)
+        if (isChecked[i]) object->zoneGroups.push_back(PopupPaneGetItemText(&Item<CPopupPane>(kGroups), int(i) + 1));
+    object->hasZoneGroups = !object->zoneGroups.empty();
+    object->scene->InvalidateAllForDisplay();
+}
+
+void CSphereZoneProperties::ButtonCommand(int32_t command) {
+    if (command == cmdSetParent) return supervisor->DoCommand(cmdChangeParent);
+    auto* document = dynamic_cast<TUIDoc*>(object->scene);
+    if (!document || object->onDestroyed) return;  // its curve has a window already
+    EditFalloff(*document, *object);
+    DoCommand(cmdOK);
 }
 
 // ---- Morph targets out of files ----
 
-namespace {
-
-constexpr int32_t kTargetName = 280 * 256 + 3, kFileName = 280 * 256 + 6;
-
-}  // namespace
-
-void CAddTargetDlog::Init(CDirectorOwner* chief) {
+void CAddTargetDlog::DefaultValues(Values& values) {
     constexpr int16_t kProposed = 2;
-    Show(chief, "AddTargetDlog", kTargetName, GetIndexedString(kPromptTexts, kProposed));
+    values.name = GetIndexedString(kPromptTexts, kProposed);
 }
 
-void CAddTargetDlog::DoCommand(int32_t command, intptr_t extra) {
-    if (command != cmdBrowseForTarget) return CNamedObjectDialog::DoCommand(command, extra);
+void CAddTargetDlog::ButtonCommand(int32_t) {
+    constexpr int16_t kCannotBeOpened = 44;
     CFileChooser chooser({'OBJ '});
     if (!chooser.AskOpenFile()) return;
-    path = chooser.ChosenPath();
-    Window()->Find<CStaticText>(kFileName)->SetText(ToolboxText(path.substr(path.find_last_of('\\') + 1)));
+    const std::string& path = chooser.ChosenPath();
+    if (!host::FileExists(path.c_str())) return void(ShowWarningText(MessageText(kCannotBeOpened)));
+    folder = path.substr(0, path.find_last_of('\\') + 1);
+    SetItem(kFile, path.substr(folder.size()));
 }
 
-void CAddTargetDlog::FinishValues(int32_t command) {
+// The name of the file may have been typed over: it is one of the same folder then.
+void CAddTargetDlog::StoreValues(const Values& values) {
     constexpr int16_t kNoFile = 43;
-    if (command != cmdOK || !gCurrentActor) return;
-    if (path.empty()) {
-        ShowWarningText(GetIndexedString(kMessageTexts, kNoFile));
-        return;
-    }
-    gCurrentActor->LoadMorphTarget(path.c_str(), Name().c_str(), 0, 0);
+    if (dismissedBy != cmdOK || !gCurrentActor) return;
+    if (folder.empty() || values.file.empty()) return void(ShowWarningText(MessageText(kNoFile)));
+    gCurrentActor->LoadMorphTarget((folder + values.file).c_str(), values.name.c_str(), 0, 0);
 }

@@ -1,63 +1,183 @@
 // The properties of one object: its name, how it is shown, and what is special to its kind.
 #pragma once
 
-#include "classlib/dialog.h"
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/scene/object_ref.h"
+#include "tavex/ui/support/view_dialog.h"
 
-class CControl;
-class CEditText;
-class actor;
-class figure;
-struct PropertyView;
+class CDeformerProp;
+class CZoneProp;
+class camera;
+class light;
 
-// Dialogs with a name field; names have room for 31 characters.
-class CNamedObjectDialog : public CDialogDirector {
+// All of them have a name field, `kName`.
+template <typename Layout, typename Object>
+class CPropertiesDialog : public CViewDialog<Layout> {
   public:
-    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+    explicit CPropertiesDialog(Object& shown) : object(&shown) {}
 
   protected:
-    void Show(CDirectorOwner* supervisor, std::string_view view, int32_t nameItem, const std::string& name);
-    std::string Name() const;
+    void ValueChanged(const ItemValue& value, int32_t item) override { CheckDialogName(*this, Layout::kName); }
+    void FinishValues(int32_t command) override {
+        if (object) CViewDialog<Layout>::FinishValues(command);
+    }
 
-    CEditText* nameField = nullptr;
+    ObjectRef<Object> object;
 };
 
-// Of any actor: body parts, props, deformers, zones, lights and cameras have each their own view.
-class CObjectOptions : public CNamedObjectDialog {
-  public:
-    void Init(CDirectorOwner* supervisor, actor& object);
-    void DoCommand(int32_t command, intptr_t extra = 0) override;
+// Runs one of them and shows what it has changed.
+template <typename Dialog, typename Object>
+void AskForProperties(TUIDoc& document, Object& object) {
+    Dialog dialog(object);
+    dialog.Init(&document);
+    if (dialog.RunModal() == cmdCancel) return;
+    document.RebuildFigurePopup();
+    FinishChange(document);
+}
 
-  protected:
-    void FinishValues(int32_t command) override;
-
-  private:
-    CControl& Box(int32_t item) const;
-
-    ObjectRef<actor> object;
-    const PropertyView* view = nullptr;
+// A body part.
+struct x_CObjectOptions {
+    static constexpr ViewName kView = {"ObjectOptions", 152};
+    enum { kName = 3, kBends = 8 };
+    struct Values {
+        std::string name;
+        bool visible, bends, castsShadow;
+    };
+    static constexpr ValueItem<Values> kValues[] = {
+        {kName, &Values::name}, {7, &Values::visible}, {kBends, &Values::bends}, {10, &Values::castsShadow}};
+};
+class CObjectOptions : public CPropertiesDialog<x_CObjectOptions, actor> {
+    using CPropertiesDialog::CPropertiesDialog;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
 };
 
-class CFigureOptions : public CNamedObjectDialog {
-  public:
-    void Init(CDirectorOwner* supervisor, figure& object);
+struct x_CPropProperties {
+    static constexpr ViewName kView = {"PropProperties", 208};
+    enum { kName = 3, kVisible = 7, kShowsOrigin, kSetParent, kAddTarget };
+    struct Values {
+        std::string name;
+        bool visible, showsOrigin, castsShadow;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name},
+                                                    {kVisible, &Values::visible},
+                                                    {kShowsOrigin, &Values::showsOrigin},
+                                                    {11, &Values::castsShadow}};
+};
+class CPropProperties : public CPropertiesDialog<x_CPropProperties, actor> {
+    using CPropertiesDialog::CPropertiesDialog;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
+};
 
-  protected:
-    void FinishValues(int32_t command) override;
+struct x_CLightOptions {
+    static constexpr ViewName kView = {"LightOptions", 96};
+    enum { kName = 4, kSetParent = 16 };
+    struct Values {
+        std::string name;
+        bool animated, castsShadows, isOn, visible, isInfinite, isSpot;
+    };
+    static constexpr ValueItem<Values> kValues[] = {
+        {kName, &Values::name}, {6, &Values::animated},    {7, &Values::castsShadows}, {10, &Values::isOn},
+        {11, &Values::visible}, {12, &Values::isInfinite}, {13, &Values::isSpot}};
+};
+class CLightOptions : public CPropertiesDialog<x_CLightOptions, light> {
+    using CPropertiesDialog::CPropertiesDialog;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
+};
 
-  private:
-    ObjectRef<figure> object;
+struct x_CCameraOptions {
+    static constexpr ViewName kView = {"CameraOptions", 112};
+    enum { kName = 3 };
+    struct Values {
+        std::string name;
+        bool animated;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name}, {5, &Values::animated}};
+};
+class CCameraOptions : public CPropertiesDialog<x_CCameraOptions, camera> {
+    using CPropertiesDialog::CPropertiesDialog;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
+};
+
+struct x_CFigureOptions {
+    static constexpr ViewName kView = {"FigureOptions", 144};
+    enum { kName = 3 };
+    struct Values {
+        std::string name;
+        bool visible;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name}, {7, &Values::visible}};
+};
+class CFigureOptions : public CPropertiesDialog<x_CFigureOptions, figure> {
+    using CPropertiesDialog::CPropertiesDialog;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
+};
+
+// A magnet or a wave.
+struct x_CDeformerProperties {
+    static constexpr ViewName kView = {"DeformerProperties", 376};
+    enum { kName = 3, kRound = 9, kPlane, kAlongAxis, kAlongNormals };
+    struct Values {
+        std::string name;
+        bool visible, isRound, isPlane, alongAxis, alongNormals;
+    };
+    static constexpr ValueItem<Values> kValues[] = {
+        {kName, &Values::name},           {7, &Values::visible},
+        {kRound, &Values::isRound},       {kPlane, &Values::isPlane},
+        {kAlongAxis, &Values::alongAxis}, {kAlongNormals, &Values::alongNormals}};
+};
+class CDeformerProperties : public CPropertiesDialog<x_CDeformerProperties, CDeformerProp> {
+    using CPropertiesDialog::CPropertiesDialog;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
+};
+
+// Each choice in its pop-up checks a group of the deformed meshes, or takes the check away.
+struct x_CSphereZoneProperties {
+    static constexpr ViewName kView = {"SphereZoneProperties", 384};
+    enum { kName = 3, kGroups = 10, kIsLimited };
+    struct Values {
+        std::string name;
+        bool visible;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name}, {7, &Values::visible}};
+};
+class CSphereZoneProperties : public CPropertiesDialog<x_CSphereZoneProperties, CZoneProp> {
+    using CPropertiesDialog::CPropertiesDialog;
+    void DefaultValues(Values& values) override;
+    void ValueChanged(const ItemValue& value, int32_t item) override;
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
+
+    void FillGroups();
+    void ShowGroups();
+    void ApplyGroups();
+
+    std::vector<bool> isChecked;  // for each item of the pop-up
 };
 
 // A morph target for the current actor, out of a geometry file.
-class CAddTargetDlog : public CNamedObjectDialog {
-  public:
-    void Init(CDirectorOwner* supervisor);
-    void DoCommand(int32_t command, intptr_t extra = 0) override;
+struct x_CAddTargetDlog {
+    static constexpr ViewName kView = {"AddTargetDlog", 280};
+    enum { kName = 3, kFile = 6 };
+    struct Values {
+        std::string name, file;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name}, {kFile, &Values::file}};
+};
+class CAddTargetDlog : public CViewDialog<x_CAddTargetDlog> {
+    void DefaultValues(Values& values) override;
+    void ValueChanged(const ItemValue& value, int32_t item) override { CheckDialogName(*this, kName); }
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
 
-  protected:
-    void FinishValues(int32_t command) override;
-
-  private:
-    std::string path;
+    std::string folder;  // of the file that was chosen last
 };

@@ -1,7 +1,11 @@
 // Properties of objects, changed by keys and clicks as a user would.
+#include "tavex/ui/editors/object_properties.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/popup_menus.h"
 
 namespace {
 
@@ -32,6 +36,52 @@ TEST_F(ObjectProperties, NameAndChecksAreTaken) {
     EXPECT_FALSE(lamp->lightOn);
     Answer(document->mainCamera, "text \"Eye\"\nkey return\n");
     EXPECT_EQ(document->mainCamera->displayName, "Eye");
+}
+
+TEST_F(ObjectProperties, NamesOfPartsHaveNoCommandsOfMenus) {
+    Answer(Part("lHand"), "text \"a/b;c(d\"\nkey return\n");
+    EXPECT_EQ(Part("lHand")->displayName, "a b c d");
+}
+
+TEST_F(ObjectProperties, TheKindOfActorDecidesWhateverTheMode) {
+    gModes->SetMode(kBodyMode);
+    Answer(document->currentFigure->root, "wait window \"Figure Properties\"\nkey escape\n");
+    const Restoring mode(gCurrentMode, int32_t(kBodyMode));
+    gCurrentActor = document->FindActor("LIGHT2");
+    host::HostScript("wait\nexpect window \"Light Properties\"\nkey escape\n");
+    Do(cmdProperties);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+    gModes->SetMode(kActorMode);
+}
+
+TEST_F(ObjectProperties, WhatCannotBeChangedIsDimmed) {
+    CPropProperties ground(*document->FindActor("GROUND"));
+    ground.Init(document);
+    for (const int32_t item : {7, 8, 9, 10}) EXPECT_FALSE(ground.Item(item).IsActive()) << item;
+    CLightOptions lamp(*document->lights.GetFirst());
+    lamp.Init(document);
+    EXPECT_FALSE(lamp.Item(lamp.kSetParent).IsActive());
+}
+
+TEST_F(ObjectProperties, AZoneIsLimitedToTheCheckedGroups) {
+    GeomAddElementToGroup(Part("chest")->geometry, "pocket", 0);
+    document->SelectActor(Part("chest"), false);
+    Do(cmdCreateMagnet);
+    CZoneProp* zone = nullptr;
+    document->ForEachActor([&](actor* each) { zone = zone ? zone : dynamic_cast<CZoneProp*>(each); });
+    ASSERT_TRUE(zone);
+    for (const bool isLimited : {true, false}) {  // the second choice takes the check away
+        CSphereZoneProperties dialog(*zone);
+        dialog.Init(document);
+        auto& groups = dialog.Item<CPopupPane>(dialog.kGroups);
+        auto item = int16_t(PopupPaneFindText(&groups, "pocket"));
+        ASSERT_GT(item, 0);
+        groups.BroadcastChange(kPopupChosen, &item);
+        host::HostScript("wait\nkey return\n");
+        dialog.RunModal();
+        EXPECT_EQ(zone->hasZoneGroups, isLimited);
+        EXPECT_EQ(zone->zoneGroups, std::vector<std::string>(isLimited, "pocket"));
+    }
 }
 
 }  // namespace

@@ -1,13 +1,25 @@
 // How the program starts: with which scene, and where its panels stand then.
 #pragma once
 
-#include "classlib/dialog.h"
+#include "tavex/ui/support/view_dialog.h"
 
-class CTavex3Prefs : public CDialogDirector {
-  public:
-    void Init(CDirectorOwner* supervisor);
-    void DoCommand(int32_t command, intptr_t extra = 0) override;
+struct x_CTavex3Prefs {
+    static constexpr ViewName kView = {"Tavex3Prefs", 320};
+    struct Values {
+        bool ownScene, standardScene, panelsAtTheirPlace, panelsAsBefore;
+    };
+    static constexpr ValueItem<Values> kValues[] = {{5, &Values::ownScene},
+                                                    {6, &Values::standardScene},
+                                                    {8, &Values::panelsAtTheirPlace},
+                                                    {9, &Values::panelsAsBefore}};
+};
 
+class CTavex3Prefs : public CViewDialog<x_CTavex3Prefs> {
   protected:
-    void FinishValues(int32_t command) override;
+    void DefaultValues(Values& values) override;
+    void StoreValues(const Values& values) override;
+    void ButtonCommand(int32_t command) override;
+
+  private:
+    void SavePreferredState();
 };

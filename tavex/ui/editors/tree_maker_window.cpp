@@ -1,6 +1,5 @@
 #include "tavex/ui/editors/tree_maker_window.h"
 
-#include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
@@ -15,7 +14,7 @@
 
 namespace {
 
-constexpr int32_t kSliders = 424 * 256 + 3;
+constexpr int32_t kSliders = 3;
 constexpr char kMaterial[] = "hair";
 
 constexpr struct {
@@ -58,10 +57,10 @@ bool UserWantsToStop() {
 void CTreeMaker::Init(CDirectorOwner* document) {
     CFloatDirector::Init(document);
     RegisterSliders();
-    SetWindow(LoadView("TreeMaker", this));
+    BuildWindow({"TreeMaker", 424});
     grower.isCancelled = UserWantsToStop;
     grower.passDone = [this] { ShowPass(); };
-    AddSliders(*window->Find<CWidgetField>(kSliders));
+    AddSliders(Item<CWidgetField>(kSliders));
 }
 
 void CTreeMaker::AddSliders(CWidgetField& field) {

@@ -1,14 +1,14 @@
 // Grows hair and twigs out of the current object. Every slider that moves grows them anew.
 #pragma once
 
-#include "classlib/director.h"
 #include "tavex/scene/geometry/branch_growth.h"
 #include "tavex/scene/object_ref.h"
+#include "tavex/ui/support/view_dialog.h"
 
 class CWidgetField;
 class actor;
 
-class CTreeMaker : public CFloatDirector {
+class CTreeMaker : public CViewPalette {
   public:
     void Init(CDirectorOwner* document) override;
     void DoCommand(int32_t command, intptr_t extra = 0) override;

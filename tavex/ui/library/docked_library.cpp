@@ -146,7 +146,6 @@ void CLibrariesT3::Refresh() {
 
 void CLibrariesT3::ShowKind(LibraryKind kind) {
     gLibraries->SelectKind(kind);
-    gLibraries->ReopenLibrary();
     ShowEntries();
 }
 
@@ -165,11 +164,11 @@ void CLibrariesT3::ShowEntries() {
     std::vector<std::string> names;
     for (int32_t i = 1; listed && i <= listed->Count(); ++i) {
         const std::string file = listed->NameAt(i), name = file.substr(file.rfind(':') + 1);
-        all.push_back({kind, gLibraries->LibraryName(), file});
+        all.push_back({kind, gLibraries->GetLibraryName(), file});
         names.push_back(name.size() > 4 && name[name.size() - 4] == '.' ? name.substr(0, name.size() - 4) : name);
     }
     ShowKindPictures(kind);
-    title->SetText(gLibraries->LibraryName());
+    title->SetText(gLibraries->GetLibraryName());
     buttons[0]->caption = GetIndexedString(kLibraryTexts, kind == LibraryKind::Figure ? kChangeFigureText : kApplyText);
     entries->SetItems(std::move(names), [all](int index) { return MakeEntryPreview(all[size_t(index)]); });
     UpdateLibraryButtons();
@@ -178,7 +177,7 @@ void CLibrariesT3::ShowEntries() {
 void CLibrariesT3::ChooseLibrary() {
     std::vector<std::string> texts = LibrariesOf(gLibraries->CurrentKind());
     std::ranges::sort(texts);
-    const auto current = int16_t(std::ranges::find(texts, gLibraries->LibraryName()) - texts.begin() + 1);
+    const auto current = int16_t(std::ranges::find(texts, gLibraries->GetLibraryName()) - texts.begin() + 1);
     if (!texts.empty()) texts.emplace_back();
     texts.push_back(GetIndexedString(kLibraryTexts, kNewLibraryText));
 

@@ -97,7 +97,7 @@ int32_t HandShape(int32_t code, int32_t firstCode, int32_t figureType) {
     return (figureType == 1078 || figureType == 1080 ? kOfOldFigures : kOfOthers)[shape];
 }
 
-std::string PoseText(const LegacyRecord& record, int32_t figureType) {
+std::string ConvertLegacyPose(const LegacyRecord& record, int32_t figureType) {
     constexpr size_t kHip = 310, kBodyTurn = 466, kBodyPlace = 486;
     // In the order in which the part turns about its axes, which readers take from the file.
     struct Turns {
@@ -153,7 +153,7 @@ std::string PoseText(const LegacyRecord& record, int32_t figureType) {
 
 // ---- Proportions, which are given to a figure that the file names
 
-std::string ProportionText(const LegacyRecord& record) {
+std::string ConvertLegacyProportions(const LegacyRecord& record) {
     constexpr int16_t kBaseFigure = 43;
     constexpr size_t kHeight = 262, kFirstScales = 266, kScalesStep = 16, kFirstTaper = 538, kBodyScales = 606;
     static constexpr struct {
@@ -206,7 +206,7 @@ std::string ProportionText(const LegacyRecord& record) {
 
 // ---- Lights and cameras
 
-std::string LightText(const LegacyRecord& record) {
+std::string ConvertLegacyLight(const LegacyRecord& record) {
     constexpr size_t kTurns = 262, kColours = 298;
     EntryWriter writer;
     for (size_t i = 0; i < 3; ++i) {
@@ -224,7 +224,7 @@ std::string LightText(const LegacyRecord& record) {
     return writer.Text();
 }
 
-std::string CameraText(const LegacyRecord& record) {
+std::string ConvertLegacyCamera(const LegacyRecord& record) {
     constexpr size_t kFirst = 262, kStep = 44, kPlace = 12, kScales = 24, kScale = 36, kFocal = 40;
     static constexpr std::string_view kCameras[] = {"MAIN_CAMERA", "FRONT_CAMERA", "SIDE_CAMERA", "TOP_CAMERA"};
     EntryWriter writer;
@@ -250,20 +250,21 @@ std::string CameraText(const LegacyRecord& record) {
 std::string TextOfLegacyRecord(LibraryKind kind, const void* bytes, int32_t figureType) {
     const LegacyRecord record(bytes);
     switch (kind) {
-        case LibraryKind::Pose: return PoseText(record, figureType);
-        case LibraryKind::Figure: return ProportionText(record);
-        case LibraryKind::Light: return LightText(record);
-        case LibraryKind::Camera: return CameraText(record);
+        case LibraryKind::Pose: return ConvertLegacyPose(record, figureType);
+        case LibraryKind::Figure: return ConvertLegacyProportions(record);
+        case LibraryKind::Light: return ConvertLegacyLight(record);
+        case LibraryKind::Camera: return ConvertLegacyCamera(record);
         default: return {};
     }
 }
 
-void ImportLibraryFile(CLibraries& palette) {
+std::string CLibraries::AskLibraryFile() {
     CFileChooser chooser({'tvST', 'crST', 'ltST', 'cmST'});
-    if (chooser.AskOpenFile()) ImportLibraryFile(palette, chooser.ChosenPath());
+    return chooser.AskOpenFile() ? chooser.ChosenPath() : std::string();
 }
 
-void ImportLibraryFile(CLibraries& palette, const std::string& path) {
+void CLibraries::ImportLibraryFile(const std::string& path) {
+    if (path.empty()) return;
     constexpr int8_t kReadPermission = 1;
     constexpr int16_t kNotOpened = 38;
     CResFile file;
@@ -271,23 +272,23 @@ void ImportLibraryFile(CLibraries& palette, const std::string& path) {
     if (!SpecOfPath(path, &spec)) Failure(fnfErr, 0);
     file.Specify(spec);
     file.Open(kReadPermission);
-    const LibraryKind* kind =
+    const LibraryKind* found =
         std::ranges::find_if(kLibraryKinds, [&](LibraryKind each) { return HoldsRecords(file, each); });
-    if (kind == std::end(kLibraryKinds)) {
+    if (found == std::end(kLibraryKinds)) {
         ShowWarningText(MessageText(kNotOpened, path));
         return;
     }
-    CLibraryArray records(*kind);
-    records.FillFromResources(file);
+    const auto records = NewLibraryArray(*found);
+    records->FillFromResources(file);
 
-    palette.SelectKind(*kind);
-    palette.NewLibrary(SafeFileName(BaseNameOfPath(path)));
+    SelectKind(*found);
+    NewLibrary(SafeFileName(BaseNameOfPath(path)));
     const figure* const person = gTavex->document ? gTavex->document->currentFigure.Get() : nullptr;
-    for (int32_t i = 1; i <= records.Count(); ++i) {
+    for (int32_t i = 1; i <= records->Count(); ++i) {
         const std::string entry =
-            ProgramFilePath(EntryPath(*kind, palette.LibraryName(), SafeFileName(records.NameAt(i))));
-        if (!ReplaceTextFile(entry, TextOfLegacyRecord(*kind, records.At(i), person ? person->figureType : 0)))
+            ProgramFilePath(EntryPath(*found, GetLibraryName(), SafeFileName(records->NameAt(i))));
+        if (!ReplaceTextFile(entry, TextOfLegacyRecord(*found, records->At(i), person ? person->figureType : 0)))
             ShowWarningText(MessageText(kNotOpened, entry));
     }
-    palette.ReopenLibrary();
+    ReopenLibrary();
 }

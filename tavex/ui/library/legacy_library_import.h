@@ -5,10 +5,5 @@
 
 #include "tavex/ui/library/library_lists.h"
 
-class CLibraries;
-
-void ImportLibraryFile(CLibraries& palette);  // asks for it
-void ImportLibraryFile(CLibraries& palette, const std::string& path);
-
 // The entry file that a record stands for. Hands are shapes of the figure's type.
 std::string TextOfLegacyRecord(LibraryKind kind, const void* record, int32_t figureType);

@@ -279,7 +279,7 @@ void AddLibraryFigure(TUIDoc& document, const LibraryEntry& entry) {
 
 namespace {
 
-bool IsHead(const actor* object) {
+bool IsFigureHead(const actor* object) {
     return object->HasBaseName("head");
 }
 
@@ -287,7 +287,7 @@ class HeadFilter : public CActorFilter {
   public:
     using CActorFilter::CActorFilter;
     bool AcceptsActor(const actor* object) const override {
-        return IsHead(object) && CActorFilter::AcceptsActor(object);
+        return IsFigureHead(object) && CActorFilter::AcceptsActor(object);
     }
 };
 
@@ -360,10 +360,9 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
 
     const ObjectChoice choice = ChoiceFor(entry.kind);
     CSetName dialog;
-    dialog.Init(&document, "", "");
-    if (choice.filter) dialog.OfferObjects(document, *choice.filter, choice.allAtFirst);
+    dialog.Init(&document, {&document, choice.filter.get(), choice.allAtFirst});
     if (dialog.RunModal() != cmdOK) return false;
-    entry.name = SafeFileName(dialog.Name());
+    entry.name = SafeFileName(dialog.GetName());
     if (entry.name.empty()) return false;
     entry.name = SetPathExtension(entry.name + ".", InfoOf(entry.kind).extension);
 

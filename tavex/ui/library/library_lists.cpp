@@ -108,6 +108,16 @@ std::string SafeFileName(std::string name) {
     return name;
 }
 
+std::unique_ptr<CLibraryArray> NewLibraryArray(LibraryKind kind) {
+    switch (kind) {
+        case LibraryKind::Pose: return std::make_unique<CPoseArray>();
+        case LibraryKind::Figure: return std::make_unique<CCharacterArray>();
+        case LibraryKind::Light: return std::make_unique<CLightArray>();
+        case LibraryKind::Camera: return std::make_unique<CCameraArray>();
+        default: return std::make_unique<CTavex3Array>(kind);
+    }
+}
+
 void CLibraryArray::FillFromFolder(std::string_view libraryName) {
     library = libraryName;
     libraryFile = nullptr;

@@ -2,6 +2,7 @@
 // a library is an entry.
 #pragma once
 
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -55,8 +56,6 @@ struct LibraryEntryRecord {
 // The entries of one library.
 class CLibraryArray : public CArray {
   public:
-    explicit CLibraryArray(LibraryKind kind) : kind(kind) { SetRecordSize(sizeof(LibraryEntryRecord)); }
-
     void FillFromFolder(std::string_view libraryName);  // empty when there is no such folder
     std::string NameAt(int32_t index) const;
     std::string PathAt(int32_t index) const { return EntryPath(kind, library, NameAt(index)); }
@@ -70,7 +69,27 @@ class CLibraryArray : public CArray {
 
     const LibraryKind kind;
 
+  protected:
+    explicit CLibraryArray(LibraryKind kind) : kind(kind) { SetRecordSize(sizeof(LibraryEntryRecord)); }
+
   private:
     std::string library;
     CResFile* libraryFile = nullptr;  // that it was filled from
 };
+
+// The kinds that old libraries had.
+template <LibraryKind ofKind>
+struct CRecordArray : CLibraryArray {
+    CRecordArray() : CLibraryArray(ofKind) {}
+};
+using CPoseArray = CRecordArray<LibraryKind::Pose>;
+using CCharacterArray = CRecordArray<LibraryKind::Figure>;
+using CLightArray = CRecordArray<LibraryKind::Light>;
+using CCameraArray = CRecordArray<LibraryKind::Camera>;
+
+// The kinds that have always been files.
+struct CTavex3Array : CLibraryArray {
+    explicit CTavex3Array(LibraryKind ofKind) : CLibraryArray(ofKind) {}
+};
+
+std::unique_ptr<CLibraryArray> NewLibraryArray(LibraryKind kind);

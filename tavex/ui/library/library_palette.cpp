@@ -1,10 +1,5 @@
 #include "tavex/ui/library/library_palette.h"
 
-#include "classlib/application.h"
-#include "classlib/dialog.h"
-#include "classlib/popup.h"
-#include "classlib/text.h"
-#include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
@@ -16,6 +11,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/docked_library.h"
 #include "tavex/ui/library/library_panes.h"
 #include "tavex/ui/manager/manager.h"
@@ -27,20 +23,8 @@ CLibraries* gLibraries = nullptr;
 
 namespace {
 
-constexpr int32_t kView = 40 * 256;
-enum Item : int32_t {
-    kTable = kView + 2,
-    kApply = kView + 3,
-    kStore = kView + 4,
-    kDelete = kView + 5,
-    kLibraryPopup = kView + 12,
-    kAddFigure = kView + 13,
-    kPreview = kView + 14,
-    kApplyLeft = kView + 20,
-    kApplyRight,
-    kStoreLeft,
-    kStoreRight,
-};
+enum { kTable = 2, kApply, kStore, kDelete, kLibraryPopup = 12, kAddFigure, kPreview, kCaption = 16 };
+enum { kApplyLeft = 20, kApplyRight, kStoreLeft, kStoreRight };
 
 constexpr int16_t kApplyText = 1, kChangeFigureText = 2, kNewLibraryText = 7;
 constexpr int16_t kNoFolders = 27, kFolderNotMade = 35, kNotDeleted = 33;  // messages
@@ -62,38 +46,9 @@ void ForgetLibrary(LibraryKind kind) {
     DisposeHandle(stored);
 }
 
-// In the program's own resource file, for the next start. Where that can't be written it is not kept.
-void RememberLibrary(LibraryKind kind, const std::string& library) {
-    if (RememberedLibrary(kind) == library) return;
-    ForgetLibrary(kind);
-    const Handle made = NewHandleClear(kIndexSize);
-    if (!made) return;
-    memcpy(*made + kIndexName, library.data(), std::min<size_t>(library.size(), 255));
-    AddResource(made, InfoOf(kind).indexType, kIndexId, ToolboxText(InfoOf(kind).indexName));
-    UpdateResFile(CurResFile());
-}
-
 bool HasFolder(const std::string& path) {
     return host::FileExists(ProgramFilePath(path).c_str());
 }
-
-class CLibName : public CDialogDirector {
-  public:
-    void Init(CDirectorOwner* chief) override {
-        CDialogDirector::Init(chief);
-        BuildFrom("LibName");
-        field = Window()->Find<CDialogText>(48 * 256 + 4);
-        field->SetRequired(true);
-    }
-    std::string Name() const {
-        Str255 text;
-        field->GetText(text);
-        return SafeFileName(WindowsText(text));
-    }
-
-  private:
-    CDialogText* field = nullptr;
-};
 
 TUIDoc* OpenDocument() {
     return gTavex ? gTavex->document : nullptr;
@@ -109,16 +64,16 @@ void StopPlaying() {
 void CLibraries::Init(CDirectorOwner* chief) {
     CFloatDirector::Init(chief);
     RegisterLibraryPaneClasses();
-    SetWindow(LoadView("Libraries", this));
-    table = window->Find<CLibraryTable>(kTable);
+    BuildWindow({"Libraries", 40});
+    table = &Item<CLibraryTable>(kTable);
     table->SetDoubleClickCommand(cmdApplyEntry);
-    popup = window->Find<CPopupPane>(kLibraryPopup);
-    preview = window->Find<CLibPreviewPane>(kPreview);
+    popup = &Item<CPopupPane>(kLibraryPopup);
+    preview = &Item<CLibPreviewPane>(kPreview);
     (new CLibrariesT3)->Init(this);  // it goes with this one
 }
 
 void CLibraries::OpenPalette() {
-    SelectKind(LibraryKind::Pose);
+    SwitchKind(LibraryKind::Pose);
     OpenAt(gPreferences.libraryPaletteLoc);
     window->Select();
 }
@@ -136,18 +91,18 @@ void CLibraries::CloseWindow(CWindow* closing) {
 
 void CLibraries::DoCommand(int32_t command, intptr_t extra) {
     for (const LibraryKind each : kLibraryKinds)
-        if (InfoOf(each).selectCommand == command) return SelectKind(each);
+        if (InfoOf(each).selectCommand == command) return SwitchKind(each);
     switch (command) {
         case cmdApplyEntry:
         case cmdApplyRightHand:
-        case cmdApplyLeftHand:
-        case cmdAddLibraryFigure: return Apply(command);
+        case cmdApplyLeftHand: return ApplyEntry(command);
+        case cmdAddLibraryFigure: return AddFigure();
         case cmdStoreEntry:
         case cmdStoreLeftHand:
-        case cmdStoreRightHand: return Save(command);
+        case cmdStoreRightHand: return AddToLibrary(command);
         case cmdDeleteEntry: return DeleteEntry();
         case cmdSortEntries:
-        case cmdSortEntriesDown: return Sort(command == cmdSortEntries);
+        case cmdSortEntriesDown: return SortEntries(command == cmdSortEntries);
         case cmdToggleLibraries: return CFloatDirector::DoCommand(cmdLibraries, extra);
         default: CFloatDirector::DoCommand(command, extra);
     }
@@ -166,8 +121,12 @@ void CLibraries::ProviderChanged(CCollaborator* provider, int32_t reason, void* 
 
 // ---- Kinds and their libraries
 
+void CLibraries::SwitchKind(LibraryKind wanted) {
+    if (kind != wanted || !Current().entries) SelectKind(wanted);
+}
+
 void CLibraries::SelectKind(LibraryKind wanted) {
-    if (std::exchange(kind, wanted) == wanted && Current().entries) return;
+    kind = wanted;
     if (auto* button = window->Find<CPictureButton>(InfoOf(kind).button)) button->SetValue(1);
     OpenCurrentLibrary();
 }
@@ -189,6 +148,31 @@ void CLibraries::OpenCurrentLibrary() {
     RebuildEntryList();
 }
 
+// In the program's own resource file, for the next start. Where that can't be written it is not kept.
+void CLibraries::SaveLibraryIndex() const {
+    const std::string& library = GetLibraryName();
+    if (RememberedLibrary(kind) == library) return;
+    ForgetLibrary(kind);
+    const Handle made = NewHandleClear(kIndexSize);
+    if (!made) return;
+    memcpy(*made + kIndexName, library.data(), std::min<size_t>(library.size(), 255));
+    AddResource(made, InfoOf(kind).indexType, kIndexId, ToolboxText(InfoOf(kind).indexName));
+    UpdateResFile(CurResFile());
+}
+
+bool CLibraries::AskLibraryFileName() {
+    constexpr int16_t kPrompt = 128;
+    if (kind == LibraryKind::Pose) return false;
+    const StringHandle prompt = GetString(kPrompt);
+    SFReply reply = {};
+    SFPutFile({}, prompt ? *prompt : ToolboxText().text,
+              ToolboxText(GetIndexedString(kFileNameTexts, InfoOf(kind).defaultLibrary)), nullptr, &reply);
+    if (!reply.good) return false;
+    SaveLibraryIndex();
+    RebuildEntryList();
+    return true;
+}
+
 void CLibraries::ReopenLibrary() {
     OpenCurrentLibrary();
 }
@@ -198,24 +182,25 @@ void CLibraries::FillLibraryPopup() {
     for (const std::string& name : LibrariesOf(kind)) PopupPaneAddUnique(popup, name);
     PopupPaneAddSeparator(popup);
     PopupPaneAddUnique(popup, GetIndexedString(kLibraryTexts, kNewLibraryText));
-    PopupPaneSelectText(popup, LibraryName());
+    PopupPaneSelectText(popup, GetLibraryName());
 }
 
 void CLibraries::ChooseLibrary(int item) {
     const std::string name = PopupPaneGetItemText(popup, item);
     const bool isLibrary = item <= popup->Menu()->Count() - 2;
-    if (!isLibrary) PopupPaneSelectText(popup, LibraryName());  // it stays the current one
+    if (!isLibrary) PopupPaneSelectText(popup, GetLibraryName());  // it stays the current one
     if (item == popup->Menu()->Count()) return AskNewLibrary();
     if (!isLibrary) return;
     Current().library = name;
     RebuildEntryList();
-    RememberLibrary(kind, name);
+    SaveLibraryIndex();
 }
 
 void CLibraries::AskNewLibrary() {
     CLibName dialog;
     dialog.Init(this);
-    if (dialog.RunModal() == cmdOK && !dialog.Name().empty()) NewLibrary(dialog.Name());
+    if (dialog.RunModal() != cmdOK) return;
+    if (const std::string name = SafeFileName(dialog.GetName()); !name.empty()) NewLibrary(name);
 }
 
 bool CLibraries::NewLibrary(const std::string& name) {
@@ -224,7 +209,7 @@ bool CLibraries::NewLibrary(const std::string& name) {
         return false;
     }
     Current().library = name;
-    RememberLibrary(kind, name);
+    SaveLibraryIndex();
     ReopenLibrary();
     return true;
 }
@@ -232,10 +217,11 @@ bool CLibraries::NewLibrary(const std::string& name) {
 // ---- Entries
 
 void CLibraries::RebuildEntryList() {
-    auto entries = std::make_unique<CLibraryArray>(kind);
-    entries->FillFromFolder(LibraryName());
+    auto entries = NewLibraryArray(kind);
+    entries->FillFromFolder(GetLibraryName());
     entries->SortByName(true);
     table->SetArray(entries.get());
+    Item<CLibraryName>(kCaption).RefreshName(GetLibraryName());
     Current().entries = std::move(entries);
     table->ScrollTo({}, true);
     table->SelectRow(0, true);
@@ -244,13 +230,13 @@ void CLibraries::RebuildEntryList() {
 
 LibraryEntry CLibraries::SelectedEntry() const {
     const int32_t row = table->SelectedRow();
-    return {kind, LibraryName(), row < 0 || !Entries() ? std::string() : Entries()->NameAt(row + 1)};
+    return {kind, GetLibraryName(), row < 0 || !Entries() ? std::string() : Entries()->NameAt(row + 1)};
 }
 
 void CLibraries::ShowEntry(const LibraryEntry& entry) {
     if (gInterfaceManager) return gLibrariesT3->ShowEntry(entry);
     if (!window->IsVisible()) OpenPalette();
-    SelectKind(entry.kind);
+    SwitchKind(entry.kind);
     if (NewLibrary(entry.library)) SelectEntry(entry.name);
 }
 
@@ -286,9 +272,9 @@ void CLibraries::ArrangeButtons() {
     const TUIDoc* document = OpenDocument();
     const bool hasFigure = !NeedsFigure(kind) || (document && document->currentFigure);
     const bool hasEntry = table->SelectedRow() >= 0;
-    int32_t top = window->Find<CPane>(kApply)->GetPlace().v;
+    int32_t top = Item<CPane>(kApply).GetPlace().v;
     for (const auto& each : kButtons) {
-        auto* button = window->Find<CLibraryButton>(each.item);
+        auto* button = &Item<CLibraryButton>(each.item);
         if (!(each.where & where)) {
             button->Hide();
             continue;
@@ -300,33 +286,44 @@ void CLibraries::ArrangeButtons() {
         isUsable ? button->Activate() : button->Deactivate();
     }
     const int16_t caption = kind == LibraryKind::Figure ? kChangeFigureText : kApplyText;
-    window->Find<CLibraryButton>(kApply)->SetTitle(ToolboxText(GetIndexedString(kLibraryTexts, caption)));
+    Item<CLibraryButton>(kApply).SetTitle(ToolboxText(GetIndexedString(kLibraryTexts, caption)));
 }
 
-void CLibraries::Sort(bool ascending) {
+void CLibraries::SortEntries(bool ascending) {
     if (!Current().entries) return;
     const std::string selected = SelectedEntry().name;
     Current().entries->SortByName(ascending);
     SelectEntry(selected);
 }
 
-void CLibraries::Apply(int32_t command) {
+void CLibraries::ApplyEntry(int32_t command) {
     TUIDoc* document = OpenDocument();
     const LibraryEntry entry = SelectedEntry();
     if (!document || entry.name.empty()) return;
     StopPlaying();
-    if (command == cmdAddLibraryFigure) return AddLibraryFigure(*document, entry);
     ApplyLibraryEntry(*document, entry, command == cmdApplyLeftHand ? HandSide::Left : HandSide::Right);
 }
 
-void CLibraries::Save(int32_t command) {
+void CLibraries::ApplyFirstPose() {
+    SwitchKind(LibraryKind::Pose);
+    table->SelectRow(0, true);
+    ApplyEntry(cmdApplyEntry);
+}
+
+void CLibraries::AddFigure() {
+    const LibraryEntry entry = SelectedEntry();
+    if (!OpenDocument() || kind != LibraryKind::Figure || entry.name.empty()) return;
+    StopPlaying();
+    AddLibraryFigure(*OpenDocument(), entry);
+}
+
+void CLibraries::AddToLibrary(int32_t command) {
     TUIDoc* document = OpenDocument();
     StopPlaying();
-    LibraryEntry entry{kind, LibraryName()};
+    LibraryEntry entry{kind, GetLibraryName()};
     if (!document ||
         !SaveLibraryEntry(*document, entry, command == cmdStoreLeftHand ? HandSide::Left : HandSide::Right))
         return;
-    table->ForgetPicture(entry.Path());
     RebuildEntryList();
     SelectEntry(entry.name);
 }
@@ -341,7 +338,6 @@ void CLibraries::DeleteEntry() {
         return;
     }
     host::DeleteFileA(SetPathExtension(path, "rsr").c_str());
-    table->ForgetPicture(entry.Path());
     const int32_t row = table->SelectedRow();
     Current().entries->Remove(row + 1);
     table->SelectRow(std::min(row, Entries()->Count() - 1), true);

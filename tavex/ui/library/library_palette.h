@@ -5,15 +5,14 @@
 #include <memory>
 #include <string>
 
-#include "classlib/director.h"
 #include "tavex/ui/library/library_items.h"
+#include "tavex/ui/support/view_dialog.h"
 
 class CLibPreviewPane;
 class CLibraryTable;
-class CPopupPane;
 class TUIDoc;
 
-class CLibraries : public CFloatDirector {
+class CLibraries : public CViewPalette {
   public:
     void Init(CDirectorOwner* supervisor) override;
 
@@ -31,10 +30,17 @@ class CLibraries : public CFloatDirector {
     void ShowEntry(const LibraryEntry& entry);
     void SelectEntry(std::string_view name);  // the first one when there is none of that name
 
+    void ApplyFirstPose();
+    bool AskLibraryFileName();  // false: cancelled. Poses have no file to ask for
+
+    // Libraries of old versions, in legacy_library_import. The path is empty when the user cancels.
+    static std::string AskLibraryFile();
+    void ImportLibraryFile(const std::string& path);
+
     void ArrangeButtons();  // when there may be other figures
 
     LibraryKind CurrentKind() const { return kind; }
-    const std::string& LibraryName() const { return shelves[size_t(kind) - 1].library; }
+    const std::string& GetLibraryName() const { return shelves[size_t(kind) - 1].library; }
     const CLibraryArray* Entries() const { return shelves[size_t(kind) - 1].entries.get(); }
     LibraryEntry SelectedEntry() const;  // without a name when there is none
 
@@ -46,14 +52,17 @@ class CLibraries : public CFloatDirector {
     };
     Shelf& Current() { return shelves[size_t(kind) - 1]; }
 
+    void SwitchKind(LibraryKind kind);  // nothing when it is the current one
     void ChooseLibrary(int item);
     void FillLibraryPopup();
     void OpenCurrentLibrary();
     void RebuildEntryList();
     void ShowSelectedEntry();
-    void Sort(bool ascending);
-    void Apply(int32_t command);
-    void Save(int32_t command);
+    void SaveLibraryIndex() const;
+    void SortEntries(bool ascending);
+    void ApplyEntry(int32_t command);
+    void AddFigure();
+    void AddToLibrary(int32_t command);
     void DeleteEntry();
 
     LibraryKind kind = LibraryKind::Pose;

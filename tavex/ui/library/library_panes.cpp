@@ -5,58 +5,17 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/appearance.h"
 #include "macshim/toolboxui/toolboxui.h"
-#include "tavex/app/document/tui_doc.h"
-#include "tavex/app/shell/tui_app.h"
-#include "tavex/app/view/main_view_pane.h"
-#include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/preview_picture.h"
-#include "tavex/ui/library/library_lists.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_colours.h"
-
-namespace {
-
-constexpr int kSmallPicture = 40;
-
-// Each pixel is the mean of those that it stands for.
-InterfacePicture Shrink(const InterfacePicture& from, int size) {
-    InterfacePicture to{size, size, std::vector<uint32_t>(size_t(size) * size)};
-    if (!from) return {};
-    for (int y = 0; y < size; ++y) {
-        for (int x = 0; x < size; ++x) {
-            uint32_t sums[4] = {}, count = 0;
-            for (int v = y * from.height / size; v < std::max((y + 1) * from.height / size, 1); ++v) {
-                for (int h = x * from.width / size; h < std::max((x + 1) * from.width / size, 1); ++h, ++count) {
-                    const uint32_t pixel = from.pixels[size_t(v) * from.width + h], alpha = pixel >> 24;
-                    for (int part = 0; part < 3; ++part) sums[part] += (pixel >> part * 8 & 0xFF) * alpha;
-                    sums[3] += alpha;
-                }
-            }
-            if (sums[3] == 0) continue;
-            uint32_t& pixel = to.pixels[size_t(y) * size + x];
-            for (int part = 0; part < 3; ++part) pixel |= sums[part] / sums[3] << part * 8;
-            pixel |= sums[3] / count << 24;
-        }
-    }
-    return to;
-}
-
-bool IsInMainView(Point global) {
-    const TUIDoc* document = gTavex ? gTavex->document : nullptr;
-    WindowPtr under = nullptr;
-    if (!document || !document->mainView || FindWindow(global, &under) != inContent) return false;
-    CWindow* window = WindowObject(under);
-    if (!window || window != document->mainView->Window()) return false;
-    const Rect bounds = window->GetBounds();
-    return window->ViewAt({global.v - bounds.top, global.h - bounds.left}, true) == document->mainView;
-}
-
-}  // namespace
 
 void RegisterLibraryPaneClasses() {
     AttachFactory<CLibraryTable>("CLibraryTable");
     AttachFactory<CLibPreviewPane>("CLibPreviewPane");
+    AttachFactory<CLibNamePopup>("CLibNamePopup");
+    AttachFactory<CLibraryName>("CLibraryName");
+    AttachFactory<CLibraryBG>("CLibraryBG");
     AttachFactory<CLibraryButton>("CLibraryButton");
 }
 
@@ -74,13 +33,6 @@ InterfacePicture LoadEntryPicture(const std::string& entryPath) {
 
 // ---- Entries
 
-const InterfacePicture& CLibraryTable::PictureOf(int32_t row) {
-    const auto& entries = static_cast<const CLibraryArray&>(*array);
-    const auto [place, isNew] = pictures.try_emplace(entries.PathAt(row + 1));
-    if (isNew) place->second = Shrink(LoadEntryPicture(place->first), kSmallPicture);
-    return place->second;
-}
-
 void CLibraryTable::GetCellText(int32_t row, Str255 text) {
     CArrayPane::GetCellText(row, text);
     const std::string name = WindowsText(text), file = name.substr(name.rfind(':') + 1);
@@ -91,7 +43,6 @@ void CLibraryTable::DrawCell(int32_t row, const Rect& cell) {
     constexpr int kGap = 6, kTextSize = 12, kBaseline = 4;
     const bool isChosen = row == selected;
     if (isChosen) Fill(cell, host::look::kRowWithIcons);
-    DrawInterfacePicture(PictureOf(row), cell.left + kGap, cell.top + (rowHeight - kSmallPicture) / 2);
 
     Str255 text;
     GetCellText(row, text);
@@ -99,33 +50,23 @@ void CLibraryTable::DrawCell(int32_t row, const Rect& cell) {
     TextSize(kTextSize);
     TextFace(isChosen ? bold : 0);
     SetPenColour(isChosen ? host::look::kTextOnAccent : host::look::kText);
-    MoveTo(ToShort(cell.left + kSmallPicture + 2 * kGap), ToShort((cell.top + cell.bottom) / 2 + kBaseline));
+    MoveTo(ToShort(cell.left + kGap), ToShort((cell.top + cell.bottom) / 2 + kBaseline));
     DrawString(text);
     TextFace(0);
     SetPenColour(host::look::kText);
 }
 
-void CLibraryTable::HiliteCell(int32_t) {}
+// ---- Their library
 
-void CLibraryTable::DoClick(Point where, int16_t modifiers, uint32_t when) {
-    const int32_t command = doubleClickCommand;
-    CBureaucrat* const chief = supervisor;
-    if (gClicks > 1 || where.v / rowHeight >= (array ? array->Count() : 0))
-        return CArrayPane::DoClick(where, modifiers, when);
+void CLibNamePopup::Draw(const Rect&) {
+    Str255 text = {};
+    menu->GetItemText(menu->CurrentItem(), text);
+    const Rect frame = ToRect(GetFrame());
+    DrawPopupBox(&frame, text, IsActive(), false);
+}
 
-    CArrayPane::DoClick(where, modifiers, when);
-    Window()->Update();
-    Point now;
-    bool isInView = false;
-    while (StillDown()) {
-        GetMouse(&now);
-        LocalToGlobal(&now);
-        if (std::exchange(isInView, IsInMainView(now)) == isInView) continue;
-        isInView ? ShowToolCursor(kMoveCursor) : InitCursor();
-    }
-    if (!isInView) return;
-    InitCursor();
-    chief->DoCommand(command);
+void CLibraryName::RefreshName(const std::string& name) {
+    SetText(ToolboxText(name));
 }
 
 // ---- The chosen entry

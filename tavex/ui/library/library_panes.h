@@ -1,34 +1,41 @@
-// What stands in the library palette: the list of entries with their pictures, the picture of the chosen one, and
-// buttons that say what they do.
+// What stands in the library palette: the list of entries, the picture of the chosen one, the name of their library,
+// and buttons that say what they do.
 #pragma once
 
 #include <string>
-#include <unordered_map>
 
 #include "classlib/pictures.h"
+#include "classlib/popup.h"
 #include "classlib/table.h"
+#include "classlib/text.h"
 
 void RegisterLibraryPaneClasses();
 
 // Of the file at a path; lights and cameras fill theirs, others stand free.
 InterfacePicture LoadEntryPicture(const std::string& entryPath);
 
-// A double click sends the list's command, and so does a drag into the view of the document.
 class CLibraryTable : public CArrayPane {
   public:
     void GetCellText(int32_t row, Str255 text) override;
-    void HiliteCell(int32_t row) override;
-    void DoClick(Point where, int16_t modifiers, uint32_t when) override;
-    void ForgetPicture(const std::string& entryPath) { pictures.erase(entryPath); }
+    void HiliteCell(int32_t row) override {}  // the chosen row is drawn with its own ground
 
   protected:
     void DrawCell(int32_t row, const Rect& cell) override;
-
-  private:
-    const InterfacePicture& PictureOf(int32_t row);
-
-    std::unordered_map<std::string, InterfacePicture> pictures;  // small ones, read when they are first seen
 };
+
+// Chooses the library, and shows its name left of the arrow.
+class CLibNamePopup : public CArrowPopupPane {
+  public:
+    void Draw(const Rect& area) override;
+};
+
+// The name of the library, below the picture of its entry.
+class CLibraryName : public CStaticText {
+  public:
+    void RefreshName(const std::string& name);
+};
+
+class CLibraryBG : public CPicture {};
 
 class CLibPreviewPane : public CPane {
   public:

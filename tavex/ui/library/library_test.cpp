@@ -3,6 +3,7 @@
 #include "classlib/files.h"
 #include "classlib/popup.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/props/camera.h"
@@ -37,7 +38,7 @@ struct Library : OpenProgram {
 TEST_F(Library, ListsTheEntriesOfALibrary) {
     for (const char* name : {"Walk.tv2", "~Half.tv2", "back.TV2", "Notes.txt", "Kicks/High.tv2", "Walk.rsr"})
         Write("pose/Test/" + std::string(name));
-    CLibraryArray entries(LibraryKind::Pose);
+    CPoseArray entries;
     entries.FillFromFolder("Test");
     entries.SortByName(true);
     EXPECT_THAT(Names(entries), ElementsAre("back.TV2", "Kicks:High.tv2", "Walk.tv2"));
@@ -182,6 +183,25 @@ TEST_F(Library, AnimatedPosesKeepTheFramesThatTheUserChooses) {
     EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/Standing/Never.tv2")));
 }
 
+TEST_F(Library, ADotInANameKeepsTheEntrysPictureItsOwn) {
+    const auto sizeOf = [](const std::string& name) {
+        return std::filesystem::file_size(FolderOf("prop/Basic Props/" + name + ".rsr"));
+    };
+    const auto written = std::filesystem::last_write_time(FolderOf("prop/Basic Props/Box.rsr"));
+    Apply(LibraryKind::Prop, "Basic Props", "Ball");
+    ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Box.2"}, false));
+    EXPECT_EQ(std::filesystem::last_write_time(FolderOf("prop/Basic Props/Box.rsr")), written);
+    EXPECT_GT(sizeOf("Box.2"), 1000u);
+}
+
+TEST_F(Library, AFigureThatMemoryHadNoRoomForGoes) {
+    const int before = document->figures.GetCount();
+    gMemoryFailed = true;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Tall Figure"});
+    EXPECT_EQ(document->figures.GetCount(), before);
+    EXPECT_FALSE(gMemoryFailed);
+}
+
 // A magnet belongs to what it deforms.
 TEST_F(Library, PropsAreSavedWithTheirDeformers) {
     Apply(LibraryKind::Prop, "Basic Props", "Ball");
@@ -228,11 +248,11 @@ TEST_F(Library, OldLibrariesBecomeNewOnes) {
     memcpy(&record[262], nod, sizeof nod);
     memcpy(&record[298], hip, sizeof hip);  // the abdomen turns as the hip does
     memcpy(&record[310], hip, sizeof hip);
-    CLibraryArray(LibraryKind::Pose).AddEntryResource(file, header);
+    CPoseArray().AddEntryResource(file, header);
     file.Close();
 
-    ImportLibraryFile(*gLibraries, path);
-    EXPECT_EQ(gLibraries->LibraryName(), "Old.Poses");
+    gLibraries->ImportLibraryFile(path);
+    EXPECT_EQ(gLibraries->GetLibraryName(), "Old.Poses");
     EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod.tv2"));
     Apply(LibraryKind::Pose, "Old.Poses", "Nod.tv2");
     EXPECT_NEAR(Value("head", kRotateXId), 20, 0.01f);

@@ -140,10 +140,8 @@ void CModes::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
         case cmdNextDialPage: return NextDialPage();
         case cmdPreviousDialPage: return PreviousDialPage();
-        case cmdCameraOptions:
-        case cmdLightOptions:
-            if (TUIDoc* document = OpenDocument(); document && gCurrentActor) document->DoCommand(cmdProperties);
-            return;
+        case cmdCameraOptions: return OpenCameraOptions();
+        case cmdLightOptions: return OpenLightOptions();
         case cmdColourTool: return SetTool(kColourTool, false);
         case cmdGroupTool: return IsGroupEditorOpen() ? SetTool(kGroupTool, false) : gTavex->DoCommand(cmdGroupEditor);
         default: CFloatDirector::DoCommand(command, extra);

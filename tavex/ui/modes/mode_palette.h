@@ -72,6 +72,11 @@ class CModes : public CFloatDirector {
     void RefreshLightColors();
     void SelectLight(int number);  // 1 to 3
 
+    void OpenCameraOptions();
+    void OpenLightOptions();
+    void OpenFigureOptions();
+    void OpenObjectOptions(actor* object);
+
   private:
     CPictureButton* Button(int32_t item) const;
     void PressButton(int32_t item);

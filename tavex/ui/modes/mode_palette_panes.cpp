@@ -109,7 +109,7 @@ void AskForDialSettings(CChannel& channel) {
     const int32_t answer = dialog.RunModal();
     if (answer != cmdOK && answer != cmdGraph) return;
 
-    const ParameterSettings& wanted = dialog.Values();
+    const ParameterSettings& wanted = dialog.GetValues();
     document->BeginUndoStep();
     channel.SetMin(wanted.minimum / unit);
     channel.SetMax(wanted.maximum / unit);

@@ -1,12 +1,9 @@
 #include "tavex/ui/panes/inplace_number_editors.h"
 
-#include "classlib/application.h"
-#include "classlib/dialog.h"
 #include "macshim/toolbox.h"
 #include "tavex/fileformat/locale_numbers.h"
-#include "tavex/scene/globals.h"
 #include "tavex/ui/support/number_fields.h"
-#include "tavex/ui/support/pascal_strings.h"
+#include "tavex/ui/support/view_dialog.h"
 
 // ---- The field
 
@@ -17,10 +14,6 @@ void RegisterFloatText() {
 void CFloatText::SetRange(float least, float greatest) {
     minimum = least;
     maximum = greatest;
-}
-
-void CFloatText::SetFloat(float number) {
-    ShowNumber(*this, number);
 }
 
 float CFloatText::GetFloat() const {
@@ -40,22 +33,30 @@ bool CFloatText::Validate() {
 
 namespace {
 
-constexpr int32_t kWholeNumbers = 344 * 256 + 1, kDecimals = 440 * 256 + 1;
+struct x_CIntTextWindow : WithoutValues {
+    static constexpr ViewName kView = {"IntTextWindow", 344};
+};
+struct x_CFloatTextWindow : WithoutValues {
+    static constexpr ViewName kView = {"FloatTextWindow", 440};
+};
+constexpr int32_t kField = 1;
 
-class CInPlaceEditor : public CDialogDirector {
+template <typename Layout>
+class CInPlaceEditor : public CViewDialog<Layout> {
   public:
-    CInPlaceEditor(std::string_view view, const Rect& place, bool checksNumber) : checksNumber(checksNumber) {
+    CInPlaceEditor(const Rect& place, bool checksNumber) : checksNumber(checksNumber) {
         RegisterFloatText();
-        CDirector::Init(gApplication);
-        BuildFrom(view);
-        window->SetSizeLimits({1, 1, 32000, 32000});
-        window->ChangeSize(place.right - place.left, place.bottom - place.top);
-        window->Move(place.left, place.top);
+        CViewDialog<Layout>::Init(gApplication);
+        this->window->SetSizeLimits({1, 1, 32000, 32000});
+        this->window->ChangeSize(place.right - place.left, place.bottom - place.top);
+        this->window->Move(place.left, place.top);
     }
 
-    bool Run() {
+    template <typename Value>
+    bool Run(const Value& value) {
+        this->SetItem(kField, value);
         const Restoring elsewhereAccepts(gDesktop->inPlaceEditing, 1);
-        return RunModal() != cmdCancel;
+        return this->RunModal() != cmdCancel;
     }
 
     // A complaint is a dialog like any other.
@@ -66,42 +67,36 @@ class CInPlaceEditor : public CDialogDirector {
 
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override {
         constexpr int16_t kTab = 9;
-        character == kTab ? DoCommand(cmdOK) : CDialogDirector::DoKeyDown(character, keyCode, event);
+        character == kTab ? this->DoCommand(cmdOK) : CDialogDirector::DoKeyDown(character, keyCode, event);
     }
 
   private:
     bool checksNumber;
 };
+using CIntTextWindow = CInPlaceEditor<x_CIntTextWindow>;
+using CFloatTextWindow = CInPlaceEditor<x_CFloatTextWindow>;
 
 }  // namespace
 
 bool EditInPlace(const Rect& place, int32_t& number, int32_t least, int32_t greatest) {
-    CInPlaceEditor editor("IntTextWindow", place, true);
-    auto* field = editor.Window()->Find<CIntegerText>(kWholeNumbers);
-    field->SetRange(least, greatest);
-    field->SetNumber(number);
-    if (!editor.Run()) return false;
-    number = field->GetNumber();
+    CIntTextWindow editor(place, true);
+    editor.SetRange(kField, least, greatest);
+    if (!editor.Run(number)) return false;
+    number = editor.Number(kField);
     return true;
 }
 
 bool EditInPlace(const Rect& place, float& number, float least, float greatest) {
-    CInPlaceEditor editor("FloatTextWindow", place, true);
-    auto* field = editor.Window()->Find<CFloatText>(kDecimals);
-    field->SetRange(least, greatest);
-    field->SetFloat(number);
-    if (!editor.Run()) return false;
-    number = field->GetFloat();
+    CFloatTextWindow editor(place, true);
+    editor.Item<CFloatText>(kField).SetRange(least, greatest);
+    if (!editor.Run(number)) return false;
+    number = editor.Real(kField);
     return true;
 }
 
 bool EditInPlace(const Rect& place, std::string& text) {
-    CInPlaceEditor editor("IntTextWindow", place, false);
-    auto* field = editor.Window()->Find<CEditText>(kWholeNumbers);
-    field->SetText(ToolboxText(text));
-    if (!editor.Run()) return false;
-    Str255 typed;
-    field->GetText(typed);
-    text = WindowsText(typed);
+    CIntTextWindow editor(place, false);
+    if (!editor.Run(text)) return false;
+    text = editor.Text(kField);
     return true;
 }

@@ -16,7 +16,6 @@ class CFloatText : public CDialogText {
   public:
     bool Validate() override;
     void SetRange(float least, float greatest);
-    void SetFloat(float number);
     float GetFloat() const;  // 0 for text that is none
 
   private:

@@ -177,7 +177,13 @@ enum TavexCommand : int32_t {
     cmdSwapSides = 1373,
 
     // Objects.
-    cmdProperties = 1378,
+    cmdProperties = 1378,  // leads to one of the next six
+    cmdObjectProperties = 1365,
+    cmdFigureProperties = 1366,
+    cmdCameraProperties = 1367,
+    cmdLightProperties = 1368,
+    cmdDeformerProperties = 1463,
+    cmdZoneProperties = 1464,
     cmdChangeParent = 1294,
     cmdPointAt = 1487,
     cmdReplacePart = 1304,

@@ -49,14 +49,24 @@ enum DialogCommand : int32_t {
     // Materials.
     cmdAcceptMaterials = 1268,
     cmdRevertMaterial = 1386,
-    cmdAddTextureMap = 1222,
-    cmdAddBumpMap = 1221,
+    cmdAddTextureMap = 1221,
+    cmdAddBumpMap = 1222,
     cmdAddReflectionMap = 1473,
     cmdAddTransparencyMap = 1476,
-    cmdObjectColour = 1272,
-    cmdHighlightColour = 1271,
+    cmdObjectColour = 1271,
+    cmdHighlightColour = 1272,
     cmdAmbientColour = 1377,
     cmdReflectionColour = 1474,
+
+    // Help.
+    cmdAnimHelp = 602,
+    cmdScrollingHelp = 603,
+
+    // Hidden buttons, which do nothing.
+    cmdSpareKeys1 = 569,
+    cmdSpareKeys2 = 570,
+    cmdSpareKeys3 = 571,
+    cmdSparePreference = 647,
 
     // Others.
     cmdUseThisScene = 646,

@@ -17,6 +17,7 @@ std::string TextOf(const CEditText& field) {
 
 bool IsNumberText(std::string_view text) {
     text = host::Trimmed(text);
+    if (text.empty()) return true;
     if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
     const size_t signs = size_t(std::ranges::count_if(text, [](char c) { return c == '.' || c == ','; }));
     const size_t digits = size_t(std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }));
@@ -24,7 +25,7 @@ bool IsNumberText(std::string_view text) {
 }
 
 bool HoldsNumber(const CEditText& field) {
-    return IsNumberText(TextOf(field));
+    return !host::Trimmed(TextOf(field)).empty() && IsNumberText(TextOf(field));
 }
 
 double NumberIn(const CEditText& field) {

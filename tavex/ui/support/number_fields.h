@@ -1,12 +1,15 @@
 // Text fields that hold numbers as the user reads and types them.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 
 class CEditText;
 
-bool IsNumberText(std::string_view text);  // digits, a decimal sign, a minus before them
-bool HoldsNumber(const CEditText& field);
-double NumberIn(const CEditText& field);  // 0 for text that is none
+constexpr int16_t kNotANumberAlert = 158;
+
+bool IsNumberText(std::string_view text);  // digits, a decimal sign, a minus before them; or nothing, which is 0
+bool HoldsNumber(const CEditText& field);  // not when it is empty
+double NumberIn(const CEditText& field);   // 0 for text that is none
 void ShowNumber(CEditText& field, int number);
 void ShowNumber(CEditText& field, float number);  // with three decimals

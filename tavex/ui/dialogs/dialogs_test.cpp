@@ -1,0 +1,103 @@
+// The dialogs, driven through their items.
+#include "tavex/app/testing/open_program.h"
+#include "tavex/ui/dialogs/chooser_dialogs.h"
+#include "tavex/ui/dialogs/movie_settings_dialog.h"
+#include "tavex/ui/dialogs/name_prompts.h"
+#include "tavex/ui/dialogs/output_size_dialog.h"
+#include "tavex/ui/dialogs/parameter_value_dialog.h"
+#include "tavex/ui/dialogs/render_options_dialog.h"
+
+namespace {
+
+using Dialogs = OpenProgram;
+
+struct RecordingDialog : CViewDialog<x_CSetName> {
+    void DefaultValues(Values& values) override { values.name = "loaded"; }
+    void ValueChanged(const ItemValue& value, int32_t item) override {
+        changes += value.text + ";";
+        SetItem(item, value.text + "!");
+    }
+    void StoreValues(const Values& values) override { stored = values.name; }
+    std::string changes, stored;
+};
+
+TEST_F(Dialogs, ValuesGoInAndComeOut) {
+    for (const auto& [key, stored] : {std::pair{"return", "x!"}, std::pair{"escape", "loaded"}}) {
+        document->BeginUndoStep();
+        {
+            RecordingDialog dialog;
+            dialog.Init(document);
+            host::HostScript((std::string("wait\ntext \"x\"\nkey ") + key).c_str());
+            dialog.RunModal();
+            EXPECT_EQ(dialog.changes, "x;") << "only what the user did";
+            EXPECT_EQ(dialog.stored, stored);
+        }
+        EXPECT_FALSE(gApplication->LastTask());
+    }
+}
+
+TEST_F(Dialogs, ActorsAreOfferedByKindAndNeedAParent) {
+    for (const bool all : {false, true}) {
+        CChooseActor dialog;
+        dialog.Init(document, *document, nullptr, {all, all, all});
+        auto& list = dialog.Item<CHierarchyView>(dialog.kList);
+        list.SelectObject(document->FindActor("LIGHT1"));
+        EXPECT_EQ(dialog.ChosenActor() != nullptr, all);
+        EXPECT_EQ(dialog.Item(dialog.kNoneText).IsShown(), all);
+        list.SelectObject(document->rootActor);
+        EXPECT_FALSE(dialog.ChosenActor());
+    }
+}
+
+TEST_F(Dialogs, SizesArePositiveAndInProportion) {
+    constexpr int32_t kWidth = 4, kHeight = 7;
+    CAspectDLOGDirector dialog;
+    dialog.Init(document, {600, 400, true}, 0, 0);
+    dialog.SetItem(kWidth, -300);
+    EXPECT_EQ(dialog.Number(kWidth), 300);
+    EXPECT_EQ(dialog.Number(kHeight), 200);
+    dialog.SetItem(kHeight, 0);
+    EXPECT_FALSE(dialog.Validate());
+    EXPECT_EQ(dialog.Number(kWidth), 600) << "as it was";
+}
+
+TEST_F(Dialogs, RenderOptionsGiveTheKeyboardBack) {
+    constexpr int32_t kResolutionUnit = 10, kResolution = 28;
+    const CBureaucrat* const before = gGopher;
+    TUIRenderOptionDLOGDirector dialog;
+    dialog.Init(document, {.toNewWindow = true}, false);
+    int16_t perCentimetre = 2;
+    dialog.SetItem(kResolutionUnit, perCentimetre);
+    dialog.Item(kResolutionUnit).BroadcastChange(kPopupChosen, &perCentimetre);
+    EXPECT_EQ(dialog.Text(kResolution), "28.347");
+    host::HostScript("wait\nkey escape");
+    dialog.RunModal();
+    EXPECT_EQ(gGopher, before);
+}
+
+TEST_F(Dialogs, AnEmptyValueIsZero) {
+    TUIParmValueDLOGDirector dialog;
+    dialog.Init(document, {5, -10, 10, 1, "Bend"});
+    host::HostScript("wait\nkey backspace\npress \"Graph\"");
+    EXPECT_EQ(dialog.RunModal(), cmdGraph);
+    EXPECT_EQ(dialog.GetValues().value, 0);
+}
+
+TEST_F(Dialogs, MoviesCountWholeFrames) {
+    document->animController->SetFrameCount(100, false, false);
+    CMakeMovie dialog;
+    dialog.Init(document, document);
+    EXPECT_EQ(dialog.Text(dialog.kLengthText), "0:00:03:10");
+    EXPECT_FALSE(dialog.Item(dialog.kRate).IsShown());
+    dialog.SetItem(dialog.kOwnRate, true);
+    dialog.SetItem(dialog.kRate, 10);
+    EXPECT_EQ(dialog.Text(dialog.kCountText), "33");
+}
+
+TEST_F(Dialogs, HelpHasTwoTopics) {
+    host::HostScript("wait window \"Help\"\npress \"Scrolling\"\nwait\npress \"Animation\"\nwait\nkey return");
+    gTavex->DoCommand(cmdHelpScreen);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+}
+
+}  // namespace
