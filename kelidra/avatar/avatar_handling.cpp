@@ -26,6 +26,7 @@ void CopyPose(CSceneObject& to, const CSceneObject& from) {
 int CAvatarMakerGadget::Frame(uint32_t) {
     PlaceHandle();
     RefreshModel(false);
+    if (mode == Mode::Head) PlaceModel();  // five times as large, a bow or a step would take the head off the stage
     if (pointer) FollowPointer();
     TurnPodium();
     return 0;
@@ -44,7 +45,7 @@ void CAvatarMakerGadget::PlaceHandle() {
     CTransformNode& root = handle->Root();
     root.local = edited->Frame();
     const int member = edited->ReferenceMember();
-    if (member >= 0 && member < std::ssize(model->nodes)) return root.SetParent(&model->nodes[member]);
+    if (edited->FollowsMember() && member < std::ssize(model->nodes)) return root.SetParent(&model->nodes[member]);
     root.SetParent(&model->Root());
     root.position = edited->Frame().Translation();
 }

@@ -18,7 +18,6 @@ namespace {
 
 enum : EventCode { kEventSaveChosen = 0x66601, kEventSaveCancelled, kEventOpenChosen, kEventOpenCancelled };
 
-constexpr uint32_t kFaceTab = 20;
 constexpr const char* kNeckPart = "Cou";
 constexpr float kHeadScale = 5, kNeckAbovePodium = 30;
 
@@ -93,7 +92,7 @@ bool CAvatarMakerGadget::AttachScene(CScene& newScene) {
     }
     scene->HideObject(handle);
     scene->HideCursorObject();
-    pointer = manager->Find<CPointerGadget>(CPointerGadget::kName);
+    pointer = manager->Find<CPointerGadget>();
     lastPresetPath = scene->dataFolder + "*.dfm";
     lastSaveFile = scene->dataFolder + saveFolder + "\\mibu.SAV";
     return true;
@@ -119,6 +118,7 @@ bool CAvatarMakerGadget::SetModel(MeshPtr mesh) {
     model = CSceneObject::Create(assembled->Clone());
     model->name = "Model";
     scene->AddObject(*model);
+    SetModelMesh(assembled);
 
     michu->ResolveAll(assembled);
     if (keyFramer) keyFramer->AttachModel(model.get());
@@ -129,6 +129,7 @@ bool CAvatarMakerGadget::SetModel(MeshPtr mesh) {
 void CAvatarMakerGadget::SetModelMesh(const CMesh* mesh) {
     if (!model || !mesh) return;
     *model->mesh = *mesh;
+    referenceMesh = mesh->Clone();
     PutNodesOnParts();
 }
 
@@ -141,10 +142,9 @@ void CAvatarMakerGadget::RefreshModel(bool force) {
     const bool shapeChanged = michu->UpdateAll();
     if (!model || !(outfitChanged || shapeChanged)) return;
 
-    const CMesh& unshaped = *assembler.Assembled();
-    if (outfitChanged) SetModelMesh(&unshaped);
-    model->mesh->parts = unshaped.parts;
-    model->mesh->vertices = unshaped.vertices;
+    if (outfitChanged) SetModelMesh(assembler.Assembled());
+    model->mesh->parts = referenceMesh->parts;
+    model->mesh->vertices = referenceMesh->vertices;
     michu->ApplyAll(model->mesh.get());
     PutNodesOnParts();
     if (keyFramer) keyFramer->RestoreRoot();
@@ -207,13 +207,13 @@ void CAvatarMakerGadget::RaisePodium(const CVector& delta) {
 }
 
 void CAvatarMakerGadget::PromptSave() {
-    if (auto* dialogs = manager->Find<CDialBox>(CDialBox::kName)) {
+    if (auto* dialogs = manager->Find<CDialBox>()) {
         dialogs->AskSaveFile(saveTitle, lastSaveFile, this, kEventSaveChosen, kEventSaveCancelled);
     }
 }
 
 bool CAvatarMakerGadget::PromptOpen() {
-    auto* dialogs = manager->Find<CDialBox>(CDialBox::kName);
+    auto* dialogs = manager->Find<CDialBox>();
     return dialogs && dialogs->AskOpenFile(loadTitle, scene->dataFolder + saveFolder, "*.SAV", this, kEventOpenChosen,
                                            kEventOpenCancelled);
 }
@@ -238,7 +238,7 @@ void CAvatarMakerGadget::OpenChosen(const std::string& path) {
 }
 
 void CAvatarMakerGadget::ReportFailure(const std::string& title) {
-    auto* dialogs = manager->Find<CDialBox>(CDialBox::kName);
+    auto* dialogs = manager->Find<CDialBox>();
     if (!dialogs || !dialogs->ShowMessage(title, "Impossible")) ShowWarning({title, "Impossible"});
 }
 

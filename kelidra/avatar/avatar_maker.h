@@ -69,8 +69,6 @@ class CAvatarMakerGadget : public CGadget {
     Mode mode = Mode::Body;
 
   private:
-    static constexpr float kUnitsPerRadian = kEngineTurn / (2 * kPi);
-
     struct Settings {
         std::string model, avatar, podium;
     };
@@ -92,6 +90,7 @@ class CAvatarMakerGadget : public CGadget {
     void DragHandle(bool begins);
     void TurnPodium();
 
+    MeshPtr referenceMesh;  // the model's mesh before it was shaped
     CPointerGadget* pointer = nullptr;
     ObjectRef podium;
     ObjectRef handle;                           // of the deformation that is being edited

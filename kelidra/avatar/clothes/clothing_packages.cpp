@@ -46,7 +46,7 @@ FileMan::FileMan(CMenuGadget* menuGadget, CAvatarMakerGadget& avatarMaker, COutf
       assembler(assembler),
       michu(michu),
       gadgets(*avatarMaker.manager),
-      bankPicker(gadgets.Find<CBankPicker>(CBankPicker::kName)) {
+      bankPicker(gadgets.Find<CBankPicker>()) {
     assembler.isEntryNamed = [this](int entry) {
         return std::ranges::any_of(packages, [&](const auto& package) { return package->HasEntry(entry); });
     };
@@ -83,6 +83,7 @@ CSappe* FileMan::PackageAt(float level) const {
 }
 
 bool FileMan::AddPackage(const std::string& path, bool reload) {
+    const GatheredWarnings warnings;
     CSappe* package = LoadPackage(path, reload);
     if (!package) return false;
     if (!package->presets.empty()) michu.RefreshWeights();
@@ -171,6 +172,7 @@ int FileMan::WearItem(const std::string& path) {
 }
 
 void FileMan::ResolveItems() {
+    const GatheredWarnings warnings;
     for (const auto& package : packages) {
         for (CSappe::Item& item : package->items) item.entry = COutfitAssembler::kNoEntry;
     }

@@ -7,7 +7,6 @@
 namespace kelidra {
 namespace {
 
-using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -102,7 +101,7 @@ TEST_F(Clothing, StaysWhenTheNextIsDamaged) {
         const std::string file = c.file, whole = folder.Read(file);
         folder.Write(file, whole.substr(0, 5));
         maker->LoadByExtension(folder.Path(c.loaded));
-        EXPECT_THAT(std::exchange(messages.texts, {}), Contains(HasSubstr(file)));
+        EXPECT_THAT(std::exchange(messages.texts, {}), ElementsAre(HasSubstr(file)));
         EXPECT_EQ(Worn(), "Shape Skin Tee ") << file;
         folder.Write(file, whole);
     }

@@ -10,6 +10,7 @@
 #include "kelidra/engine/images/image_cache.h"
 #include "kelidra/shell/app/world.h"
 #include "kelidra/shell/explorer/dialog_box_gadget.h"
+#include "kelidra/shell/explorer/explorer_gadget.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
 #include "kelidra/shell/widgets/menus_panels.h"
 
@@ -176,23 +177,21 @@ void FileMan::TintFace(Rgb8 tint) {
 }
 
 void FileMan::AskExportFile() {
-    if (auto* dialogs = gadgets.Find<CDialBox>(CDialBox::kName)) {
+    if (auto* dialogs = gadgets.Find<CDialBox>()) {
         dialogs->AskSaveFile(settings.saveTitle, defaultExportFile, &avatarMaker, kEventExportChosen,
                              kEventExportCancelled);
     }
 }
 
 void FileMan::Export(const std::string& name) {
-    if (!name.empty()) {
-        defaultExportFile = name;
-        auto* dialogs = gadgets.Find<CDialBox>(CDialBox::kName);
-        if (!SaveAvatTex(name)) {
-            avatarMaker.ReportFailure(settings.saveTitle);
-        } else if (dialogs) {
-            dialogs->ShowMessage(settings.saveTitle, "Saved in folder " + settings.packageFolder);
-        }
+    ShowAllLevels();  // first, or the shape of the levels above the tab would be missing
+    if (CGadget* explorer = gadgets.FindGadget(CExplorerGadget::kName)) gadgets.Send(explorer, kEventStripOff);
+    if (name.empty()) return;
+    defaultExportFile = name;
+    if (!SaveAvatTex(name)) return avatarMaker.ReportFailure(settings.saveTitle);
+    if (auto* dialogs = gadgets.Find<CDialBox>()) {
+        dialogs->ShowMessage(settings.saveTitle, "Saved in folder " + settings.packageFolder);
     }
-    ShowAllLevels();
 }
 
 bool FileMan::CanBeRemoved(const CSappe& package) const {

@@ -151,6 +151,7 @@ void COutfitAssembler::WriteBank(CDPFile& file, const std::string& folder) const
 }
 
 void COutfitAssembler::ReadBank(CDPFile& file, const std::string& folder) {
+    const GatheredWarnings warnings;
     for (file.FindSection("BANK"); !file.EndOfSection(); file.NextLine()) {
         const std::string path = folder + ChangeExtension(file.ReadString(), "3ds");
         const int entry = Import(path);

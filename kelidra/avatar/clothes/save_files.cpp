@@ -92,12 +92,13 @@ void FileMan::WriteWeights(CDPFile& file) const {
 }
 
 bool FileMan::LoadWork(const std::string& path) {
+    const GatheredWarnings warnings;
     CDPFile file;
     if (!file.Read(path) || !HoldsAnyWork(file)) return false;
     const Preamble preamble = ReadPreamble(file);
     if (preamble.clearing != Clearing::Nothing && NamesOnlyUnreadablePackages(file, DataFolder())) return false;
 
-    auto* browser = gadgets.Find<CBrowserGadget>(CBrowserGadget::kName);
+    auto* browser = gadgets.Find<CBrowserGadget>();
     if (browser && !preamble.collection.empty()) browser->SelectCollection(preamble.collection);
     DropPackages([&](const CSappe& package) {
         const bool isClothing = package.level > kHighestBodyLevel && CanBeRemoved(package);

@@ -37,11 +37,12 @@ void C3dsExporter::Release() {
 }
 
 bool C3dsExporter::Export3DS(const CSceneObject& object, const std::string& path, const std::string& textureFileName,
-                             int atlasWidth, int atlasHeight, CExportAtlas& atlas) {
+                             int atlasWidth, int atlasHeight, CExportAtlas& atlas, host::FileReplacement& output) {
     Release();
     const MeshPtr mesh = object.mesh->CloneCopy();
     MakeAbsolute(*mesh);
-    mesh->parts[0].name = GetFileTitle(path).substr(0, kLongestObjectName);
+    // Not its title: that of "a.3ds" keeps the point, which parts the names of a parent.
+    mesh->parts[0].name = RemoveExtension(GetFileName(path)).substr(0, kLongestObjectName);
     for (MeshPart& part : mesh->parts) {
         std::string name = part.name;
         if (memberNames) TranslatePartName(*memberNames, name, part.name);
@@ -59,7 +60,7 @@ bool C3dsExporter::Export3DS(const CSceneObject& object, const std::string& path
 
     std::vector<std::string> errors;
     const std::string bytes = WriteDatabase3ds(database, errors);
-    if (errors.empty() && !host::ReplaceWholeFile(path, bytes))
+    if (errors.empty() && !output.Write(path, bytes))
         errors.push_back(path + " cannot be written. " + host::WhyNotWritten(host::GetLastError()));
     std::string log;
     for (const std::string& error : errors) log += error + "\n";

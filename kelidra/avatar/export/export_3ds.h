@@ -9,15 +9,19 @@
 #include "kelidra/engine/scene/scene_object.h"
 #include "kelidra/outside/toolkit_3ds/database_3ds.h"
 
+namespace host {
+class FileReplacement;
+}
+
 namespace kelidra {
 
 class C3dsExporter {
   public:
     void SetMemberNames(const PartNameMap* names) { memberNames = names; }  // the keyframer's; null: names stay
 
-    // False when the file could not be written; an older one is then left whole, and "3DSLog.txt" says why.
+    // The file is there once `output` is committed. False when it could not be written; "3DSLog.txt" says why.
     bool Export3DS(const CSceneObject& object, const std::string& path, const std::string& textureFileName,
-                   int atlasWidth, int atlasHeight, CExportAtlas& atlas);
+                   int atlasWidth, int atlasHeight, CExportAtlas& atlas, host::FileReplacement& output);
     void Release();
 
   private:

@@ -3,6 +3,7 @@
 #include "kelidra/engine/files/testing/caught_messages.h"
 #include "kelidra/engine/mesh/import_3ds.h"
 #include "kelidra/engine/testing/soft_device.h"
+#include "platform/files.h"
 
 namespace kelidra {
 namespace {
@@ -57,7 +58,10 @@ TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     C3dsExporter exporter;
     exporter.SetMemberNames(&names);
     const auto object = CSceneObject::Create(mesh);
-    ASSERT_TRUE(exporter.Export3DS(*object, "a long avatar name.3ds", "x\\a long avatar name.jpg", 512, 512, atlas));
+    host::FileReplacement output;
+    ASSERT_TRUE(
+        exporter.Export3DS(*object, "a long avatar name.3ds", "x\\a long avatar name.jpg", 512, 512, atlas, output));
+    ASSERT_TRUE(output.Commit());
 
     const Database3ds file = ReadDatabase3ds(folder.Read("a long avatar name.3ds")).value();
     EXPECT_EQ(file.materials.at(0).texture, "a long avatar name.jpg");
@@ -71,7 +75,7 @@ TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     EXPECT_EQ(read->parts[1].position, mesh->parts[1].position);
     EXPECT_EQ(folder.Read("3DSLog.txt"), "");
 
-    EXPECT_FALSE(exporter.Export3DS(*object, "no\\folder.3ds", "a.jpg", 512, 512, atlas));
+    EXPECT_FALSE(exporter.Export3DS(*object, "no\\folder.3ds", "a.jpg", 512, 512, atlas, output));
     EXPECT_THAT(folder.Read("3DSLog.txt"), testing::HasSubstr("folder.3ds"));
 }
 

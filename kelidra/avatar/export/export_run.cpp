@@ -86,17 +86,27 @@ CImage PaintAtlas(const CExportAtlas& atlas, const TextureEngine& engine) {
 }
 
 bool WriteModels(const CAvatarMakerGadget& maker, const FileSettings& settings, const ExportFiles& files,
-                 CExportAtlas& atlas) {
+                 CExportAtlas& atlas, host::FileReplacement& output) {
     if (settings.export3ds) {
         C3dsExporter exporter;
         exporter.SetMemberNames(maker.keyFramer ? &maker.keyFramer->memberNames : nullptr);
-        if (!exporter.Export3DS(*maker.model, files.studioFile, files.textureName, kAtlasSize, kAtlasSize, atlas))
+        if (!exporter.Export3DS(*maker.model, files.studioFile, files.textureName, kAtlasSize, kAtlasSize, atlas,
+                                output))
             return false;
     }
     if (!settings.exportVrml) return true;
     CVrmlWriter writer;
     writer.SetGestures(maker.keyFramer);
-    return writer.Export(*maker.model, files.vrmlTemp, files.textureName, kAtlasSize, kAtlasSize, &atlas);
+    const bool written =
+        writer.Export(*maker.model, files.vrmlTemp, files.textureName, kAtlasSize, kAtlasSize, &atlas) &&
+        CompressFileGzip(files.vrmlTemp, output.Begin(files.wrlFile));
+    host::DeleteFileA(files.vrmlTemp.c_str());
+    return written;
+}
+
+bool WritePicture(const CImage& picture, const std::string& path, host::FileReplacement& output) {
+    const std::optional<std::string> bytes = picture.FileBytes(GetFileExtension(path));
+    return bytes && output.Write(path, *bytes);
 }
 
 // Its name comes from the scene file: nothing outside the data folder is started.
@@ -123,18 +133,16 @@ bool FileMan::SaveAvatTex(const std::string& name) {
     };
     changeModel(true);
     CExportAtlas atlas;
-    bool written = WriteModels(avatarMaker, settings, files, atlas);
+    host::FileReplacement output;  // the models fit only the picture that was made with them
+    bool written = WriteModels(avatarMaker, settings, files, atlas, output);
     if (written) {
         for (const auto& package : packages)
             if (package->layer) textureEngine.ComposeLayerNow(*package->layer);
-        written = PaintAtlas(atlas, textureEngine).SaveFile(files.textureFile);
+        written = WritePicture(PaintAtlas(atlas, textureEngine), files.textureFile, output) && output.Commit();
     }
     changeModel(!avatarMaker.editingModelLoaded);
 
-    if (!settings.exportVrml) return written;
-    written = written && CompressFileGzip(files.vrmlTemp, files.wrlFile);
-    host::DeleteFileA(files.vrmlTemp.c_str());
-    if (written) StartUploader(DataFolder(), avatarMaker.uploaderName, files.wrlFile);
+    if (written && settings.exportVrml) StartUploader(DataFolder(), avatarMaker.uploaderName, files.wrlFile);
     return written;
 }
 

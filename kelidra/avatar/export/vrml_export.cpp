@@ -54,7 +54,7 @@ bool CVrmlWriter::Export(const CSceneObject& model, const std::string& path, con
         atlas->RemapTexCoords(*mesh);
     }
 
-    WriteProtoHeader(GetFileTitle(path));
+    WriteProtoHeader(RemoveExtension(GetFileName(path)));
     WalkParts(0, 0);
     WriteShape(host::LowerCase(textureFileName));
     Line("# gestures :");

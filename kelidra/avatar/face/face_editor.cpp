@@ -108,7 +108,7 @@ void CFaceEditorGadget::ShowHint(bool show) {
 }
 
 void CFaceEditorGadget::AskForPhoto() {
-    if (auto* dialogs = manager->Find<CDialBox>(CDialBox::kName)) {
+    if (auto* dialogs = manager->Find<CDialBox>()) {
         dialogs->AskOpenFile(importTitle, scene.dataFolder + photoFolder, "*.*", this, kImportChosen, kImportCancelled);
     }
 }
@@ -131,7 +131,7 @@ bool CFaceEditorGadget::ImportPhoto(const std::string& path) {
 }
 
 void CFaceEditorGadget::AskForExport() {
-    auto* dialogs = manager->Find<CDialBox>(CDialBox::kName);
+    auto* dialogs = manager->Find<CDialBox>();
     if (!hasPhoto || !dialogs) return;
     const bool wasModified = modified;
     ApplyFace();
@@ -146,7 +146,7 @@ void CFaceEditorGadget::Export(const std::string& path) {
 }
 
 void CFaceEditorGadget::ReportFailure(const std::string& dialogTitle, const std::string& path) {
-    if (auto* dialogs = manager->Find<CDialBox>(CDialBox::kName)) {
+    if (auto* dialogs = manager->Find<CDialBox>()) {
         dialogs->ShowMessage(dialogTitle, "Impossible: " + GetFileName(path));
     }
 }
@@ -199,7 +199,10 @@ void CFaceEditorGadget::ForgetFace() {
 
 bool CFaceEditorGadget::SaveVisage(const std::string& savePath, CDPFile& file) const {
     const std::string photoPath = ChangeExtension(savePath, "JPG"), gridPath = ChangeExtension(savePath, "GRD");
-    if (!HasFace() || !photo.SaveFile(photoPath) || !fitting.grid.Write(gridPath)) return false;
+    std::optional<std::string> photoBytes = HasFace() ? photo.FileBytes("JPG") : std::nullopt;
+    if (!photoBytes) return false;
+    file.AddCompanion(photoPath, std::move(*photoBytes));
+    file.AddCompanion(fitting.grid.AsFile(gridPath));
     return file.AddSection(kSaveSection) && file.WriteLine("Grid", GetFileName(gridPath)) &&
            file.WriteLine("BitMap", GetFileName(photoPath)) && file.WriteLine("TwinMode", static_cast<int>(twin)) &&
            file.WriteLine("Color", colour.red, colour.green, colour.blue);

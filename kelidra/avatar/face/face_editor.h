@@ -23,16 +23,15 @@ class CFaceEditorGadget : public CGadget {
     bool ImportPhoto(const std::string& path);
     void ApplyFace();
 
-    // The section "Visage" of a save file; photo and grid lie beside that file.
+    // The section "Visage" of a save file; photo and grid lie beside that file, and are written with it.
     bool HasFace() const { return applied && hasPhoto; }
-    bool SaveVisage(const std::string& savePath, CDPFile& file) const;  // false without a face, and when a write fails
+    bool SaveVisage(const std::string& savePath, CDPFile& file) const;  // false without a face
     // Without the section the editor forgets its face. A photo or grid that cannot be read is shown to the user.
     bool LoadVisage(const std::string& savePath, CDPFile& file);
 
   private:
     enum class Twin { None, LeftToRight, RightToLeft, Count };
     enum : uint32_t {
-        kFaceTab = 20,
         kEntry = 0xFACE00,  // also the event of all widgets
         kDisplay,
         kApply,

@@ -22,7 +22,7 @@ CFaceEditorGadget* CreateFaceEditor(CGadgetManager& manager, CScene& scene, CDPF
 }
 
 bool CFaceEditorGadget::Configure(CDPFile& sceneFile) {
-    pointer = manager->Find<CPointerGadget>(CPointerGadget::kName);
+    pointer = manager->Find<CPointerGadget>();
     if (pointer) pointer->SetPicking(true);
     if (!AddEntry(sceneFile)) return false;
     if (!panel || !ReadSettings(sceneFile)) {

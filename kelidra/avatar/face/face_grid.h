@@ -55,6 +55,7 @@ class CFaceGrid {
 
     bool Read(const std::string& path);  // a missing or damaged file changes nothing
     bool Write(const std::string& path) const;
+    CDPFile AsFile(const std::string& path) const;  // not yet written
     void Clear() { *this = {}; }
 
     std::array<GridVertex, 3> CornersOf(int face) const;

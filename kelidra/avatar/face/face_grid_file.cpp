@@ -81,6 +81,10 @@ void CFaceGrid::AddEdgeToZone(int zone, int edge) {
 }
 
 bool CFaceGrid::Write(const std::string& path) const {
+    return AsFile(path).Write();
+}
+
+CDPFile CFaceGrid::AsFile(const std::string& path) const {
     CDPFile file;
     file.Create(path, "Deformer", "1.0", "Mibu-GridMaker");
     file.AddSection("Infos");
@@ -106,7 +110,7 @@ bool CFaceGrid::Write(const std::string& path) const {
         file.NextLine();
         for (const int edge : zones[zone].edges) file.WriteInt(FirstEdgeLike(edge));
     }
-    return file.Write();
+    return file;
 }
 
 int CFaceGrid::FirstVertexLike(int vertex) const {

@@ -64,7 +64,7 @@ class CKeyFramer : public CGadget {
     void SelectMemberAtPart(int part);
     void DragRoot(const CVector& worldMovement);
 
-    // The section "GESTURES" and the gesture files that it names.
+    // The section "GESTURES" and the gesture files that it names, which are written with the file.
     void LoadGestures(CDPFile& file);
     bool SaveGestures(CDPFile& file);
 

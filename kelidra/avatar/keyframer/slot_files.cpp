@@ -43,14 +43,14 @@ std::string CKeyFramer::DialogPath() const {
 }
 
 void CKeyFramer::AskSaveGesture() {
-    auto* dialog = manager->Find<CDialBox>(CDialBox::kName);
+    auto* dialog = manager->Find<CDialBox>();
     if (!dialog) return;
     dialog->AskSaveFile(settings.saveLabel + "  " + settings.gestLabel, ChangeExtension(DialogPath(), "GsQ"), this,
                         kEventSaveGestureChosen, kEventSaveGestureCancelled);
 }
 
 void CKeyFramer::AskLoadGesture() {
-    auto* dialog = manager->Find<CDialBox>(CDialBox::kName);
+    auto* dialog = manager->Find<CDialBox>();
     if (!dialog) return;
     std::string folder = GetFileFolder(DialogPath());
     if (folder.ends_with('\\')) folder.pop_back();
@@ -67,7 +67,7 @@ void CKeyFramer::SaveGestureChosen(const std::string& path) {
         editor.editedPlayback.animation->name = playback.animation->name;
         slots[currentSlot].path = ChangeExtension(path, "GsQ");
         RelabelEntry(currentSlot);
-    } else if (auto* dialog = manager->Find<CDialBox>(CDialBox::kName)) {
+    } else if (auto* dialog = manager->Find<CDialBox>()) {
         dialog->ShowMessage(settings.saveLabel + "  " + settings.gestLabel, "Impossible");
     }
 }
@@ -82,6 +82,7 @@ void CKeyFramer::LoadGestureChosen(const std::string& path) {
 }
 
 bool CKeyFramer::LoadSlotFile(int slot, const std::string& path) {
+    const GatheredWarnings warnings;
     CAnimPlayback& playback = PlaybackOf(slot);
     const AnimationPtr old = playback.animation;
     const bool isStudioFile = host::EqualIgnoringCase(GetFileExtension(path), "3DS");
@@ -131,7 +132,8 @@ bool CKeyFramer::SaveGestures(CDPFile& file) {
         if (!HasGesture(slot)) continue;
         CAnimPlayback& playback = PlaybackOf(slot);
         const std::string path = Formatted("%s.G%d.Gsq", base.c_str(), slot + 1);
-        if (!playback.WriteGestureFile(scene.dataFolder + path, false)) return false;
+        if (!playback.object) return false;
+        file.AddCompanion(playback.GestureFile(scene.dataFolder + path, playback.animation->name));
 
         if (writtenCount++ == 0 && !file.AddSection(kSection)) return false;
         file.WriteLine("  " + path, playback.rate);

@@ -52,6 +52,7 @@ class CAnimPlayback {
     // gesture_file.cpp. The extension of the path is replaced. A failure leaves the playback, or an old file, as it
     // was.
     bool WriteGestureFile(const std::string& path, bool rename);
+    CDPFile GestureFile(const std::string& path, const std::string& name) const;  // of its animation; not yet written
     AnimationPtr ReadGestureFile(const std::string& path);
     AnimationPtr Import3DS(const std::string& path);
 

@@ -5,7 +5,6 @@
 
 #include "kelidra/avatar/motion/animation_player.h"
 #include "kelidra/engine/files/formatted.h"
-#include "kelidra/engine/files/message_boxes.h"
 #include "kelidra/engine/files/sectioned_file.h"
 #include "kelidra/engine/mesh/import_3ds.h"
 #include "platform/locale.h"
@@ -98,16 +97,17 @@ bool ReadTrack(CDPFile& file, CAnimTrack& track) {
 
 }  // namespace
 
-bool CAnimPlayback::WriteGestureFile(const std::string& anyPath, bool rename) {
+bool CAnimPlayback::WriteGestureFile(const std::string& path, bool rename) {
     if (!object || !animation) return false;
-    const std::string path = ChangeExtension(anyPath, "GsQ");
     const std::string name = rename ? GetFileName(RemoveExtension(path)) : animation->name;
+    if (!GestureFile(path, name).Write()) return false;
+    animation->name = name;
+    return true;
+}
 
+CDPFile CAnimPlayback::GestureFile(const std::string& path, const std::string& name) const {
     CDPFile file;
-    if (!file.Create(path, "VARNEL", "1.0a", "Gesture")) {
-        ShowWarning({path, "PARSER CREATE FAILED"});
-        return false;
-    }
+    file.Create(ChangeExtension(path, "GsQ"), "VARNEL", "1.0a", "Gesture");
     file.AddSection("Sequence");
     file.WriteLine(" Name   ", name);
     file.WriteLine(" Length ", end);
@@ -129,9 +129,7 @@ bool CAnimPlayback::WriteGestureFile(const std::string& anyPath, bool rename) {
         WriteKeys(file, " Scales ", track.scales);
         file.NextLine();
     }
-    if (!file.Write()) return false;
-    animation->name = name;
-    return true;
+    return file;
 }
 
 AnimationPtr CAnimPlayback::ReadGestureFile(const std::string& anyPath) {

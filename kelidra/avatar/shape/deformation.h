@@ -29,6 +29,7 @@ class CDeformation {
     void SetOrigin(const CVector& origin);  // counts only while the frame follows no member
     void SetSymmetry(int bits);
     int ReferenceMember() const { return referenceMember; }
+    bool FollowsMember() const { return referenceOn && referenceMember >= 0; }
     const CMatrix& Frame() const { return frame; }
 
     bool UpdateCurves();      // true when the mesh has to be deformed anew

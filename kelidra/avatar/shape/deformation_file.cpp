@@ -6,7 +6,7 @@
 namespace kelidra {
 namespace {
 
-constexpr float kUnitsPerDegree = 11.377778f, kDegreesPerUnit = 0.087890625f;
+constexpr float kDegreesPerUnit = 360.0f / kEngineTurn;
 constexpr int kNamesOnFirstLine = 4, kNamesPerLine = 5;
 
 constexpr const char* kCurveSections[CDeformation::kCurveCount] = {"LeftCurve", "RightCurve", "FrontCurve", "BackCurve",

@@ -2,10 +2,13 @@
 #include <fstream>
 
 #include "kelidra/avatar/avatar_maker.h"
+#include "kelidra/avatar/clothes/clothing_packages.h"
 #include "kelidra/avatar/export/export_atlas.h"
+#include "kelidra/avatar/keyframer/keyframer.h"
+#include "kelidra/avatar/shape/presets.h"
 #include "kelidra/engine/files/testing/caught_messages.h"
+#include "kelidra/engine/testing/data_folder.h"
 #include "kelidra/shell/app/application.h"
-#include "platform/testing/temporary_folder.h"
 
 namespace kelidra {
 namespace {
@@ -50,11 +53,12 @@ std::vector<size_t> JoinedVertices(const CMesh& mesh) {
 struct ShippedData : testing::TestWithParam<std::tuple<std::string, bool>> {
     void SetUp() override {
         setenv("TAVEX_SETTINGS", folder.Host().c_str(), 1);
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
         setenv("HOST_SCREEN", "1280x800", 1);
         fs::copy(KELIDRA_FOLDER "/Data", folder.Host(), fs::copy_options::recursive);
         host::SetCurrentDirectoryA(folder.Windows().c_str());
         ASSERT_TRUE(application.InitInstance());
-        maker = dynamic_cast<CAvatarMakerGadget*>(application.world.Gadgets().FindGadget(CAvatarMakerGadget::kName));
+        maker = application.world.Gadgets().Find<CAvatarMakerGadget>();
         ASSERT_TRUE(maker);
     }
     ~ShippedData() override {
@@ -64,8 +68,28 @@ struct ShippedData : testing::TestWithParam<std::tuple<std::string, bool>> {
 
     void Wear(const std::string& saveFile) { maker->LoadByExtension(maker->scene->dataFolder + saveFile); }
 
+    // The user's part, frame by frame.
+    void Play(const std::string& script) {
+        host::HostScript(script);
+        while (!host::HostScriptDone()) {
+            for (host::MSG message; host::PeekMessage(&message, nullptr, 0, 0, host::PM_REMOVE | host::PM_ASIS);) {
+                application.PreTranslateMessage(message);
+                host::DispatchMessage(&message);
+            }
+            application.OnIdle();
+            host::Sleep(16);
+            host::CollectInput();
+        }
+        ASSERT_EQ(host::HostScriptFailure(), "");
+    }
+    void Command(EditorCommand command, const std::string& fileName = "") {
+        if (!fileName.empty()) host::HostScript("file \"" + std::string(folder.Host(fileName)) + '"');
+        host::SendMessage(application.world.MainWindow(), host::WM_COMMAND, command, 0);
+        maker = application.world.Gadgets().Find<CAvatarMakerGadget>();
+    }
+
     std::string before = host::CurrentDirectory();
-    host::TemporaryFolder folder;
+    DataFolder folder;
     CaughtMessages messages;
     CEditorApp application;
     CAvatarMakerGadget* maker = nullptr;
@@ -123,6 +147,56 @@ TEST_F(ShippedData, TheInterfaceLiesOnWholePixels) {
                     testing::Pointwise(testing::FloatNear(0.1f), {c.left, c.top, c.width, c.height}))
             << c.object;
     }
+}
+
+TEST_F(ShippedData, TheWindowsCommandsSaveLoadAndMergeAvatarsAndOpenScenes) {
+    const size_t dressed = maker->assembler.Assembled()->faces.size();
+    Command(kCommandSaveAvatar, "me.Mib");
+    Wear("Woman\\hat1.SAV");
+    ASSERT_NE(maker->assembler.Assembled()->faces.size(), dressed);
+    Command(kCommandLoadAvatar, "me.Mib");
+    EXPECT_EQ(maker->model->mesh->faces.size(), dressed);
+
+    folder.WriteText("hat.Mib", "[TYPE]|VARNEL|[BANK]|Woman\\what");
+    Command(kCommandMergeAvatar, "hat.Mib");
+    EXPECT_GT(maker->model->mesh->faces.size(), dressed);
+
+    Command(kCommandOpenScene, "Mibu.scn");
+    Play("press Intro-A.begin\npress Figure\nwait dialog Height");
+    EXPECT_EQ(maker->model->mesh->faces.size(), dressed);
+    Command(kCommandAbout);
+    EXPECT_THAT(messages.texts, testing::ElementsAre(testing::HasSubstr("Kelidra")));
+}
+
+TEST_F(ShippedData, TheHandleMovesTheOriginOfADeformationInTheFirstSlot) {
+    folder.WriteText("free.dfm", "[TYPE]|DEFORMATION|[Settings]|ref,avatar,OFF|pos,0,30,60");
+    ASSERT_TRUE(
+        application.world.MergeAvatar(folder.WriteText("a.mib", "[TYPE]|VARNEL|[DEFORMATIONS]|Menu,0,FIRST|free.dfm")));
+    maker->scene->ShowObject(maker->scene->FindObject("Matrix"));
+    const CDeformation* edited = maker->michu->CheckSlot(0, nullptr);
+    ASSERT_TRUE(edited);
+    Play("wait ms 1000\norigin Matrix\ndrag 0 0 80 0\nwait ms 100");
+    EXPECT_LT(edited->Frame().Translation().Distance({-27, 30, 60}), 5);
+}
+
+TEST_F(ShippedData, AStudioAnimationPlaysFromAGestureSlot) {
+    Database3ds nod{.nodes = {{.name = kDummyName3ds, .instance = "dummy-tet"}}, .keyframes = {.length = 20}};
+    nod.nodes[0].rotations = {{}, {1, 0}, {20, 1}};
+    std::vector<std::string> errors;
+    folder.Write("nod.3ds", WriteDatabase3ds(nod, errors));
+    CDPFile file = folder.Sections("[GESTURES]|nod.3ds");
+    maker->ReadSaveExtras(file);
+    Play("key return\nkey 1\nwait ms 2000");
+    EXPECT_NEAR(std::abs(maker->model->FindNode("dummy-tet")->rotation.x), std::sin(0.5f), 0.01f);
+    EXPECT_THAT(messages.texts, testing::IsEmpty());
+}
+
+TEST_F(ShippedData, ASaveThatFailsLeavesTheGesturesOfTheOldOne) {
+    fs::create_directory(folder.Host("Saves/me.SAV"));
+    folder.Write("Anims/me.G1.GsQ", "old");
+    EXPECT_FALSE(maker->fileMan->SaveWork(folder.Path("Saves\\me")));
+    EXPECT_EQ(folder.Read("Anims/me.G1.GsQ"), "old");
+    EXPECT_FALSE(fs::exists(folder.Host("Anims/me.G2.GsQ")));
 }
 
 }  // namespace

@@ -226,8 +226,23 @@ bool CDPFile::WriteFloat(float value) {
     return WriteString({digits, written.ptr});
 }
 
+void CDPFile::AddCompanion(const std::string& path, std::string bytes) {
+    companions.emplace_back(path, std::move(bytes));
+}
+
+void CDPFile::AddCompanion(const CDPFile& file) {
+    overflowed |= file.overflowed;
+    AddCompanion(file.fileName, file.Text());
+}
+
 bool CDPFile::Write(const std::string& path) const {
     if (overflowed) return false;
+    host::FileReplacement files;
+    for (const auto& [companion, bytes] : companions) files.Write(companion, bytes);
+    return files.Write(path.empty() ? fileName : path, Text()) && files.Commit();
+}
+
+std::string CDPFile::Text() const {
     std::string text;
     const auto put = [&](std::string_view content) { text.append(content).append("\r\n"); };
     for (std::string_view content :
@@ -238,7 +253,7 @@ bool CDPFile::Write(const std::string& path) const {
         put("[" + each.name + "]");
         std::ranges::for_each(each.lines, put);
     }
-    return host::ReplaceWholeFile(path.empty() ? fileName : path, text);
+    return text;
 }
 
 bool CDPFile::IsInMode(Mode wanted) const {

@@ -68,6 +68,10 @@ class CDPFile {
         return (WriteField(fields) && ...);
     }
 
+    // A file that this one names. Write replaces all of them or none.
+    void AddCompanion(const std::string& path, std::string bytes);
+    void AddCompanion(const CDPFile& file);
+
     // To `fileName` unless a path is given. Fails, and leaves an old file whole, also when lines or sections were too
     // many to be kept.
     bool Write(const std::string& path = {}) const;
@@ -80,6 +84,7 @@ class CDPFile {
     bool WriteField(float value) { return WriteFloat(value); }
     bool WriteField(std::string_view text) { return WriteString(text); }
 
+    std::string Text() const;
     size_t ReadHeader(const std::vector<std::string>& lines);
     bool AddLine(std::string text);
     void SkipComments();
@@ -89,6 +94,7 @@ class CDPFile {
     CErrorLog* log = nullptr;
     Mode mode = Mode::Write;
     std::vector<CDPSection> sections;
+    std::vector<std::pair<std::string, std::string>> companions;  // path and bytes
     bool overflowed = false;
 
     int section = -1, line = -1;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -84,6 +85,7 @@ class CImage {
     // tga_writer.cpp. A failure leaves an old file whole.
     bool SaveTga(const std::string& path) const;
     bool SaveFile(const std::string& path) const;  // through Img.dll, in the format of the extension
+    std::optional<std::string> FileBytes(const std::string& extension) const;  // what SaveFile would write
 
   private:
     bool CanBeFilledFrom(int w, int h) const;

@@ -2,6 +2,7 @@
 #include "kelidra/engine/images/image_cache.h"
 #include "kelidra/engine/images/image_file.h"
 #include "platform/files.h"
+#include "platform/scratch_folder.h"
 
 namespace kelidra {
 namespace {
@@ -41,6 +42,13 @@ bool CImage::SaveFile(const std::string& path) const {
     }
     UncacheImage(path);
     return IMGopen(&record, path.c_str(), ImageMode::Write) == 0 && record->write(record) == 0;
+}
+
+// The library writes only to files.
+std::optional<std::string> CImage::FileBytes(const std::string& extension) const {
+    const host::ScratchFolder scratch;
+    const std::string path = scratch.Path("picture." + extension);
+    return SaveFile(path) ? host::ReadWholeFile(path) : std::nullopt;
 }
 
 }  // namespace kelidra

@@ -8,6 +8,7 @@ namespace kelidra {
 
 constexpr float kPi = 3.1415927f;
 constexpr int kEngineTurn = 4096;
+constexpr float kUnitsPerDegree = kEngineTurn / 360.0f, kUnitsPerRadian = kEngineTurn / 2 / kPi;
 
 // Every table is built by its first Init and freed by the last Free. The program's start holds one count on each.
 bool InitAngleTables();

@@ -47,6 +47,7 @@ int CScene::Fail(std::string_view message, std::string_view name) {
 }
 
 int CScene::ImportObject(const std::string& fileName, float scale, bool weldAll) {
+    const GatheredWarnings warnings;
     if (fileName.empty()) {
         ++errorCount;
         return -1;

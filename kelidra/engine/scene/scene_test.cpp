@@ -41,7 +41,7 @@ TEST_F(Scene, SharesMeshesAndFreesThemWithTheLastObject) {
     EXPECT_EQ(scene.ObjectCount(), 0);
 
     EXPECT_EQ(scene.LoadObject("leg.3ds"), nullptr);
-    EXPECT_EQ(messages.texts.back(), "Import3DS ERROR\nleg.3ds\n");
+    EXPECT_THAT(messages.texts, ElementsAre(testing::EndsWith("error #1\nImport3DS ERROR\nleg.3ds\n")));
     EXPECT_EQ(scene.GetErrorCount(), 1);
 }
 

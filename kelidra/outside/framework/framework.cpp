@@ -73,8 +73,9 @@ void ShowWhatIsDrawn() {
     Sleep(0);  // the host shows its screen before every sleep
 }
 
-void CFrameWindow::Create(const char* name, bool fullScreen) {
-    const WNDCLASSA description{.style = CS_OWNDC, .lpfnWndProc = Dispatch, .lpszClassName = kWindowClass};
+void CFrameWindow::Create(const char* name, HICON icon, bool fullScreen) {
+    const WNDCLASSA description{
+        .style = CS_OWNDC, .lpfnWndProc = Dispatch, .hIcon = icon, .lpszClassName = kWindowClass};
     RegisterClassA(&description);
     mainWindow = CreateWindowExA(fullScreen ? uint32_t{WS_EX_TOPMOST} : 0, kWindowClass, name, WS_POPUP, 0, 0,
                                  GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN), nullptr, nullptr,

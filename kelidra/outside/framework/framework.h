@@ -46,7 +46,7 @@ class CFrameWindow {
 
   protected:
     // Makes the program's main window, hidden. It is an ordinary window of the desktop, or covers all of it.
-    void Create(const char* name, bool fullScreen);
+    void Create(const char* name, host::HICON icon, bool fullScreen);
     void Destroy();
     virtual host::LRESULT WindowProc(host::UINT message, host::WPARAM wParam, host::LPARAM lParam);
 

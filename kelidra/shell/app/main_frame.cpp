@@ -2,14 +2,34 @@
 
 #include "kelidra/engine/device/device_settings.h"
 #include "kelidra/shell/gadgets/gadget_manager.h"
+#include "platform/ui/stroke_icon.h"
+#include "platform/ui/theme.h"
 
 namespace kelidra {
 
 using namespace host;
 
+namespace {
+
+// A K of jointed wooden limbs.
+HICON ProgramIcon() {
+    constexpr COLORREF kGround = look::Colour(0x3A3A3A), kWood = look::Colour(0xD9C6B4);
+    static IconImage icon = MakeStrokeIcon(kGround, {{kWood, 18, {{44, 32}, {44, 98}}},
+                                                     {kWood, 18, {{88, 32}, {50, 66}}},
+                                                     {kWood, 18, {{56, 64}, {88, 98}}},
+                                                     {kGround, 9, {{44, 32}, {44, 32}}},
+                                                     {kGround, 9, {{44, 98}, {44, 98}}},
+                                                     {kGround, 9, {{88, 32}, {88, 32}}},
+                                                     {kGround, 9, {{88, 98}, {88, 98}}},
+                                                     {look::kAccentLine, 15, {{48, 66}, {48, 66}}}});
+    return &icon;
+}
+
+}  // namespace
+
 CMainFrame::CMainFrame(CWorld& world, std::function<void(int)> onCommand)
     : world(world), onCommand(std::move(onCommand)) {
-    Create("Gorrin", world.fullScreen);
+    Create("Gorrin", ProgramIcon(), world.fullScreen);
 }
 
 LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {

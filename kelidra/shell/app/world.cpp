@@ -22,6 +22,7 @@ namespace kelidra {
 namespace {
 
 CWorld* currentWorld = nullptr;
+int openWaits = 0;
 
 void ShowSystemCursor(bool show) {
     while ((host::ShowCursor(show) >= 0) != show) {
@@ -29,11 +30,11 @@ void ShowSystemCursor(bool show) {
 }
 
 CPointerGadget* PointerOf(CGadgetManager* gadgets) {
-    return gadgets ? gadgets->Find<CPointerGadget>(CPointerGadget::kName) : nullptr;
+    return gadgets ? gadgets->Find<CPointerGadget>() : nullptr;
 }
 
 CAvatarMakerGadget* AvatarMakerOrWarning(CGadgetManager& gadgets) {
-    auto* maker = gadgets.Find<CAvatarMakerGadget>(CAvatarMakerGadget::kName);
+    auto* maker = gadgets.Find<CAvatarMakerGadget>();
     if (!maker) ShowWarning({"MiBu is not there"});
     return maker;
 }
@@ -294,11 +295,11 @@ void CWorld::Teardown() {
 }
 
 WorldWait::WorldWait() {
-    if (currentWorld) currentWorld->BeginWait();
+    if (openWaits++ == 0 && currentWorld) currentWorld->BeginWait();
 }
 
 WorldWait::~WorldWait() {
-    if (currentWorld) currentWorld->EndWait();
+    if (--openWaits == 0 && currentWorld) currentWorld->EndWait();
 }
 
 }  // namespace kelidra

@@ -72,7 +72,8 @@ class CWorld {
     std::string endScreen;
 };
 
-// BeginWait and EndWait for a scope, where there is a world.
+// BeginWait and EndWait for a scope, where there is a world. Only the outermost counts: another would draw an avatar
+// that is half dressed.
 class WorldWait {
   public:
     WorldWait();

@@ -30,6 +30,7 @@ void CBrowserGadget::Show(const Arrows& arrows, bool shown) {
 int CBrowserGadget::Frame(uint32_t) {
     if (pointer->Pressed(MouseButton::Left)) HandlePointer(pointer->pressPick, pointer->pressPoint, MouseButton::Left);
     if (!tabMenu->OpenedPanel()) ShowPage(0);
+    EndLookOfReleasedKey();
 
     if (RestsIn(View::Bank)) {
         const auto milliseconds = float(manager->LastFrameTime());
@@ -175,6 +176,14 @@ void CBrowserGadget::Look(Motion direction) {
     Fly(up ? views.closeUp : views.lower, kLookSteps, up ? kEventLookedUp : kEventLookedDown);
 }
 
+// Not in KeyUp: the key may go up while a menu or a dialog has the keyboard.
+void CBrowserGadget::EndLookOfReleasedKey() {
+    if (motion != Motion::LookingUp && motion != Motion::LookingDown) return;
+    if (manager->IsKeyDown(motion == Motion::LookingUp ? host::VK_UP : host::VK_DOWN)) return;
+    motion = Motion::Turning;
+    FlyToTab(kViewSteps, kEventLookedBack);
+}
+
 void CBrowserGadget::Fly(CameraMove move, int steps, EventCode ended) {
     if (carouselHook) {
         carouselHook->Root().Detach();
@@ -234,11 +243,6 @@ void CBrowserGadget::KeyDown(int key, int, int) {
 }
 
 void CBrowserGadget::KeyUp(int key, int, int) {
-    if ((key == host::VK_UP && motion == Motion::LookingUp) ||
-        (key == host::VK_DOWN && motion == Motion::LookingDown)) {
-        motion = Motion::Turning;
-        FlyToTab(kViewSteps, kEventLookedBack);
-    }
     if (key == host::VK_PRIOR && RestsIn(View::Bank)) EnterCustomView();
     if (key == host::VK_NEXT && RestsIn(View::Custom)) EnterBankView();
     if (key == host::VK_HOME) ShowPage(0);

@@ -69,6 +69,7 @@ class CBrowserGadget : public CGadget {
     void ArriveInCustomView();
     void EndTurn();
     void Look(Motion direction);
+    void EndLookOfReleasedKey();
     void SuspendMenus(bool suspend);
 
     void PressInBankView(const PickInfo& pick);

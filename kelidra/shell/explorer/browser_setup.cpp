@@ -52,7 +52,7 @@ bool CBrowserGadget::LoadConfig(CDPFile& sceneFile) {
 }
 
 bool CBrowserGadget::Setup() {
-    pointer = manager->Find<CPointerGadget>(CPointerGadget::kName);
+    pointer = manager->Find<CPointerGadget>();
     camera = pointer ? pointer->cameraGadget : nullptr;
     tabMenu = manager->FindByClass<CMenuGadget>(kTabMenu);
     subMenu = manager->FindByClass<CMenuGadget>(kSubPanelMenu);

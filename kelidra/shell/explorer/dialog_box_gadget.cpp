@@ -11,7 +11,7 @@ enum : EventCode { kEventPathChosen = 0xFEE0, kEventCancelled, kEventReplace, kE
 }  // namespace
 
 CDialBox::CDialBox(CGadgetManager* manager)
-    : CGadget(manager, kName), explorer(manager ? manager->Find<CExplorerGadget>(CExplorerGadget::kName) : nullptr) {}
+    : CGadget(manager, kName), explorer(manager ? manager->Find<CExplorerGadget>() : nullptr) {}
 
 bool CDialBox::AskSaveFile(std::string_view newTitle, const std::string& path, CGadget* asking, EventCode accept,
                            EventCode cancel) {

@@ -29,7 +29,7 @@ CTransformNode* RootOf(CSceneObject* object) {
 }  // namespace
 
 CExplorerGadget::CExplorerGadget(CGadgetManager* manager, CScene& scene)
-    : CGadget(manager, kName, kName), scene(scene), pointer(manager->Find<CPointerGadget>(CPointerGadget::kName)) {
+    : CGadget(manager, kName, kName), scene(scene), pointer(manager->Find<CPointerGadget>()) {
     wantsKeys = true;
 }
 
@@ -106,7 +106,7 @@ bool CExplorerGadget::Start(const std::string& collectionsFolder) {
 }
 
 CAvatarMakerGadget* CExplorerGadget::AvatarMaker() const {
-    return manager->Find<CAvatarMakerGadget>(CAvatarMakerGadget::kName);
+    return manager->Find<CAvatarMakerGadget>();
 }
 
 void CExplorerGadget::Activate() {
@@ -174,6 +174,7 @@ int CExplorerGadget::HandleEvent(EventCode code, const void* data, void* object)
         case COpenFileDialog::kPanelId: HandleDialogEvent(code, *report); break;
         case kEventOption: ChooseOption(*report); break;
         case kEventOptionsPanel: FinishOption(code); break;
+        case kEventStripOff: ShowStripOff(); break;
         case kEventLoadEnded: EndLoad(); break;
         case kEventTab:
             if (browser) manager->Send(browser.get(), kEventTabPressed, data);

@@ -61,6 +61,8 @@ class CExplorerGadget : public CGadget {
     void ReadOptions(CDPFile& file);
     void HookOptions(const std::string& objectName, const std::string& partName);
     void ApplyStoredOptions();
+    void ShowStripOff();
+    void SwitchModel(CAvatarMakerGadget& maker, bool fine);
     void ChooseOption(const WidgetEvent& report);
     void FinishOption(EventCode code);
     void ToggleOptions(EventCode code, bool broadcast);

@@ -88,19 +88,28 @@ void CExplorerGadget::HookOptions(const std::string& objectName, const std::stri
 void CExplorerGadget::ApplyStoredOptions() {
     CAvatarMakerGadget* maker = AvatarMaker();
     if (optionMenu->FindWidget(kStrip)) {
-        ShowSwitch(*optionMenu, kStrip, false);
+        ShowStripOff();
         if (maker) manager->Send(maker, kEventStripOff);
     }
     if (optionMenu->FindWidget(kHires)) {
         const bool fine = StoredSwitch("Hires");
         ShowSwitch(*optionMenu, kHires, fine);
-        if (maker) maker->SwitchModel(fine);
+        if (maker) SwitchModel(*maker, fine);
     }
+}
+
+void CExplorerGadget::ShowStripOff() {
+    ShowSwitch(*optionMenu, kStrip, false);
+}
+
+void CExplorerGadget::SwitchModel(CAvatarMakerGadget& maker, bool fine) {
+    maker.SwitchModel(fine);
+    ShowSwitch(*optionMenu, kHires, maker.editingModelLoaded);  // the other one may be damaged
 }
 
 void CExplorerGadget::ChooseOption(const WidgetEvent& report) {
     CAvatarMakerGadget* maker = AvatarMaker();
-    auto* intro = manager->Find<CIntroGadget>(CIntroGadget::kName);
+    auto* intro = manager->Find<CIntroGadget>();
 
     if (report.id == kNew && intro) {
         const WorldWait wait;
@@ -112,7 +121,7 @@ void CExplorerGadget::ChooseOption(const WidgetEvent& report) {
     if (report.id == kHires) StoreSwitch("Hires", report.on);
     if (maker) {
         switch (report.id) {
-            case kHires: maker->SwitchModel(report.on); break;
+            case kHires: SwitchModel(*maker, report.on); break;
             case kSave: maker->PromptSave(); break;
             case kLoad: loadPending = maker->PromptOpen(); break;
             case kExport: manager->Send(maker, kEventExport); break;

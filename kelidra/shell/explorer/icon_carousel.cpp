@@ -21,13 +21,13 @@ void CIconCarousel::SetArc(float startDegrees, float itemDegrees) {
     itemAngle = itemDegrees;
 }
 
-bool CIconCarousel::Build(CScene& into, const CSceneObject* model, std::string_view materialName) {
+bool CIconCarousel::Build(CScene& into, CSceneObject* model, std::string_view materialName) {
     if (!model) return false;
     scene = &into;
     subStep = kStepsPerItem - 1;
-    while (std::ssize(items) < std::min(itemCount, kMostItems)) {
-        items.push_back(MakeItem(*model, gMaterialTable.Find(materialName)));
-    }
+    const int material = gMaterialTable.Find(materialName);
+    while (std::ssize(items) < std::min(itemCount, kMostItems)) items.push_back(MakeItem(*model, material));
+    brush = std::make_unique<CTextureBrush>(model, material, kBrushPaints);
     Place();
     return true;
 }

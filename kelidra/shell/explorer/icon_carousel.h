@@ -6,6 +6,7 @@
 
 #include "kelidra/engine/scene/scene.h"
 #include "kelidra/shell/explorer/file_lists.h"
+#include "kelidra/shell/widgets/texture_brush.h"
 
 namespace kelidra {
 
@@ -23,7 +24,7 @@ class CIconCarousel {
     float radius = 0;
     CVector centre;
     void SetArc(float startDegrees, float itemDegrees);
-    bool Build(CScene& into, const CSceneObject* model, std::string_view materialName);
+    bool Build(CScene& into, CSceneObject* model, std::string_view materialName);
     void HangFrom(CTransformNode* parent);  // the arc stays where it is seen
 
     void Rewind();  // after the list was filled anew
@@ -36,6 +37,7 @@ class CIconCarousel {
     int ItemAt(const CSceneObject* object) const;  // the entry that it shows; -1 for other objects
     int FirstEntry() const { return firstEntry; }
     int SubStep() const { return subStep; }
+    CTextureBrush* Brush() const { return brush.get(); }  // its background is the model's own picture
 
   private:
     struct Item {
@@ -52,6 +54,7 @@ class CIconCarousel {
     const CFileList& list;
     CScene* scene = nullptr;
     std::vector<Item> items;
+    std::unique_ptr<CTextureBrush> brush;
     float startAngle = 0, itemAngle = 0;  // degrees
     int firstEntry = -1, subStep = kStepsPerItem - 1;
     float speed = 0;  // degrees per millisecond; positive brings earlier entries

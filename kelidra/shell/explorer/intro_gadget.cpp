@@ -83,7 +83,7 @@ void CIntroGadget::ReadChoice(CDPFile& file, const std::string& partName, size_t
 
 void CIntroGadget::Start() {
     manager->Broadcast(kEventIntroStarted, nullptr, nullptr, true);
-    pointer = manager->Find<CPointerGadget>(CPointerGadget::kName);
+    pointer = manager->Find<CPointerGadget>();
     if (CGadget* explorer = manager->FindGadget(CExplorerGadget::kName)) explorer->Deactivate();
     manager->PushFocus(this);
 
@@ -122,7 +122,7 @@ void CIntroGadget::LoadSelection() {
 }
 
 void CIntroGadget::LoadFile(const std::string& fileName) {
-    auto* maker = manager->Find<CAvatarMakerGadget>(CAvatarMakerGadget::kName);
+    auto* maker = manager->Find<CAvatarMakerGadget>();
     if (maker && !fileName.empty()) maker->LoadByExtension(scene.dataFolder + fileName);
 }
 

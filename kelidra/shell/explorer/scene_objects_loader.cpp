@@ -10,7 +10,7 @@
 namespace kelidra {
 namespace {
 
-constexpr float kDegreesPerRadian = 57.2957763671875f, kUnitsPerDegree = 11.377778f;
+constexpr float kDegreesPerRadian = 57.2957763671875f;
 constexpr float kUsualKeysPerSecond = 30;
 constexpr size_t kLongestObjectName = 15;
 

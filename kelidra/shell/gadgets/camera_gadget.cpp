@@ -9,7 +9,6 @@
 namespace kelidra {
 namespace {
 
-constexpr float kUnitsPerDegree = kEngineTurn / 360.0f, kUnitsPerRadian = kEngineTurn / 2 / kPi;
 constexpr size_t kMostMoves = 63;
 constexpr int kTicksPerExtraStep = 5;  // a slow frame takes more than one step of a flight
 

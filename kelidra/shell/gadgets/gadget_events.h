@@ -7,6 +7,8 @@ namespace kelidra {
 
 using EventCode = uint32_t;
 
+inline constexpr uint32_t kFaceTab = 20;  // the id that a scene file must give the tab with the face editor
+
 struct TabOpened {
     uint32_t id = 0;  // of the tab's panel
     int32_t widgetType = 0;
@@ -41,7 +43,7 @@ enum : EventCode {
     kEventFacePicture = 0xBAFFEB13,     // CImage
     kEventFaceColour = 0xBAFFEB14,      // WidgetEvent
     kEventExport = 0xBAFFEB15,
-    kEventStripOff = 0xBAFFEB16,
+    kEventStripOff = 0xBAFFEB16,  // also from there to the explorer, whose switch follows
     kEventStripOn = 0xBAFFEB17,
 
     // To the face editor.

@@ -67,7 +67,7 @@ class CGadgetManager {
     CGadget* FindGadget(std::string_view name) const;
     CGadget* FindGadgetByClass(std::string_view className) const;
     template <typename Gadget>
-    Gadget* Find(std::string_view name) const {
+    Gadget* Find(std::string_view name = Gadget::kName) const {
         return dynamic_cast<Gadget*>(FindGadget(name));
     }
     template <typename Gadget>

@@ -48,7 +48,7 @@ bool CPointerGadget::AttachScene(CScene* newScene) {
     scene = newScene;
     scene->errorCount = 0;
     view = scene->view;
-    cameraGadget = manager->Find<CCameraGadget>(CCameraGadget::kName);
+    cameraGadget = manager->Find<CCameraGadget>();
     if (!cameraGadget) MakeDefaultCamera();
     cameraGadget->Activate();
     return true;

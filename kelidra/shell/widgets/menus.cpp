@@ -32,7 +32,7 @@ CVector InAxesOf(CSceneObject* object, const CVector& movement) {
 
 CMenuGadget::CMenuGadget(CGadgetManager* manager, std::string_view className, const WidgetPreset& preset)
     : CGadget(manager, "Menu", className), preset(preset) {
-    if (manager) pointer = manager->Find<CPointerGadget>(CPointerGadget::kName);
+    if (manager) pointer = manager->Find<CPointerGadget>();
 }
 
 CMenuGadget::~CMenuGadget() {

@@ -35,6 +35,12 @@ double Openness(const Figure& figure, const Vec& onSkin, const Vec& normal) {
     return (0.72 + 0.12 * open(normal) + 0.16 * open(normal * 3.5)) * (1 - 0.16 * underChin);
 }
 
+// Her skin can be put on the man, whose underwear has no top: what her own top covers is lit as if it were flat.
+double WithFlatChest(double light, const Vec& p) {
+    const double chest = Smooth(117, 124, p.y) * Smooth(152, 146, p.y) * Smooth(-1, 4, p.z);
+    return Mix(light, LightOn(p, Normalized(Vec{p.x / 18, 0.1, 1})) * (1 - 0.6 * ShadeOfArms(p)), chest);
+}
+
 bool IsInField(const Spot& spot, const std::string& texture) {
     return !(texture == "arms" && spot.uv.v > kHandsRow) && !(texture == "head" && spot.uv.v > kEarsRow);
 }
@@ -66,6 +72,7 @@ Picture SkinTexture(const Figure& figure, const std::string& texture) {
         } else {
             light = LightOn(p, spot.normal) * (1 - 0.25 * Near(p, {7.2, 170.8, 0.6}, {1, 2.4, 1.5}));
         }
+        if (texture == "front" && figure.name == "Woman") light = WithFlatChest(light, p);
         light = Mix(light, 1.0, 0.2 * Smooth(160, 165, p.y));  // hard light ages a face
         // Shadows in skin are warm.
         const Colour shade = {std::pow(light, 0.8), std::pow(light, 1.08), std::pow(light, 1.18)};
