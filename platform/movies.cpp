@@ -229,12 +229,14 @@ const BITMAPINFO* MovieReader::Frame(int number) {
 class AviWriter {
   public:
     static std::unique_ptr<AviWriter> Create(const char* path, const StreamHeader& video, std::vector<uint8_t> format,
-                                             int width, int height, const WaveFormatRecord* sound) {
+                                             const std::string& name, int width, int height,
+                                             const WaveFormatRecord* sound) {
         auto writer = std::make_unique<AviWriter>();
         writer->file.reset(OpenStream(path, "wb"));
         if (!writer->file) return nullptr;
         writer->video = video;
         writer->videoFormat = std::move(format);
+        writer->videoName = name;
         writer->main.width = width;
         writer->main.height = height;
         if (sound) {
@@ -292,7 +294,9 @@ class AviWriter {
         main.frames = video.length;
         main.bufferSize = std::max(video.bufferSize, sound.bufferSize);
         main.microsecondsPerFrame = video.rate ? uint32_t(1000000.0 * video.scale / video.rate) : 0;
-        const size_t videoList = 8 + sizeof video + 8 + videoFormat.size() + videoFormat.size() % 2;
+        const auto chunkSize = [](size_t size) { return 8 + size + size % 2; };
+        const size_t videoList =
+            chunkSize(sizeof video) + chunkSize(videoFormat.size()) + chunkSize(videoName.size() + 1);
         const size_t soundList = 8 + sizeof sound + 8 + sizeof soundFormat;
         const uint32_t riff[] = {kRiff, fileSize, FourCC("AVI ")};
         Write(riff, sizeof riff);
@@ -301,6 +305,7 @@ class AviWriter {
         WriteList(FourCC("strl"), videoList);
         WriteChunk(FourCC("strh"), &video, sizeof video);
         WriteChunk(FourCC("strf"), videoFormat.data(), videoFormat.size());
+        WriteChunk(FourCC("strn"), videoName.c_str(), videoName.size() + 1);
         if (hasSound) {
             WriteList(FourCC("strl"), soundList);
             WriteChunk(FourCC("strh"), &sound, sizeof sound);
@@ -315,6 +320,7 @@ class AviWriter {
     MainHeader main;
     StreamHeader video, sound;
     std::vector<uint8_t> videoFormat;
+    std::string videoName;
     WaveFormatRecord soundFormat;
     bool hasSound = false, ok = true;
     int64_t movieStart = 0;  // of the word "movi", from which the index counts
@@ -344,7 +350,8 @@ std::unique_ptr<MovieWriter> MovieWriter::Create(const char* path, const MovieFo
 
     std::unique_ptr<MovieWriter> movie(new MovieWriter);
     movie->format = format;
-    movie->file = AviWriter::Create(path, stream, {bytes, bytes + sizeof header}, format.width, format.height, nullptr);
+    movie->file = AviWriter::Create(path, stream, {bytes, bytes + sizeof header}, format.name, format.width,
+                                    format.height, nullptr);
     return movie->file ? std::move(movie) : nullptr;
 }
 
@@ -354,8 +361,12 @@ bool MovieWriter::WriteFrame(const void* pixels) {
     if (!file) return false;
     if (IsRaw(format.codec)) return file->WritePicture(pixels, size_t(format.width) * format.height * 4);
     const uint32_t* top = static_cast<const uint32_t*>(pixels) + ptrdiff_t{format.width} * (format.height - 1);
-    const std::vector<uint8_t> jpeg =
-        EncodeJpeg({format.width, format.height}, top, -format.width, format.quality, JpegColours::Halved);
+    const double room = double(format.bytesPerSecond) * format.scale / std::max<DWORD>(format.rate, 1);
+    std::vector<uint8_t> jpeg;
+    for (int quality = format.quality;; quality = quality * 3 / 4) {
+        jpeg = EncodeJpeg({format.width, format.height}, top, -format.width, quality, JpegColours::Halved);
+        if (room <= 0 || double(jpeg.size()) <= room || quality <= 1) break;
+    }
     return !jpeg.empty() && file->WritePicture(jpeg.data(), jpeg.size());
 }
 
@@ -386,7 +397,7 @@ bool ReadWave(const char* path, WaveData* wave) {
 
 // The sound of each frame stands behind its picture, so that both come together when the movie plays.
 bool AddSoundToMovie(const char* moviePath, const char* wavePath, int64_t silence, int64_t firstSample,
-                     int64_t sampleCount, const char* outPath) {
+                     int64_t sampleCount, const char* outPath, const char* streamName) {
     const std::unique_ptr<MovieReader> movie = MovieReader::Open(moviePath);
     WaveData wave;
     if (!movie || !ReadWave(wavePath, &wave)) return false;
@@ -404,7 +415,8 @@ bool AddSoundToMovie(const char* moviePath, const char* wavePath, int64_t silenc
                                  .scale = info.scale,
                                  .rate = info.rate,
                                  .frame = {0, 0, int16_t(info.width), int16_t(info.height)}};
-    const auto out = AviWriter::Create(outPath, stream, movie->format, info.width, info.height, &wave.format);
+    const auto out =
+        AviWriter::Create(outPath, stream, movie->format, streamName, info.width, info.height, &wave.format);
     if (!out) return false;
 
     const double samplesPerFrame = info.rate ? double(wave.format.samplesPerSecond) * info.scale / info.rate : 0;

@@ -37,7 +37,7 @@ class MovieReader {
 
   private:
     friend class AviParser;
-    friend bool AddSoundToMovie(const char*, const char*, int64_t, int64_t, int64_t, const char*);
+    friend bool AddSoundToMovie(const char*, const char*, int64_t, int64_t, int64_t, const char*, const char*);
 
     struct Chunk {
         int64_t offset = 0;
@@ -61,6 +61,8 @@ struct MovieFormat {
     DWORD rate = 30, scale = 1;
     uint32_t codec = FourCC("MJPG");  // or "DIB "
     int quality = 90;                 // of the JPEG pictures, up to 100
+    int64_t bytesPerSecond = 0;       // JPEG pictures get worse where they would need more; 0: any
+    std::string name;                 // of the stream
 };
 
 class MovieWriter {
@@ -82,6 +84,6 @@ class MovieWriter {
 // A copy of the movie with the sound of a WAV file: first so many samples of silence, then samples of the file from the
 // given one on; -1 = to its end.
 bool AddSoundToMovie(const char* moviePath, const char* wavePath, int64_t silence, int64_t firstSample,
-                     int64_t sampleCount, const char* outPath);
+                     int64_t sampleCount, const char* outPath, const char* streamName = "");
 
 }  // namespace host

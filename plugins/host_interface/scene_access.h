@@ -23,7 +23,8 @@ struct ActorVisit {
     int32_t numChildren = 0;
     GeomMesh* mesh = nullptr;
     Vector3 origin, endPoint;
-    Matrix4 localMatrix, worldMatrix;
+    Matrix4 orientationMatrix, localMatrix, scaleMatrix, worldMatrix;
+    Matrix4 displayMatrix;  // places the mesh
     void* actor = nullptr;
 };
 

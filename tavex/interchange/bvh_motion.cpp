@@ -5,6 +5,7 @@
 
 #include "platform/trimmed.h"
 #include "tavex/base/rotation_angles.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -99,112 +100,118 @@ class BvhMotion::Parser {
 
     Problem Skeleton() {
         for (std::string_view word = Word(); !word.empty(); word = Word()) {
-            Problem problem = kFine;
             if (word == "ROOT" || word == "JOINT")
-                problem = StartJoint();
+                StartJoint();
             else if (word == "OFFSET")
-                problem = Offset();
+                Offset();
             else if (word == "CHANNELS")
-                problem = Channels();
+                Channels();
             else if (word == "End")
-                problem = EndSite();
+                EndSite();
             else if (word == "}" && current >= 0)
                 current = joints[current].parent;
-            else if (word == "Frames:")
-                return joints.empty() ? kNoFrames : Frames();
-            if (problem) return problem;
+            else if (word == "Frames:" && !joints.empty())
+                return Frames(), problem;
         }
-        return kNoFrames;
+        Note(kNoFrames);
+        return problem;
     }
 
   private:
+    void Note(Problem found) {
+        if (!problem) problem = found;
+    }
     std::string_view Word() { return TakeWord(text, " \t\r\n"); }
 
-    bool Place(Vector3* place) {
-        for (int axis = 0; axis < 3; ++axis)
-            if (!ToNumber(Word(), &(*place)[axis])) return false;
-        *place = motion.InFigure(*place);
-        return true;
+    float Value(std::string_view word) {
+        float value = 0;
+        if (ToNumber(word, &value)) return Bounded(value, kLargestValue);
+        Note(kMissingValues);
+        return 0;
+    }
+
+    Vector3 Place(std::string_view line) {
+        Vector3 place;
+        for (int axis = 0; axis < 3; ++axis) place[axis] = Value(TakeWord(line, kBlanks));
+        return motion.InFigure(place);
     }
 
     // Names may have blanks in them.
-    Problem StartJoint() {
+    void StartJoint() {
         const std::string_view line = TakeLine(text);
         joints.push_back({.name = std::string(host::Trimmed(line.substr(0, line.find('{')))), .parent = current});
         current = int(joints.size()) - 1;
-        return kFine;
     }
 
-    Problem Offset() {
-        Vector3 place;
-        if (current < 0 || !Place(&place)) return kMissingValues;
-        Joint& joint = joints[current];
-        joint.offset = place;
-        if (joint.parent >= 0) joints[joint.parent].end = place;
-        return kFine;
+    void Offset() {
+        if (current < 0) return Note(kMissingValues);
+        BvhJoint& joint = joints[current];
+        joint.offset = Place(TakeLine(text));
+        if (joint.parent >= 0) joints[joint.parent].end = joint.offset;
     }
 
-    Problem Channels() {
+    void Channels() {
         static constexpr std::string_view kNames[] = {"Xposition", "Yposition", "Zposition",
                                                       "Xrotation", "Yrotation", "Zrotation"};
+        std::string_view line = TakeLine(text);
         int count = 0;
-        if (current < 0 || !ToNumber(Word(), &count) || count < 0) return kChannelList;
-        Joint& joint = joints[current];
+        if (current < 0 || !ToNumber(TakeWord(line, kBlanks), &count) || count < 0) return Note(kChannelList);
+        BvhJoint& joint = joints[current];
         joint.firstValue = motion.valuesInFrame;
-        for (int i = 0; i < count; ++i) {
-            const std::string_view name = Word();
-            if (name.empty() || name == "}" || name == "End" || name == "JOINT") return kChannelList;
+        for (int i = 0; i < count; ++i, ++motion.valuesInFrame) {
+            const std::string_view name = TakeWord(line, kBlanks);
+            if (name.empty()) return Note(kChannelList);
             const int known = int(std::ranges::find(kNames, name) - std::begin(kNames));
             const int axis = known == int(std::size(kNames)) ? -1 : known % 3;
             joint.channels.push_back({axis, known >= 3});
         }
-        motion.valuesInFrame += size_t(count);
-        return kFine;
     }
 
-    Problem EndSite() {
-        TakeLine(text);
-        std::string_view word = Word();
-        if (word == "{") word = Word();
-        if (current < 0 || word != "OFFSET" || !Place(&joints[current].end) || Word() != "}") return kEndSite;
-        return kFine;
+    void EndSite() {
+        const size_t end = std::min(text.find('}'), text.size());
+        const std::string_view site = text.substr(0, end);
+        text.remove_prefix(std::min(end + 1, text.size()));
+        constexpr std::string_view kKeyword = "OFFSET";
+        const size_t offset = site.find(kKeyword);
+        if (current < 0 || offset == site.npos) return Note(kEndSite);
+        std::string_view numbers = site.substr(offset + kKeyword.size());
+        joints[current].end = Place(TakeLine(numbers));
     }
 
-    Problem Frames() {
+    void Frames() {
         int count = 0;
-        if (!ToNumber(TakeLine(text), &count) || count < 0) return kNoFrames;
+        if (!ToNumber(TakeLine(text), &count) || count < 0) return Note(kNoFrames);
         TakeLine(text);  // how long a frame lasts: each becomes one of the animation
-        for (int frame = 0; frame < count; ++frame) {
+        while (motion.FrameCount() < count) {
+            if (text.empty() || motion.FrameCount() == kLongestAnimation) return Note(kNoFrames);
             std::string_view line = TakeLine(text);
-            while (line.empty() && !text.empty()) line = TakeLine(text);
-            for (size_t i = 0; i < motion.valuesInFrame; ++i) {
-                float value = 0;
-                if (!ToNumber(TakeWord(line, kBlanks), &value)) return kMissingValues;
-                motion.values.push_back(value);
-            }
+            if (line.empty()) continue;
+            std::vector<float>& values = motion.frames.emplace_back();
+            while (values.size() < motion.valuesInFrame && !line.empty())
+                values.push_back(Value(TakeWord(line, kBlanks)));
+            if (values.size() < motion.valuesInFrame) Note(kMissingValues);
         }
-        motion.frameCount = count;
-        return kFine;
     }
 
     BvhMotion& motion;
-    std::vector<Joint>& joints;
+    std::vector<BvhJoint>& joints;
     std::string_view text;
     int current = -1;
+    Problem problem = kFine;
 };
 
 BvhMotion::Problem BvhMotion::Read(std::string_view text, bool swap) {
     *this = {};
     swapAxes = swap;
     const Problem problem = Parser(*this, text).Skeleton();
-    if (!problem) MeasureHeight();
+    MeasureHeight();
     return problem;
 }
 
 void BvhMotion::MeasureHeight() {
     lowest = std::numeric_limits<float>::max(), highest = std::numeric_limits<float>::lowest();
     std::vector<float> heights;
-    for (const Joint& joint : joints) {
+    for (const BvhJoint& joint : joints) {
         heights.push_back(joint.parent >= 0 ? heights[joint.parent] + joint.offset.y : 0);  // from the root joint
         lowest = std::min(lowest, heights.back() + joint.end.y);
         highest = std::max(highest, heights.back() + joint.end.y);
@@ -216,20 +223,22 @@ void BvhMotion::MeasureHeight() {
 void BvhMotion::MapToFigure(figure* target) {
     size_t chests = 0;
     std::vector<const actor*> taken;
-    for (Joint& joint : joints) {
+    for (BvhJoint& joint : joints) {
         const std::string_view name = PartOfJoint(joint.name, &chests);
         joint.part = name.empty() ? nullptr : target->PartNamed(name.substr(0, name.find(':')));
+        joint.isKnown = joint.part;
+        // A wrist that only twists must not take the forearm from the elbow.
         if (std::ranges::find(taken, joint.part) != taken.end()) joint.part = nullptr;
         if (joint.part) taken.push_back(joint.part);
     }
-    std::vector<const Joint*> children(joints.size());
-    for (const Joint& joint : joints)
+    std::vector<const BvhJoint*> children(joints.size());
+    for (const BvhJoint& joint : joints)
         if (joint.part && joint.parent >= 0) children[joint.parent] = &joint;
     for (size_t i = 0; i < joints.size(); ++i) Align(joints[i], children[i]);
 }
 
 // Arms that hang down in the file and are stretched out in the figure get the turn between the two.
-void BvhMotion::Align(Joint& joint, const Joint* child) {
+void BvhMotion::Align(BvhJoint& joint, const BvhJoint* child) {
     joint.alignment = joint.inverseAlignment = {};
     if (!joint.part || KeepsItsAxes(*joint.part)) return;
     const Vector3 bone = (child ? child->part->origin : joint.part->endPoint) - joint.part->origin;
@@ -242,17 +251,18 @@ void BvhMotion::Align(Joint& joint, const Joint* child) {
 
 std::vector<std::string> BvhMotion::UnknownJoints() const {
     std::vector<std::string> unknown;
-    for (const Joint& joint : joints)
-        if (!joint.part) unknown.push_back(joint.name);
+    for (const BvhJoint& joint : joints)
+        if (!joint.isKnown) unknown.push_back(joint.name);
     return unknown;
 }
 
 // The last channel turns first.
-Matrix4 BvhMotion::LocalMatrix(const Joint& joint, const float* value) const {
+Matrix4 BvhMotion::LocalMatrix(const BvhJoint& joint, std::span<const float> frame) const {
+    size_t next = joint.firstValue;
     Matrix4 turn;
     Vector3 move;
     for (const Channel& channel : joint.channels) {
-        const float given = *value++;
+        const float given = next < frame.size() ? frame[next++] : 0;
         if (channel.axis < 0) continue;
         const int axis = swapAxes ? 2 - channel.axis : channel.axis;
         const float amount = swapAxes && axis == 0 ? -given : given;
@@ -269,12 +279,13 @@ Matrix4 BvhMotion::LocalMatrix(const Joint& joint, const float* value) const {
 }
 
 const std::vector<FigureMotion::JointPose>& BvhMotion::PoseAt(int frame) {
-    const float* inFrame = values.data() + size_t(std::clamp(frame, 0, frameCount - 1)) * valuesInFrame;
     poses.clear();
-    for (Joint& joint : joints) {
-        joint.local = LocalMatrix(joint, inFrame + joint.firstValue);
+    if (frames.empty()) return poses;
+    const std::vector<float>& values = frames[size_t(std::clamp(frame, 0, FrameCount() - 1))];
+    for (BvhJoint& joint : joints) {
+        joint.local = LocalMatrix(joint, values);
         const Vector3 place = joint.local.Translation();
-        const Joint* above = joint.parent >= 0 ? &joints[joint.parent] : nullptr;
+        const BvhJoint* above = joint.parent >= 0 ? &joints[joint.parent] : nullptr;
         if (above && !above->part)
             joint.local = AffineProduct(joint.local, above->local);  // which has its own parents'
         if (!joint.part) continue;
@@ -297,17 +308,17 @@ constexpr float kWrittenHeight = 72;  // inches, from the lowest to the highest 
 class BvhWriter {
   public:
     explicit BvhWriter(const figure& body) : body(body) {
-        for (const actor* part : Below(*body.root)) Measure(*part);
+        for (const actor* part : Below(*body.root)) AccumulateHeightRange(*part);
         scale = highest > lowest ? kWrittenHeight / (highest - lowest) : 1;
     }
 
     void Hierarchy() {
         out += "HIERARCHY\n";
-        for (actor* part : Below(*body.root)) Joint(*part, 0);
+        for (actor* part : Below(*body.root)) WriteBvhJoint(*part, 0);
     }
     void Frame() {
-        for (actor* part : Below(*body.root)) Values(*part, 0);
-        out.back() = '\n';
+        for (actor* part : Below(*body.root)) WriteBvhFrameValues(*part, 0);
+        out += '\n';
     }
     template <typename... Values>
     void Add(const char* format, Values... values) {
@@ -326,24 +337,26 @@ class BvhWriter {
         return parts;
     }
 
-    void Measure(const actor& part) {
-        const std::vector<actor*> below = Below(part);
-        for (const float y : {part.origin.y, below.empty() ? part.endPoint.y : part.origin.y})
-            lowest = std::min(lowest, y), highest = std::max(highest, y);
-        for (const actor* child : below) Measure(*child);
+    void AccumulateHeightRange(const actor& part) {
+        lowest = std::min(lowest, part.endPoint.y);
+        highest = std::max(highest, part.endPoint.y);
+        for (const actor* child : Below(part)) AccumulateHeightRange(*child);
     }
 
-    void Joint(actor& part, int depth) {
+    void WriteBvhJoint(actor& part, int depth) {
         const std::string indent(size_t(depth), '\t');
         const std::string name = part.internalName.substr(0, part.internalName.find(':'));
         out += indent + (depth ? "JOINT " : "ROOT ") + name + "\n" + indent + "{\n" + indent;
-        const Vector3 offset = depth ? (part.origin - part.parent->origin) * scale : Vector3{};
-        Add("\tOFFSET\t%f %f %f\n", offset.x, offset.y, offset.z);
+        const Vector3 offset = (part.origin - part.parent->origin) * scale;
+        if (depth)
+            Add("\tOFFSET\t%f %f %f\n", offset.x, offset.y, offset.z);
+        else
+            out += "\tOFFSET\t0.00  0.00  0.00 \n";
         out += indent + (depth ? "\tCHANNELS 3" : "\tCHANNELS 6 Xposition Yposition Zposition");
         const AxisOrder order = part.RotationOrder().order;
         for (int place = 2; place >= 0; --place) Add(" %crotation", 'X' + order[place]);
         out += '\n';
-        for (actor* child : Below(part)) Joint(*child, depth + 1);
+        for (actor* child : Below(part)) WriteBvhJoint(*child, depth + 1);
         if (Below(part).empty()) {
             const Vector3 end = (part.endPoint - part.origin) * scale;
             out += indent + "\tEnd Site\n" + indent + "\t{\n" + indent;
@@ -353,7 +366,7 @@ class BvhWriter {
         out += indent + "}\n";
     }
 
-    void Values(actor& part, int depth) {
+    void WriteBvhFrameValues(actor& part, int depth) {
         const RotationChannels rotations = part.RotationOrder();
         Vector3 angles;
         for (int axis = 0; axis < 3; ++axis)
@@ -372,7 +385,7 @@ class BvhWriter {
             Add("%f %f %f ", place.x * scale, place.y * scale, place.z * scale);
         }
         for (int place = 2; place >= 0; --place) Add("%f ", angles[rotations.order[place]]);
-        for (actor* child : Below(part)) Values(*child, depth + 1);
+        for (actor* child : Below(part)) WriteBvhFrameValues(*child, depth + 1);
     }
 
     const figure& body;

@@ -2,6 +2,7 @@
 // FigureMotion, and their own motion is written in the same form.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,10 +14,11 @@ class BvhMotion : public FigureMotion {
     // Texts of kMessageTexts that tell what is wrong.
     enum Problem : int16_t { kFine = 0, kChannelList = 46, kEndSite = 47, kNoFrames = 48, kMissingValues = 49 };
 
-    // With swapped axes the figure of the file looks along x, its arms lie along z.
+    // With swapped axes the figure of the file looks along x, its arms lie along z. A damaged file is read as far
+    // as it goes; the answer is its first problem.
     Problem Read(std::string_view text, bool swapAxes);
 
-    int FrameCount() const override { return frameCount; }
+    int FrameCount() const override { return int(frames.size()); }
     float LowestY() const override { return lowest; }
     float HighestY() const override { return highest; }
     void MapToFigure(figure* target) override;
@@ -30,13 +32,14 @@ class BvhMotion : public FigureMotion {
         int axis = -1;  // none: its values are passed over
         bool turns = false;
     };
-    struct Joint {
+    struct BvhJoint {
         std::string name;
         int parent = -1;
         Vector3 offset, end;  // against the parent, and where the joint's own bone ends
         std::vector<Channel> channels;
         size_t firstValue = 0;  // in a frame
         actor* part = nullptr;
+        bool isKnown = false;                 // also without a part, when an earlier joint has taken that
         Matrix4 alignment, inverseAlignment;  // from the bone of the figure to that of the file
         Matrix4 local;
     };
@@ -44,13 +47,12 @@ class BvhMotion : public FigureMotion {
 
     Vector3 InFigure(const Vector3& place) const { return swapAxes ? Vector3{-place.z, place.y, place.x} : place; }
     void MeasureHeight();
-    void Align(Joint& joint, const Joint* child);
-    Matrix4 LocalMatrix(const Joint& joint, const float* values) const;
+    void Align(BvhJoint& joint, const BvhJoint* child);
+    Matrix4 LocalMatrix(const BvhJoint& joint, std::span<const float> frame) const;
 
-    std::vector<Joint> joints;  // parents before children
-    std::vector<float> values;
+    std::vector<BvhJoint> joints;            // parents before children
+    std::vector<std::vector<float>> frames;  // values that are missing at the end of one are 0
     size_t valuesInFrame = 0;
-    int frameCount = 0;
     float lowest = 0, highest = 0;
     bool swapAxes = false;
     std::vector<JointPose> poses;

@@ -28,7 +28,7 @@ TEST(BvhMotion, ReadsJointsAndFrames) {
     EXPECT_FLOAT_EQ(motion.LowestY(), -2);
 }
 
-TEST(BvhMotion, DamagedFilesSayWhatIsWrong) {
+TEST(BvhMotion, DamagedFilesSayWhatIsWrongAndGiveWhatTheyHave) {
     const auto with = [](const std::string& from, const std::string& to) {
         std::string text = kArm;
         return text.replace(text.find(from), from.size(), to);
@@ -37,17 +37,36 @@ TEST(BvhMotion, DamagedFilesSayWhatIsWrong) {
         const char* what;
         std::string text;
         BvhMotion::Problem problem;
+        int frames = 0;
     } cases[] = {
         {"empty", "", BvhMotion::kNoFrames},
         {"another kind of file", "solid cube\nfacet normal 0 0 1\n", BvhMotion::kNoFrames},
-        {"channels missing", with("Xrotation Yrotation\n    End", "\n    End"), BvhMotion::kChannelList},
-        {"no place in an end site", with("OFFSET 0 -4 0", "0 -4 0"), BvhMotion::kEndSite},
+        {"channels missing", with("Xrotation Yrotation\n    End", "\n    End"), BvhMotion::kChannelList, 2},
+        {"no place in an end site", with("OFFSET 0 -4 0", "0 -4 0"), BvhMotion::kEndSite, 2},
         {"no number of frames", with("     2", " many"), BvhMotion::kNoFrames},
-        {"more frames than lines", with("     2", " 2000000000"), BvhMotion::kMissingValues},
-        {"a value missing", with(" 20 30", " 20"), BvhMotion::kMissingValues},
-        {"no number", with(" 20 30", " nan 30"), BvhMotion::kMissingValues},
+        {"more frames than lines", with("     2", " 2000000000"), BvhMotion::kNoFrames, 2},
+        {"a value missing", with(" 20 30", " 20"), BvhMotion::kMissingValues, 2},
+        {"no number", with(" 20 30", " nan 30"), BvhMotion::kMissingValues, 2},
     };
-    for (const auto& c : cases) EXPECT_EQ(BvhMotion().Read(c.text, false), c.problem) << c.what;
+    for (const auto& c : cases) {
+        BvhMotion motion;
+        EXPECT_EQ(motion.Read(c.text, false), c.problem) << c.what;
+        EXPECT_EQ(motion.FrameCount(), c.frames) << c.what;
+        EXPECT_TRUE(motion.PoseAt(0).empty()) << "no figure yet";
+    }
+}
+
+TEST(BvhMotion, OfTwoJointsForOnePartTheFirstMovesIt) {
+    SmallFigure person;
+    std::string text = kArm;
+    text.replace(text.find("Hips"), 4, "lradius");
+    text.replace(text.find("left hip"), 8, "lwrist");
+    BvhMotion motion;
+    ASSERT_EQ(motion.Read(text, false), BvhMotion::kFine);
+    motion.MapToFigure(person.body);
+    EXPECT_TRUE(motion.UnknownJoints().empty());
+    ASSERT_EQ(motion.PoseAt(1).size(), 1u);
+    EXPECT_EQ(motion.PoseAt(1)[0].local.Translation().x, 4);
 }
 
 // What is written and read again moves the figure as before, also where the skin's axes don't lie along the bones.
@@ -76,6 +95,8 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
         before[frame] = hand();
     }
     const std::string text = WriteBvh(*person.body);
+    EXPECT_NE(text.find("{\n\tOFFSET\t0.00  0.00  0.00 \n"), text.npos);
+    EXPECT_TRUE(text.ends_with(" \n"));
     EXPECT_NE(text.find("Frames:     4\n"), text.npos);
 
     for (actor* part : {hip, arm, forearm}) part->ResetTransformChannels(true);

@@ -88,15 +88,15 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes)
         parts[i].centre = (boxes[i].minimum + boxes[i].maximum) * 0.5f;
     }
 
-    // A bone goes away from the part it hangs on; the first one goes where its first child lies.
+    // A bone goes away from the part it hangs on; the first one goes where its last child lies.
     std::vector<float> directions(parts.size(), -1);
     for (size_t i = 0; i < parts.size(); ++i) {
         FigurePart& part = parts[i];
         const size_t axis = TwistAxis(part);
-        const auto child = std::ranges::find(parts, int(i), &FigurePart::parent);
+        const auto child = std::ranges::find(parts.rbegin(), parts.rend(), int(i), &FigurePart::parent);
         const FigurePart* parent = parentOf(part);
         if (parent) directions[i] = part.centre[axis] >= parent->centre[axis] ? 1 : -1;
-        if (!parent && child != parts.end()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;
+        if (!parent && child != parts.rend()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;
         part.joint = part.centre;
         if (parent) part.joint[axis] = directions[i] > 0 ? boxes[i].minimum[axis] : boxes[i].maximum[axis];
     }

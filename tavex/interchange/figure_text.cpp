@@ -60,7 +60,7 @@ void AddJointChannel(std::string& text, const FigurePart& part, int axis, bool i
     const bool shapesParent = !parent;
     const std::string name = (shapesParent ? part.name + "_" : "") + (isTwist ? "twist" : "joint") + "xyz"[axis];
     Add(text, "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n", Capital(isTwist ? "twist" : "joint", axis).c_str(), name.c_str(),
-        name.c_str());
+        isTwist && !shapesParent ? "twist" : name.c_str());
     text += ShapingBody();
     if (!isTwist) {
         const auto& angles = part.bendAngles[size_t(axis)];
@@ -174,8 +174,8 @@ std::string WritePart(const FigureDescription& figure, int index) {
     text += WriteOffsetsBefore(part.joint);
     text += WriteChannelText({"scale", "scale", Listed(kScaleItem), 1, 0.1f, kFar, 0.004f, false});
     for (int axis : {0, 1, 2}) {
-        const std::string type = Capital("scale", axis);
-        text += WriteChannelText({type, type, Listed(kScaleItem + 1 + axis), 1, 0.1f, kFar, 0.004f, false});
+        text += WriteChannelText({Capital("scale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1, 0.1f,
+                                  kFar, 0.004f, false});
     }
     if (parent && !part.isCurve) {
         for (size_t i : {2, 1}) AddJointChannel(text, part, AxisNumber(part.order[i]), false, parent);

@@ -81,5 +81,12 @@ bool ResolveProgramPath(std::string& path) {
 std::string MakeRelativeToProgramFolder(std::string_view path) {
     const std::string program = ProgramFolderPath();
     if (!StartsWithNoCase(path, program)) return std::string(path);
-    return std::string(path.substr(program.size()));
+    path.remove_prefix(program.size());
+    for (int16_t item : kFavoriteItems) {  // where it is looked for anyway
+        std::string folder = MacPathToWindows(GetIndexedString(kScenePathTexts, item));
+        if (folder.empty() || !ResolveProgramPath(folder) || !StartsWithNoCase(folder, program)) continue;
+        folder = WithBackslash(std::string_view(folder).substr(program.size()));
+        if (StartsWithNoCase(path, folder)) return std::string(path.substr(folder.size()));
+    }
+    return std::string(path);
 }

@@ -66,7 +66,9 @@ ImageResult CImageFileRequest::ReadInfo(const std::string& wanted) {
 
 ImageResult CImageFileRequest::LocateAndReadInfo(std::string& wanted) {
     std::string found = wanted.starts_with(':') ? MacPathToWindows(wanted) : wanted;
+    const std::string inFavorites = FindInFavoriteFolders(found);
     if (!ResolveProgramPath(found)) found = wanted;
+    if (!host::FileExists(found.c_str()) && !inFavorites.empty()) found = inFavorites;
     if (!host::FileExists(found.c_str())) found = FindInFavoriteFolders(NameIn(found));
 
     if (found.empty() && gAskForMissingImages && gServices.findMissingFile) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "classlib/failure.h"
+#include "macshim/files/catalogue.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/resources/resource_manager.h"
 #include "macshim/toolboxui/toolboxui.h"
@@ -31,6 +32,13 @@ struct {
     const PlugInRecord* plugIn = nullptr;
     std::vector<PlugInRecord*> formats;
 } starting;
+
+// The path that the user has chosen last, for an import or for all frames of an export.
+std::string gLastPlugInFileSpec;
+
+std::string FolderOfLastFile() {
+    return std::string(DirectoryIn(gLastPlugInFileSpec));
+}
 
 std::string WithName(std::string text, std::string_view name) {
     const size_t place = text.find("%s");
@@ -207,23 +215,31 @@ int32_t RunPlugIn(PlugInRecord& record, FormatTask task, const std::string& path
 }
 
 int32_t RunImportPlugIn(PlugInRecord& record) {
-    host::FileDialog dialog{.title = record.title, .filters = {FilterOf(record)}};
-    if (record.secondType || record.fileType == 'EPSF') dialog.filters.push_back({"All Files", {}});
+    host::FileDialog dialog{.title = record.title, .folder = FolderOfLastFile(), .filters = {FilterOf(record)}};
+    if (const OSType second = record.secondType ? record.secondType : record.fileType == 'EPSF' ? 'TEXT' : 0) {
+        dialog.filters[0].extensions.clear();
+        dialog.accepts = [&record, second](const std::string& path) {
+            const OSType type = FileTypeOf(SpecOf(path).name);
+            return type == record.fileType || type == second ||
+                   StrEqualNoCase(path, SetPathExtension(path, record.extension));
+        };
+    }
     if (!host::AskForFileToOpen(dialog)) return kPlugInCancelled;
+    gLastPlugInFileSpec = dialog.path;
     return RunPlugIn(record, FormatTask::Import, dialog.path);
 }
 
-int32_t RunExportPlugIn(PlugInRecord& record, int frame, int firstFrame, int lastFrame,
-                        const std::string& proposedName) {
+int32_t RunExportPlugIn(PlugInRecord& record, int frame, int firstFrame, int lastFrame) {
+    constexpr int16_t kNames = 128, kUntitled = 5;
     const bool isSingleFrame = firstFrame == lastFrame;
     const auto fileOf = [&](const std::string& path, int number) {
         return isSingleFrame ? path
                              : SetPathExtension(path, "") + "_" + std::to_string(number + 1) + "." + record.extension;
     };
-    static std::string chosen;  // for all frames
     if (frame == firstFrame) {
         host::FileDialog dialog{.title = WithName(GetIndexedString(kPlugInTexts, kExportPrompt), record.title),
-                                .name = proposedName,
+                                .name = GetIndexedString(kNames, kUntitled),
+                                .folder = FolderOfLastFile(),
                                 .filters = {FilterOf(record)}};
         if (isSingleFrame && !record.extension.empty()) dialog.name += "." + record.extension;
         dialog.filesWritten = [&](const std::string& path) {
@@ -234,7 +250,7 @@ int32_t RunExportPlugIn(PlugInRecord& record, int frame, int firstFrame, int las
             return files;
         };
         if (!host::AskForFileToSave(dialog)) return kPlugInCancelled;
-        chosen = dialog.path;
+        gLastPlugInFileSpec = dialog.path;
     }
-    return RunPlugIn(record, FormatTask::Export, fileOf(chosen, frame));
+    return RunPlugIn(record, FormatTask::Export, fileOf(gLastPlugInFileSpec, frame));
 }

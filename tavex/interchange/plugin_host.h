@@ -74,5 +74,4 @@ int32_t RunPlugIn(PlugInRecord& record, FormatTask task, const std::string& path
 // Asks for the file first. kPlugInCancelled when there is none.
 int32_t RunImportPlugIn(PlugInRecord& record);
 // The user is asked for the first frame; the others get numbered names.
-int32_t RunExportPlugIn(PlugInRecord& record, int frame, int firstFrame, int lastFrame,
-                        const std::string& proposedName);
+int32_t RunExportPlugIn(PlugInRecord& record, int frame, int firstFrame, int lastFrame);

@@ -57,8 +57,11 @@ class CPlugInVisitorAdapter final : public CHierarchyWalker {
                          .mesh = object->geometry,
                          .origin = object->origin,
                          .endPoint = object->endPoint,
+                         .orientationMatrix = object->orientationMatrix,
                          .localMatrix = object->localMatrix,
+                         .scaleMatrix = object->scaleMatrix,
                          .worldMatrix = object->worldMatrix,
+                         .displayMatrix = object->displayMatrix,
                          .actor = object};
         if (object->IsKindOf(kLightType))
             visit.kind = HierarchyKind::Light;

@@ -72,7 +72,8 @@ void ImportMotion(TUIDoc& document, const DocumentCommand&) {
     const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
     BvhMotion motion;
     if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
-        return void(ShowWarningText(GetIndexedString(kMessageTexts, problem)));
+        ShowWarningText(GetIndexedString(kMessageTexts, problem));
+    if (motion.FrameCount() == 0) return;
     document.BeginUndoStep();
     if (document.currentFigure->ApplyMotion(&motion, VLIsAltDown())) TellOfUnknownJoints(motion);
     FinishChange(document);

@@ -322,7 +322,7 @@ void ToggleMute(TUIDoc& document, const DocumentCommand&) {
 }
 
 void ClearSound(TUIDoc& document, const DocumentCommand&) {
-    TimeLine(document).RemoveSoundClip();
+    TimeLine(document).ClearSoundClip();
     document.DoCommand(cmdSceneChanged);
 }
 

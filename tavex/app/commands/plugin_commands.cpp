@@ -107,12 +107,11 @@ void Export(TUIDoc& document, PlugInRecord& format) {
     });
     SetExportFrameRange(frames);
     SetExportMode(ExportMode::None);
-    const std::string name = SetPathExtension(document.FileName(), "");
     for (int frame = frames.first; frame <= frames.last && GetExportMode() != ExportMode::Scene; ++frame) {
         time.SetCurrentFrame(float(frame), false, false);
         document.UpdateAll(true, true, true);
         SetExportFirstFrame(frame == frames.first);
-        if (RunExportPlugIn(format, frame, frames.first, frames.last, name)) return;
+        if (RunExportPlugIn(format, frame, frames.first, frames.last)) return;
     }
 }
 

@@ -1,8 +1,12 @@
+#include "platform/movies.h"
 #include "platform/testing/temporary_folder.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/offscreen_image.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 // A pose as old libraries keep it: its version, in the middle, tells how far its numbers go. Direction and order have
@@ -78,11 +82,21 @@ TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
     };
     auto* animation = dynamic_cast<TUIAnimController*>(document->animController.get());
     EXPECT_FALSE(IsOffered(cmdMuteSound));
+    animation->SetFrameCount(40, false, false);
     choose("one.wav");
     EXPECT_EQ(animation->sound.endFrame, animation->framesPerSecond - 1);
     choose("none.wav");
     EXPECT_EQ(questions, 1);
     EXPECT_EQ(animation->sound.file, folder.Windows("one.wav"));
+
+    animation->SetFramesPerSecond(60);
+    EXPECT_EQ(questions, 2) << "the user hears that the sound keeps its speed";
+    animation->SetFrameCount(120, false, false);
+    EXPECT_EQ(animation->sound.endFrame, 59) << "still one second";
+    animation->MoveSound(100, 200);
+    animation->SetFrameCount(200, false, false);
+    EXPECT_EQ(animation->sound.endFrame, 159);
+    animation->MoveSound(0, 59);
 
     animation->SetFrameCount(4, false, false);
     animation->loops = false;
@@ -102,6 +116,52 @@ TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
     ASSERT_TRUE(SpecOfPath(moved.Windows("scene.tv3"), &spec));
     ASSERT_TRUE(document->OpenFile(spec, 'TV3F'));
     EXPECT_EQ(animation->sound.file, moved.Windows("one.wav")) << "it is found beside the scene";
+}
+
+TEST_F(Document, FootageKeepsItsShapeInTheViewAndInFinalImages) {
+    constexpr uint32_t kGreen = 0x00C000;
+    const host::TemporaryFolder folder;
+    const auto writer = host::MovieWriter::Create(folder.Windows("tall.avi").c_str(),
+                                                  {.width = 330, .height = 440, .codec = host::FourCC("DIB ")});
+    ASSERT_TRUE(writer->WriteFrame(std::vector<uint32_t>(330 * 440, kGreen).data()) && writer->Close());
+    const auto choose = [&](int32_t toResizing) {
+        answer = toResizing;
+        host::HostScript("file \"" + folder.Host("tall.avi") + "\"\n");
+        Do(cmdAddFootage);
+    };
+    const auto colourAt = [&](double across) {
+        CGWorldBuffer& view = *document->drawingBuffer;
+        return *view.LockPixelMap()->At<uint32_t>(int32_t(view.Width() * across), 2) & 0xFFFFFF;
+    };
+    choose(2);
+    EXPECT_EQ(questions, 1);
+    const uint32_t beside = colourAt(0.1);
+    EXPECT_NE(beside, kGreen);
+    EXPECT_EQ(colourAt(0.3), kGreen);
+    Do(cmdRenderPlain);
+    EXPECT_EQ(colourAt(0.3), kGreen);
+    EXPECT_NEAR(colourAt(0.1) & 255, beside & 255, 1);
+
+    choose(1);
+    EXPECT_EQ(document->mainView->Width(), 330);
+    EXPECT_EQ(document->mainView->Height(), 440);
+    EXPECT_TRUE(document->DocumentWindow()->IsSizeLocked());
+    Do(cmdClearFootage);
+}
+
+TEST_F(Document, InAnUncompressedMovieTheFigureIsOpaque) {
+    const host::TemporaryFolder folder;
+    document->animController->SetFrameCount(1, false, false);
+    host::HostScript("wait\nkey return\nfile \"" + folder.Host("film.avi") +
+                     "\"\nwait dialog \"Compression\"\npress \"Motion JPEG\"\nkey down\nkey return\npress \"OK\"\n");
+    Do(cmdMakeMovie);
+    const auto movie = host::MovieReader::Open(folder.Windows("film.avi").c_str());
+    ASSERT_TRUE(movie);
+    ASSERT_NE(movie->Info().codec, host::FourCC("MJPG"));
+    const auto* pixels = static_cast<const uint32_t*>(host::PixelsOfDIB(movie->Frame(0)));
+    const int width = movie->Info().width, height = movie->Info().height;
+    EXPECT_EQ(pixels[height * 3 / 5 * width + width / 2] >> 24, 255u);
+    EXPECT_EQ(pixels[(height - 1) * width] >> 24, 0u);
 }
 
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {

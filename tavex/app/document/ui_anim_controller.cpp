@@ -22,47 +22,60 @@ void TUIAnimController::SetCurrentFrame(float frame, bool updateDisplay, bool ca
 
 int TUIAnimController::SetFrameCount(int count, bool ask, bool updateDisplay) {
     const int result = CAnimController::SetFrameCount(count, ask, updateDisplay);
+    if (result == 0) FitSound();
     if (gAnimPalette && result == 0 && !gBatchUpdate) gAnimPalette->Refresh();
     return result;
 }
 
-void TUIAnimController::Play() {
-    if (playing || !scene || frameCount < 2) return;
-    const int first = std::clamp(loopStart, 0, LastFrame()),
-              last = loopEnd > first ? std::min(loopEnd, LastFrame()) : LastFrame();
-    const float startedAt = currentFrame;
-    int frame = int(currentFrame);
-    if (frame < first || frame >= last) frame = first;
+void TUIAnimController::SetFramesPerSecond(int rate) {
+    constexpr int16_t kKeepsItsSpeedAlert = 170;
+    const bool isOther = rate != framesPerSecond;
+    if (isOther && (clip || !backgroundMovie.file.empty())) CallAlertHook(AlertKind::Notice, kKeepsItsSpeedAlert);
+    CAnimController::SetFramesPerSecond(rate);
+    if (isOther) FitSound();
+}
 
-    const Restoring quick(gAnimationPlaying, true);
+TUIAnimController::Playback TUIAnimController::BeginPlayback() {
     playing = true;
     if (gAnimPalette) gAnimPalette->SetPlaying(true);
-    const double millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1);
-    double due = host::timeGetTime();
-    bool hasEnded = false, isSounding = false;
-    while (playing) {
-        SetCurrentFrame(float(frame), false, true);
-        scene->Notify(notifyCode);
-        if (gAnimPalette && !IsKeyHeld(kKeyControl)) gAnimPalette->ShowFrame();
-        if (!isSounding) isSounding = StartSound(frame, last);
-        due += millisecondsPerFrame;
-        do PumpEvents(1);
-        while (playing && due - host::timeGetTime() > 1);
+    const int first = std::clamp(loopStart, 0, LastFrame());
+    const int last = loopEnd > first ? std::min(loopEnd, LastFrame()) : LastFrame();
+    const int frame = int(currentFrame);
+    return {.first = first,
+            .last = last,
+            .frame = frame < first || frame >= last ? first : frame,
+            .millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1),
+            .due = double(host::timeGetTime())};
+}
 
-        const double late = host::timeGetTime() - due;
-        const int skipped = followsClock && late > 0 ? int(late / millisecondsPerFrame) : 0;
-        due += skipped * millisecondsPerFrame;
-        frame += 1 + skipped;
-        if (frame <= last) continue;
-        frame = first + (frame - last - 1) % (last - first + 1);
-        isSounding = false;
-        if (!loops && playing) {
-            playing = false;
-            hasEnded = true;
-        }
-    }
+void TUIAnimController::PlaybackTick(Playback& playback) {
+    auto& [first, last, frame, millisecondsPerFrame, due, isSounding, hasEnded] = playback;
+    SetCurrentFrame(float(frame), false, true);
+    scene->Notify(notifyCode);
+    if (gAnimPalette && !IsKeyHeld(kKeyControl)) gAnimPalette->ShowFrame();
+    if (!isSounding) isSounding = StartSound(frame, last);
+    due += millisecondsPerFrame;
+    do PumpEvents(1);
+    while (playing && due - host::timeGetTime() > 1);
+
+    const double late = host::timeGetTime() - due;
+    const int skipped = followsClock && late > 0 ? int(late / millisecondsPerFrame) : 0;
+    due += skipped * millisecondsPerFrame;
+    frame += 1 + skipped;
+    if (frame <= last) return;
+    frame = first + (frame - last - 1) % (last - first + 1);
+    isSounding = false;
+    if (!loops) hasEnded = std::exchange(playing, false);
+}
+
+void TUIAnimController::Play() {
+    if (playing || !scene || frameCount < 2) return;
+    const float startedAt = currentFrame;
+    const Restoring quick(gAnimationPlaying, true);
+    Playback playback = BeginPlayback();
+    while (playing) PlaybackTick(playback);
     if (clip) clip->Stop();
-    if (hasEnded) SetCurrentFrame(startedAt, true, true);
+    if (playback.hasEnded) SetCurrentFrame(startedAt, true, true);
     gAnimationPlaying = false;
     if (gAnimPalette) gAnimPalette->SetPlaying(false);
     scene->Notify(cmdEvaluateRedraw);
@@ -93,14 +106,20 @@ void TUIAnimController::PlayFrame() {
 bool TUIAnimController::SetSoundClip(const std::string& path) {
     std::unique_ptr<CSoundClip> opened = CreateWaveClip(path);
     if (!opened || opened->TotalSamples() == 0) return false;
-    opened->SetFramesPerSecond(framesPerSecond);
-    sound = {.file = path, .endFrame = opened->FrameCount() - 1};
+    sound = {.file = path};
     clip = std::move(opened);
+    FitSound();
     if (gAnimPalette) gAnimPalette->Refresh();
     return true;
 }
 
-void TUIAnimController::RemoveSoundClip() {
+void TUIAnimController::FitSound() {
+    if (!clip) return;
+    clip->SetFramesPerSecond(framesPerSecond);
+    sound.endFrame = std::max(std::min(sound.startFrame + clip->FrameCount(), frameCount) - 1, sound.startFrame);
+}
+
+void TUIAnimController::ClearSoundClip() {
     clip.reset();
     sound = {};
     if (gAnimPalette) gAnimPalette->Refresh();
@@ -128,6 +147,7 @@ void TUIAnimController::OpenMedia() {
     find(backgroundMovie.file, kMovieMissing);
     find(sound.file, kSoundMissing);
     clip = CreateWaveClip(sound.file);
+    if (clip) clip->SetFramesPerSecond(framesPerSecond);
 }
 
 // Where every frame is shown, however long that takes, each one plays its own piece.

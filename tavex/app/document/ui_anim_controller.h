@@ -16,10 +16,11 @@ class TUIAnimController : public CAnimController {
     void StepBackward() override;
 
     bool SetSoundClip(const std::string& path);  // false: no sound in it, and the one before stays
-    void RemoveSoundClip();
+    void ClearSoundClip();
     void MuteSound(bool muted);
-    void MoveSound(int first, int last);  // where on the time line it plays; kept within its length
-    void PlayFrame();                     // the sound of the current one
+    void MoveSound(int first, int last);         // where on the time line it plays; kept within its length
+    void PlayFrame();                            // the sound of the current one
+    void SetFramesPerSecond(int rate) override;  // sound and footage keep their speed
     void OpenMedia() override;
     CSoundClip* Clip() const { return clip.get(); }
 
@@ -32,6 +33,15 @@ class TUIAnimController : public CAnimController {
     bool keysOfAllElements = false;  // of the figure, for going from key to key and for setting keys
 
   private:
+    struct Playback {
+        int first = 0, last = 0, frame = 0;
+        double millisecondsPerFrame = 0, due = 0;  // of the frame, by the clock
+        bool isSounding = false, hasEnded = false;
+    };
+    Playback BeginPlayback();
+    void PlaybackTick(Playback& playback);  // shows a frame for its time, and finds the next
+
+    void FitSound();                       // it plays as much of itself as the animation has room for
     bool StartSound(int frame, int last);  // true: it goes on by itself
 
     std::unique_ptr<CSoundClip> clip;

@@ -130,7 +130,8 @@ void SaveViewAsImage(TUIDoc& document) {
 // The size of what stands behind the scene; nothing without it.
 std::pair<int32_t, int32_t> BackgroundSize(const TUIDoc& document) {
     const CAnimController& controller = *document.animController;
-    if (controller.backgroundMovie.shown) return {controller.movie.outputWidth, controller.movie.outputHeight};
+    if (const Rect footage = FootageRect(controller); controller.backgroundMovie.shown)
+        return {footage.right, footage.bottom};
     if (!document.backgroundBuffer) return {0, 0};
     return {document.backgroundBuffer->Width(), document.backgroundBuffer->Height()};
 }
@@ -277,7 +278,7 @@ void ConnectRendering() {
     ConnectStatusBar();
     gServices.openRenderWindow = OpenRenderWindow;
     gServices.showDrawingBuffer = ShowFinishedRows;
-    gServices.drawBackgroundMovie = DrawFootage;
+    gServices.drawBackgroundMovie = DrawBackgroundMovieFrame;
     gServices.savePreview = [](const std::string& path) {
         WritePreviewPicture(path, true);
         gRedrawPending = true;  // it was drawn where the view is

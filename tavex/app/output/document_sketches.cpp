@@ -16,14 +16,15 @@
 bool DrawSketch(TUIDoc& document, CGWorldBuffer& buffer) {
     CSketchRenderer sketch;
     sketch.parms = document.illustrationParms;
-    sketch.paper = document.paperImage.get();
+    sketch.SetBackgroundPicture(document.paperImage.get());
     sketch.LoadBrushes();
-    sketch.shouldStop = [&] {
-        if (gServices.showProgress) gServices.showProgress(int32_t(sketch.Progress() * 1000), 1000);
+    sketch.SetProgressCallback([&] {
+        if (gServices.showProgress) gServices.showProgress(int32_t(sketch.GetProgress() * 1000), 1000);
         return UserCancelled();
-    };
+    });
     const TVLPixelMap* picture = buffer.LockPixelMap();
     if (!picture || !TakeSketchPictures(document, picture->width, picture->height, sketch)) return false;
+    sketch.RecomputeEdgeImage();
     sketch.SetOutput(*picture);
     return sketch.RenderAll();
 }

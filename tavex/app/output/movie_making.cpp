@@ -4,6 +4,7 @@
 #include "classlib/failure.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
+#include "platform/modules.h"
 #include "platform/movies.h"
 #include "platform/programs.h"
 #include "platform/ui.h"
@@ -30,10 +31,44 @@ namespace {
 constexpr int16_t kWritingImage = 6, kWritingFrame = 7;
 constexpr int kFullRender = 1, kSketch = 2;  // of the render styles
 
+constexpr int16_t kFilePrompt = 21;
+constexpr const char* kStreamName = "Tavex Video";
+
+// Texts of the program's module.
+enum AviProblem : host::UINT { kNoText = 3400, kNotCreated = 3401, kBadFormat = 3404, kNotWritten = 3408 };
+
+void ShowStringWarning(AviProblem problem) {
+    char text[256] = {};
+    if (!host::LoadStringA(nullptr, problem, text, sizeof text)) host::LoadStringA(nullptr, kNoText, text, sizeof text);
+    ShowWarningText(text);
+}
+
+bool LaunchMoviePlayer(const std::string& path) {
+    constexpr intptr_t kLastError = 32;
+    return host::ShellExecuteA(nullptr, "open", path.c_str(), nullptr, nullptr, 1) > kLastError;
+}
+
 PictureStyle StyleOfMovie(const MovieSettings& movie) {
     if (movie.renderStyle == kFullRender) return PictureStyle::FullRender;
     if (movie.renderStyle == kSketch) return PictureStyle::Sketch;
     return movie.smoothEdges ? PictureStyle::SmoothEdges : PictureStyle::AsDisplayed;
+}
+
+// The frames of the animation that the movie shows.
+std::vector<float> FramesOfMovie(const CAnimController& controller) {
+    const int first = controller.movie.outputStartFrame,
+              last = std::min(controller.movie.outputEndFrame, controller.LastFrame());
+    const double step = StepOfMovie(controller);
+    std::vector<float> frames;
+    for (int made = 0; first + made * step <= last + 0.001; ++made) frames.push_back(float(first + made * step));
+    return frames;
+}
+
+// In files 255 is opaque. So it is in final images and sketches, while the view has it the other way round.
+std::unique_ptr<CPixelAdapter> PixelsOfFrame(CGWorldBuffer& frame, const MovieSettings& movie) {
+    auto pixels = std::make_unique<COffscreenImageAdapter>(&frame);
+    pixels->invertAlpha = movie.renderStyle != kFullRender && movie.renderStyle != kSketch;
+    return pixels;
 }
 
 // Takes the frames of a movie one after the other; the number is that of the animation.
@@ -55,13 +90,11 @@ bool MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) 
     });
     CTavexStatusBar status(document.Window());
     const std::string text = GetIndexedString(kProgressTexts, progressText) + " ";
-    const int first = movie.outputStartFrame, last = std::min(movie.outputEndFrame, controller.LastFrame());
-    const float count = float(last - first + 1);
-    const double step = StepOfMovie(controller);
-    for (int made = 0; first + made * step <= last + 0.001; ++made) {
-        const float frame = float(first + made * step);
+    const std::vector<float> frames = FramesOfMovie(controller);
+    for (size_t made = 0; made < frames.size(); ++made) {
+        const float frame = frames[made];
         status.SetText(text + std::to_string(int(frame) + 1));
-        status.SetPart((frame - float(first)) / count, (frame - float(first) + float(step)) / count);
+        status.SetPart(float(made) / float(frames.size()), float(made + 1) / float(frames.size()));
         status.SetProgress(0);
         controller.SetCurrentFrame(frame, false, true);
         DrawPicture(document, buffer, StyleOfMovie(movie));
@@ -81,6 +114,7 @@ std::string ProposedName(const TUIDoc& document) {
 struct Compression {
     enum Kind { MotionJpeg, None };
     int kind = MotionJpeg, quality = 90;
+    int dataRate = 0;  // kilobytes a second; 0: any
 } compression;
 
 bool AskCompression() {
@@ -94,14 +128,25 @@ bool AskCompression() {
          .value = compression.quality,
          .minimum = 1,
          .maximum = 100},
+        // Both formats know only key frames.
+        {.kind = host::DialogItem::Number,
+         .label = "Key frame every",
+         .value = 1,
+         .minimum = 1,
+         .maximum = 1,
+         .enabled = false},
+        {.kind = host::DialogItem::Number,
+         .label = "Data rate (KB/s, 0: any)",
+         .value = compression.dataRate,
+         .maximum = 1'000'000},
     };
     if (host::RunDialog("Video Compression", items, {"OK", "Cancel"}) != 0) return false;
-    compression = {items[0].value, items[1].value};
+    compression = {items[0].value, items[1].value, items[3].value};
     return true;
 }
 
 // The part of the sound that belongs to the frames of the movie. False when there is none, or it can't be read.
-bool AddSound(const CAnimController& controller, const std::string& silentMovie, const std::string& path) {
+bool MergeSoundTrack(const CAnimController& controller, const std::string& silentMovie, const std::string& path) {
     const SoundTrack& sound = controller.sound;
     const MovieSettings& movie = controller.movie;
     const int first = std::max(sound.startFrame, movie.outputStartFrame),
@@ -111,17 +156,29 @@ bool AddSound(const CAnimController& controller, const std::string& silentMovie,
     const std::unique_ptr<CWaveClip> clip = CreateWaveClip(sound.file);
     const double perFrame = clip ? double(clip->SamplesPerSecond()) / std::max(controller.framesPerSecond, 1) : 0;
     const auto samples = [&](int frames) { return int64_t(frames * perFrame); };
-    if (clip && host::AddSoundToMovie(silentMovie.c_str(), sound.file.c_str(), samples(first - movie.outputStartFrame),
-                                      samples(first - sound.startFrame), samples(last - first + 1), path.c_str()))
+    if (clip &&
+        host::AddSoundToMovie(silentMovie.c_str(), sound.file.c_str(), samples(first - movie.outputStartFrame),
+                              samples(first - sound.startFrame), samples(last - first + 1), path.c_str(), kStreamName))
         return true;
     constexpr int16_t kNoSound = 42;
     ShowWarningText(GetIndexedString(kMessageTexts, kNoSound));
     return false;
 }
 
+std::vector<uint32_t> BottomRowFirst(CPixelAdapter& frame) {
+    const size_t width = size_t(frame.Width());
+    std::vector<uint32_t> pixels(width * frame.Height());
+    for (int y = 0; y < frame.Height(); ++y) frame.ReadRow(frame.Height() - 1 - y, {&pixels[y * width], width});
+    if (frame.invertAlpha)
+        for (uint32_t& pixel : pixels) pixel ^= 0xFF000000;
+    return pixels;
+}
+
 void WriteAviMovie(TUIDoc& document) {
     const CAnimController& controller = *document.animController;
-    host::FileDialog file{.title = "", .name = ProposedName(document) + ".avi", .filters = {{"AVI movie", {"avi"}}}};
+    host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt),
+                          .name = ProposedName(document) + ".avi",
+                          .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToSave(file) || !AskCompression()) return;
 
     host::FileReplacement silent, sounding;
@@ -132,22 +189,24 @@ void WriteAviMovie(TUIDoc& document) {
         .height = size.height,
         .rate = host::DWORD(std::max(RateOfMovie(controller), 1)),
         .codec = compression.kind == Compression::None ? host::FourCC("DIB ") : host::FourCC("MJPG"),
-        .quality = compression.quality};
-    const auto writer = silentPath.empty() ? nullptr : host::MovieWriter::Create(silentPath.c_str(), format);
-    bool failed = !writer;
-    std::vector<uint32_t> rows(size_t(size.width) * size.height);
-    const bool complete = writer && MakeFrames(document, kWritingFrame, [&](CGWorldBuffer& frame, int) {
-                              for (int y = 0; y < size.height; ++y)  // the bottom row comes first
-                                  std::copy_n(frame.LockPixelMap()->At<uint32_t>(0, size.height - 1 - y), size.width,
-                                              &rows[size_t(y) * size.width]);
-                              failed = !writer->WriteFrame(rows.data());
-                              return !failed;
-                          });
+        .quality = compression.quality,
+        .bytesPerSecond = int64_t{compression.dataRate} * 1024,
+        .name = kStreamName};
+    if (silentPath.empty()) return ShowStringWarning(kNotCreated);
+    const auto writer = host::MovieWriter::Create(silentPath.c_str(), format);
+    if (!writer)
+        return ShowStringWarning(host::GetLastError() == host::ERROR_INVALID_PARAMETER ? kBadFormat : kNotCreated);
+
+    bool failed = false;
+    const bool complete = MakeFrames(document, kWritingFrame, [&](CGWorldBuffer& frame, int) {
+        failed = !writer->WriteFrame(BottomRowFirst(*PixelsOfFrame(frame, controller.movie)).data());
+        return !failed;
+    });
     // What was made before the user stopped is a movie, too.
-    if (writer && !writer->Close()) failed = true;
-    const bool hasSound = complete && !failed && AddSound(controller, silentPath, sounding.Begin(file.path));
-    if (failed || !(hasSound ? sounding : silent).Commit()) return void(StopAlertCentered(kNotWrittenAlert));
-    if (complete) host::ShellExecuteA(nullptr, "open", file.path.c_str(), nullptr, nullptr, 1);
+    if (!writer->Close() || failed) return ShowStringWarning(kNotWritten);
+    const bool hasSound = complete && MergeSoundTrack(controller, silentPath, sounding.Begin(file.path));
+    if (!(hasSound ? sounding : silent).Commit()) return ShowNotWritten(file.path);
+    if (complete) LaunchMoviePlayer(file.path);
 }
 
 std::string ImageOfFrame(const std::string& chosen, int frame) {
@@ -156,13 +215,12 @@ std::string ImageOfFrame(const std::string& chosen, int frame) {
     return SetPathExtension(chosen, "") + number + std::string(host::SplitPath(std::string_view(chosen)).extension);
 }
 
-void WriteImageSequence(TUIDoc& document) {
+// As an image for each frame.
+void MakeMovie(TUIDoc& document) {
     const CAnimController& controller = *document.animController;
     const auto allImages = [&](const std::string& chosen) {
         std::vector<std::string> images;
-        const int last = std::min(controller.movie.outputEndFrame, controller.LastFrame());
-        for (int frame = controller.movie.outputStartFrame; frame <= last; ++frame)
-            images.push_back(ImageOfFrame(chosen, frame));
+        for (const float frame : FramesOfMovie(controller)) images.push_back(ImageOfFrame(chosen, int(frame)));
         return images;
     };
     CImageFileRequest request;
@@ -170,7 +228,7 @@ void WriteImageSequence(TUIDoc& document) {
     if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
     MakeFrames(document, kWritingImage, [&](CGWorldBuffer& frame, int number) {
-        request.adapter = std::make_unique<COffscreenImageAdapter>(&frame);
+        request.adapter = PixelsOfFrame(frame, controller.movie);
         failed = request.SaveTo(ImageOfFrame(path, number)) != kImageDone;
         return !failed;
     });
@@ -188,15 +246,13 @@ void AskAndMakeMovie(TUIDoc& document) {
     }
     gApplication->UpdateWindows();  // what the dialog has covered
     if (command != cmdOK) return;
-    document.animController->movie.outputType == kAviMovie ? WriteAviMovie(document) : WriteImageSequence(document);
+    document.animController->movie.outputType == kAviMovie ? WriteAviMovie(document) : MakeMovie(document);
     document.DoCommand(cmdSceneChanged);
 }
 
 void PlayMovieFile() {
-    host::FileDialog file{.title = "", .filters = {{"AVI movie", {"avi"}}}};
+    host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
     constexpr int16_t kCannotBeOpened = 38;
-    constexpr intptr_t kLastError = 32;
-    if (host::ShellExecuteA(nullptr, "open", file.path.c_str(), nullptr, nullptr, 1) <= kLastError)
-        ShowWarningText(MessageText(kCannotBeOpened, file.path));
+    if (!LaunchMoviePlayer(file.path)) ShowWarningText(MessageText(kCannotBeOpened, file.path));
 }

@@ -2,54 +2,92 @@
 
 #include "platform/ui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/dib_holder.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {
 
-constexpr int16_t kMovieMissing = 26;
+constexpr int16_t kMovieMissing = 26, kResizeAlert = 139;
 
-struct OpenFootage {
+struct {
     std::string path;
     AviMovie movie;  // without frames when the file can't be read
-};
+} footage;
 
 // The one that is asked for stays open.
 const AviMovie& MovieAt(const std::string& path) {
-    static OpenFootage open;
-    if (open.path == path) return open.movie;
-    open.path = path;
-    if (!OpenAviReader(path, open.movie)) open.movie = {};
-    return open.movie;
+    if (footage.path == path) return footage.movie;
+    footage.path = path;
+    if (!OpenAviReader(path, footage.movie)) footage.movie = {};
+    return footage.movie;
+}
+
+void OfferSizeOfMovie(TUIDoc& document, const AviMovie& movie) {
+    CConstrainedWindow* window = document.DocumentWindow();
+    if (!window || (document.mainView->Width() == movie.width && document.mainView->Height() == movie.height)) return;
+    if (CallAlertHook(AlertKind::Caution, kResizeAlert) != 1) return;
+    window->SetConstrainProportions(false);
+    document.SetAspect(movie.width, movie.height);
+    window->SetConstrainProportions(true);
+    window->SetSizeLocked(true);
+}
+
+void OpenBackgroundMovie(TUIDoc& document, const std::string& path) {
+    footage = {};  // the file may have been made anew
+    const AviMovie movie = MovieAt(path);
+    if (movie.frames == 0) return void(ShowWarningText(GetIndexedString(kMessageTexts, kMovieMissing)));
+    OfferSizeOfMovie(document, movie);
+    document.animController->backgroundMovie = {.file = path, .shown = true};
+    document.display.bgPicOn = false;
+    if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdRedraw);
 }
 
 }  // namespace
 
 void ChooseFootage(TUIDoc& document) {
     host::FileDialog file{.filters = {{"AVI movie", {"avi"}}}};
-    if (!host::AskForFileToOpen(file)) return;
-    if (MovieAt(file.path).frames == 0) return void(ShowWarningText(GetIndexedString(kMessageTexts, kMovieMissing)));
-    document.animController->backgroundMovie = {.file = file.path, .shown = true};
-    document.display.bgPicOn = false;
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdRedraw);
+    if (host::AskForFileToOpen(file)) OpenBackgroundMovie(document, file.path);
 }
 
-void DrawFootage(int32_t width, int32_t height) {
+Rect FootageRect(const CAnimController& controller) {
+    if (controller.backgroundMovie.file.empty()) return {};
+    const AviMovie& movie = MovieAt(controller.backgroundMovie.file);
+    return {0, 0, int16_t(movie.height), int16_t(movie.width)};
+}
+
+Rect FitRectKeepAspect(const Rect& destination, const Rect& movie) {
+    const int roomAcross = destination.right - destination.left, roomDown = destination.bottom - destination.top;
+    const double aspect = double(movie.right - movie.left) / std::max(movie.bottom - movie.top, 1);
+    const bool isWider = aspect * roomDown > roomAcross;
+    const int width = isWider ? roomAcross : ToInt(aspect * roomDown + 0.49);
+    const int height = isWider ? ToInt(roomAcross / aspect + 0.49) : roomDown;
+    const int left = destination.left + (roomAcross - width) / 2, top = destination.top + (roomDown - height) / 2;
+    return {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
+}
+
+void DrawBackgroundMovieFrame(int32_t wholeWidth, int32_t wholeHeight) {
     const CAnimController* controller = gCurrentAnimController;
     if (!controller || controller->backgroundMovie.file.empty()) return;
     const AviMovie& movie = MovieAt(controller->backgroundMovie.file);
     const double seconds = controller->CurrentFrame() / std::max(controller->framesPerSecond, 1);
-    const int32_t frame = int32_t(seconds * movie.framesPerSecond + 0.001);
+    const int32_t frame = ToInt(seconds * movie.framesPerSecond + 0.001);
     if (frame >= movie.frames) return;
 
+    const Rect place = FitRectKeepAspect({0, 0, int16_t(wholeHeight), int16_t(wholeWidth)}, FootageRect(*controller));
+    const int32_t width = place.right - place.left, height = place.bottom - place.top;
     TVLImage picture(width, height, 32, true, VLImageMemory::DibSection);
     CGWorldBuffer buffer;
     if (!picture.IsValid() || !buffer.Create(width, height, CGWorldBuffer::kScreenDepth)) return;
@@ -58,5 +96,13 @@ void DrawFootage(int32_t width, int32_t height) {
     if (!drawn) return;
     for (int32_t y = 0; y < height; ++y)
         std::copy_n(picture.PixelMap().At<uint32_t>(0, y), width, buffer.LockPixelMap()->At<uint32_t>(0, y));
-    buffer.CopyToPort(buffer.GetBounds(), buffer.GetBounds());
+
+    RGBColor fore, back;  // would tint the copy
+    GetForeColor(&fore);
+    GetBackColor(&back);
+    ForeColor(blackColor);
+    BackColor(whiteColor);
+    buffer.CopyToPort(buffer.GetBounds(), place);
+    RGBForeColor(&fore);
+    RGBBackColor(&back);
 }

@@ -77,12 +77,12 @@ std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int hei
 
     const Rect whole = RectOf(0, 0, width, height);
     backdrop->BeginDrawing();
+    RGBBackColor(&gBackgroundColor);
+    EraseRect(&whole);
     if (HasBackgroundMovie(scene)) {
         gServices.drawBackgroundMovie(width, height);
     } else {
         CGWorldBuffer& picture = *scene.backgroundBuffer;
-        RGBBackColor(&gBackgroundColor);
-        EraseRect(&whole);
         constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};  // or the copy would be tinted
         RGBBackColor(&kWhite);
         picture.CopyToPort(picture.GetBounds(), inView ? PlaceInView(picture, width, height) : whole);

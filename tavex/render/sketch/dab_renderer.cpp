@@ -8,10 +8,11 @@
 
 namespace {
 
-// Places on the tip have 16 fraction bits.
-constexpr int32_t kOne = 1 << 16;
-int32_t Fixed(float place) {
-    return int32_t(std::lrint(place * kOne));
+// Places on the tip are in fixed point.
+constexpr int kFractionBits = 22;
+constexpr int64_t kOne = 1 << kFractionBits;
+int64_t Fixed(float place) {
+    return std::llrint(double(place) * kOne);
 }
 
 // Back from the target to the tip. False when the tip is flattened to a line.
@@ -35,13 +36,14 @@ uint8_t MixTexels(uint8_t a, uint8_t b, uint32_t weight) {
 }
 
 template <typename Texel>
-Texel Sample(const TVLPixelMap& tip, int32_t u, int32_t v, bool smooth) {
-    if (!smooth) return *tip.At<Texel>(u >> 16, v >> 16);
-    u = std::max(u - kOne / 2, 0);
-    v = std::max(v - kOne / 2, 0);
-    const int32_t x = u >> 16, y = v >> 16, right = std::min(x + 1, tip.width - 1);
+Texel Sample(const TVLPixelMap& tip, int64_t u, int64_t v, bool smooth) {
+    if (!smooth) return *tip.At<Texel>(int32_t(u >> kFractionBits), int32_t(v >> kFractionBits));
+    u = std::max<int64_t>(u - kOne / 2, 0);
+    v = std::max<int64_t>(v - kOne / 2, 0);
+    const int32_t x = int32_t(u >> kFractionBits), y = int32_t(v >> kFractionBits),
+                  right = std::min(x + 1, tip.width - 1);
     const Texel *row = tip.At<Texel>(0, y), *below = tip.At<Texel>(0, std::min(y + 1, tip.height - 1));
-    const uint32_t across = u >> 8 & 255, down = v >> 8 & 255;
+    const uint32_t across = u >> (kFractionBits - 8) & 255, down = v >> (kFractionBits - 8) & 255;
     return MixTexels(MixTexels(row[x], row[right], across), MixTexels(below[x], below[right], across), down);
 }
 
@@ -57,20 +59,29 @@ void TVLDabRenderer::Fill(const TVLPixelMap& target, const TVLPixelMap& tip, con
                           const TVLMatrix& toTip) const {
     constexpr bool kIsMask = sizeof(Texel) == 1;
     const Pixel own = PixelFrom<Pixel>(colour);
-    const uint32_t endU = uint32_t(tip.width) << 16, endV = uint32_t(tip.height) << 16;
-    const int32_t uStep = Fixed(toTip[0]), vStep = Fixed(toTip[1]);
+    const uint64_t endU = uint64_t(tip.width) << kFractionBits, endV = uint64_t(tip.height) << kFractionBits;
+    const int64_t uStep = Fixed(toTip[0]), vStep = Fixed(toTip[1]);
+    const VLPixelCallback callback = sizeof(Pixel) == 4 ? pixelCallback : nullptr;
     for (int32_t y = area.top; y < area.bottom; ++y) {
         Vector3 first = {float(area.left) + 0.5f, float(y) + 0.5f, 0};
         VLTransformInPlace(toTip, first, true);
-        int32_t u = Fixed(first.x), v = Fixed(first.y);
+        int64_t u = Fixed(first.x), v = Fixed(first.y);
+        const bool isOneToOne = std::abs(uStep) == kOne && vStep == 0 && (u & (kOne - 1)) == kOne / 2;
+        const bool smooth = filter && !isOneToOne;
         Pixel* pixel = target.At<Pixel>(area.left, y);
         for (int32_t x = area.left; x < area.right; ++x, ++pixel, u += uStep, v += vStep) {
-            if (uint32_t(u) >= endU || uint32_t(v) >= endV) continue;
-            const Texel texel = Sample<Texel>(tip, u, v, filter);
-            const uint32_t weight = kIsMask ? uint32_t(texel + (texel >> 7)) * opacity >> 8 : opacity;
-            if (weight == 0) continue;
+            if (uint64_t(u) >= endU || uint64_t(v) >= endV) continue;
+            if (sizeof(Pixel) == 1) {  // a mask tells only where the dab is
+                *pixel = own;
+                continue;
+            }
+            const Texel texel = Sample<Texel>(tip, u, v, smooth);
+            if (kIsMask && texel == 0) continue;
+            const uint32_t weight = kIsMask ? (uint32_t(texel) * opacity >> 8) + (!smooth && !callback)
+                                    : smooth || opacity >= 255 ? 256
+                                                               : opacity;
             Pixel painted = kIsMask ? own : PixelFrom<Pixel>(texel);
-            if (sizeof(Pixel) == 4 && pixelCallback) painted = Pixel(pixelCallback(painted, *pixel));
+            if (callback) painted = Pixel(callback(painted, *pixel));
             *pixel = BlendPixel(*pixel, painted, weight);
         }
     }

@@ -8,9 +8,9 @@
 
 class TVLDabRenderer {
   public:
-    uint32_t colour = 0;  // 0xAARRGGBB
-    bool filter = false;  // smooth between the pixels of the tip
-    int32_t opacity = 256;
+    uint32_t colour = 0;                      // 0xAARRGGBB
+    bool filter = false;                      // smooth between the pixels of the tip
+    int32_t opacity = 256;                    // a coloured tip that is filtered is always opaque
     TVLDabPixelProc pixelCallback = nullptr;  // on 32-bit targets
     TVLRect clipBox = {-32768, -32768, 32767, 32767};
 

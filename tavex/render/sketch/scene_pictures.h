@@ -6,5 +6,6 @@
 class CSketchRenderer;
 class CUniverse;
 
-// What its view shows, in this size and in the view's own style. False without memory.
+// What its view shows, in this size and in the view's own style. The edge image is still to be computed.
+// False without memory.
 bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketchRenderer& sketch);

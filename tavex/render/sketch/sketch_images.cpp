@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
-#include "tavex/base/fast_loops.h"
 #include "tavex/base/random_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/render/sketch/sketch_renderer.h"
@@ -20,16 +20,11 @@ uint32_t Grey(int32_t value) {
     return 0xFF000000 | uint32_t(value) * 0x010101;
 }
 
-FAST_LOOP int32_t DarkestOf(const uint32_t* pixels, int32_t count) {
-    int32_t darkest = kCovered;
-    for (int32_t i = 0; i < count; ++i) darkest = std::min(darkest, int32_t(pixels[i] >> 16 & 255));
-    return darkest;
-}
-
+// Without the last column.
 template <typename Function>
-void ForEachPixel(const TVLPixelMap& map, Function&& function) {
-    for (int32_t y = 0; y < map.height; ++y)
-        for (uint32_t *pixel = map.At<uint32_t>(0, y), *end = pixel + map.width; pixel != end; ++pixel)
+void ForEachPixel(const TVLPixelMap& map, int32_t firstRow, Function&& function) {
+    for (int32_t y = firstRow; y < map.height; ++y)
+        for (uint32_t *pixel = map.At<uint32_t>(0, y), *end = pixel + map.width - 1; pixel < end; ++pixel)
             function(*pixel);
 }
 
@@ -49,21 +44,24 @@ void GradientMagnitudeFilter(const TVLPixelMap& map) {
     std::copy_n(map.At<uint32_t>(0, 1), map.width, map.At<uint32_t>(0, 0));
 }
 
-void ThresholdGrey(const TVLPixelMap& map, int32_t low, int32_t high) {
+void ThresholdGrey(const TVLPixelMap& map, int32_t low, int32_t high, bool inside) {
     if (map.depth != 32) return;
-    ForEachPixel(map, [&](uint32_t& pixel) { pixel = Red(pixel) >= low && Red(pixel) <= high ? Grey(0) : kWhite; });
+    ForEachPixel(map, 2,
+                 [&](uint32_t& pixel) { pixel = (Red(pixel) >= low && Red(pixel) <= high) == inside ? 0 : kWhite; });
 }
 
-void NormalizeGreyRange(const TVLPixelMap& map) {
+void NormalizeGreyRange(const TVLPixelMap& map, int32_t low, int32_t high) {
     if (map.depth != 32) return;
-    int32_t darkest = 255, brightest = 0;
-    ForEachPixel(map, [&](uint32_t pixel) {
-        darkest = std::min(darkest, Red(pixel));
-        brightest = std::max(brightest, Red(pixel));
-    });
-    const int32_t range = brightest - darkest;
-    if (range <= 0) return;
-    ForEachPixel(map, [&](uint32_t& pixel) { pixel = Grey((Red(pixel) - darkest) * 255 / range); });
+    if (low == 0 && high == 0) {
+        low = 255;
+        ForEachPixel(map, 1, [&](uint32_t pixel) {
+            low = std::min(low, Red(pixel));
+            high = std::max(high, Red(pixel));
+        });
+    }
+    if (high <= low) return;
+    ForEachPixel(
+        map, 1, [&](uint32_t& pixel) { pixel = Grey((std::clamp(Red(pixel), low, high) - low) * 255 / (high - low)); });
 }
 
 void MinCombineImages(const TVLPixelMap& a, const TVLPixelMap& b) {
@@ -87,15 +85,20 @@ void CSketchRenderer::ComputeEdgeImage() {
         GradientMagnitudeFilter(image->PixelMap());
         if (!parms.thresholdGradient) return image;
         constexpr float kWidth = 2;  // strokes may stray from the edge a little
-        ThresholdGrey(image->PixelMap(), 0, faintest);
+        ThresholdGrey(image->PixelMap(), 0, faintest, true);
         VLBlurImage(image->PixelMap(), nullptr, kWidth);
-        NormalizeGreyRange(image->PixelMap());
+        NormalizeGreyRange(image->PixelMap(), 0, 0);
         return image;
     };
     edges = edgesOf(*edgeSource, 237);
     if (lights.empty()) return;
     const Image ofLight = edgesOf(*lights[0], 200);
     if (edges && ofLight) MinCombineImages(edges->PixelMap(), ofLight->PixelMap());
+}
+
+void CSketchRenderer::RecomputeEdgeImage() {
+    parms.thresholdGradient = true;
+    ComputeEdgeImage();
 }
 
 bool CSketchRenderer::MayStartStroke(int32_t brightness, bool isBackground) const {
@@ -106,13 +109,14 @@ bool CSketchRenderer::MayStartStroke(int32_t brightness, bool isBackground) cons
 // Shows what is still to be drawn: the darker, the sooner.
 void CSketchRenderer::PrepareDensityImage() {
     density = CopyOf(source->PixelMap());
+    usableRows = {};
     rows.assign(density ? size_t(density->Height()) : 0, {});
     if (!density) return;
     const TVLPixelMap &map = density->PixelMap(), &light = lights[0]->PixelMap();
     for (int32_t y = 0; y < map.height; ++y) {
         for (int32_t x = 0; x < map.width; ++x) {
             uint32_t& pixel = *map.At<uint32_t>(x, y);
-            const int32_t brightness = Brightness(pixel);
+            const int32_t brightness = parms.overBlack ? Brightness(pixel, kLessGreen) : Brightness(pixel);
             const bool isBackground = (*light.At<uint32_t>(x, y) & 0xFFFF00) == 0;
             pixel = !MayStartStroke(brightness, isBackground) ? kWhite
                                                               : Grey(parms.overBlack ? 255 - brightness : brightness);
@@ -121,24 +125,30 @@ void CSketchRenderer::PrepareDensityImage() {
     UpdateRows(0, map.height - 1);
 }
 
+// With one more row on each side. They get new places in the order, or leave it when nothing can start in them.
 void CSketchRenderer::UpdateRows(int32_t first, int32_t last) {
-    const TVLPixelMap& map = density->PixelMap();
-    const int32_t count = map.width - 1;
-    for (int32_t y = std::max(first, 0); y <= std::min(last, map.height - 1); ++y) {
-        Row& row = rows[size_t(y)];
-        const uint32_t* pixels = map.At<uint32_t>(0, y);
-        row.darkest = DarkestOf(pixels, count);
-        row.isUsable = row.darkest < kCovered;
-        row.key = uint32_t(RandomRange(0, 10012));
-        // Of equal ones any, or strokes would always start at the left.
-        row.x = int32_t(RandomRange(0, count - 1));
-        while (row.isUsable && Red(pixels[row.x]) != row.darkest) row.x = row.x + 1 < count ? row.x + 1 : 0;
-    }
-}
+    constexpr double kChanceOfEqual = 0.08;  // that a pixel takes the place of one as dark
+    constexpr double kLargestKey = 10012;
+    int32_t low = std::min(parms.background.britenessLoSegCutOff, parms.foreground.britenessLoSegCutOff);
+    int32_t high = std::max(parms.background.britenessSegCutOff, parms.foreground.britenessSegCutOff);
+    if (parms.overBlack) low = 255 - std::exchange(high, 255 - low);
+    high = std::min(high, kCovered - 1);
 
-CSketchRenderer::Row* CSketchRenderer::FirstRow() {
-    Row* first = nullptr;
-    for (Row& row : rows)
-        if (row.isUsable && (!first || row.key < first->key)) first = &row;
-    return first;
+    const TVLPixelMap& map = density->PixelMap();
+    for (int32_t y = std::min(last + 1, map.height - 1); y >= std::max(first - 1, 0); --y) {
+        SketchRow& row = rows[size_t(y)];
+        usableRows.RemoveRow(row);
+        row = {.darkest = kCovered + 1, .y = y};
+        int32_t brightest = 0;
+        const uint32_t* pixels = map.At<uint32_t>(0, y);
+        for (int32_t x = 0; x < map.width; ++x) {
+            const int32_t value = Red(pixels[x]);
+            brightest = std::max(brightest, value);
+            if (value > row.darkest || (value == row.darkest && RandomRange(0, 1) >= kChanceOfEqual)) continue;
+            row.darkest = value;
+            row.x = x;
+        }
+        row.key = uint32_t(RandomRange(0, kLargestKey));
+        if (row.darkest <= high && brightest >= low) usableRows.Insert(row);
+    }
 }

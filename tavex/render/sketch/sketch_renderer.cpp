@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "tavex/base/random_numbers.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/render/sketch/dab_renderer.h"
 
 namespace {
 
-constexpr float kThinnest = 0.01f;
+constexpr float kThinnest = 0.01f, kWidest = 40;
 constexpr float kTipWidth = 4.5f;  // of the radius
 constexpr float kDabDistance = 4;  // in pixels of the tip
 
@@ -32,8 +33,8 @@ uint32_t MultiplyInversePixel(uint32_t source, uint32_t dest) {
 // What comes from a file may be anything.
 void Limit(StrokeParms& set) {
     constexpr int32_t kLongest = 300;
-    constexpr float kWidest = 40;
     const auto limit = [](float& value, float most) { value = value > 0 ? std::min(value, most) : 0; };
+    for (int32_t* cutOff : {&set.britenessLoSegCutOff, &set.britenessSegCutOff}) *cutOff = std::clamp(*cutOff, 0, 256);
     set.lineLength = std::clamp(set.lineLength, 0, kLongest);
     for (float* radius : {&set.minRadius, &set.maxRadius}) limit(*radius, kWidest);
     for (float* share : {&set.density, &set.lineRandomness, &set.strokeHeadLength, &set.strokeTailLength,
@@ -108,6 +109,7 @@ bool CSketchRenderer::RenderAll() {
     if (!output.valid || output.depth != 32 || lights.empty() || !fits(source) || !std::ranges::all_of(lights, fits))
         return false;
     for (StrokeParms* set : {&parms.background, &parms.foreground, &parms.edge}) Limit(*set);
+    parms.autoSpacing = std::max(Bounded(parms.autoSpacing, kWidest), 0.0f);
     SeedRandom(17);
     PrepareDensityImage();
     progress = 0;
@@ -155,18 +157,28 @@ void CSketchRenderer::PaintStroke(const SketchStroke& stroke, TVLStrokeContext& 
     if (script) script->EndStroke();
 }
 
-// White in the density image, so that the next strokes start elsewhere. What a brush leaves open between its bristles
-// counts as covered.
-void CSketchRenderer::MarkStroke(const SketchStroke& stroke, TVLStrokeContext& context) {
-    constexpr float kLeast = 0.6f, kLongestStep = 4;  // a thinner line would leave its pixels half open
-    float top = float(output.height), bottom = 0;
+// Lightens the density image, so that the next strokes start elsewhere.
+void CSketchRenderer::MarkStroke(SketchStroke& stroke, TVLStrokeContext& context, float opacity) {
+    constexpr int32_t kMarkingBrush = 2;
+    constexpr float kBetweenBristles = 0.4f;
+    constexpr uint32_t kWhite = 0xFFFFFFFF, kOfOnePoint = 0x64;
+    stroke.tip = Tip(kMarkingBrush);
+    TVLDabRenderer dabs;
+    dabs.colour = kWhite;
+    context.SetColor(kWhite);
+    context.SetOpacity(uint32_t(opacity * 256));
     for (size_t i = 0; i + 1 < stroke.points.size(); ++i) {
-        const SketchStroke::Point& point = stroke.points[i];
-        const bool isStamped = stroke.tip && point.radius > 1;
-        const float radius = std::max(point.radius * (isStamped ? kTipWidth / 2 : 1), kLeast) + parms.autoSpacing;
-        DrawSegment(stroke, i, radius, context);
-        top = std::min(top, point.y - radius - kLongestStep);
-        bottom = std::max(bottom, point.y + radius + kLongestStep);
+        const float radius = stroke.points[i].radius + parms.autoSpacing;
+        if (stroke.tip) {
+            StampSegment(stroke, i, radius + kBetweenBristles, dabs, opacity, context.Target());
+        } else {
+            DrawSegment(stroke, i, radius, context);
+        }
     }
-    UpdateRows(int32_t(top), int32_t(bottom));
+    // Also of longer strokes: where a gap in the tip has spared it, the same stroke would be drawn again and again.
+    uint32_t& start = *context.Target().At<uint32_t>(int32_t(stroke.points[0].x), int32_t(stroke.points[0].y));
+    start = 0xFF000000 | std::min((start & 255) + kOfOnePoint, 255u) * 0x010101;
+
+    const auto [top, bottom] = std::ranges::minmax(stroke.points, {}, &SketchStroke::Point::y);
+    UpdateRows(int32_t(top.y), int32_t(bottom.y));
 }

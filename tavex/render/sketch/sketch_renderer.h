@@ -11,6 +11,7 @@
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/interface_images.h"
 #include "tavex/render/sketch/illustration_parms.h"
+#include "tavex/render/sketch/row_tree.h"
 #include "tavex/render/sketch/stroke_context.h"
 #include "tavex/render/sketch/stroke_script.h"
 
@@ -34,15 +35,16 @@ class CSketchRenderer {
     // ---- What it draws: sketch_renderer. Pictures are copied.
 
     IllustrationParms parms;
-    Polylines outlines;               // of what the picture shows, in its pixels
-    StrokeScript* script = nullptr;   // writes down every stroke of the next picture
-    const TVLImage* paper = nullptr;  // tiled under the strokes; none: white, or black
+    Polylines outlines;              // of what the picture shows, in its pixels
+    StrokeScript* script = nullptr;  // writes down every stroke of the next picture
 
     void SetSourceImage(const TVLPixelMap& shaded);
     void SetEdgeSourceImage(const TVLPixelMap& silhouette);
     void ClearLightImages() { lights.clear(); }
     void AddLightImage(const TVLPixelMap& directions);
     void LoadBrushes();
+    // Not copied: it is tiled under the strokes. None: white, or black.
+    void SetBackgroundPicture(const TVLImage* picture) { paper = picture; }
 
     // Into a picture of its own, or into somebody's that has to stay.
     void SetOutputSize(int32_t width, int32_t height);
@@ -51,9 +53,10 @@ class CSketchRenderer {
 
     // ---- While it draws
 
-    std::function<bool()> shouldStop;            // asked often
-    std::function<void()> strokesPainted;        // after every few strokes
-    float Progress() const { return progress; }  // 0 to 1
+    // The first is asked often, and stops it with true; the second is called after every few strokes.
+    void SetProgressCallback(std::function<bool()> callback) { shouldStop = std::move(callback); }
+    void SetStrokeCountCallback(std::function<void()> callback) { strokesPainted = std::move(callback); }
+    float GetProgress() const { return progress; }  // 0 to 1
 
     // False when there is nothing to draw from, or it was stopped.
     bool RenderAll();
@@ -61,6 +64,7 @@ class CSketchRenderer {
     // ---- Pictures made from the others: sketch_images
 
     void ComputeEdgeImage();
+    void RecomputeEdgeImage();  // with the threshold
     const TVLImage* SourceImage() const { return source.get(); }
     const TVLImage* EdgeSourceImage() const { return edgeSource.get(); }
     const TVLImage* EdgeImage() const { return edges.get(); }
@@ -70,12 +74,7 @@ class CSketchRenderer {
   private:
     using Image = std::unique_ptr<TVLImage>;
 
-    // A row of pixels in which strokes can start.
-    struct Row {
-        uint32_t key = 0;  // rows come in the order of these
-        int32_t darkest = 0, x = 0;
-        bool isUsable = false;
-    };
+    class StrokeTracer;
 
     static Image CopyOf(const TVLPixelMap& pixels);
 
@@ -83,7 +82,6 @@ class CSketchRenderer {
     void PrepareDensityImage();
     void UpdateRows(int32_t first, int32_t last);
     bool MayStartStroke(int32_t brightness, bool isBackground) const;
-    Row* FirstRow();
 
     // sketch_strokes
     void Render();         // what lies between the outlines
@@ -91,20 +89,29 @@ class CSketchRenderer {
     void ClearPaper(TVLStrokeContext& context);
     void FillRowByRow(TVLStrokeContext& context);
     void FillDarkestFirst(TVLStrokeContext& context);
-    void PaintFillStroke(SketchStroke& stroke, const StrokeParms& set, bool isBackground, uint32_t startColour,
-                         TVLStrokeContext& context);
-    void FinishStroke(SketchStroke& stroke, const StrokeParms& set);
+    void ComputeLightThresholds();
+    const TVLPixelMap& ChooseLight() const;
+    void PaintFillStroke(SketchStroke& stroke, StrokeTracer& tracer, int32_t x, int32_t y, TVLStrokeContext& context);
+    void StrokeOutline(const std::vector<Vector3>& points, SketchStroke& stroke, TVLStrokeContext& context);
+    void CountStroke();
+    void FinishStroke(SketchStroke& stroke, const StrokeParms& set) const;
+    const TVLPixelMap* Tip(int32_t brushStyle) const;
     bool IsStopped();
 
     // sketch_renderer
     void PaintStroke(const SketchStroke& stroke, TVLStrokeContext& context, const StrokeParms& set);
-    void MarkStroke(const SketchStroke& stroke, TVLStrokeContext& context);
+    void MarkStroke(SketchStroke& stroke, TVLStrokeContext& context, float opacity);
 
     Image source, edgeSource, edges, density, ownOutput;
     std::vector<Image> lights;
     std::vector<ImageRef> brushes = std::vector<ImageRef>(6);  // by brushStyle
     TVLPixelMap output;
-    std::vector<Row> rows;
+    const TVLImage* paper = nullptr;
+    std::vector<SketchRow> rows;  // of the density image
+    RowTree usableRows;
+    float lightThresholds[2] = {};  // up to the first the first light is followed, up to the second the second
+    std::function<bool()> shouldStop;
+    std::function<void()> strokesPainted;
     float progress = 0;
     int32_t strokes = 0;
     bool cancelled = false;

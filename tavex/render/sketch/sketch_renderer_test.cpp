@@ -43,7 +43,7 @@ constexpr uint32_t kDownwards = 0xFFFF8000, kSideways = 0xFF80FF00;
 float Ink(TestPicture& picture, int left, int top, int size) {
     float sum = 0;
     for (int y = top; y < top + size; ++y)
-        for (int x = left; x < left + size; ++x) sum += 1 - float(Brightness(picture.At(x, y))) / 255;
+        for (int x = left; x < left + size; ++x) sum += 1 - float(picture.At(x, y) >> 8 & 255) / 255;
     return sum / float(size * size);
 }
 
@@ -79,6 +79,9 @@ TEST(SketchRenderer, DrawsDarkSurfacesDarkerAlongTheirDirection) {
     dark.sketch.parms.overBlack = true;
     TestPicture onBlack = dark.Drawn();
     EXPECT_GT(Ink(onBlack, 0, 0, 25), 0.99f);
+    mid.sketch.parms.overBlack = true;
+    TestPicture lighter = mid.Drawn();
+    EXPECT_LT(Ink(lighter, 40, 40, 40), Ink(onBlack, 40, 40, 40)) << "no negative of the scene";
 }
 
 TEST(SketchRenderer, StrokesBehindTheFigureLeaveItAlone) {
@@ -107,6 +110,13 @@ TEST(SketchRenderer, OutlinesAreDrawnWhereThePictureHasEdges) {
     TestPicture picture = scene.Drawn();
     EXPECT_GT(Ink(picture, 28, 50, 4), 0.1f);
     EXPECT_EQ(Ink(picture, 50, 50, 20), 0) << "hidden behind the surface";
+
+    // The same few strokes on an outline as small as an eye.
+    scene.sketch.parms.edge = {.density = 1, .lineLength = 100, .opacity = 0.1f};
+    scene.sketch.outlines = {{{30, 50, 0}, {30, 54, 0}}};
+    picture = scene.Drawn();
+    EXPECT_GT(Ink(picture, 29, 51, 2), 0.02f);
+    EXPECT_LT(Ink(picture, 29, 51, 2), 0.4f) << "a blot";
 }
 
 TEST(SketchRenderer, AutomaticDensityFillsTheWholeSurface) {
@@ -119,13 +129,29 @@ TEST(SketchRenderer, AutomaticDensityFillsTheWholeSurface) {
     EXPECT_EQ(Ink(picture, 0, 0, 25), 0);
 }
 
+TEST(RowTree, KeepsTheOrderOfItsKeysWhileRowsComeAndGo) {
+    std::vector<SketchRow> rows(50);
+    RowTree tree;
+    for (uint32_t turn = 0; turn < 500; ++turn) {
+        SketchRow& row = rows[turn * 7 % rows.size()];
+        tree.RemoveRow(row);
+        row.key = turn * turn % 23;
+        if (turn % 5) tree.Insert(row);
+        std::vector<uint32_t> keys;
+        for (const SketchRow* each = tree.First(); each; each = RowTree::Next(*each)) keys.push_back(each->key);
+        ASSERT_EQ(int32_t(keys.size()), tree.Count());
+        ASSERT_TRUE(std::ranges::is_sorted(keys)) << turn;
+    }
+    EXPECT_EQ(tree.Count(), 40);
+}
+
 TEST(SketchRenderer, EndsWhenItIsStoppedOrHasNothingToDrawFrom) {
     Scene scene(30, kDownwards);
     int asked = 0;
-    scene.sketch.shouldStop = [&] { return ++asked == 20; };
+    scene.sketch.SetProgressCallback([&] { return ++asked == 20; });
     EXPECT_FALSE(scene.sketch.RenderAll());
     EXPECT_EQ(asked, 20);
-    scene.sketch.shouldStop = nullptr;
+    scene.sketch.SetProgressCallback(nullptr);
     EXPECT_TRUE(scene.sketch.RenderAll());
 
     scene.sketch.SetOutputSize(kSize, kSize + 1);

@@ -19,20 +19,26 @@ struct Heading {
         return std::abs(x - other.x) > most || std::abs(y - other.y) > most;
     }
     Heading operator-() const { return {-x, -y}; }
+    void Wander(float most) {
+        if (most <= 0) return;
+        x += float(RandomRange(-most, most));
+        y += float(RandomRange(-most, most));
+    }
 };
 
 // By bgStyle, at a place in a picture of this size. Others than 1 to 9: no strokes.
-Heading BackgroundStyleDirection(int32_t style, float width, float height, float x, float y) {
+Heading BackgroundStyleDirection(int32_t style, int32_t width, int32_t height, int32_t x, int32_t y) {
+    const auto way = [](int32_t dx, int32_t dy) { return Heading{float(dx), float(dy)}; };
     switch (style) {
         case 1: return {0, 1};
         case 2: return {1, 1};
         case 3: return {1, 0};
         case 4: return {1, -1};
-        case 5: return {width / 2 - x, height / 2 - y};
-        case 6: return {x - width / 2, y - height / 2};
-        case 7: return {width / 2 - x, height - y};
-        case 8: return {width - x, height - y};
-        case 9: return {x - width, height - y};
+        case 5: return way(width / 2 - x, height / 2 - y);
+        case 6: return way(x - width / 2, y - height / 2);
+        case 7: return way(width / 2 - x, height - y);
+        case 8: return way(width - x, height - y);
+        case 9: return way(x - width, height - y);
         default: return {};
     }
 }
@@ -56,23 +62,38 @@ uint32_t StrokeColour(const StrokeParms& set, uint32_t shaded, bool overBlack) {
     return set.colorRandom > 0 ? JitterColor(colour, set.colorRandom) : colour;
 }
 
-// Which of the lights the strokes of a row follow.
-size_t ChooseLight(const IllustrationParms& parms, size_t count) {
-    const float shares[] = {parms.liteFactor1, parms.liteFactor2, parms.liteFactor3};
-    count = std::min(count, std::size(shares));
-    float sum = 0;
-    for (size_t i = 0; i < count; ++i) sum += shares[i];
-    double drawn = RandomRange(0, 1);
-    if (sum <= 0) return std::min(size_t(drawn * double(count)), count - 1);
-    for (size_t i = 0; i + 1 < count; ++i) {
-        drawn -= shares[i] / sum;
-        if (drawn <= 0) return i;
-    }
-    return count - 1;
+bool DrawsAcross(const StrokeParms& set, int32_t brightness) {
+    const float darkEnough = set.crossHatch * 256;
+    if (float(brightness) >= darkEnough) return false;
+    return RandomRange(0, 1) < 0.5f - 0.5f * (float(brightness) / darkEnough) * (1 - set.crossHatch);
 }
 
+// A polyline by the share of its length.
+class Outline {
+  public:
+    explicit Outline(const std::vector<Vector3>& points) : points(points) {
+        for (size_t i = 0; i < points.size(); ++i)
+            lengths.push_back(
+                i == 0 ? 0 : lengths.back() + std::hypot(points[i].x - points[i - 1].x, points[i].y - points[i - 1].y));
+    }
+    float Length() const { return lengths.empty() ? 0 : lengths.back(); }
+    SketchStroke::Point EvaluatePolylineAt(float share) const {
+        const float place = share * Length();
+        const size_t next = std::clamp<size_t>(size_t(std::ranges::upper_bound(lengths, place) - lengths.begin()), 1,
+                                               points.size() - 1);
+        const float piece = lengths[next] - lengths[next - 1], t = piece > 0 ? (place - lengths[next - 1]) / piece : 0;
+        return {std::lerp(points[next - 1].x, points[next].x, t), std::lerp(points[next - 1].y, points[next].y, t)};
+    }
+
+  private:
+    const std::vector<Vector3>& points;
+    std::vector<float> lengths;
+};
+
+}  // namespace
+
 // Follows the surface, or the direction of the background, from one pixel on.
-class StrokeTracer {
+class CSketchRenderer::StrokeTracer {
   public:
     StrokeTracer(const IllustrationParms& parms, const TVLPixelMap& source, const TVLPixelMap& light,
                  const TVLPixelMap* density)
@@ -84,24 +105,26 @@ class StrokeTracer {
 
     bool IsBackgroundAt(int32_t x, int32_t y) const { return (*light.At<uint32_t>(x, y) & 0xFFFF00) == 0; }
     uint32_t ColourAt(int32_t x, int32_t y) const { return *source.At<uint32_t>(x, y); }
-    int32_t BrightnessAt(int32_t x, int32_t y) const {
-        if (!density) return Brightness(ColourAt(x, y));
+    const StrokeParms& Set() const { return isBackground ? parms.background : parms.foreground; }
+    int32_t BrightnessAt(int32_t x, int32_t y, bool isStart) const {
+        if (!density) return isStart ? Brightness(ColourAt(x, y), kLessGreen) : Brightness(ColourAt(x, y));
         const int32_t value = int32_t(*density->At<uint32_t>(x, y) & 255);
         return parms.overBlack ? 255 - value : value;
     }
     Heading HeadingAt(int32_t x, int32_t y) const {
         const uint32_t pixel = *light.At<uint32_t>(x, y);
-        const Heading heading = isBackground ? BackgroundStyleDirection(parms.bgStyle, float(source.width),
-                                                                        float(source.height), float(x), float(y))
-                                             : Heading{float(pixel >> 8 & 255) - 128, float(pixel >> 16 & 255) - 128};
+        const Heading heading = isBackground
+                                    ? BackgroundStyleDirection(parms.bgStyle, source.width - 1, source.height, x, y)
+                                    : Heading{float(pixel >> 8 & 255) - 128, float(pixel >> 16 & 255) - 128};
         return isFlipped ? -heading : heading;
     }
 
-    void Trace(int32_t startX, int32_t startY, const StrokeParms& set, SketchStroke& stroke) const {
+    void Trace(int32_t startX, int32_t startY, SketchStroke& stroke) const {
+        const StrokeParms& set = Set();
         const Heading first = HeadingAt(startX, startY);
         const uint32_t startColour = ColourAt(startX, startY);
         const float sameWay = float(set.totalNormCutOff), smooth = float(parms.normalSegCutOff);
-        float x = float(startX), y = float(startY), radius = RadiusAt(BrightnessAt(startX, startY), set);
+        float x = float(startX), y = float(startY), radius = RadiusAt(BrightnessAt(startX, startY, true), set);
         Heading last = first, drift;
         stroke.points = {{x, y, radius}};
         for (int32_t i = 0; i < set.lineLength && !last.IsNone(); ++i) {
@@ -111,18 +134,15 @@ class StrokeTracer {
             if (!(x >= 1 && x < float(source.width - 2) && y >= 1 && y < float(source.height - 1))) return;
             stroke.points.push_back({x, y, radius});
 
-            const int32_t column = int32_t(x), row = int32_t(y), brightness = BrightnessAt(column, row);
+            const int32_t column = int32_t(x), row = int32_t(y), brightness = BrightnessAt(column, row, false);
             if (brightness < set.britenessLoSegCutOff || brightness > set.britenessSegCutOff ||
                 (isCross && float(brightness) > set.crossHatch * 256) || IsBackgroundAt(column, row) != isBackground)
                 return;
+            drift.Wander(set.lineRandomness);
             const Heading heading = HeadingAt(column, row);
             if (heading.DiffersBy(last, smooth) || heading.DiffersBy(first, sameWay) ||
                 ColoursDifferBy(ColourAt(column, row), startColour, set.colorSegCutOff))
                 return;
-            if (set.lineRandomness > 0) {
-                drift.x += float(RandomRange(-set.lineRandomness, set.lineRandomness));
-                drift.y += float(RandomRange(-set.lineRandomness, set.lineRandomness));
-            }
             radius = RadiusAt(brightness, set);
             last = heading;
         }
@@ -145,48 +165,25 @@ class StrokeTracer {
     const TVLPixelMap* density;  // with automatic density: how dark it still has to get
 };
 
-bool DrawsAcross(const StrokeParms& set, int32_t brightness) {
-    const float darkEnough = set.crossHatch * 256;
-    if (float(brightness) >= darkEnough) return false;
-    return RandomRange(0, 1) < 0.5f - 0.5f * (float(brightness) / darkEnough) * (1 - set.crossHatch);
-}
-
-// A polyline by the share of its length.
-class Outline {
-  public:
-    explicit Outline(const std::vector<Vector3>& points) : points(points) {
-        for (size_t i = 0; i < points.size(); ++i)
-            lengths.push_back(
-                i == 0 ? 0 : lengths.back() + std::hypot(points[i].x - points[i - 1].x, points[i].y - points[i - 1].y));
-    }
-    float Length() const { return lengths.empty() ? 0 : lengths.back(); }
-    SketchStroke::Point At(float share) const {
-        const float place = share * Length();
-        const size_t next = std::clamp<size_t>(size_t(std::ranges::upper_bound(lengths, place) - lengths.begin()), 1,
-                                               points.size() - 1);
-        const float piece = lengths[next] - lengths[next - 1], t = piece > 0 ? (place - lengths[next - 1]) / piece : 0;
-        return {std::lerp(points[next - 1].x, points[next].x, t), std::lerp(points[next - 1].y, points[next].y, t)};
-    }
-
-  private:
-    const std::vector<Vector3>& points;
-    std::vector<float> lengths;
-};
-
-}  // namespace
-
 bool CSketchRenderer::IsStopped() {
     if (!cancelled && shouldStop) cancelled = shouldStop();
     return cancelled;
 }
 
-void CSketchRenderer::FinishStroke(SketchStroke& stroke, const StrokeParms& set) {
+void CSketchRenderer::CountStroke() {
     constexpr int32_t kStrokesBetweenCalls = 41;
     if (++strokes % kStrokesBetweenCalls == 0 && strokesPainted) strokesPainted();
+}
+
+const TVLPixelMap* CSketchRenderer::Tip(int32_t brushStyle) const {
+    const size_t index = size_t(brushStyle);
+    return index < brushes.size() && brushes[index] ? &brushes[index]->PixelMap() : nullptr;
+}
+
+void CSketchRenderer::FinishStroke(SketchStroke& stroke, const StrokeParms& set) const {
     const float count = float(stroke.points.size());
     stroke.Taper(int32_t(count * set.strokeHeadLength), int32_t(count * set.strokeTailLength));
-    const ImageRef* brush = size_t(set.brushStyle) < brushes.size() ? &brushes[size_t(set.brushStyle)] : nullptr;
-    stroke.tip = brush && *brush ? &(*brush)->PixelMap() : nullptr;
+    stroke.tip = Tip(set.brushStyle);
 }
 
 void CSketchRenderer::ClearPaper(TVLStrokeContext& context) {
@@ -206,6 +203,8 @@ void CSketchRenderer::Render() {
     context.SetTarget(output);
     ClearPaper(context);
     SeedRandom(1);
+    ComputeLightThresholds();
+    strokes = 0;
     if (parms.autoDensity) {
         FillDarkestFirst(context);
     } else {
@@ -213,73 +212,80 @@ void CSketchRenderer::Render() {
     }
 }
 
-// Any pixel may start a stroke, the darker the more likely. Rows come in a random order, so that no direction shows.
-void CSketchRenderer::FillRowByRow(TVLStrokeContext& context) {
-    std::vector<int32_t> order;
-    for (size_t y = 0; y < rows.size(); ++y)
-        if (rows[y].isUsable) order.push_back(int32_t(y));
-    std::ranges::stable_sort(order, {}, [&](int32_t y) { return rows[size_t(y)].key; });
+void CSketchRenderer::ComputeLightThresholds() {
+    constexpr float kNearlyNone = 0.000001f;
+    const size_t count = std::min<size_t>(lights.size(), 3);
+    const float first = parms.liteFactor1, both = first + parms.liteFactor2;
+    const float sum = both + (count > 2 ? parms.liteFactor3 : 0);
+    const bool hasShares = sum >= kNearlyNone;
+    lightThresholds[0] = count < 2 ? 1 : hasShares ? first / sum : 1 / float(count);
+    lightThresholds[1] = count < 3 ? 1 : hasShares ? both / sum : 2 / float(count);
+}
 
+const TVLPixelMap& CSketchRenderer::ChooseLight() const {
+    const double drawn = RandomRange(0, 1);
+    return lights[drawn <= lightThresholds[0] ? 0 : drawn <= lightThresholds[1] ? 1 : 2]->PixelMap();
+}
+
+// Any pixel may start a stroke, the darker the more likely; white strokes, the brighter. Rows come in a random order,
+// so that no direction shows.
+void CSketchRenderer::FillRowByRow(TVLStrokeContext& context) {
     SketchStroke stroke;
     bool isFlipped = false;
-    for (size_t i = 0; i < order.size(); ++i) {
-        const int32_t y = order[i];
-        progress = float(i) / float(order.size());
+    int32_t done = 0;
+    for (const SketchRow* row = usableRows.First(); row; row = RowTree::Next(*row)) {
+        const int32_t y = row->y;
+        progress = float(++done) / float(output.height);
         if (IsStopped()) return;
-        StrokeTracer tracer(parms, source->PixelMap(), lights[ChooseLight(parms, lights.size())]->PixelMap(), nullptr);
+        StrokeTracer tracer(parms, source->PixelMap(), ChooseLight(), nullptr);
         for (int32_t x = 0; x < output.width - 1; ++x) {
             tracer.isFlipped = isFlipped = !isFlipped;
             tracer.isBackground = tracer.IsBackgroundAt(x, y);
-            const StrokeParms& set = tracer.isBackground ? parms.background : parms.foreground;
-            const int32_t brightness = tracer.BrightnessAt(x, y);
-            if (!MayStartStroke(brightness, tracer.isBackground) || RandomRange(0, 1) >= set.density) continue;
+            const int32_t brightness = tracer.BrightnessAt(x, y, true);
+            if (!MayStartStroke(brightness, tracer.isBackground) || RandomRange(0, 1) >= tracer.Set().density) continue;
             if (RandomRange(0, 255) <= (parms.overBlack ? 255 - brightness : brightness)) continue;
-            if (tracer.HeadingAt(x, y).IsNone()) continue;
-            tracer.isCross = DrawsAcross(set, brightness);
-            tracer.Trace(x, y, set, stroke);
-            PaintFillStroke(stroke, set, tracer.isBackground, tracer.ColourAt(x, y), context);
+            if (!tracer.HeadingAt(x, y).IsNone()) PaintFillStroke(stroke, tracer, x, y, context);
         }
     }
 }
 
-// Each stroke starts where it is darkest, until all is covered.
+// Each stroke starts where its row is darkest, until all is covered.
 void CSketchRenderer::FillDarkestFirst(TVLStrokeContext& context) {
+    constexpr uint32_t kCovered = 0xFFFFFFFF;
     const TVLPixelMap& open = density->PixelMap();
     TVLStrokeContext marks;
     marks.SetTarget(open);
-    marks.SetColor(0xFFFFFFFF);
-    marks.SetQuality(0);
 
     SketchStroke stroke;
     bool isFlipped = false;
-    const int64_t mostStrokes = int64_t(output.height) * (output.width - 1) * 2;
-    int64_t painted = 0;
-    for (Row* row = FirstRow(); row && painted < mostStrokes; row = FirstRow(), ++painted) {
-        const auto used = std::ranges::count_if(rows, [](const Row& one) { return !one.isUsable; });
-        progress = std::max(float(painted) / float(mostStrokes), float(used) / float(rows.size()));
+    const int64_t mostTurns = int64_t(output.height) * (output.width - 1) * 2;
+    for (int64_t turn = 1; turn <= mostTurns && usableRows.First(); ++turn) {
+        const float ofRows = 1 - float(usableRows.Count()) / float(output.height);
+        progress = std::max(float(turn) / float(mostTurns), ofRows);
         if (IsStopped()) return;
 
-        const int32_t x = row->x, y = int32_t(row - rows.data());
-        StrokeTracer tracer(parms, source->PixelMap(), lights[ChooseLight(parms, lights.size())]->PixelMap(), &open);
+        const int32_t x = usableRows.First()->x, y = usableRows.First()->y;
+        StrokeTracer tracer(parms, source->PixelMap(), ChooseLight(), &open);
         tracer.isFlipped = isFlipped = !isFlipped;
         tracer.isBackground = tracer.IsBackgroundAt(x, y);
-        const StrokeParms& set = tracer.isBackground ? parms.background : parms.foreground;
-        const int32_t brightness = tracer.BrightnessAt(x, y);
-        if (MayStartStroke(brightness, tracer.isBackground) && !tracer.HeadingAt(x, y).IsNone()) {
-            tracer.isCross = DrawsAcross(set, brightness);
-            tracer.Trace(x, y, set, stroke);
-            PaintFillStroke(stroke, set, tracer.isBackground, tracer.ColourAt(x, y), context);
-            MarkStroke(stroke, marks);
+        if (MayStartStroke(tracer.BrightnessAt(x, y, true), tracer.isBackground) && !tracer.HeadingAt(x, y).IsNone()) {
+            PaintFillStroke(stroke, tracer, x, y, context);
+            MarkStroke(stroke, marks, tracer.Set().opacity);
+        } else {
+            *open.At<uint32_t>(x, y) = kCovered;
+            UpdateRows(y, y);
         }
-        *open.At<uint32_t>(x, y) = 0xFFFFFFFF;
-        UpdateRows(y, y);
     }
 }
 
-void CSketchRenderer::PaintFillStroke(SketchStroke& stroke, const StrokeParms& set, bool isBackground,
-                                      uint32_t startColour, TVLStrokeContext& context) {
-    stroke.colour = StrokeColour(set, startColour, parms.overBlack);
-    if (isBackground) stroke.colour &= ~kOpaque;
+void CSketchRenderer::PaintFillStroke(SketchStroke& stroke, StrokeTracer& tracer, int32_t x, int32_t y,
+                                      TVLStrokeContext& context) {
+    const StrokeParms& set = tracer.Set();
+    tracer.isCross = DrawsAcross(set, tracer.BrightnessAt(x, y, true));
+    stroke.colour = StrokeColour(set, tracer.ColourAt(x, y), parms.overBlack);
+    if (tracer.isBackground) stroke.colour &= ~kOpaque;
+    tracer.Trace(x, y, stroke);
+    CountStroke();
     FinishStroke(stroke, set);
     PaintStroke(stroke, context, set);
 }
@@ -288,48 +294,58 @@ void CSketchRenderer::PaintFillStroke(SketchStroke& stroke, const StrokeParms& s
 
 void CSketchRenderer::RenderStrokes() {
     SeedRandom(11);
+    strokes = 0;
     TVLStrokeContext context;
     context.SetTarget(output);
+    const auto isNear = [&](const Vector3& point) {
+        return (point.x >= 0 && point.x <= float(output.width - 1)) ||
+               (point.y >= 0 && point.y <= float(output.height));
+    };
+    SketchStroke stroke;
+    for (const std::vector<Vector3>& points : outlines) {
+        if (points.size() < 2 || std::ranges::none_of(points, isNear)) continue;
+        if (IsStopped()) return;
+        StrokeOutline(points, stroke, context);
+    }
+}
+
+// Strokes start anywhere on it, and end where it is hidden.
+void CSketchRenderer::StrokeOutline(const std::vector<Vector3>& points, SketchStroke& stroke,
+                                    TVLStrokeContext& context) {
+    constexpr uint32_t kFaintest = 225;
+    constexpr float kLongest = 100'000;  // what stands close to the camera reaches far out of the picture
     const StrokeParms& set = parms.edge;
     const TVLPixelMap& edge = edges->PixelMap();
     const auto isOnEdge = [&](const SketchStroke::Point& point) {
-        constexpr uint32_t kFaintest = 225;
         return point.x >= 0 && point.y >= 0 && point.x < float(edge.width) && point.y < float(edge.height) &&
-               (*edge.At<uint32_t>(int32_t(point.x), int32_t(point.y)) & 255) <= kFaintest;
+               (*edge.At<uint32_t>(int32_t(point.x), int32_t(point.y)) >> 16 & 255) <= kFaintest;
     };
+    const Outline outline(points);
+    const float length = outline.Length();
+    if (!(length > 0) || std::isinf(length)) return;
 
-    SketchStroke stroke;
-    for (const std::vector<Vector3>& points : outlines) {
-        const Outline outline(points);
-        const float length = outline.Length();
-        if (IsStopped()) return;
-        constexpr float kLongest = 100'000;  // what stands close to the camera reaches far out of the picture
-        if (!(length > 0) || std::isinf(length)) continue;
+    const float share = std::min(kPointDistance * float(set.lineLength) / length, 1.0f);
+    // Each piece inks a whole pixel: as many as on a long outline would make a blot of an eye or a nostril.
+    const int32_t steps = std::min(set.lineLength, std::max(int32_t(std::min(length, kLongest) / kPointDistance), 1));
+    for (int32_t tries = int32_t(std::clamp(length, 1.0f, kLongest)); tries > 0; --tries) {
+        if (RandomRange(0, 1) > set.density) continue;
+        CountStroke();
+        const float start = float(RandomRange(0, 1 - share));
+        const SketchStroke::Point from = outline.EvaluatePolylineAt(start);
+        if (!isOnEdge(from)) continue;
 
-        const float share = std::min(kPointDistance * float(set.lineLength) / length, 1.0f);
-        const int32_t steps = std::max(int32_t(std::lround(share * length / kPointDistance)), 1);
-        // Small shapes have finer lines: an eye, a nostril.
-        const float radius = set.maxRadius * std::min(float(steps) / float(std::max(set.lineLength, 1)), 1.0f);
-        for (int32_t tries = int32_t(std::clamp(length, 1.0f, kLongest)); tries > 0; --tries) {
-            if (RandomRange(0, 1) > set.density) continue;
-            const float start = float(RandomRange(0, 1 - share));
-            const SketchStroke::Point from = outline.At(start);
-            if (!isOnEdge(from)) continue;
-
-            stroke.points.clear();
-            SketchStroke::Point drift;
-            for (int32_t i = 0; i <= steps; ++i) {
-                const SketchStroke::Point place = outline.At(std::min(start + share * float(i) / float(steps), 1.0f));
-                stroke.points.push_back({place.x + drift.x, place.y + drift.y, radius});
-                if (!isOnEdge(place)) break;
-                if (set.lineRandomness <= 0) continue;
-                drift.x += float(RandomRange(-set.lineRandomness, set.lineRandomness));
-                drift.y += float(RandomRange(-set.lineRandomness, set.lineRandomness));
-            }
-            const uint32_t shaded = *source->PixelMap().At<uint32_t>(int32_t(from.x), int32_t(from.y));
-            stroke.colour = StrokeColour(set, shaded, parms.overBlack);
-            FinishStroke(stroke, set);
-            PaintStroke(stroke, context, set);
+        stroke.colour =
+            StrokeColour(set, *source->PixelMap().At<uint32_t>(int32_t(from.x), int32_t(from.y)), parms.overBlack);
+        stroke.points = {{from.x, from.y, set.maxRadius}};
+        Heading drift;
+        for (int32_t i = 1; i <= steps; ++i) {
+            drift.Wander(set.lineRandomness);
+            const auto place = outline.EvaluatePolylineAt(std::min(start + share * float(i) / float(steps), 1.0f));
+            stroke.points.push_back({place.x + drift.x, place.y + drift.y, set.maxRadius});
+            if (!isOnEdge(place)) break;
         }
+        FinishStroke(stroke, set);
+        PaintStroke(stroke, context, set);
+        if (IsStopped()) return;
     }
 }

@@ -8,8 +8,8 @@
 namespace {
 
 // Pieces of a curve, by how far it bends away from a straight line.
-int CurveSteps(TVLStrokeOutliner::Point p0, TVLStrokeOutliner::Point p1, TVLStrokeOutliner::Point p2,
-               TVLStrokeOutliner::Point p3) {
+int BezierStepCount(TVLStrokeOutliner::Point p0, TVLStrokeOutliner::Point p1, TVLStrokeOutliner::Point p2,
+                    TVLStrokeOutliner::Point p3) {
     constexpr float kMost = 36;
     const float dx = p3.x - p0.x, dy = p3.y - p0.y;
     const float bend =
@@ -65,10 +65,10 @@ void TVLStrokeContext::SetQuality(int32_t samples) {
 void TVLStrokeContext::SetCoverageCallback(TVLDabPixelProc callback) {
     coverageCallback = callback;
     rasterizer.SetPixelCallback(callback);
-    lines.pixelCallback = callback ? PaintPixel : nullptr;
+    lines.pixelCallback = callback ? StrokeCoveragePixel : nullptr;
 }
 
-void TVLStrokeContext::PaintPixel(int x, int y, uint8_t coverage, void* data) {
+void TVLStrokeContext::StrokeCoveragePixel(int x, int y, uint8_t coverage, void* data) {
     const TVLStrokeContext& context = *static_cast<TVLStrokeContext*>(data);
     const auto paint = [&](auto& pixel) {
         using Pixel = std::remove_reference_t<decltype(pixel)>;
@@ -82,74 +82,112 @@ void TVLStrokeContext::PaintPixel(int x, int y, uint8_t coverage, void* data) {
 // ---- Paths ----
 
 void TVLStrokeContext::BeginStroke() {
-    points.clear();
-    rasterizer.Begin();
+    path.clear();
+    pointRadii.clear();
 }
 
-void TVLStrokeContext::MoveTo(float x, float y) {
-    DrawSubpath(false);
-    points = {{x, y}};
-}
-
-void TVLStrokeContext::LineTo(float x, float y) {
-    if (points.empty() || points.back() != Point{x, y}) points.push_back({x, y});
-}
-
-void TVLStrokeContext::CurveTo(Point p1, Point p2, Point p3) {
-    if (points.empty()) points.push_back(p1);
-    const Point p0 = points.back();
-    const int steps = CurveSteps(p0, p1, p2, p3);
-    for (int i = 1; i <= steps; ++i) {
-        const float t = float(i) / float(steps), s = 1 - t;
-        const float a = s * s * s, b = 3 * s * s * t, c = 3 * s * t * t, d = t * t * t;
-        LineTo(a * p0.x + b * p1.x + c * p2.x + d * p3.x, a * p0.y + b * p1.y + c * p2.y + d * p3.y);
-    }
+void TVLStrokeContext::CurveTo(Point control1, Point control2, Point end) {
+    for (const Point point : {control1, control2, end}) AppendPoint(point, kCubic);
 }
 
 void TVLStrokeContext::ClosePath() {
-    const Point start = points.empty() ? Point{} : points.front();
-    DrawSubpath(true);
-    points = {start};
+    if (!path.empty()) path.back().kind |= kClose;
 }
 
-void TVLStrokeContext::EndStroke() {
-    DrawSubpath(false);
-    points.clear();
-    rasterizer.End();
+void TVLStrokeContext::EndStroke(std::span<const Point> given, std::span<const uint8_t> kinds) {
+    path.clear();
+    for (size_t i = 0; i < given.size(); ++i) AppendPoint(given[i], i < kinds.size() ? kinds[i] : uint8_t(kLine));
+    StrokePath();
 }
 
-void TVLStrokeContext::DrawSubpath(bool isClosed) {
-    if (isClosed && points.size() > 2 && points.front() == points.back()) points.pop_back();
-    if (points.size() < 2 || radius <= 0) return;
-    constexpr float kThinnest = 0.5f;  // of outlines; a line of one pixel that is fainter looks thinner
-    if (radius <= kThinnest && target.depth != 8) {
-        DrawThin(isClosed && points.size() > 2);
-    } else {
-        Outline(isClosed && points.size() > 2);
+void TVLStrokeContext::PreparePoints() {
+    for (PathPoint& point : path) {
+        Vector3 moved = {point.place.x, point.place.y, 1};
+        VLTransformInPlace(pointTransform, moved, true);
+        point.place = {moved.x, moved.y};
+        if (!projection) continue;
+        const float nearness = moved.z > 0 ? 1 / moved.z : 0;
+        point.place = {projection->offset.x + projection->scale.x * moved.x * nearness,
+                       projection->offset.y + projection->scale.y * moved.y * nearness};
+    }
+    if (!snaps) return;
+    constexpr float kLevel = 0.0001f;
+    const std::vector<PathPoint> before = path;
+    for (size_t i = 0, last = path.size() - 1; i < path.size(); last = i++) {
+        if (!(std::abs(before[i].place.y - before[last].place.y) < kLevel)) continue;
+        for (const size_t end : {last, i})
+            path[end].place = {std::floor(before[end].place.x + 0.5f) + 0.5f,
+                               std::floor(before[end].place.y + 0.5f) + 0.5f};
     }
 }
 
-void TVLStrokeContext::DrawThin(bool isClosed) {
+void TVLStrokeContext::StrokePath() {
+    constexpr float kThinnest = 0.5f;  // of outlines; a line of one pixel that is fainter looks thinner
+    const bool isThin = radius <= kThinnest && !alwaysOutline && target.depth != 8 &&
+                        std::ranges::all_of(pointRadii, [](float each) { return each <= kThinnest; });
+    PreparePoints();
+    rasterizer.Begin();
+    for (size_t i = 0; i < path.size(); ++i) {
+        const uint8_t kind = path[i].kind;
+        i += kind & kCubic ? 2 : kind & kQuadratic ? 1 : 0;  // a quadratic piece is drawn straight
+        if (i >= path.size()) break;
+        const Vertex vertex = {path[i].place,
+                               pointRadii.empty() ? radius : pointRadii[std::min(i, pointRadii.size() - 1)]};
+        if (!(kind & (kLine | kQuadratic | kCubic))) DrawSubpath(false, isThin);
+        kind& kCubic && !vertices.empty() ? EmitCubic(path[i - 2].place, path[i - 1].place, vertex) : AddVertex(vertex);
+        if (path[i].kind & kClose && vertices.size() > 2 && pointRadii.empty()) DrawSubpath(true, isThin);
+    }
+    DrawSubpath(false, isThin);
+    rasterizer.End();
+    path.clear();
+}
+
+void TVLStrokeContext::AddVertex(const Vertex& vertex) {
+    if (vertices.empty() || vertices.back().place != vertex.place) vertices.push_back(vertex);
+}
+
+void TVLStrokeContext::EmitCubic(Point p1, Point p2, const Vertex& end) {
+    const Vertex start = vertices.back();
+    const Point p0 = start.place, p3 = end.place;
+    const int steps = BezierStepCount(p0, p1, p2, p3);
+    for (int i = 1; i <= steps; ++i) {
+        const float t = float(i) / float(steps), s = 1 - t;
+        const float a = s * s * s, b = 3 * s * s * t, c = 3 * s * t * t, d = t * t * t;
+        AddVertex({{a * p0.x + b * p1.x + c * p2.x + d * p3.x, a * p0.y + b * p1.y + c * p2.y + d * p3.y},
+                   std::lerp(start.radius, end.radius, t)});
+    }
+}
+
+void TVLStrokeContext::DrawSubpath(bool isClosed, bool isThin) {
+    if (isClosed && vertices.front().place == vertices.back().place) vertices.pop_back();
+    if (vertices.size() > 1) isThin ? StrokeHairline(isClosed) : Outline(isClosed);
+    vertices.clear();
+}
+
+void TVLStrokeContext::StrokeHairline(bool isClosed) {
+    if (!(radius > 0)) return;
     lines.SetOpacity(uint32_t(float(opacity) * radius * 2));
-    for (size_t i = 1; i < points.size(); ++i)
-        lines.DrawSmoothLine(points[i - 1].x, points[i - 1].y, points[i].x, points[i].y);
-    if (isClosed) lines.DrawSmoothLine(points.back().x, points.back().y, points.front().x, points.front().y);
+    for (size_t i = 1; i < vertices.size() + isClosed; ++i) {
+        const Point from = vertices[i - 1].place, to = vertices[i % vertices.size()].place;
+        lines.DrawSmoothLine(from.x, from.y, to.x, to.y);
+    }
 }
 
 void TVLStrokeContext::Outline(bool isClosed) {
     constexpr float kRoundJoins = 2;  // thinner strokes look the same without
-    outliner.halfWidth = radius;
     outliner.joinStyle = joinStyle == Join::Round && radius <= kRoundJoins ? Join::Bevel : joinStyle;
     outliner.capStyle = capStyle;
 
-    const size_t count = points.size();
-    const auto at = [&](size_t i) { return points[i % count]; };
+    const size_t count = vertices.size();
+    const auto at = [&](size_t i) { return vertices[i % count]; };
     const size_t segments = isClosed ? count : count - 1;
     for (size_t i = 0; i < segments; ++i) {
-        outliner.AddSegment(at(i), at(i + 1));
-        if (isClosed || i + 1 < segments) outliner.AddJoin(at(i), at(i + 1), at(i + 2));
+        outliner.AddTaperedSegment(at(i).place, at(i + 1).place, at(i).radius, at(i + 1).radius);
+        outliner.halfWidth = at(i + 1).radius;
+        if (isClosed || i + 1 < segments) outliner.AddJoin(at(i).place, at(i + 1).place, at(i + 2).place);
     }
     if (isClosed) return;
-    outliner.AddCap(points[1], points[0]);
-    outliner.AddCap(points[count - 2], points[count - 1]);
+    outliner.EndCap(at(count - 2).place, at(count - 1).place);
+    outliner.halfWidth = at(0).radius;
+    outliner.StartCap(at(0).place, at(1).place);
 }

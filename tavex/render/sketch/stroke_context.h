@@ -1,9 +1,12 @@
 // Draws paths of lines and curves in the manner of a pen: thick ones as filled outlines, others as smooth thin lines.
 #pragma once
 
+#include <optional>
+#include <span>
 #include <vector>
 
 #include "tavex/base/math_types.h"
+#include "tavex/base/vlcore/PublicAPI/matrix_4x3.h"
 #include "tavex/render/lines/line_renderer.h"
 #include "tavex/render/sketch/stroke_outliner.h"
 
@@ -34,18 +37,47 @@ class TVLStrokeContext {
     Join joinStyle = Join::Round;
     Cap capStyle = Cap::Round;
 
+    // What happens to the points of a path before it is drawn.
+    struct Projection {
+        Point scale = {1, 1}, offset;
+    };
+    TVLMatrix pointTransform;
+    std::optional<Projection> projection;  // divides by z, which is 1 before the transform
+    bool snaps = false;                    // level pieces go to the middles of pixels
+    bool alwaysOutline = false;            // also what is thinner than a pixel
+
+    // Of a point. All points of a curve have its kind: the controls, then its end.
+    enum Kind : uint8_t { kMove = 1, kLine = 2, kQuadratic = 4, kCubic = 8, kClose = 16 };
+
     void BeginStroke();
-    void MoveTo(float x, float y);
-    void LineTo(float x, float y);
+    void MoveTo(float x, float y) { AppendPoint({x, y}, kMove); }
+    void LineTo(float x, float y) { AppendPoint({x, y}, kLine); }
     void CurveTo(Point control1, Point control2, Point end);
     void ClosePath();
-    void EndStroke();
+    std::vector<float> pointRadii;  // of this path, in place of the one radius; the last serves the points after it
+    void EndStroke() { StrokePath(); }
+    // Of these points in place of the collected ones. Without kinds they are one line.
+    void EndStroke(std::span<const Point> given, std::span<const uint8_t> kinds = {});
 
   private:
-    void DrawSubpath(bool isClosed);
-    void DrawThin(bool isClosed);
+    struct PathPoint {
+        Point place;
+        uint8_t kind = kLine;
+    };
+    struct Vertex {
+        Point place;
+        float radius = 0;
+    };
+
+    void AppendPoint(Point place, uint8_t kind) { path.push_back({place, kind}); }
+    void PreparePoints();
+    void StrokePath();
+    void AddVertex(const Vertex& vertex);
+    void EmitCubic(Point control1, Point control2, const Vertex& end);
+    void DrawSubpath(bool isClosed, bool isThin);
+    void StrokeHairline(bool isClosed);
     void Outline(bool isClosed);
-    static void PaintPixel(int x, int y, uint8_t coverage, void* context);
+    static void StrokeCoveragePixel(int x, int y, uint8_t coverage, void* context);
 
     TVLPixelMap target;
     TVLRect clipBox;
@@ -55,7 +87,8 @@ class TVLStrokeContext {
     float radius = 6;
     TVLDabPixelProc coverageCallback = nullptr;
 
-    std::vector<Point> points;  // of the current subpath, no two equal ones in a row
+    std::vector<PathPoint> path;
+    std::vector<Vertex> vertices;  // of the current subpath, no two equal ones in a row
     TVLStrokeRasterizer rasterizer;
     TVLStrokeOutliner outliner{rasterizer};
     TVLLineRenderer lines;

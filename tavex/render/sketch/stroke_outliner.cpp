@@ -1,5 +1,6 @@
 #include "tavex/render/sketch/stroke_outliner.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -43,50 +44,62 @@ const std::array<Point, kCircleSides> kCircle = [] {
 
 }  // namespace
 
+bool VLIntersectLines(Point a, Point b, Point c, Point d, Point* crossing) {
+    const Point across = Left(d - c);
+    const float approach = Dot(b - a, across);
+    if (approach == 0) return false;
+    *crossing = a + (b - a) * (Dot(c - a, across) / approach);
+    return true;
+}
+
+bool VLIsBetween(float value, float a, float b) {
+    return value >= std::min(a, b) && value <= std::max(a, b);
+}
+
 void TVLStrokeOutliner::AddOutline(std::span<const Point> corners) {
     float area = 0;
     for (size_t i = 0; i < corners.size(); ++i)
         area += Dot(Left(corners[i] - corners[0]), corners[(i + 1) % corners.size()] - corners[0]);
     for (size_t i = 0; i < corners.size(); ++i) {
         const Point &a = corners[i], &b = corners[(i + 1) % corners.size()];
-        if (area < 0) {
-            rasterizer.AddEdge(a.x, a.y, b.x, b.y);
-        } else {
-            rasterizer.AddEdge(b.x, b.y, a.x, a.y);
-        }
+        area < 0 ? EmitEdge(a, b) : EmitEdge(b, a);
     }
 }
 
-void TVLStrokeOutliner::AddSegment(Point from, Point to) {
+void TVLStrokeOutliner::AddTaperedSegment(Point from, Point to, float halfWidthFrom, float halfWidthTo) {
     if (from == to) return;
-    const Point side = Left(Direction(from, to)) * halfWidth;
-    AddOutline(std::array{from + side, to + side, to - side, from - side});
+    const Point side = Left(Direction(from, to)), first = side * halfWidthFrom, last = side * halfWidthTo;
+    AddOutline(std::array{from + first, to + last, to - last, from - first});
 }
 
 void TVLStrokeOutliner::AddJoin(Point before, Point corner, Point after) {
+    constexpr float kSharpest = -0.3f;  // corners beyond would stick out too far
+    constexpr float kThinnestMiter = 0.75f, kThinnestRound = 1;
     if (before == corner || corner == after) return;
-    if (joinStyle == Join::Round) return AddDisc(corner);
+    if (joinStyle == Join::Round && halfWidth > kThinnestRound) AddDisc(corner);
 
     const Point in = Direction(before, corner), out = Direction(corner, after);
-    const float outer = Dot(Left(in), out) < 0 ? halfWidth : -halfWidth;  // the gap is on the other side of the turn
-    const Point a = Left(in) * outer, b = Left(out) * outer;
-    constexpr float kSharpest = -0.3f;  // corners beyond would stick out too far
-    const float cosine = Dot(in, out);
-    if (joinStyle == Join::Miter && cosine > kSharpest) {
-        AddOutline(std::array{corner, corner + a, corner + (a + b) * (1 / (1 + cosine)), corner + b});
-    } else {
-        AddOutline(std::array{corner, corner + a, corner + b});
+    const bool isMitred = joinStyle == Join::Miter && halfWidth > kThinnestMiter && Dot(in, out) > kSharpest;
+    for (const float side : {halfWidth, -halfWidth}) {
+        const Point a = Left(in) * side, b = Left(out) * side, start = before + a, end = corner + a;
+        Point tip = end;
+        const bool meet = isMitred && VLIntersectLines(start, end, corner + b, after + b, &tip);
+        if (meet && VLIsBetween(tip.x, start.x, end.x) && VLIsBetween(tip.y, start.y, end.y))
+            continue;  // the inner side
+        AddOutline(std::array{corner, end, tip, corner + b});
     }
 }
 
-void TVLStrokeOutliner::AddCap(Point inner, Point end) {
-    if (inner == end || capStyle == Cap::Butt) return;
+void TVLStrokeOutliner::EndCap(Point from, Point end) {
+    if (from == end || capStyle == Cap::Butt) return;
     if (capStyle == Cap::Round) return AddDisc(end);
-    AddSegment(end, end + Direction(inner, end) * halfWidth);
+    AddSegment(end, end + Direction(from, end) * halfWidth);
 }
 
 void TVLStrokeOutliner::AddDisc(Point centre) {
-    const int step = halfWidth <= 2 ? 8 : halfWidth <= 8 ? 4 : halfWidth <= 32 ? 2 : 1;
+    constexpr float kWidestStep = 16;
+    if (!(halfWidth > 0)) return;
+    const int step = int(std::clamp((kCircleSides / halfWidth + 0.5f) * 0.5f, 1.0f, kWidestStep));
     std::array<Point, kCircleSides> corners;
     int count = 0;
     for (int i = 0; i < kCircleSides; i += step) corners[count++] = centre + kCircle[i] * halfWidth;

@@ -21,13 +21,21 @@ class TVLStrokeOutliner {
     Join joinStyle = Join::Bevel;
     Cap capStyle = Cap::Butt;
 
-    void AddSegment(Point from, Point to);
+    void AddSegment(Point from, Point to) { AddTaperedSegment(from, to, halfWidth, halfWidth); }
+    void AddTaperedSegment(Point from, Point to, float halfWidthFrom, float halfWidthTo);
     void AddJoin(Point before, Point corner, Point after);
-    void AddCap(Point inner, Point end);  // beyond the end of the segment between them
+    void StartCap(Point start, Point towards) { EndCap(towards, start); }
+    void EndCap(Point from, Point end);
     void AddDisc(Point centre);
 
   private:
     void AddOutline(std::span<const Point> corners);
+    void EmitEdge(Point from, Point to) { rasterizer.AddEdge(from.x, from.y, to.x, to.y); }
 
     TVLStrokeRasterizer& rasterizer;
 };
+
+// Where the line through a and b crosses that through c and d. False for parallel ones.
+bool VLIntersectLines(TVLStrokeOutliner::Point a, TVLStrokeOutliner::Point b, TVLStrokeOutliner::Point c,
+                      TVLStrokeOutliner::Point d, TVLStrokeOutliner::Point* crossing);
+bool VLIsBetween(float value, float a, float b);  // in any order, both included

@@ -68,6 +68,29 @@ TEST(Strokes, CoverTheAreaOfTheirShape) {
              c.CurveTo({50 + k, 30}, {70, 50 - k}, {70, 50});
          },
          pi * 20 * 4},
+        {"a wedge", 5, Context::Join::Bevel, Context::Cap::Butt,
+         [](Context& c) {
+             c.MoveTo(20, 50), c.LineTo(60, 50), c.pointRadii = {0, 10};
+         },
+         400},
+        {"given points, the control of a quadratic piece left out", 5, Context::Join::Bevel, Context::Cap::Butt,
+         [](Context& c) {
+             const Context::Point points[] = {{20, 50}, {40, 0}, {60, 50}};
+             const uint8_t kinds[] = {Context::kMove, Context::kQuadratic, Context::kQuadratic};
+             c.EndStroke(points, kinds);
+         },
+         400},
+        {"stretched and far away", 5, Context::Join::Bevel, Context::Cap::Butt,
+         [](Context& c) {
+             VLScaleMatrix(c.pointTransform, {2, 1, 4});
+             c.projection = Context::Projection{.offset = {0, 40}};
+             c.MoveTo(20, 40), c.LineTo(60, 40);
+         },
+         200},
+        {"snapped to whole pixels", 5, Context::Join::Bevel, Context::Cap::Butt,
+         [](Context& c) { c.snaps = true, c.MoveTo(20.4f, 50), c.LineTo(22.6f, 50); }, 30},
+        {"the round ends of a thin pen are squares", 1, Context::Join::Bevel, Context::Cap::Round,
+         [](Context& c) { c.MoveTo(20, 50), c.LineTo(30, 50); }, 22},
         {"fainter where it is thinner than a pixel", 0.25f, Context::Join::Bevel, Context::Cap::Butt,
          [](Context& c) { c.MoveTo(20, 50), c.LineTo(60, 50); }, 20},
         {"half outside", 5, Context::Join::Bevel, Context::Cap::Butt,

@@ -3,7 +3,7 @@
 #include <variant>
 
 #include "classlib/application.h"
-#include "classlib/popup.h"
+#include "classlib/controls.h"
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
@@ -28,7 +28,7 @@
 #include "tavex/ui/panes/sliders.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
-#include "tavex/ui/support/popup_menus.h"
+#include "tavex/ui/support/popup_menu.h"
 #include "tavex/ui/support/port_keeper.h"
 #include "tavex/ui/toolkit/handlers.h"
 
@@ -38,20 +38,46 @@ enum Item : int32_t {
     kPanel = 400 * 256 + 1,
     kPreview,
     kStrokeSliders,
-    kSceneSliders,
-    kPresets,
-    kBrushes,
-    kResizeBox,
+    kResizeBox = kPanel + 13,
+    kSceneSliders = kPanel + 28,
 };
 enum Command : int32_t {
-    kStrongEdges = 655,
-    kColoredStrokes = 657,
+    kGradientOff = 654,
+    kGradientCombined,
+    kGradientThreshold,
+    kColoredStrokes,
     kOverBlack = 659,
-    kAutoDensity = 662,
+    kUVSpaceOn,
+    kUVSpaceOff,
+    kAutoDensity,
     kObjects = 678,
     kBackground,
     kEdges,
+    kCloseCode = 1234,
 };
+enum ElementNumber {
+    kGround = 0,
+    kPreviewFrame,
+    kPresetCaption = 3,
+    kBrushArrow = 18,
+    kPresetText,
+    kPresetArrow,
+    kBrushText,
+    kFirstSliderText,  // a label and a value for each
+};
+
+// The radio buttons of the view.
+constexpr struct {
+    int32_t item, command;
+} kRadios[] = {{kPanel + 8, kGradientOff},
+               {kPanel + 9, kGradientCombined},
+               {kPanel + 10, kGradientThreshold},
+               {kPanel + 14, kUVSpaceOff},
+               {kPanel + 15, kUVSpaceOn}};
+
+constexpr int16_t kBrushMenu = 203;
+// What the window has beside and above or below the preview.
+constexpr int32_t kAroundAcross = 312, kAroundDown = 106;
 
 // ---- What can be set
 
@@ -87,13 +113,13 @@ constexpr SliderRow<IllustrationParms> kSceneRows[] = {
     {"Color Blend", 1, 0.01f, 1, &IllustrationParms::colorBlend},
 };
 
-template <typename Record, typename GetRecord, typename Changed>
-void AddRows(CWidgetField& field, std::span<const SliderRow<Record>> rows, GetRecord record, Changed changed) {
-    constexpr int32_t kRowGap = 5;
-    field.withValues = true;
+template <typename Record, typename GetRecord, typename Changed, typename Added>
+void AddRows(CWidgetField& field, std::span<const SliderRow<Record>> rows, GetRecord record, Changed changed,
+             Added added) {
+    constexpr int32_t kRowGap = 3;
     field.rowGap = kRowGap;
     for (const SliderRow<Record>& row : rows) {
-        field.AddSlider(
+        CQuenfaSlider* slider = field.AddSlider(
             row.label, 0, row.greatest, row.step, row.exponent,
             [=] { return std::visit([&](auto member) { return float(record().*member); }, row.field); },
             [=](float value) {
@@ -105,30 +131,51 @@ void AddRows(CWidgetField& field, std::span<const SliderRow<Record>> rows, GetRe
                     row.field);
                 changed();
             });
+        added(*slider, row.label);
         field.AdvanceRow(row.gap);
     }
 }
 
 constexpr auto kNear = CInterfaceElement::Side::Near, kFar = CInterfaceElement::Side::Far;
+using Anchor = CInterfaceElement::Anchor;
+// A mark, and the next element with its title.
 struct Switch {
+    int number;
     const char* title;
     int32_t command;
-    CInterfaceElement::Anchor left, top;
+    Anchor markAcross, textAcross, down;
 };
 constexpr Switch kSwitches[] = {
-    {"Objects", kObjects, {kFar, -260}, {kNear, 16}},
-    {"Background", kBackground, {kFar, -182}, {kNear, 16}},
-    {"Edges", kEdges, {kFar, -78}, {kNear, 16}},
-    {"Colored Strokes", kColoredStrokes, {kFar, -212}, {kNear, 368}},
-    {"Over Black", kOverBlack, {kNear, 20}, {kFar, -13}},
-    {"Auto Density", kAutoDensity, {kNear, 130}, {kFar, -13}},
-    {"Strong Edges Only", kStrongEdges, {kNear, 250}, {kFar, -13}},
+    {6, "Over Black", kOverBlack, {kNear, 60}, {kNear, 76}, {kFar, -13}},
+    {8, "Auto Density", kAutoDensity, {kNear, 178}, {kNear, 196}, {kFar, -13}},
+    {10, "Colored Strokes", kColoredStrokes, {kFar, -224}, {kFar, -120}, {kNear, 299}},
+    {12, "Objects", kObjects, {kFar, -233}, {kFar, -129}, {kNear, 17}},
+    {14, "Background", kBackground, {kFar, -163}, {kFar, -61}, {kNear, 17}},
+    {16, "Edges", kEdges, {kFar, -63}, {kFar, 40}, {kNear, 17}},
 };
 constexpr bool IsChoice(int32_t command) {
     return command >= kObjects;
 }
 
-constexpr int32_t kTextWidth = 110, kTextHeight = 15;
+CInterfaceElement& AddPicture(CElementList& elements, int number, int32_t picture, Anchor across, Anchor down) {
+    auto& element = elements.Add();
+    element.number = number;
+    element.SetNormalImage(LoadInterfaceImage(picture));
+    element.SetAnchor(across, down);
+    return element;
+}
+
+CTextElement& AddText(CElementList& elements, int number, const char* text, Anchor across, Anchor down,
+                      int32_t width = 100, TextStyle style = {}) {
+    constexpr int32_t kHeight = 15;
+    style.size = look::TextSize::Small;
+    auto& element = elements.Add<CTextElement>(style);
+    element.number = number;
+    element.SetBounds({0, 0, width, kHeight});
+    element.SetText(text);
+    element.SetAnchor(across, down);
+    return element;
+}
 
 // ---- Presets
 
@@ -154,85 +201,125 @@ void CIllustrationWindow::Init(TUIDoc* shown) {
     preview = Window()->Find<CPixelBucketPane>(kPreview);
     strokeSliders = Window()->Find<CWidgetField>(kStrokeSliders);
     sceneSliders = Window()->Find<CWidgetField>(kSceneSliders);
-    presets = Window()->Find<CPopupPane>(kPresets);
-    brushes = Window()->Find<CPopupPane>(kBrushes);
-    for (CPopupPane* popup : {presets, brushes}) popup->AddDependent(this);
     Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
 
     renderer.LoadBrushes();
-    renderer.shouldStop = [this] {
+    renderer.SetProgressCallback([this] {
         constexpr auto kBetweenLooks = std::chrono::milliseconds(50);
         if (Clock::now() - lastLook < kBetweenLooks) return false;
         lastLook = Clock::now();
         EventRecord click;
         return CancelKeyWaits() || EventAvail(mDownMask, &click);
-    };
-    renderer.strokesPainted = [this] { ShowProgress(); };
+    });
+    renderer.SetStrokeCountCallback([this] { ShowProgress(); });
 
+    AddElements();
     AddSliders();
-    AddSwitches();
-    FillPresets(document->illustrationParms == IllustrationParms() ? GetIndexedString(kFolderTexts, 2) : "");
+    FillPresetMenu(GetIndexedString(kFolderTexts, 2));
+    // A style that the scene has brought along is somebody's work.
+    static bool isFirst = true;
+    if (std::exchange(isFirst, false) && document->illustrationParms == IllustrationParms()) LoadPreset();
+    document->illustrationParms.thresholdGradient = true;
     FitWindow();
-    ShowStyle();
+    ApplyStyle();
 }
 
 // As much of the picture as there is room for beside the palette.
 void CIllustrationWindow::FitWindow() {
     constexpr int32_t kTop = 58, kMargin = 8, kPalette = 196;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
-    const LongRect whole = Window()->GetFrame();
-    const int32_t width =
-        std::min(whole.Width() + document->mainView->Width() - preview->Width(), screen.right - kPalette - 2 * kMargin);
-    const int32_t height = std::min(whole.Height() + document->mainView->Height() - preview->Height(),
-                                    int32_t(screen.bottom) - kTop - kMargin);
-    static_cast<CVeskShellWindow*>(Window())->resized = [this] { frame->Follow(); };
+    const int32_t width = std::min(kAroundAcross + document->mainView->Width(), screen.right - kPalette - 2 * kMargin);
+    const int32_t height =
+        std::min(kAroundDown + document->mainView->Height(), int32_t(screen.bottom) - kTop - kMargin);
+    static_cast<CVeskShellWindow*>(Window())->resized = [this] { OnResize(); };
     Window()->ChangeSize(width, height);
     Window()->Move((screen.right - kPalette - Window()->GetFrame().Width()) / 2, kTop);
 }
 
-void CIllustrationWindow::AddSliders() {
-    const auto changed = [this] { StyleChanged(); };
-    AddRows<StrokeParms>(
-        *strokeSliders, kStrokeRows, [this]() -> StrokeParms& { return CurrentSet(); }, changed);
-    AddRows<IllustrationParms>(
-        *sceneSliders, kSceneRows, [this]() -> IllustrationParms& { return document->illustrationParms; }, changed);
+void CIllustrationWindow::OnResize() {
+    const LongRect whole = Window()->GetFrame();
+    const int32_t width = std::min(whole.Width() - kAroundAcross, document->mainView->Width());
+    const int32_t height = std::min(whole.Height() - kAroundDown, document->mainView->Height());
+    preview->ChangeSize({0, 0, height - preview->Height(), width - preview->Width()}, true);
+    frame->Follow();
 }
 
-void CIllustrationWindow::AddSwitches() {
+// ---- The elements ----
+
+void CIllustrationWindow::AddElements() {
+    constexpr int32_t kGroundPicture = 30313, kRadioOff = 30318, kToggleOff = 30320, kArrow = 30032;
     CElementList& elements = panel->GetElementList();
+    CInterfaceElement& ground = AddPicture(elements, kGround, kGroundPicture, {}, {});
+    ground.SetTiled(true);
+    ground.SetStretchAnchors();
+    ground.ignoresMouse = true;
     frame = &elements.Add<CPictureFrameElement>(*preview);
+    frame->number = kPreviewFrame;
+    AddText(elements, kPresetCaption, "Presets:", {kNear, 30}, {kNear, 17}).ignoresMouse = true;
 
-    // By the left side, wherever it is measured from.
-    using Anchor = CInterfaceElement::Anchor;
-    const auto place = [](CInterfaceElement& element, Anchor left, Anchor top) {
-        if (left.side == kFar) left.offset += element.Bounds().Width();
-        element.SetAnchor(left, top);
-    };
-    const auto addText = [&](const char* title, Anchor left, Anchor top) -> auto& {
-        auto& text = elements.Add<CTextElement>();
-        text.SetBounds({0, 0, kTextWidth, kTextHeight});
-        text.SetText(title);
-        place(text, left, top);
-        return text;
-    };
-    addText("Presets", {kNear, 20}, {kNear, 15}).ignoresMouse = true;
-    addText("Brush", {kFar, -260}, {kNear, 337}).ignoresMouse = true;
-
-    constexpr int32_t kRadioOff = 30318, kToggleOff = 30320;
     for (const Switch& one : kSwitches) {
         const int32_t picture = IsChoice(one.command) ? kRadioOff : kToggleOff;
-        auto& mark = elements.Add();
-        mark.SetNormalImage(LoadInterfaceImage(picture));
+        CInterfaceElement& mark = AddPicture(elements, one.number, picture, one.markAcross, one.down);
         mark.SetRolloverImage(LoadInterfaceImage(picture + 1));
-        place(mark, one.left, one.top);
-        mark.command = one.command;
-        auto& text = addText(one.title, {one.left.side, one.left.offset + 18}, one.top);
-        text.command = one.command;
-        text.caption = one.title;
+        const Anchor middle = {one.down.side, one.down.offset + (one.down.side == kFar ? 1 : -1)};
+        mark.command = AddText(elements, one.number + 1, one.title, one.textAcross, middle).command = one.command;
     }
-    panel->SetEventHandler([this](CInterfaceElement& element, const ElementClick&) {
-        if (element.command) DoCommand(element.command);
-    });
+    panel->SetEventHandler(
+        [this](CInterfaceElement& element, const ElementClick&) { IllustrationElementClick(element); });
+
+    // Menus open as soon as the button goes down.
+    for (CInterfaceElement* element : std::initializer_list<CInterfaceElement*>{
+             &AddPicture(elements, kBrushArrow, kArrow, {kFar, -84}, {kNear, 300}),
+             &AddText(elements, kPresetText, "", {kNear, 101}, {kNear, 17}, 200),
+             &AddPicture(elements, kPresetArrow, kArrow, {kNear, 85}, {kNear, 19}),
+             &AddText(elements, kBrushText, "", {kFar, 18}, {kNear, 298})})
+        element->pressed = [this, element](const ElementClick&) { IllustrationElementClick(*element); };
+}
+
+void CIllustrationWindow::AddSliders() {
+    const auto changed = [this] {
+        RefreshInterface();
+        StyleChanged();
+    };
+    const auto added = [this](CQuenfaSlider& slider, const char* label) {
+        AddSliderTexts(slider, label, kFirstSliderText + 2 * int(sliderValues.size()));
+    };
+    AddRows<StrokeParms>(
+        *strokeSliders, kStrokeRows, [this]() -> StrokeParms& { return CurrentSet(); }, changed, added);
+    AddRows<IllustrationParms>(
+        *sceneSliders, kSceneRows, [this]() -> IllustrationParms& { return document->illustrationParms; }, changed,
+        added);
+}
+
+// Its label before it, its value behind it.
+void CIllustrationWindow::AddSliderTexts(CQuenfaSlider& slider, const char* label, int number) {
+    constexpr int32_t kLabelWidth = 90, kValueWidth = 44, kGap = 6;
+    slider.SetLabel(label, 0);
+    const LongPt place = slider.FrameToWindow({0, 0});
+    const int32_t left = place.h - panel->Width();
+    const Anchor top = {kNear, place.v - 2};
+    CElementList& elements = panel->GetElementList();
+    AddText(elements, number, label, {kFar, left - kGap}, top, kLabelWidth, {.align = look::Align::Right});
+    sliderValues.emplace_back(&slider, &AddText(elements, number + 1, "", {kFar, left + slider.Width() + kValueWidth},
+                                                top, kValueWidth, {.align = look::Align::Right}));
+}
+
+void CIllustrationWindow::IllustrationElementClick(const CInterfaceElement& element) {
+    if (element.number == kBrushArrow || element.number == kBrushText) return ChooseBrush();
+    if (element.number == kPresetArrow || element.number == kPresetText) return ChoosePreset();
+    if (element.command) DoCommand(element.command == kCloseCode ? int32_t{cmdClose} : element.command);
+}
+
+CTextElement& CIllustrationWindow::Text(int number) const {
+    return static_cast<CTextElement&>(*panel->GetElementList().GetElement(number));
+}
+
+void CIllustrationWindow::RefreshInterface() {
+    for (const Switch& one : kSwitches) panel->GetElementList().GetElement(one.number)->SetState(IsOn(one.command));
+    for (const auto& [slider, value] : sliderValues) value->SetText(slider->ValueText());
+    Text(kBrushText).SetText(TUIPopupMenu(kBrushMenu).GetItemText(int16_t(CurrentSet().brushStyle + 1)));
+    Text(kPresetText).SetText(presetName);
+    panel->CompositeDirty();
 }
 
 // ---- The style ----
@@ -245,7 +332,11 @@ StrokeParms& CIllustrationWindow::CurrentSet() const {
 bool CIllustrationWindow::IsOn(int32_t command) const {
     const IllustrationParms& style = document->illustrationParms;
     switch (command) {
-        case kStrongEdges: return style.thresholdGradient;
+        case kGradientOff: return !style.combineGradient;
+        case kGradientCombined: return style.combineGradient && !style.thresholdGradient;
+        case kGradientThreshold: return style.combineGradient && style.thresholdGradient;
+        case kUVSpaceOn: return style.useUVspace;
+        case kUVSpaceOff: return !style.useUVspace;
         case kColoredStrokes: return CurrentSet().coloredLines;
         case kOverBlack: return style.overBlack;
         case kAutoDensity: return style.autoDensity;
@@ -253,12 +344,12 @@ bool CIllustrationWindow::IsOn(int32_t command) const {
     }
 }
 
-void CIllustrationWindow::ShowStyle() {
+void CIllustrationWindow::ApplyStyle() {
     strokeSliders->RefreshAll();
     sceneSliders->RefreshAll();
-    brushes->SetValue(int16_t(CurrentSet().brushStyle + 1));
-    for (const auto& element : panel->GetElementList().Elements())
-        element->SetState(element->command && IsOn(element->command));
+    for (const auto& radio : kRadios)
+        if (IsOn(radio.command)) Window()->Find<CRadioControl>(radio.item)->SetValue(1);
+    RefreshInterface();
 }
 
 void CIllustrationWindow::StyleChanged() {
@@ -269,19 +360,28 @@ void CIllustrationWindow::StyleChanged() {
 void CIllustrationWindow::Change(int32_t command) {
     IllustrationParms& style = document->illustrationParms;
     switch (command) {
-        case kStrongEdges: style.thresholdGradient = !style.thresholdGradient; break;
+        case kGradientOff: style.combineGradient = false; break;
+        case kGradientCombined:
+        case kGradientThreshold:
+            style.combineGradient = true;
+            style.thresholdGradient = command == kGradientThreshold;
+            break;
+        case kUVSpaceOn:
+        case kUVSpaceOff: style.useUVspace = command == kUVSpaceOn; break;
         case kColoredStrokes: CurrentSet().coloredLines = !CurrentSet().coloredLines; break;
         case kOverBlack: style.overBlack = !style.overBlack; break;
         case kAutoDensity: style.autoDensity = !style.autoDensity; break;
-        default: editedSet = command; return ShowStyle();
+        default: editedSet = command; return ApplyStyle();
     }
-    ShowStyle();
+    ApplyStyle();
     StyleChanged();
 }
 
 void CIllustrationWindow::DoCommand(int32_t command, intptr_t extra) {
     for (const Switch& one : kSwitches)
         if (one.command == command) return Change(command);
+    for (const auto& radio : kRadios)
+        if (radio.command == command) return Change(command);
     if (command == cmdStrokeScript) return WriteStrokeScript();
     if (command != cmdCopy) return CDirector::DoCommand(command, extra);
     const TVLPixelMap& sketch = *preview->GetBuffer().LockPixelMap();
@@ -295,10 +395,13 @@ void CIllustrationWindow::UpdateMenus() {
         gBartender->Enable(command);
 }
 
-void CIllustrationWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
-    if (reason != kPopupChosen) return CDirector::ProviderChanged(provider, reason, info);
-    if (provider == presets) return ChoosePreset(presets->GetValue());
-    CurrentSet().brushStyle = brushes->GetValue() - 1;
+void CIllustrationWindow::ChooseBrush() {
+    TUIPopupMenu menu(kBrushMenu);
+    menu.SetCheck(int16_t(CurrentSet().brushStyle + 1));
+    const int16_t item = menu.PopUp(panel->ToScreen(Text(kBrushText).Bounds().TopLeft()));
+    if (item < 1) return;
+    CurrentSet().brushStyle = item - 1;
+    RefreshInterface();
     StyleChanged();
 }
 
@@ -309,16 +412,18 @@ void CIllustrationWindow::Activate() {
     const int32_t width = document->mainView->Width(), height = document->mainView->Height();
     SetWatchCursor();
     if (!preview->SetPictureSize(width, height) || !TakeSketchPictures(*document, width, height, renderer)) return;
+    OnResize();
+    renderer.ComputeEdgeImage();
     renderer.SetOutput(*preview->GetBuffer().LockPixelMap());
     Render();
 }
 
 void CIllustrationWindow::Render() {
     SetWatchCursor();
-    const bool hadStrongEdges = renderer.parms.thresholdGradient;
+    const bool hadThreshold = renderer.parms.thresholdGradient;
     renderer.parms = document->illustrationParms;
-    renderer.paper = document->paperImage.get();
-    if (renderer.parms.thresholdGradient != hadStrongEdges) renderer.ComputeEdgeImage();
+    renderer.SetBackgroundPicture(document->paperImage.get());
+    if (renderer.parms.thresholdGradient != hadThreshold) renderer.ComputeEdgeImage();
     lastShown = Clock::now();
     renderer.RenderAll();
     const PortKeeper port;
@@ -369,56 +474,58 @@ void CIllustrationWindow::WriteStrokeScript() {
 
 // ---- Presets ----
 
-void CIllustrationWindow::FillPresets(const std::string& selected) {
-    presetName = selected;
-    PopupPaneClear(presets);
+void CIllustrationWindow::FillPresetMenu(const std::string& selected) {
+    presets.clear();
     CFolderContext folder({kPresetType});
     folder.SaveVolume();
-    if (folder.EnterProgramSubfolder(GetIndexedString(kFolderTexts, 1).c_str()) == noErr) {
-        std::vector<std::string> names;
+    if (folder.EnterProgramSubfolder(GetIndexedString(kFolderTexts, 1).c_str()) == noErr)
         ScanFolder({.start = folder.Place(), .types = folder.Types()},
-                   [&](const FolderItem& file) { names.push_back(SetPathExtension(file.name, "")); });
-        std::ranges::sort(names);
-        for (const std::string& name : names) PopupPaneAddUnique(presets, name);
-    }
+                   [&](const FolderItem& file) { presets.push_back(SetPathExtension(file.name, "")); });
     folder.RestoreVolume();
-    PopupPaneAddSeparator(presets);
-    PopupPaneAddUnique(presets, "Create Preset...");
-    PopupPaneAddUnique(presets, "Delete Preset...");
-    PopupPaneSelectText(presets, selected);
+    std::ranges::sort(presets);
+    const auto found =
+        std::ranges::find_if(presets, [&](const std::string& name) { return StrEqualNoCase(name, selected); });
+    presetName = found != presets.end() ? *found : presets.empty() ? "" : presets.front();
+    RefreshInterface();
 }
 
-// The last two items are commands.
-void CIllustrationWindow::ChoosePreset(int item) {
-    const int count = presets->Menu()->Count();
-    if (item > count - 2) {
-        PopupPaneSelectText(presets, presetName);
-        return item == count ? DeletePreset() : CreatePreset();
-    }
-    LoadPreset(PopupPaneGetItemText(presets, item));
-}
-
-void CIllustrationWindow::LoadPreset(const std::string& name) {
-    presetName = name;
-    document->ReadFile(PresetPath(name).c_str(), {kNormalIO});
-    ShowStyle();
+void CIllustrationWindow::ChoosePreset() {
+    std::vector<std::string> texts = presets;
+    texts.insert(texts.end(), {"", "Create Preset...", "Delete Preset..."});
+    TUIPopupMenu menu(texts);
+    if (!presets.empty()) menu.SetCheck(int16_t(std::ranges::find(presets, presetName) - presets.begin() + 1));
+    const int item = menu.PopUp(panel->ToScreen(Text(kPresetText).Bounds().TopLeft()));
+    if (item == std::ssize(texts)) return DeletePreset();
+    if (item == std::ssize(texts) - 1) return CreatePreset();
+    if (item < 1 || item > std::ssize(presets)) return;
+    presetName = presets[size_t(item - 1)];
+    LoadPreset();
     StyleChanged();
+}
+
+void CIllustrationWindow::LoadPreset() {
+    if (!presetName.empty()) document->ReadFile(PresetPath(presetName).c_str(), {kNormalIO});
+    ApplyStyle();
 }
 
 void CIllustrationWindow::CreatePreset() {
     std::string name = "New Style";
-    if (!AskForName(this, "New Sketch Style name:", name) || name.empty()) return;
+    if (AskForName(this, "New Sketch Style name:", name) && !name.empty() && SavePreset(name))
+        FillPresetMenu(SafeFileName(name));
+}
+
+bool CIllustrationWindow::SavePreset(const std::string& name) const {
     SceneWriter out;
     BeginSceneText(out);
     WriteIllustrationParms(document->illustrationParms, out);
     out("}\n");
-    if (out.Save(PresetPath(name))) FillPresets(name);
+    return out.Save(PresetPath(name));
 }
 
 void CIllustrationWindow::DeletePreset() {
     constexpr int16_t kNotFound = 36;
+    if (presetName.empty()) return;
     const std::string path = PresetPath(presetName);
-    if (presetName.empty() || !host::DeleteFileA(path.c_str()))
-        return void(ShowWarningText(GetIndexedString(kMessageTexts, kNotFound) + path));
-    FillPresets("");
+    if (!host::DeleteFileA(path.c_str())) ShowWarningText(GetIndexedString(kMessageTexts, kNotFound) + path);
+    FillPresetMenu("");
 }

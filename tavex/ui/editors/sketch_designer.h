@@ -7,9 +7,11 @@
 #include "classlib/director.h"
 #include "tavex/render/sketch/sketch_renderer.h"
 
+class CInterfaceElement;
 class CPictureFrameElement;
 class CPixelBucketPane;
-class CPopupPane;
+class CQuenfaSlider;
+class CTextElement;
 class CVeskPane;
 class CWidgetField;
 class TUIDoc;
@@ -22,20 +24,25 @@ class CIllustrationWindow : public CDirector {
     void Activate() override;  // the scene may look different now
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
-    void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
     void UpdateMenus() override;
 
   private:
     using Clock = std::chrono::steady_clock;
 
     void FitWindow();
+    void OnResize();
+    void AddElements();
     void AddSliders();
-    void AddSwitches();
-    void ShowStyle();
+    void AddSliderTexts(CQuenfaSlider& slider, const char* label, int number);
+    void IllustrationElementClick(const CInterfaceElement& element);
+    CTextElement& Text(int number) const;
+    void RefreshInterface();
+    void ApplyStyle();  // all controls show it
 
     StrokeParms& CurrentSet() const;
     bool IsOn(int32_t command) const;  // of a switch
     void Change(int32_t command);
+    void ChooseBrush();
     void StyleChanged();
 
     void Render();
@@ -43,21 +50,23 @@ class CIllustrationWindow : public CDirector {
     void ShowImage(const TVLImage* image);  // until the next sketch
     void WriteStrokeScript();
 
-    void FillPresets(const std::string& selected);
-    void ChoosePreset(int item);
-    void LoadPreset(const std::string& name);
+    void FillPresetMenu(const std::string& selected);  // an unknown one: the first
+    void ChoosePreset();
+    void LoadPreset();
     void CreatePreset();
+    bool SavePreset(const std::string& name) const;
     void DeletePreset();
 
     TUIDoc* document = nullptr;
     CSketchRenderer renderer;
     int32_t editedSet = 0;  // the command that has chosen it
-    std::string presetName;
+    std::vector<std::string> presets;
+    std::string presetName;                 // the selected one
     Clock::time_point lastShown, lastLook;  // at the picture; for a click or key that stops it
 
     CVeskPane* panel = nullptr;
     CPictureFrameElement* frame = nullptr;
     CPixelBucketPane* preview = nullptr;
     CWidgetField *strokeSliders = nullptr, *sceneSliders = nullptr;
-    CPopupPane *presets = nullptr, *brushes = nullptr;
+    std::vector<std::pair<CQuenfaSlider*, CTextElement*>> sliderValues;
 };

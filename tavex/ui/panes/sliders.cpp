@@ -60,6 +60,10 @@ void CQuenfaSlider::SetValue(float wanted) {
     Refresh();
 }
 
+std::string CQuenfaSlider::ValueText() const {
+    return FormatLocalNumber(value, step >= 1 ? 0 : step >= 0.1f ? 1 : 2);
+}
+
 // A handler may let events through: it is not called again before it is done.
 void CQuenfaSlider::Change(float wanted) {
     const float before = value;
@@ -100,10 +104,7 @@ void CQuenfaSlider::Draw(const Rect&) {
                            int16_t(layout.label.right - kGap)};
         DrawSmallLabel(&text, ToolboxText(label), LookColor::Label, teFlushRight);
     }
-    if (hasField) {
-        const int decimals = step >= 1 ? 0 : step >= 0.1f ? 1 : 2;
-        DrawSmallLabel(&layout.field, ToolboxText(FormatLocalNumber(value, decimals)), LookColor::Text, teFlushRight);
-    }
+    if (hasField) DrawSmallLabel(&layout.field, ToolboxText(ValueText()), LookColor::Text, teFlushRight);
     DrawStepArrow(&layout.back, false, isActive && value > minimum);
     DrawStepArrow(&layout.forward, true, isActive && value < maximum);
 

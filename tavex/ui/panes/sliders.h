@@ -22,6 +22,7 @@ class CQuenfaSlider : public CPane {
 
     void SetValue(float wanted);  // tells nobody
     float GetValue() const { return value; }
+    std::string ValueText() const;  // with the decimals that the step needs
 
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
