@@ -15,15 +15,18 @@
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/preview_picture.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/drag_chain.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/scene_listener.h"
 
 namespace {
 
@@ -193,6 +196,95 @@ TEST_F(Content, Poses) {
         studio.Aim(0.78f, -6, 30, {0, 0.36f, 0});
     });
 }
+Vector3 EndOf(const actor& part) {
+    return MatrixTransformPoint(part.endPoint, part.displayMatrix);
+}
+
+// As the document does it.
+struct DragListener : CSceneListener {
+    int Notify(CUniverse* scene, int code) override {
+        if (code == cmdDragEndPoint) scene->SolveDragChain();
+        return 0;
+    }
+};
+
+TEST_F(Content, LimbsFollowThePointerAtAnySpeed) {
+    const struct {
+        const char *part, *hinge;
+        Vector3 way;
+        float yaw;
+    } cases[] = {
+        {"lHand", "lForeArm", {-0.2f, -0.21f, 0.05f}, 20},
+        {"lHand", "lForeArm", {-0.2f, 0.2f, 0}, 0},
+        {"lHand", "lForeArm", {-0.26f, -0.05f, 0.15f}, 40},
+        {"lShin", "lShin", {0, 0.14f, 0.14f}, 70},
+        {"lShin", "lShin", {0, 0.1f, 0}, 70},
+        {"lFoot", "lShin", {0, 0.12f, 0}, 70},
+        {"lFoot", "lShin", {0, 0.18f, 0.18f}, 70},
+        {"lFoot", "lShin", {0, 0.1f, -0.22f}, 70},
+        {"head", "neck", {0, -0.015f, 0.04f}, 70},
+        {"chest", "chest", {0.07f, -0.02f, 0}, 0},
+    };
+    Sheet sheet(2 * int(std::size(cases)), 10, 200, 300);
+    for (const auto& c : cases) {
+        Vector3 slowly;
+        for (const int steps : {60, 4}) {
+            DragListener listener;
+            Studio studio;
+            studio.scene.listener = &listener;
+            studio.scene.UpdateAndSolve();
+            actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+            const Vector3 start = EndOf(part), step = c.way * (1.0f / float(steps));
+            for (int i = 1; i <= steps; ++i) DragEndTo(part, start + step * float(i), step);
+            EXPECT_LT(Length(EndOf(part) - start - c.way), 0.01f) << c.part << " " << steps;
+
+            const Vector3 hinge = EndOf(*studio.scene.FindActor(c.hinge)->parent);
+            if (steps == 60) slowly = hinge;
+            EXPECT_LT(Length(hinge - slowly), 0.02f) << c.part;
+            EXPECT_LT(Length(studio.scene.FindActor("lHand")->rotationAngles), 30) << "the wrist gives a little";
+            studio.Aim(0.6f, -4, c.yaw, {0, 0.38f, 0});
+            sheet.Add(studio.Draw(200, 300));
+        }
+    }
+    sheet.Save("content_drags");
+}
+
+TEST_F(Content, KneesAndElbowsFoldTheRightWay) {
+    const struct {
+        const char *moved, *hinge;
+        Vector3 way;
+        Vector3 side;  // of the limb's line, on which the hinge lies
+    } cases[] = {
+        {"hip", "lShin", {0, -0.015f, 0}, {0, 0, 1}},
+        {"hip", "lShin", {0, -0.1f, -0.04f}, {0, 0, 1}},
+        {"hip", "lShin", {0, -0.26f, -0.06f}, {0, 0, 1}},
+        {"hip", "lShin", {0.08f, -0.05f, 0}, {0, 0, 1}},
+        {"lFoot", "lShin", {0, 0.18f, 0.2f}, {0, 1, 0}},
+        {"lFoot", "lShin", {0, 0.15f, -0.15f}, {0, 0, 1}},
+        {"lHand", "lForeArm", {-0.06f, 0, 0}, {0, 0, -1}},
+        {"lHand", "lForeArm", {-0.17f, -0.17f, 0.03f}, {0, 0, -1}},
+        {"lHand", "lForeArm", {-0.24f, -0.05f, 0.13f}, {1, 0, 0}},
+        {"lHand", "lForeArm", {-0.15f, 0.15f, 0.02f}, {0, 0, -1}},
+    };
+    Sheet sheet(int(std::size(cases)), 10, 200, 300);
+    for (const auto& c : cases) {
+        Studio studio;
+        figure& person = *studio.scene.currentFigure;
+        for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
+        for (int axis = 0; axis < 3; ++axis)
+            person.PartNamed(c.moved)->FindChannelById(kTranslateXId + axis)->SetValue(c.way[axis]);
+        studio.scene.UpdateAndSolve();
+
+        const inkyChain& chain = *person.PartNamed(c.hinge)->linkOfChain;
+        EXPECT_FALSE(chain.outOfReach) << c.moved << " " << c.way.y;
+        const Vector3 middle = (chain.links[0].startWorld + chain.links[1].endWorld) * 0.5f;
+        EXPECT_GT(Dot(Normalized(chain.links[1].startWorld - middle), c.side), 0.5f) << c.moved << " " << c.way.y;
+        studio.Aim(0.6f, -8, 50, {0, 0.38f, 0});
+        sheet.Add(studio.Draw(200, 300));
+    }
+    sheet.Save("content_reaches");
+}
+
 TEST_F(Content, Hands) {
     ShowEntries("hand/Basic Hands", "content_hands", 320, 260, [](Studio& studio) {
         studio.Aim(0.16f, -40, -25, {-0.31f, 0.555f, 0.005f});

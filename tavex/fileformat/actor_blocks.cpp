@@ -226,17 +226,9 @@ void ReadCustomMaterial(SceneReader& in, actor& object) {
     if (in.Read(on) && (on || !object.IsKindOf(kAnyProp))) object.SetFlag(kActorCustomMaterial, on);
 }
 
-// Zones stand about the origin, unless the file has given them a centre.
 void ReadOrigin(SceneReader& in, actor& object) {
     Vector3 point;
-    if (!in.Read(point)) return;
-    std::vector<std::pair<CZoneChannel*, Vector3>> given;
-    for (CChannel* channel : object.channels) {
-        auto* zone = channel->IsKindOf(kAnyZoneChannel) ? static_cast<CZoneChannel*>(channel) : nullptr;
-        if (zone && zone->center != Vector3{}) given.emplace_back(zone, zone->center);
-    }
-    object.SetOriginPoint(point, true);
-    for (const auto& [zone, centre] : given) zone->center = centre;
+    if (in.Read(point)) object.SetOriginPoint(point, true);
 }
 
 void ReadEndPoint(SceneReader& in, actor& object) {

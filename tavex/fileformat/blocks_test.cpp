@@ -53,6 +53,9 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
         {"a name that would join its line with the next", Box("name \"box\\\"\non"), "name \"box\\\" on"},
         {"flags", Box("off\nbend 0\ncastsShadow 0\nhidden 1"), "off bend 0"},
         {"unknown styles are lines", Box("displayMode NEON"), "displayMode WIREFRAME"},
+        {"the mesh that a morph target brings", Channel("targetGeom", "sourceGeom" + kSquare.substr(10)), "f 1/1 2/2"},
+        {"a static value without keys", Channel("valueParm", "staticValue 7\nkeys { static 1 }"), "staticValue 7"},
+        {"two scales of one kind", Box("channels {\nscaleX first\n{ }\nscaleX second\n{ }\n}"), "scaleX second"},
         {"points", Box("endPoint 1 2 3.5"), "endPoint 1 2 3.5"},
         {"meshes", Box(kSquare),
          "v 1.000000 1.000000 0.000000 v 0.000000 1.000000 0.000000 vt 0.000000 0.000000 vt 1.000000 0.000000 "
@@ -72,7 +75,7 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
         {"a lens always has its limits", Channel("focal", "forceLimits 0\nmin 5"), "forceLimits 4 min 0"},
         {"attenuation has one name today", Channel("liteAttenuation", ""), "liteAttenStart dial"},
         {"two channels of one name", Box("channels { twistX turn { } \n valueParm turn\n { } }"), "valueParm turn"},
-        {"joint zones", Channel("jointX", "angles 10 20 30 40\ncenter 1 2 3\nmatrixActor nobody"),
+        {"joint zones", Channel("jointX", "angles 10 20 30 40\ncenter 1 2 3\nflipped\nmatrixActor nobody"),
          "angles 10 20 30 40 matrixActor NULL center 1 2 3"},
         {"zone spheres",
          Channel("twistY", "sphereMatsRaw 1 0 0 0 0 1 0 0 0 0 1 0 5 6 7 1  2 0 0 0 0 2 0 0 0 0 2 0 0 0 0 1"),
@@ -177,6 +180,16 @@ TEST(Blocks, RefuseWhatIsNoScene) {
         const std::string before = loaded.Text();
         EXPECT_NE(loaded.Read(text), 0) << text;
         EXPECT_EQ(loaded.Text(), before) << text;
+    }
+}
+
+TEST(Blocks, DamagedTextureCornersAreTold) {
+    const std::pair<const char*, bool> cases[] = {
+        {"vt 0 0\nf 1/1 2/0 3/1", true}, {"f 1/1 2/1 3/1", true}, {"f 1//1 2//1 3//1", false}};
+    for (const auto& [lines, isDamaged] : cases) {
+        LoadedScene loaded(Box(std::string("geomCustom\n{\nv 0 0 0\nv 1 0 0\nv 1 1 0\n") + lines + "\n}"));
+        EXPECT_EQ(!loaded.Complaints().empty(), isDamaged) << lines;
+        EXPECT_TRUE(loaded.scene.FindActor("box")->geometry);
     }
 }
 

@@ -157,8 +157,6 @@ CChannel* FindChannel(const ChannelType& type, std::string_view name, actor& own
     CChannel* found = owner.channels.Find(
         [&](const CChannel* channel) { return isSameKind(channel) && StrEqualNoCase(channel->internalName, name); });
     if (found) return found;
-    // There is one scale of each kind, "scaleX" in some files and "xScale" in others.
-    if (type.role == Role::Scale || type.role == Role::CarriedScale) return owner.channels.Find(isSameKind);
     found = owner.FindChannelByName(name);
     return found && (SceneIO(kPoseIO) || isSameKind(found)) ? found : nullptr;
 }
@@ -213,8 +211,8 @@ void SetMorphDial(targetGeom& morph) {
 }
 
 // For files by hand, which may leave the keys out.
-void RestoreInitValue(CChannel& channel) {
-    channel.staticValue = channel.initValue;
+void RestoreInitValue(CChannel& channel, bool hasStaticValue) {
+    if (!hasStaticValue) channel.staticValue = channel.initValue;
     for (int i = 0; i < channel.track->KeyCount(); ++i) channel.track->KeyAt(i)->value = channel.initValue;
     channel.track->MarkSplineDirty();
 }
@@ -246,8 +244,10 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
         rotations.axes.push_back(channel->channelId - kRotateXId);
 
     std::vector<int> frames;
+    bool hasStaticValue = false;
     if (!in.EnterBlock()) return;
     for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        hasStaticValue |= word == "staticValue";
         if (word == "keys") {
             frames = ReadKeysBlock(in, *channel, isNew);
         } else if (!ReadKeyword(in, word, *channel, kCommonKeywords) && !ReadChannelKindKeyword(in, word, *channel)) {
@@ -255,7 +255,7 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
         }
     }
     KeepLensLimits(*channel);
-    if (isNew && frames.empty()) RestoreInitValue(*channel);
+    if (isNew && frames.empty()) RestoreInitValue(*channel, hasStaticValue);
     if (channel->IsKindOf(kTargetGeomChannel)) SetMorphDial(static_cast<targetGeom&>(*channel));
     if (channel->channelId >= kRotateXId && channel->channelId <= kRotateZId)
         rotations.frames.insert(rotations.frames.end(), frames.begin(), frames.end());

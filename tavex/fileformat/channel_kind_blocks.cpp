@@ -151,7 +151,10 @@ GeomMesh* ReadObjOf(SceneReader& in) {
 
 template <GeomMesh* (*read)(SceneReader& in)>
 void ReadOwnerShape(SceneReader& in, targetGeom& morph) {
-    if (GeomMesh* mesh = read(in)) morph.owner->SetGeometry(mesh);
+    GeomMesh* mesh = read(in);
+    if (!mesh) return;
+    morph.owner->SetGeometry(mesh);
+    morph.owner->SetGeometrySource(kGeomCustom);  // the channel doesn't write it again
 }
 
 template <GeomMesh* (*read)(SceneReader& in)>

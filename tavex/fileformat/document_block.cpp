@@ -256,7 +256,9 @@ void ReadDocBlock(SceneReader& in) {
 void WriteDocBlock(CUniverse& scene, SceneWriter& out) {
     int left = 0, top = 0;
     scene.GetScreenPlace(&left, &top);
-    out("\ndoc\n\t{\n\tdimensions ", scene.viewRect.right, " ", scene.viewRect.bottom, "\n");
+    ViewRect view;
+    scene.GetViewRect(&view);
+    out("\ndoc\n\t{\n\tdimensions ", view.right, " ", view.bottom, "\n");
     out("\tscreenPlace ", left, " ", top, "\n");
     WriteDisplayMode(out, scene.displayStyle);
     if (gCustomRendered) out("\tdisplayMode CUSTOMRENDERED\n");

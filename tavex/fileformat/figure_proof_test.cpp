@@ -135,4 +135,19 @@ TEST_F(FigureProof, IsShownPosedAnimatedAndSaved) {
     }
 }
 
+TEST_F(FigureProof, DepthCueingOnlyFades) {
+    const TestPicture plain = view->FinalImage(kWidth, kHeight);
+    const Restoring cue(gDepthCue, true);
+    const TestPicture cued = pictures.emplace_back(view->FinalImage(kWidth, kHeight));
+    const auto contrast = [](const TestPicture& picture) {
+        const auto red = [&](int x) { return int(picture.pixels[size_t(kHeight / 3 * kWidth + x)] >> 16 & 255); };
+        return std::abs(red(kWidth / 2) - red(0));
+    };
+    EXPECT_GT(contrast(cued), contrast(plain) / 2) << "the ground passes the eye, and must not make all else far";
+
+    view->scene.AddDeformer(view->Part("chest"), "Mag", kMagnetPropType, kSphereZonePropType);
+    view->scene.UpdateAndSolve();
+    EXPECT_LT(DifferentPixels(cued, pictures.emplace_back(view->FinalImage(kWidth, kHeight))), 50) << "helpers show";
+}
+
 }  // namespace

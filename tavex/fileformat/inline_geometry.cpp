@@ -5,6 +5,24 @@
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/geometry/obj_reader.h"
 
+namespace {
+
+constexpr int16_t kBadTextureMessage = 62;
+
+// Whether a corner such as "3/1" names a texture vertex 0, or any where there are none.
+bool HasBadTextureIndex(std::string_view text, bool hasTextureVertices) {
+    const auto isDigit = [&](size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; };
+    for (size_t slash = text.find('/'); slash != text.npos; slash = text.find('/', slash + 1)) {
+        if (!isDigit(slash + 1) || (hasTextureVertices && (text[slash + 1] != '0' || isDigit(slash + 2)))) continue;
+        size_t start = slash;
+        while (start > 0 && isDigit(start - 1)) --start;
+        if (start < slash && start > 0 && (text[start - 1] == ' ' || text[start - 1] == '\t')) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
 GeomMesh* ReadInlineGeometry(SceneReader& in) {
     int firstLine = 0;
     std::string_view text = in.BlockText(&firstLine);
@@ -13,6 +31,7 @@ GeomMesh* ReadInlineGeometry(SceneReader& in) {
     GeomMesh* mesh = text.empty() ? nullptr : ReadObjText(text, firstLine, &problem);
     if (!problem.empty()) in.Note(problem);
     if (!mesh) return nullptr;
+    if (HasBadTextureIndex(text, mesh->texture)) in.Warn(MessageText(kBadTextureMessage));
     if (mesh->numbMaterials == 0) GeomAddPreviewMaterial(mesh);
     GeomValidateElements(mesh);
     return mesh;

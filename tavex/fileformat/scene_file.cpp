@@ -15,6 +15,8 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -166,6 +168,22 @@ void PlaceOrDiscardActors(SceneReader& in, bool keepsAny) {
     }
 }
 
+// A scene is read on top of the standard cameras and lights. One that the program has saved names all of them but for
+// the lights that were deleted.
+void DropLightsNotInFile(const SceneReader& in) {
+    const auto isInFile = [&](const actor* object) {
+        return LookupReadActor(in, KeywordOf(*object), object->internalName) == object;
+    };
+    const auto isMissingView = [&](actor* object) {
+        return object->IsKindOf(kCameraType) && !static_cast<camera*>(object)->IsLightCamera() && !isInFile(object);
+    };
+    if (in.scene->actors.Find(isMissingView)) return;
+    while (light* lamp = in.scene->lights.Find([&](const light* other) { return !isInFile(other); })) {
+        if (lamp->depthCamera && !isInFile(lamp->depthCamera)) delete lamp->depthCamera.Get();
+        delete lamp;
+    }
+}
+
 // Files by hand may leave out what everything hangs on. (SetParent would take the joints of props for old ones.)
 void HangUnderRoot(CUniverse& scene) {
     actor* root = scene.rootActor;
@@ -217,6 +235,7 @@ int CUniverse::Read(SceneReader& in) {
 
     if (!rootActor) rootActor = LookupReadActor(in, "UNIVERSE");
     PlaceOrDiscardActors(in, true);
+    if (gOpeningDocument && !SceneIO(kMergeIO) && !gImportingScene && !in.isCutShort) DropLightsNotInFile(in);
     HangUnderRoot(*this);
     if (!SceneIO(kMergeIO)) DropKeysBeyondEnd(*this);
     for (const auto& task : in.afterwards) task();

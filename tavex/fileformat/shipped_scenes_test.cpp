@@ -8,7 +8,9 @@
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/shipped_folder.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 
 namespace {
 
@@ -77,6 +79,32 @@ TEST_F(ShippedScenes, EveryLibraryItemIsUnderstood) {
         EXPECT_EQ(loaded.Complaints().substr(before.size()), "") << path;
     }
     EXPECT_GT(count, 0);
+}
+
+TEST_F(ShippedScenes, LightsComeBackAsTheyWereSaved) {
+    CUniverse& scene = loaded.scene;
+    auto* spot = static_cast<light*>(scene.FindActor("LIGHT1"));
+    spot->SetLightType(kSpotLight);
+    spot->FindChannelById(kLiteFalloffEndId)->SetValue(20);
+    spot->FindChannelById(kKdRedId)->SetValue(0.1f);
+    auto* unwanted = static_cast<light*>(scene.FindActor("LIGHT2"));
+    delete unwanted->depthCamera.Get();
+    delete unwanted;
+    scene.animController->SetFrameCount(30, false, false);
+    scene.animController->SetCurrentFrame(15, false, false);
+    const std::string text = loaded.Text();
+
+    const Restoring opening(gOpeningDocument, true);
+    LoadedScene opened;
+    opened.ReadFile(":Runtime:scripts:camerasAndLights");
+    opened.Read(text);
+    EXPECT_EQ(opened.scene.lights.GetCount(), 2);
+    EXPECT_EQ(opened.scene.actors.GetCount(), scene.actors.GetCount());
+    for (const CChannel* channel : opened.scene.FindActor("LIGHT1")->channels)
+        EXPECT_EQ(channel->track->KeyCount(), 1) << channel->internalName;
+
+    opened.Read("{ prop box { } }");
+    EXPECT_EQ(opened.scene.lights.GetCount(), 2) << "a file by hand needs no lights of its own";
 }
 
 }  // namespace

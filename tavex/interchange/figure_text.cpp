@@ -153,7 +153,7 @@ std::string WritePart(const FigureDescription& figure, int index) {
     Add(text,
         "actor %s\n\t{\n\tname    %s\n\ton\n\tbend 1\n\tdynamicsLock\t\t%d\n\thidden\t\t0\n\taddToMenu\t1\n"
         "\tincludeInDepthCue\t\t1\n\tparent\t%s\n\tchannels\n\t\t{\n",
-        part.name.c_str(), (part.displayName.empty() ? part.name : part.displayName).c_str(), !parent,
+        part.name.c_str(), (part.displayName.empty() ? part.name : part.displayName).c_str(), !parent || part.stopsDrag,
         parent ? parent->name.c_str() : "BODY");
     text += part.shapeChannels;
 
@@ -186,7 +186,8 @@ std::string WritePart(const FigureDescription& figure, int index) {
         const auto& [minimum, maximum] = part.limits[size_t(axis)];
         const std::string& turn = part.turnNames[size_t(axis)];
         text += WriteChannelText({Capital("rotate", axis), Small(axis, "rot"),
-                                  turn.empty() ? Listed(kRotateItem + axis) : turn, 0, minimum, maximum, 1, false});
+                                  turn.empty() ? Listed(kRotateItem + axis) : turn, 0, minimum, maximum, 1, false,
+                                  part.isHinge && letter != part.order[0]});
     }
     text += WriteOffsetsAfter(part.joint);
     text += WriteTranslations(parent != nullptr);
@@ -210,7 +211,8 @@ std::string WriteChain(const FigureDescription& figure, const FigureChain& chain
     for (int link : chain.links) Add(text, "\t\taddLink %s\n", figure.parts[size_t(link)].name.c_str());
     if (chain.goal >= 0) Add(text, "\t\tgoal %s\n", figure.parts[size_t(chain.goal)].name.c_str());
     double weight = 1;
-    for (size_t i = 0; i < chain.links.size(); ++i, weight *= 0.2) Add(text, "\t\tlinkWeight %d %f\n", int(i), weight);
+    for (size_t i = 0; i < chain.links.size(); ++i, weight *= chain.weightRatio)
+        Add(text, "\t\tlinkWeight %d %f\n", int(i), weight);
     return text + "\t\t}\n";
 }
 
@@ -243,11 +245,11 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
 std::string WriteChannelText(const ChannelText& channel) {
     std::string text;
     Add(text,
-        "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n\t\t\tinitValue %f\n\t\t\thidden %d\n\t\t\tforceLimits 0\n\t\t\tmin %f\n"
+        "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n\t\t\tinitValue %f\n\t\t\thidden %d\n\t\t\tforceLimits %d\n\t\t\tmin %f\n"
         "\t\t\tmax %f\n\t\t\ttrackingScale %f\n\t\t\tkeys\n\t\t\t\t{\n\t\t\t\tstatic 0\n\t\t\t\tk 0 %f\n\t\t\t\t}\n"
         "\t\t\tinterpStyleLocked 0\n\t\t\t}\n",
         channel.type.c_str(), channel.name.c_str(), channel.displayName.c_str(), channel.value, channel.isHidden,
-        channel.minimum, channel.maximum, channel.trackingScale, channel.value);
+        channel.forcesLimits, channel.minimum, channel.maximum, channel.trackingScale, channel.value);
     return text;
 }
 

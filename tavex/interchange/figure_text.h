@@ -13,7 +13,7 @@
 struct ChannelText {
     std::string type, name, displayName;
     float value = 0, minimum = -100000, maximum = 100000, trackingScale = 0.004f;
-    bool isHidden = false;
+    bool isHidden = false, forcesLimits = false;
 };
 std::string WriteChannelText(const ChannelText& channel);
 
@@ -39,12 +39,15 @@ struct FigurePart {
     std::string shapeChannels;   // more dials, as text: those that change the skin before the joints bend it,
     std::string otherChannels;   // and those that come last
     bool isCurve = false;
+    bool isHinge = false;    // the limits of its two bends hold also where the scene uses none
+    bool stopsDrag = false;  // it holds still when a part below it is dragged
 };
 
 struct FigureChain {
     std::string name;
     std::vector<int> links;  // parts, from the root of the limb on
     int goal = -1;
+    double weightRatio = 0.2;  // of each link to the one before
 };
 
 struct FigureDescription {

@@ -23,6 +23,12 @@ const Chain kChains[] = {
     {"Left Arm", {"lShldr", "lForeArm"}, "lHand"},
 };
 
+// Thigh and upper arm turn to the goal first. Knee and elbow then fold to the side on which they lie at rest.
+constexpr double kLinkWeightRatio = 0.001;
+
+constexpr const char* kHinges[] = {"Shin", "ForeArm"};
+constexpr const char* kDragStops[] = {"chest", "Collar", "Hand", "Foot"};
+
 float InTurn(double degrees) {
     degrees = std::fmod(degrees, 360);
     return float(degrees < 0 ? degrees + 360 : degrees);
@@ -57,6 +63,7 @@ class FigureMaker {
             added.name = chain.name;
             for (const char* link : chain.links) added.links.push_back(PartNumber(link));
             added.goal = PartNumber(chain.goal);
+            added.weightRatio = kLinkWeightRatio;
         }
         for (const char* collar : {"lCollar", "rCollar"})
             figure.seams.push_back({PartNumber(collar), PartNumber("neck")});
@@ -118,6 +125,8 @@ class FigureMaker {
                 (i ? part.twistEnd : part.twistStart) = Placed(isRight ? Mirrored(point) : point)[axis];
             }
         }
+        part.isHinge = std::ranges::count(kHinges, joint.name);
+        part.stopsDrag = std::ranges::count(kDragStops, joint.name);
         hasTwist.push_back(joint.twist.has_value());
         if (joint.name == "Hand") {
             for (const auto& [dial, shown] :

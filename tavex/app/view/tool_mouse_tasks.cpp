@@ -10,6 +10,7 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/drag_chain.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -230,7 +231,8 @@ class Rotate : public ToolTask {
 
     // As if it hung in a ball of glass.
     void DragAsBall(Point current, Point previous) {
-        const ViewRect& view = target->scene->viewRect;
+        ViewRect view;
+        target->scene->GetViewRect(&view);
         Matrix4 turn;
         MatrixTrackballRotation({float(previous.h), float(previous.v), 0}, {float(current.h), float(current.v), 0},
                                 float(view.Width()), float(view.Height()), turn);
@@ -345,8 +347,10 @@ class Twist : public ToolTask {
 class Dynamics : public ToolTask {
   protected:
     bool Begin(Point) override {
-        if (!plane.Begin(*target->scene, End(), 0)) return false;
         gDraggedActor = target;
+        target->UpdateEndPoint();
+        place = MatrixTransformPoint(target->endPoint, target->displayMatrix);
+        if (!plane.Begin(*target->scene, place, 0)) return false;
         target->scene->PrepareDragChain();
         if (target->figure) target->figure->InitBalance();
         return true;
@@ -358,8 +362,8 @@ class Dynamics : public ToolTask {
         Vector3 way = inDepth ? plane.TowardsViewer() * (float(current.v - previous.v) * plane.PixelSize())
                               : plane.Way(previous, current);
         way = way * gToolSensitivities.dynamics;
-        if (moved) way += target->dragTarget - End();
-        target->MoveEndPoint(way.x, way.y, way.z);
+        place += way;
+        DragEndTo(*target, place, way);
         if (target->figure) target->figure->Balance();
     }
 
@@ -369,9 +373,8 @@ class Dynamics : public ToolTask {
     }
 
   private:
-    Vector3 End() const { return MatrixTransformPoint(target->endPoint, target->displayMatrix); }
-
     DragPlane plane;
+    Vector3 place;  // of the pointer, in the world
 };
 
 class Parameter : public ToolTask {

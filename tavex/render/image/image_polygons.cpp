@@ -91,8 +91,6 @@ class PolygonCollector {
             corner.w = inverse;
             polygon.top = std::min(polygon.top, float(corner.y));
             polygon.bottom = std::max(polygon.bottom, float(corner.y));
-            result.nearest = std::max(result.nearest, float(corner.z));
-            result.farthest = std::min(result.farthest, float(corner.z));
             result.corners.push_back(corner);
         }
         result.polygons.push_back(polygon);

@@ -43,7 +43,6 @@ struct ImagePolygons {
     std::vector<ImageCorner> corners;
     std::vector<ImagePolygon> polygons;
     std::vector<std::unique_ptr<ImageMaterial>> materials;
-    float nearest = -1e5f, farthest = 1e5f;  // z of all corners
 };
 
 // The part of a polygon in front of the eye, where w is negative. Corners without perspective have a w of 1.

@@ -144,10 +144,10 @@ TEST_F(FinalImage, StopsWhenTheUserWantsIt) {
 TEST_F(QuickDrawTest, QuickPicturesDrawTheNearestPolygonLast) {
     const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 80);
     std::vector<Subject> subjects;
-    subjects.emplace_back(Square(1, 1), MaterialRecord{.name = "skin", .KdColor = {1, 0, 0, 1}});
-    subjects.emplace_back(Square(3, 0), MaterialRecord{.name = "skin", .KdColor = {0, 1, 0, 1}});
+    subjects.emplace_back(Square(1, 1), MaterialRecord{.name = "skin", .KaColor = {1, 0, 0, 1}});
+    subjects.emplace_back(Square(3, 0), MaterialRecord{.name = "skin", .KaColor = {0, 1, 0, 1}});
     subjects.emplace_back(MeshFromObj("v -9 -1 -9\nv 9 -1 -9\nv 9 -1 9\nv -9 -1 9\nusemtl skin\nf 4 3 2 1\n"),
-                          MaterialRecord{.name = "skin", .KdColor = {0, 0, 1, 1}});
+                          MaterialRecord{.name = "skin", .KaColor = {0, 0, 1, 1}});
     std::vector<ImageMesh> meshes;
     for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
 

@@ -105,13 +105,12 @@ class PolygonPreview {
         }
     }
 
-    // The material's colour, darker where the surface turns away.
+    // The ambient colour of the actor's first material.
     static RGBColor SurfaceColour(const SortedPolygon& polygon) {
-        const ImageMesh& source = *polygon.source;
-        const float light = source.faceNormals ? 0.4f + 0.6f * std::abs(source.faceNormals[polygon.element].z) : 1;
+        static const MaterialRecord kDefault = {};
+        const MaterialRecord& material = polygon.source->materials ? *polygon.source->materials : kDefault;
         const auto channel = [&](int i) {
-            const float colour = source.materials ? source.materials->KdColor[i] * source.materials->KdColor[3] : 1;
-            return uint16_t(std::clamp(colour * light, 0.0f, 1.0f) * 65535);
+            return uint16_t(std::clamp(material.KaColor[i] * material.KaColor[3], 0.0f, 1.0f) * 65535);
         };
         return {channel(0), channel(1), channel(2)};
     }

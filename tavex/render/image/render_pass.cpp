@@ -84,6 +84,17 @@ class RowPainter {
     const int samples;
 };
 
+// By the corners in the picture. The ground passes right below the eye: beside that, all else would count as far.
+void SetDepthRange(ShadingSetup& setup, const ImagePolygons& polygons, const ImageFrame& frame) {
+    float nearest = -1e5f, farthest = 1e5f;
+    for (const ImageCorner& corner : polygons.corners) {
+        if (corner.x < 0 || corner.y < 0 || corner.x > frame.width || corner.y > frame.height) continue;
+        nearest = std::max(nearest, float(corner.z));
+        farthest = std::min(farthest, float(corner.z));
+    }
+    setup.SetDepths(nearest, farthest);
+}
+
 }  // namespace
 
 bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const ImageFrame& frame,
@@ -92,7 +103,7 @@ bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const Imag
 
     const ImagePolygons polygons(meshes, frame.left, frame.top);
     const PolygonRows rows(polygons, frame.height);
-    setup.SetDepths(polygons.nearest, polygons.farthest);
+    if (setup.depthCue) SetDepthRange(setup, polygons, frame);
     const RowPainter painter(polygons, rows, setup, frame);
 
     // In bands, from the bottom up: the user sees the image grow and can stop it after each.

@@ -397,8 +397,18 @@ class actor : public CSceneElement {
     // One step of dragging the end point through the world. The scene then marks the chain and lets it follow.
     void MoveEndPoint(float dx, float dy, float dz);
     void MarkDragChain();
-    void PullChain();
-    void PullLimb(const Vector3& place);  // the end goes there, by the joints of its limb alone
+    void UpdateEndPoint();  // to the next joint down the chain
+    bool IsLockedAndCurrent() const;
+
+    // A solve, in its order; the four steps in the middle make one pass. They pass over actors outside of the chain.
+    void UpdateJointPoints();
+    void UpdateBendReference();
+    void DragComputeRotation();
+    void DragPredictPoints();
+    void DragAccumulate();
+    void DragTakeRates();  // in place of the weighted sum: one pass alone
+    void DragApplyMotion();
+    void DragWriteRotation();
 
     // --- joint_bending.cpp -------------------------------------------------------------------------------------------
 
@@ -532,9 +542,18 @@ class actor : public CSceneElement {
     Vector3 worldOrigin = {}, worldEndPoint = {0, 0, -0.1f}, worldSidePoint = {};
     bool hasEndPoint = true;
 
-    bool dynamicsLock = false;     // the chain of a drag stops here
-    bool endPointFollows = false;  // is part of the chain that is being dragged
-    Vector3 dragTarget = {};       // where the end is pulled to, in the world
+    bool dynamicsLock = false;        // the chain of a drag stops here
+    bool endPointFollows = false;     // is part of the chain that is being dragged
+    ObjectRef<actor> endPointSource;  // the next one down that chain
+
+    // Of one solve of a drag. Points and shifts are in the world, turns in the coordinates of the mesh.
+    Vector3 dragTarget = {};     // where the end is pulled to
+    Vector3 bendReference = {};  // where the origin is held
+    Vector3 savedWorldOrigin = {}, savedWorldEndPoint = {};
+    Vector3 shiftRate = {}, shiftSum = {};
+    Vector3 stepAxis = {0, 0, 1};
+    float stepAngle = 0, angleSum = 0;  // radians
+    Matrix4 bendMatrix;
 
     // Inverse kinematics: which parent the actor has while a chain drives it, and while none does.
     ObjectRef<actor> inkyParent, nonInkyParent;
@@ -566,6 +585,7 @@ class actor : public CSceneElement {
 
     Vector3 JointInWorld() const;
     bool IsMovedByBalance() const;
+    bool FollowsDrag() const;
     void SetTranslationHidden(bool hidden);
     void PoseForExport();
     int WhyNotExported() const;

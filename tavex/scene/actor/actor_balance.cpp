@@ -5,7 +5,6 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/globals.h"
 
 namespace {
 
@@ -16,10 +15,8 @@ bool EndsTheWalk(const actor& part) {
     return part.HasBaseName("head") || part.HasBaseName("lHand") || part.HasBaseName("rHand");
 }
 
-// Unless they are dragged themselves; the neck follows the head.
 bool KeepsDirection(const actor& part) {
-    const bool isDragged = part.IsCurrentActor() || (gCurrentActor && gCurrentActor->parent == &part);
-    return !isDragged && (part.HasBaseName("head") || part.HasBaseName("neck"));
+    return !part.IsCurrentActor() && (part.HasBaseName("head") || part.HasBaseName("neck"));
 }
 
 Vector3 BoneDirection(const actor& part) {
@@ -96,8 +93,6 @@ void actor::CorrectBalance() {
     if (KeepsDirection(*this)) TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1), true);
 
     if (EndsTheWalk(*this)) return;
-    for (actor* child : children) {
-        const bool stands = std::ranges::find(figure->standingLegs, child) != figure->standingLegs.end();
-        if (child->typeCode == kBodyPartType && !stands) child->CorrectBalance();
-    }
+    for (actor* child : children)
+        if (child->typeCode == kBodyPartType) child->CorrectBalance();
 }

@@ -1,3 +1,5 @@
+#include "tavex/base/safe_numbers.h"
+#include "tavex/scene/actor/drag_chain.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
@@ -241,48 +243,57 @@ class DragListener : public CSceneListener {
     }
 };
 
-TEST(ActorDrag, TheEndFollowsSmoothlyThereAndBack) {
+class ActorChainDrag : public testing::Test, protected SmallFigure {
+  protected:
+    ActorChainDrag() { scene.listener = &listener; }
+    ~ActorChainDrag() override { scene.listener = nullptr; }
+
+    DragListener listener;
+};
+
+// Far from its target the thigh is asked for the largest turn in each pass: 0.8 of the angle whose cosine is 0.8.
+TEST_F(ActorChainDrag, OneSolveMakesAPartOfTheTurn) {
     struct {
-        const char* part;
+        const char* what;
         Vector3 way;
-        std::vector<const char*> turned, still;
+        float degrees;
     } cases[] = {
-        {"lHand", {-0.35f, 0.1f, 0.15f}, {"lShldr", "lForeArm"}, {"lHand", "head", "rShldr", "hip", "lThigh"}},
-        {"lHand", {-0.1f, 0.15f, 0.1f}, {"lShldr", "lForeArm"}, {"lHand", "chest", "abdomen"}},
-        {"lForeArm", {0, -0.1f, 0}, {"lShldr"}, {"lHand", "head"}},
-        {"lFoot", {0, 0.15f, 0.1f}, {"lThigh", "lShin"}, {"rThigh", "hip", "chest"}},
+        {"along the bone", {0, -0.1f, 0}, 0},
+        {"straight through the joint", {0, 1, 0}, 0},
+        {"behind the joint", {0, 0.33f, -0.1f}, 29.496f},
     };
+    actor* thigh = Part("lThigh");
     for (const auto& c : cases) {
-        SmallFigure test;
-        DragListener listener;
-        test.scene.listener = &listener;
-        for (const char* knee : {"lShin", "rShin"}) {
-            for (int axis = 0; axis < 3; ++axis) {
-                CChannel* channel = test.Part(knee)->FindChannelById(kRotateXId + axis);
-                channel->SetMin(axis == 0 ? 0 : -10);
-                channel->SetMax(axis == 0 ? 150 : 10);
-            }
-        }
-        actor* part = test.Part(c.part);
-        gCurrentActor = part;
-        const Vector3 start = EndOf(part);
-        constexpr int kSteps = 30;
-        const auto drag = [&](float from, float to) {
-            for (int i = 1; i <= kSteps; ++i) {
-                const Vector3 last = EndOf(part);
-                const Vector3 step = start + c.way * (from + (to - from) * i / kSteps) - last;
-                part->MoveEndPoint(step.x, step.y, step.z);
-                EXPECT_LT(Length(EndOf(part) - last), 0.03f) << c.part << " jumps";
-            }
-            EXPECT_THAT(EndOf(part), IsAt(start + c.way * to, 0.015f)) << c.part;
-        };
-        drag(0, 1);
-        for (const char* name : c.turned)
-            EXPECT_GT(Length(test.Part(name)->rotationAngles), 8) << c.part << " " << name;
-        for (const char* name : c.still) EXPECT_LT(Length(test.Part(name)->rotationAngles), 8) << c.part << " " << name;
-        const actor* foot = test.Part("lFoot");
-        EXPECT_THAT(EndOf(foot) - OriginOf(foot), IsAt({0, -0.02f, 0.12f}, 0.01f)) << "feet stay level";
-        drag(1, 0);
+        thigh->MoveEndPoint(c.way.x, c.way.y, c.way.z);
+        EXPECT_THAT(thigh->rotationAngles, IsAt({c.degrees, 0, 0}, 0.01f)) << c.what;
+    }
+    EXPECT_TRUE(Part("hip")->dynamicsLock);
+    EXPECT_EQ(Part("hip")->rotationAngles, Vector3{});
+    EXPECT_EQ(Part("hip")->endPoint, (Vector3{0, 0.56f, 0}));
+}
+
+TEST_F(ActorChainDrag, ThePullGoesUpToALockedPart) {
+    actor* hand = Part("lHand");
+    Part("lShldr")->dynamicsLock = true;
+    for (int i = 0; i < 20; ++i) hand->MoveEndPoint(0, 0.05f, 0);
+    EXPECT_GT(hand->rotationAngles.z, Part("lForeArm")->rotationAngles.z);
+    EXPECT_GT(Part("lForeArm")->rotationAngles.z, 2);
+    EXPECT_EQ(Part("lShldr")->rotationAngles, Vector3{});
+
+    gCurrentActor = Part("lShldr");
+    gCurrentActor->MoveEndPoint(0, 0.05f, 0);
+    EXPECT_GT(Part("lShldr")->rotationAngles.z, 1) << "unless it is dragged itself";
+}
+
+TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeOrNoEnd) {
+    actor* hand = Part("lHand");
+    hand->SetEndPoint(hand->origin);
+    Part("lForeArm")->SetOriginPoint(hand->origin, true);
+    for (const float scale : {1.0f, 0.0f, kLargestValue}) {
+        for (const char* part : {"BODY", "lShldr", "lHand"}) Set(Part(part), kScaleId, scale);
+        scene.UpdateAll(true, false, false);
+        for (const float way : {0.0f, 0.1f, kLargestValue}) DragEndTo(*hand, {way, way, 0}, {way, 0, way});
+        for (const actor* part : body->actors) EXPECT_TRUE(std::isfinite(Length(part->rotationAngles))) << scale;
     }
 }
 

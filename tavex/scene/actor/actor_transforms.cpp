@@ -250,7 +250,6 @@ void actor::AimAt(const actor& target, float share) {
     const Vector3 keptEnd = endPoint, keptEnd0 = endPoint0;
     const bool looksAlongZ = IsKindOf(kLightType) || IsKindOf(kCameraType);
     if (looksAlongZ) endPoint = endPoint0 = origin - Vector3{0, 0, 0.1f};
-    if (HasBaseName("head")) endPoint = endPoint0 = origin + Vector3{0, 0, 0.1f};  // with its face, not its crown
     TakeJointPoints(ComputeJointPoints());
     endPoint = keptEnd;
     endPoint0 = keptEnd0;

@@ -1,9 +1,10 @@
-// The drag of a body part's end: the parts above it turn along, as a person's would.
+// The drag of a body part's end: the parts above it follow like a rope that is pulled.
 //
-// The chain goes up from the dragged part to one that holds still. In each round every joint takes a share of the turn
-// that brings the end to where it is pulled, the lighter what hangs on it the more. The first joints alone try it, an
-// arm without the trunk; the others help when those can't reach. The last part of a limb doesn't give way itself: a
-// hand goes on in line with its arm, a foot, which stands across its leg, stays level.
+// The chain goes up from the dragged part to one that holds still. Each part turns towards its target, and drifts
+// between that and the end of its parent; the target of the next one up is where it has drifted to. Four passes
+// integrate this motion. Only the turns are kept.
+
+#include "tavex/scene/actor/drag_chain.h"
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
@@ -15,205 +16,70 @@
 
 namespace {
 
-constexpr int kRounds = 10, kRoundsOfFirstJoints = 7;
-constexpr float kCloseEnough = 0.0005f;  // of the chain's length
-constexpr float kHeld = 0.00001f;        // likewise, where small errors would add up
-constexpr float kLargestTurn = 0.35f;    // radians, of one joint in one round
-constexpr float kLean = 0.6f;            // of its range that the trunk gives to help a limb
-constexpr float kDamping = 0.001f;       // keeps a stretched chain from trembling
+constexpr float kLeastCosine = 0.8f;  // of the turn that one pass asks for
+constexpr float kDamping = 0.8f;      // of that turn
+constexpr float kDrift = 0.15f;
+constexpr float kNoTurn = 0.00001f;  // radians
 
-struct Joint {
-    actor* part;
-    float freedom;
-    Vector3 toEnd = {};  // from the joint to the dragged point, in the world
+struct DragPass {
+    float step;    // how far it looks ahead
+    float weight;  // in the sum
 };
+constexpr DragPass kPasses[] = {{0.5f, 1 / 6.0f}, {0.5f, 1 / 3.0f}, {1, 1 / 3.0f}, {1, 1 / 6.0f}};
 
-float VolumeBelow(const actor& part) {
-    const Vector3 size = part.boundsMax - part.boundsMin;
-    float volume = part.geometry ? size.x * size.y * size.z : 0;
-    for (const actor* child : part.children) volume += VolumeBelow(*child);
-    return volume;
+int gDragPass = 0;  // from 1
+
+const DragPass& CurrentPass() {
+    return kPasses[std::clamp(gDragPass, 1, int(std::size(kPasses))) - 1];
 }
 
-Vector3 OriginInWorld(const actor& part) {
-    return MatrixTransformPoint(part.origin, part.displayMatrix);
-}
-Vector3 EndInWorld(const actor& part) {
-    return MatrixTransformPoint(part.endPoint, part.displayMatrix);
-}
-
-// Solves a symmetric system of three equations.
-Vector3 Solve(const Vector3 rows[3], const Vector3& right) {
-    Matrix4 matrix, inverse;
-    for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j) matrix[4 * i + j] = rows[i][j];
-    return MatrixInvert(matrix, inverse) ? MatrixTransformDirection(right, inverse) : Vector3{};
+Matrix4 TurnAboutOrigin(const actor& part, float angle) {
+    if (std::abs(angle) < kNoTurn) return {};
+    Matrix4 matrix, turn;
+    MatrixTranslation(-part.origin.x, -part.origin.y, -part.origin.z, matrix);
+    MatrixRotationAboutAxis(part.stepAxis, RadiansToDegrees(angle), turn);
+    MatrixTranslateBy(AffineProduct(matrix, turn), part.origin.x, part.origin.y, part.origin.z, matrix);
+    return matrix;
 }
 
-// Nobody bends a knee forwards. Beyond the limits of its dials, or a share of them, a joint hardly gives way, also when
-// the scene doesn't use them, and soon not at all: the other joints take over, and what is out of reach stays so.
-void EaseIntoLimits(actor& part, const Vector3& before, float range) {
-    constexpr float kShareBeyond = 0.05f, kGive = 0.1f;  // of a turn; of the range
-    const RotationChannels rotations = part.RotationOrder();
-    for (int axis = 0; axis < 3; ++axis) {
-        CChannel* channel = rotations.channels[axis];
-        if (!channel) continue;
-        const float value = channel->GetValue(), start = before[axis];
-        const float low = channel->min * range, high = channel->max * range;
-        const float border = std::clamp(value, std::min(low, start), std::max(high, start));
-        if (value == border) continue;
-        const float beyond = std::abs(border - std::clamp(border, low, high));
-        const float give = std::max(0.0f, 1 - beyond / (kGive * (high - low)));
-        channel->SetValue(border + (value - border) * kShareBeyond * give);
-    }
+// The world points are where the bend and the shift bring the saved ones.
+void MoveWorldPoints(actor& part, const Vector3& shift) {
+    const Matrix4 motion = AffineProduct(AffineProduct(part.inverseDisplayMatrix, part.bendMatrix), part.displayMatrix);
+    part.worldOrigin = MatrixTransformPoint(part.savedWorldOrigin, motion) + shift;
+    part.worldEndPoint = MatrixTransformPoint(part.savedWorldEndPoint, motion) + shift;
 }
 
-void Turn(actor& part, const Matrix4& turn, float range = 1) {
-    const Vector3 before = part.rotationAngles;
-    part.TurnInWorld(turn, false);
-    EaseIntoLimits(part, before, range);
+void RunOnChain(void (actor::*step)()) {
+    for (actor* part = gDraggedActor; part && part->endPointFollows; part = part->parent) (part->*step)();
 }
 
-void Update(actor& part) {
-    part.UpdateLocalMatrix();
-    part.UpdateWorldMatrix();
-    part.UpdateInverseDisplayMatrix();
+void TurnMarkedChain() {
+    RunOnChain(&actor::UpdateJointPoints);
+    for (gDragPass = 1; gDragPass <= int(std::size(kPasses)); ++gDragPass) {
+        RunOnChain(&actor::UpdateBendReference);
+        RunOnChain(&actor::DragComputeRotation);
+        RunOnChain(&actor::DragPredictPoints);
+        RunOnChain(&actor::DragAccumulate);
+    }
+    RunOnChain(&actor::DragApplyMotion);
+    RunOnChain(&actor::DragWriteRotation);
 }
-
-bool CarriesOthers(const actor& part) {
-    int limbs = 0;
-    for (const actor* child : part.children) limbs += child->IsKindOf(kBodyPartType);
-    return limbs > 1;
-}
-
-class ChainPull {
-  public:
-    ChainPull(actor& dragged, bool limbAlone) : dragged(dragged), tolerance(limbAlone ? kHeld : kCloseEnough) {
-        float lightest = 0;
-        for (actor* part = &dragged; part; part = part->parent) {
-            const bool isLocked = part->dynamicsLock && !part->IsCurrentActor();
-            if (limbAlone ? CarriesOthers(*part) : !part->endPointFollows || isLocked) break;
-            const float load = std::max(VolumeBelow(*part), 1e-9f);
-            if (joints.size() <= 1) lightest = load;
-            joints.push_back({part, lightest / load});
-        }
-        firstJoints = CountFirstJoints();
-        isLastPart = firstJoints > 1 && (limbAlone || dragged.HasOwnEnd());
-        staysLevel = isLastPart && (limbAlone || StandsAcross());
-    }
-
-    void Run() {
-        for (int round = 0; round < kRounds && !joints.empty(); ++round) {
-            const std::span<Joint> all(joints), first = all.first(firstJoints).subspan(isLastPart);
-            if (!Round(round < kRoundsOfFirstJoints ? first : all, round == 0)) return;
-        }
-    }
-
-  private:
-    // Those before the first part that also carries others.
-    size_t CountFirstJoints() const {
-        const auto branches = [](const Joint& joint) { return CarriesOthers(*joint.part); };
-        return size_t(std::find_if(joints.begin() + !joints.empty(), joints.end(), branches) - joints.begin());
-    }
-
-    bool StandsAcross() const {
-        const Vector3 bone = Normalized(dragged.endPoint - dragged.origin);
-        return std::abs(Dot(bone, Normalized(dragged.origin - dragged.parent->origin))) < 0.7f;
-    }
-
-    // False when the end has arrived.
-    bool Round(std::span<Joint> active, bool isFirst) {
-        const Vector3 way = dragged.dragTarget - EndInWorld(dragged);
-        const Vector3 held = staysLevel ? OriginInWorld(dragged) : EndInWorld(dragged);
-        float reach = 0, largest = 0;
-        for (Joint& joint : active) {
-            joint.toEnd = held - OriginInWorld(*joint.part);
-            reach = std::max(reach, Length(joint.toEnd));
-        }
-        if (Length(way) <= tolerance * reach) return false;
-        if (isFirst) LoosenStretchedJoints(active, way);
-
-        const Vector3 pull = PullFor(active, way, reach);
-        for (const Joint& joint : active) largest = std::max(largest, joint.freedom * Length(Cross(joint.toEnd, pull)));
-        const float share = largest > kLargestTurn ? kLargestTurn / largest : 1;
-        for (const Joint& joint : active) {
-            const Vector3 turn = Cross(joint.toEnd, pull) * (joint.freedom * share);
-            Matrix4 matrix;
-            MatrixRotationAboutAxis(Normalized(turn), RadiansToDegrees(Length(turn)), matrix);
-            const bool isFirstJoint = &joint < joints.data() + firstJoints;
-            if (joint.part != &dragged || !isLastPart) Turn(*joint.part, matrix, isFirstJoint ? 1 : kLean);
-        }
-        UpdateChain();
-        return true;
-    }
-
-    // The direction in which every joint is to give way, each by its freedom, to move the end by the way together.
-    static Vector3 PullFor(std::span<const Joint> active, const Vector3& way, float reach) {
-        Vector3 rows[3];
-        for (const Joint& joint : active) {
-            for (int i = 0; i < 3; ++i) {
-                rows[i][i] += joint.freedom * Dot(joint.toEnd, joint.toEnd);
-                rows[i] -= joint.toEnd * (joint.freedom * joint.toEnd[i]);
-            }
-        }
-        for (int i = 0; i < 3; ++i) rows[i][i] += kDamping * reach * reach;
-        return Solve(rows, way);
-    }
-
-    void UpdateChain() {
-        const Matrix4 before = dragged.worldMatrix;
-        for (size_t i = joints.size(); i-- > 0;) Update(*joints[i].part);
-        Matrix4 back;
-        if (!staysLevel || !MatrixInvert(dragged.worldMatrix, back)) return;
-        MatrixMultiplyAffine(back, before, back);
-        Turn(dragged, back);
-        Update(dragged);
-    }
-
-    // A stretched chain has to fold before its end can come nearer. Its joints begin to bend the way their limits show.
-    void LoosenStretchedJoints(std::span<const Joint> active, const Vector3& way) {
-        constexpr float kStretched = 0.998f, kFirstBend = 5;
-        if (active.size() < 2 || Dot(way, active.back().toEnd) >= 0) return;
-        float length = Length(active[0].toEnd);
-        for (size_t i = 1; i < active.size(); ++i) length += Length(active[i].toEnd - active[i - 1].toEnd);
-        if (Length(active.back().toEnd) < kStretched * length) return;
-
-        for (const Joint& joint : active.first(active.size() - 1)) {
-            CChannel* bend = nullptr;
-            float furthest = kFirstBend;
-            for (CChannel* channel : joint.part->RotationOrder().channels) {
-                if (!channel || channel->max - channel->min > 360) continue;
-                const float toMiddle = (channel->min + channel->max) / 2 - channel->GetValue();
-                if (std::abs(toMiddle) <= std::abs(furthest)) continue;
-                furthest = toMiddle;
-                bend = channel;
-            }
-            if (bend) bend->SetValue(bend->GetValue() + std::copysign(kFirstBend, furthest));
-        }
-        UpdateChain();
-    }
-
-    actor& dragged;
-    float tolerance;
-    std::vector<Joint> joints;  // from the dragged part up
-    size_t firstJoints = 0;
-    bool isLastPart = false;  // of its limb
-    bool staysLevel = false;
-};
 
 }  // namespace
 
 void actor::MoveEndPoint(float dx, float dy, float dz) {
     gDraggedActor = this;
-    EndWhereChildBegins();
-    dragTarget = EndInWorld(*this) + Vector3{dx, dy, dz};
+    UpdateEndPoint();
+    dragTarget = MatrixTransformPoint(endPoint, displayMatrix) + Vector3{dx, dy, dz};
     if (scene) scene->Notify(cmdDragEndPoint);
 }
 
 void actor::MarkDragChain() {
     endPointFollows = true;
-    for (actor* part = parent; part; part = part->parent) {
+    endPointSource = nullptr;
+    for (actor *child = this, *part = parent; part; child = part, part = part->parent) {
         part->endPointFollows = true;
+        part->endPointSource = child;
         if (part->dynamicsLock) return;
 
         // The part below the root of the figure holds still: otherwise every drag would carry the whole body away.
@@ -225,11 +91,204 @@ void actor::MarkDragChain() {
     }
 }
 
-void actor::PullChain() {
-    ChainPull(*this, false).Run();
+void actor::UpdateEndPoint() {
+    if (gDraggedActor == this) {
+        EndWhereChildBegins();
+    } else if (endPointFollows && endPointSource) {
+        endPoint = endPointSource->origin;
+    }
 }
 
-void actor::PullLimb(const Vector3& place) {
-    const Restoring target(dragTarget, place);
-    ChainPull(*this, true).Run();
+bool actor::IsLockedAndCurrent() const {
+    return dynamicsLock && IsCurrentActor();
+}
+
+bool actor::FollowsDrag() const {
+    return endPointFollows && (!dynamicsLock || IsLockedAndCurrent());
+}
+
+void actor::UpdateJointPoints() {
+    if (!endPointFollows) return;
+    endPoint0 = endPoint;
+    if (gDraggedActor != this) UpdateEndPoint();
+    // Not the origin that drawing has left: there may be many solves between two pictures.
+    savedWorldOrigin = worldOrigin = MatrixTransformPoint(origin, displayMatrix);
+    savedWorldEndPoint = worldEndPoint = MatrixTransformPoint(endPoint, displayMatrix);
+    bendMatrix = {};
+    shiftSum = {};
+    angleSum = 0;
+}
+
+void actor::UpdateBendReference() {
+    if (!FollowsDrag()) return;
+    bendReference = parent ? parent->worldEndPoint : worldOrigin;
+    if (gDraggedActor != this && endPointSource) dragTarget = endPointSource->worldOrigin;
+}
+
+void actor::DragComputeRotation() {
+    if (!FollowsDrag()) return;
+    const Vector3 bone = Normalized(MatrixTransformPoint(worldEndPoint, inverseDisplayMatrix) - origin);
+    const Vector3 pull = Normalized(MatrixTransformPoint(dragTarget, inverseDisplayMatrix) - origin);
+    const Vector3 across = Cross(bone, pull);
+    const float cosine = std::max(Dot(bone, pull), kLeastCosine);
+
+    // A bone of no length, or one that points straight away from its target, has no axis to turn about.
+    const bool turns = 1 - cosine > 0.000001f && Length(across) > kNoTurn;
+    stepAxis = turns ? Normalized(across) : Vector3{0, 0, 1};
+    stepAngle = turns ? std::acos(cosine) * kDamping : 0;
+    bendMatrix = TurnAboutOrigin(*this, stepAngle * CurrentPass().step);
+    shiftRate = kDrift * ((bendReference - worldOrigin) + (dragTarget - worldEndPoint));
+}
+
+void actor::DragPredictPoints() {
+    if (FollowsDrag()) MoveWorldPoints(*this, shiftRate * CurrentPass().step);
+}
+
+void actor::DragAccumulate() {
+    if (!FollowsDrag()) return;
+    shiftSum += shiftRate * CurrentPass().weight;
+    angleSum += stepAngle * CurrentPass().weight;
+}
+
+void actor::DragTakeRates() {
+    if (!FollowsDrag()) return;
+    shiftSum = shiftRate;
+    angleSum = stepAngle;
+}
+
+void actor::DragApplyMotion() {
+    if (!endPointFollows || dynamicsLock) return;
+    bendMatrix = TurnAboutOrigin(*this, angleSum);
+    MoveWorldPoints(*this, shiftSum);
+    savedWorldOrigin = worldOrigin;
+    savedWorldEndPoint = worldEndPoint;
+}
+
+void actor::DragWriteRotation() {
+    if (!endPointFollows) return;
+    if (FollowsDrag()) SetRotationFromMatrix(WithoutOrientation(AffineProduct(bendMatrix, localMatrix)));
+    endPoint = endPoint0;  // of the part that holds still, too
+}
+
+void CUniverse::PrepareDragChain() {
+    const auto solverActors = CollectCurrentActors();
+    for (actor* object : *solverActors) object->endPointFollows = false;
+    if (gDraggedActor) gDraggedActor->MarkDragChain();
+}
+
+void CUniverse::SolveDragChain() {
+    PrepareDragChain();
+    TurnMarkedChain();
+
+    const bool isInFigure = currentActor && currentFigure && currentActor->figure == currentFigure;
+    actor* top = isInFigure && currentFigure->root ? currentFigure->root : rootActor;
+    if (top) top->RefreshAfterPose();
+}
+
+// ---- Following a pointer ----
+//
+// Little of a pull gets beyond the next joint: pulled by its hand alone, an arm would fold at the wrist and never move
+// at the shoulder. So the two bones of the limb are pulled in turn, each by its own end, until the pointer is reached.
+
+namespace {
+
+constexpr int kMostRounds = 16;
+constexpr float kCloseEnough = 0.003f;  // of the limb's length
+constexpr float kWristShare = 0.15f;    // of the pointer's way
+constexpr float kShareOfSolve = 0.55f;  // of a small turn that it is asked for
+// So it is asked for more; a limb that is nearly straight needs still more to begin to fold.
+constexpr float kUpperLead = 1.6f, kLowerLead = 2.2f;
+constexpr float kLargestSwing = 0.6f;  // radians
+
+Vector3 OriginInWorld(const actor& part) {
+    return MatrixTransformPoint(part.origin, part.displayMatrix);
+}
+
+Vector3 EndInWorld(const actor& part) {
+    return MatrixTransformPoint(part.endPoint, part.displayMatrix);
+}
+
+actor* FreeParent(const actor& part) {
+    actor* parent = part.parent;
+    return parent && parent->figure && parent->endPointFollows && !parent->dynamicsLock ? parent : nullptr;
+}
+
+void UpdateChainDownTo(actor& part) {
+    if (part.parent && part.parent->endPointFollows && !part.parent->dynamicsLock) UpdateChainDownTo(*part.parent);
+    part.UpdateLocalMatrix();
+    part.UpdateWorldMatrix();
+    part.UpdateInverseDisplayMatrix();
+}
+
+// The turn about a joint that moves a point the given way: its axis, as long as the angle in radians.
+Vector3 TurnFor(const actor& bone, const Vector3& point, const Vector3& way, float lead) {
+    const Vector3 from = point - OriginInWorld(bone), to = from + way, axis = Cross(from, to);
+    return Normalized(axis) * std::min(std::atan2(Length(axis), Dot(from, to)) * lead, kLargestSwing);
+}
+
+Matrix4 MatrixOf(const Vector3& turn) {
+    Matrix4 matrix;
+    MatrixRotationAboutAxis(Normalized(turn), RadiansToDegrees(Length(turn)), matrix);
+    return matrix;
+}
+
+// One solve, in which the end of the bone is pulled to where the turn would bring it.
+void Swing(actor& bone, const Vector3& turn) {
+    const Restoring dragged(gDraggedActor, ObjectRef<actor>(&bone));
+    bone.UpdateEndPoint();
+    bone.MarkDragChain();
+    const Vector3 joint = OriginInWorld(bone);
+    bone.dragTarget = joint + MatrixTransformDirection(EndInWorld(bone) - joint, MatrixOf(turn));
+    TurnMarkedChain();
+}
+
+// A pull at the end can't roll a bone. Without that the elbow would wander round the arm while it swings.
+void SwingUpperBone(actor& bone, const Vector3& turn) {
+    Swing(bone, turn);
+    UpdateChainDownTo(bone);
+    const Vector3 along = Normalized(EndInWorld(bone) - OriginInWorld(bone));
+    bone.TurnInWorld(MatrixOf(along * (Dot(along, turn) * kShareOfSolve)), false);
+}
+
+// Where the limits of an elbow cut a turn short, the twist that came with it would be left over and add up.
+void SwingLowerBone(actor& bone, Vector3 turn) {
+    const RotationChannels rotations = bone.RotationOrder();
+    // A hinge stays in the plane of its limb: while that is nearly straight, a hair to the side would tilt it far.
+    const CChannel* bend = rotations.InOrder(1);
+    const Vector3 joint = OriginInWorld(bone);
+    const Vector3 across = Normalized(Cross(joint - OriginInWorld(*bone.parent), EndInWorld(bone) - joint));
+    if (bend && bend->flags & kForceLimits && across != Vector3{}) turn = across * Dot(across, turn);
+
+    const float before = bone.rotationAngles[rotations.order[0]];
+    Swing(bone, turn);
+    if (CChannel* twist = rotations.InOrder(0)) twist->SetValue(before);
+}
+
+// A hand, a head or a foot goes along with its limb.
+actor& LowerBoneOf(actor& part) {
+    actor* parent = FreeParent(part);
+    if (!parent) return part;
+    const bool isShort = 2 * Length(part.endPoint - part.origin) < Length(part.origin - parent->origin);
+    return part.HasOwnEnd() || isShort ? *parent : part;
+}
+
+}  // namespace
+
+void DragEndTo(actor& part, const Vector3& place, const Vector3& way) {
+    const Vector3 ownWay = way * kWristShare;
+    part.MoveEndPoint(ownWay.x, ownWay.y, ownWay.z);
+
+    actor& lower = LowerBoneOf(part);
+    actor* const upper = FreeParent(lower);
+    actor& top = upper ? *upper : lower;
+    const auto gap = [&] { return place - EndInWorld(part); };
+    const float tolerance = kCloseEnough * Length(EndInWorld(part) - OriginInWorld(top));
+    for (int round = 0; round < kMostRounds && Length(gap()) > tolerance; ++round) {
+        SwingUpperBone(top, TurnFor(top, EndInWorld(part), gap(), kUpperLead));
+        UpdateChainDownTo(part);
+        if (!upper) continue;
+        SwingLowerBone(lower, TurnFor(lower, EndInWorld(lower), gap(), kLowerLead));
+        UpdateChainDownTo(part);
+    }
+    (part.figure && part.figure->root ? *part.figure->root : top).RefreshAfterPose();
 }

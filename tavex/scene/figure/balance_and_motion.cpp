@@ -1,4 +1,4 @@
-// Keeping the weight of a figure over its feet while a part is dragged, and taking over recorded motion.
+// Keeping the weight of a figure in its place while a part is dragged, and taking over recorded motion.
 
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr const char* kFeet[] = {"lFoot", "rFoot"};
-
 // What hangs on the head and on the hands weighs nothing.
 bool EndsMassCount(const actor* part) {
     return part->HasBaseName("head") || part->HasBaseName("lHand") || part->HasBaseName("rHand");
@@ -24,19 +22,6 @@ void ForEachCountedPart(actor* part, Visit visit) {
     visit(part);
     if (EndsMassCount(part)) return;
     for (actor* child : part->children) ForEachCountedPart(child, visit);
-}
-
-Vector3 EndInWorld(const actor& part) {
-    return MatrixTransformPoint(part.endPoint, part.displayMatrix);
-}
-
-bool IsHeldByChain(const actor& part) {
-    return (part.linkOfChain && part.linkOfChain->IsOn()) || (part.goalOfChain && part.goalOfChain->IsOn());
-}
-
-bool HangsBelow(const actor* part, const actor& above) {
-    while (part && part != &above) part = part->parent;
-    return part;
 }
 
 // From joint to joint, and to the end of the last one, as skeletons are recorded.
@@ -53,18 +38,6 @@ void MeasureHeight(const actor* part, float* lowest, float* highest) {
 }
 
 }  // namespace
-
-// The weight rests more on the foot that stands lower. Without feet it rests on the root.
-Vector3 figure::PlaceBetweenFeet() const {
-    const actor* feet[] = {PartNamed(kFeet[0]), PartNamed(kFeet[1])};
-    if (!feet[0] || !feet[1]) return MatrixTransformPoint(root->origin, root->displayMatrix);
-
-    constexpr float kLifted = 0.02f;  // a foot that high carries nothing
-    const Vector3 left = MatrixTransformPoint(feet[0]->origin, feet[0]->displayMatrix);
-    const Vector3 right = MatrixTransformPoint(feet[1]->origin, feet[1]->displayMatrix);
-    const float share = std::clamp(0.5f + (left.y - right.y) / (2 * kLifted), 0.0f, 1.0f);
-    return left * (1 - share) + right * share;
-}
 
 void figure::UpdateCentreOfMass() {
     if (!root) return;
@@ -86,35 +59,20 @@ void figure::InitBalance() {
     if (!hasBalanceReference) {
         Matrix4 toRoot;
         if (!MatrixInvert(root->displayMatrix, toRoot)) return;
-        centreLocal = MatrixTransformDirection(centreOfMass - PlaceBetweenFeet(), toRoot);
+        centreLocal = MatrixTransformPoint(centreOfMass, toRoot);
         hasBalanceReference = true;
     }
+    referenceCentre = MatrixTransformPoint(centreLocal, root->displayMatrix);
     for (actor* part : actors) part->UpdateHeadDirection();
 }
 
 void figure::Balance() {
-    if (!gDoBalance || !root || root->IsCurrentActor()) return;
+    if (!gDoBalance || !root || root->IsCurrentActor() || !hasBalanceReference) return;
 
     UpdateCentreOfMass();
-    referenceCentre = PlaceBetweenFeet() + MatrixTransformDirection(centreLocal, root->displayMatrix);
-
-    // The feet stay where they stand, but for one that is being dragged or held by a chain.
-    std::vector<std::pair<actor*, Vector3>> feet;
-    for (const char* name : kFeet) {
-        actor* foot = PartNamed(name);
-        actor* thigh = foot && foot->parent ? foot->parent->parent.Get() : nullptr;
-        if (!thigh || IsHeldByChain(*foot) || HangsBelow(gCurrentActor, *thigh)) continue;
-        feet.emplace_back(foot, EndInWorld(*foot));
-        standingLegs.push_back(thigh);
-    }
-    {
-        const Restoring limits(gUseLimits, true);
-        root->CorrectBalance();
-        root->RefreshAfterPose();
-    }
-    standingLegs.clear();
-    for (const auto& [foot, place] : feet) foot->PullLimb(place);
-    if (!feet.empty()) root->RefreshAfterPose();
+    const Restoring limits(gUseLimits, true);
+    root->CorrectBalance();
+    root->RefreshAfterPose();
     UpdateCentreOfMass();
 }
 

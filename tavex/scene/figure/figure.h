@@ -208,13 +208,11 @@ class figure : public CSceneElement {
 
     Vector3 centreOfMass;     // world
     Vector3 referenceCentre;  // world: where balance brings the centre of mass back to
-    Vector3 centreLocal;      // from the place between the feet to the reference, in the root's axes
+    Vector3 centreLocal;      // the same in the root's coordinates
     bool hasBalanceReference = false;
-    std::vector<actor*> standingLegs;  // their thighs, while balance corrects all other parts
     double totalMass = 0;
 
   private:
-    Vector3 PlaceBetweenFeet() const;
     void MakeGoal(inkyChain* chain, actor* part);
     void ReleaseGoal(inkyChain* chain, actor* part);
     void SolveChain(inkyChain* chain);

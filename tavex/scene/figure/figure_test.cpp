@@ -169,32 +169,30 @@ TEST_F(FigureTest, CamerasPointAtItAndItLooksBack) {
     const auto aims = [](const Vector3& way, const Vector3& from, const actor* at) {
         return Dot(Normalized(way), Normalized(Place(at) - from));
     };
-    EXPECT_GT(aims(MatrixTransformDirection({0, 0, 1}, head->displayMatrix), Place(head), person.Part("lHand")),
+    EXPECT_GT(aims(MatrixTransformDirection({0, 1, 0}, head->displayMatrix), Place(head), person.Part("lHand")),
               0.9999f);
     EXPECT_GT(aims(MatrixTransformDirection({0, 0, -1}, view->displayMatrix), view->EyePoint(), head), 0.9999f);
 }
 
-TEST_F(FigureTest, KeepsItsWeightOverItsFeet) {
+TEST_F(FigureTest, EachKeepsItsOwnCentreOfMass) {
     const Restoring balance(gDoBalance, true);
-    const auto lean = [&] {
-        return body->centreOfMass - (Place(person.Part("lFoot")) + Place(person.Part("rFoot"))) * 0.5f;
-    };
-    gCurrentActor = person.Part("chest");
-    body->InitBalance();
-    const Vector3 upright = lean(), foot = Place(person.Part("lFoot"));
-    person.Turn("chest", 0, 40);
-    body->UpdateCentreOfMass();
-    const float leaning = lean().z - upright.z;
-    for (int i = 0; i < 30; ++i) body->Balance();
-    EXPECT_LT(std::abs(lean().z - upright.z), 0.2f * leaning);
-    EXPECT_LT(Length(Place(person.Part("lFoot")) - foot), 0.002f);
-    EXPECT_EQ(gCurrentActor->FindChannelById(kRotateXId)->GetValue(), 40);
+    for (const float place : {0.0f, 1.0f}) {
+        if (place > 0) person.AddFigure();
+        figure* current = person.body;
+        current->root->FindChannelById(kTranslateZId)->SetValue(place);
+        person.scene.UpdateAll(true, false, false);
+        gCurrentActor = person.Part("chest");
+        current->InitBalance();
+        const Vector3 upright = current->centreOfMass;
+        EXPECT_LT(Length(current->referenceCentre - upright), 1e-5f);
 
-    // It stands on one leg: the weight goes over the other foot.
-    gCurrentActor = person.Part("rThigh");
-    person.Turn("rThigh", 0, -60);
-    for (int i = 0; i < 30; ++i) body->Balance();
-    EXPECT_GT(body->centreOfMass.x, 0.5f * Place(person.Part("lFoot")).x);
+        person.Turn("chest", 0, 40);
+        current->InitBalance();
+        const float leaning = current->centreOfMass.z - upright.z;
+        for (int i = 0; i < 30; ++i) current->Balance();
+        EXPECT_LT(std::abs(current->centreOfMass.z - upright.z), 0.2f * leaning);
+        EXPECT_EQ(gCurrentActor->FindChannelById(kRotateXId)->GetValue(), 40);
+    }
     gCurrentActor = nullptr;
 }
 

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr float kLeastWeight = 1e-6f;
-constexpr float kExact = 1e-5f;  // a smaller gap is none, as a share of the chain's length
+constexpr float kNoTurn = 1e-5f;  // as a share, or in radians
 
 void Translate(Matrix4& matrix, const Vector3& offset) {
     matrix[12] += offset.x;
@@ -14,40 +14,59 @@ void Translate(Matrix4& matrix, const Vector3& offset) {
     matrix[14] += offset.z;
 }
 
-// The turn about a hinge that brings the current direction nearest to the target, in degrees.
+// The turn about a hinge that brings the current direction nearest to the target, in degrees. The search walks towards
+// the better neighbour, and halves its step where there is none.
 float BestHingeAngle(const Vector3& target, const Vector3& current, const Vector3& axis) {
-    // Only what lies across the axis can be turned.
-    const Vector3 from = current - axis * Dot(current, axis);
-    const Vector3 to = target - axis * Dot(target, axis);
-    return float(RadiansToDegrees(std::atan2(Dot(Cross(from, to), axis), Dot(from, to))));
+    constexpr int kTries = 51;
+    constexpr float kFirstStep = 45, kFineStep = 0.5f;
+    const auto score = [&](float degrees) {
+        Matrix4 rotation;
+        MatrixRotationAboutAxis(axis, degrees, rotation);
+        return Dot(MatrixTransformDirection(current, rotation), target);
+    };
+    float angle = 0, step = kFirstStep;
+    for (int tries = 0; tries < kTries; ++tries) {
+        const float left = score(angle - step), centre = score(angle), right = score(angle + step);
+        if (centre > left && centre > right) {
+            if (step < kFineStep) break;
+            step /= 2;
+        } else {
+            angle += left > centre && left > right ? -step : step;
+        }
+    }
+    return angle;
 }
 
-Matrix4 HingeRotationTowards(InkyLink& link, const Vector3& target, const Vector3& current, float fraction) {
+Matrix4 HingeRotationTowards(const Vector3& target, const Vector3& current, float fraction, InkyLink& link) {
     const Vector3 axis = Normalized(link.axisWorld - link.startWorld);
-    if (std::abs(std::abs(Dot(axis, target)) - 1) < 1e-6f) return {};  // the goal lies along the hinge
+    const bool isAlongHinge = std::abs(std::abs(Dot(axis, target)) - 1) < 1e-6f;
+    if (std::abs(fraction) < kNoTurn || isAlongHinge || axis == Vector3{}) return {};
 
-    const float turn = std::clamp(link.accumulatedAngle + BestHingeAngle(target, current, axis) * fraction,
-                                  link.minAngle, link.maxAngle) -
-                       link.accumulatedAngle;
-    link.accumulatedAngle += turn;
+    const float wanted = link.accumulatedAngle + BestHingeAngle(target, current, axis) * fraction;
+    const float allowed = wanted > link.maxAngle ? link.maxAngle : std::max(wanted, link.minAngle);
     Matrix4 rotation;
-    MatrixRotationAboutAxis(axis, turn, rotation);
+    MatrixRotationAboutAxis(axis, allowed - link.accumulatedAngle, rotation);
+    link.accumulatedAngle = allowed;
     return rotation;
 }
 
 }  // namespace
 
 Matrix4 RotationTowards(const Vector3& target, const Vector3& current, float fraction) {
+    constexpr float kAligned = 1 - 5e-7f, kOpposite = -0.999995f;  // cosines
+    const float cosine = Dot(target, current);
+    if (std::abs(fraction) < kNoTurn || cosine >= kAligned || target == Vector3{} || current == Vector3{}) return {};
+    return RotationFromAxisAngle(target, current, fraction * std::acos(std::max(cosine, kOpposite)));
+}
+
+Matrix4 RotationFromAxisAngle(const Vector3& target, const Vector3& current, double angle) {
+    if (std::abs(angle) < kNoTurn) return {};
     Vector3 axis = Cross(current, target);
-    const float sine = Length(axis), cosine = Dot(current, target);
-    if (sine < 1e-6f && cosine > 0) return {};
-    if (sine < 1e-3f && cosine < 0) {
-        // Opposite directions: any axis across them will do.
-        axis = Vector3{0, current.z, -current.y};
-        if (Length(axis) < 1e-5f) axis = {0, 0, 1};
-    }
+    // Between opposite directions any axis across them will do.
+    if (Length(axis) < 1e-6f) axis = {0, current.z, -current.y};
+    if (Length(axis) < 1e-6f) axis = {0, 0, 1};
     Matrix4 rotation;
-    MatrixRotationAboutAxis(Normalized(axis), RadiansToDegrees(std::atan2(sine, cosine)) * fraction, rotation);
+    MatrixRotationAboutAxis(Normalized(axis), RadiansToDegrees(angle), rotation);
     return rotation;
 }
 
@@ -158,14 +177,27 @@ void inkyChain::PrepareLinks() {
     baseMatrix = links[0].matrix;
 }
 
+// Each pass turns every link towards the goal, from the root on. The first passes turn the heavy links most, later ones
+// all alike, so that the body moves before the fingers do.
 void inkyChain::Solve(float tolerance) {
     if (links.empty()) return;
 
     goalWorld = MatrixTransformPoint(goalPoint, goalMatrix);
+    AnchorLinks();
+    outOfReach = Length(goalWorld - links[0].startWorld) > chainLength;
 
-    // Every link begins where the one before it ends, the first one at its base.
+    const Vector3& tip = links.back().endWorld;
+    for (int pass = 0; pass <= maxIterations && Length(goalWorld - tip) > tolerance; ++pass) {
+        const float fade = std::sqrt(float(pass) / float(std::max(maxIterations, 1)));
+        for (int i = 0; i < LinkCount(); ++i) TurnTowardsGoal(i, fade);
+    }
+    residual = goalWorld - tip;
+    outOfReach |= Length(residual) > tolerance;
+}
+
+// Every link begins where the one before it ends, the first one at its base.
+void inkyChain::AnchorLinks() {
     Vector3 joint = MatrixTransformPoint(links[0].start, baseMatrix);
-    const Vector3 base = joint;
     chainLength = 0;
     for (InkyLink& link : links) {
         link.accumulatedAngle = 0;
@@ -173,112 +205,25 @@ void inkyChain::Solve(float tolerance) {
         joint = link.endWorld;
         chainLength += Length(link.endWorld - link.startWorld);
     }
-    outOfReach = Length(goalWorld - base) > chainLength;
-
-    const Vector3& tip = links.back().endWorld;
-    const bool isLimb = LinkCount() == 2 && links[0].kind == JointKind::Ball && links[1].kind == JointKind::Ball &&
-                        links[1].bendAxis != Vector3{};
-    if (isLimb) {
-        if (Length(goalWorld - tip) > kExact * chainLength) FoldLimb();
-    } else {
-        if (Length(goalWorld - tip) > tolerance) StartBending();
-
-        // Each pass turns every link towards the goal, from the root on. The first passes turn the heavy links most,
-        // later ones all alike, so that the body moves before the fingers do.
-        for (int pass = 0; pass <= maxIterations && Length(goalWorld - tip) > tolerance; ++pass) {
-            const float fade = std::sqrt(float(pass) / float(std::max(maxIterations, 1)));
-            for (int j = 0; j < LinkCount(); ++j) {
-                InkyLink& link = links[j];
-                if (link.kind == JointKind::Fixed) continue;
-
-                const Vector3 current = Normalized(tip - link.startWorld);
-                const Vector3 target = Normalized(goalWorld - link.startWorld);
-                const float share = link.normalWeight + (1 - link.normalWeight) * fade;
-                TurnFrom(j, link.kind == JointKind::Ball ? RotationTowards(target, current, share)
-                                                         : HingeRotationTowards(link, target, current, share));
-            }
-        }
-        CloseGap();
-    }
-    residual = goalWorld - tip;
-    outOfReach |= Length(residual) > tolerance;
 }
 
-// Turns a link and all that follow about its start.
-void inkyChain::TurnFrom(int index, const Matrix4& rotation) {
-    Vector3 joint = links[index].startWorld;
+// The link turns about its start, and all that follow with it.
+void inkyChain::TurnTowardsGoal(int index, float fade) {
+    InkyLink& link = links[index];
+    if (link.kind != JointKind::Ball && link.kind != JointKind::Hinge) return;
+
+    const Vector3 current = Normalized(links.back().endWorld - link.startWorld);
+    const Vector3 target = Normalized(goalWorld - link.startWorld);
+    const float share = link.normalWeight + (1 - link.normalWeight) * fade;
+    const Matrix4 rotation = link.kind == JointKind::Ball ? RotationTowards(target, current, share)
+                                                          : HingeRotationTowards(target, current, share, link);
+    Vector3 joint = link.startWorld;
     for (int i = index; i < LinkCount(); ++i) {
         MatrixMultiplyAffine(links[i].matrix, rotation, links[i].matrix);
         TransformLinkPoints(i);
         MoveLink(links[i], joint - links[i].startWorld);
         joint = links[i].endWorld;
     }
-}
-
-// A stretched limb could fold to any side: its joints begin to bend the way they are made for.
-void inkyChain::StartBending() {
-    constexpr float kFirstBend = 8;
-    for (int i = 1; i < LinkCount(); ++i) {
-        const InkyLink& link = links[i];
-        if (link.kind != JointKind::Ball || link.bendAxis == Vector3{}) continue;
-        const float bend =
-            BestHingeAngle(link.endWorld - link.startWorld, link.startWorld - links[i - 1].startWorld, link.bendAxis);
-        if (bend >= kFirstBend) continue;
-        Matrix4 rotation;
-        MatrixRotationAboutAxis(link.bendAxis, kFirstBend - bend, rotation);
-        TurnFrom(i, rotation);
-    }
-}
-
-// Two bones need no search: the knee turns about its own axis until the distance is right, as far as it can, then the
-// limb turns onto the goal.
-void inkyChain::FoldLimb() {
-    const InkyLink& knee = links[1];
-    const Vector3 base = links[0].startWorld, toBase = base - knee.startWorld, bone = knee.endWorld - knee.startWorld;
-    const Vector3 along = knee.bendAxis * Dot(bone, knee.bendAxis), across = bone - along;
-    const Vector3 toGoal = goalWorld - base;
-
-    // How much the bone points back to the base is a wave over its turn: highest where the limb is folded up.
-    const double cosine = Dot(toBase, across), sine = Dot(toBase, Cross(knee.bendAxis, across));
-    const double height = std::hypot(cosine, sine);
-    const double wanted = (Dot(bone, bone) + Dot(toBase, toBase) - Dot(toGoal, toGoal)) / 2 - Dot(toBase, along);
-    if (height < 1e-9) return;
-    const double turn = std::atan2(sine, cosine) - std::acos(std::clamp(wanted / height, -1.0, 1.0));
-    const double degrees = std::remainder(RadiansToDegrees(turn), 360.0);
-    Matrix4 rotation;
-    MatrixRotationAboutAxis(knee.bendAxis, std::clamp<double>(degrees, knee.minAngle, knee.maxAngle), rotation);
-    TurnFrom(1, rotation);
-
-    const Vector3 toTip = links[1].endWorld - base;
-    if (Length(toTip) > 1e-6f && Length(toGoal) > 1e-6f)
-        TurnFrom(0, RotationTowards(Normalized(toGoal), Normalized(toTip), 1));
-}
-
-// The passes come near quickly and then creep, and where they stop would jump about while the goal moves evenly. So the
-// last bit is exact: the joint in the middle opens or closes until the distance is right, then all turns onto the goal.
-void inkyChain::CloseGap() {
-    int middle = 0;
-    for (float length = 0; middle < LinkCount() - 1 && length < 0.5f * chainLength; ++middle) {
-        length += Length(links[middle].endWorld - links[middle].startWorld);
-    }
-    if (middle == 0 || links[0].kind != JointKind::Ball || links[middle].kind != JointKind::Ball) return;
-
-    const Vector3& tip = links.back().endWorld;
-    const Vector3 base = links[0].startWorld;
-    if (Length(goalWorld - tip) < kExact * chainLength) return;
-
-    const Vector3 toBase = base - links[middle].startWorld, toTip = tip - links[middle].startWorld;
-    const double a = Length(toBase), b = Length(toTip);
-    const double distance = std::clamp<double>(Length(goalWorld - base), std::abs(a - b), a + b);
-    const Vector3 axis = Cross(toBase, toTip);
-    if (Length(axis) < 1e-6f * a * b) return;  // straight: no telling which way to bend
-
-    const double opening = std::acos(std::clamp((a * a + b * b - distance * distance) / (2 * a * b), -1.0, 1.0));
-    Matrix4 rotation;
-    MatrixRotationAboutAxis(Normalized(axis), RadiansToDegrees(opening - std::atan2(Length(axis), Dot(toBase, toTip))),
-                            rotation);
-    TurnFrom(middle, rotation);
-    TurnFrom(0, RotationTowards(Normalized(goalWorld - base), Normalized(tip - base), 1));
 }
 
 void inkyChain::LinkRelativeMatrix(int index, Matrix4* out) const {

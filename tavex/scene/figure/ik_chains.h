@@ -31,7 +31,6 @@ struct InkyLink {
     float weight = 1;
     float normalWeight = 1;  // share of the link in the first, soft passes
     Vector3 referenceAngles;
-    Vector3 bendAxis;  // in the world: a knee bends about it, to the positive side; zero where any way will do
     JointKind kind = JointKind::Ball;
     int32_t parent = -1;  // index of the link this one hangs on
     bool keepParentFrame = false;
@@ -104,13 +103,13 @@ class inkyChain : public Referable {
   private:
     void ShareOutWeights();
     void MoveLink(InkyLink& link, const Vector3& offset);
-    void TurnFrom(int index, const Matrix4& rotation);
-    void StartBending();
-    void FoldLimb();
-    void CloseGap();
+    void AnchorLinks();
+    void TurnTowardsGoal(int index, float fade);
 
     ObjectRef<actor> goal;
 };
 
 // The rotation that carries one direction towards another by a part of the angle between them. Unit vectors.
 Matrix4 RotationTowards(const Vector3& target, const Vector3& current, float fraction);
+// The same by an angle in radians.
+Matrix4 RotationFromAxisAngle(const Vector3& target, const Vector3& current, double angle);

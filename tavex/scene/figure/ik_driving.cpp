@@ -47,28 +47,6 @@ bool CanBeSolved(const inkyChain& chain) {
     return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
 }
 
-// Knees and elbows bend to one side only, and so far: their dials tell.
-void SetBend(InkyLink& link, actor* part) {
-    constexpr float kFreeRange = 360, kLeastLean = 30;
-    const RotationChannels rotations = part->RotationOrder();
-    float furthest = kLeastLean;
-    link.bendAxis = {};
-    for (const int i : {rotations.order[1], rotations.order[2]}) {
-        const CChannel* channel = rotations.channels[i];
-        if (!channel || channel->max - channel->min > kFreeRange) continue;
-        const float middle = (channel->min + channel->max) / 2, side = middle > 0 ? 1 : -1;
-        if (std::abs(middle) <= furthest) continue;
-        furthest = std::abs(middle);
-
-        Vector3 axis;
-        axis[i] = side;
-        link.bendAxis = Normalized(MatrixTransformDirection(axis, part->worldMatrix));
-        const float value = part->rotationAngles[i];
-        std::tie(link.minAngle, link.maxAngle) =
-            std::minmax({std::min(channel->min - value, 0.0f) * side, std::max(channel->max - value, 0.0f) * side});
-    }
-}
-
 // Brings a goal that was out of reach back to the chain's end. It goes on pointing to where its own end was.
 void BringGoalBack(actor* goal, const Vector3& residual) {
     const Vector3 end = MatrixTransformPoint(goal->endPoint, goal->displayMatrix);
@@ -105,7 +83,7 @@ void figure::SolveChains(inkyChain* only) {
     if (only) {
         SolveChain(only);
     } else {
-        // Chains near the root first: they carry the others along.
+        // Chains near the root first: they carry the others along, and would undo a solve before theirs.
         std::vector<std::pair<int, inkyChain*>> order;
         for (const auto& chain : chains) {
             if (CanBeSolved(*chain)) order.emplace_back(DepthInHierarchy(chain->LinkActor(0)), chain.get());
@@ -139,7 +117,6 @@ void figure::SolveChain(inkyChain* chain) {
 
         link.matrix = part->worldMatrix;
         link.referenceAngles = part->rotationAngles;
-        if (link.kind == JointKind::Ball) SetBend(link, chain->LinkActor(i));
         link.start = part->origin;
         link.end = part->origin + MatrixTransformPoint(end, part->scaleMatrix) -
                    MatrixTransformPoint(part->origin, part->scaleMatrix);

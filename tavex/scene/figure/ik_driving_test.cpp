@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr float kTolerance = 0.0035f;  // at which a solve stops
+
 Vector3 Place(const actor* part) {
     return MatrixTransformPoint(part->origin, part->displayMatrix);
 }
@@ -49,7 +51,7 @@ TEST_F(FigureIk, TheArmFollowsTheHand) {
     MoveHand({-0.1f, 0.15f, 0.1f});
     const Vector3 wrist = MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix);
     EXPECT_LT(Length(Place(hand) - (before + Vector3{-0.1f, 0.15f, 0.1f})), 0.001f);
-    EXPECT_LT(Length(wrist - Place(hand)), 0.001f);
+    EXPECT_LT(Length(wrist - Place(hand)), kTolerance);
     EXPECT_FALSE(arm->outOfReach);
 
     // Out of reach: the hand stays at the end of the arm.
@@ -70,7 +72,19 @@ TEST_F(FigureIk, TheHandStaysWhileTheBodyMoves) {
     person.Turn("chest", 1, 10);
     body->SolveChains();
     EXPECT_LT(Length(Place(hand) - before), 0.001f);
-    EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - before), 0.001f);
+    EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - before), kTolerance);
+}
+
+TEST_F(FigureIk, AChainThatCarriesAnotherIsSolvedFirst) {
+    inkyChain* spine = body->ChainAt(body->NewInkyChain());
+    for (const char* part : {"abdomen", "chest"}) body->AddToChain(spine, person.Part(part), false);
+    body->AddToChain(spine, person.Part("head"), true);
+    spine->SetOn(true);
+    body->AttachInkyGoals(spine);
+    SwitchOn();
+    MoveHand({-0.1f, 0.1f, 0.05f});
+    Solve();
+    EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - Place(hand)), kTolerance);
 }
 
 TEST_F(FigureIk, WeightsFallFromTheRootOn) {

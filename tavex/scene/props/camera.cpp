@@ -188,7 +188,8 @@ Vector3 camera::Unproject(float x, float y, float depth) {
     if (focal == 0) return start + ray * depth;
 
     // The rays to the corners of the picture are longer than the one to its middle.
-    const ViewRect& view = scene->viewRect;
+    ViewRect view;
+    scene->GetViewRect(&view);
     const float width = float(std::max(view.Width(), 1)), height = float(std::max(view.Height(), 1));
     const float across = aperture * (x - (float(view.left) + width / 2)) / width;
     const float up = aperture * (y - (float(view.top) + height / 2)) / (height * aspectFactor);
@@ -225,7 +226,8 @@ Matrix4 camera::ProjectionOntoImagePlane(float aspect) {
 }
 
 Matrix4 camera::ComputeViewMatrix() {
-    const ViewRect& view = scene->viewRect;
+    ViewRect view;
+    scene->GetViewRect(&view);
     const float aspect = IsLightCamera() || !view.Height() ? 1 : float(view.Width()) / float(view.Height());
     Matrix4 toUnitSquare;
     MatrixViewport(0, 1, 0, 1, 1, toUnitSquare);
@@ -316,12 +318,8 @@ void camera::RenderView() {
     if (gShadowPass && IsLightCamera() && parent) static_cast<light*>(parent.Get())->depthMatrix = view;
 
     if (scene->display.cameraLabels) DrawLabel(port);
-    if (gDepthCue) {
-        scene->ComputeDepthRange(view);
-        scene->DrawScene();
-    } else {
-        scene->DrawSceneChecked(view, true);
-    }
+    if (gDepthCue) scene->ComputeDepthRange(view);
+    scene->DrawSceneChecked(view, true);
     if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);
 
     ClipToView();
@@ -354,7 +352,9 @@ void camera::Bend(float dx, float dy, float dz, float) {
 
 void camera::Trackball(const Vector3& firstPoint, const Vector3& secondPoint) {
     // Both points on a ball of glass around the picture.
-    const float width = float(scene->viewRect.Width()), height = float(scene->viewRect.Height());
+    ViewRect view;
+    scene->GetViewRect(&view);
+    const float width = float(view.Width()), height = float(view.Height());
     const Vector3 centre = {width / 2, height / 2, 0};
     const auto onBall = [&](const Vector3& point, Vector3* out) {
         return RaySphereIntersect({width - point.x, point.y, 0}, {width / 2, height / 2, width / 2}, centre, width,
@@ -401,21 +401,6 @@ void CUniverse::ComputeDepthRange(const Matrix4& view) {
     };
     ForEachShownFigure([&](figure* object) { object->actors.ForEach(widen); });
     actors.ForEach(widen);
-}
-
-void CUniverse::DrawScene() {
-    for (actor* object : actors) {
-        if (!object->IsKindOf(kLightType)) object->DrawGeometry();
-    }
-    ForEachShownFigure([](figure* object) {
-        for (actor* part : object->actors) {
-            if (!part->IsKindOf(kLightType)) part->DrawGeometry();
-        }
-        object->DrawGuides();
-    });
-    for (actor* object : actors) {
-        if (object->IsKindOf(kLightType)) object->DrawGeometry();
-    }
 }
 
 int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {

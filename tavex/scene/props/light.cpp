@@ -4,6 +4,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/render/context/render_context.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/deform/prop_channels.h"
@@ -130,7 +131,7 @@ void light::BecomeSpot(bool wasInfinite) {
         shadowCamera->SetForGood(kScaleId, 1);
         for (int axis = 0; axis < 3; ++axis) shadowCamera->SetForGood(kTranslateXId + axis, 0);
     }
-    SetColour(ColorChannels(true), true);
+    SetLampMaterials();
 }
 
 void light::BecomeInfinite() {
@@ -185,11 +186,12 @@ void light::SetColour(const RGBColor& newColour, bool keepIntensity) {
 
 void light::SetLampMaterials() {
     if (lightType != kSpotLight) return;
+    const Vector3 shown = ColourFloats(ColorChannels(true));
     const struct {
         const char* name;
         LightContribution diffuse;
         float specular;
-    } parts[] = {{"lampBase", {colourRed, colourGreen, colourBlue}, 1}, {"lampFlaps", {}, 0.2f}};
+    } parts[] = {{"lampBase", {shown.x, shown.y, shown.z}, 1}, {"lampFlaps", {}, 0.2f}};
     for (const auto& part : parts) {
         MaterialRecord *material = nullptr, *preset = nullptr;
         FindMaterial(part.name, &material, &preset);

@@ -73,13 +73,13 @@ bool FileExistsInProgramFolder(std::string_view path) {
 }
 
 std::string QuickSlotPath(int slot, QuickSlot kind) {
-    const std::string folder = ":" + GetIndexedString(kFileNameTexts, kQuickSlotFolder) + ":";
-    const std::string number = std::to_string(slot);
-    if (kind == QuickSlot::Cameras) return folder + "camera" + number + ".cm2";
-    if (kind == QuickSlot::Pose) return folder + "pose" + number + ".tv2";
-    const TVLRect screen = VLGetScreenRect();
-    return folder + "layout" + number + "_" + std::to_string(screen.Width()) + "x" + std::to_string(screen.Height()) +
-           ".lay";
+    std::string path =
+        GetIndexedString(kFileNameTexts, int16_t(kQuickSlotFolder + int(kind)));  // its formats follow it
+    const TVLRect screen = kind == QuickSlot::WindowLayout ? VLGetScreenRect() : TVLRect{};
+    for (const int number : {slot, screen.Width(), screen.Height()}) {
+        if (const size_t place = path.find("%d"); place != path.npos) path.replace(place, 2, std::to_string(number));
+    }
+    return path;
 }
 
 bool EnsureQuickSlotFolder() {

@@ -1,6 +1,8 @@
 // Content that the program makes itself: lights, deformers, props from groups and meshes, morph dials.
 
 #include "tavex/base/random_numbers.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/prop.h"
@@ -19,6 +21,9 @@
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
+
+constexpr int16_t kCameraNameTexts = 1025, kShadowCameraItem = 18;
+constexpr int16_t kCurveNameItem = 1;
 
 // ---- Lights ----
 
@@ -74,7 +79,7 @@ void CUniverse::BuildDefaultLights() {
     shadowCamera->Init(2, 2);
     shadowCamera->dynamicsLock = true;
     shadowCamera->SetInternalName("SHADOW_CAM_LITE 4");
-    shadowCamera->SetDisplayName("Shadow Camera");
+    shadowCamera->SetDisplayName(GetIndexedString(kCameraNameTexts, kShadowCameraItem));
     shadowCamera->SetEndPoint({0, 1, 0});
     shadowCamera->SetVisible(false);
     shadowCamera->SetIncludeInDepthCue(false);
@@ -186,7 +191,7 @@ bool CUniverse::ShowDeformers(DeformerDisplay mode) {
 actor* CUniverse::CreateCurveProp() {
     auto* curve = NewObject<curveProp>(kCurvePropType, this, listener);
     curve->Reset();
-    curve->SetDisplayName("Curve");
+    curve->SetDisplayName(GetIndexedString(kWalkTexts, kCurveNameItem));
     curve->CreateCurvePropChannels();
     curve->dynamicsLock = true;
     curve->SetIncludeInDepthCue(false);

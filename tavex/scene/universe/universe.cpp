@@ -235,21 +235,6 @@ void CUniverse::InvalidateAllForDisplay() {
     for (actor* object : actors) object->SetChangedForDisplay(true);
 }
 
-void CUniverse::PrepareDragChain() {
-    const auto solverActors = CollectCurrentActors();
-    for (actor* object : *solverActors) object->endPointFollows = false;
-    if (gDraggedActor) gDraggedActor->MarkDragChain();
-}
-
-void CUniverse::SolveDragChain() {
-    PrepareDragChain();
-    if (gDraggedActor) gDraggedActor->PullChain();
-
-    const bool isInFigure = currentActor && currentFigure && currentActor->figure == currentFigure;
-    actor* top = isInFigure && currentFigure->root ? currentFigure->root : rootActor;
-    if (top) top->RefreshAfterPose();
-}
-
 // ---- Change bits ----
 
 void CUniverse::InvalidateCaches() {

@@ -197,7 +197,6 @@ class CUniverse : public CSceneElement {
     // ---- Drawing through the current camera. Results other than 0 end the drawing.
 
     void ComputeDepthRange(const Matrix4& view);
-    void DrawScene();
     int DrawSceneChecked(const Matrix4& view, bool withLights);
     int DrawFigures(const Matrix4& view);
     void CollectShadows();
