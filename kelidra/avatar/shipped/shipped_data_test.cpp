@@ -191,6 +191,17 @@ TEST_F(ShippedData, AStudioAnimationPlaysFromAGestureSlot) {
     EXPECT_THAT(messages.texts, testing::IsEmpty());
 }
 
+struct ShippedDataOnTheFullScreen : ShippedData {
+    ShippedDataOnTheFullScreen() { application.world.fullScreen = true; }
+};
+
+TEST_F(ShippedDataOnTheFullScreen, CanBeUsedAlsoAfterAPause) {
+    ASSERT_FALSE(application.world.View()->windowed);
+    Play(
+        "press Intro-A.man\nwait ms 300\nremember man 0 0 640 480\nfocus 0\nwait ms 100\nfocus 1\nwait ms 300\n"
+        "expect same man\npress Intro-A.begin\npress Figure\nwait dialog Height");
+}
+
 TEST_F(ShippedData, ASaveThatFailsLeavesTheGesturesOfTheOldOne) {
     fs::create_directory(folder.Host("Saves/me.SAV"));
     folder.Write("Anims/me.G1.GsQ", "old");
