@@ -81,6 +81,7 @@ constexpr Text kTexts[] = {
     {3409, "Bad WinPixMap.  Error getting Windows BitMap handle."},
     {3500, "No Device Dependent Bitmaps"},
     {3501, "Tavex4 User Guide.pdf"},
+    {3502, "1"},  // Help opens the guide
 
     // The kinds of files, as dialogs describe them
     {4000, "Tavex 2.0 file        (*.TVR)"},
