@@ -20,6 +20,7 @@
 #include "platform/ui/picture_comparison.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/window.h"
+#include "platform/ui/random_user.h"
 
 namespace host {
 
@@ -201,14 +202,9 @@ bool Holds(std::string_view text, std::string_view part) {
     return text.find(part) != std::string_view::npos;
 }
 
-struct TextOnScreen {
-    std::string text;
-    RECT rect;  // screen coordinates
-};
-
 // Front first: only what can be reached, as long as a dialog of the host is up.
-std::vector<TextOnScreen> ShownTexts() {
-    std::vector<TextOnScreen> texts;
+std::vector<ShownControl> ShownTexts() {
+    std::vector<ShownControl> texts;
     for (auto overlay = Overlays().rbegin(); overlay != Overlays().rend(); ++overlay) {
         for (const auto& [text, rect] : (*overlay)->texts) texts.push_back({text, rect});
         if (!(*overlay)->title.empty()) texts.push_back({(*overlay)->title, {}});
@@ -225,12 +221,12 @@ std::vector<TextOnScreen> ShownTexts() {
         }
     };
     add(RootNode());
-    for (TextOnScreen& shown : texts) shown.text = ShownText(shown.text);
+    for (ShownControl& shown : texts) shown.text = ShownText(shown.text);
     return texts;
 }
 
-const TextOnScreen* FindText(const std::vector<TextOnScreen>& texts, const std::string& wanted, bool whole) {
-    const auto same = [&](const TextOnScreen& shown) {
+const ShownControl* FindText(const std::vector<ShownControl>& texts, const std::string& wanted, bool whole) {
+    const auto same = [&](const ShownControl& shown) {
         return whole ? EqualIgnoringCase(shown.text, wanted) : Holds(shown.text, wanted);
     };
     const auto found = std::find_if(texts.begin(), texts.end(), same);
@@ -245,7 +241,7 @@ bool IsWindowShown(const std::string& title) {
 
 std::string AllTexts() {
     std::string all = "Shown:";
-    for (const TextOnScreen& shown : ShownTexts()) all += " \"" + shown.text + "\"";
+    for (const ShownControl& shown : ShownTexts()) all += " \"" + shown.text + "\"";
     for (const HostWindow& window : HostWindows()) all += window.visible ? " [" + ShownText(window.title) + "]" : "";
     return all;
 }
@@ -277,7 +273,7 @@ Progress SetOrigin(const Words& words) {
         return Progress::Done;
     }
     const auto texts = ShownTexts();
-    const TextOnScreen* control = FindText(texts, words[1], true);
+    const ShownControl* control = FindText(texts, words[1], true);
     if (control) origin = MiddleOf(control->rect);
     return DoneWhen(control);
 }
@@ -326,7 +322,7 @@ Progress ChooseFromMenu(Line& line, std::string& why) {
 
 Progress Press(const Line& line) {
     const auto texts = ShownTexts();
-    const TextOnScreen* button = FindText(texts, line.words.at(1), true);
+    const ShownControl* button = FindText(texts, line.words.at(1), true);
     if (!button) return Progress::Again;
     Click(MiddleOf(button->rect));
     return Progress::Done;
@@ -370,6 +366,22 @@ std::string Disappointment(const Words& words) {
     return "There is no such check.";
 }
 
+Progress Run(Line& line, std::string& why);
+
+// Wherever it has got to by then, the program ends after the last action.
+Progress Wander(const Words& words, std::string& why) {
+    static RandomUser user{uint32_t(Number(words, 1))};
+    static int done = 0;
+    const auto shown = ShownTexts();
+    if (FindText(shown, "Caught C exception", false)) return why = AllTexts(), Progress::Failed;
+    if (done++ == Number(words, 2)) _exit(0);
+
+    const std::string text = user.NextLine(shown, {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)});
+    std::fprintf(stderr, "%s\n", text.c_str());  // the way to a failure
+    Line action{.text = text, .words = Split(text)};
+    return Run(action, why) == Progress::Failed ? Progress::Failed : Progress::Again;
+}
+
 Progress Run(Line& line, std::string& why) {
     const Words& words = line.words;
     const std::string& command = words[0];
@@ -379,6 +391,7 @@ Progress Run(Line& line, std::string& why) {
     HostInput event;
 
     if (command == "wait") return WaitFor(words, why);
+    if (command == "wander") return Wander(words, why);
     if (command == "origin") return SetOrigin(words);
     if (command == "menu") return ChooseFromMenu(line, why);
     if (command == "press" && words.size() > 1) return Press(line);
@@ -469,7 +482,7 @@ bool NextScriptInput(HostInput* input) {
         // What looks at the screen waits until the program has taken the input before it. Loops that follow a drag
         // leave moves lying: after some looks it goes on.
         static constexpr std::string_view kLookers[] = {"shot", "expect", "press",   "menu",
-                                                        "file", "origin", "remember"};
+                                                        "file", "origin", "remember", "wander"};
         const bool looksAtScreen = std::count(std::begin(kLookers), std::end(kLookers), line.words[0]);
         if (looksAtScreen && looks < 20 && IsUntakenInput()) return false;
         if (!waiting) waitingSince = GetTickCount();

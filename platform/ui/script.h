@@ -21,6 +21,7 @@
 //   expect window "Title"   expect no window "Title"   expect text "..."   expect no text "..."
 //   expect picture stored.png x y w h    as the stored picture (see picture_comparison.h)
 //   remember name [x y w h]       keeps the picture, for:   expect same name   expect changed name
+//   wander seed count             so many actions at random, and the end of the program (see random_user.h)
 //
 // Each look at the input gets at most one step, so that a program that follows a drag sees every move of it.
 #pragma once
