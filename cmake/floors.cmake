@@ -62,6 +62,6 @@ function(add_test_programs floor)
         endif()
         target_precompile_headers(${program} REUSE_FROM test_headers)
         gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-            PROPERTIES ENVIRONMENT "HOST_BACKEND=memory;SDL_AUDIODRIVER=dummy;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0" TIMEOUT 120)
+            PROPERTIES ENVIRONMENT "HOST_BACKEND=memory;SDL_AUDIODRIVER=dummy;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0" TIMEOUT ${TEST_SECONDS})
     endforeach()
 endfunction()
