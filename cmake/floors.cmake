@@ -65,3 +65,12 @@ function(add_test_programs floor)
             PROPERTIES ENVIRONMENT "HOST_BACKEND=memory;SDL_AUDIODRIVER=dummy;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0" TIMEOUT ${TEST_SECONDS})
     endforeach()
 endfunction()
+
+# For the tools that only make data out of our own tables: watched by the sanitizers, they would take minutes.
+function(build_as_content_tool target)
+    if(SANITIZE)
+        target_compile_options(${target} PRIVATE -fno-sanitize=all -O2 -include ${CMAKE_SOURCE_DIR}/cmake/common_headers.h)
+    else()
+        target_precompile_headers(${target} REUSE_FROM common_headers)
+    endif()
+endfunction()
