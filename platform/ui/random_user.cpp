@@ -8,9 +8,9 @@ namespace host {
 namespace {
 
 constexpr std::string_view kAvoided[] = {"Exit", "Quit", "Help"};
-constexpr const char* kKeys[] = {"return", "escape", "escape", "tab",    "delete", "ctrl+z", "left", "right", "space",
-                                 "1",      "2",      "3",      "4",      "r",      "t",      "s",    "w",     "z",
-                                 "up",     "down",   "home",   "pageup", "pagedown"};
+constexpr const char* kKeys[] = {"return", "escape", "escape", "tab",  "delete", "ctrl+z", "left",    "right",
+                                 "space",  "1",      "2",      "3",    "4",      "r",      "t",       "s",
+                                 "w",      "z",      "up",     "down", "home",   "pageup", "pagedown"};
 constexpr const char* kNumbers[] = {"0", "3", "-7", "0.5", "40", "99999999999", "x"};
 
 std::string Place(POINT place) {

@@ -18,9 +18,9 @@
 #include "platform/ui/overlay.h"
 #include "platform/ui/paint.h"
 #include "platform/ui/picture_comparison.h"
+#include "platform/ui/random_user.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/window.h"
-#include "platform/ui/random_user.h"
 
 namespace host {
 
@@ -481,7 +481,7 @@ bool NextScriptInput(HostInput* input) {
         Line& line = lines.front();
         // What looks at the screen waits until the program has taken the input before it. Loops that follow a drag
         // leave moves lying: after some looks it goes on.
-        static constexpr std::string_view kLookers[] = {"shot", "expect", "press",   "menu",
+        static constexpr std::string_view kLookers[] = {"shot", "expect", "press",    "menu",
                                                         "file", "origin", "remember", "wander"};
         const bool looksAtScreen = std::count(std::begin(kLookers), std::end(kLookers), line.words[0]);
         if (looksAtScreen && looks < 20 && IsUntakenInput()) return false;

@@ -43,7 +43,8 @@ Block BlockOf(std::string_view line) {
     if (line.starts_with("## ")) return {Block::Heading, WordsOf(line.substr(3))};
     if (line.starts_with("- ")) return {Block::Item, WordsOf(line.substr(2)), WordsOf("•")};
     if (line.substr(1).starts_with(". ")) return {Block::Item, WordsOf(line.substr(3)), WordsOf(line.substr(0, 2))};
-    if (line.starts_with("![")) return {.kind = Block::Picture, .file = std::string(Between(line.substr(line.find(']')), '(', ')'))};
+    if (line.starts_with("!["))
+        return {.kind = Block::Picture, .file = std::string(Between(line.substr(line.find(']')), '(', ')'))};
     if (line.starts_with('|'))
         return {Block::Row, WordsOf(Between(line.substr(1), '|', '|')), WordsOf(Between(line, '|', '|'))};
     return {Block::Paragraph, WordsOf(line)};
