@@ -30,7 +30,7 @@ bool IsAvoided(const std::string& text) {
 std::string RandomUser::NextLine(const std::vector<ShownControl>& shown, SIZE screen) {
     if (!Overlays().empty()) {
         const Overlay& front = *Overlays().back();
-        if (!front.title.empty() || front.texts.empty()) return "key escape";
+        if (!front.title.empty() || front.texts.empty() || Below(8) == 0) return "key escape";
         const auto [item, rect] = OneOf(front.texts);
         return IsAvoided(item) ? "key escape" : "click" + Place(MiddleOf(rect));
     }
