@@ -24,6 +24,7 @@
 #include "tavex/scene/actor/drag_chain.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/geometry/material.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
@@ -71,9 +72,9 @@ struct Shot {
 
 // A figure in front of the default cameras and lights.
 struct Studio : LoadedScene {
-    explicit Studio(const std::string& figureName = "Standard Figure") {
+    explicit Studio(const std::string& figureName = "Standard Figure", const std::string& folder = "People") {
         ReadFile(":Runtime:scripts:camerasAndLights");
-        ReadFile(":Runtime:libraries:figure:People:" + figureName + ".cr2");
+        ReadFile(":Runtime:libraries:figure:" + folder + ":" + figureName + ".cr2");
         scene.SetCurrentFigure(scene.figures.GetFirst());
     }
 
@@ -295,6 +296,72 @@ TEST_F(Content, Faces) {
         studio.Aim(0.13f, 0, 20, {0, 0.645f, 0.01f});
     });
 }
+TEST_F(Content, EyesTurnAndLeaveTheHeadAlone) {
+    Studio studio;
+    studio.Aim(0.1f, 0, 0, {0, 0.649f, 0});
+    const Shot before = studio.Draw(200, 200);
+    for (const char* name : {"lEye", "rEye"}) studio.scene.currentFigure->PartNamed(name)->SetForGood(kRotateYId, 25);
+    studio.scene.UpdateAll(true, false, true);
+    const Shot after = studio.Draw(200, 200);
+    std::set<size_t> rows;
+    for (size_t i = 0; i < before.pixels.size(); ++i)
+        if (before.pixels[i] != after.pixels[i]) rows.insert(i / 200);
+    ASSERT_GT(rows.size(), 3u);
+    EXPECT_LT(*rows.rbegin() - *rows.begin(), 14u);
+}
+
+// The underwear glows in a colour that nothing else has.
+TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
+    std::vector<std::string> poses;
+    for (const char* folder : {"pose/Standing", "pose/Moving", "pose/Seated and Kneeling"})
+        for (const std::string& entry : Entries(folder)) poses.push_back(entry);
+    Sheet sheet(int(poses.size()) * 4, int(poses.size()), 150, 260);
+    for (const auto& [name, owner] : {std::pair{"Standard Figure", "Man's"}, {"Woman", "Woman's"}}) {
+        Studio studio(name);
+        figure* body = studio.scene.currentFigure;
+        for (const char* underwear : {"pants", "shirt"}) {
+            MaterialRecord *material = nullptr, *preset = nullptr;
+            ASSERT_TRUE(body->FindMaterial(underwear, &material, &preset));
+            for (MaterialRecord* record : {material, preset}) {
+                std::ranges::fill(record->KdColor, 0);
+                std::ranges::copy(std::array{1.0f, 0.0f, 1.0f, 1.0f}, record->KaColor);
+            }
+        }
+        for (const char* garment : {" Trousers.cr2", " Shirt.cr2"})
+            studio.Read("figure/Clothes/" + std::string(owner) + garment);
+        for (figure* other : studio.scene.figures)
+            if (other != body) other->ConformTo(body);
+        studio.scene.SetCurrentFigure(body);
+        for (float yaw : {30.0f, 210.0f}) {
+            for (const std::string& pose : poses) {
+                studio.Apply(pose);
+                studio.Aim(0.45f, -4, yaw, {0, 0.35f, 0});
+                const Shot shot = studio.Draw(150, 260);
+                const auto glows = [](uint32_t pixel) { return (pixel & 0xC0C0C0) == 0xC000C0; };
+                EXPECT_LE(std::ranges::count_if(shot.pixels, glows), 3) << name << " " << pose << " " << yaw;
+                sheet.Add(shot);
+            }
+        }
+        EXPECT_EQ(studio.Complaints(), "") << name;
+    }
+    sheet.Save("content_clothes");
+}
+
+TEST_F(Content, TheHorseStandsOnTheGroundInItsPoses) {
+    const std::vector<std::string> poses = Entries("pose/Horse");
+    Sheet sheet(int(poses.size()), 4, 360, 320);
+    Studio studio("Horse", "Animals");
+    EXPECT_EQ(studio.scene.currentFigure->chains.size(), 4u);
+    for (const std::string& pose : poses) {
+        studio.Apply(pose);
+        studio.Aim(1.4f, -4, -70, {0, 0.5f, 0.05f});
+        sheet.Add(studio.Draw(360, 320));
+        EXPECT_NEAR(studio.LowestPoint(), 0, 0.006f) << pose;
+    }
+    EXPECT_EQ(studio.Complaints(), "");
+    sheet.Save("content_horse");
+}
+
 TEST_F(Content, Lights) {
     ShowEntries("light/Basic Lights", "content_lights", 300, 340, [](Studio& studio) {
         studio.Aim(0.36f, -4, 25, {0, 0.56f, 0});
@@ -359,9 +426,10 @@ TEST_F(Content, Walks) {
 TEST_F(Content, EveryEntryHasAPreview) {
     constexpr uint32_t kGround = 0x46;
     std::vector<std::string> entries;
-    for (const char* folder : {"figure/People", "pose/Standing", "pose/Moving", "pose/Seated and Kneeling",
-                               "pose/Walk Designer", "hand/Basic Hands", "face/Expressions", "hair/Basic Hair",
-                               "prop/Basic Props", "light/Basic Lights", "camera/Basic Cameras"})
+    for (const char* folder :
+         {"figure/People", "figure/Clothes", "figure/Animals", "pose/Horse", "prop/Furniture", "pose/Standing",
+          "pose/Moving", "pose/Seated and Kneeling", "pose/Walk Designer", "hand/Basic Hands", "face/Expressions",
+          "hair/Basic Hair", "prop/Basic Props", "light/Basic Lights", "camera/Basic Cameras"})
         for (const std::string& entry : Entries(folder)) entries.push_back(entry);
     Sheet sheet(int(entries.size()), 12, kPreviewSize + 5, kPreviewSize + 5);
     std::map<fs::path, std::set<std::vector<uint32_t>>> pictures;

@@ -158,7 +158,7 @@ std::string WritePart(const FigureDescription& figure, int index) {
     text += part.shapeChannels;
 
     for (const FigurePart& child : figure.parts) {
-        if (child.parent != index) continue;
+        if (child.parent != index || child.isRigid) continue;
         AddJointChannel(text, child, AxisNumber(child.order[0]), true, nullptr);
         if (child.isCurve) continue;
         for (size_t i : {1, 2}) AddJointChannel(text, child, AxisNumber(child.order[i]), false, nullptr);
@@ -168,8 +168,8 @@ std::string WritePart(const FigureDescription& figure, int index) {
         Capital("taper", AxisNumber(part.order[0])).c_str());
     text += ShapingBody(false, "0.04") + "\t\t\t}\n";
     for (const FigurePart& child : figure.parts)
-        if (child.parent == index) AddSmoothScale(text, part, child, false);
-    if (parent) AddSmoothScale(text, part, *parent, true);
+        if (child.parent == index && !child.isRigid) AddSmoothScale(text, part, child, false);
+    if (parent && !part.isRigid) AddSmoothScale(text, part, *parent, true);
 
     text += WriteOffsetsBefore(part.joint);
     text += WriteChannelText({"scale", "scale", Listed(kScaleItem), 1, 0.1f, kFar, 0.004f, false});
@@ -177,7 +177,7 @@ std::string WritePart(const FigureDescription& figure, int index) {
         text += WriteChannelText({Capital("scale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1, 0.1f,
                                   kFar, 0.004f, false});
     }
-    if (parent && !part.isCurve) {
+    if (parent && !part.isCurve && !part.isRigid) {
         for (size_t i : {2, 1}) AddJointChannel(text, part, AxisNumber(part.order[i]), false, parent);
         AddJointChannel(text, part, AxisNumber(part.order[0]), true, parent);
     }
@@ -226,7 +226,7 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
     if (!figure.parts.empty()) text += "\tdefaultPick " + figure.parts[0].name + "\n";
     text += "\tdisplayOn 1\n";
     for (const FigurePart& part : figure.parts)
-        if (part.parent >= 0) Add(text, "\tweld  %s\n\t\t\t%s\n", part.name.c_str(), parentName(part));
+        if (part.parent >= 0 && !part.isRigid) Add(text, "\tweld  %s\n\t\t\t%s\n", part.name.c_str(), parentName(part));
     for (const auto& [part, other] : figure.seams)
         Add(text, "\tweld  %s\n\t\t\t%s\n", figure.parts[size_t(part)].name.c_str(),
             figure.parts[size_t(other)].name.c_str());
@@ -261,7 +261,7 @@ std::string WriteFigureText(const FigureDescription& figure) {
         text += "actor " + part.name + "\n\t{\n\tstorageOffset 0 0 0\n";
         if (!part.customGeometry.empty()) {
             text += "\tgeomCustom \n\t\t{ \n" + part.customGeometry + "\t\t} \n";
-        } else if (!part.isCurve && !figure.geometryFile.empty()) {
+        } else if (part.hasSkin && !figure.geometryFile.empty()) {
             text += "\tgeomHandlerGeom 13 " + part.name + "\n";
         }
         text += "\t}\n";

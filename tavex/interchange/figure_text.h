@@ -41,6 +41,8 @@ struct FigurePart {
     bool isCurve = false;
     bool isHinge = false;    // the limits of its two bends hold also where the scene uses none
     bool stopsDrag = false;  // it holds still when a part below it is dragged
+    bool isRigid = false;    // turns without bending its own or its parent's skin, as an eye does
+    bool hasSkin = true;     // a group of the figure's mesh has its name
 };
 
 struct FigureChain {

@@ -61,6 +61,7 @@ class HierarchyReader {
         part.parent = lastOfDepth[size_t(depth) - 1];
         lastOfDepth[size_t(depth)] = int(figure.parts.size());
         part.isCurve = kind == "curve";
+        part.hasSkin = !part.isCurve;
         partFiles.emplace_back(part.isCurve ? std::string_view() : kind);
         figure.parts.push_back(std::move(part));
         return 0;

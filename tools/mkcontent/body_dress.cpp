@@ -1,6 +1,6 @@
 // What lies on the skin: hair, clothes and nails are the same net, lifted.
 #include "tools/mkcontent/drape.h"
-#include "tools/mkcontent/hair_locks.h"
+#include "tools/mkcontent/hair.h"
 #include "tools/mkcontent/net_seams.h"
 
 namespace {
@@ -48,11 +48,7 @@ class Dressing {
         std::vector<size_t> faces;
         for (size_t i = 0; i < net.faces.size(); ++i) {
             const NetFace& face = net.faces[i];
-            if (face.isRemoved || !layer.isOn(net.parts[size_t(face.part)])) continue;
-            bool isFree = true;
-            for (int corner = 0; corner < face.Corners(); ++corner)
-                isFree = isFree && !net.points[size_t(face.points[size_t(corner)])].isTooth;
-            if (isFree) faces.push_back(i);
+            if (!face.isRemoved && layer.isOn(net.parts[size_t(face.part)])) faces.push_back(i);
         }
         std::vector<double> inside(net.points.size());
         for (size_t i = 0; i < inside.size(); ++i) inside[i] = layer.region(net.points[i].p);
@@ -188,7 +184,6 @@ class Dressing {
         for (size_t i = 0; i < net.points.size(); ++i) {
             NetPoint& point = net.points[i];
             if (!isCovered[i] || (point.isInserted && !layer.spansRings)) continue;
-            if (!layer.spansRings && point.hold == Hold::Fixed) continue;  // the eyebrows lie flat
             normals[i] = NormalAt(point);
             const double share =
                 isBare[i] ? 0.12 : 0.12 + 0.88 * (1 - std::exp(-std::max(inside[i], 0.0) / layer.softness));
@@ -224,9 +219,7 @@ class Dressing {
     void LayHair() {
         Layer hair = {"hair", [this](const Vec& p) { return p.y - HairlineAt(body, p); }, {}, body["hair.soft"], 0,
                       false};
-        hair.thickness = [this](const Vec& p) {
-            return body["hair.thick"] * (0.55 + body["hair.top"] * Smooth(170, 181, p.y));
-        };
+        hair.thickness = [this](const Vec&) { return body["hair.thick"]; };
         hair.isOn = [](const std::string& part) { return part == "head"; };
         Lay(hair);
     }
@@ -297,7 +290,8 @@ class Dressing {
         const auto region = [=](const Vec& p) {
             const double x = std::abs(p.x), sleeve = armX + (armY - p.y) * slope - x;
             if (x > 22) return sleeve;
-            const double collar = p.y > neckY ? x - neck : neck * (std::hypot(x / neck, (p.y - neckY) / depth) - 1);
+            const double deep = depth * Mix(0.35, 1.0, Smooth(-5, 1, p.z));  // less behind
+            const double collar = p.y > neckY ? x - neck : neck * (std::hypot(x / neck, (p.y - neckY) / deep) - 1);
             return std::min({p.y - bottom, sleeve, collar});
         };
         const auto isOn = [](const std::string& part) {

@@ -30,8 +30,6 @@ double EllipsoidDistance(const Ellipsoid& form, const Turn& turn, const Vec& p) 
 }
 
 constexpr double kCell = 2;
-constexpr int kCellsX = 50, kCellsY = 102, kCellsZ = 26;
-constexpr Vec kCellsFrom = {-4, -4, -26};
 
 }  // namespace
 
@@ -42,9 +40,14 @@ double BodyField::Box::DistanceTo(const Vec& p) const {
 }
 
 BodyField::BodyField(const BodyTable& body) {
+    const std::vector<double>& space = body.List("space");
+    for (size_t axis = 0; axis < 3; ++axis) {
+        cellsFrom[axis] = space.at(axis);
+        cells[axis] = int((space.at(axis + 3) - space[axis]) / kCell);
+    }
     for (const Form& form : body.forms) AddForm(form);
     FillCells();
-    bumpCells.resize(size_t(kCellsX * kCellsY * kCellsZ));
+    bumpCells.resize(size_t(cells[0] * cells[1] * cells[2]));
     for (const Bump& bump : body.bumps) AddBump(bump);
 }
 
@@ -138,15 +141,15 @@ double BodyField::Distance(const Placed& form, const Vec& p) {
 
 void BodyField::FillCells() {
     constexpr double kNear = 6.5, kHalfDiagonal = kCell * 0.8661;
-    formCells.resize(size_t(kCellsX * kCellsY * kCellsZ));
-    for (int z = 0; z < kCellsZ; ++z) {
-        for (int y = 0; y < kCellsY; ++y) {
-            for (int x = 0; x < kCellsX; ++x) {
-                const Vec middle = kCellsFrom + Vec{x + 0.5, y + 0.5, z + 0.5} * kCell;
+    formCells.resize(size_t(cells[0] * cells[1] * cells[2]));
+    for (int z = 0; z < cells[2]; ++z) {
+        for (int y = 0; y < cells[1]; ++y) {
+            for (int x = 0; x < cells[0]; ++x) {
+                const Vec middle = cellsFrom + Vec{x + 0.5, y + 0.5, z + 0.5} * kCell;
                 for (size_t i = 0; i < forms.size(); ++i) {
                     const double distance = forms[i].box.DistanceTo(forms[i].isMirrored ? Mirrored(middle) : middle);
                     if (distance < kHalfDiagonal + kNear + forms[i].blend)
-                        formCells[size_t((z * kCellsY + y) * kCellsX + x)].push_back(int(i));
+                        formCells[size_t((z * cells[1] + y) * cells[0] + x)].push_back(int(i));
                 }
             }
         }
@@ -223,15 +226,14 @@ void BodyField::AddBump(Bump bump) {
         const Vec from = placed.isMirrored ? Vec{-high.x, low.y, low.z} : low;
         const Vec to = placed.isMirrored ? Vec{-low.x, high.y, high.z} : high;
         std::array<int, 3> first, last;
-        const std::array<int, 3> counts = {kCellsX, kCellsY, kCellsZ};
         for (size_t i = 0; i < 3; ++i) {
-            first[i] = std::clamp(int(std::floor((from[i] - kCellsFrom[i]) / kCell)), 0, counts[i] - 1);
-            last[i] = std::clamp(int(std::floor((to[i] - kCellsFrom[i]) / kCell)), 0, counts[i] - 1);
+            first[i] = std::clamp(int(std::floor((from[i] - cellsFrom[i]) / kCell)), 0, cells[i] - 1);
+            last[i] = std::clamp(int(std::floor((to[i] - cellsFrom[i]) / kCell)), 0, cells[i] - 1);
         }
         for (int z = first[2]; z <= last[2]; ++z)
             for (int y = first[1]; y <= last[1]; ++y)
                 for (int x = first[0]; x <= last[0]; ++x)
-                    bumpCells[size_t((z * kCellsY + y) * kCellsX + x)].push_back(number);
+                    bumpCells[size_t((z * cells[1] + y) * cells[0] + x)].push_back(number);
     };
     add();
     if (middle == 0 || low.x >= 0) return;
@@ -262,12 +264,12 @@ double BodyField::Height(const PlacedBump& placed, const Vec& p) {
     return bump.height * strength * fall * fall * fall;
 }
 
-int BodyField::CellAt(const Vec& p) {
-    const int x = int((p.x - kCellsFrom.x) / kCell), y = int((p.y - kCellsFrom.y) / kCell),
-              z = int((p.z - kCellsFrom.z) / kCell);
+int BodyField::CellAt(const Vec& p) const {
+    const int x = int((p.x - cellsFrom.x) / kCell), y = int((p.y - cellsFrom.y) / kCell),
+              z = int((p.z - cellsFrom.z) / kCell);
     const bool isInside =
-        p.x >= kCellsFrom.x && p.y >= kCellsFrom.y && p.z >= kCellsFrom.z && x < kCellsX && y < kCellsY && z < kCellsZ;
-    return isInside ? (z * kCellsY + y) * kCellsX + x : -1;
+        p.x >= cellsFrom.x && p.y >= cellsFrom.y && p.z >= cellsFrom.z && x < cells[0] && y < cells[1] && z < cells[2];
+    return isInside ? (z * cells[1] + y) * cells[0] + x : -1;
 }
 
 // ---- The whole ----

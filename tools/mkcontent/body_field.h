@@ -62,8 +62,10 @@ class BodyField {
     static double Distance(const Placed& form, const Vec& p);
     static double Height(const PlacedBump& bump, const Vec& p);
     void FillCells();
-    static int CellAt(const Vec& p);
+    int CellAt(const Vec& p) const;
 
+    Vec cellsFrom;
+    std::array<int, 3> cells = {};
     std::vector<Placed> forms, late;
     std::vector<PlacedBump> bumps;
     // What counts in a cell of space. For forms that holds only near the skin: elsewhere the distance is rough.

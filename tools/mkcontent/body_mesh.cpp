@@ -9,6 +9,21 @@ int NumberOfName(std::vector<std::string>& names, const std::string& name) {
     return int(names.size()) - 1;
 }
 
+BodyMesh::Corner BodyMesh::AddCorner(const Vec& point, const std::array<double, 2>& texture) {
+    points.push_back(point);
+    textures.push_back(texture);
+    return {int(points.size()) - 1, int(textures.size()) - 1};
+}
+
+void BodyMesh::AddStrip(const std::vector<Corner>& below, const std::vector<Corner>& above, int part, int material) {
+    for (size_t i = 0; i + 1 < below.size(); ++i)
+        faces.push_back({{below[i], below[i + 1], above[i + 1], above[i]}, part, material});
+}
+
+bool BodyMesh::HasFacesOf(const std::string& part) const {
+    return std::ranges::any_of(faces, [&](const Face& face) { return parts[size_t(face.part)] == part; });
+}
+
 std::string WriteObj(const BodyMesh& mesh, double scale) {
     std::string text;
     for (const Vec& p : mesh.points) text += Format("v %.6f %.6f %.6f\n", p.x * scale, p.y * scale, p.z * scale);

@@ -1,7 +1,9 @@
 #include "tools/mkcontent/body_model.h"
 
 #include "tools/mkcontent/body_net.h"
-#include "tools/mkcontent/hair_locks.h"
+#include "tools/mkcontent/face_features.h"
+#include "tools/mkcontent/face_morphs.h"
+#include "tools/mkcontent/hair.h"
 #include "tools/mkcontent/proportions.h"
 #include "tools/mkcontent/relaxation.h"
 
@@ -31,10 +33,10 @@ class Finishing {
 
     BodyModel Run() {
         CopyBothSides();
-        AddEyeball(false);
-        AddEyeball(true);
+        AddEyeballs(model.mesh, body);
         AddMorphs();
-        AddHair();
+        model.skinPoints = model.mesh.points.size();
+        AddHair(model.mesh, model.mesh.PartNumber("head"), body, net.field);
         AddTexturePlaces();
         model.plainPoints = model.mesh.points;
         for (Vec& point : model.mesh.points) point = proportions(point);
@@ -85,141 +87,22 @@ class Finishing {
         return int(model.mesh.points.size()) - 1;
     }
 
-    void AddEyeball(bool isRight) {
-        constexpr int kMeridians = 20;
-        const double radius = body["eye.r"], pupil = std::asin(body["pupil"] / 2 / radius),
-                     iris = std::asin(body["iris"] / 2 / radius);
-        const double angles[] = {pupil, Mix(pupil, iris, 0.62), iris, 0.75, 1.05, 1.4, 1.8, 2.3, 2.8};
-        const Vec centre = {body["eye.x"], body["eye.y"], body["eye.z"]};
-        BodyMesh& mesh = model.mesh;
-        const int head = mesh.PartNumber("head");
-        const auto place = [&](double angle, int meridian) {
-            const double around = 2 * kPi * meridian / kMeridians;
-            const double bulge = angle < iris ? 0.03 * (1 - angle / iris) : 0;
-            Vec p =
-                centre + Vec{std::sin(angle) * std::cos(around), std::sin(angle) * std::sin(around), std::cos(angle)} *
-                             (radius + bulge);
-            return AddPoint(isRight ? Mirrored(p) : p);
-        };
-        const auto add = [&](std::vector<int> points, const char* material) {
-            BodyMesh::Face face = {{}, head, mesh.MaterialNumber(material)};
-            if (isRight) std::reverse(points.begin(), points.end());
-            for (int point : points) face.corners.push_back({point, -1});
-            mesh.faces.push_back(std::move(face));
-        };
-        std::vector<int> inner;
-        const int middle = place(0, 0);
-        for (double angle : angles) {
-            std::vector<int> ring;
-            for (int meridian = 0; meridian < kMeridians; ++meridian) ring.push_back(place(angle, meridian));
-            for (size_t m = 0; m < kMeridians; ++m) {
-                const size_t next = (m + 1) % kMeridians;
-                if (!inner.empty()) {
-                    add({inner[m], ring[m], ring[next], inner[next]}, angle <= iris ? "iris" : "eyeBall");
-                } else if (m % 2 == 0) {
-                    add({middle, ring[m], ring[next], ring[(m + 2) % kMeridians]}, "pupil");
-                }
-            }
-            inner = ring;
-        }
-    }
-
-    // ---- Faces ----
-
     void AddMorphs() {
-        for (const MorphRow& row : body.morphs) {
-            const bool isOneSided = row.name == "Worry";
-            for (const char* side : isOneSided ? std::vector{" Left", " Right"} : std::vector{""}) {
-                const std::string name = row.name + side;
-                const bool isRight = name.ends_with("Right");
-                std::vector<Vec>& moves = MovesOf(name);
-                for (bool isMirrored : {false, true}) {
-                    if (isOneSided ? isMirrored != isRight : isMirrored && !row.isMirrored) continue;
-                    Apply(row, isMirrored, moves);
-                }
-            }
-        }
-        for (bool isRight : {false, true}) CloseLid(isRight, MovesOf(isRight ? "Blink Right" : "Blink Left"));
-        for (auto& [name, moves] : allMoves) {
-            FaceMorph& morph = model.morphs.emplace_back(FaceMorph{name, {}});
-            for (size_t i = 0; i < moves.size(); ++i) {
-                const Vec& p = model.mesh.points[i];
-                if (moves[i] == Vec{}) continue;
-                const Vec move = proportions(p + moves[i]) - proportions(p);
-                if (Length(move) > 1e-4) morph.deltas.push_back({int(i), move});
+        for (const NetMorph& moved : MakeFaceMorphs(net)) {
+            FaceMorph& morph = model.morphs.emplace_back(FaceMorph{moved.name, {}});
+            for (size_t i = 0; i < net.points.size(); ++i) {
+                if (left[i] < 0) continue;
+                AddDelta(morph, left[i], moved.moves[0][i]);
+                if (right[i] != left[i]) AddDelta(morph, right[i], Mirrored(moved.moves[1][i]));
             }
         }
     }
 
-    std::vector<Vec>& MovesOf(const std::string& name) {
-        for (auto& [known, moves] : allMoves)
-            if (known == name) return moves;
-        return allMoves.emplace_back(name, std::vector<Vec>(model.mesh.points.size())).second;
-    }
-
-    void Apply(const MorphRow& row, bool isMirrored, std::vector<Vec>& moves) const {
-        Vec centre = row.centre;
-        if (row.anchor == "mouth") {
-            centre.x *= body["mouth.w"] / 2.5;
-            centre.y += body["mouth.y"];
-        } else {
-            centre.y += body.List("brow").at(1);
-        }
-        centre.z += net.field.CastIn({centre.x, centre.y, 40}, {0, 0, -1}).z;
-        for (size_t i = 0; i < net.points.size(); ++i) {
-            const NetPoint& point = net.points[i];
-            if (left[i] < 0 || point.isTooth || point.p.y < 155) continue;
-            double share = 1;
-            if (row.side != "all") {
-                const bool isOnRing = point.isInserted && std::abs(point.p.x) <= body["mouth.w"] * 1.01 &&
-                                      point.mouthSide == 0 && std::abs(point.p.y - body["mouth.y"]) < 0.2;
-                const int side = point.mouthSide               ? point.mouthSide
-                                 : isOnRing                    ? 0
-                                 : point.p.y > body["mouth.y"] ? 1
-                                                               : -1;
-                share = side == 0 ? 0.5 : (side > 0) == (row.side == "up") ? 1 : 0;
-            }
-            for (bool isRight : {false, true}) {
-                if (isRight && right[i] == left[i]) continue;
-                // The move of a point on the right is the mirrored move of its twin.
-                const Vec from = isMirrored != isRight ? Mirrored(centre) : centre;
-                const double s = Length(Over(point.p - from, row.radii));
-                if (s >= 1) continue;
-                const Vec offset = isMirrored != isRight ? Mirrored(row.offset) : row.offset;
-                const Vec move = offset * (share * std::pow(1 - s * s, 3));
-                moves[size_t((isRight ? right : left)[i])] += isRight ? Mirrored(move) : move;
-            }
-        }
-    }
-
-    // The upper lid glides over the ball to the lower one.
-    void CloseLid(bool isRight, std::vector<Vec>& moves) const {
-        const Vec centre = {body["eye.x"], body["eye.y"], body["eye.z"]};
-        for (const auto& [points, share] : net.eyelids) {
-            const size_t count = points.size();
-            for (size_t n = count / 2 + 1; n < count; ++n) {
-                const Vec from = net.points[size_t(points[n])].p - centre,
-                          to = net.points[size_t(points[count - n])].p - centre;
-                const Vec direction = Normalized(Mix(Normalized(from), Normalized(to), share));
-                const double distance = Mix(Length(from), Length(to), share) + 0.05 * share;
-                const Vec move = direction * distance - from;
-                moves[size_t((isRight ? right : left)[size_t(points[n])])] = isRight ? Mirrored(move) : move;
-            }
-        }
-    }
-
-    void AddHair() {
-        model.skinPoints = model.mesh.points.size();
-        HairStyle style;
-        style.steps = 5;
-        style.comb = HairStyle::Comb(body.Int("locks.comb"));
-        style.locks = body.Int("locks");
-        style.length = body["locks.length"];
-        style.width = body["locks.width"];
-        style.height = body["locks.height"];
-        style.lift = body["locks.lift"];
-        style.volume = body["locks.volume"];
-        AddLocks(model.mesh, model.mesh.PartNumber("head"), model.mesh.MaterialNumber("hair"), body, net.field, style);
+    void AddDelta(FaceMorph& morph, int point, const Vec& plainMove) const {
+        constexpr double kUnseen = 2e-3;
+        if (Length(plainMove) < kUnseen) return;
+        const Vec& p = model.mesh.points[size_t(point)];
+        morph.deltas.push_back({point, proportions(p + plainMove) - proportions(p)});
     }
 
     // ---- Texture ----
@@ -232,6 +115,7 @@ class Finishing {
             const bool isPaired = std::isupper(static_cast<unsigned char>(name[1])),
                        isRight = isPaired && name[0] == 'r';
             if (isPaired) name = name.substr(1);
+            if (name == "Eye") continue;
             const TextureRow row = RowFor(name);
             const Vec along = Normalized(row.to - row.from),
                       middle = Normalized(row.middle - along * Dot(row.middle, along)), side = Cross(along, middle);
@@ -268,7 +152,8 @@ class Finishing {
                     const auto [entry, isNew] =
                         known.try_emplace({corner.point, int(std::lround(turn * 8))}, int(mesh.textures.size()));
                     if (isNew) {
-                        const double u = std::clamp(0.5 + turn, 0.0, 1.0), v = (height - low) / (high - low);
+                        const double spread = turn * row.focus / (1 + 2 * (row.focus - 1) * std::abs(turn));
+                        const double u = std::clamp(0.5 + spread, 0.0, 1.0), v = (height - low) / (high - low);
                         const double across = Mix(row.place[0], row.place[2], u);
                         mesh.textures.push_back({isRight ? 1 - across : across, Mix(row.place[1], row.place[3], v)});
                     }
@@ -305,7 +190,6 @@ class Finishing {
     Proportions proportions;
     BodyModel model;
     std::vector<int> left, right;  // numbers in the whole mesh of the net's points
-    std::vector<std::pair<std::string, std::vector<Vec>>> allMoves;
 };
 
 }  // namespace
@@ -316,5 +200,6 @@ BodyModel MakeBody(const BodyTable& body) {
     InsertRings(net);
     DrawSmooth(net);
     Dress(net);
+    AddFeatures(net);
     return Finishing(net).Run();
 }

@@ -35,7 +35,9 @@ struct NetPoint {
     double planeOffset = 0;
     bool isInserted = false;  // belongs to a ring that was set into the lattice
     bool isInMiddle = false;  // such a point that must stay between left and right
-    bool isTooth = false;
+    enum class Carrier { Skin, Skull, Jaw, Tongue } carrier = Carrier::Skin;  // what moves it when the face does
+    int lidPoint = -1;                                                        // a lash goes with this point,
+    double lidShare = 1;                                                      // so many times as far
     int mouthSide = 0;  // of a ring of the mouth: -1 below its line, 1 above
 
     bool IsInMiddle() const { return isInMiddle || (i == 0 && !isInserted); }
@@ -78,4 +80,5 @@ struct BodyNet {
 void PlacePoints(BodyNet& net);  // body_placing.cpp: roughly, region by region
 void InsertRings(BodyNet& net);  // body_rings.cpp: eyes, mouth, nostrils, ears, nipples, navel
 void Dress(BodyNet& net);        // body_dress.cpp: nails, hair, clothes
+void AddFeatures(BodyNet& net);  // face_features.cpp: eyebrows, lashes, teeth, tongue
 void AddSoles(BodyNet& net);     // body_shoes.cpp: below the faces that are soles so far; also heels and laces

@@ -24,19 +24,17 @@ class Rings {
     explicit Rings(BodyNet& bodyNet) : net(bodyNet), body(net.body), field(net.field), s(net.size) {
         head = net.PartNumber("head");
         lips = net.MaterialNumber("lips");
-        hair = net.MaterialNumber("hair");
-        white = net.MaterialNumber("eyeBall");
+        lashes = net.MaterialNumber("lashes");
+        hollow = net.MaterialNumber("innerMouth");
     }
 
     void Run() {
-        SetEyebrow();
         if (body["eyes"] != 0) SetEye();
         if (body["mouth"] != 0) SetMouth();
-        if (body["teeth"] != 0) SetTeeth();
         if (body["nostrils"] != 0) SetNostril();
         if (body["ears"] != 0) SetEar();
-        SetNipple();
-        SetNavel();
+        if (body.Has("nipple.rings")) SetNipple();
+        if (body.Has("navel.rings")) SetNavel();
     }
 
   private:
@@ -125,36 +123,6 @@ class Rings {
 
     // ---- Face ----
 
-    void SetEyebrow() {
-        const std::vector<double>& brow = body.List("brow");
-        std::vector<double> xs, lower, upper;
-        for (size_t i = 0; i + 2 < brow.size(); i += 3) {
-            xs.push_back(brow[i]);
-            lower.push_back(brow[i + 1]);
-            upper.push_back(brow[i + 2]);
-        }
-        const Curve lowerLine(xs, lower), upperLine(xs, upper);
-        const int first = body.Int("brow.i0"), last = body.Int("brow.i1"), row = body.Int("brow.j");
-        for (int i = first; i <= last; ++i) {
-            const double share = double(i - first) / (last - first), x = Mix(xs.front(), xs.back(), share);
-            for (int up : {0, 1}) {
-                const double slant = up ? 0.26 * std::pow(1 - share, 4) : 0, y = (up ? upperLine : lowerLine)(x);
-                NetPoint& point = net.points[size_t(PointOnFace(i, row + up))];
-                point.p = {x + slant, y, FrontOf(x + slant, y)};
-                point.hold = Hold::Fixed;
-            }
-        }
-        for (NetFace& face : net.faces) {
-            bool isBrow = true;
-            for (int number : face.points) {
-                const NetPoint& point = net.points[size_t(number)];
-                isBrow = isBrow && point.k == s.faceFront && point.i >= first && point.i <= last &&
-                         (point.j == row || point.j == row + 1);
-            }
-            if (isBrow) face.material = hair;
-        }
-    }
-
     // A point of the lids' opening: place 0 to 1 from the inner to the outer corner. Wider rings lie around it.
     Vec LidPoint(double place, bool isUpper, double widen, double raise) const {
         const double t = place / 2 + (1 - std::cos(kPi * place)) / 4;
@@ -201,8 +169,8 @@ class Rings {
         Join(loose, outer, head, 0);
         Join(outer, lid, head, 0);
         Join(lid, edge, head, 0);
-        Join(edge, inside, head, [&](size_t n) { return n >= half ? hair : 0; });  // lashes
-        Join(inside, last, head, white);
+        Join(edge, inside, head, [&](size_t n) { return n >= half ? lashes : 0; });
+        Join(inside, last, head, [&](size_t n) { return n >= half ? lashes : lips; });
         net.eyelids = {{outer, 0.18}, {lid, 0.62}, {edge, 1}, {inside, 1}, {last, 1}};
     }
 
@@ -248,34 +216,19 @@ class Rings {
                                    AddRing(ring(
                                        0.95, 0, [=](double e) { return 0.45 * full * e - 0.1; }, 0)),
                                    AddRing(ring(0.94, 0, flat(-0.45), 0.1)),
-                                   AddRing(ring(0.85, 0, flat(-1.3), 0.2)),
-                                   AddRing(ring(0.6, 0, flat(-2.4), 0.3))};
+                                   AddRing(ring(0.95, 0, flat(-0.7), 0.85)),
+                                   AddRing(ring(0.8, 0, flat(-3.4), 0.9))};
         for (size_t n = 0; n + 1 < rings.size(); ++n)
-            Join(rings[n], rings[n + 1], head, n < 2 ? 0 : n < 6 ? lips : hair, false);
+            Join(rings[n], rings[n + 1], head, n < 2 ? 0 : n < 6 ? lips : hollow, false);
         for (size_t n = 0; n < corner; ++n)  // the throat
             AddFace({rings.back()[n], rings.back()[n + 1], rings.back()[count - 2 - n], rings.back()[count - 1 - n]},
-                    head, hair);
+                    head, hollow);
         for (size_t n = 1; n < rings.size(); ++n)
             for (size_t i = 0; i < count; ++i) {
                 NetPoint& point = net.points[size_t(rings[n][i])];
                 point.mouthSide = i < corner ? -1 : i > corner ? 1 : 0;
                 if (i == 0 || i == count - 1) point.isInMiddle = true;
             }
-    }
-
-    void SetTeeth() {
-        constexpr int kColumns = 6, kRows = 2;
-        const double width = 0.78 * body["mouth.w"], low = body["mouth.y"] - 0.1, high = body["mouth.y"] + 0.75;
-        std::array<Loop, kRows + 1> rows;
-        for (int j = 0; j <= kRows; ++j) {
-            for (int i = 0; i <= kColumns; ++i) {
-                const double x = width * i / kColumns, y = Mix(low, high, double(j) / kRows);
-                rows[size_t(j)].push_back(Add({x, y, FrontOf(x, body["mouth.y"]) - 0.8}));
-                net.points.back().isTooth = true;
-                net.points.back().isInMiddle = i == 0;
-            }
-        }
-        for (int j = 0; j < kRows; ++j) Join(rows[size_t(j)], rows[size_t(j + 1)], head, white, false);
     }
 
     void SetNostril() {
@@ -299,10 +252,10 @@ class Rings {
         };
         std::vector<Loop> rings = {outline, AddRing(ring(1.45, 0)), AddRing(ring(1, 0.03)), AddRing(ring(0.85, 0.35)),
                                    AddRing(ring(0.5, 0.9))};
-        for (size_t n = 0; n + 1 < rings.size(); ++n) Join(rings[n], rings[n + 1], head, 0);
+        for (size_t n = 0; n + 1 < rings.size(); ++n) Join(rings[n], rings[n + 1], head, n < 2 ? 0 : hollow);
         Vec middle;
         for (int point : rings.back()) middle += net.points[size_t(point)].p / double(rings.back().size());
-        CloseAround(rings.back(), middle + Vec{0, 0.1, 0}, head, 0);
+        CloseAround(rings.back(), middle + Vec{0, 0.1, 0}, head, hollow);
     }
 
     void SetEar() {
@@ -444,7 +397,7 @@ class Rings {
     const BodyTable& body;
     const BodyField& field;
     const NetSizes& s;
-    int head = 0, lips = 0, hair = 0, white = 0;
+    int head = 0, lips = 0, lashes = 0, hollow = 0;
 };
 
 }  // namespace

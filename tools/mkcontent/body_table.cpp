@@ -38,6 +38,19 @@ Record& Put(std::vector<Record>& records, Record record) {
 
 }  // namespace
 
+std::vector<std::string> MorphRow::Dials() const {
+    const size_t open = name.find('<'), close = name.find('>');
+    if (open == name.npos) return {name};
+    const bool isShort = close == open + 2;
+    const auto with = [&](const char* side) { return name.substr(0, open) + side + name.substr(close + 1); };
+    return {with(isShort ? "L" : "Left"), with(isShort ? "R" : "Right")};
+}
+
+std::string WithBlanks(std::string name) {
+    std::ranges::replace(name, '_', ' ');
+    return name;
+}
+
 std::vector<std::string> Words(const std::string& line) {
     std::istringstream in(line.substr(0, line.find('#')));
     std::vector<std::string> words;
@@ -112,6 +125,8 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         for (size_t i = 1; i + 1 < words.size(); i += 2) values[words[i]] = Numbers(words, i + 1, 1)[0];
     } else if (keyword == "list") {
         lists[name] = Numbers(words, 2);
+    } else if (keyword == "more") {
+        for (double number : Numbers(words, 2)) lists[name].push_back(number);
     } else if (keyword == "span") {
         const std::vector<double> range = Numbers(words, 2, 3);
         std::vector<double>& list = lists[name];
@@ -170,17 +185,34 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         JointRow& joint = Joint(name);
         joint.turnNames = {words.at(2), words.at(3), words.at(4)};
         for (size_t i = 5; i < words.size(); ++i) joint.shownName += (i > 5 ? " " : "") + words[i];
+    } else if (keyword == "rigid" || keyword == "curve") {
+        for (size_t i = 1; i < words.size(); ++i)
+            Joint(words[i]).*(keyword == "rigid" ? &JointRow::isRigid : &JointRow::isCurve) = true;
+    } else if (keyword == "cut") {
+        const std::vector<double> n = Numbers(words, 2, 6);
+        Joint(name).cut = {VecAt(n, 0), VecAt(n, 3)};
+    } else if (keyword == "chain") {
+        if (words.size() < 4) throw std::runtime_error("a chain needs links and a goal");
+        Put(chains, {WithBlanks(name), {words.begin() + 2, words.end()}});
+    } else if (keyword == "sole") {
+        const std::vector<double> n = Numbers(words, 2);
+        for (size_t i = 0; i + 2 < n.size(); i += 3) soles.push_back({name, VecAt(n, i)});
     } else if (keyword == "mat") {
         const std::vector<double> n = Numbers(words, 2, 5);
         Put(materials, {name, VecAt(n, 0), n[3], n[4]});
     } else if (keyword == "uv") {
-        const std::vector<double> n = Numbers(words, 2, 14);
-        textures.push_back({name, VecAt(n, 0), VecAt(n, 3), VecAt(n, 6), n[9], {n[10], n[11], n[12], n[13]}});
+        const std::vector<double> n = Numbers(words, 2);
+        textures.push_back({name,
+                            VecAt(n, 0),
+                            VecAt(n, 3),
+                            VecAt(n, 6),
+                            n.at(9),
+                            {n.at(10), n.at(11), n.at(12), n.at(13)},
+                            n.size() > 14 ? n[14] : 1});
+    } else if (keyword == "picture") {
+        for (size_t i = 2; i < words.size(); ++i) pictures[words[i]] = name;
     } else if (keyword == "morph") {
-        const std::vector<double> n = Numbers(words, 4, 10);
-        morphs.push_back({name, words.at(2), words.at(3), VecAt(n, 0), VecAt(n, 3), VecAt(n, 6), n[9] != 0});
-    } else if (keyword == "lid") {
-        values["lid." + name] = Numbers(words, 2, 1)[0];
+        ReadMorph(words);
     } else {
         throw std::runtime_error("unknown keyword " + keyword);
     }
@@ -201,6 +233,21 @@ void BodyTable::ReadForm(const std::vector<std::string>& words) {
         }
     }
     openLoft = std::get_if<Loft>(&Put(forms, std::move(form)).shape);
+}
+
+void BodyTable::ReadMorph(const std::vector<std::string>& words) {
+    MorphRow row = {WithBlanks(words.at(1)), words.at(2)};
+    if (row.anchor == "mouth" || row.anchor == "brow") {
+        const std::vector<double> n = Numbers(words, 4, 10);
+        row = {row.name, row.anchor, words[3], VecAt(n, 0), VecAt(n, 3), VecAt(n, 6), n[9] != 0};
+    } else if (row.anchor == "lids" || row.anchor == "jaw" || row.anchor == "tongue") {
+        std::vector<double> n = Numbers(words, 3);
+        n.resize(3);
+        row.offset = VecAt(n, 0);
+    } else {
+        throw std::runtime_error("unknown anchor " + row.anchor);
+    }
+    morphs.push_back(row);
 }
 
 // joint NAME PARENT centre direction bend zone (4) order limits (6). Names with a capital letter stand on both sides.

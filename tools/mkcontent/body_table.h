@@ -62,6 +62,17 @@ struct JointRow {
     bool hasReachOnSelf = false;                            // and into the part
     std::string shownName;                                  // without its side; empty when the program's texts have it
     std::array<std::string, 3> turnNames = {"xrot", "yrot", "zrot"};
+    bool isRigid = false, isCurve = false;
+    std::optional<std::array<Vec, 2>>
+        cut;  // of a skin without rings: a place on the part's border, and which way it lies
+};
+struct ChainRow {
+    std::string name;
+    std::vector<std::string> parts;  // the last is the goal
+};
+struct SoleRow {  // a place that may touch the ground
+    std::string part;
+    Vec place;
 };
 struct MaterialRow {
     std::string name;
@@ -73,11 +84,14 @@ struct TextureRow {  // where on the texture sheet a part lies
     Vec from, to, middle;
     double cap = 0;
     std::array<double, 4> place = {};
+    double focus = 1;  // how many times more room the middle gets
 };
 struct MorphRow {
     std::string name, anchor, side;
     Vec centre, radii, offset;
     bool isMirrored = false;
+
+    std::vector<std::string> Dials() const;  // one, or the left and the right one
 };
 
 class BodyTable {
@@ -89,12 +103,15 @@ class BodyTable {
     double operator[](std::string_view name) const;
     int Int(std::string_view name) const { return int(std::lround((*this)[name])); }
     const std::vector<double>& List(std::string_view name) const;
-    bool Has(std::string_view list) const { return lists.contains(list); }
+    bool Has(std::string_view list) const { return lists.contains(list) && !List(list).empty(); }
 
     std::vector<Form> forms;
     std::vector<Bump> bumps;
     std::vector<JointRow> joints;
+    std::vector<ChainRow> chains;
+    std::vector<SoleRow> soles;
     std::vector<MaterialRow> materials;
+    std::map<std::string, std::string> pictures;  // by material
     std::vector<TextureRow> textures;
     std::vector<MorphRow> morphs;
 
@@ -102,6 +119,7 @@ class BodyTable {
     void Read(const std::vector<std::string>& words);
     void ReadForm(const std::vector<std::string>& words);
     void ReadJoint(const std::vector<std::string>& words);
+    void ReadMorph(const std::vector<std::string>& words);
     JointRow& Joint(std::string_view name);
 
     std::map<std::string, double, std::less<>> values;
@@ -109,5 +127,6 @@ class BodyTable {
     Loft* openLoft = nullptr;
 };
 
+std::string WithBlanks(std::string name);                 // for underscores
 std::vector<std::string> Words(const std::string& line);  // up to a #
 std::vector<double> Numbers(const std::vector<std::string>& words, size_t first, size_t count = SIZE_MAX);

@@ -3,25 +3,12 @@
 #include <stdexcept>
 
 #include "tavex/interchange/figure_text.h"
-#include "tools/mkcontent/hair_locks.h"
 #include "tools/mkcontent/proportions.h"
 #include "tools/mkcontent/shown_names.h"
 #include "tools/mkcontent/skeleton.h"
 #include "tools/mkcontent/text.h"
 
 namespace {
-
-struct Chain {
-    const char* name;
-    std::vector<const char*> links;
-    const char* goal;
-};
-const Chain kChains[] = {
-    {"rightLeg", {"rThigh", "rShin"}, "rFoot"},
-    {"leftLeg", {"lThigh", "lShin"}, "lFoot"},
-    {"Right Arm", {"rShldr", "rForeArm"}, "rHand"},
-    {"Left Arm", {"lShldr", "lForeArm"}, "lHand"},
-};
 
 // Thigh and upper arm turn to the goal first. Knee and elbow then fold to the side on which they lie at rest.
 constexpr double kLinkWeightRatio = 0.001;
@@ -45,12 +32,30 @@ std::array<float, 4> BendAngles(const JointRow& joint, const Vec& direction, int
     return {InTurn(angle + above[1]), InTurn(angle + above[0]), InTurn(angle - below[0]), InTurn(angle - below[1])};
 }
 
+// A little light comes from everywhere: what no lamp reaches is not black. Skin glows with the blood below it.
+std::string WriteMaterials(const BodyTable& body, const std::vector<MaterialRow>& materials) {
+    std::string text;
+    for (const char* keyword : {"material", "presetMaterial"}) {
+        for (const auto& [name, colour, shine, hardness] : materials) {
+            const bool isFlesh = name == "skin" || name == "lips" || name == "nails" || name == "nipples";
+            const Vec glow = Times(colour, isFlesh ? Vec{0.23, 0.19, 0.17} : Vec{0.18, 0.18, 0.18});
+            text += Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1 \n\t\tKsColor %g %g %g 1 \n", keyword, name.c_str(),
+                           colour.x, colour.y, colour.z, shine, shine, shine);
+            text += Format("\t\tKaColor %g %g %g 1 \n", glow.x, glow.y, glow.z);
+            text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n", hardness);
+            if (body.pictures.contains(name)) text += WriteTextureMap(body.pictures.at(name));
+            text += "\t\t}\n";
+        }
+    }
+    return text;
+}
+
 class FigureMaker {
   public:
     FigureMaker(const BodyTable& table, const BodyModel& bodyModel)
         : body(table), model(bodyModel), mesh(bodyModel.mesh), proportions(table), scale(table["scale"]) {}
 
-    FigureDescription Make(const std::string& geometryFile, const std::string& textureFile) {
+    FigureDescription Make(const std::string& geometryFile) {
         figure.geometryFile = geometryFile;
         for (const JointRow& joint : body.joints)
             if (!joint.isPaired) AddPart(joint, "", false);
@@ -58,16 +63,17 @@ class FigureMaker {
             for (const JointRow& joint : body.joints)
                 if (joint.isPaired) AddPart(joint, side, side[0] == 'r');
         for (size_t i = 0; i < figure.parts.size(); ++i) PlaceEnd(int(i));
-        for (const Chain& chain : kChains) {
+        for (const ChainRow& chain : body.chains) {
             FigureChain& added = figure.chains.emplace_back();
             added.name = chain.name;
-            for (const char* link : chain.links) added.links.push_back(PartNumber(link));
-            added.goal = PartNumber(chain.goal);
             added.weightRatio = kLinkWeightRatio;
+            for (const std::string& link : chain.parts) added.links.push_back(PartNumber(link));
+            added.goal = added.links.back();
+            added.links.pop_back();
         }
         for (const char* collar : {"lCollar", "rCollar"})
-            figure.seams.push_back({PartNumber(collar), PartNumber("neck")});
-        figure.materials = Materials(textureFile);
+            if (mesh.HasFacesOf(collar)) figure.seams.push_back({PartNumber(collar), PartNumber("neck")});
+        figure.materials = WriteMaterials(body, body.materials);
         return figure;
     }
 
@@ -98,6 +104,8 @@ class FigureMaker {
         const std::string shownSide = side.empty() ? "" : isRight ? "Right " : "Left ";
         part.displayName = joint.shownName.empty() ? ShownName(part.name) : shownSide + joint.shownName;
         std::ranges::transform(joint.turnNames, part.turnNames.begin(), ShownName);
+        part.isRigid = joint.isRigid;
+        part.isCurve = joint.isCurve;
         std::copy_n(joint.order.begin(), 3, part.order.begin());
         if (!joint.parent.empty()) {
             const bool isParentPaired = std::isupper(static_cast<unsigned char>(joint.parent[0]));
@@ -128,7 +136,7 @@ class FigureMaker {
         part.isHinge = std::ranges::count(kHinges, joint.name);
         part.stopsDrag = std::ranges::count(kDragStops, joint.name);
         hasTwist.push_back(joint.twist.has_value());
-        if (joint.name == "Hand") {
+        if (joint.name == "Hand" && mesh.HasFacesOf("lThumb1")) {
             for (const auto& [dial, shown] :
                  {std::pair{"handGrasp", "Grasp"}, {"thumbGrasp", "Thumb Grasp"}, {"handSpread", "Spread"}})
                 part.otherChannels += WriteChannelText({dial, dial, shown, 0, -50, 90, 1, false});
@@ -191,7 +199,7 @@ class FigureMaker {
         FigurePart& part = figure.parts[size_t(index)];
         float straightest = 0.8f;
         for (const FigurePart& child : figure.parts) {
-            if (child.parent != index) continue;
+            if (child.parent != index || child.isRigid) continue;
             const float straightness = Dot(Normalized(child.joint - part.joint), directions[size_t(index)]);
             if (straightness <= straightest) continue;
             straightest = straightness;
@@ -201,29 +209,6 @@ class FigureMaker {
         const size_t axis = size_t(part.order[0] - 'x');
         part.twistStart = part.joint[axis];
         part.twistEnd = part.end[axis];
-    }
-
-    // A little light comes from everywhere: what no lamp reaches is not black. Skin glows with the blood below it.
-    std::string Materials(const std::string& textureFile) const {
-        std::string text;
-        for (const char* keyword : {"material", "presetMaterial"}) {
-            for (const MaterialRow& material : body.materials) {
-                text += Format("\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1 \n\t\tKsColor %g %g %g 1 \n", keyword,
-                               material.name.c_str(), material.colour.x, material.colour.y, material.colour.z,
-                               material.shine, material.shine, material.shine);
-                const bool isFlesh = material.name == "skin" || material.name == "lips" || material.name == "nails" ||
-                                     material.name == "nipples";
-                const Vec glow = Times(material.colour, isFlesh ? Vec{0.23, 0.19, 0.17} : Vec{0.18, 0.18, 0.18});
-                text += Format("\t\tKaColor %g %g %g 1 \n", glow.x, glow.y, glow.z);
-                text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n", material.hardness);
-                const std::string picture = material.name == "hair"                              ? kHairTexture
-                                            : material.name == "skin" || material.name == "lips" ? textureFile
-                                                                                                 : "";
-                if (!picture.empty()) text += Format("\t\ttextureMap \"%s\"\n\t\t\t\t0 0 \n", picture.c_str());
-                text += "\t\t}\n";
-            }
-        }
-        return text;
     }
 
     const BodyTable& body;
@@ -238,9 +223,35 @@ class FigureMaker {
 
 }  // namespace
 
-std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
-                            const std::string& textureFile) {
-    return WriteFigureText(FigureMaker(body, model).Make(geometryFile, textureFile));
+std::string WriteTextureMap(const std::string& picture) {
+    return "\t\ttextureMap \":Runtime:textures:" + picture + ".png\"\n\t\t\t\t0 0 \n";
+}
+
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile) {
+    return WriteFigureText(FigureMaker(body, model).Make(geometryFile));
+}
+
+// It has the joints of the body, so that both bend alike. Those without cloth stay where they bend that of a neighbour.
+std::string WriteGarmentFile(const BodyTable& body, const BodyModel& dressed, const BodyMesh& garment,
+                             const std::string& geometryFile) {
+    const FigureDescription whole = FigureMaker(body, dressed).Make(geometryFile);
+    FigureDescription figure = {.geometryFile = geometryFile};
+    std::map<int, int> kept = {{-1, -1}};
+    for (size_t i = 0; i < whole.parts.size(); ++i) {
+        FigurePart part = whole.parts[i];
+        part.hasSkin = garment.HasFacesOf(part.name);
+        if (!part.hasSkin && part.parent >= 0 && !garment.HasFacesOf(whole.parts[size_t(part.parent)].name)) continue;
+        part.parent = kept.at(part.parent);
+        part.shapeChannels.clear();
+        kept[int(i)] = int(figure.parts.size());
+        figure.parts.push_back(std::move(part));
+    }
+    for (const auto& [part, other] : whole.seams)
+        if (kept.contains(part) && kept.contains(other)) figure.seams.push_back({kept[part], kept[other]});
+    std::vector<MaterialRow> cloth = body.materials;
+    std::erase_if(cloth, [&](const MaterialRow& row) { return row.name != garment.materials.at(0); });
+    figure.materials = WriteMaterials(body, cloth);
+    return WriteFigureText(figure);
 }
 
 std::string WriteStandardHierarchy(const BodyTable& body) {

@@ -6,8 +6,11 @@
 #include "tools/mkcontent/body_model.h"
 #include "tools/mkcontent/body_table.h"
 
-std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
-                            const std::string& textureFile);
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile);
+// A figure that conforms to the body from which its mesh was taken.
+std::string WriteGarmentFile(const BodyTable& body, const BodyModel& dressed, const BodyMesh& garment,
+                             const std::string& geometryFile);
+std::string WriteTextureMap(const std::string& picture);  // the lines of a material for one of the program's pictures
 
 // The same parts as the patterns for figures that users make from their own meshes: who hangs on whom, and in which
 // order each part turns.

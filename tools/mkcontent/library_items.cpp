@@ -4,6 +4,7 @@
 #include <functional>
 #include <stdexcept>
 
+#include "tools/mkcontent/body_mesh.h"
 #include "tools/mkcontent/scene_text.h"
 #include "tools/mkcontent/skeleton.h"
 #include "tools/mkcontent/text.h"
@@ -130,7 +131,7 @@ class Library {
         std::string text =
             kStart + Format("thighLength %g\n",
                             Length(skeleton.Joint("lShin").centre - skeleton.Joint("lThigh").centre) * scale);
-        for (const std::string& part : skeleton.Parts()) {
+        for (const std::string& part : skeleton.PosedParts()) {
             std::string place;
             if (part == "hip") {
                 const double rise = -skeleton.LowestPoint(pose) * scale;
@@ -163,12 +164,12 @@ class Library {
         std::map<std::string, double> values;
         for (const std::string& setting : settings) {
             const size_t equals = setting.find('=');
-            std::string morph = setting.substr(0, equals);
-            std::replace(morph.begin(), morph.end(), '_', ' ');
-            values[morph] = Numbers({setting.substr(equals + 1)}, 0, 1)[0];
+            values[WithBlanks(setting.substr(0, equals))] = Numbers({setting.substr(equals + 1)}, 0, 1)[0];
         }
-        for (const char* morph :
-             {"Smile", "Frown", "OpenLips", "Worry Left", "Worry Right", "Blink Left", "Blink Right"}) {
+        std::vector<std::string> dials;
+        for (const MorphRow& row : body.morphs)
+            for (const std::string& dial : row.Dials()) NumberOfName(dials, dial);
+        for (const std::string& morph : dials) {
             text += Key("targetGeom", morph, values.contains(morph) ? values[morph] : 0);
             values.erase(morph);
         }

@@ -9,8 +9,11 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "tools/mkcontent/animal.h"
+#include "tools/mkcontent/face_features.h"
 #include "tools/mkcontent/figure_file.h"
-#include "tools/mkcontent/hair_locks.h"
+#include "tools/mkcontent/garments.h"
+#include "tools/mkcontent/hair.h"
 #include "tools/mkcontent/library_items.h"
 #include "tools/mkcontent/motion_items.h"
 #include "tools/mkcontent/prop_items.h"
@@ -24,18 +27,28 @@ namespace {
 namespace fs = std::filesystem;
 
 struct FigureRow {
-    const char *name, *geometry, *skin;
+    const char *name, *geometry;
     std::vector<std::string> variants;  // sets of the figure's table
+    bool paintsSkin = false;            // for all that name its picture
+    const char* garment = nullptr;      // the material that is taken off the body
 };
 const FigureRow kFigures[] = {
-    {"Standard Figure", "standard", "standard", {}},
-    {"Woman", "woman", "woman", {"woman"}},
-    {"Casual Man", "casualMan", "standard", {"casual", "shoes"}},
-    {"Casual Woman", "casualWoman", "woman", {"woman", "casualwoman", "shoes"}},
-    {"Tall Figure", "tall", "standard", {"tall"}},
-    {"Small Figure", "small", "standard", {"small"}},
-    {"Slim Figure", "slim", "standard", {"slim"}},
-    {"Heavy Figure", "heavy", "standard", {"heavy"}},
+    {"People/Standard Figure", "standard", {}, true},
+    {"People/Woman", "woman", {"woman", "bob"}, true},
+    {"People/Casual Man", "casualMan", {"clothed", "casual", "shoes", "darkskin"}},
+    {"People/Casual Woman", "casualWoman", {"woman", "bob", "clothed", "casualwoman", "shoes", "brownskin"}},
+    {"People/Tall Figure", "tall", {"tall", "darkskin"}},
+    {"People/Small Figure", "small", {"small", "brownskin"}},
+    {"People/Slim Figure", "slim", {"slim"}},
+    {"People/Heavy Figure", "heavy", {"heavy"}},
+    {"Clothes/Man's Shirt", "manShirt", {"clothed", "casual", "garment"}, false, "shirt"},
+    {"Clothes/Man's Trousers", "manTrousers", {"clothed", "casual", "garment", "noshirt"}, false, "pants"},
+    {"Clothes/Woman's Shirt", "womanShirt", {"woman", "clothed", "casualwoman", "womangarment"}, false, "shirt"},
+    {"Clothes/Woman's Trousers",
+     "womanTrousers",
+     {"woman", "clothed", "casualwoman", "womangarment", "noshirt"},
+     false,
+     "pants"},
 };
 
 std::string ReadWhole(const fs::path& path) {
@@ -60,6 +73,32 @@ void Write(const fs::path& path, const std::string& text) {
     if (!file.flush()) throw std::runtime_error("cannot write " + path.string());
 }
 
+void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& runtime) {
+    const BodyTable body(tables / "figure.par", row.variants);
+    BodyModel model = MakeBody(body);
+    const std::string file = std::string(row.geometry) + ".obj", geometry = ":Runtime:Geometries:standard:" + file;
+    if (row.paintsSkin) {
+        SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
+    } else {
+        LayFlat(model.mesh, "shirt");
+    }
+    const BodyMesh mesh = row.garment ? TakeOff(model.mesh, row.garment) : model.mesh;
+    Write(runtime / "Geometries/standard" / file, WriteObj(mesh, body["scale"]));
+    Write(runtime / "libraries/figure" / (std::string(row.name) + ".cr2"),
+          row.garment ? WriteGarmentFile(body, model, mesh, geometry) : WriteFigureFile(body, model, geometry));
+}
+
+void MakeHorse(const fs::path& tables, const fs::path& runtime) {
+    const BodyTable body(tables / "horse.par", {});
+    const BodyModel model = MakeAnimal(body);
+    SaveCoatTexture(runtime / "textures" / (body.pictures.at("hide") + ".png"), body);
+    Write(runtime / "Geometries/animals/horse.obj", WriteObj(model.mesh, body["scale"]));
+    Write(runtime / "libraries/figure/Animals/Horse.cr2",
+          WriteFigureFile(body, model, ":Runtime:Geometries:animals:horse.obj"));
+    for (const LibraryItem& item : MakeLibrary(tables / "horse_poses.par", body))
+        Write(runtime / "libraries" / item.path, item.text);
+}
+
 void Make(const fs::path& tables, const fs::path& program, const std::vector<std::string>& chosen) {
     const fs::path runtime = program / "Runtime", geometries = runtime / "Geometries", library = runtime / "libraries";
 
@@ -77,26 +116,23 @@ void Make(const fs::path& tables, const fs::path& program, const std::vector<std
     Write(runtime / "scripts/StdGimbals.txt", WriteStandardOrders(man));
     for (const LibraryItem& item : MakeLibrary(tables / "library.par", man)) Write(library / item.path, item.text);
     for (const LibraryItem& item : MakePropItems(man)) Write(library / item.path, item.text);
-    for (const PropShape& shape : MakeHairShapes(man)) Write(geometries / shape.path, shape.obj);
+    for (const PropShape& shape : MakeHairShapes(tables / "figure.par")) Write(geometries / shape.path, shape.obj);
     for (const LibraryItem& item : MakeWalks(tables / "walks.par", man)) Write(runtime / item.path, item.text);
     for (const LibraryItem& item : MakeSketchPresets(tables / "sketches.par")) Write(runtime / item.path, item.text);
     for (const char* folder : {"links", "textures", "plugins", "Geometries/converted"})
         fs::create_directories(runtime / folder);
-    SaveHairTexture((runtime / "textures/hair.png").string());
-    SaveGroundFade((runtime / "textures/ground.png").string());
-    for (const FigureRow& row : kFigures) {
-        if (!chosen.empty() && std::ranges::find(chosen, row.name) == chosen.end()) continue;
-        const BodyTable body(tables / "figure.par", row.variants);
-        const BodyModel model = MakeBody(body);
-        const std::string geometry = std::string("standard/") + row.geometry + ".obj";
-        Write(geometries / geometry, WriteObj(model.mesh, body["scale"]));
-        Write(library / "figure/People" / (std::string(row.name) + ".cr2"),
-              WriteFigureFile(body, model, std::string(":Runtime:Geometries:standard:") + row.geometry + ".obj",
-                              std::string(":Runtime:textures:") + row.skin + "Skin.png"));
-        const bool hasOwnSkin = std::string_view(row.skin) == row.geometry;
-        if (hasOwnSkin)
-            SaveSkinTexture((runtime / "textures" / (std::string(row.skin) + "Skin.png")).string(), body, model);
-    }
+    SaveHairTexture(runtime / "textures/hair.png");
+    SaveEyeTexture(runtime / "textures/eye.png");
+    SaveWoodTexture(runtime / "textures/wood.png");
+    SaveGroundFade(runtime / "textures/ground.png");
+
+    const auto isChosen = [&](std::string_view name) {
+        return chosen.empty() ||
+               std::ranges::any_of(chosen, [&](const std::string& end) { return name.ends_with("/" + end); });
+    };
+    for (const FigureRow& row : kFigures)
+        if (isChosen(row.name)) MakeFigure(row, tables, runtime);
+    if (isChosen("Animals/Horse")) MakeHorse(tables, runtime);
 }
 
 void Look(const std::string& picture, const fs::path& tables, const std::vector<std::string>& variants) {

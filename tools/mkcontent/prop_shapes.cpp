@@ -3,6 +3,8 @@
 #include <functional>
 
 #include "tools/mkcontent/body_mesh.h"
+#include "tools/mkcontent/dice.h"
+#include "tools/mkcontent/png_file.h"
 
 namespace {
 
@@ -85,7 +87,40 @@ class Shape {
         return *this;
     }
 
-    std::string Obj() const { return WriteObj(mesh, 1); }
+    // A round bar that tapers from one end to the other.
+    Shape& Rod(const Vec& from, const Vec& to, double fromRadius, double toRadius) {
+        const Vec along = Normalized(to - from), side = Normalized(Cross(along, {0.6, 0.1, 0.8})),
+                  up = Cross(along, side);
+        return Surface(12, 1, [&](double u, double v) {
+            const double angle = 2 * std::numbers::pi * u;
+            return Mix(from, to, v) + (side * std::cos(angle) + up * std::sin(angle)) * Mix(fromRadius, toRadius, v);
+        });
+    }
+
+    // A board with a rounded edge. Its outline is an oval for an exponent of 2, and the squarer the higher that is.
+    Shape& Board(const Vec& halves, double exponent, const std::function<Vec(const Vec&)>& placed) {
+        constexpr double kEdge = 1;
+        static constexpr double kProfile[][3] = {
+            {0, 0, -1},  {1, 1.5, -1}, {1, 0.5, -1}, {1, 0, -0.5}, {1, 0, 0.5},
+            {1, 0.5, 1}, {1, 1.5, 1},  {0.5, 1, 1},  {0, 0, 1}};  // size, inset, height
+        constexpr int kRows = int(std::size(kProfile)) - 1;
+        const size_t first = mesh.textures.size();
+        std::vector<std::array<double, 2>> grain;
+        Surface(48, kRows, [&](double u, double v) {
+            const auto& [size, inset, height] = kProfile[std::lround(v * kRows)];
+            const auto squared = [&](double c) {
+                return std::abs(c) < 1e-9 ? 0 : std::copysign(std::pow(std::abs(c), 2 / exponent), c);
+            };
+            const double x = size * squared(std::sin(2 * std::numbers::pi * u)),
+                         z = size * squared(std::cos(2 * std::numbers::pi * u));
+            grain.push_back({0.5 + z / 2, 0.5 + x / 2});
+            return placed({x * (halves.x - inset * kEdge), height * halves.y, z * (halves.z - inset * kEdge)});
+        });
+        std::ranges::copy(grain, mesh.textures.begin() + long(first));
+        return *this;
+    }
+
+    std::string Obj(double scale = 1) const { return WriteObj(mesh, scale); }
 
   private:
     int PointAt(const Vec& point) {
@@ -144,6 +179,38 @@ Shape Stairs() {
     return shape;
 }
 
+constexpr double kCentimetre = 0.003763;
+
+// In centimetres. It stands under the library's sitting figure.
+Shape Chair() {
+    constexpr double kSeat = 42.5, kRail = 84;
+    Shape chair("chair");
+    chair.Board({22, 1.6, 21}, 4, [](const Vec& p) { return p + Vec{0, kSeat, 3}; });
+    const auto backAt = [](double x) { return -23.5 + x * x / 90; };
+    chair.Board({22, 1.1, 5.5}, 5, [&](const Vec& p) { return Vec{p.x, kRail - p.z, backAt(p.x) + p.y}; });
+    for (double x : {-17.0, -10.2, -3.4, 3.4, 10.2, 17.0}) {
+        const double thick = std::abs(x) > 15 ? 1.4 : 0.85;
+        chair.Rod({0.92 * x, kSeat, backAt(x) + 7.5}, {x, kRail - 2, backAt(x)}, thick, 0.7 * thick);
+    }
+    for (double side : {-1, 1}) {
+        chair.Rod({20 * side, 0, 22}, {16 * side, kSeat, 17}, 1.3, 2)
+            .Rod({19 * side, 0, -20}, {15 * side, kSeat, -11}, 1.3, 2);
+        chair.Rod({18.3 * side, 18, 19.9}, {17.3 * side, 18, -16.2}, 0.9, 0.9);
+    }
+    return chair.Rod({-17.8, 18, 2}, {17.8, 18, 2}, 0.9, 0.9);
+}
+
+// In centimetres. It stands before the chair.
+Shape Table() {
+    constexpr double kTop = 73, kMiddle = 62;
+    Shape table("table");
+    table.Board({62, 1.6, 38}, 9, [](const Vec& p) { return p + Vec{0, kTop, kMiddle}; });
+    table.Board({53, 3, 30}, 24, [](const Vec& p) { return p + Vec{0, kTop - 4.4, kMiddle}; });
+    for (double x : {-1, 1})
+        for (double z : {-1, 1}) table.Rod({53 * x, 0, kMiddle + 30 * z}, {48 * x, kTop - 2, kMiddle + 25 * z}, 1.7, 3);
+    return table;
+}
+
 // A horseshoe that stands on its poles.
 Shape Magnet() {
     std::vector<Vec> line = {{-0.25, 0, 0}, {-0.25, 0.2, 0}, {-0.25, 0.4, 0}, {-0.25, 0.55, 0}};
@@ -193,6 +260,15 @@ std::string Ground() {
 
 }  // namespace
 
+void SaveWoodTexture(const std::string& path) {
+    constexpr int kSize = 256;
+    SavePng(path, kSize, kSize, [](int x, int y) {
+        const double across = x + 7 * Mottle({x / 50.0, y / 70.0, 0});
+        const double dark = 0.1 + 0.06 * Mottle({across / 22, 0, 2}) + 0.05 * Mottle({across / 2.5, y / 90.0, 4});
+        return Vec{1 - dark, 1 - 1.25 * dark, 1 - 1.5 * dark};
+    });
+}
+
 std::vector<PropShape> MakePropShapes() {
     return {
         {"props/ball.obj", Shape("ball").Turned(HalfCircle(0.05, 16), 32).Obj()},
@@ -207,6 +283,8 @@ std::vector<PropShape> MakePropShapes() {
         {"props/square.obj", Plane("square", 0.1, 1, 0.001).Obj()},
         {"props/stairs.obj", Stairs().Obj()},
         {"props/torusThin.obj", Torus().Obj()},
+        {"props/chair.obj", Chair().Obj(kCentimetre)},
+        {"props/table.obj", Table().Obj(kCentimetre)},
         {"props/ground.obj", Ground()},
         {"deform/base.obj",
          Shape("base")

@@ -9,3 +9,4 @@ struct PropShape {
     std::string obj;
 };
 std::vector<PropShape> MakePropShapes();
+void SaveWoodTexture(const std::string& path);

@@ -10,6 +10,12 @@ bool HasSide(const std::string& part) {
 
 }  // namespace
 
+std::vector<std::string> Skeleton::PosedParts() const {
+    std::vector<std::string> names = Parts();
+    std::erase_if(names, [&](const std::string& part) { return Joint(part).name == "Eye"; });
+    return names;
+}
+
 std::vector<std::string> Skeleton::Parts() const {
     std::vector<std::string> names;
     for (const JointRow& joint : body.joints)
@@ -51,16 +57,8 @@ Vec Skeleton::Placed(Vec point, std::string part, const Pose& pose) const {
 }
 
 double Skeleton::LowestPoint(const Pose& pose) const {
-    static const struct {
-        const char* part;
-        Vec place;
-    } kSoles[] = {{"Shin", {9.8, 48, 5.8}},  {"Foot", {10, 0, -4.5}},  {"Foot", {7.6, 0, 14.8}},
-                  {"Foot", {14, 0, 12.4}},   {"Toe", {7.8, 0, 21.8}},  {"Toe", {15.1, 0, 17.2}},
-                  {"Toe", {7.8, 2.6, 21.4}}, {"Foot", {10.3, 6.2, 10}}};
     double lowest = 1e9;
-    for (const auto& [part, place] : kSoles) {
-        lowest = std::min({lowest, Placed(place, "l" + std::string(part), pose).y,
-                           Placed(Mirrored(place), "r" + std::string(part), pose).y});
-    }
+    for (const auto& [part, place] : body.soles)
+        lowest = std::min({lowest, Placed(place, "l" + part, pose).y, Placed(Mirrored(place), "r" + part, pose).y});
     return lowest;
 }

@@ -15,6 +15,7 @@ class Skeleton {
 
     // Parts with their side, parents first.
     std::vector<std::string> Parts() const;
+    std::vector<std::string> PosedParts() const;  // a pose leaves the eyes where they look
     const JointRow& Joint(const std::string& part) const;
     std::string ParentOf(const std::string& part) const;
 

@@ -1,40 +1,24 @@
 #include "tools/mkcontent/skin_texture.h"
 
-#include <png.h>
-
-#include <stdexcept>
+#include "tools/mkcontent/dice.h"
+#include "tools/mkcontent/face_features.h"
+#include "tools/mkcontent/hair.h"
+#include "tools/mkcontent/png_file.h"
 
 namespace {
 
 constexpr int kSize = 1024, kBleed = 6;  // pixels; colours run over the edges of the parts, so that no seam shows
 constexpr double kPlain = 0.93;          // of untouched skin: some places are lighter
 
-// Smooth noise between -1 and 1, the same on every machine.
-double Noise(const Vec& p) {
-    const auto corner = [](int x, int y, int z) {
-        uint32_t h = uint32_t(x) * 0x8DA6B343u ^ uint32_t(y) * 0xD8163841u ^ uint32_t(z) * 0xCB1AB31Fu;
-        h = (h ^ h >> 13) * 0x5BD1E995u;
-        return double((h ^ h >> 15) & 0xFFFF) / 32767.5 - 1;
-    };
-    const int x = int(std::floor(p.x)), y = int(std::floor(p.y)), z = int(std::floor(p.z));
-    const Vec t = {Smooth(0, 1, p.x - x), Smooth(0, 1, p.y - y), Smooth(0, 1, p.z - z)};
-    double sum = 0;
-    for (int i = 0; i < 8; ++i) {
-        const int a = i & 1, b = i >> 1 & 1, c = i >> 2;
-        sum += corner(x + a, y + b, z + c) * (a ? t.x : 1 - t.x) * (b ? t.y : 1 - t.y) * (c ? t.z : 1 - t.z);
-    }
-    return sum;
-}
-
 class Painter {
   public:
     Painter(const BodyTable& body, const BodyModel& model)
-        : body(body), model(model), pixels(kSize * kSize), isPainted(kSize * kSize) {
+        : body(body), model(model), brow(body), pixels(kSize * kSize), isPainted(kSize * kSize) {
         const auto add = [&](Vec place, double radius, double strength) {
             blushes.push_back({place, radius, strength});
         };
-        add({4.4, 170.2, 9.6}, 2.7, 0.4);  // cheek
-        add({0, 169.4, 13}, 1.9, 0.6);     // tip of the nose
+        add({4.2, 169.2, 9.6}, 3, body["cheeks"]);  // cheek
+        add({0, 169.4, 13}, 1.9, 0.3);              // tip of the nose
         add({0, 163, 11}, 2.2, 0.2);
         add({8, 171.5, 0}, 3.6, 0.7);  // ear
         add({9.7, 50.5, 6}, 4.2, 0.45);
@@ -57,15 +41,7 @@ class Painter {
     }
 
     void Save(const std::string& path) const {
-        std::vector<uint8_t> bytes;
-        for (const Vec& pixel : pixels)
-            for (size_t i = 0; i < 3; ++i) bytes.push_back(uint8_t(std::clamp(pixel[i], 0.0, 1.0) * 255 + 0.5));
-        png_image image = {};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = image.height = kSize;
-        image.format = PNG_FORMAT_RGB;
-        if (!png_image_write_to_file(&image, path.c_str(), 0, bytes.data(), 0, nullptr))
-            throw std::runtime_error("cannot write " + path);
+        SavePng(path, kSize, kSize, [&](int x, int y) { return pixels[size_t(y * kSize + x)]; });
     }
 
   private:
@@ -115,10 +91,10 @@ class Painter {
 
     Vec Colour(Vec p, const std::string& material) const {
         p.x = std::abs(p.x);
-        const double fine = Noise(p * 5.5), middle = Noise(p * 1.7 + Vec{7, 3, 1}),
-                     wide = Noise(p * 0.45 + Vec{1, 9, 4});
+        const double fine = Mottle(p * 5.5), middle = Mottle(p * 1.7 + Vec{7, 3, 1}),
+                     wide = Mottle(p * 0.45 + Vec{1, 9, 4});
         if (material == "lips") {
-            const double lines = Noise({p.x * 9, p.y * 1.5, p.z});
+            const double lines = Mottle({p.x * 9, p.y * 1.5, p.z});
             const double tone = kPlain + 0.05 * lines;
             return {tone, tone - 0.01, tone - 0.01};
         }
@@ -133,16 +109,33 @@ class Painter {
         const double pores = 1 + 0.014 * fine + 0.012 * middle;
         Vec colour = Vec{1 - 0.03 * blood, 1 - 0.17 * blood, 1 - 0.155 * blood} * (kPlain * pores);
 
-        const double eye = std::exp(-1.6 * std::pow(Length(Over(p - Vec{3.2, 171.6, 10.2}, {1.9, 1.1, 2})), 2));
-        colour = Times(colour, Vec{1 - 0.07 * eye, 1 - 0.11 * eye, 1 - 0.08 * eye});  // thin skin below the eyes
-        if (p.y > 155) {                                                              // where a beard has been shaved
-            const double cheek = 166.6 + 0.42 * std::max(0.0, p.x - 2.5),
-                         beard = (1 - Smooth(cheek - 0.8, cheek + 1, p.y)) * Smooth(1.5, 4.5, p.z) *
-                                 Smooth(157.5, 160, p.y);
-            const double stubble = body["beard"] * beard * (0.8 + 0.2 * fine);
-            colour = Times(colour, Vec{1 - 0.13 * stubble, 1 - 0.10 * stubble, 1 - 0.075 * stubble});
-        }
-        return colour;
+        return p.y > 155 ? Times(colour, FaceShade(p, fine)) : colour;
+    }
+
+    Vec FaceShade(const Vec& p, double fine) const {
+        Vec shade = {1, 1, 1};
+        const auto tint = [&](const Vec& colour, double share) {
+            shade = Times(shade, Mix(Vec{1, 1, 1}, colour, share));
+        };
+        const auto spot = [&](const Vec& centre, const Vec& radii) {
+            return std::exp(-std::pow(Length(Over(p - centre, radii)), 2));
+        };
+        const double cheek = 166.6 + 0.42 * std::max(0.0, p.x - 2.5);
+        const double beard = Smooth(cheek + 1.4, cheek - 0.4, p.y) * Smooth(1.5, 4.5, p.z) * Smooth(157.5, 160, p.y);
+        tint({0.85, 0.89, 0.92}, body["beard"] * beard * (0.8 + 0.2 * fine));  // where it has been shaved
+
+        const double hairline = HairlineAt(body, p);
+        const double beforeEar = Smooth(7.4, 7.1, p.x);
+        tint({0.5, 0.5, 0.5}, beforeEar * Smooth(hairline - 0.7, hairline + 0.3, p.y + 0.06 * fine));
+        if (p.z < 5) return shade;
+
+        tint({0.72, 0.64, 0.66},
+             body["eye.shade"] * spot({body["eye.x"] + 0.45, body["eye.y"] + 0.4, 9.4}, {1.5, 0.62, 3}));
+        const double first = brow.lower.First(), last = brow.lower.Last(), x = std::clamp(p.x, first, last);
+        const double inBrow = Smooth(-0.12, 0.16, std::min(p.y - brow.lower(x), brow.upper(x) - p.y)) *
+                              Smooth(first - 0.2, first + 0.7, p.x) * Smooth(last + 0.1, last - 0.5, p.x);
+        tint({0.42, 0.39, 0.38}, inBrow * (0.85 + 0.15 * fine));
+        return shade;
     }
 
     void Bleed() {
@@ -167,6 +160,7 @@ class Painter {
 
     const BodyTable& body;
     const BodyModel& model;
+    const BrowLines brow;
     std::vector<Vec> pixels;
     std::vector<bool> isPainted;
     std::vector<Blush> blushes;

@@ -1,8 +1,6 @@
 #include "tools/mkcontent/viewer.h"
 
-#include <png.h>
-
-#include <stdexcept>
+#include "tools/mkcontent/png_file.h"
 
 namespace {
 
@@ -123,22 +121,11 @@ void SavePicture(const std::string& path, const BodyMesh& mesh, const std::vecto
     for (size_t i = 0; i < views.size(); ++i)
         Draw(picture, mesh, normals, materials, views[i], int(i) * width * kFine, width * kFine);
 
-    std::vector<uint8_t> bytes;
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < wide; ++x) {
-            Vec sum;
-            for (int j = 0; j < kFine; ++j)
-                for (int i = 0; i < kFine; ++i)
-                    sum += picture.colours[size_t((y * kFine + j) * picture.width + x * kFine + i)];
-            for (size_t i = 0; i < 3; ++i)
-                bytes.push_back(uint8_t(std::clamp(sum[i] / (kFine * kFine), 0.0, 1.0) * 255 + 0.5));
-        }
-    }
-    png_image image = {};
-    image.version = PNG_IMAGE_VERSION;
-    image.width = uint32_t(wide);
-    image.height = uint32_t(height);
-    image.format = PNG_FORMAT_RGB;
-    if (!png_image_write_to_file(&image, path.c_str(), 0, bytes.data(), 0, nullptr))
-        throw std::runtime_error("cannot write " + path);
+    SavePng(path, wide, height, [&](int x, int y) {
+        Vec sum;
+        for (int j = 0; j < kFine; ++j)
+            for (int i = 0; i < kFine; ++i)
+                sum += picture.colours[size_t((y * kFine + j) * picture.width + x * kFine + i)];
+        return sum / (kFine * kFine);
+    });
 }

@@ -32,6 +32,7 @@ namespace fs = std::filesystem;
 
 constexpr uint32_t kOntoFigure = kNormalIO | kPoseIO | kFrameRangeIO;
 constexpr const char* kFigure = ":Runtime:libraries:figure:People:Standard Figure.cr2";
+constexpr const char* kHorse = ":Runtime:libraries:figure:Animals:Horse.cr2";
 constexpr const char* kAtEase = ":Runtime:libraries:pose:Standing:Relaxed.tv2";
 
 class Studio : private CSceneListener {
@@ -107,6 +108,9 @@ class Studio : private CSceneListener {
     Restoring<CUniverse*> current;
 };
 
+bool IsIn(const std::string& entry, const std::string& folder) {
+    return entry.substr(0, entry.rfind('\\')).ends_with(folder);
+}
 bool IsPart(const actor& object, std::initializer_list<const char*> names) {
     return std::ranges::any_of(names, [&](const char* name) { return object.HasBaseName(name); });
 }
@@ -130,15 +134,22 @@ struct Kind {
 const Kind kKinds[] = {
     {"figure",
      [](Studio& studio, const std::string& entry) {
-         studio.Wear(entry.c_str());
+         const bool isAnimal = IsIn(entry, "Animals");
+         isAnimal ? studio.Read(entry) : studio.Wear(entry.c_str());
+         if (isAnimal || IsIn(entry, "Clothes"))
+             return studio.Frame(studio.BoundsOf(IsInFigure), -4, isAnimal ? 70 : 20);
          studio.Frame({{-0.15f, 0, -0.05f}, {0.15f, 0.72f, 0.05f}}, -4, 28);  // tall ones look taller
      }},
     {"pose",
      [](Studio& studio, const std::string& entry) {
-         studio.Read(kFigure);
+         const bool isHorse = IsIn(entry, "Horse");
+         studio.Read(isHorse ? kHorse : kFigure);
          studio.scene.animController->SetFrameCount(30, false, false);
          studio.Read(entry, kOntoFigure);
-         studio.Frame(studio.BoundsOf(IsInFigure), -4, entry.find("Walk") == std::string::npos ? 28 : 60);
+         studio.Frame(studio.BoundsOf(IsInFigure), -4,
+                      isHorse                                   ? 75
+                      : entry.find("Walk") == std::string::npos ? 28
+                                                                : 60);
      }},
     {"hand",
      [](Studio& studio, const std::string& entry) {

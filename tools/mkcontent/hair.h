@@ -1,0 +1,14 @@
+// A head of hair, combed along the guides of the table: a closed sheet from the parting to the ends, and locks that
+// lie on it.
+#pragma once
+
+#include "tools/mkcontent/body_field.h"
+#include "tools/mkcontent/body_mesh.h"
+
+// Its places on the picture of SaveHairTexture run across and along the strands.
+void AddHair(BodyMesh& mesh, int part, const BodyTable& body, const BodyField& field);
+
+// The height at which hair begins, all round the head.
+double HairlineAt(const BodyTable& body, const Vec& p);
+
+void SaveHairTexture(const std::string& path);
