@@ -6,6 +6,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
@@ -132,7 +133,7 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     if (options.bakeIK) BakeAllChains(false);
     ApplyFile(*this, path, kPoseFromHere | options.extraBits, options.warn);
     if (options.bakeIK) BakeAllChainsFromOff(false);
-    scene->SetGenitalsOn(!scene->disableGenitals);
+    scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;
 }
 

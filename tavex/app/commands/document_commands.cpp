@@ -11,12 +11,27 @@ bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {
     return !(needs & Actor) || gCurrentActor;
 }
 
-const DocumentCommand* FindDocumentCommand(int32_t number) {
-    for (const auto& commands : AllDocumentCommands()) {
+namespace {
+
+const DocumentCommand* FindIn(std::span<const std::span<const DocumentCommand>> tables, int32_t number) {
+    for (const auto& commands : tables) {
         const auto found = std::ranges::find(commands, number, &DocumentCommand::number);
         if (found != commands.end()) return &*found;
     }
     return nullptr;
+}
+
+// False: the tables don't have it.
+bool Run(TUIDoc& document, std::span<const std::span<const DocumentCommand>> tables, int32_t number) {
+    const DocumentCommand* command = FindIn(tables, number);
+    if (command && command->HasWhatItNeeds(document)) command->run(document, *command);
+    return command;
+}
+
+}  // namespace
+
+const DocumentCommand* FindDocumentCommand(int32_t number) {
+    return FindIn(AllDocumentCommands(), number);
 }
 
 void FinishChange(TUIDoc& document) {
@@ -26,15 +41,15 @@ void FinishChange(TUIDoc& document) {
 }
 
 void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
-    const DocumentCommand* command = FindDocumentCommand(number);
-    if (!command) return DoMoreCommands(number, extra);
-    if (command->HasWhatItNeeds(*this)) command->run(*this, *command);
+    if (Run(*this, std::array{kViewCommands, kFigureCommands, kSymmetryCommands}, number)) return;
+    if (!DoRenderCommand(*this, number)) DoMoreCommands(number, extra);
 }
 
-// Those whose numbers are made at run time, and what others answer.
+// Time, single objects and other programs' files; those whose numbers are made at run time; what others answer.
 void TUIDoc::DoMoreCommands(int32_t number, intptr_t extra) {
+    if (Run(*this, std::array{kEditingCommands, kExchangeCommands}, number)) return;
     if (const int item = -number - kChainMenu * 65536; item >= 1 && item <= 0xFFFF) return SwitchChain(item - 1);
-    if (!DoRenderCommand(*this, number) && !RunPlugInCommand(*this, number)) CDocument::DoCommand(number, extra);
+    if (!RunPlugInCommand(*this, number)) CDocument::DoCommand(number, extra);
 }
 
 void TUIDoc::SwitchChain(int index) {

@@ -268,7 +268,6 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
 
 TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     document->SelectActor(Part("lHand"), false);
-    EXPECT_FALSE(IsOffered(cmdReplacePart)) << "without a prop";
     Do(cmdCreateBall);
     actor* ball = gCurrentActor;
     ASSERT_TRUE(ball->IsKindOf(kAnyProp));

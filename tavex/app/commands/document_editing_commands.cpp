@@ -6,6 +6,7 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -111,6 +112,12 @@ void TakeNewLength(TUIDoc& document, const DocumentCommand&) {
 void RefreshTracks(TUIDoc& document, const DocumentCommand& command) {
     if (command.number == cmdBodyPartMoved) TimeOf(document).RefreshFigureTracks();
     TimeOf(document).RefreshActorTracks();
+}
+
+void RefreshTracksUndoably(TUIDoc& document, const DocumentCommand& command) {
+    document.BeginUndoStep();
+    document.DoCommand(command.value == kOfFigure ? int32_t(cmdBodyPartMoved) : cmdObjectMoved);
+    document.DoCommand(cmdSceneChanged);
 }
 
 void ToggleLoopInterpolation(TUIDoc& document, const DocumentCommand&) {
@@ -225,8 +232,7 @@ void AddScene(TUIDoc& document, const DocumentCommand&) {
 
 // The figures that stand in the list of files, each with its command.
 void AddFigure(TUIDoc& document, const DocumentCommand& command) {
-    if (!CheckFreeMemory(BuiltInFigureMemory(command.number))) return;
-    AddFigureFile(document, GetIndexedString(kBuiltInFileTexts, int16_t(command.value)));
+    document.LoadBuiltinFigure(command.number);
 }
 
 // ---- The current object ----
@@ -286,9 +292,8 @@ bool CanBeMorphed(const TUIDoc&, const DocumentCommand&) {
     return gCurrentActor->geometry && (gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType));
 }
 
-bool CanBeReplaced(const TUIDoc& document, const DocumentCommand&) {
-    return gCurrentActor->geometry && gCurrentActor->IsKindOf(kBodyPartType) && !gCurrentActor->HasBaseName("BODY") &&
-           document.actors.Find(IsReplacement);
+bool CanBeReplaced(const TUIDoc&, const DocumentCommand&) {
+    return gCurrentActor->geometry && !gCurrentActor->HasBaseName("BODY");
 }
 
 void ChangeParent(TUIDoc& document, const DocumentCommand&) {
@@ -305,8 +310,7 @@ void ChangeParent(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
-    return gCurrentActor->IsFreeMoving() && !gCurrentActor->HasBaseName("GROUND") &&
-           gCurrentActor != document.rootActor.Get();
+    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor.Get();
 }
 
 void PointAt(TUIDoc& document, const DocumentCommand&) {
@@ -320,21 +324,16 @@ void PointAt(TUIDoc& document, const DocumentCommand&) {
     FinishChange(document);
 }
 
-void ToggleHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
-    if (!document.hierarchyWindow) {
-        auto made = std::make_unique<CHierarchyWindow>();
-        made->Init(&document);
-        document.hierarchyWindow = made.release();  // the document deletes its directors
-    }
-    CWindow& window = *document.hierarchyWindow->Window();
-    if (window.IsVisible()) return window.Hide();
-    document.hierarchyWindow->Rebuild();
-    document.hierarchyWindow->SelectObject(gCurrentActor);
-    window.Show();
-}
-
-bool ShowsHierarchy(const TUIDoc& document, const DocumentCommand&) {
-    return document.hierarchyWindow && document.hierarchyWindow->Window()->IsVisible();
+void ShowHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
+    if (document.hierarchyWindow) return document.hierarchyWindow->Window()->Select();
+    auto made = std::make_unique<CHierarchyWindow>();
+    made->Init(&document);
+    const Rect limits = made->Window()->GetSizeLimits();
+    const Point size = gPreferences.hierEditorSize;
+    made->Window()->ChangeSize(std::max(size.h, limits.left), std::max(size.v, limits.top));
+    made->SelectObject(gCurrentActor);
+    made->OpenAt(gPreferences.hierEditorLoc);
+    document.hierarchyWindow = made.release();  // the document deletes its directors
 }
 
 // The shape that deformers and morphs give the object now gets a dial of its own.
@@ -405,6 +404,10 @@ constexpr DocumentCommand kCommands[] = {
     {cmdFrameCountChanged, Nothing, TakeNewLength},
     {cmdObjectMoved, Nothing, RefreshTracks},
     {cmdBodyPartMoved, Nothing, RefreshTracks},
+    {cmdActorKeysAdded, Still | Actor, RefreshTracksUndoably, kOfActor},
+    {cmdActorKeysChanged, Still | Actor, RefreshTracksUndoably, kOfActor},
+    {cmdFigureKeysAdded, Still, RefreshTracksUndoably, kOfFigure},
+    {cmdFigureKeysChanged, Still, RefreshTracksUndoably, kOfFigure},
     {cmdLoopInterpolation, Still, ToggleLoopInterpolation, 0,
      [](const TUIDoc& document, auto&) { return document.loopInterpolation; }},
     {cmdQuaternionInterpolation, Still, ToggleQuaternions, 0, [](const TUIDoc&, auto&) { return gQuatInterpolation; }},
@@ -474,7 +477,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
     {cmdPointAt, Still | Actor, PointAt},
     {cmdConvertHierarchy, Still, [](TUIDoc& document, auto&) { ConvertHierarchyFile(document); }},
-    {cmdHierarchyEditor, Still, ToggleHierarchyWindow, 0, ShowsHierarchy},
+    {cmdHierarchyEditor, Still, ShowHierarchyWindow},
     {cmdCreateMorph, Still | Actor, CreateMorph, 0, nullptr, IsDeformed},
     {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
      IsProp},
@@ -482,6 +485,12 @@ constexpr DocumentCommand kCommands[] = {
 };
 
 }  // namespace
+
+void TUIDoc::LoadBuiltinFigure(int32_t number) {
+    const DocumentCommand* command = FindDocumentCommand(number);
+    if (!command || command->run != ::AddFigure || !CheckFreeMemory(BuiltInFigureMemory(number))) return;
+    AddFigureFile(*this, GetIndexedString(kBuiltInFileTexts, int16_t(command->value)));
+}
 
 void AddFigureFile(TUIDoc& document, const std::string& path) {
     document.ForgetUndo();
@@ -497,7 +506,7 @@ void AddFigureFile(TUIDoc& document, const std::string& path) {
             CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
         } else if (isAdded) {
             made->SwitchLegChainsOn();
-            document.SetGenitalsOn(!document.disableGenitals);
+            document.SetGenitalsOn(gPreferences.genitalsOn);
             document.SelectActor(made->defaultPick ? made->defaultPick.Get() : made->PartNamed("chest"), false);
         }
     }

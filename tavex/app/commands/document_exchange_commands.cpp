@@ -35,10 +35,6 @@ std::string AskForExport(TUIDoc& document, std::string_view extension, OSType ty
     return reply.good ? WindowsText(reply.fName) : std::string();
 }
 
-void WriteExport(const std::string& path, std::string_view text) {
-    if (!ReplaceTextFile(path, text)) ShowNotWritten(path);
-}
-
 // ---- Motion ----
 
 // Skeletons of some programs look along x.
@@ -66,38 +62,13 @@ void TellOfUnknownJoints(const BvhMotion& motion) {
     if (!names.empty()) ShowWarningText(MessageWith(kUnknownJoint, names));
 }
 
-void ImportMotion(TUIDoc& document, const DocumentCommand&) {
-    CFileChooser chooser({'BVH '});
-    if (!chooser.AskOpenFile()) return;
-    const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
-    BvhMotion motion;
-    if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
-        ShowWarningText(GetIndexedString(kMessageTexts, problem));
-    if (motion.FrameCount() == 0) return;
-    document.BeginUndoStep();
-    if (document.currentFigure->ApplyMotion(&motion, VLIsAltDown())) TellOfUnknownJoints(motion);
-    FinishChange(document);
-}
-
-// Chains of inverse kinematics become plain keys for as long as the motion is written.
-void ExportMotion(TUIDoc& document, const DocumentCommand&) {
-    const std::string path = AskForExport(document, ".bvh", 'BVH ');
-    if (path.empty()) return;
-    figure& body = *document.currentFigure;
-    const auto isOn = [](const auto& chain) { return chain->IsOn(); };
-    const bool hasChains = std::ranges::any_of(body.chains, isOn);
-    SetWatchCursor();
-    std::string text;
-    {
-        const Restoring quiet(gBatchUpdate, true);
-        if (hasChains) document.BeginUndoStep(), body.BakeAllChains(false);
-        text = WriteBvh(body);
-        if (hasChains) body.BakeAllChainsFromOff(false);
+void KeyEveryFrame(CAnimController& time) {
+    const int before = int(time.CurrentFrame());
+    for (int frame = 0; frame < time.FrameCount(); ++frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        time.KeyCurrentFrame(nullptr, true);
     }
-    WriteExport(path, text);
-    if (hasChains) document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdEvaluateRedraw);
-    InitCursor();
+    time.SetCurrentFrame(float(before), false, false);
 }
 
 // ---- The scene for a renderer ----
@@ -145,33 +116,69 @@ void WriteScene(std::FILE* file, TUIDoc& document, std::string_view name) {
     std::fprintf(file, "AttributeEnd\nWorldEnd\nFrameEnd\n");
 }
 
-void ExportScene(TUIDoc& document, const DocumentCommand&) {
-    const std::string path = AskForExport(document, ".rib", 'RIB ');
-    if (path.empty()) return;
-    SetWatchCursor();
-    const std::unique_ptr<FILE, decltype(&fclose)> file(std::tmpfile(), &fclose);
-    std::string text;
-    if (file) {
-        WriteScene(file.get(), document, NameIn(path));
-        text.resize(size_t(std::ftell(file.get())));
-        std::rewind(file.get());
-        text.resize(std::fread(text.data(), 1, text.size(), file.get()));
-    }
-    WriteExport(path, text);
-    document.DoCommand(cmdEvaluateRedraw);
-    InitCursor();
-}
-
 bool HasCamera(const TUIDoc& document, const DocumentCommand&) {
     return document.currentCamera;
 }
 
 constexpr DocumentCommand kCommands[] = {
-    {cmdImportMotion, Still | Figure, ImportMotion},
-    {cmdExportMotion, Still | Figure, ExportMotion},
-    {cmdExportRib, Still, ExportScene, 0, nullptr, HasCamera},
+    {cmdImportMotion, Still | Figure, [](TUIDoc& document, auto&) { document.ImportBVH(); }},
+    {cmdExportMotion, Still | Figure, [](TUIDoc& document, auto&) { document.ExportBVH(); }},
+    {cmdExportRib, Still, [](TUIDoc& document, auto&) { document.ExportRIB(); }, 0, nullptr, HasCamera},
 };
 
 }  // namespace
+
+void TUIDoc::ImportBVH() {
+    if (!currentFigure) return;
+    CFileChooser chooser({'BVH '});
+    if (!chooser.AskOpenFile()) return;
+    const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
+    BvhMotion motion;
+    if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
+        ShowWarningText(GetIndexedString(kMessageTexts, problem));
+    if (motion.FrameCount() == 0) return;
+    BeginUndoStep();
+    if (currentFigure->ApplyMotion(&motion, VLIsAltDown())) TellOfUnknownJoints(motion);
+    FinishChange(*this);
+}
+
+// The figure keeps a key at every frame, which Undo takes away. Its chains are plain keys while the motion is written.
+void TUIDoc::ExportBVH() {
+    if (!currentFigure) return;
+    const std::string path = AskForExport(*this, ".bvh", 'BVH ');
+    if (path.empty()) return;
+    const bool hasChains = std::ranges::any_of(currentFigure->chains, [](const auto& chain) { return chain->IsOn(); });
+    SetWatchCursor();
+    std::string text;
+    ChangePose(*this, [&] {
+        KeyEveryFrame(*animController);
+        if (hasChains) currentFigure->BakeAllChains(false);
+        text = WriteBvh(*currentFigure);
+        if (hasChains) currentFigure->BakeAllChainsFromOff(false);
+    });
+    InitCursor();
+    if (ReplaceTextFile(path, text)) return;
+    ExchangeChannelStates();
+    ForgetUndo();
+    ShowWarningText("Cannot open bvh file for writing\n");
+}
+
+void TUIDoc::ExportRIB() {
+    if (!currentCamera) return;
+    const std::string path = AskForExport(*this, ".rib", 'RIB ');
+    if (path.empty()) return;
+    SetWatchCursor();
+    const std::unique_ptr<FILE, decltype(&fclose)> stream(std::tmpfile(), &fclose);
+    std::string text;
+    if (stream) {
+        WriteScene(stream.get(), *this, NameIn(path));
+        text.resize(size_t(std::ftell(stream.get())));
+        std::rewind(stream.get());
+        text.resize(std::fread(text.data(), 1, text.size(), stream.get()));
+    }
+    if (!ReplaceTextFile(path, text)) ShowNotWritten(path);
+    DoCommand(cmdEvaluateRedraw);
+    InitCursor();
+}
 
 constinit const std::span<const DocumentCommand> kExchangeCommands = kCommands;

@@ -3,6 +3,7 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
@@ -158,13 +159,10 @@ void ToggleLimits(TUIDoc& document, const DocumentCommand&) {
 }
 
 void ToggleGenitalia(TUIDoc& document, const DocumentCommand&) {
-    document.disableGenitals = !document.disableGenitals;
-    document.SetGenitalsOn(!document.disableGenitals);
+    if (document.disableGenitals) return;
+    gPreferences.genitalsOn = !gPreferences.genitalsOn;
+    document.SetGenitalsOn(gPreferences.genitalsOn);
     FinishChange(document);
-}
-
-bool HasGenitalia(const TUIDoc& document, const DocumentCommand&) {
-    return document.currentFigure && document.currentFigure->PartNamed("genital");
 }
 
 void ToggleFigureLock(TUIDoc& document, const DocumentCommand&) {
@@ -212,6 +210,13 @@ int CountShownFigures(const TUIDoc& document) {
     int count = 0;
     document.ForEachShownFigure([&](figure*) { ++count; });
     return count;
+}
+
+// The ground is one of the props.
+bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
+    int props = 0;
+    document.ForEachActor([&](const actor* object) { props += object->IsKindOf(kAnyProp); });
+    return CountShownFigures(document) > 1 || props > 1;
 }
 
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
@@ -275,12 +280,12 @@ constexpr DocumentCommand kCommands[] = {
      [](const TUIDoc& document, auto&) { return document.handLockOn; }},
     {cmdLockFigure, Still | Figure, ToggleFigureLock, 0,
      [](const TUIDoc& document, auto&) { return document.currentFigure->IsLocked(); }},
-    {cmdGenitalia, Still, ToggleGenitalia, 0, [](const TUIDoc& document, auto&) { return !document.disableGenitals; },
-     HasGenitalia},
+    {cmdGenitalia, Still | Figure, ToggleGenitalia, 0, [](const TUIDoc&, auto&) { return gPreferences.genitalsOn; },
+     [](const TUIDoc& document, auto&) { return !document.disableGenitals; }},
 
     {cmdConformTo, Still | Figure, Conform, 0, nullptr,
-     [](const TUIDoc& document, auto&) { return document.figures.GetCount() > 1; }},
-    {cmdFigureParent, Still | Figure, SetFigureParent},
+     [](const TUIDoc& document, auto&) { return CountShownFigures(document) > 1; }},
+    {cmdFigureParent, Still | Figure, SetFigureParent, 0, nullptr, HasParentsForFigure},
     {cmdFullBodyMorph, Still | Figure, CreateFullBodyMorph},
     {cmdHideFigure, Still | Figure, HideFigure, 0, nullptr, CanHideFigure},
     {cmdShowFigures, Still, ShowFigures, 0, nullptr, AreFiguresHidden},

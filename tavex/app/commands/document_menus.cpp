@@ -20,7 +20,6 @@ constexpr struct {
 } kOtherItems[] = {
     {cmdSaveAs, DocumentCommand::Still},
     {cmdPageSetup, DocumentCommand::Still},
-    {cmdPrint, DocumentCommand::Still},
     {cmdRender, DocumentCommand::Still},
     {cmdRenderOptions, DocumentCommand::Still},
     {cmdRenderBest, DocumentCommand::Still},
@@ -59,6 +58,7 @@ void TUIDoc::UpdateMenus() {
         if (isPlaying) gBartender->Disable(command);
     Enable(cmdAntialiasView, CanAntialiasView() && !isPlaying);
     gBartender->Check(cmdAntialiasView, renderShown && antialiasedShown);
+    gBartender->Check(cmdSketchRender, renderShown && !antialiasedShown && lastRenderCommand == cmdSketchRender);
     Enable(cmdSave, dirty && !isPlaying);
     Enable(cmdRevert, dirty && file && !isPlaying);
 

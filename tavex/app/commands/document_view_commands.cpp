@@ -95,6 +95,11 @@ void TellListeners(TUIDoc& document, const DocumentCommand& command) {
     document.DoCommand(cmdSceneChanged);
 }
 
+void SetViewCount(TUIDoc& document, const DocumentCommand& command) {
+    gFourViews = command.number == cmdFourViews;
+    document.DoCommand(cmdRedraw);
+}
+
 // ---- Styles: of the document, the current figure, the current actor ----
 
 void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
@@ -342,6 +347,14 @@ void EvaluateAndDraw(TUIDoc& document, const DocumentCommand&) {
     document.Redraw();
 }
 
+// Each page is a frame, and the last one printed stays the current one.
+void Print(TUIDoc& document, const DocumentCommand&) {
+    document.CDocument::DoCommand(cmdPrint);
+    if (document.renderShown) return;
+    document.DoCommand(cmdEvaluateRedraw);
+    document.DoCommand(cmdShowParameters);
+}
+
 // The end of a body part is being dragged: the parts above it follow.
 void PullDragChain(TUIDoc& document, const DocumentCommand&) {
     const Restoring hold(gHoldJointPoints, true);
@@ -354,6 +367,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = true; }},
     {cmdDragEndPoint, Nothing, PullDragChain},
     {cmdEndPointDragged, Nothing, [](TUIDoc& document, auto&) { FinishChange(document); }},
+    {cmdPrint, Still, Print},
     {cmdCopyPicture, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},
     {cmdCopyPictureWithAlpha, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},
 
@@ -371,6 +385,9 @@ constexpr DocumentCommand kCommands[] = {
     {cmdLeftHandCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
     {cmdRightHandCamera, Nothing, LookThrough, 0, LooksThrough, HasCamera},
     {cmdFlyAround, Still, FlyAround},
+    {cmdOneView, Nothing, SetViewCount},
+    {cmdFourViews, Nothing, SetViewCount},
+    {cmdStartOver, Nothing, [](TUIDoc&, auto&) {}},  // only the application without a document answers it
     {cmdCameraZoomed, Nothing, TellListeners},
     {cmdCameraTurned, Nothing, TellListeners},
 

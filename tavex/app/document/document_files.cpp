@@ -14,6 +14,7 @@
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/interchange/image_file_request.h"
@@ -57,6 +58,14 @@ bool WriteWithPicture(TUIDoc& document, const std::string& path, bool currentPos
         return true;
     ShowNotWritten(path);
     return false;
+}
+
+// After a scene was added: the longer animation counts, and the current frame is the last one of the shorter.
+void JoinAnimations(CAnimController& time, int framesBefore) {
+    const int added = time.FrameCount();
+    if (added == framesBefore) return;
+    if (added < framesBefore) time.SetFrameCount(framesBefore, false, false);
+    time.SetCurrentFrame(float(std::min(added, framesBefore) - 1), true, true);
 }
 
 }  // namespace
@@ -146,9 +155,8 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
         const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjectsIO);
         isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), {kNewObjectsIO}) == 0;
     }
-    SetGenitalsOn(!disableGenitals);
-    if (gImportingScene && animController->FrameCount() < framesBefore)
-        animController->SetFrameCount(framesBefore, false, false);
+    SetGenitalsOn(gPreferences.genitalsOn);
+    if (gImportingScene) JoinAnimations(*animController, framesBefore);
     RestoreSceneGlobals();
     if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
     RebuildFigurePopup();

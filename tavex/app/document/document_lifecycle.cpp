@@ -7,6 +7,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/interchange/suite3d_import.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
@@ -57,6 +58,25 @@ void TUIDoc::NotifyTask(CTask* task) {
     CDocument::NotifyTask(task);
 }
 
+bool TUIDoc::ChildWindowClosing(CWindow* closing) {
+    if (!hierarchyWindow || closing != hierarchyWindow->Window()) return false;
+    HierarchyWindowClosed();
+    if (firstReceiver) firstReceiver->BecomeGopher(true);
+    return true;
+}
+
+void TUIDoc::HierarchyWindowClosed() {
+    RememberHierarchyPlace();
+    delete std::exchange(hierarchyWindow, nullptr);
+}
+
+void TUIDoc::RememberHierarchyPlace() const {
+    if (!hierarchyWindow) return;
+    const Rect place = hierarchyWindow->Window()->GetBounds();
+    gPreferences.hierEditorLoc = {place.top, place.left};
+    gPreferences.hierEditorSize = {int16_t(place.bottom - place.top), int16_t(place.right - place.left)};
+}
+
 void TUIDoc::RestoreSceneGlobals() {
     gCurrentActor = currentActor;
     gCurrentAnimController = animController.get();
@@ -93,12 +113,14 @@ bool TUIDoc::Close(bool quitting) {
     if (!skipSavePrompt && !AskSaveChanges()) return false;
 
     gImageMaps.ReleaseImages();
+    gTavex->RememberPalettePlaces();
+    gTavex->DoCommand(cmdHidePalettes);
     gGopher = gApplication;
     gTavex->SetCurrentDocument(nullptr);
     gPendingUndoTask = nullptr;
     gLastBodyPart = nullptr;
     gRedrawPending = gLightRedrawPending = false;
-    gCustomRendered = gDepthCue = gUseLimits = gBoxesAlways = false;
+    gCustomRendered = gDepthCue = gUseLimits = gBoxesAlways = gFourViews = false;
     newWinWidth = 640;
     newWinHeight = 480;
     if (gSceneRenderer) {

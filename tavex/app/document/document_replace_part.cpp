@@ -49,7 +49,7 @@ void TUIDoc::ReplacePart() {
 
 bool TUIDoc::ReplacePartWith(actor& prop) {
     actor* const part = gCurrentActor;
-    if (!part || !prop.geometry) return false;
+    if (!part || part == &prop || !prop.geometry) return false;
     GeomMesh* mesh = CopyGeomMesh(prop.geometry);
     if (!mesh) return false;
 

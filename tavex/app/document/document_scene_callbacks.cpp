@@ -9,9 +9,11 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/props/sphere_handles.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/dialogs/export_dialogs.h"
 #include "tavex/ui/editors/hierarchy_window.h"
+#include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/document_window.h"
@@ -192,6 +194,20 @@ int TUIDoc::GetFrameRange(int* start, int* end) {
     *start = dialog.FirstFrame();
     *end = dialog.LastFrame();
     return 0;
+}
+
+int TUIDoc::RefreshInterface(int kind, int) {
+    constexpr int kView = 1, kAnimationPalette = 2;
+    if (kind == kView) return Notify(cmdEvaluateRedraw);
+    if (kind != kAnimationPalette || !gAnimPalette) return 0;
+    gAnimPalette->Refresh();
+    return 1;
+}
+
+bool TUIDoc::AfterPartialUpdate() {
+    if (jointEditClick) return true;
+    const auto* sphere = dynamic_cast<const CMatSphere*>(gCurrentActor.Get());
+    return sphere && sphere->IsActive() && gJointEditor && gJointEditor->Window()->IsVisible();
 }
 
 void TUIDoc::CheckInterrupt() {

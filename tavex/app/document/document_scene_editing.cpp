@@ -5,6 +5,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/app/shell/waiting_requests.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
@@ -22,8 +23,11 @@
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/dialogs/geometry_choice_dialogs.h"
+#include "tavex/ui/library/library_items.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
 
@@ -77,6 +81,19 @@ actor* DefaultPart(const figure* object) {
     return object->defaultPick ? object->defaultPick.Get() : object->PartNamed("chest");
 }
 
+void PressButtonOfLight(const actor& lamp) {
+    for (int i = 0; i < 3; ++i)
+        if (lamp.HasBaseName("LIGHT" + std::to_string(i + 1))) gModes->DoCommand(cmdLight1Button + i);
+}
+
+// "Ball_1"; a second ball gets the next number, as files refer to objects by their names.
+void GiveNumberedName(actor& prop) {
+    constexpr int16_t kBeforeNumber = 12;
+    const std::string stem = StripNumberSuffix(std::string(BaseName(prop.internalName)));
+    prop.SetInternalName(stem + GetIndexedString(kObjectNameTexts, kBeforeNumber) + "1");
+    prop.SetDisplayName(std::string(BaseName(prop.internalName)));
+}
+
 }  // namespace
 
 int TUIDoc::SyncToCurrentActor() {
@@ -86,6 +103,7 @@ int TUIDoc::SyncToCurrentActor() {
     int mode = object->HasBaseName("BODY") ? kBodyMode : kActorMode;
     if (object->IsKindOf(kLightType)) mode = kLightMode;
     if (object->IsKindOf(kCameraType)) mode = kCameraMode;
+    if (mode == kLightMode && gModes) PressButtonOfLight(*object);
     if (mode != gCurrentMode && gModes) gModes->SetMode(mode);
     return mode;
 }
@@ -111,6 +129,7 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
         for (const ObjectRef<actor>& part : WithDependants(*this, object))
             if (part) Remove(*this, part);
         InvalidateCaches();
+        gTavex->CloseGraphWindowsOfActor();
     }
     RebuildActorMenu();
     actor* next = DefaultPart(currentFigure);
@@ -131,6 +150,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     {
         const Restoring quiet(gBatchUpdate, true);
         InvalidateCaches();
+        gTavex->CloseGraphWindowsOfFigure();
         SelectActor(nullptr, false);
         for (actor* other : actors) {
             if (other->parent && other->parent->figure == object) other->SetParent(rootActor, true);
@@ -175,6 +195,7 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
         actors.GetCount() == countBefore)
         return nullptr;
     actor* made = actors.GetFirst();
+    GiveNumberedName(*made);
     made->SetFlag(kActorCustomMaterial, true);
     UpdateActor(made);
     RebuildActorMenu();
@@ -223,24 +244,25 @@ void TUIDoc::OrbitCamera() {
     };
     for (int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId}) set(id, 1);
     set(kFocalId, 25.4f);
+    mainCamera->UpdateTransforms();
 
     // All of it stays in the picture from every side, with room around it.
     const Vector3 middle = {0, (box.minimum.y + box.maximum.y) / 2, 0};
     float reach = 0;
-    for (int axis : {0, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
-    const float aspect = mainCamera->aspectFactor;
-    const float width = std::max(2 * reach, (box.maximum.y - box.minimum.y) * aspect);
-    float distance = width * mainCamera->FocalFactor() / mainCamera->aperture + reach, turn = 0, height = 30;
-
-    constexpr float kDegreesPerTick = 1.5f;
+    for (int axis : {0, 1, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
+    constexpr float kRoom = 1.2f * 1.2f, kFartherBack = 0.2f;
     const float eyeDistance = Length(mainCamera->EyePoint() - mainCamera->WorldMatrix().Translation());
+    const float fitting = kRoom * reach / (2 * float(std::tan(DegreesToRadians(mainCamera->FieldOfView() / 2))));
+    float distance = fitting + kFartherBack, turn = 0, height = 30;
+
+    constexpr float kDegreesPerTick = 1.5f;  // by the clock, however fast the scene is drawn
     Point before;
     GetMouse(&before);
     EventRecord event;
     constexpr int16_t kInputEvents = 62;
     const Restoring fast(gAnimationPlaying, true);
     uint32_t lastTick = TickCount();
-    while (!EventAvail(mDownMask | keyDownMask, &event)) {
+    while (!EventAvail(mDownMask, &event) && !AreRequestsWaiting()) {
         WaitNextEvent(0, &event, 1, nullptr);
         const uint32_t ticks = TickCount() - std::exchange(lastTick, TickCount());
         Point now;
@@ -251,8 +273,9 @@ void TUIDoc::OrbitCamera() {
             distance = std::max(0.05f, distance + 0.02f * (std::abs(across) > std::abs(down) ? across : down));
         } else {
             turn += across / 2;
-            height = std::clamp(height + down / 2, -89.0f, 89.0f);
+            height = std::clamp(height - down / 2, -89.0f, 89.0f);
         }
+        FlushEvents(keyDownMask | keyUpMask | autoKeyMask, 0);
         if (!IsKeyHeld(kKeySpace)) turn -= kDegreesPerTick * float(ticks);
 
         // Upright, whatever the order of the camera's own rotations.
@@ -273,6 +296,17 @@ void TUIDoc::OrbitCamera() {
     mainCamera->ApplyChannelsAtFrame();
     mainCamera->UpdateTransforms();
     ForgetUndo();
+}
+
+std::optional<KeptGeometry> TUIDoc::AskFigureSaveOptions(const figure& object) {
+    const bool hasAny = object.HasDeformerChannels() || object.actors.Find([](const actor* part) {
+        return part->IsKindOf(kAnyProp) || (part->typeCode == kBodyPartType && part->geometrySourceKind == kGeomCustom);
+    });
+    if (!hasAny) return KeptGeometry();
+    CKeepGeoms dialog;
+    dialog.Init(this);
+    if (dialog.RunModal() != cmdOK) return std::nullopt;
+    return dialog.GetResults();
 }
 
 // ---- Quick slots

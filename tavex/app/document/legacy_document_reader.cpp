@@ -277,6 +277,7 @@ constexpr Item kSettings[] = {
     {"SHADEDOUTLINE_DISPLAY", NoText, 0, SetStyle<kShadedOutline>},
     {"CUSTOMRENDERED_DISPLAY", NoText, 0,
      [](TUIDoc& document, const Values&) { gCustomRendered = document.display.customRendered = true; }},
+    {"FOURCAMERAS_ON", NoText, 0, [](TUIDoc& document, const Values&) { document.DoCommand(cmdFourViews); }},
     {"CURRENTCAMERA", OneWord, 0, UseCamera},
     {"OPTION_USE_LIMITS", NoText, 1,
      [](TUIDoc& document, const Values& values) { document.SetUseLimits(values.IsOn()); }},

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "classlib/document.h"
@@ -23,6 +24,7 @@ class TUIPane;
 class camera;
 class CConstrainedWindow;
 class CHierarchyWindow;
+struct KeptGeometry;
 
 // Runs the scene's notifications as commands of the document, then tells the application.
 class TUIDocListener : public CSceneListener {
@@ -55,6 +57,9 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     std::string FileName() const;  // the untitled name without a file
     void UpdateWindowTitle();
     void NotifyTask(CTask* task) override;
+    bool ChildWindowClosing(CWindow* closing) override;
+    void HierarchyWindowClosed();
+    void RememberHierarchyPlace() const;  // in the preferences
 
     // ---- Files: document_files
 
@@ -89,6 +94,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void SetScreenPlace(int left, int top) override;
     void GetScreenPlace(int* left, int* top) override;
     int GetFrameRange(int* start, int* end) override;
+    int RefreshInterface(int kind, int value) override;
+    bool AfterPartialUpdate() override;
     void CheckInterrupt() override;
     int LoadDefaultScene(const char* path = nullptr) override;
     int LoadSceneResource(int index, const char* path = nullptr) override;
@@ -116,6 +123,10 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoMoreCommands(int32_t command, intptr_t extra = 0);
+    void LoadBuiltinFigure(int32_t command);
+    void ImportBVH();  // these two: of the current figure
+    void ExportBVH();
+    void ExportRIB();
     void ShowCamera(camera* chosen);
     void SwitchChain(int index);  // of the current figure, from 0
     void UpdateMenus() override;
@@ -171,6 +182,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void DeleteCurrentFigure(bool dontAsk);
     actor* AddBuiltinProp(int kind);
     void OrbitCamera();
+    // Asks only about a figure that has something of the kind. Nothing: the user cancelled.
+    std::optional<KeptGeometry> AskFigureSaveOptions(const figure& object);
     void ExchangeChannelStates();  // undo and redo of what RememberState has kept
     // Numbered files beside the program: of the cameras while one is the current actor, else of the pose.
     bool SaveQuickSlot(int slot);

@@ -70,10 +70,14 @@ void TUIAnimController::PlaybackTick(Playback& playback) {
 
 void TUIAnimController::Play() {
     if (playing || !scene || frameCount < 2) return;
-    const float startedAt = currentFrame;
+    startedAt = currentFrame;
     const Restoring quick(gAnimationPlaying, true);
     Playback playback = BeginPlayback();
-    while (playing) PlaybackTick(playback);
+    while (playing) {
+        const uint32_t began = host::timeGetTime();
+        PlaybackTick(playback);
+        scene->achievedRate = 1000.0f / float(std::max<uint32_t>(host::timeGetTime() - began, 1));
+    }
     if (clip) clip->Stop();
     if (playback.hasEnded) SetCurrentFrame(startedAt, true, true);
     gAnimationPlaying = false;
@@ -84,7 +88,7 @@ void TUIAnimController::Play() {
 void TUIAnimController::Stop(bool returnToStart) {
     if (makingMovie || !playing) return;
     playing = false;
-    if (returnToStart) GoToFrame(loopStart);
+    if (returnToStart) GoToFrame(int(startedAt));
 }
 
 void TUIAnimController::StepForward() {

@@ -9,7 +9,7 @@ class TUIAnimController : public CAnimController {
     using CAnimController::CAnimController;
 
     void Play();                    // until it has ended or somebody stops it
-    void Stop(bool returnToStart);  // or stays at the frame that it has come to
+    void Stop(bool returnToStart);  // of the playing; or stays at the frame that it has come to
 
     // A step lets the sound of its frame be heard.
     void StepForward() override;
@@ -45,6 +45,7 @@ class TUIAnimController : public CAnimController {
     bool StartSound(int frame, int last);  // true: it goes on by itself
 
     std::unique_ptr<CSoundClip> clip;
+    float startedAt = 0;  // the frame that was current when playing began
 };
 
 void InstallAnimController();  // new scenes have this kind

@@ -229,10 +229,13 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         case cmdAddFootage: return ChooseFootage(document), true;
         case cmdMakeMovie: return AskAndMakeMovie(document), true;
         case cmdPlayMovie: return PlayMovieFile(), true;
-        case cmdSketchRender: return document.SketchRender(true), true;
+        case cmdSketchRender: document.lastRenderCommand = command; return document.SketchRender(true), true;
         case cmdSketchDesigner: return document.SketchRender(false), true;
         case cmdAntialiasView: return AntialiasView(document), true;
-        case cmdSaveImage: return SaveViewAsImage(document), true;
+        case cmdSaveImage:
+        case cmdSaveImage2:
+        case cmdSaveImage3:
+        case cmdSaveImage4: return SaveViewAsImage(document), true;
         default: return false;
     }
 }

@@ -3,8 +3,6 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
-#include "tavex/base/resource_ids.h"
-#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/sketch/scene_pictures.h"
 #include "tavex/render/sketch/sketch_renderer.h"
@@ -42,9 +40,8 @@ static void OpenDesigner(TUIDoc& document) {
 void TUIDoc::SketchRender(bool intoView) {
     if (!currentCamera || !mainView) return;
     if (!intoView) return OpenDesigner(*this);
-    constexpr int16_t kSketchingText = 10;
     CTavexStatusBar status(Window());
-    status.SetText(GetIndexedString(kProgressTexts, kSketchingText));
+    status.SetText("Sketching...");
     {
         const Restoring busy(viewRenderBusy, true);
         renderShown = DrawSketch(*this, *drawingBuffer);

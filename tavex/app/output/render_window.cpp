@@ -107,10 +107,10 @@ void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
     Window()->ChangeSize(width, height);
 
     const LongRect inside = Window()->GetFrame();
-    auto* scroll =
+    scrollPane =
         Window()->Add<CScrollPane>(this, inside.right, inside.bottom, 0, 0, sizELASTIC, sizELASTIC, true, true, true);
-    pixelView = scroll->Add<TUIPixFile>(this, inside.right, inside.bottom, 0, 0, sizELASTIC, sizELASTIC);
-    scroll->InstallPanorama(pixelView);
+    pixelView = scrollPane->Add<TUIPixFile>(this, inside.right, inside.bottom, 0, 0, sizELASTIC, sizELASTIC);
+    scrollPane->InstallPanorama(pixelView);
     mainPane = pixelView;
     firstReceiver = pixelView;
 
@@ -123,7 +123,10 @@ void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
 
 bool TUIRenderWindow::BeginRender(int width, int height) {
     hasClearPixels = false;
-    return pixelView->BeginImage(width, height);
+    if (!pixelView->BeginImage(width, height)) return false;
+    pixelView->ScrollTo({height, width}, false);  // to where the first rows come
+    ShowProgressBar();
+    return true;
 }
 
 void TUIRenderWindow::StoreRow(int row, std::span<const uint32_t> pixels) {
@@ -132,11 +135,38 @@ void TUIRenderWindow::StoreRow(int row, std::span<const uint32_t> pixels) {
     if (row % kRowsAtOnce) return;
     const PortKeeper port;
     pixelView->ShowRows(row, std::min(row + kRowsAtOnce, pixelView->image.Height()));
+    SetProgress(1 - float(row) / float(pixelView->image.Height()));
 }
 
+// Of an image larger than the window the upper middle is shown, where heads are.
 void TUIRenderWindow::EndRender() {
     dirty = true;
+    pixelView->ScrollTo({0, (pixelView->image.Width() - pixelView->Width()) / 2}, false);
     pixelView->DrawNow();
+    HideProgressBar();
+}
+
+void TUIRenderWindow::ShowProgressBar() {
+    const Rect frame = ToRect(scrollPane->GetFrame());
+    const int left = frame.left + 20, right = frame.right - 50;
+    progressBar = {ToShort(frame.bottom - 12), ToShort(left), ToShort(frame.bottom - 4),
+                   ToShort(right > left ? right : frame.left + 30)};
+    scrollPane->Prepare();
+    EraseRect(&progressBar);
+    FrameRect(&progressBar);
+}
+
+void TUIRenderWindow::SetProgress(float fraction) {
+    Rect done = progressBar;
+    done.right = ToShort(done.left + int(float(done.right - done.left) * std::clamp(fraction, 0.0f, 1.0f)));
+    scrollPane->Prepare();
+    PaintRect(&done);
+}
+
+void TUIRenderWindow::HideProgressBar() {
+    scrollPane->Prepare();
+    EraseRect(&progressBar);
+    scrollPane->Refresh();
 }
 
 std::string TUIRenderWindow::Title() const {

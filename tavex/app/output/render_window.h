@@ -6,6 +6,7 @@
 #include "classlib/document.h"
 #include "tavex/render/image/image_renderer.h"
 
+class CScrollPane;
 class TUIPixFile;
 
 class TUIRenderWindow : public CDocument {
@@ -19,6 +20,11 @@ class TUIRenderWindow : public CDocument {
     bool BeginRender(int width, int height);
     void StoreRow(int row, std::span<const uint32_t> pixels);
     void EndRender();
+
+    // At the lower edge of the window.
+    void ShowProgressBar();
+    void SetProgress(float fraction);
+    void HideProgressBar();
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
@@ -36,6 +42,8 @@ class TUIRenderWindow : public CDocument {
   private:
     bool AskSaveChanges();  // false: the user wants to keep the window
 
+    CScrollPane* scrollPane = nullptr;
+    Rect progressBar;
     bool hasClearPixels = false;
 };
 

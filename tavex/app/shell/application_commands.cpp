@@ -2,16 +2,16 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
-#include "tavex/app/document/ui_anim_controller.h"
-#include "tavex/app/shell/startup_screen.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/app/shell/waiting_requests.h"
+#include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
+#include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
-#include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/dialogs/help_screen.h"
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/hierarchy_window.h"
@@ -36,39 +36,6 @@ void ShowParameters() {
     if (gModes) gModes->LoadParameterDials(shown ? shown->ChannelList() : nullptr, shown);
     if (gJointEditor && gJointEditor->Window()->IsVisible()) gJointEditor->SetActor(shown);
     if (gGroupEditor) gGroupEditor->ShowActor();
-}
-
-void ToggleJointEditor() {
-    if (!gJointEditor) {
-        gJointEditor = new CJointTweak;
-        gJointEditor->Init(gTavex);
-    }
-    CWindow* window = gJointEditor->Window();
-    if (window->IsVisible()) return gJointEditor->CloseWindow(window);
-    gJointEditor->SetActor(gCurrentActor);
-    gJointEditor->OpenAt(gPreferences.jointTweakLoc);
-    if (gTavex->document) gTavex->document->DoCommand(cmdEvaluateRedraw);
-}
-
-void ToggleGroupEditor() {
-    if (!gGroupEditor) {
-        gGroupEditor = new CGrouping;
-        gGroupEditor->Init(gTavex);
-    }
-    CWindow* window = gGroupEditor->Window();
-    if (window->IsVisible()) return gGroupEditor->CloseWindow(window);
-    gGroupEditor->OpenAt(gPreferences.groupPaletteLoc);
-}
-
-void ToggleWalkDesigner() {
-    if (!gWalkDesignWindow) {
-        gWalkDesignWindow = new CWalkDesignWindow;
-        gWalkDesignWindow->Init(gTavex);
-    }
-    CWindow* window = gWalkDesignWindow->Window();
-    if (window->IsVisible()) return gWalkDesignWindow->CloseWindow(window);
-    const Rect place = window->GetBounds();
-    gWalkDesignWindow->OpenAt({place.top, place.left});
 }
 
 // The word "hair", typed into the view, opens the hair maker. Its "a" may be missing. After its first two letters the
@@ -107,55 +74,46 @@ void ShowHairMaker(TUIDoc& document) {
     maker->OpenAt({place.top, place.left});
 }
 
-// Letters choose tools, some of which belong to one mode; digits choose the mode.
-void ChooseByKey(int key) {
+// Letters choose those tools that can be used just now; digits choose the mode.
+void ChooseByKey(const TUIDoc& document, int key) {
     static constexpr struct {
         char key;
         Tool tool;
-        int32_t onlyIn = 0;
     } kTools[] = {
-        {'T', kTranslateTool},
-        {'R', kRotateTool},
-        {'S', kScaleTool},
-        {'W', kTwistTool},
-        {'Z', kTranslateInOutTool},
-        {'C', kColourTool},
-        {'L', kLockTool, kActorMode},
-        {'P', kTaperTool, kActorMode},
-        {'F', kFocalTool, kCameraMode},
+        {'T', kTranslateTool}, {'R', kRotateTool}, {'S', kScaleTool}, {'W', kTwistTool}, {'Z', kTranslateInOutTool},
+        {'C', kColourTool},    {'L', kLockTool},   {'P', kTaperTool}, {'F', kFocalTool},
     };
     static constexpr EditingMode kModes[] = {kActorMode, kBodyMode, kCameraMode, kLightMode};
 
     if (key >= '1' && key <= '4') return gModes->SetMode(kModes[key - '1']);
     for (const auto& each : kTools) {
-        if (toupper(key) == each.key && (!each.onlyIn || each.onlyIn == gCurrentMode))
+        if (toupper(key) == each.key && ToolUsable(gCurrentMode, each.tool, !HasPerspective(document)))
             return gModes->SetTool(each.tool, true);
     }
 }
 
-// The keys of the time line: shift goes from key to key, option to the ends. False: not one of them.
-bool DoAnimationKey(int key, bool shift, bool option) {
-    auto* animation = dynamic_cast<TUIAnimController*>(gCurrentAnimController);
-    if (!animation) return false;
-    switch (key) {
-        case kKeyReturn:
-        case kKeyEnter: animation->Play(); return true;
-        case kKeyTab: shift ? animation->GoToPreviousKey(false) : animation->GoToNextKey(false); return true;
-        case kKeyHome: animation->GoToFrame(0); return true;
-        case kKeyEnd: animation->GoToLastFrame(); return true;
-        case kKeyLeft:
-            if (option) return animation->GoToFrame(0), true;
-            shift ? animation->GoToPreviousKey(false) : animation->StepBackward();
-            return true;
-        case kKeyRight:
-            if (option) return animation->GoToLastFrame(), true;
-            shift ? animation->GoToNextKey(false) : animation->StepForward();
-            return true;
-        case kKeyUp:
-        case kKeyDown:
-            if (!gAnimPalette || !gAnimPalette->IsOpen()) return false;
-            gAnimPalette->DoCommand(key == kKeyUp ? cmdPreviousRow : cmdNextRow);
-            return true;
+// The keys that stand for buttons of the animation palette. False: not one of them.
+bool DoAnimationKey(int key, int modifiers) {
+    static constexpr struct {
+        int key;
+        int32_t plain, withShift = plain, toTheEnd = plain;  // with Option or Command
+    } kKeys[] = {
+        {kKeyReturn, cmdPlay},
+        {kKeyEnter, cmdPlay},
+        {kKeyTab, cmdNextKey, cmdPreviousKey},
+        {kKeyHome, cmdFirstFrame},
+        {kKeyEnd, cmdLastFrame},
+        {kKeyLeft, cmdPreviousFrame, cmdPreviousKey, cmdFirstFrame},
+        {kKeyRight, cmdNextFrame, cmdNextKey, cmdLastFrame},
+        {kKeyUp, cmdPreviousRow, cmdPreviousRow, cmdFirstRow},
+        {kKeyDown, cmdNextRow, cmdNextRow, cmdLastRow},
+    };
+    if (IsPlaying()) return gAnimPalette->DoCommand(modifiers & optionKey ? cmdStop : cmdStopAndReturn), true;
+    for (const auto& each : kKeys) {
+        if (each.key != key) continue;
+        const int32_t command = modifiers & shiftKey ? each.withShift : each.plain;
+        gAnimPalette->DoCommand(modifiers & (optionKey | cmdKey) ? each.toTheEnd : command);
+        return true;
     }
     return false;
 }
@@ -176,20 +134,18 @@ void EditPreferences() {
 
 void TUIApp::DoCommand(int32_t command, intptr_t extra) {
     if (interfaceManager && interfaceManager->DoCommand(command)) return;
+    if (DoPaletteCommand(command, extra)) return;
     switch (command) {
         case cmdQuit:
-            if (gModes && gModes->Window()) {
-                const Rect place = gModes->Window()->GetBounds();
-                gPreferences.modePaletteLoc = {place.top, place.left};
-            }
-            if (gLibraries && !interfaceManager) gLibraries->KeepPlace();
-            if (gAnimPalette) gAnimPalette->RememberPlace();
+            RememberPalettePlaces();
             WritePreferences(gPreferences);
-            return CApplication::DoCommand(command, extra);
-        case cmdAbout: return ShowAboutScreen();
+            CApplication::DoCommand(command, extra);
+            return ForgetQuitRequest();
+        case cmdAbout: ShowStartupScreen(); return EndStartupScreen(false);
         case cmdHelpScreen: return ShowHelpScreen();
         case cmdPreferences: return EditPreferences();
-        case cmdNew: return CreateDocument();
+        case cmdNew:
+        case cmdStartOver: return CreateDocument();
         case cmdOpen: {
             SFReply reply;
             ChooseFile(reply);
@@ -204,34 +160,25 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdShowParameters: return ShowParameters();
         case cmdWatchCursor: return SetWatchCursor();
         case cmdArrowCursor: return InitCursor();
-        case cmdJointEditor: return ToggleJointEditor();
-        case cmdGroupEditor: return ToggleGroupEditor();
-        case cmdWalkDesigner: return ToggleWalkDesigner();
-        case cmdEditingTools:
-            if (!gModes || !gModes->Window()) return;
-            return gModes->Window()->IsVisible() ? gModes->Window()->Hide() : ShowEditingTools();
-        case cmdLibraries: return ToggleLibrary();
-        case cmdImportLibrary: return gLibraries->ImportLibraryFile(CLibraries::AskLibraryFile());
-        case cmdAnimationPalette:
-            if (!gAnimPalette) return;
-            return gAnimPalette->IsOpen() ? void(gAnimPalette->Close(false)) : gAnimPalette->Open();
-        case cmdGraph:
-            if (document) OpenParameterGraph(*document, extra != 0);
+        case cmdOffscreenView: return UseOffscreenView();
+        case cmdApplyViewDepth:
+            if (viewBuffer && gUseOffscreen) viewBuffer->Resize(viewBuffer->Width(), viewBuffer->Height());
+            if (document) document->DoCommand(cmdRedraw);
             return;
+        case cmdImportLibrary: return gLibraries->ImportLibraryFile(CLibraries::AskLibraryFile());
         default: return CApplication::DoCommand(command, extra);
     }
 }
 
 void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
     if (gDesktop->FrontWindowIsModal()) return;  // a key that the dialog has no use for
-    if (IsPlaying()) return static_cast<TUIAnimController*>(gCurrentAnimController)->Stop(false);
     const int modifiers = event ? event->modifiers : 0;
-    if (!document || !gModes || DoAnimationKey(keyCode, modifiers & shiftKey, modifiers & optionKey)) return;
+    if (!document || !gModes || DoAnimationKey(keyCode, modifiers)) return;
     if (modifiers & cmdKey) return;  // the shortcut of a command that is disabled just now
     const TypedSequence sequence = FollowSequence(character);
     if (sequence == TypedSequence::Hair) return ShowHairMaker(*document);
     if (sequence != TypedSequence::None) return SwitchInterface(sequence == TypedSequence::CompositedInterface);
-    if (keyCode != kKeyDelete && keyCode != kKeyBackspace) return ChooseByKey(character);
+    if (keyCode != kKeyDelete && keyCode != kKeyBackspace) return ChooseByKey(*document, character);
     gBartender->UpdateAllMenus();  // which know what can be deleted
     if (gBartender->IsEnabled(cmdDeleteObject)) document->DoCommand(cmdDeleteObject);
 }
@@ -239,24 +186,11 @@ void TUIApp::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* ev
 void TUIApp::UpdateMenus() {
     CApplication::UpdateMenus();
     if (gDesktop->FrontWindowIsModal()) return;
-    gBartender->Enable(cmdNew);
-    gBartender->Enable(cmdEditingTools);
-    if (document) gBartender->Enable(cmdJointEditor);
-    gBartender->Check(cmdJointEditor, gJointEditor && gJointEditor->Window()->IsVisible());
-    gBartender->Enable(cmdLibraries);
-    gBartender->Enable(cmdImportLibrary);
-    gBartender->Check(cmdLibraries, IsLibraryShown());
-    gBartender->Enable(cmdPreferences);
-    gBartender->Enable(cmdAnimationPalette);
-    if (document && gCurrentActor) gBartender->Enable(cmdGraph);
-    gBartender->Check(cmdAnimationPalette, gAnimPalette && gAnimPalette->IsOpen());
-    if (document) gBartender->Enable(cmdWalkDesigner);
-    if (document) gBartender->Enable(cmdGroupEditor);
-    gBartender->Check(cmdGroupEditor, gGroupEditor && gGroupEditor->Window()->IsVisible());
-    gBartender->Check(cmdWalkDesigner, gWalkDesignWindow && gWalkDesignWindow->Window()->IsVisible());
+    for (int32_t command : {int32_t(cmdNew), int32_t(cmdImportLibrary), int32_t(cmdPreferences)})
+        gBartender->Enable(command);
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
-    gBartender->Check(cmdEditingTools, gModes && gModes->Window() && gModes->Window()->IsVisible());
+    UpdatePaletteMenus();
     if (interfaceManager) interfaceManager->UpdateMenus();
 }
 

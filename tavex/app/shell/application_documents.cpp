@@ -17,7 +17,6 @@
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
-#include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
@@ -82,6 +81,12 @@ bool TUIApp::MakeViewBuffer() {
     return true;
 }
 
+// Its next redraw gives the buffer the size of the view.
+void TUIApp::UseOffscreenView() {
+    gUseOffscreen = gPreferences.offscreenView = MakeViewBuffer();
+    gRedrawPending = true;
+}
+
 void TUIApp::NewDocument(bool withDefaultFigure) {
     if (!MakeViewBuffer()) Failure(memFullErr, 0);
     SetWatchCursor();
@@ -106,15 +111,6 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     made.release();
     doc->UpdateWindowTitle();
     if (!doc->currentCamera) doc->currentCamera = doc->mainCamera;
-}
-
-void TUIApp::ShowEditingTools() {
-    CWindow* palette = gModes && !interfaceManager ? gModes->Window() : nullptr;
-    if (palette && !palette->IsVisible()) {
-        static bool hasBeenOpen = false;  // from then on it knows its place better than the preferences
-        const Rect place = palette->GetBounds();
-        gModes->OpenAt(std::exchange(hasBeenOpen, true) ? Point{place.top, place.left} : gPreferences.modePaletteLoc);
-    }
 }
 
 void TUIApp::ShowDocument() {
@@ -153,6 +149,7 @@ void TUIApp::OpenScene(const FSSpec& spec, OSType type) {
         document->file.reset();
         document->UpdateWindowTitle();
     }
+    const Opening opening;  // the window has the size that was saved with its picture
     if (!document->backgroundFile.empty()) document->LoadBackgroundImage(std::string(document->backgroundFile));
 }
 
@@ -195,14 +192,14 @@ bool TUIApp::OpenPreferredScene(int kind) {
 }
 
 void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
-    document = newDocument;
+    const bool isAnother = std::exchange(document, newDocument) != newDocument;
     gCurrentScene = newDocument;
     if (gSceneRenderer) gSceneRenderer->scene = newDocument;
     if (newDocument) {
         newDocument->RestoreSceneGlobals();
         if (gModes) gModes->ReattachDirector(newDocument);
         if (gLibraries) gLibraries->ReattachDirector(newDocument);
-        if (gAnimPalette) gAnimPalette->ShowDocument(newDocument);
+        if (gAnimPalette && isAnother) gAnimPalette->ShowDocument(newDocument);
         return;
     }
     gCurrentActor = nullptr;
@@ -210,7 +207,6 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
     if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
     if (gLibraries) gLibraries->ReattachDirector(this);
     if (gAnimPalette) gAnimPalette->ShowDocument(nullptr);
-    if (gGroupEditor) gGroupEditor->CloseWindow(gGroupEditor->Window());
     if (gModes) {
         gModes->ReattachDirector(this);
         gModes->LoadParameterDials(nullptr, nullptr);

@@ -28,6 +28,7 @@ void TUIApp::SetInterfaceMode(bool on) {
     if (showedLibrary) DoCommand(cmdLibraries);
 
     if (on) gModes->Close(false);
+    if (!on) gPreferences.parmDialsOn = true;
     interfaceManager = on ? std::make_unique<CInterfaceManager>() : nullptr;
     gPreferences.useVelmUI = on;
     if (showedAnimation != gAnimPalette->IsOpen()) DoCommand(cmdAnimationPalette);

@@ -1,3 +1,5 @@
+#include <cassert>
+
 #include "macshim/session.h"
 #include "macshim/toolbox.h"
 #include "tavex/app/commands/plugin_commands.h"
@@ -7,6 +9,7 @@
 #include "tavex/app/shell/picture_source.h"
 #include "tavex/app/shell/scene_object_hook.h"
 #include "tavex/app/shell/script_menu.h"
+#include "tavex/app/shell/startup_screen.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
@@ -16,6 +19,7 @@
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
@@ -42,6 +46,8 @@ void LoadPreferences() {
     constexpr int16_t kTimeLineHeight = 252, kTimeLineWidth = 740, kPopups = 36;
     gPreferences.animPaletteSize = {kTimeLineHeight, kTimeLineWidth};
     gPreferences.animPaletteLoc = {int16_t(screen.bottom - kPopups - kTimeLineHeight), kGap};
+    gPreferences.hierEditorLoc = GetPalettePosition(0);
+    gPreferences.statusBarLoc = gPreferences.jointTweakLoc = gPreferences.groupPaletteLoc = GetPalettePosition(2);
     const Point tools = gPreferences.modePaletteLoc, library = gPreferences.libraryPaletteLoc;
     ReadPreferences(gPreferences);
     // Side by side as they stood by themselves, or where places outside of the desktop go: nobody has put them there,
@@ -58,6 +64,16 @@ void LoadPreferences() {
 
 void ShowStartupStep(CInterfaceManager::StartupStep step) {
     if (gInterfaceManager) gInterfaceManager->ShowStartupScreen(step);
+}
+
+// The classic palettes have no layouts.
+void ConnectWindowLayouts() {
+    gServices.saveWindowLayout = [](const std::string& path) {
+        if (gInterfaceManager) gInterfaceManager->SaveLayoutToFile(path);
+    };
+    gServices.readWindowLayout = [](const std::string& path) {
+        if (!gInterfaceManager || !gInterfaceManager->LoadLayoutFromFile(path)) SysBeep(1);
+    };
 }
 
 }  // namespace
@@ -83,13 +99,16 @@ void TUIApp::Init() {
     ConnectPictureSource();
     if (gPreferences.useVelmUI) interfaceManager = std::make_unique<CInterfaceManager>();
     ShowStartupStep(CInterfaceManager::StartupStep::Begun);
+    if (!interfaceManager) ShowStartupScreen();
 
     InstallObjectHook();
     InstallAnimController();
     StartImageEngine();
     gSceneRenderer = new CSceneRenderer;
     ConnectRendering();
+    ConnectWindowLayouts();
     ConnectPlugIns();
+    EndStartupScreen(true);
     ShowStartupStep(CInterfaceManager::StartupStep::PlugInsLoaded);
     RegisterDialogClasses();
     gModes = new CModes;
@@ -98,6 +117,20 @@ void TUIApp::Init() {
     gLibraries->Init(this);
     (new CAnimPalette)->Init(this);
     ShowStartupStep(CInterfaceManager::StartupStep::PalettesMade);
+    UseOffscreenView();
+    assert(gServices.IsComplete());
+}
+
+void TUIApp::ShowStartupScreen() {
+    startupScreen = std::make_unique<CStartupScreen>();
+    startupScreen->Init();
+}
+
+void TUIApp::EndStartupScreen(bool timed) {
+    if (!startupScreen) return;
+    startupScreen->Wait(timed);
+    startupScreen.reset();
+    FlushEvents(mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask, 0);
 }
 
 void TUIApp::MakeSwitchboard() {

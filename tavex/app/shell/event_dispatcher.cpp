@@ -10,6 +10,7 @@
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/frame_window.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/app/shell/waiting_requests.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/arrays.h"
 #include "tavex/scene/anim_controller.h"
@@ -45,6 +46,9 @@ void FollowPointer() {
 }  // namespace
 
 bool CEventDispatcher::ProcessEvent() {
+    const Restoring nested(depth, depth + 1);
+    if (AreRequestsWaiting() && IsPlaying()) return StopPlaying(), true;
+    if (AreRequestsWaiting() && depth == 1 && !gDesktop->FrontWindowIsModal()) return ServeWaitingRequests(), true;
     if (gInterfaceManager && gPumping == 0) gInterfaceManager->Idle();
     FollowPointer();
     if (gMemoryFailed) gMemoryFailed = !MemoryAvailable(kMemoryForMore);

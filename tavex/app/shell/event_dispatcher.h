@@ -11,6 +11,7 @@ class CEventDispatcher : public CSwitchboard {
     void DoKeyEvent(const EventRecord& event) override;
 
   private:
+    int depth = 0;      // above 1 in the loops of dialogs and of long work
     int idleTurns = 0;  // since the last event
 };
 

@@ -12,7 +12,7 @@
 #include "tavex/app/shell/event_dispatcher.h"
 #include "tavex/app/shell/program_entry.h"
 #include "tavex/app/shell/script_menu.h"
-#include "tavex/app/shell/tui_app.h"
+#include "tavex/app/shell/waiting_requests.h"
 #include "tavex/ui/support/command_numbers.h"
 
 using namespace host;
@@ -29,7 +29,7 @@ void OpenDroppedFiles(HDROP files) {
         DragQueryFileA(files, i, path, sizeof path);
         SFReply reply;
         MSH_DosFSpec2MacSFReply(0, 0, 0, 0, 0, path, &reply);
-        if (reply.good && reply.fName[0]) OpenDroppedFile(reply);
+        if (reply.good && reply.fName[0]) RequestOpening(reply);
     }
     DragFinish(files);
 }
@@ -188,7 +188,7 @@ LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
             return 0;
         case WM_SIZE: FrameResized(window, LowWord(lParam), HighWord(lParam)); return 0;
         case WM_ACTIVATE: return MSH_EventActivate(window, message, wParam, lParam);
-        case WM_CLOSE: return MSH_EventMenuSel(0xFFFF);
+        case WM_CLOSE: return RequestQuitting(), 0;
         // This may come in the middle of a render, so no document is closed here. The host then asks the frame to
         // close, which waits for its turn and asks about what is unsaved.
         case WM_QUERYENDSESSION: return 1;
@@ -200,7 +200,7 @@ LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
             return 0;
         case WM_COMMAND: return DoFrameCommand(window, wParam, lParam);
         case WM_SYSCOMMAND:
-            if (IsBlockedByModal(window)) return 0;
+            if (IsBlockedByModal(window) && (wParam & 0xFFF0) != SC_CLOSE) return 0;
             if ((wParam & 0xFFF0) == SC_SCREENSAVE) MSH_ActivateApp(false);
             if (MSH_SysCommand(window, 1, window, wParam)) return 0;
             break;

@@ -1,5 +1,5 @@
-// Progress of long work that goes step by step, such as that of plug-ins: one at a time, in the window that also shows
-// the progress of images and movies.
+// Progress of long work that goes step by step, such as that of plug-ins: one at a time, in a small window with a
+// moving marker that appears only when the work takes its time.
 #pragma once
 
 #include <cstdint>

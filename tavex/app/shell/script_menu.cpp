@@ -8,6 +8,7 @@
 #include "platform/programs.h"
 #include "platform/streams.h"
 #include "platform/ui.h"
+#include "tavex/app/shell/folder_walks.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -45,7 +46,7 @@ void BuildScriptMenu() {
     std::map<int32_t, host::HMENU> menus;  // by the folder
     const OSType scripts[] = {'TV4S'};
     uint16_t command = kFirstCommand;
-    ScanFolder({.start = context.Place(), .types = scripts, .reportsFolders = true}, [&](const FolderItem& item) {
+    WalkFolderFolders(context.Place(), scripts, [&](const FolderItem& item) {
         if (item.IsFolder()) {
             if (menus.empty()) host::AppendMenuA(help, host::MF_SEPARATOR, 0, nullptr);
             const host::HMENU menu = menus[item.catalogue.ioDirID] = host::CreatePopupMenu();

@@ -2,17 +2,36 @@
 
 #include "classlib/application.h"
 #include "macshim/toolbox.h"
-#include "tavex/ui/support/centred_alerts.h"
+#include "macshim/utilities/system.h"
+#include "platform/clock.h"
+#include "tavex/app/shell/waiting_requests.h"
+#include "tavex/ui/support/port_keeper.h"
 
 namespace {
 
 constexpr int16_t kScreen = 2000;
-constexpr int16_t kPlainAlert = 6;
 constexpr char kVersion[] = "4.0.0 .86";
+constexpr uint32_t kLeastMilliseconds = 500, kMostTicks = 250, kTicksOfPass = 20;
 
-void DrawScreen(WindowPtr window, PicHandle picture) {
-    GrafPtr port;
-    GetPort(&port);
+}  // namespace
+
+void CStartupScreen::Init() {
+    picture = GetPicture(kScreen);
+    if (!picture) return;
+    SetNextWindowLayer(WindowLayer::Modal);
+    window = GetNewCWindow(kScreen, nullptr, kInFront);
+    if (!window) return;
+    const Rect size = (*picture)->picFrame, screen = (*GetGrayRgn())->rgnBBox;
+    const int width = size.right - size.left, height = size.bottom - size.top;
+    SizeWindow(window, int16_t(width), int16_t(height), true);
+    MoveWindow(window, int16_t((screen.right - width) / 2), int16_t((screen.bottom - height) / 3), true);
+    ShowWindow(window);
+    Draw();
+    host::Sleep(kLeastMilliseconds);
+}
+
+void CStartupScreen::Draw() const {
+    const PortKeeper port;
     SetPort(window);
     const Rect frame = window->portRect;
     DrawPicture(picture, &frame);
@@ -23,38 +42,34 @@ void DrawScreen(WindowPtr window, PicHandle picture) {
     DrawText(kVersion, 0, sizeof kVersion - 1);
     TextSize(12);
     RGBForeColor(&black);
-    SetPort(port);
 }
 
-}  // namespace
-
-void ShowAboutScreen() {
-    const PicHandle picture = GetPicture(kScreen);
-    SetNextWindowLayer(WindowLayer::Modal);
-    const WindowPtr window = picture ? GetNewCWindow(kScreen, nullptr, kInFront) : nullptr;
-    if (!window) {
-        ShowAlert(kPlainAlert, AlertSign::Note, std::string("Tavex ") + kVersion);
-        return;
-    }
-    const Rect size = (*picture)->picFrame, screen = (*GetGrayRgn())->rgnBBox;
-    const int width = size.right - size.left, height = size.bottom - size.top;
-    SizeWindow(window, int16_t(width), int16_t(height), true);
-    MoveWindow(window, int16_t((screen.right - width) / 2), int16_t((screen.bottom - height) / 3), true);
-    ShowWindow(window);
-    DrawScreen(window, picture);
-    for (EventRecord event; event.what != mouseDown && event.what != keyDown;) {
-        if (!WaitNextEvent(mDownMask | keyDownMask | updateMask, &event, 30, nullptr) || event.what != updateEvt)
-            continue;
+void CStartupScreen::UpdateWindows() const {
+    for (EventRecord event; GetNextEvent(updateMask, &event);) {
         const auto changed = reinterpret_cast<WindowPtr>(event.message);
         if (CWindow* other = WindowObject(changed)) {
             other->Update();
-        } else {
-            BeginUpdate(changed);
-            if (changed == window) DrawScreen(window, picture);
-            EndUpdate(changed);
+            continue;
         }
+        BeginUpdate(changed);
+        if (changed == window) Draw();
+        EndUpdate(changed);
     }
-    DisposeWindow(window);
-    FlushEvents(mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask, 0);
+}
+
+void CStartupScreen::Wait(bool timed) {
+    const uint32_t start = TickCount();
+    EventRecord event;
+    while (!AreRequestsWaiting() &&
+           !WaitNextEvent(mDownMask | keyDownMask, &event, timed ? 0 : kTicksOfPass, nullptr)) {
+        UpdateWindows();
+        if (!timed) continue;
+        if (TickCount() - start >= kMostTicks) return;
+        Delay(1, nullptr);
+    }
+}
+
+void CStartupScreen::Dispose() {
+    if (window) DisposeWindow(std::exchange(window, nullptr));
     ForceNextPrepare();
 }

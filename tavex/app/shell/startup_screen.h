@@ -1,4 +1,21 @@
-// The picture with the program's name and version that the About command shows.
+// The picture with the program's name and version: while it starts with the classic palettes, and for the About
+// command.
 #pragma once
 
-void ShowAboutScreen();  // until a click or a key
+#include "macshim/toolboxui/toolboxui.h"
+
+class CStartupScreen {
+  public:
+    ~CStartupScreen() { Dispose(); }
+
+    void Init();            // shows it; nothing is seen without its picture
+    void Wait(bool timed);  // for a click or a key; timed: four seconds at most
+    void Dispose();
+
+  private:
+    void Draw() const;
+    void UpdateWindows() const;
+
+    PicHandle picture = nullptr;
+    WindowPtr window = nullptr;
+};

@@ -10,7 +10,7 @@
 class CFloatDirector;
 class CGWorldBuffer;
 class CInterfaceManager;
-class CModes;
+class CStartupScreen;
 class TUIDoc;
 
 // At the end of the chain of listeners: refreshes what shows the scene outside its window.
@@ -52,7 +52,17 @@ class TUIApp : public CApplication {
     void SetCurrentDocument(TUIDoc* newDocument);  // null: none
     bool CloseDocument();                          // true when none is open afterwards
 
+    // ---- application_palettes
+
+    bool DoPaletteCommand(int32_t command, intptr_t extra);  // false: none that shows or hides one
+    void UpdatePaletteMenus() const;
+    void RememberPalettePlaces() const;  // in the preferences
+    // Those of what is deleted, and those that show nothing any more.
+    void CloseGraphWindowsOfFigure();
+    void CloseGraphWindowsOfActor();
+
     // ---- application_interface
+
     void SetInterfaceMode(bool on);  // the composited one, or the classic palettes
     // The colours of the view. The answers are 0xRRGGBB.
     void SetForegroundColor(const RGBColor& colour);
@@ -83,10 +93,16 @@ class TUIApp : public CApplication {
     void ShowEditingTools();
     void OpenScene(const FSSpec& spec, OSType type);
     bool MakeViewBuffer();
+    void UseOffscreenView();
+    void ShowStartupScreen();
+    void EndStartupScreen(bool timed);
+    void HidePalettes();
+    void ToggleParameterDials();
     bool IsLibraryShown() const;
     void ToggleLibrary();
 
     std::unique_ptr<CInterfaceManager> interfaceManager;
+    std::unique_ptr<CStartupScreen> startupScreen;
     std::vector<CDirector*> renderWindows;  // they belong to themselves
 };
 
@@ -96,5 +112,8 @@ extern TUIApp* gTavex;
 bool IsSceneFileName(const Str255 name);
 bool IsSceneType(OSType type);
 
-// Files dropped on a window or handed over by a second start.
+// Where palettes stand on a screen of this size before anybody has moved them; three places, from 0.
+Point GetPalettePosition(int index);
+
+// Files dropped on a window or handed over by a second start, when their turn has come.
 void OpenDroppedFile(SFReply& reply);

@@ -63,7 +63,7 @@ struct ProgramEnvironment : testing::Environment {
         fs::copy(dist / "TAVEX.RSR", own / "TAVEX.RSR");
         // Tests of the composited interface switch to it.
         fs::create_directory(own / "Preferences");
-        std::ofstream(own / "Preferences/tavex.cfg") << "USE_VELM_UI 0\r\n";
+        std::ofstream(own / "Preferences/tavex.cfg") << "USE_VELM_UI 0\r\nPARM_DIALS_ON 1\r\n";
     }
 
     host::TemporaryFolder ownFolder;

@@ -111,8 +111,10 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
     }
     TakeBackground(*this, std::move(picture));
     CConstrainedWindow* window = DocumentWindow();
-    if (window && std::abs(gOutputAspect - window->Aspect()) > 0.01f && !gOpeningDocument &&
-        ShowAlert(kResizeAlert, AlertSign::Caution) == 1) {
+    constexpr float kSameShape = 0.000001f;
+    if (window && std::abs(gOutputAspect - window->Aspect()) <= kSameShape) {
+        window->SetConstrainProportions(true);
+    } else if (window && !gOpeningDocument && ShowAlert(kResizeAlert, AlertSign::Caution) == 1) {
         window->SetConstrainProportions(false);
         SetAspect(width, height);
         window->SetConstrainProportions(true);

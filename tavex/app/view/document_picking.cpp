@@ -49,24 +49,29 @@ std::vector<TVLHit> HitsIn(CUniverse& scene, const Rect& area, int state) {
     return hits;
 }
 
-bool IsInReach(const actor& object, Point p) {
-    const auto& box = object.screenBox;
-    return p.h >= box[0] - kReach && p.h <= box[1] + kReach && p.v >= box[2] - kReach && p.v <= box[3] + kReach;
-}
-
 // A curve is where its line is, not where its middle is.
-float SquaredDistance(actor& object, Point p) {
+float PickDistance(actor& object, Point p) {
     if (auto* curve = dynamic_cast<TUICurveProp*>(&object)) return curve->CurveDistance(p);
     const float h = object.screenCentre.x - p.h, v = object.screenCentre.y - p.v;
     return h * h + v * v;
 }
 
-// The ground would be hit by every click beside the figure; it is chosen by name.
+bool IsInReach(actor& object, Point p) {
+    if (dynamic_cast<TUICurveProp*>(&object)) return PickDistance(object, p) <= kReach * kReach;
+    const auto& box = object.screenBox;
+    return p.h >= box[0] - kReach && p.h <= box[1] + kReach && p.v >= box[2] - kReach && p.v <= box[3] + kReach;
+}
+
+// What is only an outline around other things, or lies behind them all, takes the clicks that they leave.
+bool YieldsToOthers(const actor& object) {
+    return object.IsKindOf(kAnyZoneProp) || object.HasBaseName("GROUND");
+}
+
 bool CanBePicked(const actor* object, bool skipCurrent) {
     const bool isLocking = gCurrentMode == kLockMode || gCurrentTool == kLockTool;
     if (skipCurrent && object == gCurrentActor && !isLocking) return false;
     if (object->HasFlag(kActorHidden) || object->HasFlag(kActorOff)) return false;
-    if (object->IsKindOf(kCameraType) || object->HasBaseName("GROUND") || object->HasBaseName("UNIVERSE")) return false;
+    if (object->IsKindOf(kCameraType) || object->HasBaseName("UNIVERSE")) return false;
     return !object->IsKindOf(kLightType) || static_cast<const light*>(object)->lightType != kInfiniteLight;
 }
 
@@ -76,12 +81,13 @@ actor* FindActorAt(CUniverse& scene, Point point, bool skipCurrent) {
     const Rect pixel = {point.v, point.h, int16_t(point.v + 1), int16_t(point.h + 1)};
     for (const TVLHit& hit : HitsIn(scene, pixel, kMaterials)) {
         auto* object = reinterpret_cast<actor*>(hit.tag);
-        if (object && hit.id != kShadow && CanBePicked(object, skipCurrent)) best = object;
+        if (object && hit.id != kShadow && !YieldsToOthers(*object) && CanBePicked(object, skipCurrent)) best = object;
     }
     if (!best) {
         const auto test = [&](actor* object) {
             if (!object->geometry || !CanBePicked(object, skipCurrent) || !IsInReach(*object, point)) return;
-            if (!best || SquaredDistance(*object, point) < SquaredDistance(*best, point)) best = object;
+            const auto rank = [&](actor& each) { return std::pair(YieldsToOthers(each), PickDistance(each, point)); };
+            if (!best || rank(*object) < rank(*best)) best = object;
         };
         scene.actors.ForEach(test);
         scene.ForEachShownFigure([&](figure* object) { object->actors.ForEach(test); });

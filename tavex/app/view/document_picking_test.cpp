@@ -29,21 +29,23 @@ TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
     for (const char* part : {"head", "chest", "abdomen", "lForeArm", "rShin"})
         EXPECT_EQ(PickedAt(MiddleOf(part)), Part(part)->displayName);
 
-    // A near miss still counts, the floor and the background don't.
+    // A near miss still counts, the background doesn't.
     int16_t top = 30000;
     for (const actor* part : document->currentFigure->actors)
         if (part->geometry) top = std::min(top, int16_t(part->screenBox[2]));
     const int16_t h = MiddleOf("head").h;
     EXPECT_NE(PickedAt({int16_t(top - 10), h}), "nothing");
     EXPECT_EQ(PickedAt({int16_t(top - 15), h}), "nothing");
-    EXPECT_EQ(PickedAt({int16_t(document->mainView->Height() - 10), 40}), "nothing");
+    EXPECT_EQ(PickedAt({int16_t(document->mainView->Height() - 10), 40}), "Ground");
 
     // A shadow is part of the floor.
     const actor* arm = Part("lForeArm");
     Vector3 below = MatrixTransformPoint(arm->geometryCentre, arm->displayMatrix);
     below.y = 0;
     const Vector3 pixel = MatrixTransformPoint(below, gViewMatrix);
-    EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "nothing");
+    EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "Ground");
+    Do(cmdGroundDisplay);
+    EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "nothing") << "while it is hidden";
 }
 
 TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {

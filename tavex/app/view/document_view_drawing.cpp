@@ -141,8 +141,9 @@ void TUIDoc::EndViewDrawing() {
     drawingBuffer->CopyToPort(frame, frame);
     if (gJointEditor && !renderShown) gJointEditor->DrawZones();
     mainView->PaintOverlay();
-    if (!(sceneFlags & kInterruptRequested)) return;
     sceneFlags &= ~uint32_t(kInterruptRequested);
+    CheckInterrupt();
+    if (!(sceneFlags & kInterruptRequested)) return;
     char rate[32];
     const int length = snprintf(rate, sizeof rate, "%.2f fps", achievedRate);
     MoveTo(5, 25);

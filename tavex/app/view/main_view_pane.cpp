@@ -52,6 +52,10 @@ CMouseTask* TaskFor(const actor& object) {
     return moves && isLimb ? DynamicsTask() : gCurrentToolTask;
 }
 
+bool IsHairOnHead(const actor& object) {
+    return object.HasBaseName("figureHair") && object.parent && object.parent->HasBaseName("head");
+}
+
 TUICurveProp* CurrentCurve() {
     return dynamic_cast<TUICurveProp*>(gCurrentActor.Get());
 }
@@ -199,9 +203,10 @@ void TUIPane::AdjustCursor(Point where, Region**) {
 actor* TUIPane::PickActor(Point where, bool allowRing) {
     TUIDoc* document = Document();
     actor* found = nullptr;
-    if (document->PickActor(where, &found, false)) return found == BodyOf(*document) && !allowRing ? nullptr : found;
+    if (document->PickActor(where, &found, false) && !found->HasBaseName("GROUND"))
+        return found == BodyOf(*document) && !allowRing ? nullptr : found;
     const std::optional<FigureRing> ring = allowRing ? FindFigureRing(*document) : std::nullopt;
-    return ring && ring->IsAt(where) ? BodyOf(*document) : nullptr;
+    return ring && ring->IsAt(where) ? BodyOf(*document) : found;
 }
 
 void TUIPane::TrackMouse(CMouseTask* task, Point start, const Rect& pin) {
@@ -259,11 +264,9 @@ void TUIPane::ToggleDynamicsLock(Point where) {
 // Whatever the mode was: it becomes that of the object.
 void TUIPane::FollowClickedObject(Point where) {
     TUIDoc* document = Document();
-    if (!document->PickActorAt(where, false)) {
-        actor* const body = PickActor(where, true);
-        if (!body) return;
-        document->SelectActor(body, false);
-    }
+    actor* const found = PickActor(where, true);
+    if (!found) return;
+    found == BodyOf(*document) ? document->SelectActor(found, false) : void(document->PickActorAt(where, false));
     document->SyncToCurrentActor();
 }
 
@@ -283,15 +286,15 @@ void TUIPane::DragWithTool(Point where, bool changeMode) {
     }
     if (!gCurrentActor) return;
 
-    // Clothing takes its pose from the body under it, and hair moves with the head.
+    if (IsHairOnHead(*gCurrentActor) && gCurrentTool != kScaleTool && gCurrentTool != kTaperTool)
+        document->SelectActor(gCurrentActor->parent, false);
+
+    // Clothing takes its pose from the body under it.
     const ObjectRef<actor> chosen = gCurrentActor;
     const ObjectRef<figure> chosenFigure = document->currentFigure;
     if (chosen->conformingTarget) {
         gCurrentActor = chosen->conformingTarget;
         if (gCurrentActor->figure) document->currentFigure = gCurrentActor->figure;
-    } else if (chosen->HasBaseName("figureHair") && gCurrentTool != kScaleTool && gCurrentTool != kTaperTool &&
-               chosen->parent && chosen->parent->HasBaseName("head")) {
-        gCurrentActor = chosen->parent;
     }
     document->currentActor = gCurrentActor;
     if (CMouseTask* task = TaskFor(*gCurrentActor)) TrackMouse(task, where, kAnywhere);
@@ -310,7 +313,10 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     BecomeGopher(true);
 
     if (Overlay() && Overlay()->DoClick(where, modifiers)) return;
-    if (gJointEditor && gJointEditor->ClickZones(this, where, modifiers, when)) return;
+    if (gJointEditor) {
+        const Restoring editing(document->jointEditClick, true);
+        if (gJointEditor->ClickZones(this, where, modifiers, when)) return;
+    }
     if (TUICurveProp* curve = CurrentCurve(); curve && curve->ClickHandles(this, where)) return;
     if (IsKeyHeld(kKeyOption)) {
         if (HasPerspective(*document)) TrackCurrentCamera(RotateTask(), where);

@@ -137,7 +137,7 @@ void Add(CChannel* channel, float change) {
     if (channel && change != 0) channel->SetValue(channel->GetValue() + change);
 }
 
-class Translate : public ToolTask {
+class TUITranslateMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         constexpr const char* kDollyNames[] = {"dollyX", "dollyY", "dollyZ"};
@@ -166,7 +166,9 @@ class Translate : public ToolTask {
         }
         if (axes.z) {
             const int pixels = axes.y ? current.h - previous.h : current.v - previous.v;
-            way += plane.TowardsViewer() * (float(pixels) * gToolSensitivities.translate * plane.PixelSize());
+            const float depth = float(pixels) * gToolSensitivities.translate * plane.PixelSize();
+            way += plane.TowardsViewer() * depth;
+            if (movesView) EaseCamera(-depth);
         }
         if (movesView) way = -way;  // the scene follows the mouse, so its camera goes the other way
 
@@ -181,6 +183,14 @@ class Translate : public ToolTask {
     }
 
   private:
+    // It grows as it backs away. By the same measure both ways, so that a drag there and back about undoes it.
+    void EaseCamera(float back) const {
+        constexpr float kEase = 0.1f, kLeast = 0.05f;
+        CChannel* scale = target->FindChannelById(kScaleId);
+        if (!scale || back == 0) return;
+        scale->SetValue(std::max(scale->GetValue() + std::copysign(kEase * std::sqrt(std::abs(back)), back), kLeast));
+    }
+
     // What the camera is moved against: the figure that it shows.
     static Vector3 MiddleOfView(const CUniverse& scene) {
         const figure* shown = scene.currentFigure;
@@ -193,7 +203,7 @@ class Translate : public ToolTask {
     bool movesView = false;
 };
 
-class Rotate : public ToolTask {
+class TUIRotateMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         if (IsCamera() && !target->RotationOrder().AreComplete()) return false;
@@ -250,7 +260,7 @@ class Rotate : public ToolTask {
 
 constexpr float kScalePerPixel = 0.0025f, kLeastScale = 0.0025f, kScaleBelowLeast = 0.001f;
 
-class Scale : public ToolTask {
+class TUIScaleMouseTask : public ToolTask {
   protected:
     bool Begin(Point start) override {
         for (int i = 0; i < 4; ++i) {
@@ -306,7 +316,7 @@ class Scale : public ToolTask {
     Vector3 axesOnScreen[3];
 };
 
-class Taper : public ToolTask {
+class TUITaperMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         channel = IsCamera() ? target->FindChannelById(kFocalId) : target->FindChannelByName("taper");
@@ -316,7 +326,7 @@ class Taper : public ToolTask {
     }
     void Drag(Point current, Point previous, Point start) override {
         if (IsCamera()) {
-            Add(channel, float(current.h - previous.h) * gToolSensitivities.taper * 10);
+            Add(channel, float(current.h - previous.h) * gToolSensitivities.taper);
         } else {
             channel->SetValue(startValue + float(current.h - start.h) * gToolSensitivities.taper);
         }
@@ -327,9 +337,10 @@ class Taper : public ToolTask {
     float startValue = 0;
 };
 
-class Twist : public ToolTask {
+class TUITwistMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
+        // A camera turns about z first: that is its line of sight, wherever it looks.
         channel = IsCamera() ? target->FindChannelById(kRotateZId) : target->RotationOrder().InOrder(0);
         if (channel) startValue = channel->GetValue();
         return channel;
@@ -344,7 +355,7 @@ class Twist : public ToolTask {
 };
 
 // The end of the part stays under the mouse, also when it comes back from where the part can't reach.
-class Dynamics : public ToolTask {
+class TUIDynamicsMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         gDraggedActor = target;
@@ -377,7 +388,7 @@ class Dynamics : public ToolTask {
     Vector3 place;  // of the pointer, in the world
 };
 
-class Parameter : public ToolTask {
+class TUIParmMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         channel = gModes ? gModes->CurrentDialChannel() : nullptr;
@@ -421,25 +432,25 @@ CMouseTask* Only() {
 }  // namespace
 
 CMouseTask* TranslateTask() {
-    return Only<Translate>();
+    return Only<TUITranslateMouseTask>();
 }
 CMouseTask* RotateTask() {
-    return Only<Rotate>();
+    return Only<TUIRotateMouseTask>();
 }
 CMouseTask* ScaleTask() {
-    return Only<Scale>();
+    return Only<TUIScaleMouseTask>();
 }
 CMouseTask* TaperTask() {
-    return Only<Taper>();
+    return Only<TUITaperMouseTask>();
 }
 CMouseTask* TwistTask() {
-    return Only<Twist>();
+    return Only<TUITwistMouseTask>();
 }
 CMouseTask* DynamicsTask() {
-    return Only<Dynamics>();
+    return Only<TUIDynamicsMouseTask>();
 }
 CMouseTask* ParameterTask() {
-    return Only<Parameter>();
+    return Only<TUIParmMouseTask>();
 }
 
 CMouseTask* TaskOfTool(int tool) {

@@ -98,8 +98,15 @@ TEST_F(ToolTasks, MoveTheCameraSoThatTheSceneFollowsTheMouse) {
     EXPECT_NEAR(after.x - before.x, 50, 10);
     EXPECT_NEAR(after.y, before.y, 1);
 
+    const float focal = Value(eye, kFocalId);
     Drag(TaperTask(), eye, 50, 0);
-    EXPECT_GT(Value(eye, kFocalId), 30) << "longer lens";
+    EXPECT_NEAR(Value(eye, kFocalId), focal + 2, 0.01f) << "longer lens";
+
+    const Restoring inDepth(gCurrentTool, int32_t(kTranslateInOutTool));
+    Drag(TranslateTask(), eye, 0, -20);
+    EXPECT_GT(Value(eye, kScaleId), 1.02f) << "it grows as it backs away";
+    Drag(TranslateTask(), eye, 0, 20);
+    EXPECT_NEAR(Value(eye, kScaleId), 1, 0.1f);
 }
 
 TEST_F(ToolTasks, SurviveTheDeathOfTheirActor) {

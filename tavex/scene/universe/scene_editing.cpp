@@ -172,6 +172,7 @@ void CUniverse::SetUseLimits(bool on) {
 }
 
 void CUniverse::SetGenitalsOn(bool on) {
+    on = on && !disableGenitals;
     bool complete = true;
     for (figure* object : figures) {
         const auto part = [&](const char* name) {

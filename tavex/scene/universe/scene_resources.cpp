@@ -8,6 +8,7 @@
 #include "tavex/base/vlcore/PublicAPI/file_path.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
@@ -30,7 +31,7 @@ int CUniverse::LoadDefaultScene(const char* path) {
 int CUniverse::LoadSceneResource(int index, const char* path) {
     const int status =
         ReadFile(path ? path : GetIndexedString(kScenePathTexts, int16_t(index)).c_str(), {kNewObjectsIO});
-    SetGenitalsOn(!disableGenitals);
+    SetGenitalsOn(gPreferences.genitalsOn);
     if (currentFigure) currentFigure->UpdateInkyChannels();
     return status;
 }

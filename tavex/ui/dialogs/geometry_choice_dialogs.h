@@ -5,8 +5,6 @@
 
 #include "tavex/ui/support/view_dialog.h"
 
-class figure;
-
 struct KeptGeometry {
     bool customParts = false, props = false, deformers = false;
 };
@@ -34,6 +32,5 @@ class CKeepScales : public CViewDialog<x_CKeepScales> {
     bool GetKeepScales() const { return GetValues().keepsScales; }
 };
 
-// Asks only about a figure that has something of the kind. Nothing: the user cancelled.
-std::optional<KeptGeometry> AskKeepGeometries(CDirectorOwner* supervisor, const figure& old);
+// Nothing: the user cancelled.
 std::optional<bool> AskKeepScales(CDirectorOwner* supervisor);

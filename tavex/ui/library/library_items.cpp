@@ -10,6 +10,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/deform/falloff_zones.h"
@@ -163,7 +164,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const host::ScratchFolder scratch;
     const std::string pose = scratch.Path("pose.tv2"), scales = scratch.Path("scales");
     figure* const old = document.currentFigure;
-    const std::optional<KeptGeometry> kept = AskKeepGeometries(&document, *old);
+    const std::optional<KeptGeometry> kept = document.AskFigureSaveOptions(*old);
     if (!kept) return false;
     const std::optional<bool> keepsScales = AskKeepScales(&document);
     if (!keepsScales) return false;
@@ -205,7 +206,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
             SwitchChains(*made, state);
-            document.SetGenitalsOn(!document.disableGenitals);
+            document.SetGenitalsOn(gPreferences.genitalsOn);
         }
         time.SetCurrentFrame(frame, false, false);
     }

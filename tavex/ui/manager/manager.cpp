@@ -10,7 +10,6 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
-#include "tavex/scene/services.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/button_strips.h"
@@ -68,10 +67,6 @@ CInterfaceManager::CInterfaceManager() : window(std::make_unique<CInterfaceWindo
     pane = window->Add<CVeskPane>(nullptr, frame.Width(), frame.Height(), 0, 0, sizELASTIC, sizELASTIC);
     BuildElements();
     gInterfaceManager = this;
-    gServices.saveWindowLayout = [this](const std::string& path) { SaveLayoutToFile(path); };
-    gServices.readWindowLayout = [this](const std::string& path) {
-        if (!LoadLayoutFromFile(path)) SysBeep(1);
-    };
 
     layoutPath = AutomaticLayoutPath();
     Relayout();
@@ -84,7 +79,6 @@ CInterfaceManager::CInterfaceManager() : window(std::make_unique<CInterfaceWindo
 CInterfaceManager::~CInterfaceManager() {
     host::CreateDirectoryA(layoutPath.substr(0, layoutPath.rfind('\\')).c_str(), nullptr);
     SaveLayoutToFile(layoutPath);
-    gServices.saveWindowLayout = gServices.readWindowLayout = nullptr;
     gInterfaceManager = nullptr;
     window->TakeApart();
 }

@@ -109,7 +109,7 @@ void CModes::Init(CDirectorOwner* newSupervisor) {
         if (button.mode == kCameraMode) opens(button, cmdCameraOptions);
         if (button.mode == kLightMode) opens(button, cmdLightOptions);
     }
-    for (const auto& button : kLightButtons) opens(button, cmdLightOptions);
+    for (const auto& button : kLightButtons) opens(button, cmdLight1Options + button.command - cmdLight1Button);
     PressButton(kLightButtons[0].item);
     SetMode(kActorMode);
     SetTool(kRotateTool, true);
@@ -141,6 +141,9 @@ void CModes::DoCommand(int32_t command, intptr_t extra) {
         case cmdNextDialPage: return NextDialPage();
         case cmdPreviousDialPage: return PreviousDialPage();
         case cmdCameraOptions: return OpenCameraOptions();
+        case cmdLight1Options:
+        case cmdLight2Options:
+        case cmdLight3Options: SelectLight(command - cmdLight1Options + 1); [[fallthrough]];
         case cmdLightOptions: return OpenLightOptions();
         case cmdColourTool: return SetTool(kColourTool, false);
         case cmdGroupTool: return IsGroupEditorOpen() ? SetTool(kGroupTool, false) : gTavex->DoCommand(cmdGroupEditor);
@@ -239,6 +242,11 @@ void CModes::SelectLight(int number) {
 void CModes::RefreshLightColors() {
     for (int i = 0; window && i < 3; ++i)
         if (CView* pane = window->FindItem(kFirstLightColour + i)) pane->Refresh();
+}
+
+void CModes::ShowDials(bool on) {
+    constexpr int32_t kWithoutDials = 126, kWithDials = 484;
+    window->ChangeSize(window->GetFrame().Width(), on ? kWithDials : kWithoutDials);
 }
 
 void CModes::RefreshWindow() {

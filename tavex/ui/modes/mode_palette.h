@@ -68,6 +68,7 @@ class CModes : public CFloatDirector {
     CChannel* CurrentDialChannel() const { return dialChannels.empty() ? nullptr : dialChannel.Get(); }
     std::string CurrentDialName() const;
 
+    void ShowDials(bool on);  // without them the palette ends below its tools
     void RefreshWindow();
     void RefreshLightColors();
     void SelectLight(int number);  // 1 to 3

@@ -19,7 +19,6 @@ bool TUIPixFile::BeginImage(int width, int height) {
     if (!image.Begin(width, height)) return false;
     if (strip.Width() != width && !strip.Create(width, kStripRows, CGWorldBuffer::kScreenDepth)) return false;
     SetBounds({0, 0, height, width});
-    ScrollTo({(height - Height()) / 2, (width - Width()) / 2}, false);
     return true;
 }
 

@@ -121,6 +121,16 @@ void AlertWithCode(int16_t textNumber, OSType code, const std::string& text) {
     ShowAlert(kPlainText, AlertSign::Note, message + text);
 }
 
+DialogPtr CenteredDialog(int16_t id, void* storage, WindowPtr behind, int percent) {
+    const DialogPtr dialog = GetNewDialog(id, storage, behind);
+    if (!dialog) return nullptr;
+    const Rect screen = (*GetGrayRgn())->rgnBBox, size = dialog->portRect;
+    const int top = std::max<int>(screen.top, GetMBarHeight());
+    MoveWindow(dialog, int16_t((screen.left + screen.right - (size.right - size.left)) / 2),
+               int16_t(top + percent * (screen.bottom - top - (size.bottom - size.top)) / 100), true);
+    return dialog;
+}
+
 void ConnectEngineAlerts() {
     static EngineAlerts alerts;
     SetAlertHook(&alerts);

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "macshim/toolbox_types.h"
+#include "macshim/toolboxui/toolboxui.h"
 
 enum class AlertSign { Question, Caution, Note, Stop };
 
@@ -17,6 +17,9 @@ int16_t NoteAlertCentered(int16_t id);
 int16_t StopAlertCentered(int16_t id);
 // One of the texts that have a code of four characters in them, and what belongs to it.
 void AlertWithCode(int16_t textNumber, OSType code, const std::string& text);
+
+// In the middle between left and right, and so far down the height that it leaves free. Null without its resource.
+DialogPtr CenteredDialog(int16_t id, void* storage, WindowPtr behind, int percent);
 
 // Set by the application. While it answers true, an alert does not bring the windows behind it up to date.
 inline bool (*gIsViewBeingDrawn)() = nullptr;

@@ -25,7 +25,10 @@ enum TavexCommand : int32_t {
     cmdLight1Button = 538,
     cmdLight2Button = 539,
     cmdLight3Button = 540,
-    cmdCameraOptions = 576,  // double clicks in the palette
+    cmdLight1Options = 573,  // double clicks in the palette
+    cmdLight2Options = 574,
+    cmdLight3Options = 575,
+    cmdCameraOptions = 576,
     cmdLightOptions = 577,
     cmdNextDialPage = 584,
     cmdPreviousDialPage = 585,
@@ -83,6 +86,8 @@ enum TavexCommand : int32_t {
     cmdFlyAround = 1399,
     cmdCameraZoomed = 1025,
     cmdCameraTurned = 1026,
+    cmdOneView = 1061,
+    cmdFourViews = 1062,
 
     // How the view shows the scene.
     cmdEndPointDragged = 1071,
@@ -221,6 +226,9 @@ enum TavexCommand : int32_t {
     cmdOutputSize = 1204,
     cmdMatchBackground = 1256,
     cmdSaveImage = 1192,
+    cmdSaveImage2 = 1300,  // these three do the same
+    cmdSaveImage3 = 1301,
+    cmdSaveImage4 = 1490,
     cmdMakeMovie = 1312,
     cmdPlayMovie = 1407,
     cmdMovieRenderOptions = 586,  // the button in the settings of a movie
@@ -245,6 +253,10 @@ enum TavexCommand : int32_t {
     cmdKeyPreviousFrame = 1188,
     cmdKeyElementNextFrame = 1179,
     cmdKeyElementPreviousFrame = 1189,
+    cmdActorKeysAdded = 1180,  // the tracks of rotation are made anew, as a step of undo
+    cmdFigureKeysAdded = 1181,
+    cmdActorKeysChanged = 1190,
+    cmdFigureKeysChanged = 1191,
     cmdLoopFromHere = 1172,
     cmdLoopToHere = 1173,
     cmdDropLastFrame = 1187,
@@ -366,9 +378,11 @@ enum TavexCommand : int32_t {
     cmdToolOverlay = 1460,
 
     // The application.
+    cmdStartOver = 1060,
     cmdBeginCameraDrag = 1090,
     cmdEndCameraDrag = 1091,
     cmdOffscreenView = 1114,
+    cmdApplyViewDepth = 1145,
     cmdAnimationPalette = 1176,
     cmdParameterDials = 1178,
     cmdLibraries = 1201,

@@ -3,6 +3,7 @@
 #include "classlib/application.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "macshim/utilities/system.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 bool CFileChooser::AskOpenFile() {
@@ -20,4 +21,14 @@ bool CFileChooser::AskOpenFile() {
 FolderPlace CFileChooser::GetChosenFolder() const {
     FSSpec spec;
     return !path.empty() && SpecOfPath(path, &spec) ? FolderPlace{spec.vRefNum, spec.parID} : FolderPlace{};
+}
+
+bool AskForMovieFile(FSSpec* spec) {
+    CFileChooser chooser({'AVI '});
+    return chooser.AskOpenFile() && SpecOfPath(chooser.ChosenPath(), spec);
+}
+
+bool QuickTimeVersion(int32_t* version) {
+    *version = 0;
+    return Gestalt('qtim', version) == noErr;
 }

@@ -17,3 +17,6 @@ class CFileChooser : public CFolderContext {
     std::string path;
     OSType type = 0;
 };
+
+bool AskForMovieFile(FSSpec* spec);       // false: cancelled
+bool QuickTimeVersion(int32_t* version);  // false, and 0: there is no movie toolbox

@@ -16,6 +16,28 @@ std::string WindowsText(ConstStringPtr toolboxText) {
     return text;
 }
 
+void PStrCopy(StringPtr to, ConstStringPtr from) {
+    memmove(to, from, from[0] + 1);
+}
+
+void PStrCopyMax32(StringPtr to, ConstStringPtr from) {
+    const uint8_t length = std::min<uint8_t>(from[0], 32);
+    memmove(to + 1, from + 1, length);
+    to[0] = length;
+}
+
+int PStrAppend(StringPtr to, ConstStringPtr from) {
+    constexpr int kLongest = 254;
+    const int count = std::clamp<int>(kLongest - to[0], 0, from[0]);
+    memmove(to + 1 + to[0], from + 1, size_t(count));
+    to[0] += uint8_t(count);
+    return count;
+}
+
+bool PStrEqual(ConstStringPtr first, ConstStringPtr second) {
+    return TextOf(first) == TextOf(second);
+}
+
 std::string PathOfReply(const SFReply& reply) {
     std::string path;  // file names are in the host's characters, replies in the Toolbox's
     PathOf(kNoDirectory, reply.vRefNum, WindowsText(reply.fName), &path);

@@ -16,6 +16,12 @@ struct ToolboxText {
 };
 std::string WindowsText(ConstStringPtr toolboxText);
 
+// Room for a whole Str255 is the caller's affair.
+void PStrCopy(StringPtr to, ConstStringPtr from);
+void PStrCopyMax32(StringPtr to, ConstStringPtr from);
+int PStrAppend(StringPtr to, ConstStringPtr from);  // how many characters had room
+bool PStrEqual(ConstStringPtr first, ConstStringPtr second);
+
 // The file that a reply or specification names.
 struct SFReply;
 std::string PathOfReply(const SFReply& reply);

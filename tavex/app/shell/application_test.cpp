@@ -1,0 +1,182 @@
+// Keys, palettes and windows as the application and its document keep them in step.
+#include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/app/view/main_view_pane.h"
+#include "tavex/app/view/tool_mouse_tasks.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/ui/animation/parameter_graph_window.h"
+#include "tavex/ui/editors/hierarchy_window.h"
+#include "tavex/ui/editors/joint_editor.h"
+#include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/walk/walk_designer_window.h"
+
+namespace {
+
+struct Application : OpenProgram {
+    static void Press(int key, int modifiers = 0, int character = 0) {
+        const EventRecord event{.what = keyDown, .modifiers = uint16_t(modifiers)};
+        gTavex->DoKeyDown(int16_t(character), int16_t(key), &event);
+    }
+    TUIAnimController& Time() const { return static_cast<TUIAnimController&>(*document->animController); }
+    int CountGraphs() const {
+        return int(std::ranges::count_if(document->Directors(),
+                                         [](CDirector* each) { return dynamic_cast<CParmGraphWindow*>(each); }));
+    }
+    void StartAnew() {
+        document->skipSavePrompt = true;
+        gTavex->CreateDocument();
+        document = gTavex->document;
+    }
+};
+
+TEST_F(Application, HasAllThatTheEngineNeeds) {
+    EXPECT_TRUE(gServices.IsComplete());
+}
+
+TEST_F(Application, KeysDoWhatTheButtonsOfTheAnimationPaletteDo) {
+    Time().SetFrameCount(10, false, false);
+    Time().GoToFrame(6);
+    SetValue("lHand", kRotateXId, 20);
+    Part("lHand")->KeyChannelsAtCurrentFrame(false);
+    Time().GoToFrame(0);
+    Time().keysOfAllElements = true;
+    const struct {
+        const char* what;
+        int key, modifiers, frame;
+    } steps[] = {
+        {"the key of another part", kKeyTab, 0, 6}, {"to the end", kKeyRight, cmdKey, 9},
+        {"round to the start", kKeyRight, 0, 0},    {"and back", kKeyLeft, 0, 9},
+        {"the key before", kKeyLeft, shiftKey, 6},  {"rows leave the frame alone", kKeyDown, optionKey, 6},
+        {"to the start", kKeyLeft, optionKey, 0},
+    };
+    for (const auto& step : steps) {
+        Press(step.key, step.modifiers);
+        EXPECT_EQ(Time().CurrentFrame(), step.frame) << step.what;
+    }
+
+    Time().GoToFrame(3);
+    host::HostScript("wait ms 100\nkey x\n");
+    Press(kKeyReturn);
+    EXPECT_EQ(Time().CurrentFrame(), 3) << "a key goes back to where playing began";
+    EXPECT_GT(document->achievedRate, 0);
+}
+
+TEST_F(Application, KeysChooseNoToolThatIsGrey) {
+    Do(cmdFrontCamera);
+    Press(0, 0, '3');
+    Press(0, 0, 'f');
+    EXPECT_NE(gCurrentTool, kFocalTool);
+    Do(cmdMainCamera);
+    Press(0, 0, 'f');
+    EXPECT_EQ(gCurrentTool, kFocalTool);
+    Press(0, 0, '1');
+}
+
+TEST_F(Application, LightModeReturnsToTheLightChosenLast) {
+    actor* const second = document->FindActor("LIGHT2");
+    document->SelectActor(second, false);
+    document->SyncToCurrentActor();
+    Press(0, 0, '1');
+    Press(0, 0, '4');
+    EXPECT_EQ(gCurrentActor, second);
+    Press(0, 0, '1');
+}
+
+TEST_F(Application, GraphsGoWithWhatTheyShow) {
+    document->DoCommand(cmdGraph);
+    Do(cmdCreateBall);
+    EXPECT_EQ(gCurrentActor->displayName, "Ball_1");
+    Do(cmdCreateBall);
+    EXPECT_EQ(gCurrentActor->displayName, "Ball_2");
+    document->DoCommand(cmdGraph, true);
+    ASSERT_EQ(CountGraphs(), 2);
+    document->SelectActor(Part("head"), false);
+    document->DoCommand(cmdGraph, true);
+    document->SelectActor(document->FindActor("Ball_2"), false);
+    Do(cmdRedraw);
+    Do(cmdDeleteObject);
+    EXPECT_EQ(CountGraphs(), 1) << "that of the head";
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(CountGraphs(), 0);
+}
+
+TEST_F(Application, PalettesCloseWithTheDocumentAndKeepTheirPlaces) {
+    for (int32_t command : {cmdLibraries, cmdWalkDesigner, cmdJointEditor, cmdHierarchyEditor, cmdHierarchyEditor})
+        Do(command);
+    ASSERT_TRUE(document->hierarchyWindow->Window()->IsVisible());
+    document->hierarchyWindow->Window()->Move(70, 90);
+    gJointEditor->Window()->Move(120, 100);
+    document->skipSavePrompt = true;
+    ASSERT_TRUE(gTavex->CloseDocument());
+    EXPECT_FALSE(gLibraries->Window()->IsVisible());
+    EXPECT_FALSE(gWalkDesignWindow->Window()->IsVisible());
+    EXPECT_EQ(gPreferences.jointTweakLoc.h, 120);
+
+    gTavex->CreateDocument();
+    document = gTavex->document;
+    EXPECT_TRUE(gLibraries->Window()->IsVisible()) << "it comes back with the next one";
+    Do(cmdLibraries);
+    Do(cmdHierarchyEditor);
+    EXPECT_EQ(document->hierarchyWindow->Window()->GetBounds().left, 70);
+    document->hierarchyWindow->Window()->Close();
+    EXPECT_FALSE(document->hierarchyWindow);
+}
+
+TEST_F(Application, TheDialsFoldAway) {
+    const auto height = [] { return gModes->Window()->GetFrame().Height(); };
+    const int32_t withDials = height();
+    ASSERT_TRUE(IsOffered(cmdParameterDials));
+    Do(cmdParameterDials);
+    EXPECT_LT(height(), withDials / 2);
+    StartAnew();
+    EXPECT_LT(height(), withDials / 2);
+    Do(cmdEditingTools);
+    Do(cmdParameterDials);
+    EXPECT_TRUE(gModes->Window()->IsVisible());
+    EXPECT_EQ(height(), withDials);
+}
+
+TEST_F(Application, MenusOfferWhatTheSceneAllows) {
+    EXPECT_TRUE(IsOffered(cmdChangeParent));
+    EXPECT_FALSE(IsOffered(cmdFigureParent));
+    Do(cmdCreateBox);
+    for (int32_t command : {cmdChangeParent, cmdFigureParent, cmdReplacePart})
+        EXPECT_TRUE(IsOffered(command)) << command;
+
+    const Restoring preference(gPreferences.genitalsOn, true);
+    Do(cmdGenitalia);
+    EXPECT_FALSE(gPreferences.genitalsOn);
+    document->SetGenitalsDisabled(true);
+    EXPECT_FALSE(IsOffered(cmdGenitalia)) << "a scene that is locked stays so";
+}
+
+TEST_F(Application, AClickOnAPartGoesThroughTheZoneOfItsMagnet) {
+    actor* const chest = Part("chest");
+    Do(cmdCreateMagnet);
+    actor* found = nullptr;
+    const Point beside = {int16_t(chest->screenCentre.y + 20), int16_t(chest->screenCentre.x + 20)};
+    ASSERT_TRUE(document->PickActor(beside, &found, false));
+    EXPECT_EQ(found->displayName, chest->displayName);
+}
+
+TEST_F(Application, TwistTurnsACameraAboutItsLineOfSight) {
+    camera* const eye = document->currentCamera;
+    document->SelectActor(eye, false);
+    const auto sight = [&] { return Normalized(MatrixTransformDirection({0, 0, 1}, eye->WorldMatrix())); };
+    for (const Vector3 angles : {Vector3{0, 0, 0}, Vector3{0, 90, 0}, Vector3{-90, 0, 0}}) {
+        for (int axis = 0; axis < 3; ++axis) eye->FindChannelById(kRotateXId + axis)->SetValue(angles[axis]);
+        Do(cmdEvaluateRedraw);
+        const Vector3 before = sight();
+        Point end = {100, 130};
+        TwistTask()->BeginTracking({100, 100});
+        TwistTask()->KeepTracking(end, {100, 100}, {100, 100});
+        TwistTask()->EndTracking(end, end, {100, 100});
+        EXPECT_LT(Length(sight() - before), 0.01f) << angles.x << " " << angles.y;
+    }
+}
+
+}  // namespace
