@@ -9,6 +9,7 @@ namespace {
 constexpr int kPoolSize = 32, kSpareForAutoKeys = 4;
 EvQEl pool[kPoolSize];
 bool inUse[kPoolSize];
+bool isHandlingPress = false;  // from a mouse-down until the program asks for more input
 
 QHdr& Queue() {
     return *toolboxGlobals.EventQueue;
@@ -55,7 +56,8 @@ bool TakeQueued(int16_t mask, EventRecord* event, bool take) {
         *event = {element->evtQWhat, element->evtQMessage, element->evtQWhen, element->evtQWhere,
                   element->evtQModifiers};
         if (!take) return true;
-        if (element->evtQWhat == mouseDown) TakeMenuChoice(element->menuChoice);
+        isHandlingPress = element->evtQWhat == mouseDown;
+        if (isHandlingPress) TakeMenuChoice(element->menuChoice);
         Remove(element);
         return true;
     }
@@ -147,11 +149,11 @@ void CollectKeysAndButtons() {
     }
 }
 
-bool IsMouseEventQueued() {
+EvQElPtr FirstMouseEvent() {
     for (EvQElPtr element = First(); element; element = Next(element)) {
-        if (element->evtQWhat == mouseDown || element->evtQWhat == mouseUp) return true;
+        if (element->evtQWhat == mouseDown || element->evtQWhat == mouseUp) return element;
     }
-    return false;
+    return nullptr;
 }
 
 }  // namespace
@@ -226,6 +228,7 @@ void FlushEvents(int16_t mask, int16_t stopMask) {
 
 Boolean NextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion, WindowPtr updatesOf) {
     const uint32_t start = host::GetTickCount(), longest = std::min<uint64_t>(uint64_t(sleep) * 16, INT32_MAX);
+    if (mask != updateMask) isHandlingPress = false;
     // An eaten click, a moved mouse, a dropped file: the caller looks at where things stand now.
     bool hasChanged = false;
     for (;;) {
@@ -299,7 +302,7 @@ static Boolean OwnButton() {
 }
 
 static Boolean OwnStillDown() {
-    return Button() && !IsMouseEventQueued();
+    return Button() && !FirstMouseEvent();
 }
 
 static Boolean OwnWaitMouseUp() {
@@ -312,9 +315,11 @@ static Boolean OwnWaitMouseUp() {
     return false;
 }
 
+// A press that the program follows late ends where the button went up, wherever the pointer has gone since.
 static void OwnGetMouse(Point* local) {
-    host::CollectInput();
-    *local = PointOf(host::LastInput().pointer);
+    CollectKeysAndButtons();
+    const EvQElPtr next = isHandlingPress ? FirstMouseEvent() : nullptr;
+    *local = next && next->evtQWhat == mouseUp ? next->evtQWhere : PointOf(host::LastInput().pointer);
     GlobalToLocal(local);
 }
 

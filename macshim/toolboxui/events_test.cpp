@@ -1,4 +1,5 @@
 #include "macshim/toolboxui/testing/program.h"
+#include "platform/ui/input.h"
 
 namespace {
 std::string Describe(const EventRecord& event) {
@@ -76,6 +77,24 @@ TEST_F(ProgramTest, ADragIsFollowedMoveByMove) {
         }
     });
     EXPECT_THAT(places, testing::ElementsAre(60, 70, 80, 90));
+}
+
+TEST_F(ProgramTest, AClickMadeWhileTheProgramWasBusyEndsWhereItWasMade) {
+    const Rect bounds{100, 100, 300, 400};
+    SetPort(NewCWindow(nullptr, &bounds, PString("View"), true, documentProc, kInFront, true, 0));
+    host::PutInput({.kind = host::HostInput::Down, .place = {150, 150}});
+    host::PutInput({.kind = host::HostInput::Up, .place = {150, 150}});
+    host::PutInput({.kind = host::HostInput::Move, .place = {300, 150}});
+    EventRecord event;
+    ASSERT_TRUE(WaitNextEvent(mDownMask, &event, 3, nullptr));
+    Point place;
+    GetMouse(&place);
+    EXPECT_EQ(place.h, 50);
+
+    // A loop that follows the free pointer leaves the mouse-up in the queue.
+    WaitNextEvent(0, &event, 0, nullptr);
+    GetMouse(&place);
+    EXPECT_EQ(place.h, 200);
 }
 
 TEST_F(ProgramTest, AWaitingProgramSleeps) {
