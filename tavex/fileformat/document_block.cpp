@@ -18,7 +18,12 @@ struct DocBlock {
 // ---- Reading ----
 
 void Place(SceneReader& in, DocBlock& block, actor* object) {
-    if (!object || object->figure || block.scene.actors.Contains(object)) return;
+    if (!object || object->figure) return;
+    if (block.scene.actors.Contains(object)) {
+        // The ground is there already. Drawn after the props, it would cover the lines that lie on it.
+        if (object->internalName == "GROUND" && !std::ranges::count(block.placed, object)) block.placed.push_back(object);
+        return;
+    }
     if (object->IsKindOf(kLightType)) {
         block.scene.AddActorBeforeLightsAndCameras(object, true);
     } else if (object->IsKindOf(kCameraType)) {

@@ -9,10 +9,15 @@
 namespace {
 
 constexpr int kFrames = 30;
+// A file begins with the left foot flat on the ground and the right one at its highest, which Leg Lift measures by.
+constexpr double kFirstPhase = 0.18;
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// Lengths in centimetres of the figure's table, angles in degrees. The cycle runs from 0 to 1 and begins when the left
-// foot comes down.
+// Lengths in centimetres of the figure's table, angles in degrees. The phase of a foot runs from 0 to 1; it pushes
+// in the first half.
+//
+// The walk generator moves the figure by the ankle that moves back, by the slower one when both do, and holds such a
+// foot on the ground. So an ankle moves back only while it stands, and in a walk both turn round at the same moment.
 struct Walk {
     std::string name;
     std::map<std::string, double> settings;
@@ -32,7 +37,7 @@ class Walker {
     std::string Text() {
         std::vector<Frame> frames;
         for (int frame = 0; frame < kFrames; ++frame) {
-            frames.push_back(At(double(frame % (kFrames - 1)) / (kFrames - 1)));
+            frames.push_back(At(kFirstPhase + double(frame % (kFrames - 1)) / (kFrames - 1)));
         }
 
         const double thigh = Length(skeleton.Joint("lShin").centre - skeleton.Joint("lThigh").centre);
@@ -84,7 +89,7 @@ class Walker {
 
     // The toes stay flat on the ground, and straighten in the air.
     double ToeTurn(double phase) const {
-        return -std::max(Pitch(phase), 0.0) * (1 - Smooth(0.05, 0.2, phase - walk["stance"]));
+        return -std::max(Pitch(phase), 0.0) * (1 - Smooth(0.05, 0.2, phase - walk["off"]));
     }
 
     // How far below the ankle the foot reaches: to its heel, its ball or the tip of the toes.
@@ -94,27 +99,27 @@ class Walker {
         return -std::min({foot.Apply(kHeel).y, ball, ball + toes.Apply({0, 0, 6}).y});
     }
 
-    // On the ground the foot rolls over its heel and its ball, while the body moves on.
-    double StandingForward(double phase) const {
-        const Vec& pivot = Pitch(phase) < 0 ? kHeel : kBall;
-        return walk["ahead"] + walk["stride"] * (walk["stance"] / 2 - phase) + pivot.z -
-               Turn({Pitch(phase), 0, 0}).Apply(pivot).z;
+    // How much of its way back the ankle has gone at a share of that time: evenly, but for the turns at both ends.
+    double Pushed(double share) const {
+        if (share > 0.5) return 1 - Pushed(1 - share);
+        const double turn = walk["turn"] / walk["stance"];
+        return (share < turn ? share * share / (2 * turn) : share - turn / 2) / (1 - turn);
+    }
+
+    // Against the body, which halts while the ankles turn round: so the hip goes on evenly.
+    double HipForward(double phase) const {
+        const double share = 2 * phase - std::floor(2 * phase);
+        return walk["step"] * (share - Pushed(share));
     }
 
     // Where the ankle is against its place at rest.
     Vec AnkleAt(double phase) const {
-        const double stance = walk["stance"], t = (phase - stance) / (1 - stance), t2 = t * t, t3 = t2 * t;
-        if (t <= 0) return {0, Depth(phase) + kBall.y, StandingForward(phase)};
-
-        // Through the air, beginning and ending as fast as on the ground.
-        constexpr double kStep = 0.001;
-        const double from = StandingForward(stance), to = StandingForward(0);
-        const double leaving = (from - StandingForward(stance - kStep)) * (1 - stance) / kStep;
-        const double landing = (StandingForward(kStep) - to) * (1 - stance) / kStep;
-        const double forward =
-            from * (2 * t3 - 3 * t2 + 1) + leaving * (t3 - 2 * t2 + t) + to * (3 * t2 - 2 * t3) + landing * (t3 - t2);
-        const double clearance = walk["lift"] * 6.75 * t * (1 - t) * (1 - t);  // most of it early
-        return {0, Depth(phase) + kBall.y + clearance, forward};
+        const double stance = walk["stance"], landing = (0.5 - stance) / 2;
+        const double time = phase < landing ? phase + 1 : phase, since = time - landing;
+        const double back = since < stance ? Pushed(since / stance) : 1 - Smooth(stance, 1, since);
+        const double inTheAir = std::max(time - walk["off"], 0.0) / (1 + landing - walk["off"]);
+        const double clearance = walk["lift"] * std::sin(kTurn / 2 * std::pow(inTheAir, 0.6));  // most of it early
+        return {0, Depth(phase) + kBall.y + clearance, walk["ahead"] + walk["step"] * (0.5 - back)};
     }
 
     // Turns thigh, shin and foot until heel, ball and ankle lie where they should.
@@ -196,7 +201,7 @@ class Walker {
         Frame frame;
         const double side = std::cos(kTurn * phase), lean = walk["lean"], hipTurn = walk["hipTurn"];
         const double over = std::sin(kTurn * (phase - 0.06)), beat = std::cos(2 * kTurn * (phase - walk["low"]));
-        frame.hip = {walk["sway"] * over, -walk["crouch"] - walk["bounce"] * beat, 0};
+        frame.hip = {walk["sway"] * over, -walk["crouch"] - walk["bounce"] * beat, HipForward(phase)};
         frame.pose["hip"] = {lean * 0.3, -hipTurn * side, walk["hipDrop"] * over};
         PlaceFoot(frame, "l", phase);
         PlaceFoot(frame, "r", phase + 0.5);

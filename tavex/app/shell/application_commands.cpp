@@ -214,7 +214,7 @@ void TUIApp::Idle() {
         animation.ClearFrameChanged();
         ShowParameters();
     }
-    if (document->hierarchyWindow) document->hierarchyWindow->RebuildIfStale();
+    if (document->hierarchyWindow) document->hierarchyWindow->Idle();
     document->ProcessInvalidActors();
     document->ClearChangeFlags();
 }

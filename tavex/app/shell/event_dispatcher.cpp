@@ -15,6 +15,7 @@
 #include "tavex/base/arrays.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/panes/sketch_pane.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -57,7 +58,9 @@ bool CEventDispatcher::ProcessEvent() {
     if (GetEvent(event)) {
         idleTurns = 0;
         if (event.what == mouseDown && IsPlaying()) {
-            if (!gInterfaceManager || !gInterfaceManager->HandleEvent(event)) StopPlaying();
+            const bool isTaken = gInterfaceManager ? gInterfaceManager->HandleEvent(event)
+                                                   : gAnimPalette && gAnimPalette->HandleClickWhilePlaying(event);
+            if (!isTaken) StopPlaying();
             return true;
         }
         DispatchEvent(event);

@@ -122,7 +122,7 @@ void TUIDoc::Redraw() {
     if (gBatchUpdate || !mainView || !currentCamera || !rootActor) return;
     gRedrawPending = false;
     gDrawingInterrupted = false;
-    if (gJointEditor) gJointEditor->TakeSpheres();
+    if (gJointEditor) gJointEditor->UpdateSphereInverses();
     for (figure* object : figures) object->SolveChains();
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
     renderShown = antialiasedShown = false;

@@ -12,7 +12,6 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
-#include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {
@@ -139,7 +138,7 @@ void TUIDoc::EndViewDrawing() {
     drawingBuffer->SetTransferMode(0);
     const Rect frame = ToRect(mainView->GetFrame());
     drawingBuffer->CopyToPort(frame, frame);
-    if (gJointEditor && !renderShown) gJointEditor->DrawZones();
+    if (!renderShown) mainView->DrawHandles();
     mainView->PaintOverlay();
     sceneFlags &= ~uint32_t(kInterruptRequested);
     CheckInterrupt();

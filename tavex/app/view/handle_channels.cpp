@@ -7,6 +7,7 @@
 #include "tavex/app/view/handle_track_tasks.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/zone_partners.h"
@@ -271,13 +272,37 @@ void TUICurveProp::SetControlPoints(std::vector<Vector3d> points) {
     scene->Notify(cmdRedraw);
 }
 
+std::optional<Vector3> TUICurveProp::PixelOf(const Vector3d& point) const {
+    const Vector3 world = MatrixTransformPoint(ToFloat(point), displayMatrix);
+    Vector3 undivided;
+    float w = 0;
+    MatrixTransformPointsW(&world, &undivided, &w, 1, gViewMatrix);
+    if (scene->currentCamera && scene->currentCamera->IsPerspective() && w >= -0.00001f) return {};
+    return MatrixTransformPoint(world, gViewMatrix);
+}
+
+void TUICurveProp::DrawHandles() const {
+    constexpr int kHalf = 4;
+    constexpr RGBColor kBlack = {};
+    if (!path || HasFlag(kActorOff)) return;
+    for (const Vector3d& control : path->Controls()) {
+        const std::optional<Vector3> pixel = PixelOf(control);
+        if (!pixel) continue;
+        const int h = ToInt(pixel->x), v = ToInt(pixel->y);
+        const Rect box = {ToShort(v - kHalf), ToShort(h - kHalf), ToShort(v + kHalf), ToShort(h + kHalf)};
+        RGBForeColor(&kWhite);
+        PaintRect(&box);
+        RGBForeColor(&kBlack);
+        FrameRect(&box);
+    }
+}
+
 int TUICurveProp::HandleAt(Point where) const {
     constexpr float kReach = 5;
     if (!path) return -1;
     for (size_t i = 0; i < path->Controls().size(); ++i) {
-        const Vector3 world = MatrixTransformPoint(ToFloat(path->Controls()[i]), displayMatrix);
-        const Vector3 pixel = MatrixTransformPoint(world, gViewMatrix);
-        if (std::abs(pixel.x - where.h) <= kReach && std::abs(pixel.y - where.v) <= kReach) return int(i);
+        const std::optional<Vector3> pixel = PixelOf(path->Controls()[i]);
+        if (pixel && std::abs(pixel->x - where.h) <= kReach && std::abs(pixel->y - where.v) <= kReach) return int(i);
     }
     return -1;
 }
@@ -330,9 +355,9 @@ float TUICurveProp::CurveDistance(Point where) {
     float nearest = 1e24f;
     if (!path) return nearest;
     for (const CPathCurve::Sample& sample : path->Samples()) {
-        const Vector3 pixel =
-            MatrixTransformPoint(MatrixTransformPoint(ToFloat(sample.point), displayMatrix), gViewMatrix);
-        const float h = pixel.x - where.h, v = pixel.y - where.v;
+        const std::optional<Vector3> pixel = PixelOf(sample.point);
+        if (!pixel) continue;
+        const float h = pixel->x - where.h, v = pixel->y - where.v;
         nearest = std::min(nearest, h * h + v * v);
     }
     return nearest;

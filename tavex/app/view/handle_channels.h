@@ -68,6 +68,7 @@ class TUISmoothScaleChannel : public WithHandles<CSmoothScaleChannel> {
 class TUICurveProp : public curveProp {
   public:
     using curveProp::curveProp;
+    void DrawHandles() const;  // into the view's port
     bool ClickHandles(TUIPane* pane, Point where);
     bool HandleCursor(Point where) const;
     float CurveDistance(Point where);  // squared, in pixels
@@ -76,6 +77,7 @@ class TUICurveProp : public curveProp {
     void SetControlPoints(std::vector<Vector3d> points);
 
   private:
+    std::optional<Vector3> PixelOf(const Vector3d& point) const;  // none behind the camera
     int HandleAt(Point where) const;  // -1: none
     int SegmentAt(Point where, Vector3d* place) const;
 };

@@ -114,12 +114,17 @@ void TUIPane::Draw(const Rect& area) {
         RGBForeColor(&black);
         RGBBackColor(&white);
         document->drawingBuffer->CopyToPort(area, area);
-        if (gJointEditor && !document->renderShown) gJointEditor->DrawZones();
+        if (!document->renderShown) DrawHandles();
         PaintOverlay();
     } else {
         hasPicture = true;
         document->DoCommand(cmdRedraw);
     }
+}
+
+void TUIPane::DrawHandles() {
+    if (gJointEditor) gJointEditor->DrawZones();
+    if (const TUICurveProp* curve = CurrentCurve()) curve->DrawHandles();
 }
 
 bool TUIPane::IsHighlightRedraw() {

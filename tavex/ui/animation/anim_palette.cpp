@@ -39,6 +39,7 @@ enum Item : int32_t {
     kLoop = kView + 35,
     kScrubbing = kView + 36,
     kSkipFrames = kView + 50,
+    kStopAndReturnButton = kView + 53,
     kFrameRate = kView + 58,
 };
 
@@ -46,13 +47,24 @@ enum Item : int32_t {
 constexpr struct {
     int32_t button, command;
 } kDocumentCommands[] = {
-    {549, cmdToFirstFrame}, {550, cmdStepBackward}, {551, cmdStopAnimation},   {552, cmdStepForward},
-    {553, cmdToLastFrame},  {554, cmdLoopFromHere}, {555, cmdLoopToHere},      {556, cmdPlayAnimation},
-    {559, cmdKeyElement},   {560, cmdRefreshKeys},  {563, cmdToNextFigureKey}, {564, cmdToPreviousFigureKey},
-    {565, cmdUnkeyFigure},  {566, cmdKeyFigure},    {572, cmdInterpolation},   {596, cmdStopAtStart},
-    {638, cmdMuteSound},
+    {cmdFirstFrame, cmdToFirstFrame},
+    {cmdPreviousFrame, cmdStepBackward},
+    {cmdStop, cmdStopAnimation},
+    {cmdNextFrame, cmdStepForward},
+    {cmdLastFrame, cmdToLastFrame},
+    {cmdPaletteLoopStart, cmdLoopFromHere},
+    {cmdPaletteLoopEnd, cmdLoopToHere},
+    {cmdPlay, cmdPlayAnimation},
+    {cmdPaletteKeyElement, cmdKeyElement},
+    {cmdPaletteRefreshKeys, cmdRefreshKeys},
+    {cmdPaletteNextFigureKey, cmdToNextFigureKey},
+    {cmdPalettePreviousFigureKey, cmdToPreviousFigureKey},
+    {cmdPaletteUnkeyFigure, cmdUnkeyFigure},
+    {cmdPaletteKeyFigure, cmdKeyFigure},
+    {cmdPaletteInterpolation, cmdInterpolation},
+    {cmdStopAndReturn, cmdStopAtStart},
+    {cmdPaletteMute, cmdMuteSound},
 };
-constexpr int32_t kPreviousKeyButton = 557, kNextKeyButton = 558;
 
 TUIAnimController* Time() {
     TUIDoc* document = gTavex ? gTavex->document : nullptr;
@@ -92,7 +104,7 @@ void CAnimClickPicture::DoClick(Point where, int16_t modifiers, uint32_t when) {
     Prepare();
     if (name == "resizeBox") {
         LocalToGlobal(&where);
-        return Window()->Grow({.what = mouseDown, .when = when, .where = where, .modifiers = uint16_t(modifiers)});
+        return gAnimPalette->TrackResize({.what = mouseDown, .when = when, .where = where, .modifiers = uint16_t(modifiers)});
     }
     TUITimePane* timeLine = gAnimPalette->TimeLine();
     if (name == "tileSizeBox" && timeLine)
@@ -111,7 +123,7 @@ void CAnimPalette::Init(CDirectorOwner* chief) {
     if (CPane* place = Window()->Find<CPane>(kTimeLine))
         timeLine = ownTimeLine =
             place->Add<TUITimePane>(this, place->Width(), place->Height(), 0, 0, sizELASTIC, sizELASTIC);
-    if (auto* stop = Window()->Find<CPictureButton>(kStopButton)) stop->SetCommand(551, 596);
+    if (auto* stop = Window()->Find<CPictureButton>(kStopButton)) stop->SetCommand(cmdStop, cmdStopAndReturn);
     if (auto* scrubbing = Window()->Find<CCheckBox>(kScrubbing)) scrubbing->SetValue(1);
     gAnimPalette = this;
     (new CAnimPalT3)->Init(this);  // it goes with this one
@@ -211,16 +223,21 @@ void CAnimPalette::Refresh() {
             if (WindowsText(text).starts_with(rate)) rates->SetValue(item);
         }
     }
-    if (!timeLine || gAnimationPlaying) return;
+    if (!timeLine || !timeLineLive || gAnimationPlaying) return;
     const int frame = int(time.CurrentFrame());
     if (frame == shownFrame && shownElement == gCurrentActor) return;
     shownFrame = frame;
-    shownElement = gCurrentActor;
-    timeLine->FollowCurrent();
+    SelectElement(gCurrentActor);
+}
+
+void CAnimPalette::SelectElement(actor* object) {
+    shownElement = object;
+    if (timeLine && IsOpen()) timeLine->FollowCurrent();
 }
 
 void CAnimPalette::SetPlaying(bool plays) {
     if (auto* button = Window()->Find<CPictureButton>(kPlayButton)) button->SetValue(plays);
+    SetTimeLineLive(!plays);
     Refresh();
 }
 
@@ -230,6 +247,20 @@ bool CAnimPalette::UpdatesWhileScrubbing() const {
 }
 
 // ---- Commands ----
+
+bool CAnimPalette::HandleClickWhilePlaying(const EventRecord& event) {
+    WindowPtr under = nullptr;
+    if (FindWindow(event.where, &under) != inContent || under != Window()->MacWindow()) return false;
+    const Rect bounds = Window()->GetBounds();
+    const CView* hit = Window()->ViewAt(ToLong(event.where) - LongPt{bounds.top, bounds.left}, true);
+    if (!hit || (hit->id != kStopButton && hit->id != kStopAndReturnButton)) return false;
+    Window()->DispatchClick(event);
+    return true;
+}
+
+void CAnimPalette::TrackResize(const EventRecord& event) {
+    Window()->Grow(event);
+}
 
 void CAnimPalette::EndEditing() {
     if (!dynamic_cast<CStaticTextEditable*>(gGopher)) return;
@@ -248,9 +279,9 @@ void CAnimPalette::DoCommand(int32_t command, intptr_t extra) {
     }
     TUIAnimController& time = *Time();
     switch (command) {
-        case kPreviousKeyButton:
+        case cmdPreviousKey:
             return supervisor->DoCommand(time.keysOfAllElements ? cmdToPreviousFigureKey : cmdToPreviousKey);
-        case kNextKeyButton: return supervisor->DoCommand(time.keysOfAllElements ? cmdToNextFigureKey : cmdToNextKey);
+        case cmdNextKey: return supervisor->DoCommand(time.keysOfAllElements ? cmdToNextFigureKey : cmdToNextKey);
         case cmdPaletteLength: return AskLength();
         case cmdPaletteFrame: return AskFrame();
         case cmdPaletteLoop: time.loops = !time.loops; return Refresh();
@@ -266,8 +297,8 @@ void CAnimPalette::DoCommand(int32_t command, intptr_t extra) {
         case cmdNextRow:
         case cmdPreviousRow:
         case cmdLastRow: return timeLine->DoCommand(command);
-        case cmdAddKeys: return timeLine->AddKeys();
-        case cmdDeleteKeys: return timeLine->DeleteKeys();
+        case cmdAddKeys:
+        case cmdDeleteKeys: return timeLine->EditKeys(command);
         case cmdSplineKeys: return timeLine->SetInterpolation(kSplineKey);
         case cmdLinearKeys: return timeLine->SetInterpolation(kLinearKey);
         case cmdConstantKeys: return timeLine->SetInterpolation(kConstantKey);

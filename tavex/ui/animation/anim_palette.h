@@ -6,27 +6,10 @@
 #include "classlib/pictures.h"
 #include "classlib/text.h"
 #include "tavex/scene/object_ref.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 class TUITimePane;
 class actor;
-
-// What the palette's buttons send. Most stand for a command of the document.
-enum AnimPaletteCommand : int32_t {
-    cmdPaletteLength = 561,
-    cmdPaletteFrame = 562,
-    cmdPaletteLoop = 588,
-    cmdAddKeys = 594,
-    cmdDeleteKeys = 595,
-    cmdFirstRow = 597,
-    cmdNextRow = 598,
-    cmdPreviousRow = 599,
-    cmdLastRow = 600,
-    cmdPaletteSkipFrames = 610,
-    cmdSplineKeys = 616,
-    cmdLinearKeys = 617,
-    cmdBreakKeys = 618,
-    cmdConstantKeys = 644,
-};
 
 // A number that is typed over. What the program shows meanwhile waits until the typing ends.
 class CStaticTextEditable : public CIntegerText {
@@ -65,7 +48,11 @@ class CAnimPalette : public CFloatDirector {
 
     void ShowFrame();  // its number and time code, also while the animation plays
     void Refresh();    // after every change: the time line follows the current frame and element
+    void SelectElement(actor* object);  // the time line goes to its row
     void SetPlaying(bool plays);
+    void SetTimeLineLive(bool on) { timeLineLive = on; }  // off: it doesn't follow frame and element
+    bool HandleClickWhilePlaying(const EventRecord& event);  // true: it was one of the buttons that stop
+    void TrackResize(const EventRecord& event);
     bool UpdatesWhileScrubbing() const;
     void TakeLength(int32_t frameCount);  // asks before frames are lost
     void EndEditing();                    // of a number
@@ -85,6 +72,7 @@ class CAnimPalette : public CFloatDirector {
     TUITimePane* ownTimeLine = nullptr;
     int32_t shownFrame = -1;
     ObjectRef<actor> shownElement;
+    bool timeLineLive = true;
     bool isShowing = false;  // controls take over what the controller says
 };
 

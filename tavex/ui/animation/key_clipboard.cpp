@@ -141,6 +141,23 @@ void CKeyClipboard::PasteIntoChannel(CChannel* channel, CStringScanner& text) co
     for (Line line; ReadLine(text, line);) PasteLine(*channel, line, pasteStartFrame);
 }
 
+void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStringScanner& text) const {
+    text.SetPosition(0);
+    if (channels.size() == 1) return PasteIntoChannel(channels[0], text);
+    std::vector<Line> lines;
+    for (Line line; ReadLine(text, line);) lines.push_back(line);
+    const bool ofOneActor = std::ranges::all_of(lines, [&](const Line& line) { return line.actor == lines[0].actor; });
+    const bool ofOneParameter =
+        ofOneActor && std::ranges::all_of(lines, [&](const Line& line) { return line.parameter == lines[0].parameter; });
+    for (CChannel* channel : channels) {
+        for (const Line& line : lines) {
+            if (!ofOneActor && line.actor != channel->owner->internalName) continue;
+            if (ofOneParameter || FindParameter(*channel->owner, line.parameter) == channel)
+                PasteLine(*channel, line, pasteStartFrame);
+        }
+    }
+}
+
 // A single actor takes what was copied from any other.
 void CKeyClipboard::PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const {
     if (actors.GetCount() == 0) return;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 
 #include "tavex/base/pointer_list.h"
@@ -26,6 +27,8 @@ class CKeyClipboard {
 
     // Up to the end of the text, or to the first line that is none.
     void PasteIntoChannel(CChannel* channel, CStringScanner& text) const;
+    // From the start of the text. The keys of one parameter go into each channel; of several, each takes its own.
+    void PasteIntoChannels(std::span<CChannel* const> channels, CStringScanner& text) const;
     void PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const;
     void PasteIntoFigure(const figure* object, CStringScanner& text) const;  // from the start of the text
 

@@ -6,6 +6,7 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/base/dual_strings.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -75,12 +76,22 @@ void CParmGraphView::ShowSound(bool on) {
     Refresh();
 }
 
-CGraphView::Ticks CParmGraphView::TimeTicks() const {
-    const float step = std::max(1.0f, CGraphView::TimeTicks().step);
-    return {std::max(std::ceil(seenTimes.min / step) * step, 1.0f), step};
+// Each frame has a tick.
+int CParmGraphView::NextTickColumn(int column) const {
+    const float frame = std::ceil(ColumnToPosition(column + 1) - 0.001f);
+    const int next = std::max(ToInt(PositionToColumn(frame) + 0.01f), column + 1);
+    return seenTimes.Length() > 0 && next < width ? next : -1;
 }
 
 // ---- Drawing ----
+
+void CParmGraphView::DrawTimeGrid() {
+    for (int column = NextTickColumn(0); column >= 0; column = NextTickColumn(column)) DrawColumn(column, Rule::Grid);
+}
+
+void CParmGraphView::DrawAxes() {
+    DrawRow(int(ValueToRow(0)), Rule::Axis);
+}
 
 // A lane for each channel of the sound.
 void CParmGraphView::ReadSound() {
@@ -95,7 +106,7 @@ void CParmGraphView::ReadSound() {
     const int count = last < first ? 0 : clip->LoadSamples(first, last);
     const float perFrame = clip->SamplesPerSecond() / float(std::max(clip->FramesPerSecond(), 1));
     const auto sampleAt = [&](int column) {
-        return int((TimeAt(column) - 1 - float(place.startFrame + first)) * perFrame);
+        return int((ColumnToPosition(column) - 1 - float(place.startFrame + first)) * perFrame);
     };
     const int silence = clip->HasSignedSamples() ? 0 : 128;
     const float toShort = clip->HasSignedSamples() ? 1 : 256;
@@ -135,7 +146,7 @@ void CParmGraphView::DrawCurve() {
               last = std::min(int(seenTimes.max) + 1, int(values.size()) - 1);
     std::vector<FinePoint> points;
     for (int frame = first; frame <= last; ++frame) {
-        points.push_back({ColumnOf(float(frame + 1)), RowOf(values[size_t(frame)])});
+        points.push_back({PositionToColumn(float(frame + 1)), ValueToRow(values[size_t(frame)])});
         const host::COLORREF colour = ColourOf(*channel->track, std::max(frame - 1, 0));
         if (frame < last && (frame == first || colour == ColourOf(*channel->track, frame))) continue;
         DrawLine(points, FromTheme(colour));
@@ -145,12 +156,12 @@ void CParmGraphView::DrawCurve() {
 
 void CParmGraphView::DrawMarks() {
     if (!channel || values.size() < 2 || !Time()) return;
-    const int16_t line = ToShort(int(ColumnOf(float(int(Time()->CurrentFrame()) + 1))));
+    const int16_t line = ToShort(int(PositionToColumn(float(int(Time()->CurrentFrame()) + 1))));
     Fill({0, line, ToShort(height), int16_t(line + 1)}, kFrameLine);
     constexpr int kHalf = 3;
     for (const KeyRecord& key : channel->track->Keys()) {
         if (!seenTimes.Contains(float(key.frame + 1)) || key.frame >= int(values.size())) continue;
-        const int h = int(ColumnOf(float(key.frame + 1))), v = int(RowOf(values[size_t(key.frame)]));
+        const int h = int(PositionToColumn(float(key.frame + 1))), v = int(ValueToRow(values[size_t(key.frame)]));
         Fill({ToShort(v - kHalf), ToShort(h - kHalf), ToShort(v + kHalf), ToShort(h + kHalf)}, kKeyMark);
     }
 }
@@ -165,7 +176,7 @@ CParmGraphView::Frames CParmGraphView::ChosenFrames() const {
 }
 
 int CParmGraphView::FrameAt(int column) const {
-    return std::clamp(int(std::lround(TimeAt(column))) - 1, 0, std::max(int(values.size()) - 1, 0));
+    return std::clamp(int(std::lround(ColumnToPosition(column))) - 1, 0, std::max(int(values.size()) - 1, 0));
 }
 
 void CParmGraphView::KeysChanged() {
@@ -260,11 +271,11 @@ void CParmGraphView::DoClick(Point where, int16_t modifiers, uint32_t) {
         band.reset();
         if (!(modifiers & (cmdKey | optionKey))) return DragValue(where);
         EditTrack([frame](CKeyTrack& track, Frames) { track.AddKeyAtFrame(frame); });
-        DragKeysInTime(where, {frame, frame}, false);
+        DragKeysInTime(where, {frame, frame}, KeyDrag::MoveNewKey);
         return;
     }
     if (!(modifiers & shiftKey) && frame == int(Time()->CurrentFrame())) return Scrub(where);
-    const bool isInside = band && band->Contains(TimeAt(where.h));
+    const bool isInside = band && band->Contains(ColumnToPosition(where.h));
     ClickBand(where, modifiers);
     if (!band && !isInside && !(modifiers & shiftKey)) Time()->GoToFrame(frame);
 }
@@ -289,18 +300,19 @@ void CParmGraphView::DragValue(Point where) {
 }
 
 // Each step begins with the keys as they were: they end so many frames from there.
-bool CParmGraphView::DragKeysInTime(Point where, Frames frames, bool keep) {
+bool CParmGraphView::DragKeysInTime(Point where, Frames frames, KeyDrag kind) {
     const std::optional<GraphRange> bandBefore = band;
-    bool hasBegun = false;
+    bool hasBegun = kind == KeyDrag::MoveNewKey;
     int shown = 0;
     const bool hasMoved = FollowMouse(where, [&](Point now) {
-        const int offset = int(std::lround(TimeAt(now.h) - TimeAt(where.h)));
+        const int offset = int(std::lround(ColumnToPosition(now.h) - ColumnToPosition(where.h)));
         if (offset == shown) return;
         if (!hasBegun) Document()->BeginUndoStep();
         hasBegun = true;
         shown = offset;
         channel->track->RestoreKeys(false);
-        if (offset != 0) channel->MoveKeys(frames.first, frames.last, offset, keep);
+        if (kind == KeyDrag::MoveNewKey) channel->track->AddKeyAtFrame(frames.first);
+        if (offset != 0) channel->MoveKeys(frames.first, frames.last, offset, kind == KeyDrag::Copy);
         if (bandBefore)
             band = GraphRange{bandBefore->min + float(offset), bandBefore->max + float(offset)}.MovedInto(times);
         KeysChanged();
@@ -329,8 +341,8 @@ void CParmGraphView::DragKeyValues(Point where, Frames frames) {
     if (hasBegun) FinishChange(*Document());
 }
 
-bool CParmGraphView::DragBand(Point where) {
-    if (!IsKeyHeld(kKeyCommand)) return DragKeysInTime(where, ChosenFrames(), IsKeyHeld(kKeyOption));
+bool CParmGraphView::DragSelection(Point where) {
+    if (!IsKeyHeld(kKeyCommand)) return DragKeysInTime(where, ChosenFrames(), IsKeyHeld(kKeyOption) ? KeyDrag::Copy : KeyDrag::Move);
     DragKeyValues(where, ChosenFrames());
     return true;
 }
@@ -374,7 +386,7 @@ void CParmGraphView::AdjustCursor(Point where, Region** region) {
         id = kFrame;
     } else if (isShift) {
         id = kExtend;
-    } else if (band && band->Contains(TimeAt(where.h))) {
+    } else if (band && band->Contains(ColumnToPosition(where.h))) {
         id = isOption ? kBandCopy : isCommand ? kBandValues : kBand;
     }
     Cursor** cursor = id ? GetCursor(id) : nullptr;

@@ -34,13 +34,15 @@ class CParmGraphView : public CGraphView {
     void UpdateMenus() override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void AdjustCursor(Point where, struct Region** region) override;
-    Ticks TimeTicks() const override;
+    int NextTickColumn(int column) const override;
 
   protected:
+    void DrawTimeGrid() override;
+    void DrawAxes() override;
     void DrawUnderlay() override;
     void DrawCurve() override;
     void DrawMarks() override;
-    bool DragBand(Point where) override;
+    bool DragSelection(Point where) override;
 
   private:
     struct Frames {
@@ -57,7 +59,8 @@ class CParmGraphView : public CGraphView {
 
     void DragValue(Point where);
     void DragKeyValues(Point where, Frames frames);
-    bool DragKeysInTime(Point where, Frames frames, bool keep);
+    enum class KeyDrag { Move, Copy, MoveNewKey };  // the last goes on with the step of undo that made the key
+    bool DragKeysInTime(Point where, Frames frames, KeyDrag kind);
     void Scrub(Point where);
 
     struct Loudness {

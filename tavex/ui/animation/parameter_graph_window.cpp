@@ -16,6 +16,7 @@
 #include "tavex/ui/panes/float_resize_box.h"
 #include "tavex/ui/panes/sketch_pane.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/toolkit/strings.h"
 
@@ -32,15 +33,6 @@ enum Item : int32_t {
     kTimeBar,
     kButtonStrip,
     kValueBar = kView + 13,
-};
-enum Command : int32_t {
-    kLinear = 619,
-    kSpline,
-    kBreak,
-    kAddKeys,
-    kDeleteKeys,
-    kPreviousKey,
-    kNextKey,
 };
 
 std::vector<CParmGraphWindow*> windows;  // in the order in which they were opened
@@ -61,11 +53,17 @@ Point UsualPlace() {
 
 // ---- Life ----
 
+Point GraphWindowPlace() {
+    return lastPlace.value_or(UsualPlace());
+}
+
 void OpenParameterGraph(TUIDoc& document, bool another) {
     if (!gCurrentActor) return;
     if (!windows.empty() && !another) {
         windows[0]->SetActor(gCurrentActor);
-        return windows[0]->Window()->Select();
+        windows[0]->Window()->Select();
+        windows[0]->View()->BecomeGopher(true);
+        return;
     }
     auto* window = new CParmGraphWindow;
     try {
@@ -75,26 +73,12 @@ void OpenParameterGraph(TUIDoc& document, bool another) {
         throw;
     }
     window->SetActor(gCurrentActor);
-    window->OpenAt(lastPlace.value_or(UsualPlace()));
+    window->OpenAt(GraphWindowPlace());
 }
 
 void RefreshParameterGraphs() {
-    for (CParmGraphWindow* window : std::vector(windows)) {
-        if (window->View()->IsDragging()) continue;
-        if (gAnimationPlaying) {
-            window->FrameChanged();
-            continue;
-        }
-        const bool follows = window == windows[0] && gCurrentActor;
-        actor* shown = follows ? gCurrentActor.Get() : window->Actor();
-        if (shown != window->Actor()) {
-            window->SetActor(shown);
-        } else if (follows && shown->CurrentChannel() != window->View()->Channel()) {
-            window->SetChannel(shown->CurrentChannel());
-        } else {
-            window->Refresh(false);
-        }
-    }
+    if (!windows.empty()) windows[0]->FollowCurrentActor();
+    for (CParmGraphWindow* window : windows) window->IdleUpdate();
 }
 
 void CParmGraphWindow::Init(CDirectorOwner* chief) {
@@ -115,6 +99,8 @@ void CParmGraphWindow::Init(CDirectorOwner* chief) {
     auto* timeRuler = Window()->Find<CGraphGuide>(kTimeRuler);
     auto* valueRuler = Window()->Find<CGraphGuide>(kValueRuler);
     timeRuler->SetView(view);
+    timeRuler->UseIntegerLabels();
+    valueRuler->UseDecimalLabels();
     valueRuler->SetView(view);
     timeBar->SetViews(view, timeRuler);
     valueBar->SetViews(view, valueRuler);
@@ -122,9 +108,9 @@ void CParmGraphWindow::Init(CDirectorOwner* chief) {
     Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
     constexpr float kFramesAtFirst = 30;
     const float count = document ? float(document->animController->FrameCount()) : kFramesAtFirst;
-    view->SetTimes({1, count});
+    view->SetXRange({1, count});
     timeBar->SetRange({1, count});
-    timeBar->SetSeen({1, std::min(count, kFramesAtFirst)});
+    timeBar->SetVisible({1, std::min(count, kFramesAtFirst)});
     windows.push_back(this);
 }
 
@@ -132,6 +118,11 @@ void CParmGraphWindow::BuildStrips() {
     auto* titleStrip = Window()->Find<CVeskPane>(kTitleStrip);
     auto* buttonStrip = Window()->Find<CVeskPane>(kButtonStrip);
     title = &titleStrip->AddTitleBar(1, 2, [this] { Close(false); });
+    titleStrip->windowDragged = [this] {
+        const Rect place = Window()->GetBounds();
+        lastPlace = {place.top, place.left};
+        TakeKeyboard();
+    };
     constexpr int16_t kGraphNumbers = 4130;
     title->PlaceIn(CInterfaceElement::kWholeArea,
                    RectAt(8, 1, InterfaceNumber(kGraphNumbers, 2), InterfaceNumber(kGraphNumbers, 3)));
@@ -140,7 +131,9 @@ void CParmGraphWindow::BuildStrips() {
     soundButton->SetState(true);
     AddSeparator(buttons, CInterfaceElement::kWholeArea, 139, 4, 20);
     BuildInterpolationStrip(buttons, {{144, 0}});
-    buttonStrip->SetEventHandler([this](CInterfaceElement& button, const ElementClick&) { DoCommand(button.command); });
+    buttonStrip->SetEventHandler([this](CInterfaceElement& button, const ElementClick&) {
+ TakeKeyboard();
+ DoCommand(button.command); });
     buttons.showCaption = titleStrip->GetElementList().showCaption = ShowCaption;
 }
 
@@ -155,6 +148,12 @@ void CParmGraphWindow::OpenAt(Point corner) {
     int top = corner.v + before * kDown;
     if (top > bottom - kLeastRoom) top = std::max(bottom - kFromBottom, 1);
     CFloatDirector::OpenAt({int16_t(top), int16_t(std::max(corner.h + before * kRight, 1))});
+    TakeKeyboard();
+}
+
+// Keys and Close are for the graph that was opened or used last, until a click goes elsewhere.
+void CParmGraphWindow::TakeKeyboard() {
+    view->BecomeGopher(true);
 }
 
 void CParmGraphWindow::CloseWindow(CWindow*) {
@@ -162,9 +161,7 @@ void CParmGraphWindow::CloseWindow(CWindow*) {
 }
 
 bool CParmGraphWindow::Close(bool) {
-    const Rect place = Window()->GetBounds();
-    lastPlace = {place.top, place.left};
-    lastSize = {place.bottom - place.top, place.right - place.left};
+    lastSize = {Window()->Height(), Window()->Width()};
     if (document && document->firstReceiver) document->firstReceiver->BecomeGopher(true);
     delete this;
     return true;
@@ -208,21 +205,34 @@ void CParmGraphWindow::SetChannel(CChannel* shown) {
 }
 
 void CParmGraphWindow::Refresh(bool showAll) {
-    const GraphRange times{1, document ? float(document->animController->FrameCount()) : 1};
-    const bool showedAll = timeBar->Seen() == timeBar->Range();
-    view->SetTimes(times);
-    timeBar->SetRange(times);
-    if (showedAll) timeBar->SetSeen(times);
     view->ReadValues();
-    GraphRange values = view->ValueRange();
-    const GraphRange seen = valueBar->Seen();
-    if (!showAll) values = {std::min(values.min, seen.min), std::max(values.max, seen.max)};
-    valueBar->SetRange(values);
-    valueBar->SetSeen(showAll ? values : seen);
+    Rescale(showAll);
 }
 
-void CParmGraphWindow::FrameChanged() {
-    view->Refresh();
+void CParmGraphWindow::Rescale(bool showAll) {
+    const GraphRange times{1, document ? float(document->animController->FrameCount()) : 1};
+    const bool showedAll = timeBar->Visible() == timeBar->Range();
+    view->SetXRange(times);
+    timeBar->SetRange(times);
+    if (showedAll) timeBar->SetVisible(times);
+    GraphRange values = view->ValueRange();
+    const GraphRange seen = valueBar->Visible();
+    if (!showAll) values = {std::min(values.min, seen.min), std::max(values.max, seen.max)};
+    valueBar->SetRange(values);
+    valueBar->SetVisible(showAll ? values : seen);
+}
+
+void CParmGraphWindow::FollowCurrentActor() {
+    if (!gCurrentActor || view->IsDragging() || gAnimationPlaying) return;
+    if (gCurrentActor.Get() != Actor()) return SetActor(gCurrentActor);
+    if (object->CurrentChannel() != view->Channel()) SetChannel(object->CurrentChannel());
+}
+
+// While the animation plays only the line of the current frame moves.
+void CParmGraphWindow::IdleUpdate() {
+    if (view->IsDragging()) return;
+    lastSize = {Window()->Height(), Window()->Width()};
+    gAnimationPlaying ? view->Refresh() : Refresh(false);
 }
 
 void CParmGraphWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
@@ -238,20 +248,20 @@ void CParmGraphWindow::ProviderChanged(CCollaborator* provider, int32_t reason, 
 
 void CParmGraphWindow::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
-        case kLinear:
+        case cmdGraphLinear:
         case cmdLinearKeys: return view->SetInterpolation(kLinearKey);
-        case kSpline:
+        case cmdGraphSpline:
         case cmdSplineKeys: return view->SetInterpolation(kSplineKey);
         case cmdConstantKeys: return view->SetInterpolation(kConstantKey);
-        case kBreak:
+        case cmdGraphBreak:
         case cmdBreakKeys: return view->ToggleBreaks();
-        case kAddKeys:
+        case cmdGraphAddKeys:
         case cmdAddKeys: return view->AddKeys();
-        case kDeleteKeys:
+        case cmdGraphDeleteKeys:
         case cmdDeleteKeys: return view->DeleteKeys();
-        case kPreviousKey:
+        case cmdGraphPreviousKey:
         case cmdPreviousKey: return GoToKey(false);
-        case kNextKey:
+        case cmdGraphNextKey:
         case cmdNextKey: return GoToKey(true);
         case cmdGraphSound: view->ShowSound(!view->ShowsSound()); return soundButton->SetState(view->ShowsSound());
     }

@@ -24,7 +24,8 @@ class CParmGraphWindow : public CFloatDirector {
     actor* Actor() const { return object; }
     CParmGraphView* View() const { return view; }
     void Refresh(bool showAll);  // of the values, or what was seen before
-    void FrameChanged();
+    void FollowCurrentActor();   // and its current parameter
+    void IdleUpdate();
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
@@ -35,6 +36,8 @@ class CParmGraphWindow : public CFloatDirector {
 
   private:
     void BuildStrips();
+    void TakeKeyboard();
+    void Rescale(bool showAll);
     void GoToKey(bool next);
     void FillPopup();
 
@@ -51,3 +54,4 @@ class CParmGraphWindow : public CFloatDirector {
 // Of the current element. The first window takes it when there is one, unless another one is wanted.
 void OpenParameterGraph(TUIDoc& document, bool another);
 void RefreshParameterGraphs();  // after every drawing of the scene
+Point GraphWindowPlace();       // for the next one: where the user has dragged the last

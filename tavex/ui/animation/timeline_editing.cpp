@@ -77,16 +77,12 @@ void TUITimePane::EditTracks(const std::vector<CChannel*>& channels, Edit edit) 
     Refresh();
 }
 
-void TUITimePane::AddKeys() {
+void TUITimePane::EditKeys(int32_t command) {
     const Cells cells = Selection();
-    EditTracks(ChannelsToKey(),
-               [&](CChannel& channel) { channel.track->AddKeysInRange(cells.firstFrame, cells.lastFrame); });
-}
-
-void TUITimePane::DeleteKeys() {
-    const Cells cells = Selection();
-    EditTracks(ChannelsToKey(),
-               [&](CChannel& channel) { channel.track->DeleteKeysInRange(cells.firstFrame, cells.lastFrame); });
+    EditTracks(ChannelsToKey(), [&](CChannel& channel) {
+        if (command == cmdAddKeys) channel.track->AddKeysInRange(cells.firstFrame, cells.lastFrame);
+        if (command == cmdDeleteKeys) channel.track->DeleteKeysInRange(cells.firstFrame, cells.lastFrame);
+    });
 }
 
 void TUITimePane::SetInterpolation(int kind) {
@@ -122,7 +118,7 @@ void TUITimePane::Copy() {
     if (!text.empty()) CKeyClipboard::PutText(text);
 }
 
-// One parameter takes whatever was copied. Several rows find their own by the names of element and parameter.
+// Only into the chosen rows. Figures and elements find their keys by name; an open one leaves that to the rows below.
 void TUITimePane::Paste() {
     TUIDoc* document = Document();
     CStringScanner text;
@@ -130,15 +126,23 @@ void TUITimePane::Paste() {
     if (!document || Time()->IsPlaying() || cells.firstRow < 0 || !CKeyClipboard::GetText(text)) return;
     document->BeginUndoStep();
     gKeyClipboard.pasteStartFrame = cells.firstFrame;
-    const std::vector<CChannel*> channels = ChannelsIn(cells);
-    if (cells.firstRow == cells.lastRow && rows[cells.firstRow].channel) {
-        gKeyClipboard.PasteIntoChannel(channels[0], text);
-    } else {
-        PointerListOf<actor> owners;
-        for (const CChannel* channel : channels)
-            if (!owners.Contains(channel->owner)) owners.Append(channel->owner);
-        gKeyClipboard.PasteIntoActors(owners, text);
+    std::vector<CChannel*> channels;
+    PointerListOf<actor> elements;
+    ListRows();
+    for (int i = cells.firstRow; i <= cells.lastRow && i < int(rows.size()); ++i) {
+        const Row row = rows[i];
+        if (row.isOpen && i < cells.lastRow) continue;
+        if (row.channel) {
+            channels.push_back(row.channel);
+        } else if (row.object) {
+            elements.Append(row.object);
+        } else {
+            gKeyClipboard.PasteIntoFigure(row.person, text);
+        }
     }
+    gKeyClipboard.PasteIntoChannels(channels, text);
+    text.SetPosition(0);
+    gKeyClipboard.PasteIntoActors(elements, text);
     FinishChange(*document);
     Refresh();
 }
@@ -166,7 +170,7 @@ void ShowDragCursor() {
 void TUITimePane::FollowMouse(Point start, const std::function<void(Point)>& step) {
     MouseFollower([&](Point now) {
         step(now);
-        DrawNow();
+        Redraw();
     }).Run(*this, start);
 }
 
@@ -228,11 +232,11 @@ void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
         block->lastRow = std::max(block->lastRow, LastRowBelow(block->lastRow));
         return Refresh();
     }
-    ChooseCell(row, frame);
+    SetSelection(frame, row);
 }
 
-// The scene goes there. An open row stands for all that it shows.
-void TUITimePane::ChooseCell(int row, int frame) {
+// An open row stands for all that it shows.
+void TUITimePane::SetSelection(int frame, int row) {
     SelectRow(row);
     if (int(Time()->CurrentFrame()) != frame) Time()->GoToFrame(frame);
     FollowCurrent();
@@ -253,7 +257,7 @@ void TUITimePane::DragKeys(Point where, const Cells& cells) {
     InitCursor();
     const int offset = std::exchange(dragOffset, 0);
     if (offset == 0 && isDoubleClick) return supervisor->DoCommand(cmdGraph, IsKeyHeld(kKeyOption));
-    if (offset == 0) return ChooseCell(RowAt(where.v), start);
+    if (offset == 0) return SetSelection(start, RowAt(where.v));
     MoveKeys(cells, offset, !IsKeyHeld(kKeyOption));
     block = cells;
     block->firstFrame = std::max(cells.firstFrame + offset, 0);
@@ -282,7 +286,7 @@ void TUITimePane::ScrubRuler(Point where) {
         FollowCurrent();
     };
     goTo(where);
-    DrawNow();
+    Redraw();
     FollowMouse(where, goTo);
     if (hasMoved) time.GoToFrame(shown);  // also where it began: what was drawn on the way lacks the selection
 }
@@ -312,7 +316,7 @@ void TUITimePane::DragFrameBar(Point where) {
     const float at = float(where.h - bar.left) * perPixel;
     if (at < firstFrame || at > firstFrame + VisibleFrames()) firstFrame = at - VisibleFrames() / 2;
     KeepInRange();
-    DrawNow();
+    Redraw();
     const float grip = at - firstFrame;
     FollowMouse(where, [&](Point now) { firstFrame = float(now.h - bar.left) * perPixel - grip; });
 }
@@ -323,7 +327,7 @@ void TUITimePane::DragRowBar(Point where) {
     const int at = int(float(where.v - bar.top) * perPixel);
     if (at < firstRow || at > firstRow + VisibleRows()) firstRow = at - VisibleRows() / 2;
     KeepInRange();
-    DrawNow();
+    Redraw();
     const int grip = at - firstRow;
     FollowMouse(where, [&](Point now) { firstRow = int(float(now.v - bar.top) * perPixel) - grip; });
 }

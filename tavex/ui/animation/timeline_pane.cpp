@@ -258,7 +258,7 @@ void TUITimePane::DoCommand(int32_t command, intptr_t extra) {
         case cmdCut: return SysBeep(3);
         case cmdCopy: return Copy();
         case cmdPaste: return IsKeyHeld(kKeyOption) ? MoveCopied() : Paste();
-        case cmdClear: return DeleteKeys();
+        case cmdClear: return EditKeys(cmdDeleteKeys);
         case cmdFirstRow:
         case cmdNextRow:
         case cmdPreviousRow:
@@ -269,7 +269,7 @@ void TUITimePane::DoCommand(int32_t command, intptr_t extra) {
 
 void TUITimePane::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
     constexpr int16_t kKeyClear = 71;
-    if (keyCode == kKeyBackspace || keyCode == kKeyDelete || keyCode == kKeyClear) return DeleteKeys();
+    if (keyCode == kKeyBackspace || keyCode == kKeyDelete || keyCode == kKeyClear) return EditKeys(cmdDeleteKeys);
     CPane::DoKeyDown(character, keyCode, event);
 }
 

@@ -57,6 +57,7 @@ class TUITimePane : public CPane {
     void ScrollToFrame(int frame);
     void ScrollToRow(int row);
     Cells Selection();
+    void SetSelection(int frame, int row);  // the scene goes there
     void SelectCells(const Cells& cells) { block = cells; }
     void ShowTimeCodes(bool on);
     bool ShowsTimeCodes() const { return showTimeCodes; }
@@ -69,12 +70,12 @@ class TUITimePane : public CPane {
     // ---- Drawing: timeline_drawing
 
     void Draw(const Rect& area) override;
+    void Redraw() { DrawNow(); }
     RGBColor GroundColor() const override;
 
     // ---- Keys and the mouse: timeline_editing. Each edit is one step of undo.
 
-    void AddKeys();
-    void DeleteKeys();
+    void EditKeys(int32_t command);  // cmdAddKeys or cmdDeleteKeys
     void SetInterpolation(int kind);  // a KeyFlag
     void ToggleBreaks();
     void MoveKeys(const Cells& cells, int offset, bool keep);
@@ -117,7 +118,6 @@ class TUITimePane : public CPane {
     void FollowMouse(Point start, const std::function<void(Point)>& step);
     void ClickNames(Point where);
     void ClickKeys(Point where, int16_t modifiers);
-    void ChooseCell(int row, int frame);
     void DragKeys(Point where, const Cells& cells);
     void ScrubRuler(Point where);
     void DragBand(Point where, bool isSound);

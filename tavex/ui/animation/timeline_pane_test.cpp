@@ -73,7 +73,7 @@ TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
     const int first = Row("lShldr"), last = Row("lForeArm");
     ASSERT_EQ(last, first + 1);
     Choose(first, last, 5, 6);
-    pane->AddKeys();
+    pane->EditKeys(cmdAddKeys);
     pane->MoveKeys(pane->Selection(), 10, false);
     EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0, 15, 16}));
     pane->MoveKeys({first, first, 15, 16}, 4, true);
@@ -90,6 +90,23 @@ TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
     Choose(first, last, 0, 29);
     pane->DoCommand(cmdClear);
     EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0}));
+}
+
+TEST_F(TimeLine, PastesOnlyIntoTheChosenParameters) {
+    const int element = Row("lForeArm");
+    pane->ToggleRow(element);
+    const auto channel = [&](int below) { return pane->ListRows()[size_t(element + below)].channel; };
+    for (const int below : {1, 2, 3}) channel(below)->SetValueAtFrame(0.25f * float(below), 3);
+    const auto paste = [&](int lastCopied, int frame) {
+        Choose(element + 1, element + lastCopied, 3, 3);
+        pane->DoCommand(cmdCopy);
+        Choose(element + 1, element + 2, frame, frame);
+        pane->DoCommand(cmdPaste);
+        EXPECT_LT(channel(3)->track->FindKey(frame), 0);
+        return std::pair{channel(1)->ValueAtFrame(float(frame)), channel(2)->ValueAtFrame(float(frame))};
+    };
+    EXPECT_EQ(paste(1, 20), std::pair(0.25f, 0.25f)) << "the keys of one go into each";
+    EXPECT_EQ(paste(3, 25), std::pair(0.25f, 0.5f)) << "of several, each takes its own";
 }
 
 TEST_F(TimeLine, InterpolationAndBreaksReachEachTrackOnce) {

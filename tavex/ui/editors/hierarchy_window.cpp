@@ -92,6 +92,11 @@ void CHierarchyWindow::RebuildIfStale() {
     SelectObject(gCurrentActor);
 }
 
+void CHierarchyWindow::Idle() {
+    RebuildIfStale();
+    view->Idle();
+}
+
 void CHierarchyWindow::SelectObject(const CSceneElement* object) {
     view->SelectObject(object);
     UpdateButtons();
@@ -133,17 +138,25 @@ void CHierarchyWindow::UseSelectedObjects(int32_t command) {
     std::vector<actor*> objects;
     const std::function<void(actor*)> collect = [&](actor* object) {
         const bool isPart = object->IsKindOf(kBodyPartType) || object->IsKindOf(kAnyProp);
-        if (!isPart || IsDeformerPart(*object) || object->figure != top->figure) return;
+        const bool isTaken = isPart && !IsDeformerPart(*object);
+        if (command == kMakeFigure && (!isTaken || object->figure != top->figure)) return;
         // Every figure gets a root of its own.
         const bool isRoot = command == kMakeFigure && object->figure && object->figure->root == object;
-        if (object != document->rootActor && !isRoot) objects.push_back(object);
+        if (isTaken && object != document->rootActor && !isRoot) objects.push_back(object);
         for (actor* child : object->children) collect(child);
     };
     collect(top);
     if (objects.empty()) return;
-    if (command == kMakeFigure) return MakeFigureOf(*document, objects);
+    if (command == kMakeFigure) return CHierarchyBuilder(*document).Build(objects);
 
-    command == kStandardHierarchy ? ApplyStandardHierarchy(objects) : ApplyStandardGimbals(objects);
+    // Figure by figure: their parts have the same names.
+    for (std::span<actor*> rest = objects; !rest.empty();) {
+        const figure* owner = rest[0]->figure;
+        const auto others = std::ranges::stable_partition(rest, [&](actor* each) { return each->figure.Get() == owner; });
+        const std::span<actor*> parts = rest.first(rest.size() - others.size());
+        command == kStandardHierarchy ? ApplyStandardHierarchy(parts) : ApplyStandardGimbals(parts);
+        rest = rest.last(others.size());
+    }
     document->ForgetUndo();
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdEvaluateRedraw);

@@ -13,6 +13,7 @@ class CHierarchyWindow : public CFloatDirector {
     void Rebuild();
     void SceneHasChanged() { isStale = true; }
     void RebuildIfStale();  // between events, when nobody works with the rows
+    void Idle();
     void SelectObject(const CSceneElement* object);
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;

@@ -80,6 +80,23 @@ void PutSpheresAtJoint(CZoneChannel& channel) {
     channel.SetSphereMatrices(placed(channel.innerSphere.matrix), placed(channel.outerSphere.matrix), true);
 }
 
+// Without the dials of the origin, which a saved scene would keep.
+void ShowOriginMarker(actor& object, bool show) {
+    std::vector<CChannel*> hidden;
+    for (CChannel* channel : object.channels)
+        if (channel->IsHidden()) hidden.push_back(channel);
+    object.SetDisplayOrigin(show, false);
+    for (CChannel* channel : hidden) channel->SetHidden(true);
+}
+
+constexpr struct {
+    const char* name;
+    ZoneSphere CZoneChannel::*zone;
+    bool CZoneChannel::*isUsed;
+} kSpheres[] = {{"innerMatSphere", &CZoneChannel::innerSphere, &CZoneChannel::hasSphereMats},
+                {"outerMatSphere", &CZoneChannel::outerSphere, &CZoneChannel::hasSphereMats},
+                {"nullMatSphere", &CZoneChannel::nullZoneSphere, &CZoneChannel::hasNullZoneSphere}};
+
 void Redraw(actor& object) {
     object.RefreshAfterPose();
     object.scene->Notify(cmdSceneChanged);
@@ -182,7 +199,7 @@ void CJointTweak::ShowTarget() {
     const Restoring filling(isFilling, true);
     constexpr int kFirstHidden = 2, kLastHidden = 60;
     constexpr int kAlways[] = {6, 7, 10, kTargets, 24};
-    const size_t index = std::min(chosen, targets.empty() ? 0 : targets.size() - 1);
+    const size_t index = std::min(selectedEntry, targets.empty() ? 0 : targets.size() - 1);
     const Panel nothing = {{{kNothingToEdit, kNothingToEdit}}, {}};
     const Panel& panel = targets.empty() ? nothing : PanelOf(*targets[index].channel);
     for (int item = kFirstHidden; item <= kLastHidden; ++item) {
@@ -192,15 +209,35 @@ void CJointTweak::ShowTarget() {
             panel.items, [item](const auto& range) { return item >= range.first && item <= range.second; });
         if (view->IsShown() != isShown) isShown ? view->Show() : view->Hide();
     }
-    chosen = index;
-    ShowSpheres();
+    ShowMarkers();
+    UpdateZoneSpheres();
     popup->SetValue(targets.empty() ? int16_t(0) : int16_t(index + 1));
     popup->Refresh();
     ShowSettings();
 }
 
 CJointTweak::Target* CJointTweak::Shown() {
-    return edited && chosen < targets.size() && targets[chosen].channel ? &targets[chosen] : nullptr;
+    if (!edited || targets.empty()) return nullptr;
+    Target& target = targets[std::min(selectedEntry, targets.size() - 1)];
+    return target.channel ? &target : nullptr;
+}
+
+// The center's handles are the markers of the part. One that the user has asked for stays.
+void CJointTweak::ShowMarkers() {
+    const Target* target = Shown();
+    actor* wanted = target && target->channel.Get() == center.get() ? edited.Get() : nullptr;
+    if (wanted == marked.Get()) return;
+    if (marked) {
+        ShowOriginMarker(*marked, hadOriginMarker);
+        marked->SetDisplayEndPoint(false);
+    }
+    marked = wanted;
+    if (marked) {
+        hadOriginMarker = marked->showOrigin;
+        ShowOriginMarker(*marked, true);
+        marked->SetDisplayEndPoint(center->IsTerminalPart());
+    }
+    gRedrawPending = true;
 }
 
 void CJointTweak::ShowSettings() {
@@ -220,53 +257,58 @@ void CJointTweak::ShowSettings() {
 
 // ---- Spheres
 
-// While the target uses them they can be moved and scaled with the tools. They belong to the scene, and no file has
-// them.
-void CJointTweak::ShowSpheres() {
-    constexpr const char* kNames[] = {"innerMatSphere", "outerMatSphere"};
+// They belong to the scene, and no file has them.
+void CJointTweak::EnsureZoneSpheres() {
     constexpr int16_t kFirstText = 103;
-    const Target* target = Shown();
-    const bool areShown = target && target->channel->hasSphereMats && ShownZones();
     for (size_t i = 0; i < spheres.size(); ++i) {
-        Sphere& sphere = spheres[i];
-        if (!areShown) {
-            if (!sphere.handle) continue;
-            sphere.handle->SetTarget(nullptr);
-            sphere.handle->SetVisible(false);
-            sphere.handle->SetParent(sphere.handle->scene->rootActor);
-            continue;
-        }
-        if (!sphere.handle) {
-            CUniverse* scene = edited->scene;
-            CMatSphere* made = NewObject<CMatSphere>(kMatSphereType, scene);
-            made->Reset();
-            made->SetInternalName(kNames[i]);
-            made->SetDisplayName(GetIndexedString(kPartNameTexts, int16_t(kFirstText + i)));
-            made->BuildGeometry();
-            made->CreateTransformChannels();
-            made->SetFlag(kActorNeverWritten, true);
-            made->SetFlag(kActorCastsShadow, false);
-            scene->AddActor(made, false);
-            sphere.handle = made;
-        }
-        sphere.handle->SetTarget(target->channel);
-        sphere.place = i == 0 ? target->channel->innerSphere.matrix : target->channel->outerSphere.matrix;
-        sphere.handle->SetMatrix(&sphere.place);
-        sphere.handle->StoreMatrix();  // as its dials give it back
+        if (spheres[i].handle) continue;
+        CMatSphere* made = NewObject<CMatSphere>(kMatSphereType, edited->scene);
+        made->Reset();
+        made->SetInternalName(kSpheres[i].name);
+        made->SetDisplayName(GetIndexedString(kPartNameTexts, int16_t(kFirstText + i)));
+        made->BuildGeometry();
+        made->CreateTransformChannels();
+        made->SetFlag(kActorNeverWritten, true);
+        made->SetFlag(kActorCastsShadow, false);
+        edited->scene->AddActor(made, false);
+        spheres[i].handle = made;
     }
 }
 
-void CJointTweak::TakeSpheres() {
+// While the target uses them they can be moved and scaled with the tools.
+void CJointTweak::UpdateZoneSpheres() {
+    CZoneChannel* zones = ShownZones();
+    if (zones && (zones->hasSphereMats || zones->hasNullZoneSphere)) EnsureZoneSpheres();
+    for (size_t i = 0; i < spheres.size(); ++i) {
+        auto& [handle, place] = spheres[i];
+        if (!handle) continue;
+        const bool isShown = zones && zones->*kSpheres[i].isUsed;
+        handle->SetFlag(kActorHidden, !isShown);
+        handle->SetTarget(isShown ? zones : nullptr);
+        if (!isShown) {
+            handle->SetVisible(false);
+            handle->SetParent(handle->scene->rootActor);
+            continue;
+        }
+        place = (zones->*kSpheres[i].zone).matrix;
+        handle->SetMatrix(&place);
+        handle->StoreMatrix();  // as its dials give it back
+    }
+}
+
+void CJointTweak::UpdateSphereInverses() {
     const Target* target = Shown();
-    if (!target || !spheres[0].handle || !spheres[0].handle->IsActive()) return;
+    if (!target) return;
     bool hasMoved = false;
-    for (Sphere& sphere : spheres) {
-        const Matrix4 before = sphere.place;
-        if (sphere.handle) sphere.handle->StoreMatrix();
-        hasMoved |= sphere.place != before;
+    for (size_t i = 0; i < spheres.size(); ++i) {
+        auto& [handle, place] = spheres[i];
+        const Matrix4 before = place;
+        if (handle) handle->StoreMatrix();
+        if (place == before) continue;
+        (target->channel.Get()->*kSpheres[i].zone).Set(place);
+        hasMoved = true;
     }
     if (!hasMoved) return;
-    target->channel->SetSphereMatrices(spheres[0].place, spheres[1].place, true);
     target->handles->SetSettings(target->handles->GetSettings());  // new weights, on the other side, too
     target->channel->owner->SetChangedForDisplay(true);
 }
@@ -290,11 +332,11 @@ void CJointTweak::Apply() {
         joint->SetDoBulge(window->Find<CControl>(kFirstItem + kBulges)->GetValue());
     ChangeSettings(channel, *target->handles, settings);
     if (channel.hasSphereMats == hadSpheres) return;
-    ShowSpheres();
+    UpdateZoneSpheres();
     channel.owner->scene->Notify(cmdEvaluateRedraw);
 }
 
-void CJointTweak::ZeroFigure() {
+void CJointTweak::ZeroFigureRotations() {
     TUIDoc* document = gTavex->document;
     if (!document || !document->currentFigure) return;
     document->BeginUndoStep();
@@ -307,31 +349,45 @@ void CJointTweak::ZeroFigure() {
     document->DoCommand(cmdEvaluateRedraw);
 }
 
+void CJointTweak::AlignOrientation() {
+    if (!edited) return;
+    edited->OrientToJoint();
+    Redraw(*edited);
+    ShowSettings();
+}
+
 void CJointTweak::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
         case cmdApplyJoint: return Apply();
-        case cmdZeroFigure: return ZeroFigure();
-        case cmdAlignJoint:
-            if (!edited) return;
-            edited->OrientToJoint();
-            Redraw(*edited);
-            return ShowSettings();
+        case cmdZeroFigure: return ZeroFigureRotations();
+        case cmdAlignJoint: return AlignOrientation();
         default: CFloatDirector::DoCommand(command, extra);
     }
+}
+
+// What ends the typing in a field must not play the animation or step through it.
+void CJointTweak::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    if (keyCode == kKeyReturn || keyCode == kKeyEnter || keyCode == kKeyTab || keyCode == kKeyEscape) return;
+    CFloatDirector::DoKeyDown(character, keyCode, event);
 }
 
 void CJointTweak::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (isFilling) return;
     if (provider == popup && reason == kPopupChosen) {
-        chosen = size_t(*static_cast<int16_t*>(info) - 1);
+        selectedEntry = size_t(*static_cast<int16_t*>(info) - 1);
         ShowTarget();
         if (edited) edited->scene->Notify(cmdRedraw);
     } else if (provider == window->FindItem(kFirstItem + kShowZones)) {
-        ShowSpheres();
+        UpdateZoneSpheres();
         if (edited) edited->scene->Notify(cmdRedraw);
     } else if (reason == kControlChanged || reason == kTextChanged) {
         Apply();
     }
+}
+
+void CJointTweak::OpenAt(Point corner) {
+    CFloatDirector::OpenAt(corner);
+    UpdateZoneSpheres();
 }
 
 void CJointTweak::CloseWindow(CWindow* closing) {

@@ -23,35 +23,42 @@ class CJointTweak : public CFloatDirector {
     void SetActor(actor* object);  // null, a camera or a light: there is nothing to edit
     void ShowSettings();           // after a drag in the view
 
-    void TakeSpheres();  // before the view is drawn: dragged spheres change their zones
+    void UpdateSphereInverses();  // before the view is drawn: dragged spheres change their zones
     void DrawZones();    // into the view's port
     bool ClickZones(TUIPane* pane, Point where, int16_t modifiers, uint32_t when);
     bool CursorZones(Point where);
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
+    void OpenAt(Point corner) override;
     void CloseWindow(CWindow* closing) override;
 
   private:
     CZoneChannel* ShownZones();  // null while they are not shown
     void FindTargets(actor& object);
     void ShowTarget();
-    void ShowSpheres();
+    void ShowMarkers();
+    void EnsureZoneSpheres();
+    void UpdateZoneSpheres();
     void Apply();
-    void ZeroFigure();
+    void ZeroFigureRotations();
+    void AlignOrientation();
 
     struct Target;
     Target* Shown();  // null: there is nothing to edit
     ObjectRef<actor> edited;
     std::unique_ptr<TUICenterChannel> center;
     std::vector<Target> targets;
-    // The balls that limit the zones, outer and inner, and where they stood last.
+    // The balls that limit the zones (inner, outer, and the one in which nothing bends), and where they stood last.
     struct Sphere {
         ObjectRef<CMatSphere> handle;
         Matrix4 place;
     };
-    std::array<Sphere, 2> spheres;
-    size_t chosen = 0;  // stays when another part is edited
+    std::array<Sphere, 3> spheres;
+    size_t selectedEntry = 0;  // stays when another part is edited, also one with fewer targets
+    ObjectRef<actor> marked;   // shows its center and end
+    bool hadOriginMarker = false;
     CStdPopupPane* popup = nullptr;
     bool isFilling = false;
 };

@@ -4,19 +4,20 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/panes/float_resize_box.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/port_colours.h"
 
 // ---- The curve ----
 
-void CQelSplineView::SetSpline(CTensionSpline* edited) {
+void CQelSplineView::SetCurve(CTensionSpline* edited) {
     spline = edited;
     band.reset();
     curve = {};
     if (spline) curve = [this](float x) { return spline->Evaluate(x); };
-    SetTimes({0, 1});
-    SetSeenTimes({0, 1});
+    SetXRange({0, 1});
+    SetVisibleX({0, 1});
     ShowAll();
 }
 
@@ -24,11 +25,16 @@ void CQelSplineView::SetSpline(CTensionSpline* edited) {
 void CQelSplineView::ShowAll() {
     GraphRange values{0, 1};
     for (int column = 0; spline && column < width; ++column) {
-        const float value = spline->Evaluate(TimeAt(column));
+        const float value = spline->Evaluate(ColumnToPosition(column));
         values = {std::min(values.min, value), std::max(values.max, value)};
     }
     const float margin = 0.1f * values.Length();
-    SetSeenValues({values.min - margin, values.max + margin});
+    SetVisibleY({values.min - margin, values.max + margin});
+}
+
+void CQelSplineView::DrawAxes() {
+    DrawColumn((width - 1) / 2, Rule::Grid);
+    for (const float value : {0.0f, 1.0f}) DrawRow(int(ValueToRow(value)), Rule::Axis);
 }
 
 void CQelSplineView::DrawMarks() {
@@ -36,7 +42,7 @@ void CQelSplineView::DrawMarks() {
     float x, y;
     for (int32_t point = 1; spline && point <= spline->KeyCount(); ++point) {
         if (!spline->GetKey(point, x, y)) continue;
-        const int h = int(ColumnOf(x)), v = int(RowOf(y));
+        const int h = int(PositionToColumn(x)), v = int(ValueToRow(y));
         Fill({ToShort(v - kHalf), ToShort(h - kHalf), ToShort(v + kHalf), ToShort(h + kHalf)},
              host::look::kTextOnAccent);
     }
@@ -53,7 +59,7 @@ void CQelSplineView::DoClick(Point where, int16_t modifiers, uint32_t) {
 void CQelSplineView::DragPoint(Point where) {
     constexpr float kNear = 3;
     spline->SetTolerance(kNear / float(std::max(width - 1, 1)));
-    float x = TimeAt(where.h), y = spline->Evaluate(x);
+    float x = ColumnToPosition(where.h), y = spline->Evaluate(x);
     int32_t point = spline->KeyNear(x, y, true);
     if (!point) point = spline->AddKey(x, y);
     const float start = y, perPixel = ValuePerPixel();
@@ -65,7 +71,7 @@ void CQelSplineView::DragPoint(Point where) {
     ShowAll();
 }
 
-void CQelSplineView::DeletePoints() {
+void CQelSplineView::DeleteSelectedPoints() {
     if (!spline || !band) return;
     float x, y;
     for (int32_t point = spline->KeyCount() - 1; point >= 2; --point)
@@ -76,7 +82,7 @@ void CQelSplineView::DeletePoints() {
 }
 
 void CQelSplineView::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
-    if (keyCode == kKeyBackspace || keyCode == kKeyDelete) return DeletePoints();
+    if (keyCode == kKeyBackspace || keyCode == kKeyDelete) return DeleteSelectedPoints();
     CGraphView::DoKeyDown(character, keyCode, event);
 }
 
@@ -91,7 +97,7 @@ void EditFalloff(TUIDoc& document, CZoneProp& zone) {
         delete window;
         throw;
     }
-    window->Window()->Show();
+    window->OpenAt(GraphWindowPlace());
 }
 
 void CQelSplineWindow::Init(TUIDoc& shown, CZoneProp& edited) {
@@ -105,7 +111,7 @@ void CQelSplineWindow::Init(TUIDoc& shown, CZoneProp& edited) {
     view = Window()->Find<CQelSplineView>(kCurve);
     view->AddDependent(this);
     zone = &edited;
-    view->SetSpline(&zone->falloffCurve);
+    view->SetCurve(&zone->falloffCurve);
     zone->onDestroyed = [this] {  // maybe with the whole document
         zone = nullptr;
         delete this;

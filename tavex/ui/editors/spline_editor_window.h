@@ -15,13 +15,14 @@ class CQelSplineView : public CGraphView {
   public:
     CQelSplineView() { canBeGopher = true; }
 
-    void SetSpline(CTensionSpline* edited);  // null: it is gone
-    void DeletePoints();                     // those in the band, but for the first and the last
+    void SetCurve(CTensionSpline* edited);  // null: it is gone
+    void DeleteSelectedPoints();                     // those in the band, but for the first and the last
 
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
 
   protected:
+    void DrawAxes() override;
     void DrawMarks() override;
 
   private:

@@ -8,7 +8,6 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
-#include "tavex/interchange/figure_builder.h"
 #include "tavex/interchange/standard_hierarchy.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/dialogs/name_prompts.h"
@@ -40,9 +39,10 @@ std::string StandardFile(const char* name) {
     return GetIndexedString(kFolderTexts, kScripts) + name;
 }
 
-// The new figure shows itself in the scene and in the library.
-void SaveAndShow(TUIDoc& document, CFigureBuilder& builder) {
-    const std::string path = SaveNewFigure(document, builder);
+}  // namespace
+
+void CHierarchyBuilder::WriteFigureFile() {
+    const std::string path = WriteFiles();
     if (path.empty()) return;
     AddFigureFile(document, path);
     if (gServices.savePreview) gServices.savePreview(ProgramFilePath(path));
@@ -50,9 +50,7 @@ void SaveAndShow(TUIDoc& document, CFigureBuilder& builder) {
         {LibraryKind::Figure, GetIndexedString(kFileNameTexts, kNewFigures), path.substr(path.rfind(':') + 1)});
 }
 
-}  // namespace
-
-std::string SaveNewFigure(TUIDoc& document, CFigureBuilder& builder) {
+std::string CHierarchyBuilder::WriteFiles() {
     const std::string subFolder = GetIndexedString(kFileNameTexts, kNewFigures);
     if (!HasFolder(LibraryPath(kFigureLibrary, "", subFolder))) return {};
 
@@ -63,37 +61,37 @@ std::string SaveNewFigure(TUIDoc& document, CFigureBuilder& builder) {
         if (!host::FileExists(ProgramFilePath(path).c_str())) break;
         CallAlertHook(AlertKind::Caution, kFigureExistsAlert);
     }
-    if (!builder.ObjText().empty()) {
+    if (!ObjText().empty()) {
         const std::string folder = GetIndexedString(kFolderTexts, kConvertedMeshes);
         const std::string mesh = folder + SetPathExtension(name, "obj");
-        if (!HasFolder(folder) || !WriteNewFile(mesh, builder.ObjText())) return {};
-        builder.SetGeometryFile(mesh);
+        if (!HasFolder(folder) || !WriteNewFile(mesh, ObjText())) return {};
+        SetGeometryFile(mesh);
     }
-    return WriteNewFile(path, builder.FigureText()) ? path : std::string();
+    return WriteNewFile(path, FigureText()) ? path : std::string();
 }
 
-void ConvertHierarchyFile(TUIDoc& document) {
+bool CHierarchyBuilder::ConvertHierarchyFile() {
     CFileChooser chooser({'THI '});
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile()) return false;
     const std::string& path = chooser.ChosenPath();
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(host::OpenStream(path.c_str(), "r"), std::fclose);
     if (!file) {
         ShowWarningText(MessageText(kHierarchyNotRead, path));
-        return;
+        return false;
     }
-    CFigureBuilder builder;
-    {
-        CTavexStatusBar status(document.Window());
-        status.SetText("Hierarchy Conversion");
-        const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
-        if (builder.ReadHierarchyFile(file.get(), progress) != 0) return;
-    }
-    SaveAndShow(document, builder);
+    CTavexStatusBar status(document.Window());
+    status.SetText(" Hierarchy Conversion  ");
+    const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
+    return ReadHierarchyFile(file.get(), progress) == 0;
 }
 
-void MakeFigureOf(TUIDoc& document, std::span<actor* const> actors) {
-    CFigureBuilder builder;
-    if (builder.BuildFromActors(actors) == 0) SaveAndShow(document, builder);
+void CHierarchyBuilder::Build(std::span<actor* const> actors) {
+    if (BuildFromActors(actors) == 0) WriteFigureFile();
+}
+
+void ConvertHierarchyFile(TUIDoc& document) {
+    CHierarchyBuilder builder(document);
+    if (builder.ConvertHierarchyFile()) builder.WriteFigureFile();
 }
 
 void ApplyStandardHierarchy(std::span<actor* const> actors) {

@@ -5,16 +5,27 @@
 #include <span>
 #include <string>
 
-class actor;
-class CFigureBuilder;
+#include "tavex/interchange/figure_builder.h"
+
 class TUIDoc;
 
-void ConvertHierarchyFile(TUIDoc& document);
-void MakeFigureOf(TUIDoc& document, std::span<actor* const> actors);
+class CHierarchyBuilder : public CFigureBuilder {
+  public:
+    explicit CHierarchyBuilder(TUIDoc& document) : document(document) {}
 
-// Asks for a name until it is free. The figure file and, where the parts share a mesh, its OBJ file are written. The
-// path, as scenes name files; empty when the user cancelled or was told what went wrong.
-std::string SaveNewFigure(TUIDoc& document, CFigureBuilder& builder);
+    bool ConvertHierarchyFile();  // asks for one and reads it
+    // Asks for a name until it is free. The figure file and, where the parts share a mesh, its OBJ file are written;
+    // the new figure shows itself in the scene and in the library.
+    void WriteFigureFile();
+    void Build(std::span<actor* const> actors);  // and writes it
+
+  private:
+    std::string WriteFiles();  // the path, as scenes name files; empty when the user cancelled or was told why not
+
+    TUIDoc& document;
+};
+
+void ConvertHierarchyFile(TUIDoc& document);  // the command: reads and writes
 
 void ApplyStandardHierarchy(std::span<actor* const> actors);
 void ApplyStandardGimbals(std::span<actor* const> actors);

@@ -4,6 +4,7 @@
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "tavex/base/safe_numbers.h"
+#include "tavex/fileformat/locale_numbers.h"
 #include "tavex/ui/support/mouse_follower.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_colours.h"
@@ -15,29 +16,8 @@ using host::look::Colour;
 constexpr host::COLORREF kGround = host::look::kSunken, kGrid = Colour(0x2B2B2B), kZeroLine = Colour(0x5A5A5A),
                          kBand = Colour(0x24444A), kCurve = Colour(0x63B56B);
 
-// 1, 2 or 5 times a power of ten, so that ticks stand at least so many pixels apart.
-float StepFor(float length, int pixels, int leastGap) {
-    const float least = length * float(leastGap) / float(std::max(pixels, 1));
-    const float power = std::pow(10.0f, std::floor(std::log10(std::max(least, 1e-6f))));
-    for (const float factor : {1.0f, 2.0f, 5.0f})
-        if (power * factor >= least) return power * factor;
-    return power * 10;
-}
-
-std::string Label(float number, float step) {
-    const int decimals = std::clamp(-int(std::floor(std::log10(step) + 0.001f)), 0, 4);
-    char text[32];
-    std::snprintf(text, sizeof text, "%.*f", decimals, number == 0 ? 0.0 : double(number));
-    return text;
-}
-
-// Counted, as a small step no longer moves a large number.
-std::vector<float> Steps(float first, float last, float step) {
-    constexpr int kMost = 1000;
-    std::vector<float> numbers;
-    for (int i = 0; i < kMost && first + float(i) * step <= last; ++i) numbers.push_back(first + float(i) * step);
-    return numbers;
-}
+constexpr int kGridGap = 10, kLabelGap = 20;  // pixels
+constexpr float kFarthest = 30000;
 
 }  // namespace
 
@@ -50,12 +30,12 @@ GraphRange GraphRange::MovedInto(const GraphRange& whole) const {
 
 // ---- The view ----
 
-void CGraphView::SetSeenTimes(const GraphRange& seen) {
+void CGraphView::SetVisibleX(const GraphRange& seen) {
     seenTimes = {std::max(seen.min, times.min), std::min(seen.max, times.max)};
     Refresh();
 }
 
-void CGraphView::SetSeenValues(const GraphRange& seen) {
+void CGraphView::SetVisibleY(const GraphRange& seen) {
     seenValues = seen;
     Refresh();
 }
@@ -65,30 +45,22 @@ void CGraphView::SetBand(std::optional<GraphRange> chosen) {
     Refresh();
 }
 
-float CGraphView::TimeAt(int column) const {
+float CGraphView::ColumnToPosition(int column) const {
     return seenTimes.min + float(column) / float(std::max(width - 1, 1)) * seenTimes.Length();
 }
 
-float CGraphView::ColumnOf(float time) const {
+float CGraphView::PositionToColumn(float time) const {
     if (seenTimes.Length() <= 0) return 0;
-    return (time - seenTimes.min) / seenTimes.Length() * float(width - 1);
+    return Bounded((time - seenTimes.min) / seenTimes.Length() * float(width - 1), kFarthest);
 }
 
-float CGraphView::RowOf(float value) const {
+float CGraphView::ValueToRow(float value) const {
     if (seenValues.Length() <= 0) return float(height) / 2;
-    return float(height) - (value - seenValues.min) / seenValues.Length() * float(height);
+    return Bounded(float(height) - (value - seenValues.min) / seenValues.Length() * float(height), kFarthest);
 }
 
-CGraphView::Ticks CGraphView::TimeTicks() const {
-    constexpr int kGap = 50;
-    const float step = StepFor(seenTimes.Length(), width, kGap);
-    return {std::ceil(seenTimes.min / step) * step, step};
-}
-
-CGraphView::Ticks CGraphView::ValueTicks() const {
-    constexpr int kGap = 24;
-    const float step = StepFor(seenValues.Length(), height, kGap);
-    return {std::ceil(seenValues.min / step) * step, step};
+int CGraphView::NextTickColumn(int column) const {
+    return column + kLabelGap < width ? column + kLabelGap : -1;
 }
 
 RGBColor CGraphView::GroundColor() const {
@@ -101,28 +73,42 @@ void CGraphView::Draw(const Rect&) {
     Fill(frame, kGround);
     if (band) {
         const GraphRange chosen = band->Ordered();
-        const auto edge = [&](float time) { return ToShort(int(std::clamp(ColumnOf(time), -1.0f, float(width) + 1))); };
+        const auto edge = [&](float time) { return ToShort(int(std::clamp(PositionToColumn(time), -1.0f, float(width) + 1))); };
         Fill({frame.top, edge(chosen.min), frame.bottom, int16_t(edge(chosen.max) + 1)}, kBand);
     }
-    const Ticks columns = TimeTicks(), lines = ValueTicks();
-    for (const float time : Steps(columns.first, seenTimes.max, columns.step)) {
-        const int16_t h = ToShort(ToInt(ColumnOf(time)));
-        Fill({frame.top, h, frame.bottom, int16_t(h + 1)}, kGrid);
-    }
-    for (const float value : Steps(lines.first, seenValues.max, lines.step)) {
-        const int16_t v = ToShort(ToInt(RowOf(value)));
-        const bool isZero = std::abs(value) < lines.step / 2;
-        Fill({v, frame.left, int16_t(v + 1), frame.right}, isZero ? kZeroLine : kGrid);
-    }
+    DrawValueGrid();
+    DrawTimeGrid();
+    DrawAxes();
     DrawUnderlay();
     if (curve) DrawCurve();
     DrawMarks();
     SetPenColour(host::look::kText);
 }
 
+void CGraphView::DrawColumn(int column, Rule rule) {
+    Fill({0, ToShort(column), ToShort(height), ToShort(column + 1)}, rule == Rule::Grid ? kGrid : kZeroLine);
+}
+
+void CGraphView::DrawRow(int row, Rule rule) {
+    Fill({ToShort(row), 0, ToShort(row + 1), ToShort(width)}, rule == Rule::Grid ? kGrid : kZeroLine);
+}
+
+void CGraphView::DrawValueGrid() {
+    for (int row = int(ValueToRow(0)) % kGridGap; row < height; row += kGridGap) DrawRow(row, Rule::Grid);
+}
+
+void CGraphView::DrawTimeGrid() {
+    for (int column = (width - 1) / 2 % kGridGap; column < width; column += kGridGap) DrawColumn(column, Rule::Grid);
+}
+
+void CGraphView::DrawAxes() {
+    DrawRow(int(ValueToRow(0)), Rule::Axis);
+    DrawColumn((width - 1) / 2, Rule::Axis);
+}
+
 void CGraphView::DrawCurve() {
     std::vector<FinePoint> points;
-    for (int column = 0; column < width; ++column) points.push_back({float(column), RowOf(curve(TimeAt(column)))});
+    for (int column = 0; column < width; ++column) points.push_back({float(column), ValueToRow(curve(ColumnToPosition(column)))});
     DrawLine(points, FromTheme(kCurve));
 }
 
@@ -136,7 +122,7 @@ void CGraphView::DrawLine(const std::vector<FinePoint>& points, RGBColor colour)
 
 bool CGraphView::IsOnCurve(Point where) const {
     constexpr float kNear = 3.5f;
-    return curve && std::abs(RowOf(curve(TimeAt(where.h))) - float(where.v)) <= kNear;
+    return curve && std::abs(ValueToRow(curve(ColumnToPosition(where.h))) - float(where.v)) <= kNear;
 }
 
 bool CGraphView::FollowMouse(Point start, const std::function<void(Point)>& step) {
@@ -153,41 +139,41 @@ void CGraphView::ScrollToMouse(Point now) {
     if (now.h >= width) timeBar->ScrollBy(now.h - width + 1);
 }
 
-bool CGraphView::DragNewBand(Point where) {
-    const float start = TimeAt(where.h);
+bool CGraphView::TrackNewSelection(Point where) {
+    const float start = ColumnToPosition(where.h);
     return FollowMouse(where, [&](Point now) {
         ScrollToMouse(now);
-        band = GraphRange{start, std::clamp(TimeAt(now.h), times.min, times.max)}.Ordered();
+        band = GraphRange{start, std::clamp(ColumnToPosition(now.h), times.min, times.max)}.Ordered();
     });
 }
 
-bool CGraphView::ExtendBand(Point where) {
-    const float pressed = TimeAt(where.h);
+bool CGraphView::ExtendSelection(Point where) {
+    const float pressed = ColumnToPosition(where.h);
     if (!band) band = {pressed, pressed};
     const float kept = pressed < (band->min + band->max) / 2 ? band->max : band->min;
     band = GraphRange{kept, pressed}.Ordered();
     DrawNow();
     return FollowMouse(where, [&](Point now) {
         ScrollToMouse(now);
-        band = GraphRange{kept, std::clamp(TimeAt(now.h), times.min, times.max)}.Ordered();
+        band = GraphRange{kept, std::clamp(ColumnToPosition(now.h), times.min, times.max)}.Ordered();
     });
 }
 
-bool CGraphView::DragBand(Point where) {
+bool CGraphView::DragSelection(Point where) {
     const GraphRange before = *band;
-    const float start = TimeAt(where.h);
+    const float start = ColumnToPosition(where.h);
     return FollowMouse(where, [&](Point now) {
         ScrollToMouse(now);
-        const float way = TimeAt(now.h) - start;
+        const float way = ColumnToPosition(now.h) - start;
         band = GraphRange{before.min + way, before.max + way}.MovedInto(times);
     });
 }
 
 void CGraphView::ClickBand(Point where, int16_t modifiers) {
-    const bool isInside = band && band->Contains(TimeAt(where.h));
+    const bool isInside = band && band->Contains(ColumnToPosition(where.h));
     const bool extends = modifiers & shiftKey;
     if (!isInside && !extends) band.reset();
-    const bool hasMoved = extends ? ExtendBand(where) : isInside ? DragBand(where) : DragNewBand(where);
+    const bool hasMoved = extends ? ExtendSelection(where) : isInside ? DragSelection(where) : TrackNewSelection(where);
     if (!hasMoved && !extends) band.reset();
     Refresh();
 }
@@ -212,22 +198,32 @@ void CGraphGuide::Draw(const Rect&) {
     TextSize(kTextSize);
     TextFace(0);
     SetPenColour(host::look::kTextSecondary);
-    const GraphRange& seen = isVertical ? view->SeenValues() : view->SeenTimes();
-    const auto [first, step] = isVertical ? view->ValueTicks() : view->TimeTicks();
-    for (const float number : Steps(first, seen.max, step)) {
-        const ToolboxText label(Label(number, step));
-        const int16_t textWidth = StringWidth(label);
-        if (isVertical) {
-            const int v = ToInt(view->RowOf(number)) + 4;
-            if (v < kTextSize - 2 || v > frame.bottom) continue;
-            MoveTo(int16_t(frame.right - textWidth - 6), ToShort(v));
-        } else {
-            const int h = ToInt(view->ColumnOf(number)) - textWidth / 2;
-            MoveTo(ToShort(std::clamp<int>(h, 0, std::max(0, frame.right - textWidth))), int16_t(frame.bottom - 4));
-        }
-        DrawString(label);
-    }
+    isVertical ? DrawValues() : DrawTimes();
     SetPenColour(host::look::kText);
+}
+
+void CGraphGuide::DrawLabel(float number, int h, int v) const {
+    constexpr int16_t kThreeDecimals = 3;
+    MoveTo(ToShort(h), ToShort(v));
+    DrawString(ToolboxText(hasDecimals ? FormatLocalNumber(number, kThreeDecimals)
+                                       : std::to_string(ToInt(isVertical ? number : number + 0.49f))));
+}
+
+// From the middle row up and down.
+void CGraphGuide::DrawValues() const {
+    constexpr int kMargin = 10;
+    const GraphRange& seen = view->GetVisibleY();
+    for (int row = height / 2 % kLabelGap; row < height - kMargin; row += kLabelGap)
+        if (row > kMargin) DrawLabel((1 - float(row) / float(height)) * seen.Length() + seen.min, 2, row + 4);
+}
+
+void CGraphGuide::DrawTimes() const {
+    constexpr int kLeastGap = 29;
+    for (int tick = 0, labelled = -kLeastGap; tick >= 0; tick = view->NextTickColumn(tick)) {
+        if (tick < labelled + kLeastGap) continue;
+        DrawLabel(view->ColumnToPosition(tick), std::max(tick - 3, 0), height - 4);
+        labelled = tick;
+    }
 }
 
 // ---- Bars ----
@@ -247,18 +243,18 @@ void CGraphSizer::SetRange(GraphRange newRange) {
     if (isVertical && newRange.min == newRange.max) newRange = {newRange.min - kLeast, newRange.max + kLeast};
     if (newRange == range) return;
     range = newRange;
-    SetSeen(seen.MovedInto(range));
+    SetVisible(seen.MovedInto(range));
 }
 
-void CGraphSizer::SetSeen(const GraphRange& newSeen) {
+void CGraphSizer::SetVisible(const GraphRange& newSeen) {
     seen = {std::clamp(newSeen.min, range.min, range.max), std::clamp(newSeen.max, range.min, range.max)};
-    if (view) isVertical ? view->SetSeenValues(seen) : view->SetSeenTimes(seen);
+    if (view) isVertical ? view->SetVisibleY(seen) : view->SetVisibleX(seen);
     if (guide) guide->Refresh();
     Refresh();
 }
 
 void CGraphSizer::Change(const GraphRange& newSeen) {
-    SetSeen(newSeen);
+    SetVisible(newSeen);
     if (view) view->DrawNow();
     if (guide) guide->DrawNow();
     DrawNow();
@@ -279,7 +275,7 @@ bool CGraphSizer::DoWheel(int notches) {
 int CGraphSizer::PlaceOf(float value) const {
     if (range.Length() <= 0) return 0;
     const float part = (value - range.min) / range.Length();
-    return int(std::lround((isVertical ? 1 - part : part) * float(Extent())));
+    return ToInt(std::round((isVertical ? 1 - part : part) * float(Extent())));
 }
 
 void CGraphSizer::Draw(const Rect&) {

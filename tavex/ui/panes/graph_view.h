@@ -26,25 +26,21 @@ class CGraphView : public CPane {
     CGraphView() { wantsClicks = true; }
 
     // Times are counted as the owner likes. Without a curve there is a grid.
-    void SetCurve(std::function<float(float time)> function) { curve = std::move(function); }
-    void SetTimes(const GraphRange& whole) { times = whole; }
-    void SetSeenTimes(const GraphRange& seen);
-    void SetSeenValues(const GraphRange& seen);
+    void SetCurveFunction(std::function<float(float time)> function) { curve = std::move(function); }
+    void SetXRange(const GraphRange& whole) { times = whole; }
+    void SetVisibleX(const GraphRange& seen);
+    void SetVisibleY(const GraphRange& seen);
     void SetTimeBar(CGraphSizer* bar) { timeBar = bar; }  // scrolls when a band is dragged over the edge
-    const GraphRange& SeenTimes() const { return seenTimes; }
-    const GraphRange& SeenValues() const { return seenValues; }
+    const GraphRange& GetVisibleX() const { return seenTimes; }
+    const GraphRange& GetVisibleY() const { return seenValues; }
 
-    float TimeAt(int column) const;
-    float ColumnOf(float time) const;
-    float RowOf(float value) const;
+    // Positions are times. Columns and rows of what lies far outside the frame stay within what can be drawn.
+    float ColumnToPosition(int column) const;
+    float PositionToColumn(float time) const;
+    float ValueToRow(float value) const;
     float ValuePerPixel() const { return seenValues.Length() / float(std::max(height, 1)); }
 
-    // Where lines and labels stand.
-    struct Ticks {
-        float first, step;
-    };
-    virtual Ticks TimeTicks() const;
-    Ticks ValueTicks() const;
+    virtual int NextTickColumn(int column) const;  // where the ruler may have its next label; -1: nowhere
 
     const std::optional<GraphRange>& Band() const { return band; }
     void SetBand(std::optional<GraphRange> chosen);
@@ -54,16 +50,21 @@ class CGraphView : public CPane {
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
 
   protected:
+    virtual void DrawTimeGrid();
+    virtual void DrawAxes();
     virtual void DrawUnderlay() {}  // behind the curve
     virtual void DrawCurve();
     virtual void DrawMarks() {}  // on top of it
+    enum class Rule { Grid, Axis };
+    void DrawColumn(int column, Rule rule);
+    void DrawRow(int row, Rule rule);
     void DrawLine(const std::vector<FinePoint>& points, RGBColor colour);
 
     bool IsOnCurve(Point where) const;
     // A band is begun, one of its ends moves, or all of it. False: the mouse was released where it was pressed.
-    bool DragNewBand(Point where);
-    bool ExtendBand(Point where);
-    virtual bool DragBand(Point where);
+    bool TrackNewSelection(Point where);
+    bool ExtendSelection(Point where);
+    virtual bool DragSelection(Point where);
     void ClickBand(Point where, int16_t modifiers);
 
     bool FollowMouse(Point start, const std::function<void(Point)>& step);
@@ -73,6 +74,7 @@ class CGraphView : public CPane {
     std::optional<GraphRange> band;
 
   private:
+    void DrawValueGrid();
     void ScrollToMouse(Point now);
 
     CGraphSizer* timeBar = nullptr;
@@ -83,10 +85,16 @@ class CGraphGuide : public CPane {
   public:
     void ReadView(const ViewItem& item) override;
     void SetView(const CGraphView* followed) { view = followed; }
+    void UseIntegerLabels() { hasDecimals = false; }
+    void UseDecimalLabels() { hasDecimals = true; }
     void Draw(const Rect& area) override;
 
   private:
-    bool isVertical = false;
+    void DrawLabel(float number, int h, int v) const;
+    void DrawValues() const;
+    void DrawTimes() const;
+
+    bool isVertical = false, hasDecimals = false;
     const CGraphView* view = nullptr;
 };
 
@@ -98,9 +106,9 @@ class CGraphSizer : public CPane {
     void SetViews(CGraphView* shown, CGraphGuide* beside);
 
     void SetRange(GraphRange newRange);  // what is seen stays as far as it still lies inside
-    void SetSeen(const GraphRange& newSeen);
+    void SetVisible(const GraphRange& newSeen);
     const GraphRange& Range() const { return range; }
-    const GraphRange& Seen() const { return seen; }
+    const GraphRange& Visible() const { return seen; }
     void ScrollBy(int pixels);
     bool DoWheel(int notches) override;
 

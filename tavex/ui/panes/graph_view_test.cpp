@@ -23,9 +23,9 @@ TEST(GraphSizer, KeepsWhatIsSeenInsideItsRange) {
     for (const auto& each : cases) {
         CGraphSizer bar;
         bar.SetRange(each.range);
-        bar.SetSeen(each.seen);
+        bar.SetVisible(each.seen);
         bar.SetRange(each.newRange);
-        EXPECT_EQ(bar.Seen(), each.expected) << each.what;
+        EXPECT_EQ(bar.Visible(), each.expected) << each.what;
     }
 }
 
@@ -58,6 +58,24 @@ TEST_F(ParameterGraph, EditsTheKeysOfItsBand) {
     window->Close(false);
 }
 
+TEST_F(ParameterGraph, DrawsValuesThatHaveRunAwayAndAnswersClose) {
+    document->animController->SetFrameCount(30, false, true);
+    document->SelectActor(Part("hip"), false);
+    CChannel* place = Part("hip")->FindChannelById(kTranslateXId);
+    Part("hip")->SetCurrentChannel(place);
+    const size_t before = document->Directors().size();
+    document->DoCommand(cmdGraph);
+    auto* window = static_cast<CParmGraphWindow*>(document->Directors().back());
+    place->SetValueAtFrame(2e6f, 10);
+    for (const bool showAll : {false, true}) {
+        window->Refresh(showAll);
+        window->View()->DrawNow();
+    }
+    gGopher->DoCommand(cmdClose);
+    ASSERT_EQ(gTavex->document, document);
+    EXPECT_EQ(document->Directors().size(), before);
+}
+
 struct FalloffEditor : OpenProgram {};
 
 TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
@@ -78,7 +96,7 @@ TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
     zone->falloffCurve.AddKey(0.5f, 0.9f);
     ASSERT_GT(zone->falloffCurve.KeyCount(), 2);
     view->SetBand(GraphRange{0, 1});
-    view->DeletePoints();
+    view->DeleteSelectedPoints();
     EXPECT_EQ(zone->falloffCurve.KeyCount(), 2);
     document->SelectActor(zone, false);
     document->DeleteCurrentActor(false);

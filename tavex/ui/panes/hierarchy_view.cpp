@@ -328,6 +328,7 @@ class RowDragTask : public CMouseTask {
 };
 
 void CHierarchyView::DoClick(Point where, int16_t modifiers, uint32_t) {
+    nameClick.reset();
     const int row = RowAt(where);
     if (row < 0) return;
     const Places places = PlacesOf(rows[row]);
@@ -338,7 +339,7 @@ void CHierarchyView::DoClick(Point where, int16_t modifiers, uint32_t) {
     if (isOn(places.eye)) return ToggleHidden(row, withBelow);
     if (!(options & (kRowsSelect | kRowsDrag))) return;
 
-    const bool wasSelected = std::exchange(selected, row) == row;
+    selected = row;
     DrawNow();
     if (options & kRowsDrag && gClicks < 2) {
         RowDragTask drag(*this, row);
@@ -351,18 +352,25 @@ void CHierarchyView::DoClick(Point where, int16_t modifiers, uint32_t) {
     if (options & kSelectionIsCurrent) MakeCurrent(rows[row]);
     if (gClicks > 1 && options & kDoubleClickOpens) return BroadcastChange(kRowOpened, nullptr);
 
-    // A pointer that rests on the name of the chosen row wants to change it.
-    if (wasSelected && options & kNamesEdit && where.h >= places.name && gClicks < 2) {
-        constexpr uint32_t kRest = 40;
-        const uint32_t end = TickCount() + kRest;
-        EventRecord event;
-        while (TickCount() < end)
-            if (EventAvail(mDownMask | keyDownMask, &event)) return;
-        const int top = where.v / kRowHeight * kRowHeight;
-        return Rename(rows[row], {int16_t(top), int16_t(places.name), int16_t(top + kRowHeight), 0});
-    }
+    constexpr uint32_t kRest = 60;
+    if (options & kNamesEdit && where.h >= places.name && gClicks < 2) nameClick = NameClick{where, TickCount() + kRest};
     bool isSelected = true;
     BroadcastChange(kRowSelected, &isSelected);
+}
+
+void CHierarchyView::Idle() {
+    constexpr int kNear = 2;
+    if (!nameClick) return;
+    gSleepTime = 1;
+    if (TickCount() < nameClick->due) return;
+    const Point where = std::exchange(nameClick, std::nullopt)->where;
+    if (!Window()->IsVisible() || gDesktop->FrontWindowIsModal()) return;
+    Point now;
+    Prepare();
+    GetMouse(&now);
+    const int row = RowAt(where), top = where.v / kRowHeight * kRowHeight;
+    if (row < 0 || row != selected || std::abs(now.h - where.h) > kNear || std::abs(now.v - where.v) > kNear) return;
+    Rename(rows[row], {int16_t(top), int16_t(PlacesOf(rows[row]).name), int16_t(top + kRowHeight), 0});
 }
 
 void CHierarchyView::MakeCurrent(const CHierarchyRow& chosen) {
@@ -496,17 +504,8 @@ void CHierarchyView::DeleteSelected() {
 
 void CHierarchyView::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
     constexpr int16_t kDelete = 127, kBackspace = 8;
+    nameClick.reset();
     if (options & kRowsDrag && (character == kDelete || (character == kBackspace && options & kBackspaceDeletes)))
         return DeleteSelected();
-
-    const int step = keyCode == kKeyUp ? -1 : keyCode == kKeyDown ? 1 : 0;
-    if (!step || shown.empty()) return CPanorama::DoKeyDown(character, keyCode, event);
-    const auto at = std::ranges::find(shown, selected);
-    const int line = at == shown.end() ? 0 : std::clamp(int(at - shown.begin()) + step, 0, int(shown.size()) - 1);
-    selected = shown[line];
-    ScrollToSelected();
-    Refresh();
-    if (options & kSelectionIsCurrent) MakeCurrent(rows[selected]);
-    bool isSelected = true;
-    BroadcastChange(kRowSelected, &isSelected);
+    CPanorama::DoKeyDown(character, keyCode, event);
 }

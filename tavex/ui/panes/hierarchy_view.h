@@ -4,6 +4,7 @@
 // It draws its rows itself, so that a scene with thousands of parameters scrolls as lightly as a small one.
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -61,6 +62,7 @@ class CHierarchyView : public CPanorama {
     Drop DropTest(int dragged, int target, DropPlace place) const;
     void DropOn(int dragged, int target, DropPlace place);
 
+    void Idle();  // a pointer that rests on the name that it has clicked wants to change it
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
@@ -86,6 +88,11 @@ class CHierarchyView : public CPanorama {
     std::set<std::string> closed;  // internal names; they stay closed when the rows are built again
     uint32_t options = 0;
     int selected = -1;
+    struct NameClick {
+        Point where;
+        uint32_t due = 0;  // ticks
+    };
+    std::optional<NameClick> nameClick;
     int dropTarget = -1;  // while a row is dragged
     DropPlace dropPlace = DropPlace::Onto;
 };

@@ -78,6 +78,7 @@ CTextElement& CVeskPane::AddTitleBar(int titleNumber, int closeBoxNumber, std::f
 void CVeskPane::DragWindow(TVLPoint start) {
     Window()->Drag({.what = mouseDown, .where = ToScreen(start)});
     gDesktop->KeepOnScreen(Window());
+    if (windowDragged) windowDragged();
 }
 
 void CVeskPane::ResizeFrame(const LongRect& delta) {

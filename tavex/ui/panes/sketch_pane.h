@@ -28,6 +28,7 @@ class CVeskPane : public CPanorama, public ElementHost {
     // For windows without a frame: a bar across the top, by which they are moved and closed. The answer is its text.
     CTextElement& AddTitleBar(int titleNumber, int closeBoxNumber, std::function<void()> close);
     void DragWindow(TVLPoint start);
+    std::function<void()> windowDragged;
 
     void CompositeDirty();  // shows what has changed, and nothing else
     // Of the event loop, for all such panes: after the pointer has been shown to the one that it is over.

@@ -9,6 +9,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -40,17 +41,17 @@ enum DialogItem : int32_t {
 
 constexpr struct {
     int32_t item;
-    bool WalkRange::*value;
-} kBoxes[] = {{kFitSteps, &WalkRange::fitStepsToPath},
-              {kBlendIn, &WalkRange::blendIn},
-              {kBlendOut, &WalkRange::blendOut},
-              {kOnTheSpot, &WalkRange::onTheSpot}};
+    bool WalkOptions::*value;
+} kBoxes[] = {{kFitSteps, &WalkOptions::fitStepsToPath},
+              {kBlendIn, &WalkOptions::blendIn},
+              {kBlendOut, &WalkOptions::blendOut},
+              {kOnTheSpot, &WalkOptions::onTheSpot}};
 constexpr struct {
     int32_t item;
-    WalkRange::Look look;
-} kLooks[] = {{kLookAhead, WalkRange::Look::AlongPath},
-              {kLookAtEnd, WalkRange::Look::EndOfPath},
-              {kLookAtTurn, WalkRange::Look::NextTurn}};
+    WalkOptions::Look look;
+} kLooks[] = {{kLookAhead, WalkOptions::Look::AlongPath},
+              {kLookAtEnd, WalkOptions::Look::EndOfPath},
+              {kLookAtTurn, WalkOptions::Look::NextTurn}};
 
 template <typename T>
 std::vector<std::string> NamesOf(const std::vector<T*>& objects) {
@@ -84,18 +85,18 @@ void CWalkApplyDialog::Init(TUIDoc* newDocument, CWalkGenerator& newGenerator) {
     const auto chosen = std::ranges::find(figures, document->currentFigure.Get());
     if (chosen != figures.end()) Item<CPopupPane>(kFigure)->SetValue(int16_t(chosen - figures.begin() + 1));
 
-    const WalkRange& range = generator->range;
-    Item<CIntegerText>(kFirstFrame)->SetNumber(range.firstFrame + 1);
-    Item<CIntegerText>(kLastFrame)->SetNumber(range.lastFrame + 1);
-    Item<CIntegerText>(kBlendInFrames)->SetNumber(range.blendInFrames);
-    Item<CIntegerText>(kBlendOutFrames)->SetNumber(range.blendOutFrames);
-    Item<CIntegerText>(kCycles)->SetNumber(int32_t(std::lround(range.cycleCount)));
-    for (const auto& box : kBoxes) Item<CControl>(box.item)->SetValue(range.*box.value);
+    const WalkOptions& options = generator->options;
+    Item<CIntegerText>(kFirstFrame)->SetNumber(generator->StartFrame() + 1);
+    Item<CIntegerText>(kLastFrame)->SetNumber(generator->EndFrame() + 1);
+    Item<CIntegerText>(kBlendInFrames)->SetNumber(options.blendInFrames);
+    Item<CIntegerText>(kBlendOutFrames)->SetNumber(options.blendOutFrames);
+    Item<CIntegerText>(kCycles)->SetNumber(int32_t(std::lround(options.cycleCount)));
+    for (const auto& box : kBoxes) Item<CControl>(box.item)->SetValue(options.*box.value);
     if (paths.empty()) Item<CControl>(kOnTheSpot)->SetValue(1);
-    Item<CControl>(kTurnHead)->SetValue(range.look != WalkRange::Look::Ahead);
+    Item<CControl>(kTurnHead)->SetValue(options.look != WalkOptions::Look::Ahead);
     Item<CControl>(kLookAhead)->SetValue(1);
     for (const auto& look : kLooks)
-        if (look.look == range.look) Item<CControl>(look.item)->SetValue(1);
+        if (look.look == options.look) Item<CControl>(look.item)->SetValue(1);
     EnableChoices();
 }
 
@@ -129,17 +130,16 @@ bool CWalkApplyDialog::ReadRange() {
         NoteAlertCentered(kNoPath);
         return false;
     }
-    WalkRange& range = generator->range;
-    range.firstFrame = Item<CIntegerText>(kFirstFrame)->GetNumber() - 1;
-    range.lastFrame = Item<CIntegerText>(kLastFrame)->GetNumber() - 1;
-    range.blendInFrames = Item<CIntegerText>(kBlendInFrames)->GetNumber();
-    range.blendOutFrames = Item<CIntegerText>(kBlendOutFrames)->GetNumber();
-    range.cycleCount = Item<CIntegerText>(kCycles)->GetNumber();
-    for (const auto& box : kBoxes) range.*box.value = IsOn(box.item);
-    range.look = WalkRange::Look::Ahead;
+    WalkOptions& options = generator->options;
+    generator->SetFrameRange(Item<CIntegerText>(kFirstFrame)->GetNumber() - 1, Item<CIntegerText>(kLastFrame)->GetNumber() - 1, document->animController->framesPerSecond);
+    options.blendInFrames = Item<CIntegerText>(kBlendInFrames)->GetNumber();
+    options.blendOutFrames = Item<CIntegerText>(kBlendOutFrames)->GetNumber();
+    options.cycleCount = Item<CIntegerText>(kCycles)->GetNumber();
+    for (const auto& box : kBoxes) options.*box.value = IsOn(box.item);
+    options.look = WalkOptions::Look::Ahead;
     for (const auto& look : kLooks)
-        if (IsOn(kTurnHead) && IsOn(look.item)) range.look = look.look;
-    if (!range.onTheSpot) range.path = *paths[size_t(path - 1)]->WorldPath();
+        if (IsOn(kTurnHead) && IsOn(look.item)) options.look = look.look;
+    if (!options.onTheSpot) options.path = *paths[size_t(path - 1)]->WorldPath();
     return true;
 }
 
@@ -152,7 +152,7 @@ void CWalkApplyDialog::MakeWalk() {
     bool isMade = false;
     {
         const Restoring quiet(gBatchUpdate, true);
-        generator->AttachFigure(figures[size_t(chosen - 1)]);
+        generator->SetFigure(figures[size_t(chosen - 1)]);
         isMade = generator->Generate();
     }
     InitCursor();

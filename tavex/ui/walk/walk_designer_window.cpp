@@ -58,7 +58,7 @@ void CWalkDesignWindow::Init(CDirectorOwner* chief) {
 
 void CWalkDesignWindow::OpenAt(Point corner) {
     if (!preview && !BuildPreview()) return;
-    generator.AttachFigure(preview->Walker());
+    generator.SetFigure(preview->Walker());
     generator.PosePreview(0);
     CFloatDirector::OpenAt(corner);
 }
@@ -102,7 +102,7 @@ void CWalkDesignWindow::BuildStyleSliders() {
 
 // One for each walk beside the base walk.
 void CWalkDesignWindow::BuildLevelSliders() {
-    constexpr int32_t kRow = 20, cmdWalkFromTop = 8;
+    constexpr int32_t kRow = 20, kTop = 8;
     CScrollPane* scroll = window->Find<CScrollPane>(kLevels);
     CPanorama* panel = scroll ? scroll->Panorama() : nullptr;
     CFolderContext folder;
@@ -123,7 +123,7 @@ void CWalkDesignWindow::BuildLevelSliders() {
         if (!generator.AddStyleLevel(name.c_str(), 0)) continue;
         const size_t level = generator.style.levels.size() - 1;
         auto* slider = panel->Add<CQuenfaSlider>(this, panel->Width(), kSliderHeight, 0,
-                                                 int32_t(level) * kRow + cmdWalkFromTop, sizFIXEDLEFT, sizFIXEDSTICKY);
+                                                 int32_t(level) * kRow + kTop, sizFIXEDLEFT, sizFIXEDSTICKY);
         slider->SetLabel(name);
         slider->SetRange(-2, 2, 0.01f);
         slider->Connect([this, level] { return generator.style.levels[level].weight; },
@@ -133,7 +133,7 @@ void CWalkDesignWindow::BuildLevelSliders() {
                         });
         sliders.push_back(slider);
     }
-    panel->SetBounds({0, 0, kRow * int32_t(generator.style.levels.size()) + 2 * cmdWalkFromTop, panel->Width()});
+    panel->SetBounds({0, 0, kRow * int32_t(generator.style.levels.size()) + 2 * kTop, panel->Width()});
 }
 
 void CWalkDesignWindow::UseCamera(int32_t command) {
@@ -173,7 +173,7 @@ void CWalkDesignWindow::ShowStyle() {
 
 void CWalkDesignWindow::Reset() {
     for (const auto value : kStyleValues) generator.style.*value = 0;
-    generator.style.ClearLevelWeights();
+    generator.ClearLevelWeights();
     ShowStyle();
 }
 
@@ -181,7 +181,7 @@ void CWalkDesignWindow::LoadStyle() {
     CFileChooser chooser({'TWK '});
     if (!chooser.AskOpenFile()) return;
     const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(chooser.ChosenPath().c_str(), "r"), &fclose);
-    if (generator.style.ReadStyle(file.get()) != 0) ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath()));
+    if (generator.ReadStyle(file.get()) != 0) ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath()));
     ShowStyle();
 }
 
@@ -194,7 +194,7 @@ void CWalkDesignWindow::SaveStyle() {
     host::FileReplacement replacement;
     const std::string fresh = replacement.Begin(PathOfReply(reply));
     FILE* file = fresh.empty() ? nullptr : host::OpenStream(fresh.c_str(), "w");
-    const bool isWritten = generator.style.WriteStyle(file) == 0;
+    const bool isWritten = generator.WriteStyle(file) == 0;
     if (file && fclose(file) == 0 && isWritten && replacement.Commit()) return;
     ShowWarningText(GetIndexedString(kWalkTexts, kNotSaved));
 }
@@ -225,7 +225,7 @@ void CWalkDesignWindow::Apply() {
     CWalkApplyDialog dialog;
     dialog.Init(gTavex->document, generator);
     dialog.RunModal();
-    generator.AttachFigure(preview->Walker());
+    generator.SetFigure(preview->Walker());
     StyleChanged();
 }
 

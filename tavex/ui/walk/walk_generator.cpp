@@ -23,16 +23,18 @@ constexpr int kPreviewFrames = 30;
 constexpr int kLongestMotion = 1000;  // frames that a motion file may have
 constexpr double kTurn = 2 * std::numbers::pi;
 constexpr float kNothing = 0.00001f;
+constexpr double kTiny = 0.000001;
 
-PhaseCurve CaptureCurve(const CKeyTrack& track) {
+}  // namespace
+
+PhaseCurve CWalkGenerator::CaptureCurve(const CChannel& channel) {
     PhaseCurve curve;
-    const std::span<const KeyRecord> keys = track.Keys();
+    const std::span<const KeyRecord> keys = channel.track->Keys();
+    if (keys.empty()) return curve;
     const double first = keys.front().frame, length = std::max(keys.back().frame - first, 1.0);
     for (const KeyRecord& key : keys) curve.points.push_back({(key.frame - first) / length, key.value});
     return curve;
 }
-
-}  // namespace
 
 double EvalPhaseCurve(const PhaseCurve& curve, double phase) {
     const auto& points = curve.points;
@@ -60,6 +62,12 @@ int CWalkGenerator::IndexOf(std::string_view part, int channelId) const {
 }
 
 void CWalkGenerator::AttachFigure(figure* newWalker) {
+    driven.clear();
+    feet.fill({-1, -1, -1});
+    SetFigure(newWalker);
+}
+
+void CWalkGenerator::SetFigure(figure* newWalker) {
     if (walker != newWalker) switchedOn = {};
     walker = newWalker;
     for (Driven& value : driven) value.channel = nullptr;
@@ -121,18 +129,16 @@ bool CWalkGenerator::LoadMotion(const std::string& path, int level) {
     clear();
     walker->BakeAllChains(false);
     clear();
-    int status = 0;
-    { status = scene.ReadFile(path.c_str(), {kNormalIO | kPoseIO | kFrameRangeIO}); }
+    const int status = scene.ReadFile(path.c_str(), {kNormalIO | kPoseIO | kFrameRangeIO});
     walker->BakeAllChainsFromOff(false);
     if (status != 0) return false;
 
     for (Driven& value : driven) {
         if (!value.channel) continue;
         if (level >= 0 && int(value.levels.size()) <= level) value.levels.resize(size_t(level) + 1);
-        (level < 0 ? value.base : value.levels[size_t(level)]) = CaptureCurve(*value.channel->track);
+        (level < 0 ? value.base : value.levels[size_t(level)]) = CaptureCurve(*value.channel);
         value.channel->track->KeepFirstKey();
     }
-    MeasureLift();
     return true;
 }
 
@@ -160,7 +166,9 @@ bool CWalkGenerator::ReloadStyleLevels() {
 
 // ---- The walk at a phase ----
 
-double CWalkGenerator::Mixed(const Driven& value, double phase) const {
+double CWalkGenerator::BlendStyleLevels(int index, double phase) const {
+    if (index < 0) return 0;
+    const Driven& value = driven[size_t(index)];
     const double base = EvalPhaseCurve(value.base, phase);
     double mixed = base;
     for (size_t level = 0; level < std::min(value.levels.size(), style.levels.size()); ++level) {
@@ -173,118 +181,81 @@ double CWalkGenerator::Mixed(const Driven& value, double phase) const {
 
 CWalkGenerator::Values CWalkGenerator::ValuesAt(double phase) const {
     Values values(driven.size());
-    for (size_t i = 0; i < driven.size(); ++i) values[i] = Mixed(driven[i], phase);
+    for (size_t i = 0; i < driven.size(); ++i) values[i] = BlendStyleLevels(int(i), phase);
     const auto change = [&](int index, auto&& newValue) {
         if (index >= 0) values[size_t(index)] = newValue(values[size_t(index)]);
     };
 
-    if (std::abs(style.headBounce) > kNothing) {
-        const double nod = std::sin(2 * kTurn * phase) * 60 * style.headBounce;
+    if (std::abs(style.headBounce) > kTiny) {
+        const double nod = FastSin(2 * kTurn * phase) * 60 * style.headBounce;
         change(IndexOf("head", kRotateXId), [&](double) { return nod; });
     }
     for (size_t side = 0; side < 2; ++side) {
-        // Lifted by 0.25 at most; less than the walk itself lifts them, they drag over the ground.
-        const double height = footLift[side];
+        constexpr double kFullLift = 0.25;
+        const double height = cycle.footHeight[side];
         change(feet[side][2], [&](double forward) { return forward * (1 + style.stride); });
         change(feet[side][1], [&](double lift) {
             if (lift <= 0 || height <= 0) return lift;
-            return lift + (style.legLift > 0 ? std::max(0.25 - height, 0.0) / height : 1) * lift * style.legLift;
+            return lift + (kFullLift - height) * (lift / height) * style.legLift;
         });
         const char* shoulder = side == 0 ? "lShldr" : "rShldr";
         change(IndexOf(shoulder, kRotateYId), [&](double swing) { return swing * (1 + style.armSwing); });
         change(IndexOf(shoulder, kRotateZId), [&](double lift) { return lift * (1 - style.armOut); });
     }
-    if (std::abs(style.hipSwing) > kNothing) {
-        const double sway = std::sin(kTurn * phase) * 45 * style.hipSwing;
+    if (std::abs(style.hipSwing) > kTiny) {
+        const double sway = FastSin(kTurn * phase) * 45 * style.hipSwing;
         change(IndexOf("hip", kRotateZId), [&](double) { return sway; });
         change(IndexOf("abdomen", kRotateZId), [&](double lean) { return lean - sway; });
     }
     return values;
 }
 
-void CWalkGenerator::MeasureLift() {
-    footLift = {};
+const CWalkGenerator::CycleStats& CWalkGenerator::ComputeCycleStats() {
+    constexpr int kSamples = 100, kMostFlightOfWalk = 10;
+    constexpr double kOnTheGround = 0.002, kInTheAir = 0.02, kFlightGain = 1.5;
+    std::array<std::array<double, kSamples>, 2> height, forward;
+    cycle = {};
     for (size_t side = 0; side < 2; ++side) {
-        const int lift = feet[side][1];
-        for (int k = 0; lift >= 0 && k < kPreviewFrames; ++k)
-            footLift[side] = std::max(footLift[side], Mixed(driven[size_t(lift)], double(k) / kPreviewFrames));
+        for (size_t k = 0; k < kSamples; ++k) {
+            const double phase = double(k) / (kSamples - 1);
+            height[side][k] = BlendStyleLevels(feet[side][1], phase);
+            forward[side][k] = BlendStyleLevels(feet[side][2], phase) * (1 + style.stride);
+        }
+        // A foot that begins on the ground has no height there to measure by: its highest lift stands in.
+        cycle.footHeight[side] = height[side][0] > kOnTheGround ? height[side][0] : std::ranges::max(height[side]);
     }
+
+    std::vector<size_t> flight;
+    for (size_t k = 0; k < kSamples; ++k)
+        if (height[0][k] > kInTheAir && height[1][k] > kInTheAir) flight.push_back(k);
+    cycle.isRun = flight.size() > kMostFlightOfWalk;
+
+    // A foot that moves back pushes the body; of two, the slower one.
+    double pushedInFlight = 0;
+    for (size_t k = 0; k + 1 < kSamples; ++k) {
+        const double left = forward[0][k] - forward[0][k + 1], right = forward[1][k] - forward[1][k + 1];
+        if (cycle.isRun && k >= flight.front() && k <= flight.back()) {
+            pushedInFlight += std::max(left, 0.0) + std::max(right, 0.0);
+        } else if (left > 0 && (right <= 0 || left <= right)) {
+            cycle.step[0] += left;
+        } else if (right > 0) {
+            cycle.step[1] += right;
+        }
+    }
+    if (cycle.isRun) {
+        const double window = double(flight.back() - flight.front() + 1);
+        cycle.flightStart = double(flight.front()) / kSamples;
+        cycle.flightEnd = double(flight.back()) / kSamples;
+        cycle.flightSpeed = kFlightGain * pushedInFlight / window;
+        for (double& step : cycle.step) step += cycle.flightSpeed * window / 2;
+    }
+    cycle.travel = cycle.step[0] + cycle.step[1];
+    return cycle;
 }
 
 void CWalkGenerator::SetValues(const Values& values) {
     for (size_t i = 0; i < driven.size(); ++i)
         if (driven[i].channel && !driven[i].base.points.empty()) driven[i].channel->SetValue(float(values[i]));
-}
-
-// ---- Legs ----
-
-namespace {
-
-// A thigh and a shin, where the turns of the cycle put them, and the ankle that they have to reach. In the world.
-struct Leg {
-    explicit Leg(const actor& foot) : shin(foot.nonInkyParent) {
-        thigh = shin ? shin->parent.Get() : nullptr;
-        knee = shin ? shin->FindChannelById(kRotateXId) : nullptr;
-        if (!thigh || !thigh->parent || !knee) return;
-        hip = MatrixTransformPoint(thigh->origin, thigh->displayMatrix);
-        const Vector3 middle = MatrixTransformPoint(shin->origin, shin->displayMatrix);
-        end = MatrixTransformPoint(foot.origin, shin->displayMatrix);
-        ankle = MatrixTransformPoint(foot.origin, foot.displayMatrix);
-        upper = Length(middle - hip);
-        lower = Length(end - middle);
-    }
-    bool IsComplete() const { return upper > 0 && lower > 0; }
-
-    actor *shin, *thigh = nullptr;
-    CChannel* knee = nullptr;
-    Vector3 hip, end, ankle;
-    double upper = 0, lower = 0;
-};
-
-}  // namespace
-
-// The hip comes down as far as long steps ask for, and the knees bend the way they usually do: from a straight leg the
-// chain might bend it backwards.
-void CWalkGenerator::ReachFeet() {
-    actor* hip = walker->PartNamed("hip");
-    CChannel* height = hip ? hip->FindChannelById(kTranslateYId) : nullptr;
-    const actor* feetParts[] = {walker->PartNamed("lFoot"), walker->PartNamed("rFoot")};
-    double tooHigh = 0;
-    for (const actor* foot : feetParts) {
-        if (!foot) continue;
-        const Leg leg(*foot);
-        const Vector3 way = leg.hip - leg.ankle;
-        const double reach = (leg.upper + leg.lower) * 0.998, across = std::hypot(way.x, way.z);
-        if (leg.IsComplete() && across < reach)
-            tooHigh = std::max(tooHigh, way.y - std::sqrt(reach * reach - across * across));
-    }
-    if (height && tooHigh > 0) {
-        height->SetValue(height->GetValue() - float(tooHigh / MatrixGetScale(walker->root->displayMatrix).y));
-        hip->UpdateTransforms();
-    }
-
-    for (const actor* foot : feetParts) {
-        if (!foot) continue;
-        Leg leg(*foot);
-        if (!leg.IsComplete()) continue;
-        const double reach = Length(leg.ankle - leg.hip);
-        const double cosine =
-            (leg.upper * leg.upper + leg.lower * leg.lower - reach * reach) / (2 * leg.upper * leg.lower);
-        const double bend = 180 - RadiansToDegrees(std::acos(std::clamp(cosine, -1.0, 1.0)));
-        const int curve = IndexOf(BaseName(leg.shin->internalName), kRotateXId);
-        double usual = 0;
-        if (curve >= 0)
-            for (const PhaseCurve::Point& point : driven[size_t(curve)].base.points) usual += point.value;
-        leg.knee->SetValue(float(std::copysign(bend, usual)));
-        leg.thigh->UpdateTransforms();
-
-        leg = Leg(*foot);
-        Matrix4 fromWorld, turn;
-        MatrixInvert(leg.thigh->parent->worldMatrix, fromWorld);
-        MatrixRotationBetween(MatrixTransformDirection(leg.end - leg.hip, fromWorld),
-                              MatrixTransformDirection(leg.ankle - leg.hip, fromWorld), turn);
-        leg.thigh->ApplyRotationMatrix(turn, false, false);
-    }
 }
 
 // ---- Live preview ----
@@ -305,10 +276,8 @@ bool CWalkGenerator::StepPreview() {
 void CWalkGenerator::PosePreview(double phase) {
     if (!walker) return;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
-    if (phase == 0) MeasureLift();
+    if (phase == 0) ComputeCycleStats();
     SetValues(ValuesAt(phase));
-    walker->scene->UpdateFigure(walker);
-    ReachFeet();
     walker->scene->UpdateFigure(walker);
     walker->SolveChains();
 }

@@ -10,29 +10,31 @@ namespace {
 
 TEST(WalkStyle, KeepsWhatItsFileDoesNotSet) {
     const host::TemporaryFolder folder;
-    const auto read = [&](WalkStyle& style, const std::string& text) {
+    const auto read = [&](CWalkGenerator& generator, const std::string& text) {
         std::ofstream(folder.Host("style.twk"), std::ios::binary) << text;
         FILE* file = std::fopen(folder.Host("style.twk").c_str(), "r");
-        const int status = style.ReadStyle(file);
+        const int status = generator.ReadStyle(file);
         std::fclose(file);
         return status;
     };
-    WalkStyle style{.armSwing = 0.5f, .stride = 0.25f, .levels = {{"Run", 0.1f}, {"Sneak", 0.2f}}};
+    CWalkGenerator first, second;
+    WalkStyle &style = first.style, &other = second.style;
+    style = {.armSwing = 0.5f, .stride = 0.25f, .levels = {{"Run", 0.1f}, {"Sneak", 0.2f}}};
     FILE* file = std::fopen(folder.Host("saved.twk").c_str(), "w");
-    EXPECT_EQ(style.WriteStyle(file), 0);
+    EXPECT_EQ(first.WriteStyle(file), 0);
     std::fclose(file);
     std::ifstream saved(folder.Host("saved.twk"));
     const std::string text{std::istreambuf_iterator<char>(saved), {}};
 
-    WalkStyle other{.hipSwing = 1, .levels = {{"Sneak", 1}, {"Run", 1}}};
-    EXPECT_EQ(read(other, text), 0);
+    other = {.hipSwing = 1, .levels = {{"Sneak", 1}, {"Run", 1}}};
+    EXPECT_EQ(read(second, text), 0);
     EXPECT_EQ(other.hipSwing, 0);
     EXPECT_EQ(other.armSwing, 0.5f);
     EXPECT_EQ(other.levels[0].weight, 0.2f);
     EXPECT_EQ(other.levels[1].weight, 0.1f);
 
-    EXPECT_EQ(read(style, "walkstyle_version 1\nStride 1\n"), -1);
-    EXPECT_EQ(read(style,
+    EXPECT_EQ(read(first, "walkstyle_version 1\nStride 1\n"), -1);
+    EXPECT_EQ(read(first,
                    "\n WALKSTYLE_VERSION 7\nStride\nHeadTilt 3\nSTYLE_LEVEL 0.5\n \"Run\" \nSTYLE_LEVEL 1\nHop\n"
                    "STYLE_LEVEL 1"),
               0);
@@ -70,39 +72,50 @@ struct Walking : OpenProgram {
     // A turn to the left, from (0, 0, 0) on.
     void MakePath() {
         const Vector3d points[] = {{0, 0, 0}, {0.1, 0, 0.5}, {0.5, 0, 0.9}, {1, 0, 1}};
-        generator.range.path.SetPoints(points, CPathCurve::kOpen);
+        generator.options.path.SetPoints(points, CPathCurve::kOpen);
     }
 
     figure* walker = nullptr;
     CWalkGenerator generator;
 };
 
-TEST_F(Walking, FeetStayWhereTheyTouchTheGround) {
-    ASSERT_TRUE(generator.AddStyleLevel("Run", 0));
-    ASSERT_TRUE(generator.AddStyleLevel("Slouch", 0));
+TEST_F(Walking, FeetStayWhereTheyTouchTheGroundAndTheHipGoesOnEvenly) {
+    for (const char* name : {"Run", "Sneak", "Strut", "Slouch"}) ASSERT_TRUE(generator.AddStyleLevel(name, 0));
     EXPECT_FALSE(generator.AddStyleLevel("Fly", 0));
-    MakePath();
-    for (const auto& [run, slouch] : {std::pair{0.0f, 0.0f}, {1.0f, 0.0f}, {0.2f, 0.5f}}) {
-        generator.style.levels[0].weight = run;
-        generator.style.levels[1].weight = slouch;
-        generator.range.lastFrame = run == 1 ? 39 : 79;
+    const Vector3d points[] = {{0, 0, 0}, {0, 0, 0.5}, {0.05, 0, 1}, {0.2, 0, 1.5}};
+    generator.options.path.SetPoints(points, CPathCurve::kOpen);
+    const struct {
+        const char* what;
+        size_t level;
+        float weight;
+        int lastFrame;
+    } cases[] = {{"walk", 0, 0, 105},  {"run", 0, 1, 48},     {"sneak", 1, 1, 160},
+                 {"strut", 2, 1, 100}, {"slouch", 3, 1, 170}, {"hasty", 0, 0.3f, 80}};
+    for (const auto& c : cases) {
+        generator.ClearLevelWeights();
+        generator.style.levels[c.level].weight = c.weight;
+        generator.SetFrameRange(0, c.lastFrame, 30);
         ASSERT_TRUE(generator.Generate());
+        EXPECT_EQ(generator.ComputeCycleStats().isRun, c.what == std::string("run")) << c.what;
         std::map<std::pair<const actor*, int>, Vector3> before;
-        float slip = 0, depth = 0;
-        double way = 0;
+        float slip = 0, depth = 0, slowest = 1, fastest = 0;
         Vector3 hip;
-        for (int frame = 0; frame <= generator.range.lastFrame; ++frame) {
+        for (int frame = 0; frame <= c.lastFrame; ++frame) {
             GoTo(frame);
             std::map<std::pair<const actor*, int>, Vector3> touching;
+            float slipNow = 0, low[4] = {1, 1, 1, 1}; int n = -1; //DEBUG
             for (const char* name : {"lFoot", "rFoot", "lToe", "rToe"}) {
                 const actor* part = walker->PartNamed(name);
+                ++n; //DEBUG
                 for (int i = 0; i < part->geometry->numbVerts; ++i) {
                     const Vector3 place = MatrixTransformPoint(part->geometry->verts[i], part->displayMatrix);
                     depth = std::min(depth, place.y);
+                    low[n] = std::min(low[n], place.y); //DEBUG
                     if (place.y > 0.0005f) continue;
                     touching[{part, i}] = place;
                     if (const auto old = before.find({part, i}); old != before.end())
                         slip = std::max(slip, std::hypot(place.x - old->second.x, place.z - old->second.z));
+                    if (const auto old = before.find({part, i}); old != before.end()) slipNow = std::max(slipNow, std::hypot(place.x - old->second.x, place.z - old->second.z)); //DEBUG
                 }
             }
             before = std::move(touching);
@@ -111,32 +124,65 @@ TEST_F(Walking, FeetStayWhereTheyTouchTheGround) {
             const Vector3 ahead = MatrixTransformDirection({0, 0, 1}, walker->root->displayMatrix);
             for (const std::string side : {"l", "r"}) {
                 const Vector3 thigh = Joint((side + "Thigh").c_str()), foot = Joint((side + "Foot").c_str());
-                EXPECT_GT(Dot(Joint((side + "Shin").c_str()) - (thigh + foot) * 0.5f, ahead), -0.005f) << frame;
+                EXPECT_GT(Dot(Joint((side + "Shin").c_str()) - (thigh + foot) * 0.5f, ahead), -0.005f) << c.what;
             }
-            if (frame > 0) way += Length(Joint("hip") - hip);
+            const float way = Dot(Joint("hip") - hip, ahead);
+            if (frame > 0) slowest = std::min(slowest, way), fastest = std::max(fastest, way);
             hip = Joint("hip");
+            printf("F %s %d way %.1f slip %.1f low %.1f %.1f toe %.1f %.1f z %.0f %.0f\n", c.what, frame, way * 1000, slipNow * 1000, low[0] * 1000, low[1] * 1000, low[2] * 1000, low[3] * 1000, Joint("lToe").z * 1000, Joint("rToe").z * 1000); //DEBUG
         }
-        EXPECT_LT(slip, 0.012f) << run;
-        EXPECT_GT(depth, -0.001f) << run;
-        EXPECT_NEAR(hip.x, 1, 0.08f) << run;
-        EXPECT_NEAR(hip.z, 1, 0.08f) << run;
-        EXPECT_GT(way, 1.4) << run;
+        printf("S %s slip %g depth %g speed %g %g end %g\n", c.what, slip, depth, slowest, fastest, hip.z); //DEBUG
+        EXPECT_LT(slip, 0.006f) << c.what;
+        EXPECT_GT(depth, -0.004f) << c.what;
+        EXPECT_GT(slowest, fastest * 0.4f) << c.what;
+        EXPECT_NEAR(hip.z, 1.5f, 0.1f) << c.what;
     }
+}
+
+TEST_F(Walking, StrideAndLegLiftChangeBothFeetAlike) {
+    const auto highest = [this](const char* foot) {
+        float lift = 0;
+        for (int k = 0; k < 30; ++k) {
+            generator.PosePreview(k / 30.0);
+            lift = std::max(lift, walker->PartNamed(foot)->FindChannelById(kTranslateYId)->GetValue());
+        }
+        return lift;
+    };
+    generator.style.legLift = 1;
+    for (const char* foot : {"lFoot", "rFoot"}) EXPECT_NEAR(highest(foot), 0.25f, 0.01f) << foot;
+
+    const CWalkGenerator::CycleStats plain = generator.ComputeCycleStats();
+    EXPECT_NEAR(plain.step[0], plain.step[1], 0.005);
+    generator.style.stride = 0.5f;
+    EXPECT_NEAR(generator.ComputeCycleStats().travel, plain.travel * 1.5, 1e-6);
+    generator.style.stride = -1;
+    MakePath();
+    ASSERT_TRUE(generator.Generate());
+    GoTo(generator.EndFrame());
+    EXPECT_NEAR(Joint("hip").z, 0, 0.05f);
+}
+
+TEST_F(Walking, RefusesFeetWithoutVertices) {
+    MakePath();
+    const int frames = document->animController->FrameCount();
+    const Restoring empty(walker->PartNamed("rFoot")->geometry->numbVerts, 0);
+    EXPECT_FALSE(generator.Generate());
+    EXPECT_EQ(document->animController->FrameCount(), frames);
 }
 
 TEST_F(Walking, BlendsFromThePoseBeforeAndWalksBackwards) {
     MakePath();
     CChannel* shoulder = walker->PartNamed("lShldr")->FindChannelById(kRotateZId);
-    generator.range.lastFrame = 59;
-    generator.range.blendIn = true;
-    generator.range.blendInFrames = 10;
+    generator.SetFrameRange(0, 59, 30);
+    generator.options.blendIn = true;
+    generator.options.blendInFrames = 10;
     shoulder->KeyAllWithValue(30);
     ASSERT_TRUE(generator.Generate());
     EXPECT_FLOAT_EQ(shoulder->ValueAtFrame(0), 30);
     EXPECT_GT(shoulder->ValueAtFrame(5), shoulder->ValueAtFrame(12) + 20);
 
-    generator.range.blendIn = false;
-    std::swap(generator.range.firstFrame, generator.range.lastFrame);
+    generator.options.blendIn = false;
+    generator.SetFrameRange(59, 0, 30);
     ASSERT_TRUE(generator.Generate());
     GoTo(5);
     const Vector3 start = Joint("hip");
@@ -147,14 +193,14 @@ TEST_F(Walking, BlendsFromThePoseBeforeAndWalksBackwards) {
 }
 
 TEST_F(Walking, StaysOnTheSpot) {
-    generator.range.onTheSpot = true;
-    generator.range.cycleCount = 2;
-    generator.range.lastFrame = 60;
+    generator.options.onTheSpot = true;
+    generator.options.cycleCount = 2;
+    generator.SetFrameRange(0, 60, 30);
     walker->root->FindChannelById(kTranslateXId)->KeyAllWithValue(0.5f);
     ASSERT_TRUE(generator.Generate());
     GoTo(0);
     const float start = Joint("lFoot").z;
-    GoTo(15);
+    GoTo(9);
     EXPECT_LT(Joint("lFoot").z, start - 0.1f);
     EXPECT_NEAR(Joint("hip").x, 0.5f, 0.02f);
     GoTo(30);

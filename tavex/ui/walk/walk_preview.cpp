@@ -41,12 +41,9 @@ WalkPreview::WalkPreview() {
     const InFront made(scene.get());
     scene->LoadDefaultScene();
 
-    // Cameras frame a figure with its arms out, and the preview is a tall one. The main camera looks from the side.
-    constexpr float kCloser = 1.5f, kAngle = -31;
-    for (actor* object : scene->actors) {
-        if (!object->IsKindOf(kCameraType)) continue;
-        if (CChannel* size = object->FindChannelById(kScaleId)) size->SetForGood(size->GetValue() / kCloser);
-    }
+    scene->displayStyle = kEdgesOnly;
+
+    constexpr float kAngle = -31;  // the main camera looks from the side
     if (CChannel* yaw = scene->mainCamera ? scene->mainCamera->FindChannelById(kRotateYId) : nullptr)
         yaw->SetForGood(kAngle);
     LookThrough(scene->mainCamera);

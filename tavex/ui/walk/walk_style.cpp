@@ -1,4 +1,4 @@
-#include "tavex/ui/walk/walk_style.h"
+// The walk style of the generator and its file.
 
 #include <algorithm>
 #include <string_view>
@@ -6,6 +6,7 @@
 #include "platform/trimmed.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/ui/walk/walk_generator.h"
 
 namespace {
 
@@ -24,19 +25,19 @@ std::string_view BareName(std::string_view text) {
 
 }  // namespace
 
-void WalkStyle::ClearLevelWeights() {
-    for (Level& level : levels) level.weight = 0;
+void CWalkGenerator::ClearLevelWeights() {
+    for (WalkStyle::Level& level : style.levels) level.weight = 0;
 }
 
-int WalkStyle::WriteStyle(FILE* file) const {
+int CWalkGenerator::WriteStyle(FILE* file) const {
     if (!file) return -1;
     std::fprintf(file, "WALKSTYLE_VERSION  %d\n", 1);
-    for (const auto& setting : kSettings) std::fprintf(file, "%s %f\n", setting.word, this->*setting.value);
-    for (const Level& level : levels) std::fprintf(file, "STYLE_LEVEL %f\n%s\n", level.weight, level.name.c_str());
+    for (const auto& setting : kSettings) std::fprintf(file, "%s %f\n", setting.word, style.*setting.value);
+    for (const WalkStyle::Level& level : style.levels) std::fprintf(file, "STYLE_LEVEL %f\n%s\n", level.weight, level.name.c_str());
     return 0;
 }
 
-int WalkStyle::ReadStyle(FILE* file) {
+int CWalkGenerator::ReadStyle(FILE* file) {
     char word[32] = {};
     int version = 0;
     if (!file || std::fscanf(file, "%31s", word) != 1 || std::string_view(word) != "WALKSTYLE_VERSION") return -1;
@@ -49,11 +50,11 @@ int WalkStyle::ReadStyle(FILE* file) {
         constexpr float kLargestSetting = 100;
         value = Bounded(value, kLargestSetting);
         for (const auto& setting : kSettings)
-            if (found == 2 && std::string_view(word) == setting.word) this->*setting.value = value;
+            if (found == 2 && std::string_view(word) == setting.word) style.*setting.value = value;
 
         if (std::string_view(word) != "STYLE_LEVEL" || !ReadTextLine(line, file)) continue;
-        const auto level = std::ranges::find(levels, BareName(line), &Level::name);
-        if (level != levels.end() && found == 2) level->weight = value;
+        const auto level = std::ranges::find(style.levels, BareName(line), &WalkStyle::Level::name);
+        if (level != style.levels.end() && found == 2) level->weight = value;
     }
     return 0;
 }

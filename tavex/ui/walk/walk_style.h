@@ -2,7 +2,6 @@
 // small text files (.twk).
 #pragma once
 
-#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -12,13 +11,6 @@ struct WalkStyle {
         std::string name;  // of its motion file, without folder and extension
         float weight = 0;
     };
-
-    void ClearLevelWeights();
-
-    // 0, or -1 without a file. Reading also answers -1 for a file of another kind, and changes nothing then. What the
-    // file does not mention keeps its value; levels that the style does not have are passed over.
-    int WriteStyle(FILE* file) const;
-    int ReadStyle(FILE* file);
 
     // From -1 to 1, 0 for the walk as it is.
     float headBounce = 0;
