@@ -86,7 +86,7 @@ void TUIAnimController::Play() {
 }
 
 void TUIAnimController::Stop(bool returnToStart) {
-    if (makingMovie || !playing) return;
+    if (makingMovie) return;  // the second click of a double one returns, although the first has stopped
     playing = false;
     if (returnToStart) GoToFrame(int(startedAt));
 }

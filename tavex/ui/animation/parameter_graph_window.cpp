@@ -39,6 +39,11 @@ std::vector<CParmGraphWindow*> windows;  // in the order in which they were open
 std::optional<Point> lastPlace;          // where the user has put one
 LongPt lastSize{258, 560};
 
+LongPt SizeOf(const CWindow& window) {
+    const Rect place = window.GetBounds();
+    return {place.bottom - place.top, place.right - place.left};
+}
+
 // At the lower right, above the time line.
 Point UsualPlace() {
     constexpr int kGap = 4, kTitle = 18, kFromBottom = 321, kLeast = 40;
@@ -161,7 +166,7 @@ void CParmGraphWindow::CloseWindow(CWindow*) {
 }
 
 bool CParmGraphWindow::Close(bool) {
-    lastSize = {Window()->Height(), Window()->Width()};
+    lastSize = SizeOf(*Window());
     if (document && document->firstReceiver) document->firstReceiver->BecomeGopher(true);
     delete this;
     return true;
@@ -231,7 +236,7 @@ void CParmGraphWindow::FollowCurrentActor() {
 // While the animation plays only the line of the current frame moves.
 void CParmGraphWindow::IdleUpdate() {
     if (view->IsDragging()) return;
-    lastSize = {Window()->Height(), Window()->Width()};
+    lastSize = SizeOf(*Window());
     gAnimationPlaying ? view->Refresh() : Refresh(false);
 }
 

@@ -1,0 +1,53 @@
+#include "tavex/ui/editors/joint_editor.h"
+
+#include "classlib/popup.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/scene/deform/zone_channel.h"
+
+namespace {
+
+struct JointEditor : OpenProgram {
+    void SetUp() override {
+        OpenProgram::SetUp();
+        if (!document) return;
+        document->SelectActor(Part("lForeArm"), false);
+        gTavex->DoCommand(cmdJointEditor);
+        popup = gJointEditor->Window()->Find<CStdPopupPane>(248 * 256 + 23);
+    }
+    void Choose(int16_t item) { gJointEditor->ProviderChanged(popup, kPopupChosen, &item); }
+
+    CStdPopupPane* popup = nullptr;
+};
+
+TEST_F(JointEditor, MarksTheCenterAndKeepsItsEntry) {
+    EXPECT_TRUE(Part("lForeArm")->showOrigin);
+    EXPECT_FALSE(Part("lForeArm")->showEndMarker);
+    gJointEditor->SetActor(Part("head"));
+    EXPECT_FALSE(Part("lForeArm")->showOrigin);
+    EXPECT_TRUE(Part("head")->showOrigin && Part("head")->showEndMarker);
+
+    Choose(3);
+    EXPECT_FALSE(Part("head")->showOrigin || Part("head")->showEndMarker);
+    gJointEditor->SetActor(document->FindActor("MAIN_CAMERA"));
+    gJointEditor->SetActor(Part("lShin"));
+    EXPECT_EQ(popup->Menu()->CurrentItem(), 3);
+    Choose(1);
+}
+
+TEST_F(JointEditor, MovesTheNullZone) {
+    actor* part = Part("lForeArm");
+    CZoneChannel* zones = part->FindJointChannel(kJointXId + part->RotationOrder().order[1]);
+    zones->hasNullZoneSphere = true;
+    Choose(3);
+    actor* sphere = document->FindActor("nullMatSphere");
+    ASSERT_TRUE(sphere);
+    EXPECT_FALSE(sphere->HasFlag(kActorOff));
+    sphere->FindChannelById(kTranslateXId)->SetValue(0.25f);
+    Do(cmdEvaluateRedraw);
+    Do(cmdRedraw);
+    EXPECT_NEAR(zones->nullZoneSphere.matrix[12], 0.25f, 1e-5f);
+    Choose(1);
+    EXPECT_TRUE(sphere->HasFlag(kActorOff));
+}
+
+}  // namespace
