@@ -103,19 +103,15 @@ TEST_F(Walking, FeetStayWhereTheyTouchTheGroundAndTheHipGoesOnEvenly) {
         for (int frame = 0; frame <= c.lastFrame; ++frame) {
             GoTo(frame);
             std::map<std::pair<const actor*, int>, Vector3> touching;
-            float slipNow = 0, low[4] = {1, 1, 1, 1}; int n = -1; //DEBUG
             for (const char* name : {"lFoot", "rFoot", "lToe", "rToe"}) {
                 const actor* part = walker->PartNamed(name);
-                ++n; //DEBUG
                 for (int i = 0; i < part->geometry->numbVerts; ++i) {
                     const Vector3 place = MatrixTransformPoint(part->geometry->verts[i], part->displayMatrix);
                     depth = std::min(depth, place.y);
-                    low[n] = std::min(low[n], place.y); //DEBUG
                     if (place.y > 0.0005f) continue;
                     touching[{part, i}] = place;
                     if (const auto old = before.find({part, i}); old != before.end())
                         slip = std::max(slip, std::hypot(place.x - old->second.x, place.z - old->second.z));
-                    if (const auto old = before.find({part, i}); old != before.end()) slipNow = std::max(slipNow, std::hypot(place.x - old->second.x, place.z - old->second.z)); //DEBUG
                 }
             }
             before = std::move(touching);
@@ -129,9 +125,7 @@ TEST_F(Walking, FeetStayWhereTheyTouchTheGroundAndTheHipGoesOnEvenly) {
             const float way = Dot(Joint("hip") - hip, ahead);
             if (frame > 0) slowest = std::min(slowest, way), fastest = std::max(fastest, way);
             hip = Joint("hip");
-            printf("F %s %d way %.1f slip %.1f low %.1f %.1f toe %.1f %.1f z %.0f %.0f\n", c.what, frame, way * 1000, slipNow * 1000, low[0] * 1000, low[1] * 1000, low[2] * 1000, low[3] * 1000, Joint("lToe").z * 1000, Joint("rToe").z * 1000); //DEBUG
         }
-        printf("S %s slip %g depth %g speed %g %g end %g\n", c.what, slip, depth, slowest, fastest, hip.z); //DEBUG
         EXPECT_LT(slip, 0.008f) << c.what;
         EXPECT_GT(depth, -0.004f) << c.what;
         EXPECT_GT(slowest, fastest * 0.4f) << c.what;
