@@ -21,7 +21,8 @@ void Place(SceneReader& in, DocBlock& block, actor* object) {
     if (!object || object->figure) return;
     if (block.scene.actors.Contains(object)) {
         // The ground is there already. Drawn after the props, it would cover the lines that lie on it.
-        if (object->internalName == "GROUND" && !std::ranges::count(block.placed, object)) block.placed.push_back(object);
+        if (object->internalName == "GROUND" && !std::ranges::count(block.placed, object))
+            block.placed.push_back(object);
         return;
     }
     if (object->IsKindOf(kLightType)) {

@@ -119,7 +119,8 @@ class Walker {
         const double swung = Mix(Smooth(stance, 1, since), (since - stance) / (1 - stance), walk["snap"]);
         const double back = since < stance ? Pushed(since / stance) : 1 - swung;
         const double inTheAir = std::max(time - walk["off"], 0.0) / (1 + landing - walk["off"]);
-        const double rise = Smooth(0, 0.25, inTheAir) * std::sin(kTurn / 2 * std::pow(inTheAir, 0.6));  // most of it early
+        const double rise =
+            Smooth(0, 0.25, inTheAir) * std::sin(kTurn / 2 * std::pow(inTheAir, 0.6));  // most of it early
         const double clearance = walk["lift"] * rise;
         return {0, Depth(phase) + kBall.y + clearance, walk["ahead"] + walk["step"] * (0.5 - back)};
     }

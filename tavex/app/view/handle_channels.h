@@ -78,6 +78,6 @@ class TUICurveProp : public curveProp {
 
   private:
     std::optional<Vector3> PixelOf(const Vector3d& point) const;  // none behind the camera
-    int HandleAt(Point where) const;  // -1: none
+    int HandleAt(Point where) const;                              // -1: none
     int SegmentAt(Point where, Vector3d* place) const;
 };

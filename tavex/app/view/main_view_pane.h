@@ -34,7 +34,7 @@ class TUIPane : public CPanorama {
     void DrawHover();
     // Of the composited interface. The ring is seen while it is under the pointer, and while the figure is chosen.
     void DrawFigureRing();
-    void DrawHandles();  // of the joint that is edited and of the current curve
+    void DrawHandles();                   // of the joint that is edited and of the current curve
     void PaintOverlay();                  // the pane is prepared
     void EndHoverOutside(Point pointer);  // on the screen
     ObjectRef<actor> hoverActor;

@@ -104,7 +104,8 @@ void CAnimClickPicture::DoClick(Point where, int16_t modifiers, uint32_t when) {
     Prepare();
     if (name == "resizeBox") {
         LocalToGlobal(&where);
-        return gAnimPalette->TrackResize({.what = mouseDown, .when = when, .where = where, .modifiers = uint16_t(modifiers)});
+        return gAnimPalette->TrackResize(
+            {.what = mouseDown, .when = when, .where = where, .modifiers = uint16_t(modifiers)});
     }
     TUITimePane* timeLine = gAnimPalette->TimeLine();
     if (name == "tileSizeBox" && timeLine)

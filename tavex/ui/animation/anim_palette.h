@@ -46,11 +46,11 @@ class CAnimPalette : public CFloatDirector {
     bool IsOpen() const { return ShownWindow() && ShownWindow()->IsVisible(); }
     CWindow* ShownWindow() const;  // its own, or that of the composited interface's palette
 
-    void ShowFrame();  // its number and time code, also while the animation plays
-    void Refresh();    // after every change: the time line follows the current frame and element
+    void ShowFrame();                   // its number and time code, also while the animation plays
+    void Refresh();                     // after every change: the time line follows the current frame and element
     void SelectElement(actor* object);  // the time line goes to its row
     void SetPlaying(bool plays);
-    void SetTimeLineLive(bool on) { timeLineLive = on; }  // off: it doesn't follow frame and element
+    void SetTimeLineLive(bool on) { timeLineLive = on; }     // off: it doesn't follow frame and element
     bool HandleClickWhilePlaying(const EventRecord& event);  // true: it was one of the buttons that stop
     void TrackResize(const EventRecord& event);
     bool UpdatesWhileScrubbing() const;

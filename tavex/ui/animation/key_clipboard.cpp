@@ -147,8 +147,9 @@ void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStri
     std::vector<Line> lines;
     for (Line line; ReadLine(text, line);) lines.push_back(line);
     const bool ofOneActor = std::ranges::all_of(lines, [&](const Line& line) { return line.actor == lines[0].actor; });
-    const bool ofOneParameter =
-        ofOneActor && std::ranges::all_of(lines, [&](const Line& line) { return line.parameter == lines[0].parameter; });
+    const bool ofOneParameter = ofOneActor && std::ranges::all_of(lines, [&](const Line& line) {
+                                    return line.parameter == lines[0].parameter;
+                                });
     for (CChannel* channel : channels) {
         for (const Line& line : lines) {
             if (!ofOneActor && line.actor != channel->owner->internalName) continue;

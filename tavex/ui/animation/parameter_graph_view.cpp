@@ -342,7 +342,8 @@ void CParmGraphView::DragKeyValues(Point where, Frames frames) {
 }
 
 bool CParmGraphView::DragSelection(Point where) {
-    if (!IsKeyHeld(kKeyCommand)) return DragKeysInTime(where, ChosenFrames(), IsKeyHeld(kKeyOption) ? KeyDrag::Copy : KeyDrag::Move);
+    if (!IsKeyHeld(kKeyCommand))
+        return DragKeysInTime(where, ChosenFrames(), IsKeyHeld(kKeyOption) ? KeyDrag::Copy : KeyDrag::Move);
     DragKeyValues(where, ChosenFrames());
     return true;
 }

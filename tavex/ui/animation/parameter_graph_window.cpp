@@ -137,8 +137,9 @@ void CParmGraphWindow::BuildStrips() {
     AddSeparator(buttons, CInterfaceElement::kWholeArea, 139, 4, 20);
     BuildInterpolationStrip(buttons, {{144, 0}});
     buttonStrip->SetEventHandler([this](CInterfaceElement& button, const ElementClick&) {
- TakeKeyboard();
- DoCommand(button.command); });
+        TakeKeyboard();
+        DoCommand(button.command);
+    });
     buttons.showCaption = titleStrip->GetElementList().showCaption = ShowCaption;
 }
 

@@ -75,7 +75,7 @@ class TUITimePane : public CPane {
 
     // ---- Keys and the mouse: timeline_editing. Each edit is one step of undo.
 
-    void EditKeys(int32_t command);  // cmdAddKeys or cmdDeleteKeys
+    void EditKeys(int32_t command);   // cmdAddKeys or cmdDeleteKeys
     void SetInterpolation(int kind);  // a KeyFlag
     void ToggleBreaks();
     void MoveKeys(const Cells& cells, int offset, bool keep);

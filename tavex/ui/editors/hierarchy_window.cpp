@@ -152,7 +152,8 @@ void CHierarchyWindow::UseSelectedObjects(int32_t command) {
     // Figure by figure: their parts have the same names.
     for (std::span<actor*> rest = objects; !rest.empty();) {
         const figure* owner = rest[0]->figure;
-        const auto others = std::ranges::stable_partition(rest, [&](actor* each) { return each->figure.Get() == owner; });
+        const auto others =
+            std::ranges::stable_partition(rest, [&](actor* each) { return each->figure.Get() == owner; });
         const std::span<actor*> parts = rest.first(rest.size() - others.size());
         command == kStandardHierarchy ? ApplyStandardHierarchy(parts) : ApplyStandardGimbals(parts);
         rest = rest.last(others.size());

@@ -24,7 +24,7 @@ class CJointTweak : public CFloatDirector {
     void ShowSettings();           // after a drag in the view
 
     void UpdateSphereInverses();  // before the view is drawn: dragged spheres change their zones
-    void DrawZones();    // into the view's port
+    void DrawZones();             // into the view's port
     bool ClickZones(TUIPane* pane, Point where, int16_t modifiers, uint32_t when);
     bool CursorZones(Point where);
 

@@ -16,7 +16,7 @@ class CQelSplineView : public CGraphView {
     CQelSplineView() { canBeGopher = true; }
 
     void SetCurve(CTensionSpline* edited);  // null: it is gone
-    void DeleteSelectedPoints();                     // those in the band, but for the first and the last
+    void DeleteSelectedPoints();            // those in the band, but for the first and the last
 
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;

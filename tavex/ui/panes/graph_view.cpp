@@ -73,7 +73,9 @@ void CGraphView::Draw(const Rect&) {
     Fill(frame, kGround);
     if (band) {
         const GraphRange chosen = band->Ordered();
-        const auto edge = [&](float time) { return ToShort(int(std::clamp(PositionToColumn(time), -1.0f, float(width) + 1))); };
+        const auto edge = [&](float time) {
+            return ToShort(int(std::clamp(PositionToColumn(time), -1.0f, float(width) + 1)));
+        };
         Fill({frame.top, edge(chosen.min), frame.bottom, int16_t(edge(chosen.max) + 1)}, kBand);
     }
     DrawValueGrid();
@@ -108,7 +110,8 @@ void CGraphView::DrawAxes() {
 
 void CGraphView::DrawCurve() {
     std::vector<FinePoint> points;
-    for (int column = 0; column < width; ++column) points.push_back({float(column), ValueToRow(curve(ColumnToPosition(column)))});
+    for (int column = 0; column < width; ++column)
+        points.push_back({float(column), ValueToRow(curve(ColumnToPosition(column)))});
     DrawLine(points, FromTheme(kCurve));
 }
 

@@ -353,7 +353,8 @@ void CHierarchyView::DoClick(Point where, int16_t modifiers, uint32_t) {
     if (gClicks > 1 && options & kDoubleClickOpens) return BroadcastChange(kRowOpened, nullptr);
 
     constexpr uint32_t kRest = 60;
-    if (options & kNamesEdit && where.h >= places.name && gClicks < 2) nameClick = NameClick{where, TickCount() + kRest};
+    if (options & kNamesEdit && where.h >= places.name && gClicks < 2)
+        nameClick = NameClick{where, TickCount() + kRest};
     bool isSelected = true;
     BroadcastChange(kRowSelected, &isSelected);
 }

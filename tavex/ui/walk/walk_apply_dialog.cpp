@@ -131,7 +131,9 @@ bool CWalkApplyDialog::ReadRange() {
         return false;
     }
     WalkOptions& options = generator->options;
-    generator->SetFrameRange(Item<CIntegerText>(kFirstFrame)->GetNumber() - 1, Item<CIntegerText>(kLastFrame)->GetNumber() - 1, document->animController->framesPerSecond);
+    generator->SetFrameRange(Item<CIntegerText>(kFirstFrame)->GetNumber() - 1,
+                             Item<CIntegerText>(kLastFrame)->GetNumber() - 1,
+                             document->animController->framesPerSecond);
     options.blendInFrames = Item<CIntegerText>(kBlendInFrames)->GetNumber();
     options.blendOutFrames = Item<CIntegerText>(kBlendOutFrames)->GetNumber();
     options.cycleCount = Item<CIntegerText>(kCycles)->GetNumber();

@@ -122,8 +122,8 @@ void CWalkDesignWindow::BuildLevelSliders() {
     for (const std::string& name : names) {
         if (!generator.AddStyleLevel(name.c_str(), 0)) continue;
         const size_t level = generator.style.levels.size() - 1;
-        auto* slider = panel->Add<CQuenfaSlider>(this, panel->Width(), kSliderHeight, 0,
-                                                 int32_t(level) * kRow + kTop, sizFIXEDLEFT, sizFIXEDSTICKY);
+        auto* slider = panel->Add<CQuenfaSlider>(this, panel->Width(), kSliderHeight, 0, int32_t(level) * kRow + kTop,
+                                                 sizFIXEDLEFT, sizFIXEDSTICKY);
         slider->SetLabel(name);
         slider->SetRange(-2, 2, 0.01f);
         slider->Connect([this, level] { return generator.style.levels[level].weight; },

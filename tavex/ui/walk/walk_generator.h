@@ -133,7 +133,7 @@ class CWalkGenerator {
     std::vector<Driven> driven;
     // The moves of the left and right foot among the driven; -1 = none.
     std::array<std::array<int, 3>, 2> feet{{{-1, -1, -1}, {-1, -1, -1}}};
-    std::array<bool, 2> switchedOn{};          // the chains of the legs, for the time of the walk
+    std::array<bool, 2> switchedOn{};  // the chains of the legs, for the time of the walk
     CycleStats cycle;
     int32_t startFrame = 0, endFrame = 119, frameRate = 30;
     int previewFrame = 0;

@@ -33,7 +33,8 @@ int CWalkGenerator::WriteStyle(FILE* file) const {
     if (!file) return -1;
     std::fprintf(file, "WALKSTYLE_VERSION  %d\n", 1);
     for (const auto& setting : kSettings) std::fprintf(file, "%s %f\n", setting.word, style.*setting.value);
-    for (const WalkStyle::Level& level : style.levels) std::fprintf(file, "STYLE_LEVEL %f\n%s\n", level.weight, level.name.c_str());
+    for (const WalkStyle::Level& level : style.levels)
+        std::fprintf(file, "STYLE_LEVEL %f\n%s\n", level.weight, level.name.c_str());
     return 0;
 }
 
