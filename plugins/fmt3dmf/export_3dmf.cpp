@@ -193,7 +193,8 @@ void SceneWriter::Write3dmfCorners(const Corners& corners, ObjectOf objectOf) {
 
 void SceneWriter::WriteColours(int number) {
     PhotometryRecord photometry;
-    if (gSuite3D->GetPhotometry(number, &photometry)) StopWith(kNoPhotometry);
+    // The program tells only so many: in a crowded scene the others are plain.
+    if (number < kMaxSuiteObjects && gSuite3D->GetPhotometry(number, &photometry)) StopWith(kNoPhotometry);
     const auto colour = [&](MF3DType type, double strength) {
         const auto part = [&](int shift) { return float((photometry.colour >> shift & 0xFF) * strength / 255); };
         return MF3DVectorObject{{type}, {part(16), part(8), part(0)}};

@@ -259,6 +259,7 @@ TEST_F(MetafileTest, AttributesReachTheVerticesThatTheirListNames) {
         {"VertexAttributeSetList ( 3 Include 2 9 1 )" + sets, {0, 2, 0}},
         {"VertexAttributeSetList ( 3 Exclude 0 ) SurfaceUV ( 1 0 ) Normal ( 1 0 0 )", {0, 0, 0}},
         {"MeshCorners ( 2  2 1 0  1 1 5 )" + sets, {0, 0, 1}},
+        {"MeshCorners ( 3  0 1 0  1 1 0  2 1 0 ) Container ( AttributeSet ( ) Normal ( 0 0 1 ) )" + sets, {0, 1, 2}},
     };
     for (const auto& [list, u] : cases) {
         ASSERT_EQ(
@@ -320,6 +321,7 @@ TEST_F(MetafileTest, TheUserIsToldAndDecides) {
         {damaged, 2, {kDamagedObjectAlert}, 2},
         {kHeader + "Container ( Point ( 1 x ) " + kTriangle + ")", 2, {kDamagedObjectAlert}, 1},
         {b.Header() + b.Triangle() + b.Triangle().substr(0, 20), 2, {kDamagedObjectAlert}, 1},
+        {b.Header() + b.Triangle() + "\r\n", 1, {}, 1},
         {holes, 1, {kHolesAlert}, 1},
         {holes, 2, {kHolesAlert}, 2},
         {b.Header(0, 6) + b.Header(0, 6) + b.Triangle(), 1, {kNewVersionAlert}, 1},

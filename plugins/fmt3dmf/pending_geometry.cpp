@@ -68,11 +68,12 @@ void PendingGeometry::BeginCorners(const MF3DMeshCorners& object, size_t depth) 
             numbers.try_emplace(CornerKey(object.corners[i].vertex, *face++), i);
     corners = std::make_shared<const CornerNumbers>(std::move(numbers));
     cornerDepth = depth;
+    cornerSets = 0;
     vertexSets.reset();
 }
 
 void PendingGeometry::BeginAttributeSet() {
-    if (!vertexSets) return;
+    if (!vertexSets) return void(++cornerSets);
     VertexSets& sets = *vertexSets;
     if (sets.excludes) {
         while (std::ranges::binary_search(sets.listed, sets.next)) ++sets.next;
@@ -89,6 +90,7 @@ void PendingGeometry::Add(Attribute<Value>& attribute, const Value& value) {
         if (vertexSets->vertex < points.size()) attribute.ofVertices[vertexSets->vertex] = value;
     } else if (corners) {
         if (attribute.corners != corners) attribute.corners = corners, attribute.ofCorners.clear();
+        if (cornerSets > attribute.ofCorners.size()) attribute.ofCorners.resize(cornerSets - 1);
         attribute.ofCorners.push_back(value);
     }
 }
@@ -104,7 +106,8 @@ template <typename Value>
 Value PendingGeometry::Attribute<Value>::At(uint32_t vertex, uint32_t face) const {
     if (corners) {
         const auto corner = corners->find(CornerKey(vertex, face));
-        if (corner != corners->end() && corner->second < ofCorners.size()) return ofCorners[corner->second];
+        if (corner != corners->end() && corner->second < ofCorners.size() && ofCorners[corner->second])
+            return *ofCorners[corner->second];
     }
     return ofVertices.empty() ? Value() : ofVertices[vertex];
 }

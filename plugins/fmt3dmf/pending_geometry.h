@@ -34,7 +34,8 @@ class PendingGeometry {
 
     template <typename Value>
     struct Attribute {
-        std::vector<Value> ofVertices, ofCorners;
+        std::vector<Value> ofVertices;
+        std::vector<std::optional<Value>> ofCorners;
         std::shared_ptr<const CornerNumbers> corners;  // normals and texture coordinates may have different ones
 
         Value At(uint32_t vertex, uint32_t face) const;
@@ -56,5 +57,5 @@ class PendingGeometry {
     };
     std::optional<VertexSets> vertexSets;
     std::shared_ptr<const CornerNumbers> corners;
-    size_t cornerDepth = 0;
+    size_t cornerDepth = 0, cornerSets = 0;  // each set belongs to the next corner, whatever it holds
 };

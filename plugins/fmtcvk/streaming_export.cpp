@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "platform/files.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/sound_numbers.h"
 #include "plugins/kit/suite_acquisition.h"
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr int16_t kWritingText = 3, kNotWrittenText = 5;
+constexpr int16_t kReplaceSeriesAlert = 16100;
 constexpr int32_t kLargestTexture = 256;
 constexpr std::string_view kDigits = "0123456789";
 
@@ -172,6 +174,14 @@ int32_t CountFrames(const SceneAccessInfo& scene) {
     return kPlugInDone;
 }
 
+// The files of a series are named here: the user has not been asked about them.
+bool MayWriteSeries(const std::string& path, const SceneAccessInfo& scene) {
+    for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame)
+        if (const std::string file = CorviskFramePath(path, frame); host::FileExists(file.c_str()))
+            return ShowAlert(kReplaceSeriesAlert, {file.substr(PathFolder(file).size())}) == 1;
+    return true;
+}
+
 struct FrameShare {
     float start = 0, length = 1;  // of the whole export
 };
@@ -213,11 +223,11 @@ int32_t ExportCorvisk(const FileFormatMessage& message) {
     SceneAccessInfo scene;
     if (const int32_t result = gSuite3D->OpenSceneAccess(&scene)) return result;
 
-    int32_t result = kPlugInDone;
-    {
+    const std::string path = MakeFilePath(message.file);
+    const bool isSeries = scene.lastFrame > scene.firstFrame;
+    int32_t result = kPlugInCancelled;
+    if (!isSeries || MayWriteSeries(path, scene)) {
         CorviskStatus status(ListText(kWritingText, FileName(message.file)));
-        const std::string path = MakeFilePath(message.file);
-        const bool isSeries = scene.lastFrame > scene.firstFrame;
         const float length = 1 / float(std::max(scene.lastFrame - scene.firstFrame, 0) + 1);
         result = CountFrames(scene);
         for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame && !result; ++frame)

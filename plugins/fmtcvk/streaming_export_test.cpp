@@ -74,6 +74,15 @@ TEST_F(StreamingExportTest, WritesAFileForEachFrame) {
     EXPECT_EQ(CorviskFramePath("C:\\take2.cvk", 7), "C:\\take2_0007.cvk");
 }
 
+TEST_F(StreamingExportTest, AsksBeforeASeriesReplacesFiles) {
+    host.lastFrame = 2;
+    folder.Write("walk_0002.cvk", "mine");
+    EXPECT_EQ(ExportPressing("walk_1.cvk", "Cancel"), kPlugInCancelled);
+    EXPECT_EQ(folder.Read("walk_0000.cvk") + folder.Read("walk_0002.cvk"), "mine");
+    EXPECT_EQ(ExportPressing("walk_1.cvk", "Replace"), 0);
+    EXPECT_NE(folder.Read("walk_0002.cvk"), "mine");
+}
+
 TEST_F(StreamingExportTest, LeavesTheOldFileWhenItFails) {
     folder.Write("old.cvk", "old");
     host.cancelled = true;

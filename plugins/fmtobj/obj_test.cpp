@@ -81,16 +81,10 @@ TEST_F(ObjTest, SaysWhatIsWrong) {
 }
 
 TEST_F(ObjTest, AsksBeforeItReplacesAnotherLibrary) {
-    const auto exportPressing = [&](const std::string& button) {
-        host::HostScript(("wait\npress \"" + button + "\"\n").c_str());
-        const int32_t result = host.Export(folder.Windows("a.obj"));
-        for (EventRecord event; !host::HostScriptDone();) WaitNextEvent(everyEvent, &event, 1, nullptr);
-        return result;
-    };
     folder.Write("a.mtl", "mine");
-    EXPECT_EQ(exportPressing("Cancel"), kPlugInCancelled);
+    EXPECT_EQ(ExportPressing("a.obj", "Cancel"), kPlugInCancelled);
     EXPECT_EQ(folder.Read("a.mtl") + folder.Read("a.obj"), "mine");
-    EXPECT_EQ(exportPressing("Replace"), 0);
+    EXPECT_EQ(ExportPressing("a.obj", "Replace"), 0);
     EXPECT_THAT(folder.Read("a.mtl"), HasSubstr("newmtl red"));
     EXPECT_EQ(host.Export(folder.Windows("a.obj")), 0) << "the same again needs no question";
 }

@@ -242,6 +242,7 @@ TEST_F(Export, PartsCanBeObjectsWithTheirMaterials) {
     MaterialRecord *skin = nullptr, *preset = nullptr;
     ASSERT_TRUE(test.body->FindMaterial("skin", &skin, &preset));
     std::ranges::copy(std::initializer_list<float>{1, 0.5f, 0, 1}, skin->KdColor);
+    std::ranges::copy(std::initializer_list<float>{0.25f, 0.5f, 0, 0.5f}, skin->KsColor);
     ExportHeader header{.layout = kPolygonLayout, .useMaterials = 1};
     ASSERT_EQ(k3DSuite.BeginExport(&header), 0);
     EXPECT_EQ(Objects(), 15);
@@ -252,6 +253,7 @@ TEST_F(Export, PartsCanBeObjectsWithTheirMaterials) {
     k3DSuite.GetPhotometry(1, &photometry);
     EXPECT_STREQ(photometry.name, "skin:1");
     EXPECT_EQ(photometry.colour, 0xFF7F00);
+    EXPECT_EQ(photometry.specular, 0.25f);
     EXPECT_FALSE(test.Part("chest")->materials) << "the parts got materials of their own";
 
     int32_t corners[16], normals[16], textures[16];

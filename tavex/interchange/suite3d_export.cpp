@@ -196,7 +196,8 @@ void ExportTables::AddPhotometries(const Owner& owner, int number) {
             const auto byte = [&](int i) { return uint32_t(std::clamp(colour[i], 0.0f, 1.0f) * 255); };
             photometry.colour = byte(0) << 16 | byte(1) << 8 | byte(2);
             photometry.diffuse = colour[3];
-            photometry.specular = highlight[3];
+            // A photometry has no colour for highlights: a dark one makes them weak.
+            photometry.specular = highlight[3] * std::max({highlight[0], highlight[1], highlight[2]});
         }
     }
     if (ownMaterials.empty()) add(owner.element->displayName);

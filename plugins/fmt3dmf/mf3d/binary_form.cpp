@@ -87,7 +87,7 @@ class BinaryReader final : public MF3DReader {
     // Behind an object that cannot be fetched nothing more is to be found.
     void Fetch() {
         const uint64_t position = Position(), length = storage.Length();
-        Require(position < length, kMF3DNoMoreObjects);
+        Require(position + kWord <= length, kMF3DNoMoreObjects);  // a few bytes behind the last object are no object
         start = length;
         cursor = 0;
         storage.SetPosition(position);
