@@ -15,6 +15,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/app/shell/tui_app.h"
 #include "tavex/ui/animation/animation_dialogs.h"
 #include "tavex/ui/animation/key_clipboard.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
@@ -23,6 +24,7 @@
 #include "tavex/ui/editors/material_dialog.h"
 #include "tavex/ui/editors/object_properties.h"
 #include "tavex/ui/library/hierarchy_conversion.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
 
@@ -332,7 +334,8 @@ void ShowHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
     const Point size = gPreferences.hierEditorSize;
     made->Window()->ChangeSize(std::max(size.h, limits.left), std::max(size.v, limits.top));
     made->SelectObject(gCurrentActor);
-    made->OpenAt(gPreferences.hierEditorLoc);
+    const bool isUnplaced = gInterfaceManager && gPreferences.hierEditorLoc == GetPalettePosition(0);
+    made->OpenAt(isUnplaced ? gInterfaceManager->PlaceForEditor(*made->Window(), true) : gPreferences.hierEditorLoc);
     document.hierarchyWindow = made.release();  // the document deletes its directors
 }
 

@@ -1,3 +1,5 @@
+#include "tavex/app/output/document_printing.h"
+
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_rendering.h"
@@ -6,7 +8,59 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/ui/support/port_keeper.h"
+
+std::optional<Rect> gBandedPicture;
+
+namespace {
+
+constexpr int kBands = 4;  // across and down
+
+Rect RectOfSize(int left, int top, int width, int height) {
+    return {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
+}
+
+// As large as the paper allows, in its middle, and so that it can be cut into equal bands.
+Rect PlaceOnPaper(const Rect& paper, const TUIPane& view) {
+    const int width = paper.right - paper.left, height = paper.bottom - paper.top;
+    const double scale = std::min(double(width) / view.Width(), double(height) / view.Height());
+    const auto enlarged = [scale](int side) { return std::max(int(side * scale) / kBands, 1) * kBands; };
+    const int across = enlarged(view.Width()), down = enlarged(view.Height());
+    return RectOfSize(paper.left + (width - across) / 2, paper.top + (height - down) / 2, across, down);
+}
+
+// The camera's picture reaches beyond the band on all sides where there are further ones.
+void DrawBand(TUIDoc& document, CGWorldBuffer& band, int column, int row) {
+    camera& eye = *document.currentCamera;
+    const Restoring left(eye.viewportLeft, eye.viewportLeft * kBands - float(column));
+    const Restoring right(eye.viewportRight, eye.viewportRight * kBands - float(column));
+    const Restoring top(eye.viewportTop, eye.viewportTop * kBands - float(row));
+    const Restoring bottom(eye.viewportBottom, eye.viewportBottom * kBands - float(row));
+    const int width = band.Width(), height = band.Height();
+    const Restoring whole(gBandedPicture,
+                          std::optional(RectOfSize(-column * width, -row * height, kBands * width, kBands * height)));
+    const Restoring forScreen(gPrinting, false);
+    const PortKeeper paper;
+    DrawPicture(document, band, PictureStyle::AsDisplayed);
+}
+
+// False without memory for a band.
+bool PrintInBands(TUIDoc& document, const Rect& place) {
+    const int width = (place.right - place.left) / kBands, height = (place.bottom - place.top) / kBands;
+    CGWorldBuffer band;
+    if (!band.Create(width, height, CGWorldBuffer::kWithRenderContext)) return false;
+    for (int row = 0; row < kBands; ++row) {
+        for (int column = 0; column < kBands; ++column) {
+            DrawBand(document, band, column, row);
+            band.CopyToPort(band.GetBounds(),
+                            RectOfSize(place.left + column * width, place.top + row * height, width, height));
+        }
+    }
+    return true;
+}
+
+}  // namespace
 
 std::unique_ptr<CPrinter> TUIDoc::MakePrinter() {
     return std::make_unique<TUIPrinter>(this);
@@ -24,28 +78,19 @@ int16_t TUIDoc::SetPrintRange(int16_t& first, int16_t& last) {
     return CDocument::SetPrintRange(first, last);
 }
 
-// The view fills the page as far as its proportions allow. What the view shows of a finished image is printed as it is.
+// What the view shows of a finished image is printed as it is.
 void TUIDoc::PrintPage(int16_t page) {
-    GrafPtr port;
-    GetPort(&port);
-    const Rect& paper = port->portRect;
-    const double width = paper.right - paper.left, height = paper.bottom - paper.top;
-    const double scale = std::min(width / mainView->Width(), height / mainView->Height());
-    const double across = mainView->Width() * scale, down = mainView->Height() * scale;
-
-    constexpr double kLargestSide = 4000;  // of what the Toolbox copies at once
-    const double fine = std::min(1.0, kLargestSide / std::max(across, down));
-    CGWorldBuffer picture;
-    CGWorldBuffer* source = drawingBuffer;
-    std::optional<PortKeeper> toPaper(std::in_place);
-    if (!renderShown && picture.Create(int(across * fine), int(down * fine), CGWorldBuffer::kWithRenderContext)) {
-        const Restoring forScreen(gPrinting, false);
-        animController->SetCurrentFrame(float(page - 1), false, false);
-        DrawPicture(*this, picture, PictureStyle::AsDisplayed);
-        source = &picture;
+    GrafPtr paper;
+    GetPort(&paper);
+    const Rect place = PlaceOnPaper(paper->portRect, *mainView);
+    if (!renderShown && currentCamera) {
+        {
+            const PortKeeper toPaper;
+            const Restoring forScreen(gPrinting, false);
+            animController->SetCurrentFrame(float(page - 1), false, false);
+        }
+        if (PrintInBands(*this, place)) return;
     }
-    toPaper.reset();
-    const int16_t left = int16_t(paper.left + (width - across) / 2), top = int16_t(paper.top + (height - down) / 2);
-    source->SetTransferMode(0);
-    source->CopyToPort(source->GetBounds(), {top, left, int16_t(top + down), int16_t(left + across)});
+    drawingBuffer->SetTransferMode(0);
+    drawingBuffer->CopyToPort(drawingBuffer->GetBounds(), place);
 }

@@ -3,6 +3,7 @@
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/output/document_printing.h"
 #include "tavex/app/output/document_sketches.h"
 #include "tavex/app/output/movie_making.h"
 #include "tavex/app/output/render_window.h"
@@ -264,7 +265,7 @@ void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
         gRenderIncomplete = !DrawSketch(document, buffer);
         return;
     }
-    const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), true});
+    const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), !gBandedPicture});
     const Restoring output(gOffscreenOutput, true);
     const Restoring movie(gMakingMovie, true);
     const Restoring rendered(gCustomRendered, style == PictureStyle::FullRender);

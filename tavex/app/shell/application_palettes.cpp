@@ -12,6 +12,7 @@
 #include "tavex/ui/editors/image_maps_window.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/walk/walk_designer_window.h"
@@ -38,6 +39,8 @@ void ToggleEditor(Editor*& editor, std::optional<Point> firstPlace) {
     if (editor) return editor->OpenAt(CornerOf(*editor));
     editor = new Editor;
     editor->Init(gTavex);
+    if (gInterfaceManager && firstPlace == GetPalettePosition(2))
+        firstPlace = gInterfaceManager->PlaceForEditor(*editor->Window(), false);
     editor->OpenAt(firstPlace.value_or(CornerOf(*editor)));
 }
 

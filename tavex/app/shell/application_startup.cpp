@@ -121,14 +121,16 @@ void TUIApp::Init() {
     assert(gServices.IsComplete());
 }
 
+// The composited interface shows a picture of its own; the waiting is the same.
 void TUIApp::ShowStartupScreen() {
     startupScreen = std::make_unique<CStartupScreen>();
-    startupScreen->Init();
+    interfaceManager ? ShowStartupStep(CInterfaceManager::StartupStep::AboutOn) : startupScreen->Init();
 }
 
 void TUIApp::EndStartupScreen(bool timed) {
     if (!startupScreen) return;
     startupScreen->Wait(timed);
+    ShowStartupStep(CInterfaceManager::StartupStep::AboutOff);
     startupScreen.reset();
     FlushEvents(mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask, 0);
 }

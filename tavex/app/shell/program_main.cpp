@@ -3,6 +3,7 @@
 #include "classlib/failure.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/shell/interface_repair.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/arrays.h"
 
@@ -38,7 +39,10 @@ int32_t ProgramMain() {
         ReportFailure();
         return 1;
     }
-    application->Run();
+    {
+        const InterfaceRepair repair;
+        application->Run();
+    }
     return application->CleanUp();
 }
 

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int16_t kScreen = 2000;
-constexpr char kVersion[] = "4.0.0 .86";
 constexpr uint32_t kLeastMilliseconds = 500, kMostTicks = 250, kTicksOfPass = 20;
 
 }  // namespace
@@ -39,7 +38,7 @@ void CStartupScreen::Draw() const {
     RGBForeColor(&grey);
     MoveTo(288, 215);
     TextSize(14);
-    DrawText(kVersion, 0, sizeof kVersion - 1);
+    DrawText(kProgramVersion, 0, sizeof kProgramVersion - 1);
     TextSize(12);
     RGBForeColor(&black);
 }

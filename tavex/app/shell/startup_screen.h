@@ -1,8 +1,9 @@
-// The picture with the program's name and version: while it starts with the classic palettes, and for the About
-// command.
+// The picture with the program's name and version: while it starts with the classic palettes, and as their About.
 #pragma once
 
 #include "macshim/toolboxui/toolboxui.h"
+
+constexpr char kProgramVersion[] = "4.0.0 .86";
 
 class CStartupScreen {
   public:

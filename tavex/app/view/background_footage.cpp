@@ -2,6 +2,7 @@
 
 #include "platform/ui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/output/document_printing.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/dib_holder.h"
@@ -86,8 +87,13 @@ void DrawBackgroundMovieFrame(int32_t wholeWidth, int32_t wholeHeight) {
     const int32_t frame = ToInt(seconds * movie.framesPerSecond + 0.001);
     if (frame >= movie.frames) return;
 
-    const Rect place = FitRectKeepAspect({0, 0, int16_t(wholeHeight), int16_t(wholeWidth)}, FootageRect(*controller));
-    const int32_t width = place.right - place.left, height = place.bottom - place.top;
+    Rect place = FitRectKeepAspect({0, 0, int16_t(wholeHeight), int16_t(wholeWidth)}, FootageRect(*controller));
+    int32_t width = place.right - place.left, height = place.bottom - place.top;
+    if (gBandedPicture) {
+        constexpr int32_t kLargestOnPage = 2048;  // a page may have more pixels than a buffer holds
+        width = std::min(width, kLargestOnPage), height = std::min(height, kLargestOnPage);
+        OffsetRect(&place, gBandedPicture->left, gBandedPicture->top);
+    }
     TVLImage picture(width, height, 32, true, VLImageMemory::DibSection);
     CGWorldBuffer buffer;
     if (!picture.IsValid() || !buffer.Create(width, height, CGWorldBuffer::kScreenDepth)) return;

@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/output/document_printing.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/dib_holder.h"
 #include "tavex/base/offscreen_image.h"
@@ -62,13 +63,14 @@ const std::vector<uint32_t>& TintedPaper(const TVLPixelMap& paper, int32_t index
     return pixels;
 }
 
-void TilePaper(const TVLPixelMap& target, const TVLPixelMap& paper, int32_t index) {
+// The first tile lies at the corner, which may be above and left of the target.
+void TilePaper(const TVLPixelMap& target, Point corner, const TVLPixelMap& paper, int32_t index) {
     if (target.depth != 32 || paper.depth != 32) return;
     const std::vector<uint32_t>& tile = TintedPaper(paper, index, gBackgroundColor);
     for (int y = 0; y < target.height; ++y) {
-        const uint32_t* row = &tile[size_t(y % paper.height) * paper.width];
-        for (int x = 0; x < target.width; x += paper.width)
-            std::copy_n(row, std::min(paper.width, target.width - x), target.At<uint32_t>(x, y));
+        const uint32_t* row = &tile[size_t((y - corner.v) % paper.height) * paper.width];
+        for (int x = 0, from = -corner.h % paper.width; x < target.width; x += paper.width - std::exchange(from, 0))
+            std::copy_n(row + from, std::min(paper.width - from, target.width - x), target.At<uint32_t>(x, y));
     }
 }
 
@@ -107,7 +109,7 @@ int TUIDoc::BeginViewDrawing() {
 
 void TUIDoc::DrawBackgroundLayers() {
     if (drawingState != 1 || RendersElsewhere()) return;
-    const Rect frame = TargetBounds(*this);
+    const Rect frame = gBandedPicture.value_or(TargetBounds(*this));
     const bool overPicture = gCustomRendered && gSceneRenderer && gSceneRenderer->renderOver == RenderOver::Picture;
     const bool showsMovie = animController->backgroundMovie.shown;
     const bool showsPicture = backgroundBuffer && !showsMovie && (gCustomRendered ? overPicture : display.bgPicOn);
@@ -115,10 +117,10 @@ void TUIDoc::DrawBackgroundLayers() {
     constexpr int kFirstDrawnPaper = 5;  // those before it are strokes of the sketch renderer
     if (paperTexture >= kFirstDrawnPaper && paperImage && !showsMovie && !showsPicture && !gCustomRendered &&
         gCurrentRenderContext)
-        TilePaper(*gCurrentRenderContext->Target(), paperImage->PixelMap(), paperTexture);
+        TilePaper(*gCurrentRenderContext->Target(), {frame.top, frame.left}, paperImage->PixelMap(), paperTexture);
 
     if (showsMovie && gServices.drawBackgroundMovie && (!gCustomRendered || overPicture)) {
-        gServices.drawBackgroundMovie(frame.right, frame.bottom);
+        gServices.drawBackgroundMovie(frame.right - frame.left, frame.bottom - frame.top);
     } else if (showsPicture) {
         UsePlainPen();
         backgroundBuffer->CopyToPort(backgroundBuffer->GetBounds(), FitProductionFrame(frame));

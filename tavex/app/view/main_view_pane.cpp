@@ -310,6 +310,19 @@ void TUIPane::DragWithTool(Point where, bool changeMode) {
     if (chosen != gClickStartActor) document->DoCommand(cmdRedraw);
 }
 
+// A drag that begins on a tool takes the whole figure along; a click leads back to its parts.
+void TUIPane::DragFromOverlay(Point where, bool changeMode) {
+    ShowToolCursor(CursorOfTool());
+    Point now = where;
+    while (IsNearPoint(where, now) && StillDown()) {
+        Prepare();
+        GetMouse(&now);
+    }
+    const bool drags = !IsNearPoint(where, now);
+    if (changeMode) gModes->SetMode(drags ? kBodyMode : kActorMode);
+    if (drags && (!changeMode || gCurrentMode == kBodyMode)) DragWithTool(where, false);
+}
+
 void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     TUIDoc* document = Document();
     if (!document) return;
@@ -317,7 +330,10 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     gClickStartActor = gCurrentActor;
     BecomeGopher(true);
 
-    if (Overlay() && Overlay()->DoClick(where, modifiers)) return;
+    using enum CToolOverlay::Click;
+    const CToolOverlay::Click onOverlay = Overlay() ? Overlay()->DoClick(where, modifiers) : Beside;
+    if (onOverlay == ToolChosen) DragFromOverlay(where, !(modifiers & shiftKey));
+    if (onOverlay != Beside) return;
     if (gJointEditor) {
         const Restoring editing(document->jointEditClick, true);
         if (gJointEditor->ClickZones(this, where, modifiers, when)) return;

@@ -47,6 +47,7 @@ class TUIPane : public CPanorama {
     void ToggleDynamicsLock(Point where);
     void FollowClickedObject(Point where);
     void DragWithTool(Point where, bool changeMode);
+    void DragFromOverlay(Point where, bool changeMode);
     void ShowHover(actor* object);
 
     Point hoverPlace;

@@ -258,17 +258,15 @@ CameraViewport camera::ComputeViewport() {
             port.left = float(barX);
             port.top = float(barY);
         }
-        port.right = port.left + float(port.width);
-        port.bottom = port.top + float(port.height);
     } else {
         const bool isRenderedElsewhere = gCustomRendered && gSceneRenderer && gSceneRenderer->toNewWindow;
         port.width = isRenderedElsewhere ? newWinWidth : view.Width();
         port.height = isRenderedElsewhere ? newWinHeight : view.Height();
-        port.left = float(port.width) * viewportLeft;
-        port.right = float(port.width) * viewportRight;
-        port.top = float(port.height) * viewportTop;
-        port.bottom = float(port.height) * viewportBottom;
     }
+    port.right = port.left + float(port.width) * viewportRight;
+    port.bottom = port.top + float(port.height) * viewportBottom;
+    port.left += float(port.width) * viewportLeft;
+    port.top += float(port.height) * viewportTop;
     ClipPort(int(std::min(port.left, port.right)), int(std::min(port.top, port.bottom)),
              int(std::max(port.left, port.right)), int(std::max(port.top, port.bottom)));
     return port;

@@ -5,6 +5,7 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/startup_screen.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
@@ -20,6 +21,7 @@
 #include "tavex/ui/manager/tools_controls.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/support/port_keeper.h"
 
 CInterfaceManager* gInterfaceManager = nullptr;
 
@@ -42,10 +44,9 @@ std::string AutomaticLayoutPath() {
 // It takes every click without becoming the current window, so that keys and commands stay with the document.
 class CInterfaceWindow : public CVeskShellWindow {
   public:
-    CInterfaceWindow() {
-        const Rect bounds = Ground();
+    CInterfaceWindow(const Rect& bounds, WindowLayer layer) {
         const Str255 noTitle = {};
-        SetNextWindowLayer(WindowLayer::Back);
+        SetNextWindowLayer(layer);
         const WindowPtr made = NewCWindow(nullptr, &bounds, noTitle, false, plainDBox, nullptr, false, 0);
         if (!made) Failure(memFullErr, 0);
         Adopt(made, false, nullptr);
@@ -58,13 +59,32 @@ class CInterfaceWindow : public CVeskShellWindow {
     void Deactivate() override {}
 };
 
+CVeskPane* FillWithPane(CWindow& window) {
+    const LongRect frame = window.GetFrame();
+    return window.Add<CVeskPane>(nullptr, frame.Width(), frame.Height(), 0, 0, sizELASTIC, sizELASTIC);
+}
+
+TVLRect CentredIn(const CVeskPane& pane, const TVLRect& size) {
+    return RectAt((pane.Width() - size.Width()) / 2, (pane.Height() - size.Height()) / 2, size.Width(), size.Height());
+}
+
+CTextElement& AddVersion(CElementList& elements) {
+    auto& version = elements.Add<CTextElement>(TextStyle{.colour = look::kTextSecondary});
+    version.SetText(kProgramVersion);
+    version.ignoresMouse = true;
+    return version;
+}
+
+TVLRect VersionPlace(const TVLRect& picture) {
+    return RectAt(picture.left + 288, picture.top + 202, 140, 18);
+}
+
 }  // namespace
 
 // ---- Life ----
 
-CInterfaceManager::CInterfaceManager() : window(std::make_unique<CInterfaceWindow>()) {
-    const LongRect frame = window->GetFrame();
-    pane = window->Add<CVeskPane>(nullptr, frame.Width(), frame.Height(), 0, 0, sizELASTIC, sizELASTIC);
+CInterfaceManager::CInterfaceManager() : window(std::make_unique<CInterfaceWindow>(Ground(), WindowLayer::Back)) {
+    pane = FillWithPane(*window);
     BuildElements();
     gInterfaceManager = this;
 
@@ -111,27 +131,47 @@ void CInterfaceManager::BuildElements() {
     animationControls = controls.emplace_back(MakeAnimationControls(*pane)).get();
 
     startupPicture = &elements.Add();
+    startupVersion = &AddVersion(elements);
+    startupVersion->SetVisible(false);
     startupProgress = &elements.Add();
     startupProgress->SetColor(Argb(look::kAccentLine));
 }
 
 void CInterfaceManager::ShowStartupScreen(StartupStep step) {
+    if (step < StartupStep::Begun) return ShowAboutPicture(step == StartupStep::AboutOn);
     if (step != StartupStep::Begun && !isStarting) return;
     isStarting = step != StartupStep::Done;
     startupPicture->SetNormalImage(isStarting ? SharedImage(kStartupPicture) : nullptr);
-    const TVLRect size = startupPicture->Bounds();
-    const TVLRect place =
-        RectAt((pane->Width() - size.Width()) / 2, (pane->Height() - size.Height()) / 2, size.Width(), size.Height());
+    const TVLRect place = CentredIn(*pane, startupPicture->Bounds());
     const int32_t percent = step == StartupStep::Begun ? 10 : step == StartupStep::PlugInsLoaded ? 50 : 90;
     startupPicture->SetBounds(place);
     startupProgress->SetBounds(RectAt(place.left, place.bottom - 3, place.Width() * percent / 100, 3));
+    startupVersion->SetBounds(VersionPlace(place));
     startupPicture->SetVisible(isStarting);
+    startupVersion->SetVisible(isStarting);
     startupProgress->SetVisible(isStarting);
 
     ShowGroups();
     if (!isStarting) return ArrangePalettes();
     CompositeDirty();
     host::CollectInput();  // which brings it to the screen
+}
+
+// In a window of its own: the interface's lies behind the document's.
+void CInterfaceManager::ShowAboutPicture(bool on) {
+    if (aboutWindow) aboutWindow->TakeApart();
+    aboutWindow.reset();
+    const ImageRef image = on ? SharedImage(kStartupPicture) : nullptr;
+    if (!image) return;
+
+    const TVLRect size = image->Bounds();
+    aboutWindow = std::make_unique<CInterfaceWindow>(pane->ToScreen(CentredIn(*pane, size)), WindowLayer::Modal);
+    CElementList& elements = FillWithPane(*aboutWindow)->GetElementList();
+    elements.Add().SetNormalImage(image);
+    AddVersion(elements).SetBounds(VersionPlace(size));
+    aboutWindow->Show();
+    BringToFront(aboutWindow->MacWindow());
+    aboutWindow->Update();
 }
 
 void CInterfaceManager::AttachView(TUIDoc& document) {
@@ -181,6 +221,16 @@ void CInterfaceManager::ShowFrame() {
 void CInterfaceManager::CompositeDirty() {
     pane->CompositeDirty();
     if (overlay) overlay->Refresh();
+}
+
+void CInterfaceManager::RepaintArea(const Rect& area) {
+    const Rect bounds = window->GetBounds();
+    Rect part;
+    if (!SectRect(&area, &bounds, &part)) return;
+    OffsetRect(&part, ToShort(-bounds.left), ToShort(-bounds.top));
+    const PortKeeper port;
+    pane->Prepare();
+    pane->Draw(part);
 }
 
 // The tool, and what it works on.
@@ -235,6 +285,14 @@ void CInterfaceManager::Relayout() {
 
 Rect CInterfaceManager::GetViewArea() const {
     return pane->ToScreen(LayOutInterface(pane->Width(), pane->Height(), false).viewArea);
+}
+
+Point CInterfaceManager::PlaceForEditor(CWindow& editor, bool atTop) const {
+    constexpr int32_t kBesideFigure = 100;
+    const Rect view = GetViewArea();
+    const LongRect size = editor.GetFrame();
+    const int32_t left = std::max(view.right - size.Width(), (view.left + view.right) / 2 + kBesideFigure);
+    return {atTop ? view.top : ToShort(view.bottom - size.Height()), ToShort(left)};
 }
 
 void CInterfaceManager::PlaceView() {

@@ -20,7 +20,7 @@ struct EventRecord;
 
 class CInterfaceManager {
   public:
-    enum class StartupStep { Begun = 1, PlugInsLoaded, PalettesMade, Done = 5 };
+    enum class StartupStep { AboutOff = -2, AboutOn, Begun = 1, PlugInsLoaded, PalettesMade, Done = 5 };
 
     // ---- Life and events: manager
     CInterfaceManager();   // becomes gInterfaceManager
@@ -34,12 +34,15 @@ class CInterfaceManager {
     void Refresh();         // the controls show the scene as it is now
     void ShowFrame();       // all that changes while the animation plays
     void CompositeDirty();  // what has changed goes to the screen at once
+    void RepaintArea(const Rect& area);  // of the screen, whether it has changed or not
     // A press while the animation plays. True: it was on a button of the transport, which has acted.
     bool HandleEvent(const EventRecord& event);
 
     // ---- Places
     void Relayout();
     Rect GetViewArea() const;  // on the screen: where the content of the document's window may be
+    // The corner for an editor that nobody has placed yet: clear of the controls at the left and of the view's middle.
+    Point PlaceForEditor(CWindow& editor, bool atTop) const;
     CInterfaceElement* GetElement(int number) const;
 
     // ---- Groups and options: groups
@@ -64,6 +67,7 @@ class CInterfaceManager {
     friend void ShowCaption(const std::string& text);
 
     void BuildElements();
+    void ShowAboutPicture(bool on);
     void AddGroupPlates();
     bool IsGroupShown(int plate) const;
     void ShowGroups();
@@ -72,11 +76,11 @@ class CInterfaceManager {
     void ReadPalettes();
     void ArrangePalettes();
 
-    std::unique_ptr<CWindow> window;
+    std::unique_ptr<CWindow> window, aboutWindow;
     CVeskPane* pane = nullptr;
     std::vector<std::unique_ptr<ControlGroup>> controls;
     ControlGroup* animationControls = nullptr;
-    CTextElement *messageLines[2] = {}, *caption = nullptr;
+    CTextElement *messageLines[2] = {}, *caption = nullptr, *startupVersion = nullptr;
     CInterfaceElement *startupPicture = nullptr, *startupProgress = nullptr;
     std::unique_ptr<CToolOverlay> overlay;
     TUIDoc* attached = nullptr;

@@ -1,6 +1,9 @@
 #include "tavex/ui/manager/tools_controls.h"
 
 #include "macshim/toolboxui/toolboxui.h"
+#include "macshim/toolbox.h"
+#include "platform/ui.h"
+#include "platform/ui/script.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
@@ -135,6 +138,18 @@ void CToolOverlay::Paint() {
     Arrange();
     const TVLPixelMap* picture = ShownDocument() ? ShownDocument()->drawingBuffer->LockPixelMap() : nullptr;
     if (picture && buttons.Elements().front()->IsShown()) buttons.PaintRect(buttons.NamedRect(), *picture);
+    if (host::IsScriptGiven()) NoteNames();
+}
+
+// Scripts press the buttons by them.
+void CToolOverlay::NoteNames() const {
+    const host::HWND window = MSH_GethWnd(view.Window()->MacWindow());
+    for (const auto& button : buttons.Elements()) {
+        const std::string name = button->caption + " in the view";
+        const TVLRect& at = button->Bounds();
+        host::HostForgetText(window, name);
+        if (button->IsShown()) host::HostNoteText(window, name, {at.left, at.top, at.right, at.bottom});
+    }
 }
 
 bool CToolOverlay::TrackHover(const Point* where) {
@@ -144,15 +159,14 @@ bool CToolOverlay::TrackHover(const Point* where) {
     return buttons.Hovered();
 }
 
-bool CToolOverlay::DoClick(Point where, int16_t modifiers) {
+CToolOverlay::Click CToolOverlay::DoClick(Point where, int16_t modifiers) {
     const CInterfaceElement* button = buttons.FindElementAt({where.h, where.v});
-    if (!button) return false;
-    if (modifiers & controlKey) {
-        Drag(where);
-    } else if (button->IsEnabled()) {
-        SelectTool(button->number);
-    }
-    return true;
+    if (!button) return Click::Beside;
+    if (modifiers & controlKey) return Drag(where), Click::Taken;
+    if (!button->IsEnabled()) return Click::Taken;
+    SelectTool(button->number);
+    Refresh();
+    return Click::ToolChosen;
 }
 
 void CToolOverlay::Drag(Point start) {

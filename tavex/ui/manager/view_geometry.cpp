@@ -3,6 +3,7 @@
 
 #include "classlib/failure.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/ui/manager/manager.h"
@@ -26,7 +27,8 @@ bool CInterfaceManager::RenderAntialiasedView(int level, CGWorldBuffer& buffer) 
     if (!attached || !attached->currentCamera || !context || !buffer.LockPixelMap()) return false;
 
     PixelSums sums(size_t(buffer.Width()) * buffer.Height());
-    const auto place = [level](int step) { return (float(step) + 0.5f) / float(level) - 0.5f; };
+    const float share = HasPerspective(*attached) ? 1 : 0.5f;  // in a parallel view the offset counts twice
+    const auto place = [=](int step) { return ((float(step) + 0.5f) / float(level) - 0.5f) * share; };
     AtEnd straight([&] { context->SetViewOffset({}); });
     for (int pass = 0; pass < level * level; ++pass) {
         context->SetViewOffset({place(pass % level), place(pass / level), 0});
