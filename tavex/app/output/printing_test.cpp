@@ -1,5 +1,8 @@
 #include "platform/testing/temporary_folder.h"
+#include "tavex/app/output/document_rendering.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/ui/panes/document_window.h"
 
 using Printing = OpenProgram;
 
@@ -28,5 +31,36 @@ TEST_F(Printing, SeveralFramesAreAskedFor) {
         int pages = 0;
         for (size_t at = pdf.find(page); at != pdf.npos; at = pdf.find(page, at + 1)) ++pages;
         EXPECT_EQ(pages, c.pages) << c.what;
+    }
+}
+
+TEST_F(Printing, TheBandsOfAPageJoinToThePictureOfTheView) {
+    constexpr int kWidth = 800, kHeight = 600;
+    document->DocumentWindow()->SetViewSize(400, 300);
+    const struct {
+        const char* what;
+        std::vector<int32_t> commands;
+    } cases[] = {
+        {"as it starts", {}},
+        {"a parallel view in lines", {cmdFrontCamera, cmdHiddenLine}},
+        {"over a picture", {cmdBackgroundFromView, cmdLeftCamera}},
+    };
+    for (const auto& c : cases) {
+        for (const int32_t command : c.commands) Do(command);
+        CGWorldBuffer paper, whole;
+        ASSERT_TRUE(paper.Create(kWidth, kHeight, CGWorldBuffer::kScreenDepth));
+        ASSERT_TRUE(whole.Create(kWidth, kHeight, CGWorldBuffer::kWithRenderContext));
+        paper.BeginDrawing();
+        document->PrintPage(1);
+        paper.EndDrawing();
+        DrawPicture(*document, whole, PictureStyle::AsDisplayed);
+
+        const auto green = [](const CGWorldBuffer& picture, int x, int y) {
+            return int(*picture.LockPixelMap()->At<uint32_t>(x, y) >> 8 & 255);
+        };
+        int differing = 0;
+        for (int y = 0; y < kHeight; ++y)
+            for (int x = 0; x < kWidth; ++x) differing += std::abs(green(paper, x, y) - green(whole, x, y)) > 24;
+        EXPECT_LT(differing, kWidth * kHeight / 500) << c.what;
     }
 }

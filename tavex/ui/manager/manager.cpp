@@ -4,6 +4,7 @@
 #include "classlib/failure.h"
 #include "macshim/toolbox.h"
 #include "platform/files.h"
+#include "platform/ui/paint.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/startup_screen.h"
 #include "tavex/fileformat/preferences.h"
@@ -154,7 +155,8 @@ void CInterfaceManager::ShowStartupScreen(StartupStep step) {
     ShowGroups();
     if (!isStarting) return ArrangePalettes();
     CompositeDirty();
-    host::CollectInput();  // which brings it to the screen
+    host::CollectInput();
+    host::PresentScreen(true);  // there is no event loop yet that would
 }
 
 // In a window of its own: the interface's lies behind the document's.
@@ -245,6 +247,7 @@ void ShowStatusText(int line, const std::string& text) {
     if (!gInterfaceManager) return;
     gInterfaceManager->messageLines[line != 0]->SetText(text);
     gInterfaceManager->pane->CompositeDirty();
+    host::PresentScreen(true);
 }
 
 void ShowCaption(const std::string& text) {
