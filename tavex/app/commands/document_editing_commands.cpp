@@ -2,6 +2,7 @@
 
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
@@ -15,7 +16,6 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
-#include "tavex/app/shell/tui_app.h"
 #include "tavex/ui/animation/animation_dialogs.h"
 #include "tavex/ui/animation/key_clipboard.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"

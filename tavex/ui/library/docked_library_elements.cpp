@@ -204,10 +204,11 @@ std::optional<LibraryKind> CLibrariesT3::KindInStripAt(TVLPoint point) const {
 void CLibrariesT3::Dock() {
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     const Rect docked = {GetMBarHeight(), int16_t(screen.right - kLibraryWidth), screen.bottom, screen.right};
-    if (window->GetBounds() == docked) return;
-    window->ChangeSize(kLibraryWidth, docked.bottom - docked.top);
-    window->Move(docked.left, docked.top);
-    SetSplits(upperSplit, lowerSplit);
+    if (window->GetBounds() != docked) {
+        window->ChangeSize(kLibraryWidth, docked.bottom - docked.top);
+        window->Move(docked.left, docked.top);
+    }
+    SetSplits(upperSplit, lowerSplit);  // the desktop may have fitted the window to a smaller screen
 }
 
 void CLibrariesT3::SetSplits(int32_t upper, int32_t lower) {

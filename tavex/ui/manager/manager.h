@@ -30,10 +30,10 @@ class CInterfaceManager {
     void DropWindowList();
     CToolOverlay* Overlay() const { return overlay.get(); }  // null without a view
 
-    void Idle();            // between two events: follows the size of the screen, and refreshes
-    void Refresh();         // the controls show the scene as it is now
-    void ShowFrame();       // all that changes while the animation plays
-    void CompositeDirty();  // what has changed goes to the screen at once
+    void Idle();                         // between two events: follows the size of the screen, and refreshes
+    void Refresh();                      // the controls show the scene as it is now
+    void ShowFrame();                    // all that changes while the animation plays
+    void CompositeDirty();               // what has changed goes to the screen at once
     void RepaintArea(const Rect& area);  // of the screen, whether it has changed or not
     // A press while the animation plays. True: it was on a button of the transport, which has acted.
     bool HandleEvent(const EventRecord& event);

@@ -1,7 +1,7 @@
 #include "tavex/ui/manager/tools_controls.h"
 
-#include "macshim/toolboxui/toolboxui.h"
 #include "macshim/toolbox.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "platform/ui.h"
 #include "platform/ui/script.h"
 #include "tavex/app/document/tui_doc.h"

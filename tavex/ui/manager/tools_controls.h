@@ -16,9 +16,9 @@ class CToolOverlay {
     // The place, from the view's lower left corner, is changed when the user drags the overlay.
     CToolOverlay(TUIPane& view, TVLPoint& place);
 
-    void Refresh();                                // and shows what has changed
-    void Paint();                                  // the view's port is prepared, and shows the picture
-    bool TrackHover(const Point* where);           // true: it is over a button
+    void Refresh();                       // and shows what has changed
+    void Paint();                         // the view's port is prepared, and shows the picture
+    bool TrackHover(const Point* where);  // true: it is over a button
     Click DoClick(Point where, int16_t modifiers);
 
   private:
