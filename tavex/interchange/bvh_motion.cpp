@@ -280,8 +280,11 @@ Matrix4 BvhMotion::LocalMatrix(const BvhJoint& joint, std::span<const float> fra
 
 const std::vector<FigureMotion::JointPose>& BvhMotion::PoseAt(int frame) {
     poses.clear();
-    if (frames.empty()) return poses;
-    const std::vector<float>& values = frames[size_t(std::clamp(frame, 0, FrameCount() - 1))];
+    if (!frames.empty()) ComputePose(frames[size_t(std::clamp(frame, 0, FrameCount() - 1))]);
+    return poses;
+}
+
+void BvhMotion::ComputePose(std::span<const float> values) {
     for (BvhJoint& joint : joints) {
         joint.local = LocalMatrix(joint, values);
         const Vector3 place = joint.local.Translation();
@@ -296,7 +299,6 @@ const std::vector<FigureMotion::JointPose>& BvhMotion::PoseAt(int frame) {
         for (int axis = 0; axis < 3; ++axis) turn[12 + axis] = place[axis];
         poses.push_back({joint.part, turn});
     }
-    return poses;
 }
 
 // ---- Writing -------------------------------------------------------------------------------------------------------

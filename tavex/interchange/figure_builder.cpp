@@ -62,6 +62,13 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
     }
 }
 
+// The one mesh of several objects, or null.
+const GeomMesh* FindSharedGeometry(std::span<actor* const> actors) {
+    const GeomMesh* first = actors[0]->geometry;
+    const auto hasIt = [&](actor* object) { return object->geometry == first; };
+    return actors.size() > 1 && std::ranges::all_of(actors, hasIt) ? first : nullptr;
+}
+
 // The objects' meshes show them as they stand in the scene.
 class PosedMeshes {
   public:
@@ -180,9 +187,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     if (roots > 1) return CallAlertHook(AlertKind::Notice, kMessageAlert, kPromptTexts, kSeveralRoots), -3;
 
     const PosedMeshes posed(actors);
-    const GeomMesh* shared = actors[0]->geometry;
-    if (actors.size() == 1 || !std::ranges::all_of(actors, [&](actor* object) { return object->geometry == shared; }))
-        shared = nullptr;
+    const GeomMesh* shared = FindSharedGeometry(actors);
     if (shared) objText = WriteObjText(*shared);
 
     std::vector<BoundingBox> boxes(actors.size());

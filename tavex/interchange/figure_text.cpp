@@ -102,16 +102,16 @@ void AddSmoothScale(std::string& text, const FigurePart& part, const FigurePart&
 std::string WriteOffsetsBefore(const Vector3& joint) {
     std::string text;
     for (int axis : {2, 1, 0}) {
-        text += WriteChannelText({Small(axis, "OffsetA"), Small(axis, "Offset"), Listed(kOffsetItem + axis),
-                                  joint[size_t(axis)], -kFar, kFar, 0.004f, true});
+        text += WriteChannel({Small(axis, "OffsetA"), Small(axis, "Offset"), Listed(kOffsetItem + axis),
+                              joint[size_t(axis)], -kFar, kFar, 0.004f, true});
     }
     return text;
 }
 std::string WriteOffsetsAfter(const Vector3& joint) {
     std::string text;
     for (int axis : {0, 1, 2}) {
-        text += WriteChannelText({Small(axis, "OffsetB"), Small(axis, "TranB"), Listed(kOffsetBItem + axis),
-                                  -joint[size_t(axis)], -kFar, kFar, 0.004f, true});
+        text += WriteChannel({Small(axis, "OffsetB"), Small(axis, "TranB"), Listed(kOffsetBItem + axis),
+                              -joint[size_t(axis)], -kFar, kFar, 0.004f, true});
     }
     return text;
 }
@@ -119,8 +119,8 @@ std::string WriteOffsetsAfter(const Vector3& joint) {
 std::string WriteTranslations(bool isHidden) {
     std::string text;
     for (int axis : {0, 1, 2}) {
-        text += WriteChannelText({Capital("translate", axis), Small(axis, "tran"), Listed(kTranslateItem + axis), 0,
-                                  -kFar, kFar, 0.002f, isHidden});
+        text += WriteChannel({Capital("translate", axis), Small(axis, "tran"), Listed(kTranslateItem + axis), 0, -kFar,
+                              kFar, 0.002f, isHidden});
     }
     return text;
 }
@@ -130,13 +130,13 @@ std::string WriteBody() {
         "actor BODY\n\t{\n\tname    GetStringRes(1024,1)\n\toff\n\tbend 1\n\tdynamicsLock\t\t1\n\thidden\t\t0\n"
         "\taddToMenu\t1\n\tincludeInDepthCue\t\t1\n\tparent UNIVERSE\n\tchannels\n\t\t{\n";
     text += WriteOffsetsBefore({});
-    text += WriteChannelText({"propagatingScale", "scale", Listed(kScaleItem), 1, 0.001f, kFar, 0.004f, false});
+    text += WriteChannel({"propagatingScale", "scale", Listed(kScaleItem), 1, 0.001f, kFar, 0.004f, false});
     for (int axis : {0, 1, 2}) {
-        text += WriteChannelText({Capital("propagatingScale", axis), Small(axis, "Scale"),
-                                  Listed(kScaleItem + 1 + axis), 1, 0.001f, kFar, 0.004f, false});
+        text += WriteChannel({Capital("propagatingScale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1,
+                              0.001f, kFar, 0.004f, false});
     }
     for (int axis : {1, 0, 2}) {
-        text += WriteChannelText(
+        text += WriteChannel(
             {Capital("rotate", axis), Small(axis, "rot"), Listed(kRotateItem + axis), 0, -kFar, kFar, 1, false});
     }
     text += WriteTranslations(false);
@@ -172,10 +172,10 @@ std::string WritePart(const FigureDescription& figure, int index) {
     if (parent && !part.isRigid) AddSmoothScale(text, part, *parent, true);
 
     text += WriteOffsetsBefore(part.joint);
-    text += WriteChannelText({"scale", "scale", Listed(kScaleItem), 1, 0.1f, kFar, 0.004f, false});
+    text += WriteChannel({"scale", "scale", Listed(kScaleItem), 1, 0.1f, kFar, 0.004f, false});
     for (int axis : {0, 1, 2}) {
-        text += WriteChannelText({Capital("scale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1, 0.1f,
-                                  kFar, 0.004f, false});
+        text += WriteChannel({Capital("scale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1, 0.1f,
+                              kFar, 0.004f, false});
     }
     if (parent && !part.isCurve && !part.isRigid) {
         for (size_t i : {2, 1}) AddJointChannel(text, part, AxisNumber(part.order[i]), false, parent);
@@ -185,13 +185,13 @@ std::string WritePart(const FigureDescription& figure, int index) {
         const int axis = AxisNumber(letter);
         const auto& [minimum, maximum] = part.limits[size_t(axis)];
         const std::string& turn = part.turnNames[size_t(axis)];
-        text += WriteChannelText({Capital("rotate", axis), Small(axis, "rot"),
-                                  turn.empty() ? Listed(kRotateItem + axis) : turn, 0, minimum, maximum, 1, false,
-                                  part.isHinge && letter != part.order[0]});
+        text +=
+            WriteChannel({Capital("rotate", axis), Small(axis, "rot"), turn.empty() ? Listed(kRotateItem + axis) : turn,
+                          0, minimum, maximum, 1, false, part.isHinge && letter != part.order[0]});
     }
     text += WriteOffsetsAfter(part.joint);
     text += WriteTranslations(parent != nullptr);
-    if (part.isCurve) text += WriteChannelText({"curve", "curve", Listed(51), 1, -kFar, kFar, 0.002f, false});
+    if (part.isCurve) text += WriteChannel({"curve", "curve", Listed(51), 1, -kFar, kFar, 0.002f, false});
     text += part.otherChannels;
 
     Add(text, "\t\t}\n\tendPoint %f %f %f\n\torigin %f %f %f\n\tdisplayOrigin\t0\n\tcustomMaterial\t0\n", part.end.x,
@@ -242,7 +242,7 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
 
 }  // namespace
 
-std::string WriteChannelText(const ChannelText& channel) {
+std::string WriteChannel(const ChannelText& channel) {
     std::string text;
     Add(text,
         "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n\t\t\tinitValue %f\n\t\t\thidden %d\n\t\t\tforceLimits %d\n\t\t\tmin %f\n"

@@ -15,7 +15,7 @@ struct ChannelText {
     float value = 0, minimum = -100000, maximum = 100000, trackingScale = 0.004f;
     bool isHidden = false, forcesLimits = false;
 };
-std::string WriteChannelText(const ChannelText& channel);
+std::string WriteChannel(const ChannelText& channel);
 
 struct FigurePart {
     struct Zone {

@@ -40,6 +40,19 @@ std::vector<host::FileFilter> Filters(bool forReading, bool withBumpMaps) {
     return filters;
 }
 
+// The dialog adds the chosen format's extension to what was typed. It takes the place of that of a format which is not
+// written: "v.gif" gives "v.jpg". Other points belong to the name, as in "take 1.5".
+std::string WithoutForeignExtension(const std::string& chosen) {
+    constexpr const char* kForeign[] = {"avi", "avif", "bum", "eps", "exr", "gif", "heic", "ico",
+                                        "pcx", "pdf",  "ppm", "psd", "svg", "tga", "webp"};
+    const std::string typed = SetPathExtension(chosen, "");
+    const auto isTyped = [&](const char* extension) {
+        return StrEqualNoCase(SetPathExtension(typed, extension), typed);
+    };
+    if (host::FileExists(chosen.c_str()) || std::ranges::none_of(kForeign, isTyped)) return chosen;
+    return SetPathExtension(typed, "") + chosen.substr(typed.size());
+}
+
 }  // namespace
 
 void TellUnreadableImage(std::string_view path) {
@@ -108,12 +121,7 @@ ImageResult CImageFileRequest::Load() {
     if (!format->read(file, vitals, place)) return kImageUnreadable;
     if (noMemory || !adapter->SetSize(vitals.width, vitals.height)) return kImageNoMemory;
 
-    for (int32_t y = 0; y < vitals.height; ++y) {
-        const std::span row(&pixels[size_t(y) * vitals.width], size_t(vitals.width));
-        if (adapter->invertAlpha)
-            for (uint32_t& pixel : row) pixel ^= 0xFF000000;
-        adapter->WriteRow(y, row);
-    }
+    adapter->WriteRows({pixels.get(), size_t(vitals.width) * vitals.height});
     return kImageDone;
 }
 
@@ -121,13 +129,17 @@ ImageResult CImageFileRequest::Load() {
 
 ImageResult CImageFileRequest::AskSaveFile(std::string& name, FilesWritten filesWritten) {
     static int lastKind = 0;  // of the formats; the dialog keeps the folder
+    const auto written = [&](const std::string& chosen) {
+        const std::string file = WithoutForeignExtension(chosen);
+        return filesWritten ? filesWritten(file) : std::vector{file};
+    };
     host::FileDialog dialog{.title = message,
                             .name = name,
                             .filters = Filters(false, offersBumpMaps),
                             .filter = lastKind,
-                            .filesWritten = std::move(filesWritten)};
+                            .filesWritten = written};
     if (!host::AskForFileToSave(dialog)) return kImageCancelled;
-    name = dialog.path;
+    name = WithoutForeignExtension(dialog.path);
     lastKind = dialog.filter;
     return kImageDone;
 }
@@ -141,12 +153,7 @@ ImageResult CImageFileRequest::SaveTo(const std::string& wanted) {
 
     const std::unique_ptr<uint32_t[]> pixels(new (std::nothrow) uint32_t[size_t(width) * height]);
     if (!pixels) return kImageNoMemory;
-    for (int32_t y = 0; y < height; ++y) {
-        const std::span row(&pixels[size_t(y) * width], size_t(width));
-        adapter->ReadRow(y, row);
-        if (adapter->invertAlpha)
-            for (uint32_t& pixel : row) pixel ^= 0xFF000000;
-    }
+    adapter->ReadRows({pixels.get(), size_t(width) * height});
     const std::vector<uint8_t> file = format->write({pixels.get(), width, height, vitals.dotsPerInch, withAlpha});
     const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
     return !bytes.empty() && host::ReplaceWholeFile(path, bytes) ? kImageDone : kImageNotWritten;

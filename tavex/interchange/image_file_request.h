@@ -26,6 +26,9 @@ class CImageFileRequest {
     // Images are looked for in the folder of this path, too, from now on.
     static void SetFolder(std::string_view path);
 
+    // The file dialogs offer bump maps, too.
+    void EnableOwnBitmapFormat(bool isOffered) { offersBumpMaps = isOffered; }
+
     // ---- Reading ----
 
     ImageResult ReadInfo(const std::string& wanted);
@@ -45,10 +48,12 @@ class CImageFileRequest {
 
     std::unique_ptr<CPixelAdapter> adapter;
     std::string path;
-    ImageVitals vitals;           // of the file; its resolution is also written
-    bool withAlpha = false;       // written to formats that know it
-    std::string message;          // title of the file dialogs
-    bool offersBumpMaps = false;  // in the dialogs
+    ImageVitals vitals;      // of the file; its resolution is also written
+    bool withAlpha = false;  // written to formats that know it
+    std::string message;     // title of the file dialogs
+
+  private:
+    bool offersBumpMaps = false;
 };
 
 // Off after the user has refused to look for a missing image.

@@ -55,7 +55,7 @@ class HierarchyReader {
         const std::string_view order = NextWord(line), kind = NextWord(line);
         if (order.empty() || !NextWord(line).empty()) return Refuse(kWrongWordCount, -1);
         if (depth < 1 || depth > kDeepest) return Refuse(kWrongDepth, -2);
-        if (!ReadRotationOrder(order, part.order)) return Refuse(kWrongOrder, -3);
+        if (!IsRotationOrder(order, part.order)) return Refuse(kWrongOrder, -3);
 
         if (size_t(depth) >= lastOfDepth.size()) lastOfDepth.resize(size_t(depth) + 1, -1);
         part.parent = lastOfDepth[size_t(depth) - 1];
@@ -89,7 +89,7 @@ class HierarchyReader {
 
 }  // namespace
 
-bool ReadRotationOrder(std::string_view word, std::array<char, 3>& order) {
+bool IsRotationOrder(std::string_view word, std::array<char, 3>& order) {
     if (word.size() != 3) return false;
     std::array<char, 3> letters;
     for (size_t i = 0; i < 3; ++i) letters[i] = char(word[i] | 0x20);

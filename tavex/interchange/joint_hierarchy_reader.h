@@ -14,8 +14,8 @@
 
 #include "tavex/interchange/figure_text.h"
 
-// x, y and z in any order, of either case. False leaves the order alone.
-bool ReadRotationOrder(std::string_view word, std::array<char, 3>& order);
+// x, y and z in any order, of either case: they become the order. False leaves it alone.
+bool IsRotationOrder(std::string_view word, std::array<char, 3>& order);
 
 // Fills in names, orders, parents, chains and the geometry file. Beside each part stands the OBJ file of its own, if it
 // has one. 0, or after a message -1 for a wrong number of words, -2 for the depth, -3 for the order of rotation.

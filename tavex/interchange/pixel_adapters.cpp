@@ -2,6 +2,26 @@
 
 #include "tavex/base/offscreen_image.h"
 
+namespace {
+
+void InvertAlpha(std::span<uint32_t> pixels) {
+    for (uint32_t& pixel : pixels) pixel ^= 0xFF000000;
+}
+
+}  // namespace
+
+void CPixelAdapter::ReadRows(std::span<uint32_t> pixels) {
+    const size_t width = size_t(Width());
+    for (int32_t y = 0; y < Height(); ++y) ReadRow(y, pixels.subspan(size_t(y) * width, width));
+    if (invertAlpha) InvertAlpha(pixels);
+}
+
+void CPixelAdapter::WriteRows(std::span<uint32_t> pixels) {
+    const size_t width = size_t(Width());
+    if (invertAlpha) InvertAlpha(pixels);
+    for (int32_t y = 0; y < Height(); ++y) WriteRow(y, pixels.subspan(size_t(y) * width, width));
+}
+
 int32_t COffscreenImageAdapter::Width() const {
     return buffer->Width();
 }

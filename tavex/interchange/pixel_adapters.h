@@ -23,6 +23,10 @@ class CPixelAdapter {
     virtual void ReadRow(int32_t row, std::span<uint32_t> pixels) = 0;
     virtual void WriteRow(int32_t row, std::span<const uint32_t> pixels) {}
 
+    // All rows, one after the other, as a file has them.
+    void ReadRows(std::span<uint32_t> pixels);
+    void WriteRows(std::span<uint32_t> pixels);  // leaves them as the program keeps them
+
     bool invertAlpha = true;
 };
 

@@ -112,6 +112,7 @@ class CPlugInVisitorAdapter final : public CHierarchyWalker {
 class SceneAccess final : public CPlugInSceneAccess {
   public:
     explicit SceneAccess(CUniverse& scene) : scene(scene) {}
+    ~SceneAccess() override { gImageMaps.SetSizeLimit(0); }  // the scene gets its whole textures back
 
     int32_t NewScene(int32_t) override { return -1; }
     int32_t GetFrameRate() override { return gCurrentAnimController->framesPerSecond; }
@@ -148,7 +149,7 @@ class SceneAccess final : public CPlugInSceneAccess {
     }
 
     int32_t SetMaxTextureSize(int32_t size) override {
-        maxTextureSize = size;
+        gImageMaps.SetSizeLimit(size);
         return 0;
     }
     int32_t ReleaseImages() override {
@@ -199,21 +200,12 @@ class SceneAccess final : public CPlugInSceneAccess {
     Size SizeOfTexture() const;
 
     CUniverse& scene;
-    int32_t selected = 0;        // place of a texture, 0 for none
-    int32_t maxTextureSize = 0;  // 0: images as they are
+    int32_t selected = 0;  // place of a texture, 0 for none
 };
 
-// The largest power of two that is neither larger than the image nor than what the plug-in wants.
 SceneAccess::Size SceneAccess::SizeOfTexture() const {
-    TVLImage* image = SelectedImage();
-    if (!image) return {};
-    const auto side = [&](int32_t own) {
-        if (maxTextureSize <= 0) return own;
-        int32_t power = 1;
-        while (power * 2 <= std::min(own, maxTextureSize)) power *= 2;
-        return power;
-    };
-    return {side(image->Width()), side(image->Height())};
+    const TVLImage* image = SelectedImage();
+    return image ? Size{image->Width(), image->Height()} : Size{};
 }
 
 int32_t SceneAccess::ReadTextureRows(int32_t x, int32_t y, int32_t count, int32_t rows, uint8_t* pixels) {
@@ -224,9 +216,7 @@ int32_t SceneAccess::ReadTextureRows(int32_t x, int32_t y, int32_t count, int32_
     if (!image) return std::fill_n(pixels, size_t(count) * rows * 3, 255), 0;
     for (int32_t row = y; row < y + rows; ++row) {
         for (int32_t column = x; column < x + count; ++column) {
-            const int64_t fromX = int64_t(column) * image->Width() / size.width;
-            const int64_t fromY = int64_t(row) * image->Height() / size.height;
-            const uint32_t pixel = *image->PixelMap().At<uint32_t>(int32_t(fromX), int32_t(fromY));
+            const uint32_t pixel = *image->PixelMap().At<uint32_t>(column, row);
             for (const int shift : {16, 8, 0}) *pixels++ = uint8_t(pixel >> shift);
         }
     }

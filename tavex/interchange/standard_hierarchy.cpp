@@ -59,7 +59,7 @@ bool CStdHierarchy::ReadGimbals(const std::string& path) {
         char name[128], order[16];
         if (line.starts_with('#') || std::sscanf(line.c_str(), " %d %127s %15s", &depth, name, order) != 3) continue;
         for (Link& link : links)
-            if (StrEqualNoCase(link.child, name)) ReadRotationOrder(order, link.order);
+            if (StrEqualNoCase(link.child, name)) IsRotationOrder(order, link.order);
     }
     return true;
 }

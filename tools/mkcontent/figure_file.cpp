@@ -139,7 +139,7 @@ class FigureMaker {
         if (joint.name == "Hand" && mesh.HasFacesOf("lThumb1")) {
             for (const auto& [dial, shown] :
                  {std::pair{"handGrasp", "Grasp"}, {"thumbGrasp", "Thumb Grasp"}, {"handSpread", "Spread"}})
-                part.otherChannels += WriteChannelText({dial, dial, shown, 0, -50, 90, 1, false});
+                part.otherChannels += WriteChannel({dial, dial, shown, 0, -50, 90, 1, false});
         }
 
         if (joint.name == "head") part.shapeChannels = Faces();
@@ -185,7 +185,7 @@ class FigureMaker {
                 deltas += Format("\t\t\t\td %d %.7g %.7g %.7g \n", numbers[size_t(point)], d.x, d.y, d.z);
                 ++moved;
             }
-            std::string channel = WriteChannelText({"targetGeom", morph.name, morph.name, 0, 0, 1, 0.02f, false});
+            std::string channel = WriteChannel({"targetGeom", morph.name, morph.name, 0, 0, 1, 0.02f, false});
             channel.resize(channel.rfind("\t\t\t}"));
             text += channel +
                     Format("\t\t\tindexes %d\n\t\t\tnumbDeltas %d\n\t\t\tdeltas \n\t\t\t\t{ \n", moved, count) +

@@ -30,7 +30,7 @@ std::string WriteProp(const char* name, const char* geometry, const char* materi
                  {"translateY", "ytran", 0, -100000, 0.002f},
                  {"translateZ", "ztran", 0, -100000, 0.002f}};
     for (const auto& dial : dials)
-        text += WriteChannelText(
+        text += WriteChannel(
             {dial.type, dial.name, ShownName(dial.name), dial.value, dial.minimum, 100000, dial.step, false});
     text += Format("\t\t}\n\tendPoint 0 0.1 0\n\torigin %g %g %g\n\tcustomMaterial 1\n", origin.x, origin.y, origin.z);
     const Vec glow = colour * 0.18;

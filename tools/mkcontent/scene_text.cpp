@@ -16,14 +16,13 @@ constexpr float kShadowMapSize = 512;  // the steps of a smaller map show in lar
 
 std::string Dial(const char* type, const char* name, double value, double trackingScale = 0.004,
                  bool isHidden = false) {
-    return WriteChannelText({type, name, ShownName(name), float(value), -kFar, kFar, float(trackingScale), isHidden});
+    return WriteChannel({type, name, ShownName(name), float(value), -kFar, kFar, float(trackingScale), isHidden});
 }
 
 std::string ScaleDials(double scale) {
-    std::string text =
-        WriteChannelText({"scale", "scale", ShownName("scale"), float(scale), 0.001f, kFar, 0.004f, false});
+    std::string text = WriteChannel({"scale", "scale", ShownName("scale"), float(scale), 0.001f, kFar, 0.004f, false});
     for (const auto& [type, name] : {std::pair{"scaleX", "xScale"}, {"scaleY", "yScale"}, {"scaleZ", "zScale"}})
-        text += WriteChannelText({type, name, ShownName(name), 1, 0.001f, kFar, 0.004f, false});
+        text += WriteChannel({type, name, ShownName(name), 1, 0.001f, kFar, 0.004f, false});
     return text;
 }
 
@@ -107,7 +106,7 @@ std::string WriteCamera(const CameraRow& camera) {
              {std::pair{"xOffsetA", "xOffset"}, {"yOffsetA", "yOffset"}, {"zOffsetA", "zOffset"}})
             text += Dial(type, name, 0, 0.004, true);
     }
-    text += WriteChannelText({"focal", "focal", ShownName("focal"), float(camera.focal), 0, kFar, 0.1f, false});
+    text += WriteChannel({"focal", "focal", ShownName("focal"), float(camera.focal), 0, kFar, 0.1f, false});
     text += ScaleDials(CameraScale(camera.focal, camera.width));
     // In this order the horizon stays level, however far the camera is turned and tilted.
     text += Dial("rotateZ", "roll", camera.turn[2], 1) + Dial("rotateX", "pitch", camera.turn[0], 1) +
@@ -130,9 +129,9 @@ std::string WriteLight(const LightRow& light) {
             Dial("rotateZ", "zrot", 0, 1);
     text += Dial("kdRed", "RED", light.colour[0]) + Dial("kdGreen", "GREEN", light.colour[1]) +
             Dial("kdBlue", "BLUE", light.colour[2]) + Dial("kdIntensity", "INTENSITY", light.intensity);
-    text += WriteChannelText(
+    text += WriteChannel(
         {"depthMapStrength", "depthMapStrength", "Shadow", float(ShadowStrength(light)), 0, 1, 0.004f, false});
-    text += WriteChannelText({"depthMapSize", "depthMapSize", "Shadow Map Size", kShadowMapSize, 16, 4096, 4, false});
+    text += WriteChannel({"depthMapSize", "depthMapSize", "Shadow Map Size", kShadowMapSize, 16, 4096, 4, false});
     text += Dial("translateX", "xtran", -0.25, 0.004, true) + Dial("translateY", "ytran", 0.4, 0.004, true) +
             Dial("translateZ", "ztran", 0, 0.004, true);
     text += "\t\t}\n";

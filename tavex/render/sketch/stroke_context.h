@@ -29,6 +29,8 @@ class TVLStrokeContext {
     void ClearRect(const TVLRect* rect = nullptr);
 
     void SetColor(uint32_t argb);
+    void SetSecondColor(uint32_t argb) { secondColor = argb; }  // kept for the caller: no stroke has it
+    uint32_t SecondColor() const { return secondColor; }
     void SetOpacity(uint32_t newOpacity);                    // 0 to 256
     void SetRadius(float newRadius) { radius = newRadius; }  // half the thickness
     void SetQuality(int32_t samples);                        // of a pixel in each direction: 0 = hard edges, 2, 4 or 8
@@ -82,7 +84,7 @@ class TVLStrokeContext {
     TVLPixelMap target;
     TVLRect clipBox;
     Vector3 paperColor = {0.3f, 0.3f, 0.3f};
-    uint32_t color = 0;
+    uint32_t color = 0, secondColor = 0;
     uint32_t opacity = 256;
     float radius = 6;
     TVLDabPixelProc coverageCallback = nullptr;

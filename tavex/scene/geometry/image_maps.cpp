@@ -1,6 +1,7 @@
 #include "tavex/scene/geometry/image_maps.h"
 
 #include <bit>
+#include <utility>
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
@@ -26,8 +27,10 @@ std::unique_ptr<TVLImage> Resized(const TVLImage& source, int32_t width, int32_t
     return image;
 }
 
-int32_t PreviewSize(int32_t size) {
-    return int32_t(std::bit_floor(uint32_t(std::min(size, kLargestPreview))));
+// Each side becomes the largest power of two that is above neither it nor the limit.
+std::unique_ptr<TVLImage> Reduced(const TVLImage& source, int32_t limit) {
+    const auto side = [&](int32_t size) { return int32_t(std::bit_floor(uint32_t(std::min(size, limit)))); };
+    return Resized(source, side(source.Width()), side(source.Height()));
 }
 
 // A texture coordinate repeats in both directions; 1 stays 1.
@@ -76,6 +79,7 @@ void CImageMapRegistry::Load(List& list, int index, int message) {
     ImageMapRecord* record = At(list, index);
     if (record && (record->IsLoaded() || !record->hasFile)) return;
     if (record && gServices.readImage) record->image.reset(gServices.readImage(record->path));
+    if (record && record->image && sizeLimit > 0) record->image = Reduced(*record->image, sizeLimit);
     if (record && record->image && record->image->Depth() != 32)
         record->image = Resized(*record->image, record->image->Width(), record->image->Height());
     if (record && record->image) {
@@ -117,12 +121,14 @@ void CImageMapRegistry::ReleaseImages() {
         for (ImageMapRecord& record : *list) record.image.reset(), record.preview.reset();
 }
 
+void CImageMapRegistry::SetSizeLimit(int32_t limit) {
+    if (std::exchange(sizeLimit, limit) != limit) ReleaseImages();
+}
+
 const TVLPixelMap* CImageMapRegistry::PreviewTexture(int index) {
     ImageMapRecord* record = TextureMapAt(index);
     if (!record || !record->IsLoaded()) return nullptr;
-    if (!record->preview)
-        record->preview =
-            Resized(*record->image, PreviewSize(record->image->Width()), PreviewSize(record->image->Height()));
+    if (!record->preview) record->preview = Reduced(*record->image, kLargestPreview);
     return record->preview ? &record->preview->PixelMap() : nullptr;
 }
 

@@ -46,6 +46,8 @@ class CImageMapRegistry {
     void LoadMaterialImages(const MaterialRecord* chain, bool loadTextures, bool loadBumps);
     void LoadSceneImages(CUniverse* scene, bool loadTextures, bool loadBumps);
     void ReleaseImages();
+    // Above 0, the sides of images are cut to powers of two up to it. With another limit all are read anew.
+    void SetSizeLimit(int32_t limit);
 
     // A texture as the views show it: its sides are powers of two up to 1024. Null while it is not loaded.
     const TVLPixelMap* PreviewTexture(int index);
@@ -62,10 +64,11 @@ class CImageMapRegistry {
     static int Add(List& list, std::string_view name, std::string_view path);
     static int Find(const List& list, std::string_view name);
     static ImageMapRecord* At(List& list, int index);
-    static void Load(List& list, int index, int message);
+    void Load(List& list, int index, int message);
 
     List textures;
     List bumps;
+    int32_t sizeLimit = 0;
 };
 
 extern CImageMapRegistry gImageMaps;

@@ -49,6 +49,18 @@ TEST_F(ImageMaps, AreKnownByNameAndReadWhenNeeded) {
     EXPECT_FALSE(maps.TextureMapAt(2)->IsLoaded());
 }
 
+TEST_F(ImageMaps, AreCutOnlyWhileThereIsALimit) {
+    MaterialRecord skin;
+    skin.textureIndex = maps.AddTextureMap("skin", "300x100");
+    const struct { int32_t limit, width, height; } cases[] = {{0, 300, 100}, {200, 128, 64}, {0, 300, 100}};
+    for (const auto& c : cases) {
+        maps.SetSizeLimit(c.limit);
+        maps.LoadMaterialImages(&skin, true, true);
+        EXPECT_EQ(maps.TextureMapAt(2)->image->Width(), c.width);
+        EXPECT_EQ(maps.TextureMapAt(2)->image->Height(), c.height);
+    }
+}
+
 TEST_F(ImageMaps, AreSampledSmoothly) {
     MaterialRecord material;
     material.textureIndex = maps.AddTextureMap("ramp", "5x5");

@@ -265,7 +265,7 @@ void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
     };
 
     CImageFileRequest request;
-    request.offersBumpMaps = map.isBump;
+    request.EnableOwnBitmapFormat(map.isBump);
     std::string path;
     if (request.AskOpenFile(path) != kImageDone) return;
     if (isListed(nameOf(path))) return void(StopAlertCentered(kIsListed));

@@ -188,6 +188,19 @@ std::string PresetPath(const std::string& name) {
 
 }  // namespace
 
+class CIllustrationWindow::SizeDelegate : public CWindowSizeDelegate {
+  public:
+    explicit SizeDelegate(CIllustrationWindow& designer) : designer(designer) {}
+
+    void ApplySize(int32_t width, int32_t height) override {
+        CWindowSizeDelegate::ApplySize(width, height);
+        designer.OnResize();
+    }
+
+  private:
+    CIllustrationWindow& designer;
+};
+
 void CIllustrationWindow::Init(TUIDoc* shown) {
     CDirector::Init(shown);
     document = shown;
@@ -231,7 +244,7 @@ void CIllustrationWindow::FitWindow() {
     const int32_t width = std::min(kAroundAcross + document->mainView->Width(), screen.right - kPalette - 2 * kMargin);
     const int32_t height =
         std::min(kAroundDown + document->mainView->Height(), int32_t(screen.bottom) - kTop - kMargin);
-    static_cast<CVeskShellWindow*>(Window())->resized = [this] { OnResize(); };
+    static_cast<CVeskShellWindow*>(Window())->SetSizeDelegate(std::make_unique<SizeDelegate>(*this));
     Window()->ChangeSize(width, height);
     Window()->Move((screen.right - kPalette - Window()->GetFrame().Width()) / 2, kTop);
 }

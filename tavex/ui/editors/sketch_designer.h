@@ -27,6 +27,8 @@ class CIllustrationWindow : public CDirector {
     void UpdateMenus() override;
 
   private:
+    class SizeDelegate;
+
     using Clock = std::chrono::steady_clock;
 
     void FitWindow();

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int32_t kGreatestSide = 8192;
-
 std::vector<CVeskPane*> panes;
 
 TVLPoint ToElements(Point where) {
@@ -83,9 +81,14 @@ void CVeskPane::DragWindow(TVLPoint start) {
 
 void CVeskPane::ResizeFrame(const LongRect& delta) {
     CPanorama::ResizeFrame(delta);
-    width = std::min(width, kGreatestSide);
-    height = std::min(height, kGreatestSide);
+    ApplySizeLimits();
     GetElementList();
+}
+
+void CVeskPane::ApplySizeLimits() {
+    const int32_t across = std::clamp(width, widthLimits.least, widthLimits.greatest) - width;
+    const int32_t down = std::clamp(height, heightLimits.least, heightLimits.greatest) - height;
+    if (across || down) CPanorama::ResizeFrame({0, 0, down, across});
 }
 
 void CVeskPane::Draw(const Rect& area) {
@@ -169,19 +172,23 @@ void CVeskPane::AdjustCursor(Point where, Region**) {
     SetInterfaceCursor(element ? element->GetCursorAt(point) : 0);
 }
 
-CPictureFrameElement::CPictureFrameElement(const CPane& framed) : framed(framed) {
+TVLRect CPictureSetHolder::PaneBounds() const {
+    const LongPt place = pane.GetPlace();
+    return {place.h, place.v, place.h + pane.Width(), place.v + pane.Height()};
+}
+
+CPictureFrameElement::CPictureFrameElement(const CPane& framed) : shadow{framed} {
     ignoresMouse = true;
     shadow.Load();
     Follow();
 }
 
 void CPictureFrameElement::Follow() {
-    const LongPt place = framed.GetPlace();
-    SetBounds({place.h, place.v, place.h + framed.Width(), place.v + framed.Height()});
+    SetBounds(shadow.PaneBounds());
 }
 
 void CPictureFrameElement::Draw(const ElementCanvas& canvas) const {
-    shadow.DrawAround(canvas, Bounds());
+    shadow.pictures.DrawAround(canvas, Bounds());
 }
 
 // ---- The picture ----
@@ -229,9 +236,18 @@ void CPixelBucketPane::DoClick(Point where, int16_t, uint32_t) {
 
 // ---- The window ----
 
+void CWindowSizeDelegate::ApplySize(int32_t width, int32_t height) {
+    served->CWindow::ChangeSize(width, height);
+}
+
+void CVeskShellWindow::SetSizeDelegate(std::unique_ptr<CWindowSizeDelegate> delegate) {
+    sizeDelegate = std::move(delegate);
+    if (sizeDelegate) sizeDelegate->served = this;
+}
+
 void CVeskShellWindow::ChangeSize(int32_t newWidth, int32_t newHeight) {
+    if (sizeDelegate) return sizeDelegate->ApplySize(newWidth, newHeight);
     CWindow::ChangeSize(newWidth, newHeight);
-    if (resized) resized();
 }
 
 void CVeskShellWindow::DrawBackground(const Rect& area) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include "classlib/panorama.h"
 #include "classlib/window.h"
@@ -44,7 +45,14 @@ class CVeskPane : public CPanorama, public ElementHost {
     void AdjustCursor(Point where, struct Region** region) override;
     void ResizeFrame(const LongRect& delta) override;
 
+    // After a change of size the pane is brought back between them. It may cover the largest screens.
+    struct SizeLimits {
+        int32_t least = 0, greatest = 8192;
+    };
+    SizeLimits widthLimits, heightLimits;
+
   private:
+    void ApplySizeLimits();
     void NoteNames();
 
     CElementList elements{this};
@@ -52,17 +60,25 @@ class CVeskPane : public CPanorama, public ElementHost {
     bool hasPointer = false;  // in this turn
 };
 
+// The pictures of a shadow, and the pane that they follow.
+struct CPictureSetHolder {
+    void Load() { pictures.Load(); }
+    TVLRect PaneBounds() const;
+
+    const CPane& pane;
+    CPictureSet pictures = {};
+};
+
 // A shadow around another pane of the same window.
 class CPictureFrameElement : public CInterfaceElement {
   public:
     explicit CPictureFrameElement(const CPane& framed);
     void Follow();  // the pane has another place now
-    TVLRect GetDrawRect() const override { return shadow.GetOuterRect(Bounds()); }
+    TVLRect GetDrawRect() const override { return shadow.pictures.GetOuterRect(Bounds()); }
     void Draw(const ElementCanvas& canvas) const override;
 
   private:
-    const CPane& framed;
-    CPictureSet shadow;
+    CPictureSetHolder shadow;
 };
 
 // Shows the pixels of its buffer as they are; those who paint there have it drawn. A larger picture is moved by
@@ -82,11 +98,25 @@ class CPixelBucketPane : public CPanorama {
     CGWorldBuffer buffer;
 };
 
+// Takes over the changes of a shell window's size.
+class CWindowSizeDelegate {
+  public:
+    virtual ~CWindowSizeDelegate() = default;
+    virtual void ApplySize(int32_t width, int32_t height);  // as a plain window does
+
+  private:
+    friend class CVeskShellWindow;
+    CWindow* served = nullptr;
+};
+
 class CVeskShellWindow : public CWindow {
   public:
-    bool fillBackground = true;     // false: a pane covers all of it
-    std::function<void()> resized;  // after its panes have followed
+    void SetSizeDelegate(std::unique_ptr<CWindowSizeDelegate> delegate);  // null: none
+    bool fillBackground = true;                                           // false: a pane covers all of it
 
     void ChangeSize(int32_t width, int32_t height) override;
     void DrawBackground(const Rect& area) override;
+
+  private:
+    std::unique_ptr<CWindowSizeDelegate> sizeDelegate;
 };
