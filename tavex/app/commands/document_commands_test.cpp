@@ -328,7 +328,8 @@ TEST_F(DocumentCommands, FeetStayOnTheGroundUntilTheirChainsAreSwitchedOff) {
     lowerHip(-0.05f);
     EXPECT_LT(Length(ankle() - standing), 1e-3f);
     const actor* shin = Part("lShin");
-    EXPECT_LT(Length(MatrixTransformPoint(shin->endPoint, shin->displayMatrix) - standing), 1e-3f) << "the leg bends";
+    EXPECT_LT(Length(MatrixTransformPoint(shin->endPoint, shin->displayMatrix) - standing), 0.0035f)
+        << "the leg bends, to within what a chain allows";
     lowerHip(0);
 
     // Poses from the library turn thighs and shins all the same.

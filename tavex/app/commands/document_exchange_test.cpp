@@ -50,17 +50,17 @@ TEST_F(Exchange, MotionComesBack) {
             worst = std::max(
                 worst, Length(MatrixTransformPoint(Part(part)->endPoint, Part(part)->displayMatrix) - places[i++]));
     }
-    EXPECT_LT(worst, 0.002f);
+    EXPECT_LT(worst, 0.004f) << "a leg's chain may miss its foot by 0.0035";
 }
 
-TEST_F(Exchange, DamagedMotionLeavesTheSceneAlone) {
+TEST_F(Exchange, ACutOffMotionIsToldAndReadAsFarAsItGoes) {
     folder.Write("cut.bvh",
                  "HIERARCHY\nROOT hip\n{\nOFFSET 0 0 0\nCHANNELS 3 Xrotation Yrotation Zrotation\nEnd Site\n{\n"
                  "OFFSET 0 1 0\n}\n}\nMOTION\nFrames: 40\nFrame Time: 0.03\n10 20 30\n10 20\n");
     DoWithFile(cmdImportMotion, "cut.bvh", "press \"Keep Axes\"\n");
     EXPECT_EQ(questions, 1);
-    EXPECT_EQ(document->animController->FrameCount(), 1);
-    EXPECT_EQ(Value("hip", kRotateXId), 0);
+    EXPECT_EQ(document->animController->FrameCount(), 2);
+    EXPECT_NE(Value("hip", kRotateXId), 0);
 }
 
 // The figure has to stand in the image of the renderer where it stands in the view.

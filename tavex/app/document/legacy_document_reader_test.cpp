@@ -58,13 +58,13 @@ TEST_F(LegacyDocument, OpensWithItsFigureItsPoseAndItsSettings) {
     EXPECT_NEAR(Value("lForeArm", kRotateYId), -25, 1e-3f);
     EXPECT_EQ(Part("abdomen")->parent, Part("hip"));
     EXPECT_LT(Length(Part("abdomen")->WorldBounds().minimum - abdomen), 1e-3f) << "it stays in its place";
-    actor* box = document->actors.Find([](const actor* object) { return object->HasBaseName("Box"); });
+    actor* box = document->actors.Find([](const actor* object) { return object->HasBaseName("Box_1"); });
     ASSERT_TRUE(box);
     EXPECT_NEAR(box->FindChannelById(kTranslateYId)->GetValue(), 0.5f, 1e-5f);
 }
 
 TEST_F(LegacyDocument, ADamagedOneLeavesTheOpenDocument) {
-    SetValue("lForeArm", kRotateYId, 12);
+    SetValue("lForeArm", kRotateYId, -12);
     const TUIDoc* before = document;
     const std::string& whole = kOldScene;
     const auto cutBehind = [&](std::string_view text) { return whole.substr(0, whole.find(text) + text.size()); };
@@ -81,7 +81,7 @@ TEST_F(LegacyDocument, ADamagedOneLeavesTheOpenDocument) {
         Open(text);
         EXPECT_EQ(questions, 1) << text;
         ASSERT_EQ(document, before) << text;
-        EXPECT_NEAR(Value("lForeArm", kRotateYId), 12, 1e-3f);
+        EXPECT_NEAR(Value("lForeArm", kRotateYId), -12, 1e-3f);
     }
 
     // Added to a scene of another length its values would reach the wrong frames.

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "tavex/app/shell/waiting_requests.h"
 #include "tavex/ui/support/port_keeper.h"
+#include "tavex/ui/support/program_version.h"
 
 namespace {
 

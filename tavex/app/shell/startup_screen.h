@@ -3,8 +3,6 @@
 
 #include "macshim/toolboxui/toolboxui.h"
 
-constexpr char kProgramVersion[] = "4.0.0 .86";
-
 class CStartupScreen {
   public:
     ~CStartupScreen() { Dispose(); }

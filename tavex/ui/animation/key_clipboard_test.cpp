@@ -12,20 +12,20 @@ struct KeyClipboard : OpenProgram {
 };
 
 TEST_F(KeyClipboard, ValuesGoFromPartToPartAndCanBeTakenBack) {
-    document->SelectActor(Part("lForeArm"), false);
-    Turn("lForeArm")->SetValue(25);
+    document->SelectActor(Part("lShldr"), false);
+    Turn("lShldr")->SetValue(25);
     Do(cmdCopy);
-    document->SelectActor(Part("rForeArm"), false);
+    document->SelectActor(Part("rShldr"), false);
     EXPECT_TRUE(IsOffered(cmdPaste));
     Do(cmdPaste);
-    EXPECT_NEAR(Value("rForeArm", kRotateYId), 25, 1e-3f);
+    EXPECT_NEAR(Value("rShldr", kRotateYId), 25, 1e-3f);
     Do(cmdUndo);
-    EXPECT_NEAR(Value("rForeArm", kRotateYId), 0, 1e-3f);
+    EXPECT_NEAR(Value("rShldr", kRotateYId), 0, 1e-3f);
 }
 
 TEST_F(KeyClipboard, KeysKeepTheirDistanceAndInterpolation) {
     document->animController->SetFrameCount(33, false, false);
-    CChannel *from = Turn("lForeArm"), *to = Turn("rForeArm");
+    CChannel *from = Turn("lShldr"), *to = Turn("rShldr");
     for (int frame : {10, 12, 15}) KeyAt(from, frame, float(frame));
     from->track->SetKeyFlagsAtFrame(12, kLinearKey);
 

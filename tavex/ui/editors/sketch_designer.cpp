@@ -27,6 +27,7 @@
 #include "tavex/ui/panes/sketch_pane.h"
 #include "tavex/ui/panes/sliders.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menu.h"
 #include "tavex/ui/support/port_keeper.h"
@@ -42,14 +43,9 @@ enum Item : int32_t {
     kSceneSliders = kPanel + 28,
 };
 enum Command : int32_t {
-    kGradientOff = 654,
-    kGradientCombined,
-    kGradientThreshold,
-    kColoredStrokes,
+    kColoredStrokes = 657,
     kOverBlack = 659,
-    kUVSpaceOn,
-    kUVSpaceOff,
-    kAutoDensity,
+    kAutoDensity = 662,
     kObjects = 678,
     kBackground,
     kEdges,
@@ -69,11 +65,11 @@ enum ElementNumber {
 // The radio buttons of the view.
 constexpr struct {
     int32_t item, command;
-} kRadios[] = {{kPanel + 8, kGradientOff},
-               {kPanel + 9, kGradientCombined},
-               {kPanel + 10, kGradientThreshold},
-               {kPanel + 14, kUVSpaceOff},
-               {kPanel + 15, kUVSpaceOn}};
+} kRadios[] = {{kPanel + 8, cmdGradientOff},
+               {kPanel + 9, cmdGradientCombined},
+               {kPanel + 10, cmdGradientThreshold},
+               {kPanel + 14, cmdUVSpaceOff},
+               {kPanel + 15, cmdUVSpaceOn}};
 
 constexpr int16_t kBrushMenu = 203;
 // What the window has beside and above or below the preview.
@@ -345,11 +341,11 @@ StrokeParms& CIllustrationWindow::CurrentSet() const {
 bool CIllustrationWindow::IsOn(int32_t command) const {
     const IllustrationParms& style = document->illustrationParms;
     switch (command) {
-        case kGradientOff: return !style.combineGradient;
-        case kGradientCombined: return style.combineGradient && !style.thresholdGradient;
-        case kGradientThreshold: return style.combineGradient && style.thresholdGradient;
-        case kUVSpaceOn: return style.useUVspace;
-        case kUVSpaceOff: return !style.useUVspace;
+        case cmdGradientOff: return !style.combineGradient;
+        case cmdGradientCombined: return style.combineGradient && !style.thresholdGradient;
+        case cmdGradientThreshold: return style.combineGradient && style.thresholdGradient;
+        case cmdUVSpaceOn: return style.useUVspace;
+        case cmdUVSpaceOff: return !style.useUVspace;
         case kColoredStrokes: return CurrentSet().coloredLines;
         case kOverBlack: return style.overBlack;
         case kAutoDensity: return style.autoDensity;
@@ -373,14 +369,14 @@ void CIllustrationWindow::StyleChanged() {
 void CIllustrationWindow::Change(int32_t command) {
     IllustrationParms& style = document->illustrationParms;
     switch (command) {
-        case kGradientOff: style.combineGradient = false; break;
-        case kGradientCombined:
-        case kGradientThreshold:
+        case cmdGradientOff: style.combineGradient = false; break;
+        case cmdGradientCombined:
+        case cmdGradientThreshold:
             style.combineGradient = true;
-            style.thresholdGradient = command == kGradientThreshold;
+            style.thresholdGradient = command == cmdGradientThreshold;
             break;
-        case kUVSpaceOn:
-        case kUVSpaceOff: style.useUVspace = command == kUVSpaceOn; break;
+        case cmdUVSpaceOn:
+        case cmdUVSpaceOff: style.useUVspace = command == cmdUVSpaceOn; break;
         case kColoredStrokes: CurrentSet().coloredLines = !CurrentSet().coloredLines; break;
         case kOverBlack: style.overBlack = !style.overBlack; break;
         case kAutoDensity: style.autoDensity = !style.autoDensity; break;

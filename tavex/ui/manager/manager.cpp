@@ -6,7 +6,6 @@
 #include "platform/files.h"
 #include "platform/ui/paint.h"
 #include "tavex/app/document/tui_doc.h"
-#include "tavex/app/shell/startup_screen.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
@@ -23,6 +22,7 @@
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/port_keeper.h"
+#include "tavex/ui/support/program_version.h"
 
 CInterfaceManager* gInterfaceManager = nullptr;
 

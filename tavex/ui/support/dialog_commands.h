@@ -103,6 +103,13 @@ enum DialogCommand : int32_t {
     cmdSpareKeys3 = 571,
     cmdSparePreference = 647,
 
+    // Sketch Designer.
+    cmdGradientOff = 654,
+    cmdGradientCombined = 655,
+    cmdGradientThreshold = 656,
+    cmdUVSpaceOn = 660,
+    cmdUVSpaceOff = 661,
+
     // Others.
     cmdUseThisScene = 646,
     cmdGrowBranches = 681,
