@@ -272,9 +272,25 @@ actor& LowerBoneOf(actor& part) {
     return part.HasOwnEnd() || isShort ? *parent : part;
 }
 
+// The hand or foot of which this is a finger or a toe.
+actor* HolderOfDigit(actor& part) {
+    const bool isToe = part.parent && (part.parent->HasBaseName("lFoot") || part.parent->HasBaseName("rFoot"));
+    return part.typeCode != kBodyPartType ? nullptr : isToe ? part.parent.Get() : part.HandAncestor();
+}
+
+bool IsUpperArm(const actor& part) {
+    return part.HasBaseName("lShldr") || part.HasBaseName("rShldr");
+}
+
 }  // namespace
 
 void DragEndTo(actor& part, const Vector3& place, const Vector3& way) {
+    if (actor* holder = HolderOfDigit(part)) {  // who takes a finger takes the hand
+        const Restoring dragged(gDraggedActor, ObjectRef<actor>(holder));
+        holder->UpdateEndPoint();
+        holder->MarkDragChain();
+        return DragEndTo(*holder, EndInWorld(*holder) + (place - EndInWorld(part)), way);
+    }
     const Vector3 ownWay = way * kWristShare;
     part.MoveEndPoint(ownWay.x, ownWay.y, ownWay.z);
 
@@ -284,7 +300,11 @@ void DragEndTo(actor& part, const Vector3& place, const Vector3& way) {
     const auto gap = [&] { return place - EndInWorld(part); };
     const float tolerance = kCloseEnough * Length(EndInWorld(part) - OriginInWorld(top));
     for (int round = 0; round < kMostRounds && Length(gap()) > tolerance; ++round) {
-        SwingUpperBone(top, TurnFor(top, EndInWorld(part), gap(), kUpperLead));
+        {
+            // Without its limits an arm would take the short way, through the trunk.
+            const Restoring limits(gUseLimits, gUseLimits || IsUpperArm(top));
+            SwingUpperBone(top, TurnFor(top, EndInWorld(part), gap(), kUpperLead));
+        }
         UpdateChainDownTo(part);
         if (!upper) continue;
         SwingLowerBone(lower, TurnFor(lower, EndInWorld(lower), gap(), kLowerLead));

@@ -5,7 +5,6 @@
 InterfaceLayout LayOutInterface(int32_t width, int32_t height, bool isLibraryOpen) {
     constexpr int32_t kGap = 4, kLeftColumn = 170, kViewTop = 66, kToolsWidth = 410, kToolsHeight = 40;
     constexpr int32_t kBars = 3, kBarWidth = 464, kBarHeight = 32;
-    constexpr int32_t kWideScreen = 1600;  // with room for the dials beside the library
 
     const int32_t left = kLeftColumn + kGap, right = width - kLibraryWidth - kGap, middle = (left + right) / 2;
     const int32_t barsInRow = std::clamp((right - left + kGap) / (kBarWidth + kGap), 1, kBars);
@@ -28,7 +27,9 @@ InterfaceLayout LayOutInterface(int32_t width, int32_t height, bool isLibraryOpe
         .animation = bar(2),
         .viewArea = {left, kViewTop, right, barsTop - kGap},
     };
-    if (isLibraryOpen && width >= kWideScreen) {
+    // Where the view leaves room for them, the dials stand beside the library.
+    const int32_t viewRight = middle + layout.viewArea.Height() * 4 / 3 / 2;
+    if (isLibraryOpen && viewRight + kLibraryWidth <= layout.dials.left) {
         layout.dials.Offset(-kLibraryWidth - kGap, 0);
         layout.dials.bottom = layout.viewArea.bottom;
     }

@@ -62,13 +62,8 @@ std::vector<std::string> NamesOf(const std::vector<T*>& objects) {
 
 }  // namespace
 
-template <typename T>
-T* CWalkApplyDialog::Item(int32_t item) const {
-    return Window()->Find<T>(item);
-}
-
 bool CWalkApplyDialog::IsOn(int32_t item) const {
-    return Item<CControl>(item)->GetValue() != 0;
+    return Window()->Find<CControl>(item)->GetValue() != 0;
 }
 
 void CWalkApplyDialog::Init(TUIDoc* newDocument, CWalkGenerator& newGenerator) {
@@ -80,23 +75,23 @@ void CWalkApplyDialog::Init(TUIDoc* newDocument, CWalkGenerator& newGenerator) {
     document->ForEachActor([this](actor* object) {
         if (auto* path = dynamic_cast<curveProp*>(object)) paths.push_back(path);
     });
-    PopupPaneFill(Item<CPopupPane>(kFigure), NamesOf(figures), !figures.empty());
-    PopupPaneFill(Item<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
+    PopupPaneFill(Window()->Find<CPopupPane>(kFigure), NamesOf(figures), !figures.empty());
+    PopupPaneFill(Window()->Find<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
     const auto chosen = std::ranges::find(figures, document->currentFigure.Get());
-    if (chosen != figures.end()) Item<CPopupPane>(kFigure)->SetValue(int16_t(chosen - figures.begin() + 1));
+    if (chosen != figures.end()) Window()->Find<CPopupPane>(kFigure)->SetValue(int16_t(chosen - figures.begin() + 1));
 
     const WalkOptions& options = generator->options;
-    Item<CIntegerText>(kFirstFrame)->SetNumber(generator->StartFrame() + 1);
-    Item<CIntegerText>(kLastFrame)->SetNumber(generator->EndFrame() + 1);
-    Item<CIntegerText>(kBlendInFrames)->SetNumber(options.blendInFrames);
-    Item<CIntegerText>(kBlendOutFrames)->SetNumber(options.blendOutFrames);
-    Item<CIntegerText>(kCycles)->SetNumber(int32_t(std::lround(options.cycleCount)));
-    for (const auto& box : kBoxes) Item<CControl>(box.item)->SetValue(options.*box.value);
-    if (paths.empty()) Item<CControl>(kOnTheSpot)->SetValue(1);
-    Item<CControl>(kTurnHead)->SetValue(options.look != WalkOptions::Look::Ahead);
-    Item<CControl>(kLookAhead)->SetValue(1);
+    Window()->Find<CIntegerText>(kFirstFrame)->SetNumber(generator->StartFrame() + 1);
+    Window()->Find<CIntegerText>(kLastFrame)->SetNumber(generator->EndFrame() + 1);
+    Window()->Find<CIntegerText>(kBlendInFrames)->SetNumber(options.blendInFrames);
+    Window()->Find<CIntegerText>(kBlendOutFrames)->SetNumber(options.blendOutFrames);
+    Window()->Find<CIntegerText>(kCycles)->SetNumber(int32_t(std::lround(options.cycleCount)));
+    for (const auto& box : kBoxes) Window()->Find<CControl>(box.item)->SetValue(options.*box.value);
+    if (paths.empty()) Window()->Find<CControl>(kOnTheSpot)->SetValue(1);
+    Window()->Find<CControl>(kTurnHead)->SetValue(options.look != WalkOptions::Look::Ahead);
+    Window()->Find<CControl>(kLookAhead)->SetValue(1);
     for (const auto& look : kLooks)
-        if (look.look == options.look) Item<CControl>(look.item)->SetValue(1);
+        if (look.look == options.look) Window()->Find<CControl>(look.item)->SetValue(1);
     EnableChoices();
 }
 
@@ -125,18 +120,18 @@ void CWalkApplyDialog::ProviderChanged(CCollaborator* provider, int32_t reason, 
 bool CWalkApplyDialog::ReadRange() {
     constexpr int16_t kNoPath = 168;
     if (!Validate()) return false;
-    const int path = Item<CPopupPane>(kPath)->Menu()->CurrentItem();
+    const int path = Window()->Find<CPopupPane>(kPath)->Menu()->CurrentItem();
     if (!IsOn(kOnTheSpot) && (path == 0 || !paths[size_t(path - 1)]->WorldPath())) {
         NoteAlertCentered(kNoPath);
         return false;
     }
     WalkOptions& options = generator->options;
-    generator->SetFrameRange(Item<CIntegerText>(kFirstFrame)->GetNumber() - 1,
-                             Item<CIntegerText>(kLastFrame)->GetNumber() - 1,
+    generator->SetFrameRange(Window()->Find<CIntegerText>(kFirstFrame)->GetNumber() - 1,
+                             Window()->Find<CIntegerText>(kLastFrame)->GetNumber() - 1,
                              document->animController->framesPerSecond);
-    options.blendInFrames = Item<CIntegerText>(kBlendInFrames)->GetNumber();
-    options.blendOutFrames = Item<CIntegerText>(kBlendOutFrames)->GetNumber();
-    options.cycleCount = Item<CIntegerText>(kCycles)->GetNumber();
+    options.blendInFrames = Window()->Find<CIntegerText>(kBlendInFrames)->GetNumber();
+    options.blendOutFrames = Window()->Find<CIntegerText>(kBlendOutFrames)->GetNumber();
+    options.cycleCount = Window()->Find<CIntegerText>(kCycles)->GetNumber();
     for (const auto& box : kBoxes) options.*box.value = IsOn(box.item);
     options.look = WalkOptions::Look::Ahead;
     for (const auto& look : kLooks)
@@ -147,7 +142,7 @@ bool CWalkApplyDialog::ReadRange() {
 
 void CWalkApplyDialog::MakeWalk() {
     constexpr int16_t kNotPossible = 15;
-    const int chosen = Item<CPopupPane>(kFigure)->Menu()->CurrentItem();
+    const int chosen = Window()->Find<CPopupPane>(kFigure)->Menu()->CurrentItem();
     if (chosen == 0) return;
     document->BeginUndoStep();
     SetWatchCursor();

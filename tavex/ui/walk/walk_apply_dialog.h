@@ -26,9 +26,6 @@ class CWalkApplyDialog : public CDialogDirector {
     void MakeWalk();
     bool IsOn(int32_t item) const;
 
-    template <typename T>
-    T* Item(int32_t item) const;
-
     TUIDoc* document = nullptr;
     CWalkGenerator* generator = nullptr;
     std::vector<figure*> figures;
