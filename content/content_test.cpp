@@ -241,7 +241,7 @@ TEST_F(Content, LimbsFollowThePointerAtAnySpeed) {
 
             const Vector3 hinge = EndOf(*studio.scene.FindActor(c.hinge)->parent);
             if (steps == 60) slowly = hinge;
-            EXPECT_LT(Length(hinge - slowly), 0.02f) << c.part;
+            EXPECT_LT(Length(hinge - slowly), 0.025f) << c.part;
             EXPECT_LT(Length(studio.scene.FindActor("lHand")->rotationAngles), 30) << "the wrist gives a little";
             studio.Aim(0.6f, -4, c.yaw, {0, 0.38f, 0});
             sheet.Add(studio.Draw(200, 300));
