@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "platform/clipboard.h"
 #include "platform/clock.h"
 #include "platform/programs.h"
 #include "platform/ui/backend.h"
@@ -260,7 +261,11 @@ int TranslateAcceleratorA(HWND window, HACCEL table, const MSG* message) {
 }
 
 void ForgetMessagesOf(HWND window) {
-    std::erase_if(posted, [&](const MSG& message) { return message.hwnd == window; });
+    std::erase_if(posted, [&](const MSG& message) {
+        if (message.hwnd != window) return false;
+        if (message.message == WM_DROPFILES) DragFinish(reinterpret_cast<HDROP>(message.wParam));
+        return true;
+    });
     std::erase_if(timers, [&](const Timer& timer) { return timer.window == window; });
 }
 
