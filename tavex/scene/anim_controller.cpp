@@ -269,8 +269,8 @@ void CAnimController::ReadOldSettings(std::FILE* file) {
 void FramesToTimecode(int rate, int frame, int* hours, int* minutes, int* seconds, int* frames) {
     *hours = *minutes = *seconds = *frames = 0;
     if (rate <= 0) return;
-    *hours = frame / (rate * 3600);
-    *minutes = frame / (rate * 60) % 60;
+    *hours = frame / rate / 3600;
+    *minutes = frame / rate / 60 % 60;
     *seconds = frame / rate % 60;
     *frames = frame % rate;
 }
