@@ -231,21 +231,17 @@ void BvhMotion::MapToFigure(figure* target) {
         if (std::ranges::find(taken, joint.part) != taken.end()) joint.part = nullptr;
         if (joint.part) taken.push_back(joint.part);
     }
-    std::vector<const BvhJoint*> children(joints.size());
-    for (const BvhJoint& joint : joints)
-        if (joint.part && joint.parent >= 0) children[joint.parent] = &joint;
-    for (size_t i = 0; i < joints.size(); ++i) Align(joints[i], children[i]);
+    for (BvhJoint& joint : joints) Align(joint);
 }
 
 // Arms that hang down in the file and are stretched out in the figure get the turn between the two.
-void BvhMotion::Align(BvhJoint& joint, const BvhJoint* child) {
+void BvhMotion::Align(BvhJoint& joint) {
     joint.alignment = joint.inverseAlignment = {};
     if (!joint.part || KeepsItsAxes(*joint.part)) return;
-    const Vector3 bone = (child ? child->part->origin : joint.part->endPoint) - joint.part->origin;
-    const Vector3 recorded = child ? child->offset : joint.end;
-    const float cosine = Dot(Normalized(bone), Normalized(recorded));
+    const Vector3 bone = joint.part->endPoint - joint.part->origin;
+    const float cosine = Dot(Normalized(bone), Normalized(joint.end));
     if (cosine < -0.9f || cosine > 0.999f) return;
-    MatrixRotationBetween(bone, recorded, joint.alignment);
+    MatrixRotationBetween(bone, joint.end, joint.alignment);
     MatrixInvert(joint.alignment, joint.inverseAlignment);
 }
 

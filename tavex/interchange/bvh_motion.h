@@ -48,7 +48,7 @@ class BvhMotion : public FigureMotion {
     Vector3 InFigure(const Vector3& place) const { return swapAxes ? Vector3{-place.z, place.y, place.x} : place; }
     void MeasureHeight();
     void ComputePose(std::span<const float> values);  // of one frame
-    void Align(BvhJoint& joint, const BvhJoint* child);
+    void Align(BvhJoint& joint);
     Matrix4 LocalMatrix(const BvhJoint& joint, std::span<const float> frame) const;
 
     std::vector<BvhJoint> joints;            // parents before children

@@ -2,8 +2,10 @@
 
 #include <set>
 
+#include "classlib/failure.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
@@ -62,28 +64,6 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
     }
 }
 
-// The one mesh of several objects, or null.
-const GeomMesh* FindSharedGeometry(std::span<actor* const> actors) {
-    const GeomMesh* first = actors[0]->geometry;
-    const auto hasIt = [&](actor* object) { return object->geometry == first; };
-    return actors.size() > 1 && std::ranges::all_of(actors, hasIt) ? first : nullptr;
-}
-
-// The objects' meshes show them as they stand in the scene.
-class PosedMeshes {
-  public:
-    explicit PosedMeshes(std::span<actor* const> actors) : actors(actors) {
-        for (actor* object : actors) object->BeginVertexEdit();
-    }
-    ~PosedMeshes() {
-        for (actor* object : actors) object->EndVertexEdit();
-    }
-    PosedMeshes(const PosedMeshes&) = delete;
-
-  private:
-    std::span<actor* const> actors;
-};
-
 }  // namespace
 
 void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes) {
@@ -95,17 +75,18 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes)
         parts[i].centre = (boxes[i].minimum + boxes[i].maximum) * 0.5f;
     }
 
-    // A bone goes away from the part it hangs on; the first one goes where its last child lies.
+    // A bone goes away from the part it hangs on, or where its last child lies.
     std::vector<float> directions(parts.size(), -1);
     for (size_t i = 0; i < parts.size(); ++i) {
         FigurePart& part = parts[i];
         const size_t axis = TwistAxis(part);
-        const auto child = std::ranges::find(parts.rbegin(), parts.rend(), int(i), &FigurePart::parent);
-        const FigurePart* parent = parentOf(part);
-        if (parent) directions[i] = part.centre[axis] >= parent->centre[axis] ? 1 : -1;
-        if (!parent && child != parts.rend()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;
         part.joint = part.centre;
-        if (parent) part.joint[axis] = directions[i] > 0 ? boxes[i].minimum[axis] : boxes[i].maximum[axis];
+        if (const FigurePart* parent = parentOf(part)) {
+            directions[i] = part.centre[axis] >= parent->centre[axis] ? 1 : -1;
+            part.joint[axis] = directions[i] > 0 ? boxes[i].minimum[axis] : boxes[i].maximum[axis];
+        }
+        const auto child = std::ranges::find(parts.rbegin(), parts.rend(), int(i), &FigurePart::parent);
+        if (child != parts.rend()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;
     }
 
     for (size_t i = 0; i < parts.size(); ++i) {
@@ -169,6 +150,19 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
     return 0;
 }
 
+// The one mesh of several objects, or null. Until it is released the objects' meshes show them as they stand in the
+// scene.
+const GeomMesh* CFigureBuilder::FindSharedGeometry(std::span<actor* const> actors) {
+    for (actor* object : actors) object->BeginVertexEdit();
+    const GeomMesh* first = actors[0]->geometry;
+    const auto hasIt = [&](const actor* object) { return object->geometry == first; };
+    return actors.size() > 1 && std::ranges::all_of(actors, hasIt) ? first : nullptr;
+}
+
+void CFigureBuilder::ReleaseSharedGeometry(std::span<actor* const> actors) {
+    for (actor* object : actors) object->EndVertexEdit();
+}
+
 int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     figure = {};
     objText.clear();
@@ -186,8 +180,8 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     }
     if (roots > 1) return CallAlertHook(AlertKind::Notice, kMessageAlert, kPromptTexts, kSeveralRoots), -3;
 
-    const PosedMeshes posed(actors);
     const GeomMesh* shared = FindSharedGeometry(actors);
+    const AtEnd release([&] { ReleaseSharedGeometry(actors); });
     if (shared) objText = WriteObjText(*shared);
 
     std::vector<BoundingBox> boxes(actors.size());
@@ -202,6 +196,14 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     PlaceJoints(figure.parts, std::move(boxes));
     TakeMaterials(actors);
     return 0;
+}
+
+bool CFigureBuilder::WriteObjFile(const std::string& path) const {
+    return HasSharedGeometry() && ReplaceTextFile(path, objText);
+}
+
+bool CFigureBuilder::WriteFigureFile(const std::string& path) const {
+    return ReplaceTextFile(path, WriteFigureText(figure));
 }
 
 // Materials of the same name are one in the new figure.

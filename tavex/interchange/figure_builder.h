@@ -22,12 +22,16 @@ class CFigureBuilder {
     int BuildFromActors(std::span<actor* const> actors);
 
     // Parts that share one mesh refer to it by their groups: it goes into an OBJ file, which the figure has to name.
-    const std::string& ObjText() const { return objText; }
+    bool HasSharedGeometry() const { return !objText.empty(); }
     void SetGeometryFile(const std::string& colonPath) { figure.geometryFile = colonPath; }
 
-    std::string FigureText() const { return WriteFigureText(figure); }
+    // Full paths. False: the file can't be written.
+    bool WriteObjFile(const std::string& path) const;
+    bool WriteFigureFile(const std::string& path) const;
 
   private:
+    const GeomMesh* FindSharedGeometry(std::span<actor* const> actors);
+    void ReleaseSharedGeometry(std::span<actor* const> actors);
     void TakeMaterials(std::span<actor* const> actors);
 
     FigureDescription figure;

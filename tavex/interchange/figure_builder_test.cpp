@@ -24,6 +24,12 @@ struct TextFile {
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> file;
 };
 
+std::string FigureOf(const CFigureBuilder& builder) {
+    host::TemporaryFolder folder;
+    EXPECT_TRUE(builder.WriteFigureFile(folder.Windows("made.cr2")));
+    return folder.Read("made.cr2");
+}
+
 TEST(JointHierarchy, IsReadLineByLine) {
     FigureDescription figure;
     std::vector<std::string> files;
@@ -109,7 +115,7 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     EXPECT_EQ(objects[3]->RotationOrder().order, (AxisOrder{1, 2, 0}));
     ASSERT_EQ(builder.BuildFromActors(objects), 0);
 
-    LoadedScene made(builder.FigureText());
+    LoadedScene made(FigureOf(builder));
     EXPECT_EQ(made.Complaints(), "");
     figure* figure = made.scene.currentFigure;
     ASSERT_TRUE(figure);
@@ -144,7 +150,7 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
 
     CFigureBuilder builder;
     ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy)), 0);
-    const std::string made = builder.FigureText();
+    const std::string made = FigureOf(builder);
 
     TestPicture sheet(kSize * 4, kSize * 2);
     std::vector<Vector3> joints[2];

@@ -1,6 +1,8 @@
 #include "tavex/interchange/pixel_adapters.h"
 
+#include "macshim/quickdraw/gworlds.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/render/context/render_context.h"
 
 namespace {
 
@@ -41,6 +43,32 @@ void COffscreenImageAdapter::ReadRow(int32_t row, std::span<uint32_t> pixels) {
 
 void COffscreenImageAdapter::WriteRow(int32_t row, std::span<const uint32_t> pixels) {
     std::ranges::copy(pixels, buffer->LockPixelMap()->At<uint32_t>(0, row));
+}
+
+int32_t CGWorldImageAdapter::Width() const {
+    return (*pixels)->bounds.right - (*pixels)->bounds.left;
+}
+
+int32_t CGWorldImageAdapter::Height() const {
+    return (*pixels)->bounds.bottom - (*pixels)->bounds.top;
+}
+
+// The bottom row comes first.
+void CGWorldImageAdapter::ReadRow(int32_t row, std::span<uint32_t> out) {
+    const Ptr from = GetPixBaseAddr(pixels) + size_t(Height() - 1 - row) * out.size_bytes();
+    memcpy(out.data(), from, out.size_bytes());
+}
+
+int32_t CRenderContextImageAdapter::Width() const {
+    return context.Target()->width;
+}
+
+int32_t CRenderContextImageAdapter::Height() const {
+    return context.Target()->height;
+}
+
+void CRenderContextImageAdapter::ReadRow(int32_t row, std::span<uint32_t> pixels) {
+    std::copy_n(context.Target()->At<uint32_t>(0, row), pixels.size(), pixels.begin());
 }
 
 bool CImageAdapter::SetSize(int32_t width, int32_t height) {

@@ -6,9 +6,11 @@
 #include <memory>
 #include <span>
 
+#include "macshim/quickdraw/port_types.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 
 class CGWorldBuffer;
+class TVLRenderContext;
 
 class CPixelAdapter {
   public:
@@ -41,6 +43,29 @@ class COffscreenImageAdapter : public CPixelAdapter {
 
   private:
     CGWorldBuffer* buffer;
+};
+
+// Frames that were drawn by the Toolbox, and those of the renderer. Both keep their size: files are only made of them.
+class CGWorldImageAdapter : public CPixelAdapter {
+  public:
+    explicit CGWorldImageAdapter(PixMapHandle pixels) : pixels(pixels) {}
+    int32_t Width() const override;
+    int32_t Height() const override;
+    void ReadRow(int32_t row, std::span<uint32_t> out) override;
+
+  private:
+    PixMapHandle pixels;
+};
+
+class CRenderContextImageAdapter : public CPixelAdapter {
+  public:
+    explicit CRenderContextImageAdapter(const TVLRenderContext& context) : context(context) {}
+    int32_t Width() const override;
+    int32_t Height() const override;
+    void ReadRow(int32_t row, std::span<uint32_t> pixels) override;
+
+  private:
+    const TVLRenderContext& context;
 };
 
 // A new image of the core library, as large as the file says.

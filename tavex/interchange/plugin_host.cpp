@@ -67,6 +67,12 @@ bool ReadProperties(PlugInRecord& plugIn) {
     return !plugIn.properties.entryName.empty() && plugIn.properties.version > 0;
 }
 
+// They share the block of the plug-in that has told them.
+void AdoptRegisteredFormats(void* globals) {
+    for (PlugInRecord* format : starting.formats) format->globals = globals;
+    starting = {};
+}
+
 void RegisterPlugInFile(const std::string& library) {
     if (NameIn(library).starts_with('~')) return;
     gPlugInServices.showLoading(std::string(NameIn(library)));
@@ -77,8 +83,7 @@ void RegisterPlugInFile(const std::string& library) {
     CallPlugIn(plugIn, kSelectStartup);
     CallPlugIn(plugIn, kSelectUnload);
     UnloadPlugIn(plugIn);
-    for (PlugInRecord* format : starting.formats) format->globals = plugIn.globals;
-    starting = {};
+    AdoptRegisteredFormats(plugIn.globals);
 }
 
 bool OpenResources(PlugInRecord& record) {

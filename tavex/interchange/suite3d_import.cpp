@@ -267,12 +267,17 @@ int32_t CheckTriangles() {
     return import && import->state == State::Stream ? kPlugInDone : kPlugInCannot;
 }
 
-bool AddResolved(ResolvedTriangle triangle) {
+// To the side that its normal looks to.
+void OrientTriangle(ResolvedTriangle& triangle) {
     const auto& [a, b, c] = triangle.coordinates;
-    if (gImportOptions.orientToNormals && !import->keepWinding && Dot(Cross(b - a, c - a), triangle.normals[0]) < 0) {
-        std::swap(triangle.coordinates[0], triangle.coordinates[2]);
-        std::swap(triangle.textureCoordinates[0], triangle.textureCoordinates[2]);
-    }
+    if (!gImportOptions.orientToNormals || import->keepWinding) return;
+    if (Dot(Cross(b - a, c - a), triangle.normals[0]) >= 0) return;
+    std::swap(triangle.coordinates[0], triangle.coordinates[2]);
+    std::swap(triangle.textureCoordinates[0], triangle.textureCoordinates[2]);
+}
+
+bool AddResolved(ResolvedTriangle triangle) {
+    OrientTriangle(triangle);
     return GeomAddTriangle(import->mesh.get(), triangle.coordinates, triangle.textureCoordinates,
                            MaterialOf(triangle.photometry, triangle.object));
 }

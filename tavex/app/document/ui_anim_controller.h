@@ -24,6 +24,11 @@ class TUIAnimController : public CAnimController {
     void OpenMedia() override;
     CSoundClip* Clip() const { return clip.get(); }
 
+    // ---- movie_making. They ask where to.
+    void WriteAviMovie();
+    void MakeMovie();             // an image for each frame
+    static void PlayMovieFile();  // one that the user chooses, with the system's player
+
     // The animation palette follows.
     void SetCurrentFrame(float frame, bool updateDisplay, bool callHook) override;
     int SetFrameCount(int count, bool ask, bool updateDisplay) override;
@@ -40,6 +45,9 @@ class TUIAnimController : public CAnimController {
     };
     Playback BeginPlayback();
     void PlaybackTick(Playback& playback);  // shows a frame for its time, and finds the next
+
+    // The part of the sound that belongs to the frames of the movie. False when there is none, or it can't be read.
+    bool MergeSoundTrack(const std::string& silentMovie, const std::string& path) const;
 
     void FitSound();                       // it plays as much of itself as the animation has room for
     bool StartSound(int frame, int last);  // true: it goes on by itself

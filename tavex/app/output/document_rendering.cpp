@@ -3,6 +3,7 @@
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/output/document_printing.h"
 #include "tavex/app/output/document_sketches.h"
 #include "tavex/app/output/movie_making.h"
@@ -229,7 +230,7 @@ bool DoRenderCommand(TUIDoc& document, int32_t command) {
         case cmdOutputSize: return AskOutputSize(document), true;
         case cmdAddFootage: return ChooseFootage(document), true;
         case cmdMakeMovie: return AskAndMakeMovie(document), true;
-        case cmdPlayMovie: return PlayMovieFile(), true;
+        case cmdPlayMovie: return TUIAnimController::PlayMovieFile(), true;
         case cmdSketchRender: document.lastRenderCommand = command; return document.SketchRender(true), true;
         case cmdSketchDesigner: return document.SketchRender(false), true;
         case cmdAntialiasView: return AntialiasView(document), true;

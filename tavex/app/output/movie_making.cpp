@@ -3,12 +3,14 @@
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "macshim/files/paths_and_volumes.h"
+#include "macshim/quickdraw/gworlds.h"
 #include "platform/files.h"
 #include "platform/modules.h"
 #include "platform/movies.h"
 #include "platform/programs.h"
 #include "platform/ui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/output/document_rendering.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
@@ -65,9 +67,14 @@ std::vector<float> FramesOfMovie(const CAnimController& controller) {
 }
 
 // In files 255 is opaque. So it is in final images and sketches, while the view has it the other way round.
-std::unique_ptr<CPixelAdapter> PixelsOfFrame(CGWorldBuffer& frame, const MovieSettings& movie) {
-    auto pixels = std::make_unique<COffscreenImageAdapter>(&frame);
-    pixels->invertAlpha = movie.renderStyle != kFullRender && movie.renderStyle != kSketch;
+std::unique_ptr<CPixelAdapter> PixelsOfFrame(const CGWorldBuffer& frame, const MovieSettings& movie) {
+    if (movie.renderStyle == kFullRender) {
+        auto pixels = std::make_unique<CRenderContextImageAdapter>(*frame.RenderContext());
+        pixels->invertAlpha = false;
+        return pixels;
+    }
+    auto pixels = std::make_unique<CGWorldImageAdapter>(GetGWorldPixMap(frame.World()));
+    pixels->invertAlpha = movie.renderStyle != kSketch;
     return pixels;
 }
 
@@ -145,26 +152,6 @@ bool AskCompression() {
     return true;
 }
 
-// The part of the sound that belongs to the frames of the movie. False when there is none, or it can't be read.
-bool MergeSoundTrack(const CAnimController& controller, const std::string& silentMovie, const std::string& path) {
-    const SoundTrack& sound = controller.sound;
-    const MovieSettings& movie = controller.movie;
-    const int first = std::max(sound.startFrame, movie.outputStartFrame),
-              last = std::min(sound.endFrame, movie.outputEndFrame);
-    if (sound.file.empty() || first > last) return false;
-
-    const std::unique_ptr<CWaveClip> clip = CreateWaveClip(sound.file);
-    const double perFrame = clip ? double(clip->SamplesPerSecond()) / std::max(controller.framesPerSecond, 1) : 0;
-    const auto samples = [&](int frames) { return int64_t(frames * perFrame); };
-    if (clip &&
-        host::AddSoundToMovie(silentMovie.c_str(), sound.file.c_str(), samples(first - movie.outputStartFrame),
-                              samples(first - sound.startFrame), samples(last - first + 1), path.c_str(), kStreamName))
-        return true;
-    constexpr int16_t kNoSound = 42;
-    ShowWarningText(GetIndexedString(kMessageTexts, kNoSound));
-    return false;
-}
-
 std::vector<uint32_t> BottomRowFirst(CPixelAdapter& frame) {
     const size_t width = size_t(frame.Width());
     std::vector<uint32_t> pixels(width * frame.Height());
@@ -174,8 +161,37 @@ std::vector<uint32_t> BottomRowFirst(CPixelAdapter& frame) {
     return pixels;
 }
 
-void WriteAviMovie(TUIDoc& document) {
-    const CAnimController& controller = *document.animController;
+std::string ImageOfFrame(const std::string& chosen, int frame) {
+    char number[32];
+    std::snprintf(number, sizeof number, "_%04d", frame + 1);
+    return SetPathExtension(chosen, "") + number + std::string(host::SplitPath(std::string_view(chosen)).extension);
+}
+
+TUIDoc& DocumentOf(const CAnimController& controller) {
+    return static_cast<TUIDoc&>(*controller.scene);
+}
+
+}  // namespace
+
+bool TUIAnimController::MergeSoundTrack(const std::string& silentMovie, const std::string& path) const {
+    const int first = std::max(sound.startFrame, movie.outputStartFrame),
+              last = std::min(sound.endFrame, movie.outputEndFrame);
+    if (sound.file.empty() || first > last) return false;
+
+    const std::unique_ptr<CWaveClip> wave = CreateWaveClip(sound.file);
+    const double perFrame = wave ? double(wave->SamplesPerSecond()) / std::max(framesPerSecond, 1) : 0;
+    const auto samples = [&](int frames) { return int64_t(frames * perFrame); };
+    if (wave &&
+        host::AddSoundToMovie(silentMovie.c_str(), sound.file.c_str(), samples(first - movie.outputStartFrame),
+                              samples(first - sound.startFrame), samples(last - first + 1), path.c_str(), kStreamName))
+        return true;
+    constexpr int16_t kNoSound = 42;
+    ShowWarningText(GetIndexedString(kMessageTexts, kNoSound));
+    return false;
+}
+
+void TUIAnimController::WriteAviMovie() {
+    TUIDoc& document = DocumentOf(*this);
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt),
                           .name = ProposedName(document) + ".avi",
                           .filters = {{"AVI movie", {"avi"}}}};
@@ -187,7 +203,7 @@ void WriteAviMovie(TUIDoc& document) {
     const host::MovieFormat format = {
         .width = size.width,
         .height = size.height,
-        .rate = host::DWORD(std::max(RateOfMovie(controller), 1)),
+        .rate = host::DWORD(std::max(RateOfMovie(*this), 1)),
         .codec = compression.kind == Compression::None ? host::FourCC("DIB ") : host::FourCC("MJPG"),
         .quality = compression.quality,
         .bytesPerSecond = int64_t{compression.dataRate} * 1024,
@@ -199,28 +215,21 @@ void WriteAviMovie(TUIDoc& document) {
 
     bool failed = false;
     const bool complete = MakeFrames(document, kWritingFrame, [&](CGWorldBuffer& frame, int) {
-        failed = !writer->WriteFrame(BottomRowFirst(*PixelsOfFrame(frame, controller.movie)).data());
+        failed = !writer->WriteFrame(BottomRowFirst(*PixelsOfFrame(frame, movie)).data());
         return !failed;
     });
     // What was made before the user stopped is a movie, too.
     if (!writer->Close() || failed) return ShowStringWarning(kNotWritten);
-    const bool hasSound = complete && MergeSoundTrack(controller, silentPath, sounding.Begin(file.path));
+    const bool hasSound = complete && MergeSoundTrack(silentPath, sounding.Begin(file.path));
     if (!(hasSound ? sounding : silent).Commit()) return ShowNotWritten(file.path);
     if (complete) LaunchMoviePlayer(file.path);
 }
 
-std::string ImageOfFrame(const std::string& chosen, int frame) {
-    char number[32];
-    std::snprintf(number, sizeof number, "_%04d", frame + 1);
-    return SetPathExtension(chosen, "") + number + std::string(host::SplitPath(std::string_view(chosen)).extension);
-}
-
-// As an image for each frame.
-void MakeMovie(TUIDoc& document) {
-    const CAnimController& controller = *document.animController;
+void TUIAnimController::MakeMovie() {
+    TUIDoc& document = DocumentOf(*this);
     const auto allImages = [&](const std::string& chosen) {
         std::vector<std::string> images;
-        for (const float frame : FramesOfMovie(controller)) images.push_back(ImageOfFrame(chosen, int(frame)));
+        for (const float frame : FramesOfMovie(*this)) images.push_back(ImageOfFrame(chosen, int(frame)));
         return images;
     };
     CImageFileRequest request;
@@ -228,14 +237,12 @@ void MakeMovie(TUIDoc& document) {
     if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
     MakeFrames(document, kWritingImage, [&](CGWorldBuffer& frame, int number) {
-        request.adapter = PixelsOfFrame(frame, controller.movie);
+        request.adapter = PixelsOfFrame(frame, movie);
         failed = request.SaveTo(ImageOfFrame(path, number)) != kImageDone;
         return !failed;
     });
     if (failed) StopAlertCentered(kNotWrittenAlert);
 }
-
-}  // namespace
 
 void AskAndMakeMovie(TUIDoc& document) {
     int32_t command = 0;
@@ -246,11 +253,12 @@ void AskAndMakeMovie(TUIDoc& document) {
     }
     gApplication->UpdateWindows();  // what the dialog has covered
     if (command != cmdOK) return;
-    document.animController->movie.outputType == kAviMovie ? WriteAviMovie(document) : MakeMovie(document);
+    auto& controller = static_cast<TUIAnimController&>(*document.animController);
+    controller.movie.outputType == kAviMovie ? controller.WriteAviMovie() : controller.MakeMovie();
     document.DoCommand(cmdSceneChanged);
 }
 
-void PlayMovieFile() {
+void TUIAnimController::PlayMovieFile() {
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
     constexpr int16_t kCannotBeOpened = 38;

@@ -4,4 +4,3 @@
 class TUIDoc;
 
 void AskAndMakeMovie(TUIDoc& document);
-void PlayMovieFile();  // one that the user chooses, with the system's player

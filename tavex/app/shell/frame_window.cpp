@@ -12,6 +12,7 @@
 #include "tavex/app/shell/event_dispatcher.h"
 #include "tavex/app/shell/program_entry.h"
 #include "tavex/app/shell/script_menu.h"
+#include "tavex/app/shell/tui_app.h"
 #include "tavex/app/shell/waiting_requests.h"
 #include "tavex/ui/support/command_numbers.h"
 
@@ -160,6 +161,7 @@ void FrameResized(HWND window, int width, int height) {
     if (RgnHandle desktop = GetGrayRgn()) RectRgn(desktop, &screen);
     BringPalettesAlong(std::exchange(toolboxGlobals.screenBits->bounds, screen), screen);
     if (const GDHandle device = GetMainDevice()) (*device)->gdRect = screen;
+    if (gTavex) gTavex->TellSizeListeners();
 }
 
 void EndLibrarySession(HWND window) {

@@ -6,6 +6,7 @@
 
 #include "classlib/application.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/ui/support/size_listeners.h"
 
 class CFloatDirector;
 class CGWorldBuffer;
@@ -19,7 +20,7 @@ class TUIAppListener : public CSceneListener {
     int Notify(CUniverse* scene, int code) override;
 };
 
-class TUIApp : public CApplication {
+class TUIApp : public CApplication, public CSizeListenerOwner {
   public:
     TUIApp();
     ~TUIApp() override;

@@ -84,6 +84,10 @@ void TVLCoverageWriter::WriteRow(const TVLPixelMap& target, int32_t y, uint32_t 
             Write<uint16_t>(target.At<uint16_t>(0, y), {dithered(0), dithered(1), dithered(2), dithered(3)});
         if (target.depth == 8) Write<uint8_t>(target.At<uint8_t>(0, y), {255, 255, 255, 255});
     }
+    ClearDirty();
+}
+
+void TVLCoverageWriter::ClearDirty() {
     std::fill(&covered[firstCovered], &covered[lastCovered] + 1, uint8_t(0));
     firstCovered = INT32_MAX;
     lastCovered = -1;

@@ -33,6 +33,7 @@ class TVLCoverageWriter {
     template <typename Pixel>
     void Write(Pixel* row, const Pixel (&colours)[4]) const;
     void UpdateStrengths();
+    void ClearDirty();
 
     static constexpr int32_t kMostSamples = 8;
 

@@ -14,15 +14,19 @@ void Hang(SketchRow* row, SketchRow*& link, SketchRow* parent) {
 
 }  // namespace
 
-void RowTree::Insert(SketchRow& row) {
+void RowTreeInsert(SketchRow& row, SketchRow*& root) {
     SketchRow *parent = nullptr, **link = &root;
     while (*link) {
         parent = *link;
         link = row.key < parent->key ? &parent->left : &parent->right;
         if (row.key == parent->key) break;
     }
-    Hang(*link, row.right, &row);  // behind an equal key it comes before all that was there
+    Hang(*link, row.right, &row);
     Hang(&row, *link, parent);
+}
+
+void RowTree::Insert(SketchRow& row) {
+    RowTreeInsert(row, root);
     ++count;
 }
 

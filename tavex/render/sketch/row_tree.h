@@ -9,6 +9,9 @@ struct SketchRow {
     SketchRow *parent = nullptr, *left = nullptr, *right = nullptr;
 };
 
+// Into the tree below a root that may be null. Behind an equal key the row comes before all that was there.
+void RowTreeInsert(SketchRow& row, SketchRow*& root);
+
 // Owns no row. Random keys keep it shallow without balancing.
 class RowTree {
   public:

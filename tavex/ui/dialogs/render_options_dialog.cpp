@@ -69,11 +69,8 @@ void TUIRenderOptionDLOGDirector::Init(CDirectorOwner* chief, const RenderOption
 void TUIRenderOptionDLOGDirector::Refresh() {
     const Restoring quiet(busy, true);
     aspect = options.height ? double(options.width) / options.height : 1;
-    width = {kWidth, kWidthUnit, options.width};
-    height = {kHeight, kHeightUnit, options.height};
     for (const int32_t unit : {kWidthUnit, kHeightUnit, kResolutionUnit}) SetItem(unit, 1);
-    Show(width);
-    Show(height);
+    ShowSizes();
     ShowResolution();
     for (const auto& box : kCheckBoxes) SetItem(box.item, options.*box.value);
     for (const auto& background : kBackgrounds)
@@ -99,6 +96,14 @@ double TUIRenderOptionDLOGDirector::ResolutionFactor() const {
 void TUIRenderOptionDLOGDirector::Show(const Side& side) {
     if (Number(side.unit) <= kPixels) return SetItem(side.field, side.pixels);
     SetItem(side.field, float(side.pixels / PixelsInUnit(side) + kUpwards));
+}
+
+// Those that were accepted last.
+void TUIRenderOptionDLOGDirector::ShowSizes() {
+    width = {kWidth, kWidthUnit, options.width};
+    height = {kHeight, kHeightUnit, options.height};
+    Show(width);
+    Show(height);
 }
 
 void TUIRenderOptionDLOGDirector::ShowResolution() {
@@ -150,6 +155,7 @@ bool TUIRenderOptionDLOGDirector::Validate() {
         const bool isNumber = IsNumberText(Text(side->field));
         if (!options.toNewWindow || (isNumber && side->pixels >= kSmallest && side->pixels <= kLargest)) continue;
         StopAlertCentered(isNumber ? kSizeAlert : kNotANumberAlert);
+        ShowSizes();
         SelectField(side->field);
         return false;
     }

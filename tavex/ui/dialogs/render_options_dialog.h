@@ -32,6 +32,7 @@ class TUIRenderOptionDLOGDirector : public CTemplateDialog {
     double PixelsInUnit(const Side& side) const;
     double ResolutionFactor() const;
     void Show(const Side& side);
+    void ShowSizes();
     void ShowResolution();
     void ReadSide(Side& changed, Side& other, double ratio);
     void ReadResolution();

@@ -9,6 +9,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/dib_holder.h"
@@ -21,6 +22,7 @@
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/sketch/scene_pictures.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/library_lists.h"
 #include "tavex/ui/panes/float_resize_box.h"
@@ -35,13 +37,6 @@
 
 namespace {
 
-enum Item : int32_t {
-    kPanel = 400 * 256 + 1,
-    kPreview,
-    kStrokeSliders,
-    kResizeBox = kPanel + 13,
-    kSceneSliders = kPanel + 28,
-};
 enum Command : int32_t {
     kColoredStrokes = 657,
     kOverBlack = 659,
@@ -65,11 +60,11 @@ enum ElementNumber {
 // The radio buttons of the view.
 constexpr struct {
     int32_t item, command;
-} kRadios[] = {{kPanel + 8, cmdGradientOff},
-               {kPanel + 9, cmdGradientCombined},
-               {kPanel + 10, cmdGradientThreshold},
-               {kPanel + 14, cmdUVSpaceOff},
-               {kPanel + 15, cmdUVSpaceOn}};
+} kRadios[] = {{x_CIllustrationWindow::kGradientOff, cmdGradientOff},
+               {x_CIllustrationWindow::kGradientCombined, cmdGradientCombined},
+               {x_CIllustrationWindow::kGradientThreshold, cmdGradientThreshold},
+               {x_CIllustrationWindow::kUVSpaceOff, cmdUVSpaceOff},
+               {x_CIllustrationWindow::kUVSpaceOn, cmdUVSpaceOn}};
 
 constexpr int16_t kBrushMenu = 203;
 // What the window has beside and above or below the preview.
@@ -197,40 +192,36 @@ class CIllustrationWindow::SizeDelegate : public CWindowSizeDelegate {
     CIllustrationWindow& designer;
 };
 
-void CIllustrationWindow::Init(TUIDoc* shown) {
+void CIllustrationWindow::Init(TUIDoc* shown, bool isDesigner) {
     CDirector::Init(shown);
     document = shown;
+    renderer.LoadBrushes();
+    renderer.SetProgressCallback([this] { return IllustrationAbortCheck(); });
+    renderer.SetStrokeCountCallback([this] { IllustrationProgress(); });
+    if (isDesigner) MakeNewWindow();
+    document->illustrationParms.thresholdGradient = true;
+    if (isDesigner) ApplyStyle();
+}
+
+void CIllustrationWindow::MakeNewWindow() {
     editedSet = kObjects;
     firstReceiver = this;
     RegisterSketchPanes();
     RegisterSliders();
     AttachFactory<CFloatResizeBox>("CFloatResizeBox");
-    SetWindow(LoadView("IllustrationWindow", this));
-    panel = Window()->Find<CVeskPane>(kPanel);
-    preview = Window()->Find<CPixelBucketPane>(kPreview);
-    strokeSliders = Window()->Find<CWidgetField>(kStrokeSliders);
-    sceneSliders = Window()->Find<CWidgetField>(kSceneSliders);
-    Window()->Find<CFloatResizeBox>(kResizeBox)->SetTargetWindow(Window());
-
-    renderer.LoadBrushes();
-    renderer.SetProgressCallback([this] {
-        constexpr auto kBetweenLooks = std::chrono::milliseconds(50);
-        if (Clock::now() - lastLook < kBetweenLooks) return false;
-        lastLook = Clock::now();
-        EventRecord click;
-        return CancelKeyWaits() || EventAvail(mDownMask, &click);
-    });
-    renderer.SetStrokeCountCallback([this] { ShowProgress(); });
-
+    BuildWindow(kView);
+    panel = &Item<CVeskPane>(kPanel);
+    preview = &Item<CPixelBucketPane>(kPreview);
+    strokeSliders = &Item<CWidgetField>(kStrokeSliders);
+    sceneSliders = &Item<CWidgetField>(kSceneSliders);
+    Item<CFloatResizeBox>(kResizeBox).SetTargetWindow(Window());
     AddElements();
     AddSliders();
     FillPresetMenu(GetIndexedString(kFolderTexts, 2));
     // A style that the scene has brought along is somebody's work.
     static bool isFirst = true;
     if (std::exchange(isFirst, false) && document->illustrationParms == IllustrationParms()) LoadPreset();
-    document->illustrationParms.thresholdGradient = true;
     FitWindow();
-    ApplyStyle();
 }
 
 // As much of the picture as there is room for beside the palette.
@@ -240,7 +231,9 @@ void CIllustrationWindow::FitWindow() {
     const int32_t width = std::min(kAroundAcross + document->mainView->Width(), screen.right - kPalette - 2 * kMargin);
     const int32_t height =
         std::min(kAroundDown + document->mainView->Height(), int32_t(screen.bottom) - kTop - kMargin);
-    static_cast<CVeskShellWindow*>(Window())->SetSizeDelegate(std::make_unique<SizeDelegate>(*this));
+    auto delegate = std::make_unique<SizeDelegate>(*this);
+    delegate->Attach(gTavex);
+    static_cast<CVeskShellWindow*>(Window())->SetSizeDelegate(std::move(delegate));
     Window()->ChangeSize(width, height);
     Window()->Move((screen.right - kPalette - Window()->GetFrame().Width()) / 2, kTop);
 }
@@ -262,7 +255,7 @@ void CIllustrationWindow::AddElements() {
     ground.SetTiled(true);
     ground.SetStretchAnchors();
     ground.ignoresMouse = true;
-    frame = &elements.Add<CPictureFrameElement>(*preview);
+    frame = &elements.Add<PictureFrameDrawHandler>(*preview);
     frame->number = kPreviewFrame;
     AddText(elements, kPresetCaption, "Presets:", {kNear, 30}, {kNear, 17}).ignoresMouse = true;
 
@@ -324,7 +317,7 @@ CTextElement& CIllustrationWindow::Text(int number) const {
 }
 
 void CIllustrationWindow::RefreshInterface() {
-    for (const Switch& one : kSwitches) panel->GetElementList().GetElement(one.number)->SetState(IsOn(one.command));
+    for (const Switch& one : kSwitches) panel->GetElementList().GetElement(one.number)->SetState(IsChosen(one.command));
     for (const auto& [slider, value] : sliderValues) value->SetText(slider->ValueText());
     Text(kBrushText).SetText(TUIPopupMenu(kBrushMenu).GetItemText(int16_t(CurrentSet().brushStyle + 1)));
     Text(kPresetText).SetText(presetName);
@@ -338,7 +331,7 @@ StrokeParms& CIllustrationWindow::CurrentSet() const {
     return editedSet == kBackground ? style.background : editedSet == kEdges ? style.edge : style.foreground;
 }
 
-bool CIllustrationWindow::IsOn(int32_t command) const {
+bool CIllustrationWindow::IsChosen(int32_t command) const {
     const IllustrationParms& style = document->illustrationParms;
     switch (command) {
         case cmdGradientOff: return !style.combineGradient;
@@ -357,7 +350,7 @@ void CIllustrationWindow::ApplyStyle() {
     strokeSliders->RefreshAll();
     sceneSliders->RefreshAll();
     for (const auto& radio : kRadios)
-        if (IsOn(radio.command)) Window()->Find<CRadioControl>(radio.item)->SetValue(1);
+        if (IsChosen(radio.command)) SetItem(radio.item, 1);
     RefreshInterface();
 }
 
@@ -416,34 +409,53 @@ void CIllustrationWindow::ChooseBrush() {
 
 // ---- The sketch ----
 
+bool CIllustrationWindow::TakePictures(int32_t width, int32_t height) {
+    if (preview && !preview->SetPictureSize(width, height)) return false;
+    if (!TakeSketchPictures(*document, width, height, renderer)) return false;
+    renderer.ComputeEdgeImage();
+    preview ? renderer.SetOutput(*preview->GetBuffer().LockPixelMap()) : renderer.SetOutputSize(width, height);
+    return true;
+}
+
 void CIllustrationWindow::Activate() {
     CDirector::Activate();
-    const int32_t width = document->mainView->Width(), height = document->mainView->Height();
     SetWatchCursor();
-    if (!preview->SetPictureSize(width, height) || !TakeSketchPictures(*document, width, height, renderer)) return;
+    if (!TakePictures(document->mainView->Width(), document->mainView->Height())) return;
     OnResize();
-    renderer.ComputeEdgeImage();
-    renderer.SetOutput(*preview->GetBuffer().LockPixelMap());
     Render();
 }
 
-void CIllustrationWindow::Render() {
-    SetWatchCursor();
+bool CIllustrationWindow::Render() {
     const bool hadThreshold = renderer.parms.thresholdGradient;
     renderer.parms = document->illustrationParms;
     renderer.SetBackgroundPicture(document->paperImage.get());
     if (renderer.parms.thresholdGradient != hadThreshold) renderer.ComputeEdgeImage();
+    if (!preview) return renderer.RenderAll();
+    SetWatchCursor();
     lastShown = Clock::now();
-    renderer.RenderAll();
+    const bool isComplete = renderer.RenderAll();
     const PortKeeper port;
     preview->DrawNow();
     InitCursor();
+    return isComplete;
+}
+
+// In the designer a click stops it, too: the next change is already on its way.
+bool CIllustrationWindow::IllustrationAbortCheck() {
+    if (!preview) return UserCancelled();
+    constexpr auto kBetweenLooks = std::chrono::milliseconds(50);
+    if (Clock::now() - lastLook < kBetweenLooks) return false;
+    lastLook = Clock::now();
+    EventRecord click;
+    return CancelKeyWaits() || EventAvail(mDownMask, &click);
 }
 
 // Sketches that are done soon appear at once, so that nothing flickers while a slider moves.
-void CIllustrationWindow::ShowProgress() {
+void CIllustrationWindow::IllustrationProgress() {
+    constexpr int32_t kWhole = 1000;
     constexpr auto kPatience = std::chrono::milliseconds(400);
-    if (Clock::now() - lastShown < kPatience) return;
+    if (!preview && gServices.showProgress) gServices.showProgress(int32_t(renderer.GetProgress() * kWhole), kWhole);
+    if (!preview || Clock::now() - lastShown < kPatience) return;
     const PortKeeper port;
     preview->DrawNow();
     lastShown = Clock::now();

@@ -1,25 +1,46 @@
-// The window in which the strokes of sketches are designed: a sketch of the scene, sliders for the strokes on objects,
-// behind them and along edges, and presets. All it changes is the style that the document keeps.
+// Sketches of a document's scene, in the style that the document keeps. As a designer it is the window in which that
+// style is changed: a sketch, sliders for the strokes on objects, behind them and along edges, and presets. Without a
+// window it draws one picture.
 #pragma once
 
 #include <chrono>
 
-#include "classlib/director.h"
 #include "tavex/render/sketch/sketch_renderer.h"
+#include "tavex/ui/support/view_dialog.h"
 
 class CInterfaceElement;
-class CPictureFrameElement;
 class CPixelBucketPane;
+class PictureFrameDrawHandler;
 class CQuenfaSlider;
 class CTextElement;
 class CVeskPane;
 class CWidgetField;
 class TUIDoc;
 
-// One for a document, which owns it.
-class CIllustrationWindow : public CDirector {
+struct x_CIllustrationWindow {
+    static constexpr ViewName kView = {"IllustrationWindow", 400};
+    enum {
+        kPanel = 1,
+        kPreview,
+        kStrokeSliders,
+        kGradientOff = 9,
+        kGradientCombined,
+        kGradientThreshold,
+        kResizeBox = 14,
+        kUVSpaceOff,
+        kUVSpaceOn,
+        kSceneSliders = 29
+    };
+};
+
+// The document owns its one designer.
+class CIllustrationWindow : public CViewDirector<CDirector>, public x_CIllustrationWindow {
   public:
-    void Init(TUIDoc* document);
+    void Init(TUIDoc* document, bool isDesigner);
+
+    bool TakePictures(int32_t width, int32_t height);  // of the scene as it stands; false without memory
+    bool Render();                                     // false: somebody has stopped it
+    const TVLPixelMap& GetSketchBuffer() const { return renderer.Output(); }
 
     void Activate() override;  // the scene may look different now
     void DoCommand(int32_t command, intptr_t extra = 0) override;
@@ -31,6 +52,7 @@ class CIllustrationWindow : public CDirector {
 
     using Clock = std::chrono::steady_clock;
 
+    void MakeNewWindow();
     void FitWindow();
     void OnResize();
     void AddElements();
@@ -42,13 +64,13 @@ class CIllustrationWindow : public CDirector {
     void ApplyStyle();  // all controls show it
 
     StrokeParms& CurrentSet() const;
-    bool IsOn(int32_t command) const;  // of a switch
+    bool IsChosen(int32_t command) const;  // a switch
     void Change(int32_t command);
     void ChooseBrush();
     void StyleChanged();
 
-    void Render();
-    void ShowProgress();
+    bool IllustrationAbortCheck();
+    void IllustrationProgress();
     void ShowImage(const TVLImage* image);  // until the next sketch
     void WriteStrokeScript();
 
@@ -67,7 +89,7 @@ class CIllustrationWindow : public CDirector {
     Clock::time_point lastShown, lastLook;  // at the picture; for a click or key that stops it
 
     CVeskPane* panel = nullptr;
-    CPictureFrameElement* frame = nullptr;
+    PictureFrameDrawHandler* frame = nullptr;
     CPixelBucketPane* preview = nullptr;
     CWidgetField *strokeSliders = nullptr, *sceneSliders = nullptr;
     std::vector<std::pair<CQuenfaSlider*, CTextElement*>> sliderValues;

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int32_t kSliders = 3;
 constexpr char kMaterial[] = "hair";
 
 constexpr struct {
@@ -57,7 +56,7 @@ bool UserWantsToStop() {
 void CTreeMaker::Init(CDirectorOwner* document) {
     CFloatDirector::Init(document);
     RegisterSliders();
-    BuildWindow({"TreeMaker", 424});
+    BuildWindow(kView);
     grower.isCancelled = UserWantsToStop;
     grower.passDone = [this] { ShowPass(); };
     AddSliders(Item<CWidgetField>(kSliders));

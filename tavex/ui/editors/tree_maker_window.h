@@ -8,7 +8,12 @@
 class CWidgetField;
 class actor;
 
-class CTreeMaker : public CViewPalette {
+struct x_CTreeMaker {
+    static constexpr ViewName kView = {"TreeMaker", 424};
+    enum { kSliders = 3 };
+};
+
+class CTreeMaker : public CViewPalette, public x_CTreeMaker {
   public:
     void Init(CDirectorOwner* document) override;
     void DoCommand(int32_t command, intptr_t extra = 0) override;

@@ -28,11 +28,9 @@ bool HasFolder(const std::string& path) {
     return false;
 }
 
-bool WriteNewFile(const std::string& path, std::string_view text) {
-    const std::string fullPath = ProgramFilePath(path);
-    if (ReplaceTextFile(fullPath, text)) return true;
-    ShowWarningText(MessageText(kFigureNotWritten, fullPath));
-    return false;
+bool TellUnlessWritten(bool isWritten, const std::string& path) {
+    if (!isWritten) ShowWarningText(MessageText(kFigureNotWritten, path));
+    return isWritten;
 }
 
 std::string StandardFile(const char* name) {
@@ -61,13 +59,15 @@ std::string CHierarchyBuilder::WriteFiles() {
         if (!host::FileExists(ProgramFilePath(path).c_str())) break;
         CallAlertHook(AlertKind::Caution, kFigureExistsAlert);
     }
-    if (!ObjText().empty()) {
+    if (HasSharedGeometry()) {
         const std::string folder = GetIndexedString(kFolderTexts, kConvertedMeshes);
         const std::string mesh = folder + SetPathExtension(name, "obj");
-        if (!HasFolder(folder) || !WriteNewFile(mesh, ObjText())) return {};
+        const std::string fullPath = ProgramFilePath(mesh);
+        if (!HasFolder(folder) || !TellUnlessWritten(WriteObjFile(fullPath), fullPath)) return {};
         SetGeometryFile(mesh);
     }
-    return WriteNewFile(path, FigureText()) ? path : std::string();
+    const std::string fullPath = ProgramFilePath(path);
+    return TellUnlessWritten(CFigureBuilder::WriteFigureFile(fullPath), fullPath) ? path : std::string();
 }
 
 bool CHierarchyBuilder::ConvertHierarchyFile() {

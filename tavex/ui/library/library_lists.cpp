@@ -120,7 +120,7 @@ std::unique_ptr<CLibraryArray> NewLibraryArray(LibraryKind kind) {
 
 void CLibraryArray::FillFromFolder(std::string_view libraryName) {
     library = libraryName;
-    libraryFile = nullptr;
+    SetLibraryFile(nullptr);
     SetRecordSize(sizeof(LibraryEntryRecord));
 
     const std::string extension = std::string(".") + InfoOf(kind).extension;
@@ -179,7 +179,7 @@ bool HoldsRecords(CResFile& file, LibraryKind kind) {
 void CLibraryArray::FillFromResources(CResFile& file) {
     const LibraryKindInfo& info = InfoOf(kind);
     SetRecordSize(info.recordSize);
-    libraryFile = &file;
+    SetLibraryFile(&file);
     const OtherResourceFile open(file);
     const int16_t count = Count1Resources(info.recordType);
     for (int16_t index = 1; index <= count; ++index) {

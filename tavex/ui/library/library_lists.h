@@ -64,6 +64,7 @@ class CLibraryArray : public CArray {
 
     // Old libraries. Records of older versions get the values that they lacked.
     void FillFromResources(CResFile& file);
+    void SetLibraryFile(CResFile* file) { libraryFile = file; }  // what is removed here is also removed there
     void AddEntryResource(CResFile& file, LibraryEntryRecord* record) const;
     void Remove(int32_t index) override;  // cameras and lights with their resources
 
@@ -74,7 +75,7 @@ class CLibraryArray : public CArray {
 
   private:
     std::string library;
-    CResFile* libraryFile = nullptr;  // that it was filled from
+    CResFile* libraryFile = nullptr;
 };
 
 // The kinds that old libraries had.

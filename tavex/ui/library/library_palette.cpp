@@ -23,9 +23,6 @@ CLibraries* gLibraries = nullptr;
 
 namespace {
 
-enum { kTable = 2, kApply, kStore, kDelete, kLibraryPopup = 12, kAddFigure, kPreview, kCaption = 16 };
-enum { kApplyLeft = 20, kApplyRight, kStoreLeft, kStoreRight };
-
 constexpr int16_t kApplyText = 1, kChangeFigureText = 2, kNewLibraryText = 7;
 constexpr int16_t kNoFolders = 27, kFolderNotMade = 35, kNotDeleted = 33;  // messages
 
@@ -54,6 +51,11 @@ TUIDoc* OpenDocument() {
     return gTavex ? gTavex->document : nullptr;
 }
 
+// Those of all kinds. What is missing is made; false: that can't be done.
+bool LibraryFoldersExist() {
+    return std::ranges::all_of(kLibraryKinds, [](LibraryKind kind) { return MakeLibraryFolder(kind); });
+}
+
 void StopPlaying() {
     auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController);
     if (player && player->IsPlaying()) player->Stop(false);
@@ -64,7 +66,7 @@ void StopPlaying() {
 void CLibraries::Init(CDirectorOwner* chief) {
     CFloatDirector::Init(chief);
     RegisterLibraryPaneClasses();
-    BuildWindow({"Libraries", 40});
+    BuildWindow(kView);
     table = &Item<CLibraryTable>(kTable);
     table->SetDoubleClickCommand(cmdApplyEntry);
     popup = &Item<CPopupPane>(kLibraryPopup);
@@ -132,7 +134,7 @@ void CLibraries::SelectKind(LibraryKind wanted) {
 }
 
 void CLibraries::OpenCurrentLibrary() {
-    if (!MakeLibraryFolder(kind)) {
+    if (!LibraryFoldersExist()) {
         ShowWarningText(MessageText(kNoFolders));
         window->Hide();
         return;
@@ -177,18 +179,31 @@ void CLibraries::ReopenLibrary() {
     OpenCurrentLibrary();
 }
 
+// The libraries, a line, and what makes a new one.
 void CLibraries::FillLibraryPopup() {
-    PopupPaneClear(popup);
-    for (const std::string& name : LibrariesOf(kind)) PopupPaneAddUnique(popup, name);
+    ClearLibraryPopup();
+    for (const std::string& name : LibrariesOf(kind)) InsertLibraryPopupName(name);
     PopupPaneAddSeparator(popup);
-    PopupPaneAddUnique(popup, GetIndexedString(kLibraryTexts, kNewLibraryText));
-    PopupPaneSelectText(popup, GetLibraryName());
+    InsertLibraryPopupName(GetIndexedString(kLibraryTexts, kNewLibraryText));
+    ShowLibraryName(GetLibraryName());
+}
+
+void CLibraries::ClearLibraryPopup() {
+    PopupPaneClear(popup);
+}
+
+void CLibraries::InsertLibraryPopupName(const std::string& name) {
+    PopupPaneAddUnique(popup, name);
+}
+
+void CLibraries::ShowLibraryName(const std::string& name) {
+    PopupPaneSelectText(popup, name);
 }
 
 void CLibraries::ChooseLibrary(int item) {
     const std::string name = PopupPaneGetItemText(popup, item);
     const bool isLibrary = item <= popup->Menu()->Count() - 2;
-    if (!isLibrary) PopupPaneSelectText(popup, GetLibraryName());  // it stays the current one
+    if (!isLibrary) ShowLibraryName(GetLibraryName());  // it stays the current one
     if (item == popup->Menu()->Count()) return AskNewLibrary();
     if (!isLibrary) return;
     Current().library = name;
@@ -332,6 +347,10 @@ void CLibraries::DeleteEntry() {
     constexpr int16_t kReallyDelete = 134, kYes = 1;
     const LibraryEntry entry = SelectedEntry();
     if (entry.name.empty() || CallAlertHook(AlertKind::Caution, kReallyDelete) != kYes) return;
+    DeleteEntryFiles(entry);
+}
+
+void CLibraries::DeleteEntryFiles(const LibraryEntry& entry) {
     const std::string path = ProgramFilePath(entry.Path());
     if (!host::DeleteFileA(path.c_str()) && host::FileExists(path.c_str())) {
         ShowWarningText(MessageText(kNotDeleted, path));

@@ -12,7 +12,25 @@ class CLibPreviewPane;
 class CLibraryTable;
 class TUIDoc;
 
-class CLibraries : public CViewPalette {
+struct x_CLibraries {
+    static constexpr ViewName kView = {"Libraries", 40};
+    enum {
+        kTable = 2,
+        kApply,
+        kStore,
+        kDelete,
+        kLibraryPopup = 12,
+        kAddFigure,
+        kPreview,
+        kCaption = 16,
+        kApplyLeft = 20,
+        kApplyRight,
+        kStoreLeft,
+        kStoreRight
+    };
+};
+
+class CLibraries : public CViewPalette, public x_CLibraries {
   public:
     void Init(CDirectorOwner* supervisor) override;
 
@@ -55,6 +73,9 @@ class CLibraries : public CViewPalette {
     void SwitchKind(LibraryKind kind);  // nothing when it is the current one
     void ChooseLibrary(int item);
     void FillLibraryPopup();
+    void ClearLibraryPopup();
+    void InsertLibraryPopupName(const std::string& name);
+    void ShowLibraryName(const std::string& name);
     void OpenCurrentLibrary();
     void RebuildEntryList();
     void ShowSelectedEntry();
@@ -64,6 +85,7 @@ class CLibraries : public CViewPalette {
     void AddFigure();
     void AddToLibrary(int32_t command);
     void DeleteEntry();
+    void DeleteEntryFiles(const LibraryEntry& entry);
 
     LibraryKind kind = LibraryKind::Pose;
     std::array<Shelf, std::size(kLibraryKinds)> shelves;

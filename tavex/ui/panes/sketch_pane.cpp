@@ -177,17 +177,17 @@ TVLRect CPictureSetHolder::PaneBounds() const {
     return {place.h, place.v, place.h + pane.Width(), place.v + pane.Height()};
 }
 
-CPictureFrameElement::CPictureFrameElement(const CPane& framed) : shadow{framed} {
+PictureFrameDrawHandler::PictureFrameDrawHandler(const CPane& framed) : shadow{framed} {
     ignoresMouse = true;
     shadow.Load();
     Follow();
 }
 
-void CPictureFrameElement::Follow() {
+void PictureFrameDrawHandler::Follow() {
     SetBounds(shadow.PaneBounds());
 }
 
-void CPictureFrameElement::Draw(const ElementCanvas& canvas) const {
+void PictureFrameDrawHandler::Draw(const ElementCanvas& canvas) const {
     shadow.pictures.DrawAround(canvas, Bounds());
 }
 
@@ -236,8 +236,22 @@ void CPixelBucketPane::DoClick(Point where, int16_t, uint32_t) {
 
 // ---- The window ----
 
+CWindowSizeDelegate::~CWindowSizeDelegate() {
+    Attach(nullptr);
+}
+
+void CWindowSizeDelegate::Attach(CSizeListenerOwner* newOwner) {
+    if (owner) owner->RemoveSizeListener(this);
+    owner = newOwner;
+    if (owner) owner->AddSizeListener(this);
+}
+
 void CWindowSizeDelegate::ApplySize(int32_t width, int32_t height) {
     served->CWindow::ChangeSize(width, height);
+}
+
+void CWindowSizeDelegate::ProgramResized() {
+    if (served) gDesktop->KeepOnScreen(served);
 }
 
 void CVeskShellWindow::SetSizeDelegate(std::unique_ptr<CWindowSizeDelegate> delegate) {

@@ -8,6 +8,7 @@
 #include "classlib/panorama.h"
 #include "classlib/window.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/ui/support/size_listeners.h"
 #include "tavex/ui/toolkit/element_list.h"
 #include "tavex/ui/toolkit/handlers.h"
 #include "tavex/ui/toolkit/images.h"
@@ -69,10 +70,10 @@ struct CPictureSetHolder {
     CPictureSet pictures = {};
 };
 
-// A shadow around another pane of the same window.
-class CPictureFrameElement : public CInterfaceElement {
+// Draws a shadow around another pane of the same window.
+class PictureFrameDrawHandler : public CInterfaceElement {
   public:
-    explicit CPictureFrameElement(const CPane& framed);
+    explicit PictureFrameDrawHandler(const CPane& framed);
     void Follow();  // the pane has another place now
     TVLRect GetDrawRect() const override { return shadow.pictures.GetOuterRect(Bounds()); }
     void Draw(const ElementCanvas& canvas) const override;
@@ -98,15 +99,19 @@ class CPixelBucketPane : public CPanorama {
     CGWorldBuffer buffer;
 };
 
-// Takes over the changes of a shell window's size.
-class CWindowSizeDelegate {
+// Takes over the changes of a shell window's size. One that is attached also keeps the window within the program's own
+// when that gets smaller.
+class CWindowSizeDelegate : public CSizeListener {
   public:
-    virtual ~CWindowSizeDelegate() = default;
+    virtual ~CWindowSizeDelegate();
+    void Attach(CSizeListenerOwner* newOwner);              // which lives longer
     virtual void ApplySize(int32_t width, int32_t height);  // as a plain window does
+    void ProgramResized() override;
 
   private:
     friend class CVeskShellWindow;
     CWindow* served = nullptr;
+    CSizeListenerOwner* owner = nullptr;
 };
 
 class CVeskShellWindow : public CWindow {

@@ -126,7 +126,9 @@ std::string NoneText() {
 }
 
 void RegisterDialogClasses() {
-    for (const char* name : {"CMakeIKKeys", "x_CMakeIKKeys", "CQTimeDoc", "x_CQTimeDoc", "CQuicktimeOptions",
-                             "x_CQuicktimeOptions", "TUIPrefDLOGDirector", "CCharacterDLOGDialog"})
+    for (const char* name :
+         {"CMakeIKKeys", "x_CMakeIKKeys", "CQTimeDoc", "x_CQTimeDoc", "CQuicktimeOptions", "x_CQuicktimeOptions",
+          "TUIPrefDLOGDirector", "CCharacterDLOGDialog", "x_CLibNamePopup", "x_CLibPreviewPane", "x_CLibraryBG",
+          "x_CLibraryName", "x_CLibraryTable", "x_CVeskPane", "x_CVeskShellWindow"})
         RegisterClass({name});
 }
