@@ -103,8 +103,8 @@ int TUIDoc::SyncToCurrentActor() {
     int mode = object->HasBaseName("BODY") ? kBodyMode : kActorMode;
     if (object->IsKindOf(kLightType)) mode = kLightMode;
     if (object->IsKindOf(kCameraType)) mode = kCameraMode;
-    if (mode == kLightMode && gModes) PressButtonOfLight(*object);
     if (mode != gCurrentMode && gModes) gModes->SetMode(mode);
+    if (mode == kLightMode && gModes) PressButtonOfLight(*object);
     return mode;
 }
 

@@ -40,7 +40,9 @@ void FollowPointer() {
     EventRecord now;
     OSEventAvail(0, &now);
     gDesktop->DispatchCursor(now.where, nullptr);
-    if (gTavex->document && gTavex->document->mainView) gTavex->document->mainView->EndHoverOutside(now.where);
+    InterfaceEvent pointer;
+    TranslateInterfaceEvent(now, pointer);
+    if (gTavex->document && gTavex->document->mainView) gTavex->document->mainView->EndHoverOutside(pointer);
     CVeskPane::FinishTurn();
 }
 

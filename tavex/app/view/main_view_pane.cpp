@@ -169,13 +169,9 @@ void TUIPane::ShowHover(actor* object) {
     Document()->DoCommand(cmdRedraw);
 }
 
-void TUIPane::EndHoverOutside(Point pointer) {
-    CWindow* window = Document()->Window();
-    WindowPtr under = nullptr;
-    FindWindow(pointer, &under);
-    const Rect bounds = window->GetBounds(), frame = ToRect(GetFrame());
-    const Point where = ToPoint(WindowToFrame({pointer.v - bounds.top, pointer.h - bounds.left}));
-    if (WindowObject(under) == window && PtInRect(where, &frame)) return;
+void TUIPane::EndHoverOutside(const InterfaceEvent& pointer) {
+    const Rect frame = ToRect(GetFrame());
+    if (pointer.window == Document()->Window() && PtInRect(ToPoint(WindowToFrame(pointer.where)), &frame)) return;
     if (Overlay()) Overlay()->TrackHover(nullptr);
     hoverPlace = {-1, -1};
     ShowHover(nullptr);

@@ -8,6 +8,7 @@
 class CUniverse;
 class TUIDoc;
 class actor;
+struct InterfaceEvent;
 
 class TUIPane : public CPanorama {
   public:
@@ -34,9 +35,9 @@ class TUIPane : public CPanorama {
     void DrawHover();
     // Of the composited interface. The ring is seen while it is under the pointer, and while the figure is chosen.
     void DrawFigureRing();
-    void DrawHandles();                   // of the joint that is edited and of the current curve
-    void PaintOverlay();                  // the pane is prepared
-    void EndHoverOutside(Point pointer);  // on the screen
+    void DrawHandles();   // of the joint that is edited and of the current curve
+    void PaintOverlay();  // the pane is prepared
+    void EndHoverOutside(const InterfaceEvent& pointer);
     ObjectRef<actor> hoverActor;
     // For drags that begin outside of the view: the task gets each step as if it began in the view's middle, and the
     // pointer comes back when it has reached the edge of the screen.

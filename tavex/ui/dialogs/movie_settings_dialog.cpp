@@ -58,7 +58,7 @@ void CMakeMovie::DefaultValues(Values& values) {
               .style = std::clamp<int>(movie.renderStyle + 1, kAsDisplayed, kSketch),
               .hasAnimationRate = !movie.useCustomFramesPerSec,
               .hasOwnRate = movie.useCustomFramesPerSec != 0,
-              .smooth = movie.smoothEdges != 0,
+              .smooth = movie.smoothEdges && gPreferences.useVelmUI,
               .rate = std::clamp(movie.outputFramesPerSec, 1, rate)};
     SetRange(kRate, 1, rate);
     SetItem(kRateText, "(" + std::to_string(rate) + ")");

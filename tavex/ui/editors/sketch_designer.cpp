@@ -243,7 +243,7 @@ void CIllustrationWindow::OnResize() {
     const int32_t width = std::min(whole.Width() - kAroundAcross, document->mainView->Width());
     const int32_t height = std::min(whole.Height() - kAroundDown, document->mainView->Height());
     preview->ChangeSize({0, 0, height - preview->Height(), width - preview->Width()}, true);
-    frame->Follow();
+    frame->Layout();
 }
 
 // ---- The elements ----
@@ -255,8 +255,10 @@ void CIllustrationWindow::AddElements() {
     ground.SetTiled(true);
     ground.SetStretchAnchors();
     ground.ignoresMouse = true;
-    frame = &elements.Add<PictureFrameDrawHandler>(*preview);
+    frame = &elements.Add();
     frame->number = kPreviewFrame;
+    frame->ignoresMouse = true;
+    frame->SetDrawHandler(PictureFrameDrawHandler(*preview));
     AddText(elements, kPresetCaption, "Presets:", {kNear, 30}, {kNear, 17}).ignoresMouse = true;
 
     for (const Switch& one : kSwitches) {

@@ -10,7 +10,6 @@
 
 class CInterfaceElement;
 class CPixelBucketPane;
-class PictureFrameDrawHandler;
 class CQuenfaSlider;
 class CTextElement;
 class CVeskPane;
@@ -89,7 +88,7 @@ class CIllustrationWindow : public CViewDirector<CDirector>, public x_CIllustrat
     Clock::time_point lastShown, lastLook;  // at the picture; for a click or key that stops it
 
     CVeskPane* panel = nullptr;
-    PictureFrameDrawHandler* frame = nullptr;
+    CInterfaceElement* frame = nullptr;
     CPixelBucketPane* preview = nullptr;
     CWidgetField *strokeSliders = nullptr, *sceneSliders = nullptr;
     std::vector<std::pair<CQuenfaSlider*, CTextElement*>> sliderValues;

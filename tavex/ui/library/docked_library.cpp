@@ -8,6 +8,7 @@
 #include "platform/streams.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
@@ -43,7 +44,7 @@ int FrameCountOf(const LibraryEntry& entry) {
     return 0;
 }
 
-ImageRef PictureOf(const LibraryEntry& entry) {
+ImageRef MakeEntryPreviewImage(const LibraryEntry& entry) {
     constexpr int32_t kCameraFrame = 17182;
     const InterfacePicture stored = LoadEntryPicture(entry.Path());
     if (!stored) return nullptr;
@@ -76,14 +77,12 @@ struct KindUse {
     bool canApply, canStore;
 };
 
-KindUse UseOf(LibraryKind kind, const TUIDoc* document) {
-    if (!document) return {false, false};
-    actor* const head = document->FindActor("head");
+KindUse UseOf(LibraryKind kind, const TUIDoc& document) {
+    actor* const head = document.FindActor("head");
     const bool isProp = gCurrentActor && gCurrentActor->IsKindOf(kAnyProp);
     switch (kind) {
         case LibraryKind::Pose:
-        case LibraryKind::Figure:
-        case LibraryKind::Hand: return {document->currentFigure != nullptr, document->currentFigure != nullptr};
+        case LibraryKind::Figure: return {document.currentFigure != nullptr, document.currentFigure != nullptr};
         case LibraryKind::Face: {
             const bool hasFace = head && head->FindChannelById(kTargetGeomId);
             return {hasFace, hasFace};
@@ -98,7 +97,7 @@ KindUse UseOf(LibraryKind kind, const TUIDoc* document) {
 
 CPictureList::Preview MakeEntryPreview(const LibraryEntry& entry) {
     const int frames = FrameCountOf(entry);
-    return {PictureOf(entry), frames < 2 ? "" : std::to_string(frames)};
+    return {MakeEntryPreviewImage(entry), frames < 2 ? "" : std::to_string(frames)};
 }
 
 // ---- Life ----
@@ -120,7 +119,7 @@ CLibrariesT3::~CLibrariesT3() {
 void CLibrariesT3::Open() {
     if (IsOpen()) return;
     Dock();
-    if (header->IsShown()) ShowKind(gLibraries->CurrentKind());
+    if (header->IsShown()) ShowKind(kind);
     window->Show();
     window->Select();
     gPreferences.libraryPaletteOn = true;
@@ -144,73 +143,105 @@ void CLibrariesT3::Refresh() {
 
 // ---- Kinds, libraries, entries ----
 
-void CLibrariesT3::ShowKind(LibraryKind kind) {
-    gLibraries->SelectKind(kind);
-    ShowEntries();
-}
+void CLibrariesT3::ShowKind(LibraryKind wanted) {
+    constexpr int16_t kNoFolders = 27;
+    if (!EnsureLibraryFolders()) {
+        ShowWarningText(MessageText(kNoFolders));
+        gPreferences.libraryPaletteOn = false;
+        return;
+    }
+    kind = wanted;
+    std::string& library = Current().library;
+    if (const std::vector<std::string> libraries = LibrariesOf(kind); !std::ranges::count(libraries, library)) {
+        const std::string usual = GetIndexedString(kFileNameTexts, InfoOf(kind).defaultLibrary);
+        library = std::ranges::count(libraries, usual) ? usual : libraries.empty() ? "" : std::ranges::min(libraries);
+    }
+    RebuildEntryList();
 
-void CLibrariesT3::ShowEntry(const LibraryEntry& entry) {
-    Open();
-    gLibraries->SelectKind(entry.kind);
-    gLibraries->NewLibrary(entry.library);
-    ShowEntries();
-    if (gLibraries->Entries()) entries->Select(gLibraries->Entries()->FindEntry(entry.name) - 1);
-}
-
-void CLibrariesT3::ShowEntries() {
-    const LibraryKind kind = gLibraries->CurrentKind();
-    const CLibraryArray* listed = gLibraries->Entries();
     std::vector<LibraryEntry> all;
     std::vector<std::string> names;
-    for (int32_t i = 1; listed && i <= listed->Count(); ++i) {
-        const std::string file = listed->NameAt(i), name = file.substr(file.rfind(':') + 1);
-        all.push_back({kind, gLibraries->GetLibraryName(), file});
+    for (int32_t i = 1; i <= Current().entries->Count(); ++i) {
+        const std::string file = Current().entries->NameAt(i), name = file.substr(file.rfind(':') + 1);
+        all.push_back({kind, library, file});
         names.push_back(name.size() > 4 && name[name.size() - 4] == '.' ? name.substr(0, name.size() - 4) : name);
     }
     ShowKindPictures(kind);
-    title->SetText(gLibraries->GetLibraryName());
-    buttons[0]->caption = GetIndexedString(kLibraryTexts, kind == LibraryKind::Figure ? kChangeFigureText : kApplyText);
+    title->SetText(library);
+    buttons[0][0]->caption =
+        GetIndexedString(kLibraryTexts, kind == LibraryKind::Figure ? kChangeFigureText : kApplyText);
     entries->SetItems(std::move(names), [all](int index) { return MakeEntryPreview(all[size_t(index)]); });
     UpdateLibraryButtons();
 }
 
-void CLibrariesT3::ChooseLibrary() {
-    std::vector<std::string> texts = LibrariesOf(gLibraries->CurrentKind());
-    std::ranges::sort(texts);
-    const auto current = int16_t(std::ranges::find(texts, gLibraries->GetLibraryName()) - texts.begin() + 1);
-    if (!texts.empty()) texts.emplace_back();
-    texts.push_back(GetIndexedString(kLibraryTexts, kNewLibraryText));
-
-    TUIPopupMenu menu(texts);
-    if (size_t(current) + 1 < texts.size()) menu.SetCheck(current);
-    const int16_t item = menu.PopUp(pane->ToScreen(title->Bounds().TopLeft()));
-    if (item < 1) return;
-    size_t(item) == texts.size() ? gLibraries->AskNewLibrary() : void(gLibraries->NewLibrary(texts[size_t(item - 1)]));
-    ShowEntries();
+void CLibrariesT3::RebuildEntryList() {
+    auto read = NewLibraryArray(kind);
+    if (!Current().library.empty()) read->FillFromFolder(Current().library);
+    read->SortByName(true);
+    Current().entries = std::move(read);
 }
 
+void CLibrariesT3::ShowEntry(const LibraryEntry& entry) {
+    Open();
+    shelves[size_t(entry.kind) - 1].library = entry.library;
+    ShowKind(entry.kind);
+    entries->Select(Current().entries->FindEntry(entry.name) - 1);
+}
+
+// The last one makes a new library.
+std::vector<std::string> CLibrariesT3::FillLibraryMenu() {
+    std::vector<std::string> texts = LibrariesOf(kind);
+    std::ranges::sort(texts);
+    if (!texts.empty()) texts.emplace_back();
+    texts.push_back(GetIndexedString(kLibraryTexts, kNewLibraryText));
+    return texts;
+}
+
+void CLibrariesT3::ChooseLibrary() {
+    const std::vector<std::string> texts = FillLibraryMenu();
+    const auto current = std::ranges::find(texts, Current().library) - texts.begin();
+    TUIPopupMenu menu(texts);
+    if (size_t(current) + 2 < texts.size()) menu.SetCheck(int16_t(current + 1));
+    const int16_t item = menu.PopUp(pane->ToScreen(title->Bounds().TopLeft()));
+    if (item < 1) return;
+    if (size_t(item) < texts.size()) {
+        Current().library = texts[size_t(item - 1)];
+    } else {
+        SyncFloatingPalette({});
+        gLibraries->AskNewLibrary();
+        Current().library = gLibraries->GetLibraryName();
+    }
+    ShowKind(kind);
+}
+
+// ---- What is done with entries ----
+
 void CLibrariesT3::PerformEntryCommand(int32_t command) {
-    const CLibraryArray* listed = gLibraries->Entries();
     const bool changesList = command == cmdStoreEntry || command == cmdDeleteEntry;
-    const bool isSelected =
-        listed && entries->Selected() != CPictureList::kNone && entries->Selected() < listed->Count();
+    const bool isSelected = entries->Selected() != CPictureList::kNone;
     if (!isSelected && command != cmdStoreEntry) return SysBeep(1);
-    if (gLibraries->CurrentKind() == LibraryKind::Hand && (command == cmdApplyEntry || command == cmdStoreEntry))
+    if (kind == LibraryKind::Hand && (command == cmdApplyEntry || command == cmdStoreEntry))
         command = AskForHand(command);
     if (!command) return;
 
-    if (isSelected) gLibraries->SelectEntry(listed->NameAt(entries->Selected() + 1));
+    SyncFloatingPalette(isSelected ? Current().entries->NameAt(entries->Selected() + 1) : "");
     gLibraries->DoCommand(command);
     if (!changesList) return;
-    ShowEntries();
-    if (gLibraries->Entries()) entries->Select(gLibraries->Entries()->FindEntry(gLibraries->SelectedEntry().name) - 1);
+    ShowKind(kind);
+    entries->Select(Current().entries->FindEntry(gLibraries->SelectedEntry().name) - 1);
+}
+
+void CLibrariesT3::SyncFloatingPalette(std::string_view entry) {
+    gLibraries->DoCommand(InfoOf(kind).selectCommand);
+    if (!Current().library.empty()) gLibraries->NewLibrary(Current().library);
+    gLibraries->SelectEntry(entry);
 }
 
 void CLibrariesT3::UpdateLibraryButtons() {
-    const LibraryKind kind = gLibraries->CurrentKind();
-    const KindUse use = UseOf(kind, gTavex->document);
+    const TUIDoc* document = gTavex->document;
+    const KindUse use = document ? UseOf(kind, *document) : KindUse{};
     const bool isSelected = entries->Selected() != CPictureList::kNone;
-    const bool shown[] = {isSelected && use.canApply, isSelected && kind == LibraryKind::Figure && gTavex->document,
+    const bool shown[] = {isSelected && use.canApply, isSelected && kind == LibraryKind::Figure && document,
                           use.canStore, isSelected};
-    for (size_t i = 0; i < buttons.size(); ++i) buttons[i]->SetVisible(shown[i]);
+    for (size_t i = 0; i < buttons.size(); ++i)
+        for (CInterfaceElement* part : buttons[i]) part->SetVisible(shown[i]);
 }

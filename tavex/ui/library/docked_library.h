@@ -1,8 +1,10 @@
 // The library of the composited interface: a column at the right edge of the screen with the pictures of the entries.
 //
-// It only presents. Kind, library and entries are those of the floating palette, which stays hidden meanwhile and
-// carries out the commands.
+// It shows kinds, libraries and entries of its own choice. Their commands are carried out by the floating palette,
+// which stays hidden and is led to the same entry before.
 #pragma once
+
+#include <array>
 
 #include "classlib/director.h"
 #include "tavex/ui/library/library_items.h"
@@ -22,6 +24,7 @@ class CLibrariesT3 : public CFloatDirector {
     void Suspend() override {}
     void Activate() override {}
 
+    void SelectKindTab(int element);  // of the eight kinds: their entries take the tabs' place
     void ShowKind(LibraryKind kind);  // its entries, read anew
     void ShowEntry(const LibraryEntry& entry);
     void Refresh();  // the buttons follow the scene, the window follows the screen
@@ -29,33 +32,50 @@ class CLibrariesT3 : public CFloatDirector {
     // Where it begins and ends, in pixels from its middle.
     int32_t GetUpperSplit() const { return upperSplit; }
     int32_t GetLowerSplit() const { return lowerSplit; }
-    void SetSplits(int32_t upper, int32_t lower);
+    void SetUpperSplit(int32_t split);
+    void SetLowerSplit(int32_t split);
 
   private:
+    // The library in use of a kind. It is read whenever the kind is shown.
+    struct Shelf {
+        std::string library;
+        std::unique_ptr<CLibraryArray> entries;
+    };
+    Shelf& Current() { return shelves[size_t(kind) - 1]; }
+
     // ---- docked_library_elements
     void BuildElements();
+    void BuildGrounds();
     void BuildHeader();
     void BuildEntryList();
     void BuildButtons();
     template <typename Element = CInterfaceElement, typename... Arguments>
     Element& Add(int number, int group, Arguments&&... arguments);
     void Dock();
+    void ArrangeElements();
     void ShowGroup(int group);
-    void ShowKindPictures(LibraryKind kind);
+    void ShowKindPictures(LibraryKind shown);
     std::optional<LibraryKind> KindInStripAt(TVLPoint point) const;
-    void DragSplit(bool isUpper, TVLPoint start);
+    void DockedPaletteClick(const CInterfaceElement& element, const ElementClick& click);
+    void DockedPaletteHover(const TVLPoint* point);
+    void DragSplit(int32_t& split, TVLPoint start);
 
+    std::vector<std::string> FillLibraryMenu();
     void ChooseLibrary();
-    void ShowEntries();
+    void RebuildEntryList();
     void PerformEntryCommand(int32_t command);
+    void SyncFloatingPalette(std::string_view entry);
     void UpdateLibraryButtons();
+
+    LibraryKind kind = LibraryKind::Figure;
+    std::array<Shelf, std::size(kLibraryKinds)> shelves;
 
     CVeskPane* pane = nullptr;
     CInterfaceElement* header = nullptr;
     CPopupElement* title = nullptr;
     CPictureList* entries = nullptr;
     CTextElement* status = nullptr;
-    std::vector<CButtonElement*> buttons;
+    std::vector<std::array<CInterfaceElement*, 2>> buttons;   // the button and its picture
     int32_t upperSplit = -INT16_MAX, lowerSplit = INT16_MAX;  // as far as there is room
 };
 

@@ -21,8 +21,13 @@ constexpr LibraryKind kDisplayOrder[] = {LibraryKind::Figure, LibraryKind::Pose,
 constexpr int32_t kKinds = std::size(kDisplayOrder);
 
 enum Element : int {
-    kScrollBar = 4,
-    kFirstKindTab = 6,
+    kUpperGround,
+    kLowerGround,
+    kHeaderShade,
+    kHandleShade,
+    kScrollGroove,
+    kListShade,
+    kFirstKindTab,
     kTitle = 14,
     kEntryList = 16,
     kKindHeader,
@@ -32,13 +37,17 @@ enum Element : int {
     kStatusLine = 22,
     kChooserSign,
     kFirstButton = 25,
+    kFirstButtonPicture = 29,
     kLowerHandle = 33,
     kUpperHandle,
+    kLineUnderButtons,
+    kElements,
 };
 
 constexpr int kChooserGroup = 2, kEntriesGroup = 3;
 constexpr int kBetweenSplits = 2;  // the rectangle that the elements are placed in
-constexpr int32_t kFirstTabPicture = 17010, kFirstRolloverPicture = 17020;
+constexpr int32_t kFirstTabPicture = 17010, kFirstRolloverPicture = 17020, kFirstGroundPicture = 17040,
+                  kLinePicture = 17050;
 constexpr int32_t kTabHeight = 58, kStripWidth = 20, kButtonWidth = 28, kButtonHeight = 24, kScrollBarWidthHere = 11;
 constexpr int32_t kLeastHeight = 460, kRoomAbove = 12, kRoomBelow = 14;
 constexpr int16_t kFirstKindText = 10, kAllKindsText = 18, kLibraryText = 19, kHandleText = 20;
@@ -71,36 +80,63 @@ TVLRect LayoutDockedPalette(int32_t upper, int32_t lower, const TVLRect& area) {
 
 template <typename Element, typename... Arguments>
 Element& CLibrariesT3::Add(int number, int group, Arguments&&... arguments) {
-    Element& element = pane->GetElementList().Add<Element>(std::forward<Arguments>(arguments)...);
-    element.number = number;
+    Element& element = pane->GetElementList().Replace<Element>(number, std::forward<Arguments>(arguments)...);
     element.group = group;
     return element;
 }
 
 void CLibrariesT3::BuildElements() {
+    pane->ReserveElements(kElements);
+    pane->SetEventHandler(
+        [this](const CInterfaceElement& element, const ElementClick& click) { DockedPaletteClick(element, click); });
+    pane->SetDrawHandler([this](const TVLPoint* point) { DockedPaletteHover(point); });
+    pane->GetElementList().showCaption = [this](const std::string& caption) { status->SetText(caption); };
+
+    BuildGrounds();
     for (int32_t position = 0; position < kKinds; ++position) {
         auto& tab = Add(kFirstKindTab + position, kChooserGroup);
         tab.PlaceIn(kBetweenSplits, RectAt(0, position * kTabHeight, kLibraryWidth, kTabHeight));
         tab.SetNormalImage(SharedImage(kFirstTabPicture + position));
         tab.SetRolloverImage(SharedImage(kFirstRolloverPicture + position));
         tab.caption = GetIndexedString(kLibraryTexts, int16_t(kFirstKindText + position));
-        tab.clicked = [this, position](const ElementClick&) { ShowKind(kDisplayOrder[position]); };
     }
     BuildHeader();
     BuildEntryList();
     BuildButtons();
 
+    // These act as soon as they are pressed.
+    for (const int number : {kTitle, kUpperHandle, kLowerHandle}) {
+        CInterfaceElement* element = pane->GetElementList().GetElement(number);
+        element->pressed = [this, element](const ElementClick& click) { DockedPaletteClick(*element, click); };
+    }
+    ShowKindPictures(kind);
+    ShowGroup(kChooserGroup);
+}
+
+void CLibrariesT3::BuildGrounds() {
     for (const bool isUpper : {true, false}) {
+        auto& ground = Add(isUpper ? kUpperGround : kLowerGround, 0);
+        const CInterfaceElement::Side top = isUpper ? Near : Middle, bottom = isUpper ? Middle : Far;
+        ground.SetAnchors({{{Near, 0}, {top, 0}, {Far, 0}, {bottom, 0}}});
+        ground.SetTiled(true);
+        ground.ignoresMouse = true;
+
+        constexpr int32_t kShadeHeight = 12;
+        auto& shade = Add(isUpper ? kHeaderShade : kHandleShade, kEntriesGroup);
+        const CInterfaceElement::Anchor edge =
+            isUpper ? CInterfaceElement::Anchor{Near, -kShadeHeight} : CInterfaceElement::Anchor{Far, -2};
+        shade.SetAnchors({{{Near, 0}, edge, {Far, 0}, {edge.side, edge.offset + kShadeHeight}}}, kBetweenSplits);
+        shade.SetNormalImage(SharedImage(isUpper ? 17184 : 17183));
+        shade.SetOpacity(0.7f);
+        shade.ignoresMouse = true;
+
         auto& handle =
             Add<CButtonElement>(isUpper ? kUpperHandle : kLowerHandle, kEntriesGroup, isUpper ? 17185 : 17178);
         const CInterfaceElement::Side side = isUpper ? Near : Far;
-        const int32_t top = isUpper ? -10 : -2;
-        handle.SetAnchors({{{Middle, -24}, {side, top}, {Middle, 24}, {side, top + 10}}}, kBetweenSplits);
+        const int32_t above = isUpper ? -10 : -2;
+        handle.SetAnchors({{{Middle, -24}, {side, above}, {Middle, 24}, {side, above + 10}}}, kBetweenSplits);
         handle.caption = GetIndexedString(kLibraryTexts, kHandleText);
-        handle.pressed = [this, isUpper](const ElementClick& click) { DragSplit(isUpper, click.point); };
     }
-    pane->GetElementList().showCaption = [this](const std::string& caption) { status->SetText(caption); };
-    ShowGroup(kChooserGroup);
 }
 
 // The strip at its left goes straight to another kind, and shows which beforehand; the rest leads back to all kinds.
@@ -108,14 +144,6 @@ void CLibrariesT3::BuildHeader() {
     header = &Add(kKindHeader, kEntriesGroup);
     header->PlaceIn(kBetweenSplits, RectAt(0, 0, kLibraryWidth, kTabHeight));
     header->caption = GetIndexedString(kLibraryTexts, kAllKindsText);
-    header->clicked = [this](const ElementClick& click) {
-        const std::optional<LibraryKind> kind = KindInStripAt(click.point);
-        kind ? ShowKind(*kind) : ShowGroup(kChooserGroup);
-    };
-    pane->SetDrawHandler([this](const TVLPoint* point) {
-        const LibraryKind shown = (point ? KindInStripAt(*point) : std::nullopt).value_or(gLibraries->CurrentKind());
-        header->SetRolloverImage(SharedImage(kFirstRolloverPicture + KindDisplayPosition(shown)));
-    });
 
     auto& sign = Add(kChooserSign, kEntriesGroup);
     sign.SetNormalImage(SharedImage(17060));
@@ -126,32 +154,43 @@ void CLibrariesT3::BuildHeader() {
     title = &Add<CPopupElement>(kTitle, kEntriesGroup, CButtonElement::Ground::None, TextStyle{.bold = true});
     title->PlaceIn(kBetweenSplits, RectAt(0, kTabHeight, kLibraryWidth, TitleHeight()));
     title->caption = GetIndexedString(kLibraryTexts, kLibraryText);
-    title->pressed = [this](const ElementClick&) { ChooseLibrary(); };
 }
 
 void CLibrariesT3::BuildEntryList() {
     const int32_t top = kTabHeight + TitleHeight(), bottom = ListBottom();
-    auto& scrollBar = Add<CScrollBarElement>(kScrollBar, kEntriesGroup);
+    constexpr struct {
+        int number;
+        int32_t picture, width, fromRight;
+    } kEdges[] = {{kScrollGroove, 17091, 4, 4}, {kListShade, 17093, 8, 12}};
+    for (const auto& edge : kEdges) {
+        auto& strip = Add(edge.number, kEntriesGroup);
+        strip.SetAnchors({{{Far, -edge.fromRight - edge.width}, {Near, top}, {Far, -edge.fromRight}, {Far, bottom}}},
+                         kBetweenSplits);
+        strip.SetNormalImage(SharedImage(edge.picture));
+        strip.SetTiled(true);
+        strip.ignoresMouse = true;
+    }
+
+    auto& scrollBar = pane->GetElementList().Add<CScrollBarElement>();
+    scrollBar.group = kEntriesGroup;
     scrollBar.SetAnchors({{{Far, -kScrollBarWidthHere}, {Near, top}, {Far, 0}, {Far, bottom}}}, kBetweenSplits);
+    scrollBar.SetArrows(SharedImage(17096), SharedImage(17097));
     entries = &Add<CPictureList>(kEntryList, kEntriesGroup, scrollBar);
     entries->SetStretchAnchors(kBetweenSplits, {0, top, -kScrollBarWidthHere, bottom});
-    entries->clicked = [this](const ElementClick& click) {
-        const TUIDoc* document = gTavex->document;
-        const bool isFirstFigure =
-            gLibraries->CurrentKind() == LibraryKind::Figure && document && !document->currentFigure;
-        if (click.doubleClick) PerformEntryCommand(isFirstFigure ? cmdAddLibraryFigure : cmdApplyEntry);
-    };
 
-    const std::pair<int, CInterfaceElement::Anchor> lines[] = {
-        {kLineUnderHeader, {Near, kTabHeight}}, {kLineOverList, {Near, top - 1}}, {kLineUnderList, {Far, bottom}}};
+    const std::pair<int, CInterfaceElement::Anchor> lines[] = {{kLineUnderHeader, {Near, kTabHeight}},
+                                                               {kLineOverList, {Near, top - 1}},
+                                                               {kLineUnderList, {Far, bottom}},
+                                                               {kLineUnderButtons, {Far, -3}}};
     for (const auto& [number, level] : lines) {
         auto& line = Add(number, kEntriesGroup);
         line.SetAnchors({{{Near, 0}, level, {Far, 0}, {level.side, level.offset + 1}}}, kBetweenSplits);
-        line.SetColor(Argb(look::kSeparator));
+        line.SetNormalImage(SharedImage(kLinePicture));
         line.ignoresMouse = true;
     }
 }
 
+// A button with the picture of its command on it.
 void CLibrariesT3::BuildButtons() {
     constexpr struct {
         int32_t command, picture;
@@ -170,33 +209,74 @@ void CLibrariesT3::BuildButtons() {
     status->ignoresMouse = true;
 
     for (const auto& each : kButtons) {
-        auto& button = Add<CButtonElement>(kFirstButton + int(buttons.size()), kEntriesGroup, each.picture,
-                                           CButtonElement::Ground::Raised);
-        button.SetBounds(RectAt(0, 0, kButtonWidth, kButtonHeight));
-        button.SetAnchor(each.place, {Far, top + StatusHeight() + kButtonHeight}, kBetweenSplits);
+        auto& button = Add(kFirstButton + int(buttons.size()), kEntriesGroup);
+        auto& picture = Add(kFirstButtonPicture + int(buttons.size()), kEntriesGroup);
+        for (CInterfaceElement* part : {&button, &picture}) {
+            part->SetBounds(RectAt(0, 0, kButtonWidth, kButtonHeight));
+            part->SetAnchor(each.place, {Far, top + StatusHeight() + kButtonHeight}, kBetweenSplits);
+        }
+        button.SetNormalImage(SharedImage(17101));
+        button.SetRolloverImage(SharedImage(17100));
+        button.SetOpacity(0.5f);
         button.command = each.command;
         button.caption = GetIndexedString(kLibraryTexts, each.text);
-        button.clicked = [this, &button](const ElementClick&) { PerformEntryCommand(button.command); };
-        buttons.push_back(&button);
+        picture.SetNormalImage(SharedImage(each.picture));
+        picture.ignoresMouse = true;
+        buttons.push_back({&button, &picture});
     }
 }
 
+// ---- What it shows, and what a click does ----
+
 void CLibrariesT3::ShowGroup(int group) {
-    for (const auto& element : pane->GetElementList().Elements()) element->SetHidden(element->group != group);
+    for (const auto& element : pane->GetElementList().Elements())
+        if (element->group) element->SetHidden(element->group != group);
 }
 
-void CLibrariesT3::ShowKindPictures(LibraryKind kind) {
-    header->SetNormalImage(SharedImage(kFirstTabPicture + KindDisplayPosition(kind)));
-    header->SetRolloverImage(SharedImage(kFirstRolloverPicture + KindDisplayPosition(kind)));
-    const bool isWhole = kind == LibraryKind::Pose || kind == LibraryKind::Figure;
-    entries->SetMarker(isWhole ? SharedImage(17065) : kind == LibraryKind::Face ? SharedImage(17070) : nullptr);
+void CLibrariesT3::SelectKindTab(int element) {
+    ShowKind(kDisplayOrder[std::clamp(element - kFirstKindTab, 0, kKinds - 1)]);
+}
+
+void CLibrariesT3::ShowKindPictures(LibraryKind shown) {
+    const int32_t position = KindDisplayPosition(shown);
+    for (const int ground : {kUpperGround, kLowerGround})
+        pane->GetElementList().GetElement(ground)->SetNormalImage(SharedImage(kFirstGroundPicture + position));
+    header->SetNormalImage(SharedImage(kFirstTabPicture + position));
+    header->SetRolloverImage(SharedImage(kFirstRolloverPicture + position));
+    const bool isWhole = shown == LibraryKind::Pose || shown == LibraryKind::Figure;
+    entries->SetMarker(isWhole ? SharedImage(17065) : shown == LibraryKind::Face ? SharedImage(17070) : nullptr);
     ShowGroup(kEntriesGroup);
 }
 
 std::optional<LibraryKind> CLibrariesT3::KindInStripAt(TVLPoint point) const {
     const TVLRect& bounds = header->Bounds();
-    if (!bounds.Contains(point) || point.x >= bounds.left + kStripWidth) return std::nullopt;
+    if (!header->IsShown() || !bounds.Contains(point) || point.x >= bounds.left + kStripWidth) return std::nullopt;
     return kDisplayOrder[(point.y - bounds.top) * kKinds / bounds.Height()];
+}
+
+void CLibrariesT3::DockedPaletteHover(const TVLPoint* point) {
+    const int32_t position = KindDisplayPosition((point ? KindInStripAt(*point) : std::nullopt).value_or(kind));
+    header->SetRolloverImage(SharedImage(kFirstRolloverPicture + position));
+}
+
+void CLibrariesT3::DockedPaletteClick(const CInterfaceElement& element, const ElementClick& click) {
+    if (element.group == kChooserGroup) return SelectKindTab(element.number);
+    if (element.command) return PerformEntryCommand(element.command);
+    switch (element.number) {
+        case kKindHeader: {
+            const std::optional<LibraryKind> other = KindInStripAt(click.point);
+            return other ? ShowKind(*other) : ShowGroup(kChooserGroup);
+        }
+        case kTitle: return ChooseLibrary();
+        case kEntryList: {
+            const TUIDoc* document = gTavex->document;
+            const bool isFirstFigure = kind == LibraryKind::Figure && document && !document->currentFigure;
+            if (click.doubleClick) PerformEntryCommand(isFirstFigure ? cmdAddLibraryFigure : cmdApplyEntry);
+            return;
+        }
+        case kUpperHandle: return DragSplit(upperSplit, click.point);
+        case kLowerHandle: return DragSplit(lowerSplit, click.point);
+    }
 }
 
 // ---- Its place ----
@@ -208,22 +288,34 @@ void CLibrariesT3::Dock() {
         window->ChangeSize(kLibraryWidth, docked.bottom - docked.top);
         window->Move(docked.left, docked.top);
     }
-    SetSplits(upperSplit, lowerSplit);  // the desktop may have fitted the window to a smaller screen
+    ArrangeElements();  // the desktop may have fitted the window to a smaller screen
 }
 
-void CLibrariesT3::SetSplits(int32_t upper, int32_t lower) {
-    upperSplit = upper;
-    lowerSplit = lower;
+void CLibrariesT3::SetUpperSplit(int32_t split) {
+    upperSplit = split;
+    ArrangeElements();
+}
+
+void CLibrariesT3::SetLowerSplit(int32_t split) {
+    lowerSplit = split;
+    ArrangeElements();
+}
+
+void CLibrariesT3::ArrangeElements() {
     CElementList& elements = pane->GetElementList();
-    elements.SetNamedRect(LayoutDockedPalette(upper, lower, elements.NamedRect()), kBetweenSplits);
+    elements.SetNamedRect(LayoutDockedPalette(upperSplit, lowerSplit, elements.NamedRect()), kBetweenSplits);
     entries->FitScrollBar();
 }
 
-void CLibrariesT3::DragSplit(bool isUpper, TVLPoint start) {
-    const TVLRect before = pane->GetElementList().NamedRect(kBetweenSplits);
+// From where both are shown, which may be less than what was asked for.
+void CLibrariesT3::DragSplit(int32_t& split, TVLPoint start) {
+    const TVLRect shown = pane->GetElementList().NamedRect(kBetweenSplits);
     const int32_t middle = pane->Height() / 2;
+    upperSplit = shown.top - middle;
+    lowerSplit = shown.bottom - middle;
+    const int32_t before = split;
     for (TVLPoint now = start; pane->TrackMove(now);) {
-        const int32_t way = now.y - start.y;
-        SetSplits(before.top - middle + (isUpper ? way : 0), before.bottom - middle + (isUpper ? 0 : way));
+        split = before + now.y - start.y;
+        ArrangeElements();
     }
 }

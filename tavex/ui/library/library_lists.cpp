@@ -5,6 +5,7 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "platform/locale.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/scene_io.h"
@@ -42,6 +43,11 @@ bool HasExtension(std::string_view name, std::string_view extension) {
 
 bool IsBefore(const std::string& a, const std::string& b) {
     return IUCompString(ToolboxText(a), ToolboxText(b)) < 0;
+}
+
+// False: there is none afterwards.
+bool MakeFolder(const std::string& path) {
+    return host::FileExists(path.c_str()) || host::CreateDirectoryA(path.c_str(), nullptr);
 }
 
 template <typename Visit>
@@ -96,9 +102,16 @@ std::vector<std::string> LibrariesOf(LibraryKind kind) {
     return names;
 }
 
+bool EnsureLibraryFolders() {
+    constexpr int16_t kLibraryRoot = 46;
+    std::string root = ProgramFilePath(GetIndexedString(kFileNameTexts, kLibraryRoot));
+    if (root.ends_with('\\')) root.pop_back();
+    return MakeFolder(root) &&
+           std::ranges::all_of(kLibraryKinds, [](LibraryKind kind) { return MakeLibraryFolder(kind); });
+}
+
 bool MakeLibraryFolder(LibraryKind kind, std::string_view library) {
-    const std::string path = ProgramFilePath(LibraryFolder(kind, library));
-    return host::FileExists(path.c_str()) || host::CreateDirectoryA(path.c_str(), nullptr);
+    return MakeFolder(ProgramFilePath(LibraryFolder(kind, library)));
 }
 
 std::string SafeFileName(std::string name) {
@@ -153,6 +166,8 @@ std::string CLibraryArray::NameAt(int32_t index) const {
 
 int32_t CLibraryArray::FindEntry(std::string_view name) const {
     const auto baseName = [](std::string_view path) { return BaseNameOfPath(path.substr(path.rfind(':') + 1)); };
+    for (int32_t index = 1; index <= Count(); ++index)
+        if (NameAt(index) == name) return index;
     const std::string wanted = baseName(name);
     for (int32_t index = 1; index <= Count(); ++index) {
         const std::string other = baseName(NameAt(index));

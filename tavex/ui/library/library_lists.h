@@ -38,6 +38,7 @@ bool NeedsFigure(LibraryKind kind);  // its entries are made of a figure, and gi
 std::string LibraryFolder(LibraryKind kind, std::string_view library = {});
 std::string EntryPath(LibraryKind kind, std::string_view library, std::string_view entry);
 std::vector<std::string> LibrariesOf(LibraryKind kind);
+bool EnsureLibraryFolders();  // that of the library, and one for each kind. False: one can't be made
 bool MakeLibraryFolder(LibraryKind kind, std::string_view library = {});  // false: there is none afterwards
 // What the user calls an entry or a library names one file, wherever it would lead as a path.
 std::string SafeFileName(std::string name);

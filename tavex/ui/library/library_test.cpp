@@ -36,14 +36,16 @@ struct Library : OpenProgram {
 };
 
 TEST_F(Library, ListsTheEntriesOfALibrary) {
-    for (const char* name : {"Walk.tv2", "~Half.tv2", "back.TV2", "Notes.txt", "Kicks/High.tv2", "Walk.rsr"})
+    for (const char* name :
+         {"Walk.tv2", "~Half.tv2", "back.TV2", "Notes.txt", "High.tv2", "Kicks/High.tv2", "Walk.rsr"})
         Write("pose/Test/" + std::string(name));
     CPoseArray entries;
     entries.FillFromFolder("Test");
     entries.SortByName(true);
-    EXPECT_THAT(Names(entries), ElementsAre("back.TV2", "Kicks:High.tv2", "Walk.tv2"));
-    EXPECT_EQ(entries.FindEntry("walk"), 3);
+    EXPECT_THAT(Names(entries), ElementsAre("back.TV2", "High.tv2", "Kicks:High.tv2", "Walk.tv2"));
+    EXPECT_EQ(entries.FindEntry("walk"), 4);
     EXPECT_EQ(entries.FindEntry("high"), 2);
+    EXPECT_EQ(entries.FindEntry("Kicks:High.tv2"), 3) << "not the other one of that name";
     EXPECT_EQ(entries.FindEntry("Half"), -1);
     EXPECT_TRUE(host::FileExists(ProgramFilePath(entries.PathAt(2)).c_str()));
     entries.SortByName(false);

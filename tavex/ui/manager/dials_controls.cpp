@@ -12,19 +12,25 @@ namespace {
 
 constexpr int32_t kHeaderHeight = 28, kRowHeight = 26, kScrollBarRoom = 11;
 
-// Name and value on one line, under them a groove whose ticks slide as far as the mouse has to move.
+// Name and value on one line, under them a groove whose ticks slide as far as the mouse has to move, up to the limits.
 class DialElement : public CInterfaceElement {
   public:
-    void SetTarget(CChannel* channel) {
-        constexpr float kTickDistance = kTickStep;
+    void SetDialTarget(CChannel* channel) {
         target = channel;
         SetVisible(channel);
-        if (!channel) return;
-        const float raw = RawValueOf(*channel), perPixel = channel->GetTrackingScale();
-        const float pixels = perPixel != 0 ? std::fmod(raw / perPixel, kTickDistance) : 0;
-        Change(caption, channel->displayName);
-        Change(value, FormatChannelValue(*channel, raw));
-        Change(firstTick, std::isfinite(pixels) ? (int32_t(std::lround(pixels)) + kTickStep) % kTickStep : 0);
+    }
+    void SetDialLabel(const std::string& text) { Change(caption, text); }
+    void SetDialUnitKind(DialUnit kind) { unit = kind; }
+    void SetDialValue(float number) {
+        raw = number;
+        Change(value, FormatDialValue(unit, raw));
+    }
+    void SetDialLimits(float minimum, float maximum, float perPixel) {
+        const auto pixelsTo = [&](float other) {
+            const float way = (raw - other) / perPixel;
+            return std::isfinite(way) ? int32_t(std::lround(std::clamp(way, -kBeyond, kBeyond))) : 0;
+        };
+        Change(ticks, Ticks{(pixelsTo(0) % kTickStep + kTickStep) % kTickStep, pixelsTo(maximum), pixelsTo(minimum)});
     }
 
     CChannel* Target() const { return target; }
@@ -48,9 +54,12 @@ class DialElement : public CInterfaceElement {
 
         const TVLRect groove = {row.left + kInset, row.top + 17, row.right - kInset, row.top + 22};
         canvas.FillRounded(groove, 2, Argb(look::kSunken));
-        for (int32_t x = groove.left + 2 + firstTick; x < groove.right - 2; x += kTickStep)
-            canvas.Fill({x, groove.top + 1, x + 1, groove.bottom - 1}, Argb(isLit ? kLitTicks : look::kTextDisabled));
         const int32_t middle = (groove.left + groove.right) / 2;
+        const auto [first, last] = std::minmax(ticks.atMaximum, ticks.atMinimum);
+        for (int32_t x = groove.left + 2 + ticks.first; x < groove.right - 2; x += kTickStep)
+            if (x >= middle + first && x <= middle + last)
+                canvas.Fill({x, groove.top + 1, x + 1, groove.bottom - 1},
+                            Argb(isLit ? kLitTicks : look::kTextDisabled));
         if (isLit) canvas.Fill({middle - 1, groove.top - 2, middle + 1, groove.bottom + 2}, Argb(look::kAccentLine));
     }
 
@@ -61,10 +70,32 @@ class DialElement : public CInterfaceElement {
 
   private:
     static constexpr int32_t kInset = 5, kTickStep = 6;
+    static constexpr float kBeyond = 1e6f;  // of any groove
+    // In pixels from the middle, where the value stands.
+    struct Ticks {
+        int32_t first = 0, atMaximum = 0, atMinimum = 0;
+        bool operator==(const Ticks&) const = default;
+    };
+
     ObjectRef<CChannel> target;
+    DialUnit unit = DialUnit::Plain;
+    float raw = 0;
     std::string value;
-    int32_t firstTick = 0;
+    Ticks ticks;
 };
+
+void FillDialFromChannel(DialElement& dial, CChannel* channel) {
+    constexpr float kNoLimit = 2000000;
+    dial.SetDialTarget(channel);
+    if (!channel) return;
+    const bool isLimited = channel->LimitsApply();
+    dial.SetPressed(channel == gModes->CurrentDialChannel());
+    dial.SetDialLabel(channel->displayName);
+    dial.SetDialUnitKind(UnitOfDial(*channel));
+    dial.SetDialValue(RawValueOf(*channel));
+    dial.SetDialLimits(isLimited && channel->clampMin ? channel->min : -kNoLimit,
+                       isLimited && channel->clampMax ? channel->max : kNoLimit, channel->GetTrackingScale());
+}
 
 class DialControls : public ControlGroup {
   public:
@@ -98,9 +129,7 @@ class DialControls : public ControlGroup {
         const ObjectRef<CChannel> channel(dial.Target());
         if (!channel) return;
         if (click.doubleClick) return AskForDialSettings(*channel);
-        dial.SetPressed(true);
         const bool hasMoved = TurnDial(pane, *channel, {ToShort(click.point.y), ToShort(click.point.x)});
-        dial.SetPressed(false);
         if (hasMoved || !channel || !dial.ValueRect().Contains(click.point)) return;
         const TVLRect& row = dial.Bounds();
         TypeDialValue(*channel,
@@ -125,7 +154,8 @@ class DialControls : public ControlGroup {
             const auto index = size_t(scrollBar->Position() + row);
             const int32_t top = kHeaderHeight + 3 + row * kRowHeight;
             dials[size_t(row)]->PlaceIn(plate, {3, top, right, top + kRowHeight});
-            dials[size_t(row)]->SetTarget(row < rows && index < channels.size() ? channels[index].Get() : nullptr);
+            FillDialFromChannel(*dials[size_t(row)],
+                                row < rows && index < channels.size() ? channels[index].Get() : nullptr);
         }
     }
 

@@ -102,6 +102,7 @@ CInterfaceManager::~CInterfaceManager() {
     SaveLayoutToFile(layoutPath);
     gInterfaceManager = nullptr;
     window->TakeApart();
+    pane->DisposeElementList();
 }
 
 void CInterfaceManager::BuildElements() {
@@ -257,19 +258,25 @@ void ShowCaption(const std::string& text) {
     gInterfaceManager->messageLines[0]->SetVisible(shown.empty());
 }
 
-bool CInterfaceManager::HandleEvent(const EventRecord& event) {
+bool TranslateInterfaceEvent(const EventRecord& event, InterfaceEvent& translated) {
     WindowPtr under = nullptr;
     FindWindow(event.where, &under);
-    CWindow* hit = WindowObject(under);
-    if (!hit) return false;
-    const Rect bounds = hit->GetBounds();
-    const LongPt where = ToLong(event.where) - LongPt{bounds.top, bounds.left};
-    auto* strips = dynamic_cast<CVeskPane*>(hit->ViewAt(where, true));
+    translated = {WindowObject(under)};
+    if (!translated.window) return false;
+    const Rect bounds = translated.window->GetBounds();
+    translated.where = ToLong(event.where) - LongPt{bounds.top, bounds.left};
+    return true;
+}
+
+bool CInterfaceManager::HandleEvent(const EventRecord& event) {
+    InterfaceEvent press;
+    if (!TranslateInterfaceEvent(event, press)) return false;
+    auto* strips = dynamic_cast<CVeskPane*>(press.window->ViewAt(press.where, true));
     if (!strips) return false;
-    const LongPt point = strips->WindowToFrame(where);
+    const LongPt point = strips->WindowToFrame(press.where);
     const CInterfaceElement* button = strips->GetElementList().FindElementAt({point.h, point.v});
     if (!button || !IsTransportCommand(button->command)) return false;
-    hit->DispatchClick(event);
+    press.window->DispatchClick(event);
     return true;
 }
 
@@ -337,7 +344,9 @@ void CInterfaceManager::ArrangePalettes() {
     gPreferences.animPaletteOn = wanted.animPaletteShown;
     if (gAnimPalette && wanted.animPaletteShown && ShownDocument()) gAnimPalette->Open();
     ShowAnimationControls(wanted.animationControlsShown);
-    if (gLibrariesT3) gLibrariesT3->SetSplits(wanted.upperSplit, wanted.lowerSplit);
+    if (!gLibrariesT3) return;
+    gLibrariesT3->SetUpperSplit(wanted.upperSplit);
+    gLibrariesT3->SetLowerSplit(wanted.lowerSplit);
 }
 
 bool CInterfaceManager::SaveLayoutToFile(const std::string& path) {

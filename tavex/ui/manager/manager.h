@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "classlib/geometry.h"
 #include "tavex/ui/manager/layout_file.h"
 
 class CGWorldBuffer;
@@ -17,6 +18,13 @@ class CVeskPane;
 class CWindow;
 class TUIDoc;
 struct EventRecord;
+
+// Where on the screen an event happened.
+struct InterfaceEvent {
+    CWindow* window = nullptr;
+    LongPt where;  // in the window's coordinates
+};
+bool TranslateInterfaceEvent(const EventRecord& event, InterfaceEvent& translated);  // false: in no window
 
 class CInterfaceManager {
   public:

@@ -44,8 +44,10 @@ constexpr struct {
 
 constexpr struct {
     int32_t command, item, select;
-} kLightButtons[] = {
-    {cmdLight1Button, 8211, cmdLight1}, {cmdLight2Button, 8213, cmdLight2}, {cmdLight3Button, 8212, cmdLight3}};
+    EditingMode mode;  // of the composited interface, which has a button for each of them
+} kLightButtons[] = {{cmdLight1Button, 8211, cmdLight1, kLightMode},
+                     {cmdLight2Button, 8213, cmdLight2, kLight2Mode},
+                     {cmdLight3Button, 8212, cmdLight3, kLight3Mode}};
 
 // Where a tool can be used. A parallel view can be moved and scaled, but neither turned nor entered.
 enum Use { kActors = 1, kBodies = 2, kCameras = 4, kParallelCameras = 8, kAnywhere = 15 };
@@ -135,6 +137,7 @@ void CModes::DoCommand(int32_t command, intptr_t extra) {
         lightCommand = command;
         PressButton(button.item);
         if (TUIDoc* document = OpenDocument()) document->DoCommand(button.select);
+        if (gInterfaceManager && mode == kLightMode) gCurrentMode = button.mode;
         return;
     }
     switch (command) {
@@ -303,7 +306,7 @@ void CModes::RefreshDialValues() {
         auto* value = window->Find<CParmValue>(kFirstValue + position - 1);
         if (!value) continue;
         const CChannel* channel = DialChannel(position);
-        const std::string text = channel ? FormatChannelValue(*channel, DialValue(position)) : std::string();
+        const std::string text = channel ? FormatDialValue(UnitOfDial(*channel), DialValue(position)) : std::string();
         Str255 before;
         value->GetText(before);
         if (WindowsText(before) == text) continue;

@@ -43,33 +43,15 @@ void RegisterModePaletteClasses() {
 
 namespace {
 
-struct ChannelUnit {
+// By DialUnit.
+constexpr struct {
     int16_t decimals;
     float factor;
     const char* name;
-};
+} kUnits[] = {{3, 1, ""}, {1, 1, "\xB0"}, {0, 100, " %"}, {0, 1, " mm"}, {0, 1, ""}};
 
-ChannelUnit UnitOf(const CChannel& channel) {
-    switch (channel.channelId) {
-        case kRotateXId:
-        case kRotateYId:
-        case kRotateZId: return {1, 1, "\xB0"};
-        case kScaleXId:
-        case kScaleYId:
-        case kScaleZId:
-        case kScaleId:
-        case kTaperXId:
-        case kTaperYId:
-        case kTaperZId:
-        case kKdIntensityId: return {0, 100, " %"};
-        case kFocalId: return {0, 1, " mm"};
-        case kDepthMapSizeId:
-        case kGeomChanId:
-        case kHandGraspId:
-        case kThumbGraspId:
-        case kHandSpreadId: return {0, 1, ""};
-        default: return {3, 1, ""};
-    }
+float FactorOf(const CChannel& channel) {
+    return kUnits[size_t(UnitOfDial(channel))].factor;
 }
 
 void FinishDialChange(TUIDoc& document, CChannel& channel) {
@@ -79,6 +61,29 @@ void FinishDialChange(TUIDoc& document, CChannel& channel) {
 }
 
 }  // namespace
+
+DialUnit UnitOfDial(const CChannel& channel) {
+    switch (channel.channelId) {
+        case kRotateXId:
+        case kRotateYId:
+        case kRotateZId: return DialUnit::Degrees;
+        case kScaleXId:
+        case kScaleYId:
+        case kScaleZId:
+        case kScaleId:
+        case kTaperXId:
+        case kTaperYId:
+        case kTaperZId:
+        case kKdIntensityId: return DialUnit::Percent;
+        case kFocalId: return DialUnit::Millimetres;
+        case kDepthMapSizeId:
+        case kGeomChanId:
+        case kHandGraspId:
+        case kThumbGraspId:
+        case kHandSpreadId: return DialUnit::Whole;
+        default: return DialUnit::Plain;
+    }
+}
 
 float RawValueOf(CChannel& channel) {
     if (!channel.scene) return channel.GetValue();
@@ -101,12 +106,14 @@ bool TurnDial(CPane& pane, CChannel& channel, Point where) {
 void AskForDialSettings(CChannel& channel) {
     TUIDoc* document = gTavex ? gTavex->document : nullptr;
     if (!channel.owner || !document) return;
-    const float unit = UnitOf(channel).factor;
+    const float unit = FactorOf(channel);
     const ParameterSettings present = {RawValueOf(channel) * unit, channel.min * unit, channel.max * unit,
                                        channel.GetTrackingScale() * unit, channel.displayName};
     TUIParmValueDLOGDirector dialog;
     dialog.Init(document, present);
+    gModes->SelectDialChannel(&channel);  // so that its dial is marked meanwhile
     const int32_t answer = dialog.RunModal();
+    gModes->ReleaseDialSelection();
     if (answer != cmdOK && answer != cmdGraph) return;
 
     const ParameterSettings& wanted = dialog.GetValues();
@@ -123,7 +130,7 @@ void AskForDialSettings(CChannel& channel) {
 
 void TypeDialValue(CChannel& channel, const Rect& placeOnScreen) {
     constexpr float kGreatest = 2000000;
-    const float unit = UnitOf(channel).factor, present = RawValueOf(channel) * unit;
+    const float unit = FactorOf(channel), present = RawValueOf(channel) * unit;
     float typed = present;
     if (!channel.owner || !EditInPlace(placeOnScreen, typed, -kGreatest, kGreatest) || typed == present) return;
     gTavex->document->BeginUndoStep();
@@ -131,8 +138,8 @@ void TypeDialValue(CChannel& channel, const Rect& placeOnScreen) {
     FinishDialChange(*gTavex->document, channel);
 }
 
-std::string FormatChannelValue(const CChannel& channel, float value) {
-    const ChannelUnit unit = UnitOf(channel);
+std::string FormatDialValue(DialUnit kind, float value) {
+    const auto& unit = kUnits[size_t(kind)];
     const float shown = value * unit.factor;
     const bool isZero = std::abs(shown) * std::pow(10.0f, float(unit.decimals)) < 0.5f;  // never -0.0
     return FormatLocalNumber(isZero ? 0 : shown, unit.decimals) + unit.name;

@@ -9,8 +9,10 @@ class light;
 
 void RegisterModePaletteClasses();
 
-// How the value of a channel is written: degrees, percent, millimetres or plain.
-std::string FormatChannelValue(const CChannel& channel, float value);
+// How the value of a channel is written.
+enum class DialUnit { Plain, Degrees, Percent, Millimetres, Whole };
+DialUnit UnitOfDial(const CChannel& channel);
+std::string FormatDialValue(DialUnit unit, float value);
 float RawValueOf(CChannel& channel);  // what its dial shows: without what other parameters add
 
 // What the dials of both interfaces do. The channel is one of the mode palette's.

@@ -41,6 +41,10 @@ CElementList& CVeskPane::GetElementList() {
     return elements;
 }
 
+void CVeskPane::DisposeElementList() {
+    elements.Clear();
+}
+
 Point CVeskPane::ToScreen(TVLPoint point) {
     const Rect window = Window()->GetBounds();
     return ToPoint(FrameToWindow({point.y, point.x}) + LongPt{window.top, window.left});
@@ -141,6 +145,20 @@ bool CVeskPane::TrackMove(TVLPoint& point) {
     }
 }
 
+void CVeskPane::StepWhileDown(const TVLRect& place, const std::function<void()>& step) {
+    constexpr uint32_t kFirstWait = 20, kNextWait = 3;  // ticks
+    uint32_t next = TickCount(), wait = kFirstWait;
+    do {
+        Prepare();
+        Point now;
+        GetMouse(&now);
+        if (TickCount() < next || !place.Contains(ToElements(now))) continue;
+        step();
+        CompositeDirty();
+        next = TickCount() + std::exchange(wait, kNextWait);
+    } while (StillDown());
+}
+
 bool CVeskPane::EditNumber(const TVLRect& place, int32_t& number, int32_t least, int32_t greatest) {
     return EditInPlace(ToScreen(place), number, least, greatest);
 }
@@ -177,18 +195,18 @@ TVLRect CPictureSetHolder::PaneBounds() const {
     return {place.h, place.v, place.h + pane.Width(), place.v + pane.Height()};
 }
 
-PictureFrameDrawHandler::PictureFrameDrawHandler(const CPane& framed) : shadow{framed} {
-    ignoresMouse = true;
-    shadow.Load();
-    Follow();
-}
-
-void PictureFrameDrawHandler::Follow() {
-    SetBounds(shadow.PaneBounds());
-}
-
-void PictureFrameDrawHandler::Draw(const ElementCanvas& canvas) const {
-    shadow.pictures.DrawAround(canvas, Bounds());
+ElementHandler PictureFrameDrawHandler(const CPane& framed) {
+    const auto shadow = std::make_shared<CPictureSetHolder>(framed);
+    shadow->Load();
+    return [shadow](CInterfaceElement& element, const ElementMessage& message) {
+        if (message.kind == ElementMessage::Kind::Draw) {
+            shadow->pictures.DrawAround(*message.canvas, element.Bounds());
+        } else {
+            element.SetBounds(shadow->PaneBounds());
+            element.SetDrawRect(shadow->pictures.GetOuterRect(element.Bounds()));
+        }
+        return true;
+    };
 }
 
 // ---- The picture ----

@@ -22,6 +22,9 @@ class CVeskPane : public CPanorama, public ElementHost {
     ~CVeskPane() override;
 
     CElementList& GetElementList();
+    int GetElementCount() const { return int(elements.Elements().size()); }
+    void ReserveElements(int count) { elements.AddElements(count); }
+    void DisposeElementList();  // before those go whom the elements call
     void SetEventHandler(CElementList::EventHandler handler) { elements.eventHandler = std::move(handler); }
     void SetDrawHandler(CElementList::DrawHandler handler) { elements.drawHandler = std::move(handler); }
     Point ToScreen(TVLPoint point);
@@ -37,6 +40,7 @@ class CVeskPane : public CPanorama, public ElementHost {
     static void FinishTurn();
 
     bool TrackMove(TVLPoint& point) override;
+    void StepWhileDown(const TVLRect& place, const std::function<void()>& step) override;
     bool EditNumber(const TVLRect& place, int32_t& number, int32_t least, int32_t greatest) override;
 
     void Draw(const Rect& area) override;
@@ -70,17 +74,8 @@ struct CPictureSetHolder {
     CPictureSet pictures = {};
 };
 
-// Draws a shadow around another pane of the same window.
-class PictureFrameDrawHandler : public CInterfaceElement {
-  public:
-    explicit PictureFrameDrawHandler(const CPane& framed);
-    void Follow();  // the pane has another place now
-    TVLRect GetDrawRect() const override { return shadow.pictures.GetOuterRect(Bounds()); }
-    void Draw(const ElementCanvas& canvas) const override;
-
-  private:
-    CPictureSetHolder shadow;
-};
+// Makes an element the shadow around another pane of its window. After a change of the pane it is laid out again.
+ElementHandler PictureFrameDrawHandler(const CPane& framed);
 
 // Shows the pixels of its buffer as they are; those who paint there have it drawn. A larger picture is moved by
 // dragging.

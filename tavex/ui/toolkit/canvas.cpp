@@ -76,7 +76,10 @@ void ElementCanvas::DrawCentred(const TVLImage& picture, const TVLRect& rect, fl
 }
 
 void ElementCanvas::Tile(const TVLImage& picture, const TVLRect& rect) const {
-    TileImageIntoRect(image.PixelMap(), picture.PixelMap(), InImage(rect), 0, 0, Blitter(1));
+    const ElementCanvas inside = Within(rect);
+    for (int32_t y = rect.top; y < rect.bottom; y += picture.Height())
+        for (int32_t x = rect.left; x < rect.right; x += picture.Width())
+            if (inside.Shows(RectAt(x, y, picture.Width(), picture.Height()))) inside.DrawImage(picture, {x, y});
 }
 
 void ElementCanvas::PaintThroughMask(const TVLImage& mask, const TVLRect& rect, uint32_t colour) const {

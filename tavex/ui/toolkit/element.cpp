@@ -37,6 +37,7 @@ void CInterfaceElement::SetStretchAnchors(int key, const TVLRect& offsets) {
 }
 
 void CInterfaceElement::Layout() {
+    if (drawHandler && drawHandler(*this, {ElementMessage::Kind::Layout})) return;
     if (!anchorKey || !list) return;
     const TVLRect area = list->NamedRect(anchorKey);
     const auto edge = [](const Anchor& anchor, int32_t first, int32_t end) {
@@ -92,6 +93,12 @@ void CInterfaceElement::SetVisible(bool on) {
 
 void CInterfaceElement::SetHidden(bool on) {
     Change(isHidden, on);
+}
+
+void CInterfaceElement::SetDrawHandler(ElementHandler handler) {
+    drawHandler = std::move(handler);
+    Layout();
+    Invalidate();
 }
 
 const TVLImage* CInterfaceElement::ShownImage() const {

@@ -20,6 +20,15 @@ struct ElementClick {
     bool doubleClick = false;
 };
 
+class CInterfaceElement;
+
+// What an element has to do. Its handler may do it in its place.
+struct ElementMessage {
+    enum class Kind { Draw, Layout } kind;
+    const ElementCanvas* canvas = nullptr;  // to draw on
+};
+using ElementHandler = std::function<bool(CInterfaceElement&, const ElementMessage&)>;  // true: it has done it
+
 // A text by which scripts find a place.
 struct ElementName {
     std::string text;
@@ -48,7 +57,10 @@ class CInterfaceElement {
     void PlaceIn(int key, const TVLRect& place);                                // counted from the top left corner
     void SetStretchAnchors(int key = kWholeArea, const TVLRect& offsets = {});  // each edge from its own side
     const TVLRect& Bounds() const { return bounds; }
-    virtual TVLRect GetDrawRect() const { return bounds; }
+    // All that it draws, where a layout handler has said that this is more than its bounds.
+    TVLRect GetDrawRect() const { return drawRect.IsEmpty() ? bounds : drawRect; }
+    void SetDrawRect(const TVLRect& place) { Change(drawRect, place); }
+    void Layout();  // follows its rectangle, and whatever its handler knows of
 
     // ---- Look
     void SetNormalImage(ImageRef image);    // an element without a size takes that of the picture
@@ -64,6 +76,7 @@ class CInterfaceElement {
     void SetVisible(bool on);
     void SetHidden(bool on);
     bool IsShown() const { return isVisible && !isHidden; }
+    void SetDrawHandler(ElementHandler handler);
     virtual void Draw(const ElementCanvas& canvas) const;
     void Invalidate() const;
 
@@ -109,10 +122,10 @@ class CInterfaceElement {
 
   private:
     friend class CElementList;
-    void Layout();
 
     CElementList* list = nullptr;
-    TVLRect bounds;
+    TVLRect bounds, drawRect;
+    ElementHandler drawHandler;
     std::array<Anchor, 4> anchors;
     int anchorKey = 0;  // 0: not anchored
     bool isVisible = true, isHidden = false, isTiled = false;

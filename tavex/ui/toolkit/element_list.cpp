@@ -7,6 +7,13 @@
 
 // ---- Elements ----
 
+void CElementList::AddElements(int count) {
+    for (; count > 0; --count) {
+        const int number = int(elements.size());
+        Add().number = number;
+    }
+}
+
 CInterfaceElement* CElementList::GetElement(int number) const {
     const auto found = std::ranges::find(elements, number, &CInterfaceElement::number);
     return found == elements.end() ? nullptr : found->get();
@@ -56,8 +63,11 @@ bool CElementList::NextDirtyRect(TVLRect* out) {
 }
 
 void CElementList::Paint(const ElementCanvas& canvas) const {
-    for (const auto& element : elements)
-        if (element->IsShown() && canvas.Shows(element->GetDrawRect())) element->Draw(canvas);
+    for (const auto& element : elements) {
+        if (!element->IsShown() || !canvas.Shows(element->GetDrawRect())) continue;
+        const ElementHandler& handler = element->drawHandler;
+        if (!handler || !handler(*element, {ElementMessage::Kind::Draw, &canvas})) element->Draw(canvas);
+    }
 }
 
 template <typename PaintGround>

@@ -1,6 +1,7 @@
 // The elements of a pane or window, which it puts together to one picture: the last one is on top.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <memory>
@@ -13,6 +14,8 @@ class ElementHost {
   public:
     // Shows what has changed and waits for the pointer to move. False once the button is up.
     virtual bool TrackMove(TVLPoint& point) = 0;
+    // Takes a step at once, and more while the button is held over the place.
+    virtual void StepWhileDown(const TVLRect& place, const std::function<void()>& step) = 0;
     // Lets the user type over a number where it stands. False: it stays.
     virtual bool EditNumber(const TVLRect& place, int32_t& number, int32_t least, int32_t greatest) = 0;
 
@@ -34,6 +37,19 @@ class CElementList {
         element.list = this;
         elements.push_back(std::move(owned));
         element.Invalidate();
+        return element;
+    }
+    // Plain ones, numbered on from those that are there. Set them up in any order: they are painted in theirs.
+    void AddElements(int count);
+    // An element of another kind in the place of a plain one, with its number.
+    template <typename Element, typename... Arguments>
+    Element& Replace(int number, Arguments&&... arguments) {
+        const auto place = std::ranges::find(elements, number, &CInterfaceElement::number);
+        auto owned = std::make_unique<Element>(std::forward<Arguments>(arguments)...);
+        Element& element = *owned;
+        element.list = this;
+        element.number = number;
+        *place = std::move(owned);
         return element;
     }
     const std::vector<std::unique_ptr<CInterfaceElement>>& Elements() const { return elements; }

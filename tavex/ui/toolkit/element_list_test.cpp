@@ -39,6 +39,8 @@ struct Panel : ElementHost {
         return true;
     }
 
+    void StepWhileDown(const TVLRect&, const std::function<void()>& step) override { step(); }
+
     bool EditNumber(const TVLRect&, int32_t& number, int32_t, int32_t) override {
         number = typed.value_or(number);
         return typed.has_value();
@@ -189,4 +191,27 @@ TEST(PictureList, ScrollsToItsItemsAndReadsOnlyThoseInSight) {
     EXPECT_EQ(pictures.Selected(), CPictureList::kNone);
     EXPECT_EQ(pictures.ItemAt({50, 10}), 0);
     EXPECT_EQ(pictures.ItemAt({50, 150}), CPictureList::kNone);
+}
+
+TEST(ScrollBar, MovesByStepsPagesAndDrags) {
+    Panel panel;
+    auto& bar = panel.list.Add<CScrollBarElement>();
+    bar.SetBounds({0, 0, 11, 100});
+    bar.SetArrows(Plain(11, kRed), Plain(11, kRed));
+    bar.SetExtent(1000, 100);
+    bar.step = 30;
+    struct {
+        const char* what;
+        int32_t pressed;
+        std::deque<TVLPoint> moves;
+        int32_t position;
+    } cases[] = {
+        {"lower arrow", 95, {}, 30},    {"upper arrow", 5, {}, 0},   {"below the thumb", 80, {}, 100},
+        {"thumb", 25, {{5, 500}}, 900}, {"at the end", 95, {}, 900},
+    };
+    for (const auto& c : cases) {
+        panel.moves = c.moves;
+        bar.Track({{5, c.pressed}});
+        EXPECT_EQ(bar.Position(), c.position) << c.what;
+    }
 }

@@ -186,9 +186,21 @@ bool CScrollBarElement::Scroll(int32_t notches) {
     return CanScroll();
 }
 
+void CScrollBarElement::SetArrows(ImageRef up, ImageRef down) {
+    Change(upArrow, std::move(up));
+    Change(downArrow, std::move(down));
+}
+
+// Between the arrows.
+TVLRect CScrollBarElement::Groove() const {
+    const auto heightOf = [](const ImageRef& arrow) { return arrow ? arrow->Height() : 0; };
+    const TVLRect& bounds = Bounds();
+    return {bounds.left, bounds.top + heightOf(upArrow), bounds.right, bounds.bottom - heightOf(downArrow)};
+}
+
 TVLRect CScrollBarElement::Thumb() const {
     constexpr int32_t kWidth = 7, kLeastHeight = 24;
-    const TVLRect track = Inset(Bounds(), (Bounds().Width() - kWidth) / 2, 2);
+    const TVLRect track = Inset(Groove(), (Bounds().Width() - kWidth) / 2, 2);
     const int32_t height =
         std::min(std::max(int32_t(int64_t(track.Height()) * page / extent), kLeastHeight), track.Height());
     const auto top = int32_t(int64_t(track.Height() - height) * position / (extent - page));
@@ -196,7 +208,11 @@ TVLRect CScrollBarElement::Thumb() const {
 }
 
 void CScrollBarElement::Draw(const ElementCanvas& canvas) const {
-    canvas.FillRounded(Bounds(), look::kButtonCorner, Argb(look::kScrollTrack));
+    constexpr float kAtTheEnd = 0.35f;
+    const TVLRect &bounds = Bounds(), groove = Groove();
+    if (!upArrow) canvas.FillRounded(bounds, look::kButtonCorner, Argb(look::kScrollTrack));
+    if (upArrow) canvas.DrawImage(*upArrow, bounds.TopLeft(), position > 0 ? 1 : kAtTheEnd);
+    if (downArrow) canvas.DrawImage(*downArrow, {bounds.left, groove.bottom}, position < extent - page ? 1 : kAtTheEnd);
     if (!CanScroll()) return;
     const host::COLORREF colour = isPressed   ? look::kScrollThumbDragged
                                   : isHovered ? look::kScrollThumbHover
@@ -204,15 +220,22 @@ void CScrollBarElement::Draw(const ElementCanvas& canvas) const {
     canvas.FillRounded(Thumb(), look::kButtonCorner, Argb(colour));
 }
 
-// Beside the thumb a press turns a page.
+// An arrow moves by a step. Beside the thumb a press turns a page.
 bool CScrollBarElement::Track(const ElementClick& click) {
     if (!CanScroll()) return false;
-    const TVLRect thumb = Thumb();
+    const TVLRect &bounds = Bounds(), groove = Groove(), thumb = Thumb();
+    if (!groove.Contains(click.point)) {
+        const bool isUp = click.point.y < groove.top;
+        const TVLRect arrow = {bounds.left, isUp ? bounds.top : groove.bottom, bounds.right,
+                               isUp ? groove.top : bounds.bottom};
+        List().Host().StepWhileDown(arrow, [&] { ScrollTo(position + (isUp ? -step : step)); });
+        return false;
+    }
     if (click.point.y < thumb.top || click.point.y >= thumb.bottom) {
         ScrollTo(position + (click.point.y < thumb.top ? -page : page));
         return false;
     }
-    const int32_t start = position, room = std::max(Bounds().Height() - thumb.Height(), 1);
+    const int32_t start = position, room = std::max(groove.Height() - thumb.Height(), 1);
     SetPressed(true);
     for (TVLPoint point = click.point; List().Host().TrackMove(point);)
         ScrollTo(start + int32_t(std::lround(double(point.y - click.point.y) * (extent - page) / room)));

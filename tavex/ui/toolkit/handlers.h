@@ -90,6 +90,7 @@ class CScrollBarElement : public CInterfaceElement {
     void SetExtent(int32_t whole, int32_t seen);
     void SetPosition(int32_t wanted);  // kept in the range
     int32_t Position() const { return position; }
+    void SetArrows(ImageRef up, ImageRef down);  // at its ends. Whoever sets them also gives it its ground
     bool CanScroll() const { return extent > page; }
     void Draw(const ElementCanvas& canvas) const override;
     bool Track(const ElementClick& click) override;
@@ -99,8 +100,10 @@ class CScrollBarElement : public CInterfaceElement {
     int32_t step = 1;                // for a notch of the wheel
 
   private:
+    TVLRect Groove() const;
     TVLRect Thumb() const;
     void ScrollTo(int32_t wanted);
+    ImageRef upArrow, downArrow;
     int32_t extent = 0, page = 0, position = 0;
 };
 
