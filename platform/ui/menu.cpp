@@ -103,7 +103,7 @@ SIZE SizeOf(const Menu& menu) {
 
 class OpenMenu {
   public:
-    // Taller than the screen: it fills the height and scrolls.
+    // Taller than the screen: it fills the height and scrolls, from the start by what would lie above the screen.
     OpenMenu(HMENU menu, POINT corner, int leastWidth = 0) : menu(menu) {
         const RECT screen = RootNode().client;
         SIZE size = SizeOf(*menu);
@@ -111,6 +111,7 @@ class OpenMenu {
         fullHeight = size.cy;
         size.cy = std::min(size.cy, screen.bottom - 8);
         corner.x = std::clamp(corner.x, 2, std::max(2, screen.right - size.cx - 2));
+        scrolled = std::clamp(2 - corner.y, 0, fullHeight - size.cy);
         corner.y = std::clamp(corner.y, 2, std::max(2, screen.bottom - size.cy - 2));
         overlay = std::make_unique<Overlay>(RECT{corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
         Draw();

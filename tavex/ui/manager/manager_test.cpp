@@ -62,6 +62,13 @@ TEST_F(CompositedInterface, TheAnimationPaletteStaysOpenInTheOtherInterface) {
     gTavex->DoCommand(cmdAnimationPalette);
 }
 
+TEST_F(CompositedInterface, EveryControlHasAName) {
+    for (int number = 0; number <= kFirstDial; ++number) {
+        const CInterfaceElement* element = gInterfaceManager->GetElement(number);
+        if (element && !element->ignoresMouse) EXPECT_FALSE(element->caption.empty()) << number;
+    }
+}
+
 TEST_F(CompositedInterface, ControlsOutliveWhatTheyShow) {
     Do(cmdCreateBall);
     CInterfaceElement& dial = Element(kFirstDial);
