@@ -25,6 +25,7 @@ class AnimationControls : public ControlGroup {
         auto& slash =
             Add<CTextElement>(kFrameSlash, {356, 6, 368, 26}, TextStyle{look::kTextSecondary, look::Align::Centre});
         slash.SetText("/");
+        slash.ignoresMouse = true;
         AddCommandButton(kAnimPaletteButton, RectAt(420, 4, 26, 24), 21098, cmdAnimationPalette);
     }
 

@@ -65,7 +65,7 @@ TEST_F(CompositedInterface, TheAnimationPaletteStaysOpenInTheOtherInterface) {
 TEST_F(CompositedInterface, EveryControlHasAName) {
     for (int number = 0; number <= kFirstDial; ++number) {
         const CInterfaceElement* element = gInterfaceManager->GetElement(number);
-        if (element && !element->ignoresMouse) EXPECT_FALSE(element->caption.empty()) << number;
+        EXPECT_TRUE(!element || element->ignoresMouse || !element->caption.empty()) << number;
     }
 }
 
