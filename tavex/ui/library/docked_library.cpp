@@ -153,9 +153,9 @@ void CLibrariesT3::ShowKind(LibraryKind wanted) {
     }
     kind = wanted;
     std::string& library = Current().library;
-    if (const std::vector<std::string> libraries = LibrariesOf(kind); !std::ranges::count(libraries, library)) {
-        const std::string usual = GetIndexedString(kFileNameTexts, InfoOf(kind).defaultLibrary);
-        library = std::ranges::count(libraries, usual) ? usual : libraries.empty() ? "" : std::ranges::min(libraries);
+    if (!std::ranges::count(LibrariesOf(kind), library)) {
+        gLibraries->SelectKind(kind);  // which knows the one of the last session, or the usual one
+        library = gLibraries->GetLibraryName();
     }
     RebuildEntryList();
 
