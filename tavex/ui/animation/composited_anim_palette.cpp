@@ -247,6 +247,7 @@ void CAnimPalT3::Refresh() {
     if (!window->IsVisible() || !Time()) return;
     const TUIAnimController& time = *Time();
     SetTransportPlaying(*transport, time.IsPlaying());
+    transport->SetEnabled(time.FrameCount() > 1);
     realTime->SetState(time.followsClock);
     loop->SetState(time.loops);
     currentOnly->SetState(!time.keysOfAllElements);

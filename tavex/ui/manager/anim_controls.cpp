@@ -31,7 +31,7 @@ class AnimationControls : public ControlGroup {
 
   private:
     void Show(TUIDoc* document) override {
-        transport.SetEnabled(document);
+        transport.SetEnabled(document && document->animController->FrameCount() > 1);
         keys.SetEnabled(document);
         frame->SetEnabled(document);
         frameCount->SetEnabled(document);

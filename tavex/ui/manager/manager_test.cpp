@@ -69,6 +69,12 @@ TEST_F(CompositedInterface, EveryControlHasAName) {
     }
 }
 
+TEST_F(CompositedInterface, ASingleFrameCannotBePlayed) {
+    EXPECT_FALSE(Element(kTransportStrip).IsEnabled());
+    document->animController->SetFrameCount(30, false, false);
+    EXPECT_TRUE(Element(kTransportStrip).IsEnabled());
+}
+
 TEST_F(CompositedInterface, ControlsOutliveWhatTheyShow) {
     Do(cmdCreateBall);
     CInterfaceElement& dial = Element(kFirstDial);
