@@ -7,6 +7,7 @@
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/manager/element_numbers.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/toolkit/element.h"
 
 namespace {
@@ -73,6 +74,20 @@ TEST_F(CompositedInterface, ASingleFrameCannotBePlayed) {
     EXPECT_FALSE(Element(kTransportStrip).IsEnabled());
     document->animController->SetFrameCount(30, false, false);
     EXPECT_TRUE(Element(kTransportStrip).IsEnabled());
+}
+
+TEST_F(CompositedInterface, TheModeFollowsTheObject) {
+    const std::pair<const char*, EditingMode> kCases[] = {{"LIGHT1", kLightMode},
+                                                          {"LIGHT3", kLight3Mode},
+                                                          {"LIGHT2", kLight2Mode},
+                                                          {"head", kActorMode},
+                                                          {"MAIN_CAMERA", kCameraMode}};
+    for (const auto& [name, mode] : kCases) {
+        document->SelectActor(document->FindActor(name), false);
+        document->SyncToCurrentActor();
+        EXPECT_EQ(gCurrentMode, mode) << name;
+        EXPECT_TRUE(Element(kFirstDial).IsShown()) << name;
+    }
 }
 
 TEST_F(CompositedInterface, ControlsOutliveWhatTheyShow) {
