@@ -30,7 +30,7 @@ class PixelFileAdapter : public CPixelAdapter {
     explicit PixelFileAdapter(const RenderedImageFile& image) : image(image) {}
     int32_t Width() const override { return image.Width(); }
     int32_t Height() const override { return image.Height(); }
-    void ReadRow(int32_t row, std::span<uint32_t> pixels) override { image.ReadRow(row, pixels); }
+    void ReadRow(int32_t row, std::span<uint32_t> pixels) override { image.ReadRowAt(row, pixels); }
 
   private:
     const RenderedImageFile& image;
@@ -140,6 +140,7 @@ void TUIRenderWindow::StoreRow(int row, std::span<const uint32_t> pixels) {
 
 // Of an image larger than the window the upper middle is shown, where heads are.
 void TUIRenderWindow::EndRender() {
+    pixelView->image.OpenForReading();
     dirty = true;
     pixelView->ScrollTo({0, (pixelView->image.Width() - pixelView->Width()) / 2}, false);
     pixelView->DrawNow();
@@ -209,7 +210,7 @@ void TUIRenderWindow::CopyImage() {
     CDibHolder picture;
     if (!picture.CreateEmpty(image.Width(), image.Height())) return;
     std::vector<uint32_t> pixels(size_t(image.Width()));
-    for (int row = 0; row < image.Height() && image.ReadRow(row, pixels); ++row)
+    for (int row = 0; row < image.Height() && image.ReadRowAt(row, pixels); ++row)
         picture.SetRow(pixels.data(), row, withAlpha);
     picture.CopyToClipboard();
 }

@@ -16,7 +16,7 @@ void UsePlainColours() {
 }  // namespace
 
 bool TUIPixFile::BeginImage(int width, int height) {
-    if (!image.Begin(width, height)) return false;
+    if (!image.BeginImage(width, height)) return false;
     if (strip.Width() != width && !strip.Create(width, kStripRows, CGWorldBuffer::kScreenDepth)) return false;
     SetBounds({0, 0, height, width});
     return true;
@@ -25,7 +25,7 @@ bool TUIPixFile::BeginImage(int width, int height) {
 void TUIPixFile::DrawRows(int first, int end, const Rect& to) {
     const TVLPixelMap* pixels = strip.LockPixelMap();
     for (int row = first; row < end; ++row)
-        image.ReadRow(row, {pixels->At<uint32_t>(0, row - first), size_t(image.Width())});
+        image.ReadRowAt(row, {pixels->At<uint32_t>(0, row - first), size_t(image.Width())});
     strip.CopyToPort({0, 0, int16_t(end - first), int16_t(image.Width())}, to);
 }
 
