@@ -18,7 +18,7 @@ class VerticesByX {
         std::sort(order.begin(), order.end());
     }
 
-    int Find(const Vector3& point) const {
+    int FindCoincidentVertex(const Vector3& point) const {
         auto entry = std::lower_bound(order.begin(), order.end(), std::pair(point.x - kTolerance, 0));
         for (; entry != order.end() && entry->first < point.x + kTolerance; ++entry) {
             const Vector3& vertex = verts[entry->second];
@@ -50,7 +50,7 @@ void actor::WeldTo(actor* other) {
     weldSeamsCounted = false;
     if (!geometry || !other->geometry) return;
     const VerticesByX vertices(*other->geometry);
-    for (const Vector3& vertex : geometry->Vertices()) map.push_back(vertices.Find(vertex));
+    for (const Vector3& vertex : geometry->Vertices()) map.push_back(vertices.FindCoincidentVertex(vertex));
 }
 
 void actor::RebuildWelds() {

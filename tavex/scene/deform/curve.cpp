@@ -40,11 +40,11 @@ void CCurveChannel::Setup(actor* newOtherActor, std::string_view name, int group
 
 void CCurveChannel::SetZoneGeometry(GeomMesh* mesh) {
     places.clear();
-    if (mesh) CalcPlaces(mesh);
+    if (mesh) CalcCurveParameters(mesh);
 }
 
 void CCurveChannel::RecalcWeights() {
-    if (owner && owner->geometry) CalcPlaces(owner->geometry);
+    if (owner && owner->geometry) CalcCurveParameters(owner->geometry);
 }
 
 // Where a link is missing the next one to the owner stands in.
@@ -62,7 +62,7 @@ std::array<CCurveChannel::JointPoint, 6> CCurveChannel::FindJointPoints() const 
              {grandchild, grandchild->endPoint}}};
 }
 
-void CCurveChannel::CalcPlaces(GeomMesh* mesh) {
+void CCurveChannel::CalcCurveParameters(GeomMesh* mesh) {
     const std::array<JointPoint, 6> joints = FindJointPoints();
     // The root of the share of the bone: a vertex at a quarter of it goes to the middle of the path.
     auto alongBone = [&](int bone, const Vector3& vertex) {

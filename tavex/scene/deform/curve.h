@@ -29,7 +29,7 @@ class CCurveChannel : public CZoneChannel {
         Vector3 point = {};
     };
     std::array<JointPoint, 6> FindJointPoints() const;
-    void CalcPlaces(GeomMesh* mesh);
+    void CalcCurveParameters(GeomMesh* mesh);
 
     // Which bone a vertex lies along (1 parent, 2 owner, 3 child) and how far: 0 at its start, 1 at its end.
     struct BonePlace {

@@ -35,10 +35,10 @@ void CBranchGrower::Regrow() {
         // Branches that sprout in this pass begin to grow in the next.
         const size_t count = branches.size();
         for (size_t i = 0; i < count; ++i) {
-            grown |= GrowBranch(i);
+            grown |= GrowStep(i);
             if (isCancelled && isCancelled()) return;
         }
-        if (!WriteOutput()) return;
+        if (!WriteStep()) return;
         if (passDone) passDone();
     }
 }
@@ -55,7 +55,7 @@ void CBranchGrower::AddGuideBranch(int index) {
 }
 
 // One more section or one more child. False when the branch has all it can have.
-bool CBranchGrower::GrowBranch(size_t index) {
+bool CBranchGrower::GrowStep(size_t index) {
     Branch& branch = branches[index];
     if (branch.revealed < int(branch.points.size()) - 1) {
         ++branch.revealed;
@@ -117,7 +117,7 @@ void CBranchGrower::Sprout(const Branch& parent) {
 }
 
 // All that is visible, in a new mesh. False without memory: the last output stays.
-bool CBranchGrower::WriteOutput() {
+bool CBranchGrower::WriteStep() {
     GeomMeshPtr mesh(NewGeomMeshDefault());
     if (!mesh) return false;
     for (const Branch& branch : branches) {

@@ -52,9 +52,9 @@ class CBranchGrower {
     };
 
     void AddGuideBranch(int element);
-    bool GrowBranch(size_t index);
+    bool GrowStep(size_t index);
     void Sprout(const Branch& parent);
-    bool WriteOutput();
+    bool WriteStep();
 
     const GeomMesh* source = nullptr;
     GeomMeshPtr output;

@@ -192,6 +192,17 @@ GeomMeshPtr MakeMesh(const MeshImage& image, const Vector3& offset) {
     return mesh;
 }
 
+// The next mesh. Null when memory runs out, or, with the reader at fault, when the data is damaged.
+GeomMeshPtr ReadGeomRecord(Reader& reader, int32_t version, const Vector3& offset, std::string* name) {
+    MeshImage image;
+    WalkMesh(reader, version, image);
+    reader.ok = reader.ok && AreFinite(image.verts);
+    if (!reader.ok) return nullptr;
+    image.name.back() = 0;
+    *name = image.name.data();
+    return MakeMesh(image, offset);
+}
+
 template <typename T>
 std::vector<T> Copied(const T* items, int32_t count) {
     return {items, items + count};
@@ -227,16 +238,10 @@ std::vector<GeometryRecord> ReadGeometryRecords(std::span<const uint8_t> data, c
 
     std::vector<GeometryRecord> records;
     for (int32_t i = 0; reader.ok && i < count; ++i) {
-        MeshImage image;
-        WalkMesh(reader, version, image);
-        if (!reader.ok || !AreFinite(image.verts)) {
-            reader.ok = false;
-            break;
-        }
-        GeomMeshPtr mesh = MakeMesh(image, offset);
-        if (!mesh) return {};
-        image.name.back() = 0;
-        records.push_back({image.name.data(), std::move(mesh)});
+        GeometryRecord record;
+        record.mesh = ReadGeomRecord(reader, version, offset, &record.name);
+        if (!record.mesh && reader.ok) return {};
+        if (reader.ok) records.push_back(std::move(record));
     }
     if (reader.ok) return records;
     if (problem)

@@ -222,3 +222,24 @@ TEST(BranchGrowth, GrowsTheSameBranchesLevelByLevel) {
     grower.Regrow();
     EXPECT_EQ(grower.Output()->numbElems, 1);
 }
+
+TEST(BranchGrowth, BendsInAFrameThatLeansWithTheBranch) {
+    const GeomMeshPtr guide = MeshFromObj("v 0 0 0\nv 0 0 1\nl 1 2\n");
+    CBranchGrower grower;
+    grower.SetSourceMesh(guide.get());
+    grower.parameters = {.PtsPerSec = 2,
+                         .LengthScale = 1,
+                         .SpiralMin = 90,
+                         .SpiralMax = 90,
+                         .SwerveMin = 0,
+                         .SwerveMax = 0,
+                         .Upfactor = 0,
+                         .Stray = 0,
+                         .Shrink = 1,
+                         .Density = 1,
+                         .SubPosMax = 0};
+    grower.Regrow();
+    ASSERT_EQ(grower.Output()->numbVerts, 2);
+    const Vector3 expected = {std::sqrt(0.5f), 0, std::sqrt(0.5f)};
+    EXPECT_LT(Length(grower.Output()->verts[1] - expected), 1e-5f) << "half of the spiral at the second of two points";
+}

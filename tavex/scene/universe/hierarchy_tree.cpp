@@ -50,13 +50,13 @@ HierarchyTree CActorFilter::BuildTree(CUniverse* scene) {
         root->internalName = universe->internalName;
         root->rootNode = NewNode(kActorNode, universe, nullptr);
         if (universe->HasFlag(kActorOff)) root->rootNode->nodeFlags |= kNodeOff;
-        if (word & 0xFF) AddActors(universe->children, root->rootNode);
+        if (word & 0xFF) BuildNodeList(universe->children, root->rootNode);
     }
     tree = nullptr;
     return root;
 }
 
-void CActorFilter::AddActors(const PointerListOf<actor>& list, CHierarchyNode* parent) {
+void CActorFilter::BuildNodeList(const PointerListOf<actor>& list, CHierarchyNode* parent) {
     for (actor* object : list) {
         if (!AcceptsActor(object)) continue;
 
@@ -72,21 +72,22 @@ void CActorFilter::AddActors(const PointerListOf<actor>& list, CHierarchyNode* p
             node->figureNode = NewNode(kFigureNode, object->figure, tree);
             node->figureNode->rootNode = node;
             tree->children.push_back(node->figureNode);
-            if (word & kAcceptChains) AddChains(node->figureNode);
+            if (word & kAcceptChains) BuildIKChainNodes(node->figureNode);
         }
         if (node->figureNode) node->figureNode->children.push_back(node);
-        if (word & (kAcceptAllChannels | kAcceptPoseChannels)) AddChannels(node);
-        if (word & kAcceptAllLevels || (isFigureRoot && word & kAcceptRootChildren)) AddActors(object->children, node);
+        if (word & (kAcceptAllChannels | kAcceptPoseChannels)) BuildChannelNodes(node);
+        if (word & kAcceptAllLevels || (isFigureRoot && word & kAcceptRootChildren))
+            BuildNodeList(object->children, node);
     }
 }
 
-void CActorFilter::AddChannels(CHierarchyNode* node) {
+void CActorFilter::BuildChannelNodes(CHierarchyNode* node) {
     for (CChannel* channel : node->Actor()->channels) {
         if (AcceptsChannel(channel)) node->channels.push_back(NewNode(kChannelNode, channel, node));
     }
 }
 
-void CActorFilter::AddChains(CHierarchyNode* figureNode) {
+void CActorFilter::BuildIKChainNodes(CHierarchyNode* figureNode) {
     CHierarchyNode* folder = figureNode->chainFolder = NewNode(kChainFolderNode, nullptr, figureNode);
     folder->displayName = "IK Chains";
     folder->nodeFlags |= kNodeFolder;

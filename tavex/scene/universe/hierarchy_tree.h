@@ -101,9 +101,9 @@ class CActorFilter {
 
   private:
     CHierarchyNode* NewNode(HierarchyNodeKind kind, CSceneElement* source, CHierarchyNode* parent);
-    void AddActors(const PointerListOf<actor>& list, CHierarchyNode* parent);
-    void AddChannels(CHierarchyNode* node);
-    void AddChains(CHierarchyNode* node);
+    void BuildNodeList(const PointerListOf<actor>& list, CHierarchyNode* parent);
+    void BuildChannelNodes(CHierarchyNode* node);
+    void BuildIKChainNodes(CHierarchyNode* node);
 
     CHierarchyNode* tree = nullptr;  // while it is built
 };
