@@ -111,7 +111,7 @@ actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view 
     }
     if (SceneIO(kPoseIO) && (isProp || kind.type == kCurvePropType)) return InCurrentFigure(*scene, name);
 
-    const std::string wanted = SceneIO(kOtherHandIO) ? LeftHandName(name) : std::string(name);
+    const std::string wanted = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name);
     if (actor* found = scene->FindActor(wanted)) return found;
     return SceneIO(kPoseIO) ? nullptr : NewActor(in, kind, wanted);
 }
@@ -188,7 +188,7 @@ void ReadFlag(SceneReader& in, actor& object) {
 
 // What an actor refers to. UNIVERSE is always there.
 actor* ReadActorName(SceneReader& in) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     actor* found = LookupReadActor(in, name);
     if (!found && name == "UNIVERSE")
         found = in.scene->rootActor ? in.scene->rootActor.Get() : in.scene->FindActor(name);
@@ -207,7 +207,7 @@ void ReadParent(SceneReader& in, actor& object) {
 
 // The prop hangs itself on the part of that name in whatever figure it comes to.
 void ReadSmartParent(SceneReader& in, actor& object) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     if (SceneIO(kNoSmartParentIO)) return;
     actor* parent = LookupReadActor(in, name);
     if (!parent) parent = in.scene->FindActor(name);
@@ -218,7 +218,7 @@ void ReadSmartParent(SceneReader& in, actor& object) {
 }
 
 void ReadName(SceneReader& in, actor& object) {
-    object.SetDisplayName(DisplayPathFromInternal(in.ValueLine()));
+    object.SetDisplayName(DisplayPathFromInternal(in.ReadValueLine()));
 }
 
 void ReadCustomMaterial(SceneReader& in, actor& object) {
@@ -260,14 +260,14 @@ FolderPlace ReadPlace(SceneReader& in) {
 
 void ReadObjFileGeometry(SceneReader& in, actor& object) {
     const FolderPlace place = ReadPlace(in);
-    const std::string path = in.ValueLine();
+    const std::string path = in.ReadValueLine();
     object.SetGeometry(LoadObjThroughResourceCache(path, place.volume, place.directory));
     object.SetGeometrySource(kObjFileGeom, 0, {}, place.volume, place.directory, path);
 }
 
 void ReadGeometryGroup(SceneReader& in, actor& object) {
     const FolderPlace place = ReadPlace(in);
-    const std::string path = in.ValueLine(), group = in.ValueLine();
+    const std::string path = in.ReadValueLine(), group = in.ReadValueLine();
     if (gGeometryCache.LoadGeomFile(place.volume, place.directory, path, false)) {
         GeomMesh* mesh = gGeometryCache.Find(group, 0, 0, true, true, path, place.volume, place.directory);
         if (mesh) object.SetGeometry(mesh);
@@ -281,7 +281,7 @@ constexpr int kObjResource = 13;
 void ReadBuiltInGeometry(SceneReader& in, actor& object) {
     int32_t id = 0;
     in.Read(id);
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     if (gSceneFileVersion < 3 && gResNameRemapped && id == 19) id = kObjResource;
 
     const int file = gCurrentResFile.reference;
@@ -320,19 +320,19 @@ struct AlternateBlock {
 void ReadAlternateFile(SceneReader& in, AlternateBlock& block) {
     int32_t id = 0;
     in.Read(id);
-    const std::string path = in.ValueLine();
+    const std::string path = in.ReadValueLine();
     block.record.resourceId = id;
     block.record.path = path;
 }
 
-constexpr Keyword<AlternateBlock> kAlternateKeywords[] = {
-    {"name", [](SceneReader& in, AlternateBlock& block) { block.record.displayName = in.ValueLine(); }},
+constexpr auto kAlternateKeywords = KeywordTable<AlternateBlock>({
+    {"name", [](SceneReader& in, AlternateBlock& block) { block.record.displayName = in.ReadValueLine(); }},
     {"actrResIndex", [](SceneReader& in, AlternateBlock& block) { in.Read(block.record.resourceId); }},
     {"objFile", ReadAlternateFile},
-};
+});
 
-void ReadAlternateGeometry(SceneReader& in, actor& object) {
-    std::string name = in.ValueLine();
+void ReadAlternateGeomBlock(SceneReader& in, actor& object) {
+    std::string name = in.ReadValueLine();
     if (name.empty()) name = "altBlkWithNoName";
     AlternateGeomRecord* record = object.FindAlternateGeometry(name);
     if (!record) {
@@ -359,23 +359,23 @@ void FinishCurve(SceneReader& in, curveProp& object) {
 }
 
 void ReadDeformerOfBase(SceneReader& in, baseProp& object) {
-    if (auto* found = dynamic_cast<CDeformerProp*>(LookupReadActor(in, in.ValueLine()))) object.deformer = found;
+    if (auto* found = dynamic_cast<CDeformerProp*>(LookupReadActor(in, in.ReadValueLine()))) object.deformer = found;
 }
 
 void ReadBaseOfDeformer(SceneReader& in, CDeformerProp& object) {
-    actor* found = LookupReadActor(in, in.ValueLine());
+    actor* found = LookupReadActor(in, in.ReadValueLine());
     if (!found) return;
     object.base = found;
     found->AddDependent(&object);
 }
 
 void ReadZone(SceneReader& in, CDeformerProp& object) {
-    if (auto* zone = dynamic_cast<CZoneProp*>(LookupReadActor(in, in.ValueLine()))) object.AddZone(zone);
+    if (auto* zone = dynamic_cast<CZoneProp*>(LookupReadActor(in, in.ReadValueLine()))) object.AddZone(zone);
 }
 
 // At the end of the file the target has its own channel for the deformer, if it was saved with one.
 void ReadDeformTarget(SceneReader& in, CDeformerProp& object) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     in.afterwards.push_back([&in, deformer = ObjectRef<CDeformerProp>(&object), name] {
         if (!deformer) return;
         actor* target = LookupReadActor(in, name);
@@ -395,7 +395,7 @@ void ReadFalloffPoint(SceneReader& in, CZoneProp& object) {
 }
 
 void ReadZoneGroups(SceneReader& in, CZoneProp& object) {
-    const std::string line = in.ValueLine();
+    const std::string line = in.ReadValueLine();
     for (size_t start = 0; (start = line.find_first_not_of(" \t", start)) != std::string::npos;) {
         const size_t end = std::min(line.find_first_of(" \t", start), line.size());
         object.zoneGroups.push_back(line.substr(start, end - start));
@@ -404,7 +404,7 @@ void ReadZoneGroups(SceneReader& in, CZoneProp& object) {
     object.hasZoneGroups = true;
 }
 
-constexpr Keyword<actor> kActorKeywords[] = {
+constexpr auto kActorKeywords = KeywordTable<actor>({
     {"off", [](SceneReader&, actor& object) { object.SetVisible(false); }},
     {"on", [](SceneReader&, actor& object) { object.SetVisible(true); }},
     {"name", ReadName},
@@ -457,9 +457,9 @@ constexpr Keyword<actor> kActorKeywords[] = {
     {"geomGroupFromFile", ReadGeometryGroup},
     {"objFileGeom", ReadObjFileGeometry},
     {"geomCustom", ReadCustomGeometry},
-    {"alternateGeom", ReadAlternateGeometry},
+    {"alternateGeom", ReadAlternateGeomBlock},
     {"defaultGeomName",
-     [](SceneReader& in, actor& object) { object.defaultGeometryName = in.ValueLine().substr(0, 31); }},
+     [](SceneReader& in, actor& object) { object.defaultGeometryName = in.ReadValueLine().substr(0, 31); }},
     {"material", [](SceneReader& in, actor& object) { ReadMaterialBlock(in, object, false); }},
     {"presetMaterial", [](SceneReader& in, actor& object) { ReadMaterialBlock(in, object, true); }},
 
@@ -493,18 +493,18 @@ constexpr Keyword<actor> kActorKeywords[] = {
     {"textureIndex", Ignore<1>},
     {"bumpIndex", Ignore<1>},
     {"ksIgnoreTexture", Ignore<1>},
-};
+});
 
 }  // namespace
 
 bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object) {
-    return ReadKeyword(in, word, object, kActorKeywords);
+    return kActorKeywords.Read(in, word, object);
 }
 
 actor* ReadActorBlock(SceneReader& in, std::string_view keyword) {
     const int kindIndex = KindIndex(keyword);
     const ActorKind& kind = kKinds[kindIndex];
-    std::string name = in.ValueLine();
+    std::string name = in.ReadValueLine();
     if (name.empty()) {
         const bool isView = kind.type == kCameraType || kind.type == kLightType;
         if (!isView) in.Warn("Warning; creating an actor with no name!");

@@ -32,11 +32,11 @@ std::string OnOtherSide(std::string_view name, char from, char to) {
 
 }  // namespace
 
-std::string LeftHandName(std::string_view name) {
+std::string RightToLeftHandName(std::string_view name) {
     return OnOtherSide(name, 'r', 'l');
 }
 
-std::string RightHandName(std::string_view name) {
+std::string LeftToRightHandName(std::string_view name) {
     return OnOtherSide(name, 'l', 'r');
 }
 
@@ -155,7 +155,7 @@ namespace {
 template <typename WriteOwnLines>
 void WriteBlock(actor& object, SceneWriter& out, WriteOwnLines writeOwnLines) {
     if (IsLeftOut(object)) return;
-    const std::string name = SceneIO(kOtherHandIO) ? RightHandName(object.internalName) : object.internalName;
+    const std::string name = SceneIO(kOtherHandIO) ? LeftToRightHandName(object.internalName) : object.internalName;
     out("\n", KeywordOf(object), " ", Name{name}, "\n\t{\n");
     object.WriteBody(out);
     writeOwnLines();

@@ -33,8 +33,8 @@ void ReadLightBlock(SceneReader& in, light& object);
 std::string_view KeywordOf(const actor& object);
 
 // Hands are kept as right ones, for either side: "rThumb2:1" and "lThumb2". Other names stay.
-std::string LeftHandName(std::string_view name);
-std::string RightHandName(std::string_view name);
+std::string RightToLeftHandName(std::string_view name);
+std::string LeftToRightHandName(std::string_view name);
 
 void WriteActorDeclaration(actor& object, SceneWriter& out);  // name and geometry
 void WriteActorBodyBlock(actor& object, SceneWriter& out);    // everything else

@@ -14,7 +14,7 @@ namespace {
 constexpr std::pair<std::string_view, CameraModel> kModels[] = {
     {"tavex", CameraModel::Perspective}, {"real", CameraModel::Lens}, {"depth", CameraModel::Depth}};
 
-constexpr Keyword<camera> kCameraKeywords[] = {
+constexpr auto kCameraKeywords = KeywordTable<camera>({
     {"port",
      [](SceneReader& in, camera& object) {
          float left = 0, right = 0, bottom = 0, top = 0;
@@ -26,22 +26,22 @@ constexpr Keyword<camera> kCameraKeywords[] = {
          for (const auto& [name, model] : kModels)
              if (name == word) object.SetCameraModel(model);
      }},
-};
+});
 
 void ReadDepthCamera(SceneReader& in, light& object) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     actor* found = LookupReadActor(in, "camera", name);
     if (!found) found = in.scene->FindActor(name);
     if (found && found->IsKindOf(kCameraType)) object.SetDepthCamera(static_cast<camera*>(found));
 }
 
-constexpr Keyword<light> kLightKeywords[] = {
+constexpr auto kLightKeywords = KeywordTable<light>({
     {"depthMapSize", Pass<int32_t, &light::SetDepthMapSize>},
     {"depthCamera", ReadDepthCamera},
     {"doShadow", Pass<bool, &light::SetDoShadow>},
     {"lightOn", Pass<bool, &light::SetLightOn>},
     {"lightType", Pass<int32_t, &light::SetLightType>},
-};
+});
 
 }  // namespace
 

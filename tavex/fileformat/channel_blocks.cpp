@@ -179,11 +179,11 @@ void ReadFlag(SceneReader& in, CChannel& channel) {
     if (in.Read(on)) channel.flags = on ? channel.flags | flag : channel.flags & ~flag;
 }
 
-constexpr Keyword<CChannel> kCommonKeywords[] = {
+constexpr auto kCommonKeywords = KeywordTable<CChannel>({
     {"hidden", ReadFlag<kChannelHidden>},
     {"forceLimits", ReadFlag<kForceLimits>},
     {"name",
-     [](SceneReader& in, CChannel& channel) { channel.SetDisplayName(DisplayPathFromInternal(in.ValueLine())); }},
+     [](SceneReader& in, CChannel& channel) { channel.SetDisplayName(DisplayPathFromInternal(in.ReadValueLine())); }},
     {"initValue", Pass<float, &CChannel::SetStoredValue>},
     {"staticValue", Store<&CChannel::staticValue>},
     {"min", Pass<float, &CChannel::SetMin>},
@@ -198,7 +198,7 @@ constexpr Keyword<CChannel> kCommonKeywords[] = {
          if (in.Read(value)) channel.track->SetFlag(kInterpStyleLocked, value > 0);
      }},
     {"uniqueInterp", [](SceneReader&, CChannel&) {}},
-};
+});
 
 // The largest offset moves by the same distance for each step of the dial, whatever the shape.
 void SetMorphDial(targetGeom& morph) {
@@ -224,7 +224,7 @@ struct ReadRotations {
 };
 
 void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadRotations& rotations) {
-    std::string name = in.ValueLine();
+    std::string name = in.ReadValueLine();
     if (name.empty()) name = "chanWithNoName";
 
     CChannel* channel = FindChannel(type, name, owner);
@@ -250,7 +250,7 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
         hasStaticValue |= word == "staticValue";
         if (word == "keys") {
             frames = ReadKeysBlock(in, *channel, isNew);
-        } else if (!ReadKeyword(in, word, *channel, kCommonKeywords) && !ReadChannelKindKeyword(in, word, *channel)) {
+        } else if (!kCommonKeywords.Read(in, word, *channel) && !ReadChannelKindKeyword(in, word, *channel)) {
             in.PassOver(word);
         }
     }

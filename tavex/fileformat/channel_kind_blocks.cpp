@@ -22,11 +22,11 @@ namespace {
 // ---- Zones ----
 
 void ReadOtherActor(SceneReader& in, CZoneChannel& channel) {
-    if (actor* found = LookupReadActor(in, in.ValueLine())) channel.otherActor = found;
+    if (actor* found = LookupReadActor(in, in.ReadValueLine())) channel.otherActor = found;
 }
 
 void ReadMatrixActor(SceneReader& in, CZoneChannel& channel) {
-    channel.matrixActor = LookupReadActor(in, in.ValueLine());
+    channel.matrixActor = LookupReadActor(in, in.ReadValueLine());
 }
 
 std::optional<Vector3> ReadNamedVertex(SceneReader& in) {
@@ -84,7 +84,7 @@ void CalculateWeights(SceneReader& in, CZoneChannel& channel) {
 
 // Old files have a number in front of the name.
 void ReadDeformer(SceneReader& in, deformerPropChan& channel) {
-    const std::string line = in.ValueLine();
+    const std::string line = in.ReadValueLine();
     actor* found = LookupReadActor(in, line);
     const size_t blank = line.find(' ');
     if (!found && blank != line.npos && line.find_first_not_of("+-0123456789") == blank)
@@ -95,11 +95,11 @@ void ReadDeformer(SceneReader& in, deformerPropChan& channel) {
 void ReadZone(SceneReader& in, deformerPropChan& channel) {
     int32_t mode = 0;
     if (!in.Read(mode)) return;
-    if (auto* zone = dynamic_cast<CZoneProp*>(LookupReadActor(in, in.ValueLine()))) channel.AddZone(zone, mode);
+    if (auto* zone = dynamic_cast<CZoneProp*>(LookupReadActor(in, in.ReadValueLine()))) channel.AddZone(zone, mode);
 }
 
 void ReadPointAtTarget(SceneReader& in, pointAtParm& channel) {
-    actor* target = LookupReadActor(in, in.ValueLine());
+    actor* target = LookupReadActor(in, in.ReadValueLine());
     if (!target) return;
     channel.SetTarget(target);
     target->AddDependent(channel.owner);
@@ -144,7 +144,7 @@ void ReadVertexCount(SceneReader& in, targetGeom& morph) {
 }
 
 GeomMesh* ReadObjOf(SceneReader& in) {
-    const std::string path = in.ValueLine();
+    const std::string path = in.ReadValueLine();
     const CFolderContext context;  // finds the program's folder
     return path.empty() ? nullptr : LoadObjThroughResourceCache(path, gProgramFolder.volume, gProgramFolder.directory);
 }
@@ -178,7 +178,7 @@ constexpr std::pair<std::string_view, ObjectTypeCode> kOperations[] = {
 // Names of figure, actor and channel stand on the next three lines. The channel may come later in the file.
 void ReadValueOp(SceneReader& in, CChannel& channel, ObjectTypeCode type) {
     in.RestOfLine();
-    std::string figureName = in.ValueLine(), actorName = in.ValueLine(), channelName = in.ValueLine();
+    std::string figureName = in.ReadValueLine(), actorName = in.ReadValueLine(), channelName = in.ReadValueLine();
     if (figureName == kNoFigure) figureName.clear();
     std::unique_ptr<CValueOp> operation(NewObject<CValueOp>(type, in.scene, in.scene->listener));
     operation->presetActor = LookupReadActor(in, actorName);
@@ -197,7 +197,7 @@ void ReadOperationFactor(SceneReader& in, CChannel& channel) {
     if (last.typeCode == kValueOpDeltaAdd) last.delta = factor;
 }
 
-constexpr Keyword<CChannel> kKeywords[] = {
+constexpr auto kKeywords = KeywordTable<CChannel>({
     {"otherActor", Only<CZoneChannel, ReadOtherActor>},
     {"matrixActor", Only<CZoneChannel, ReadMatrixActor>},
     {"center", Only<CZoneChannel, Store<&CZoneChannel::center>>},
@@ -234,7 +234,7 @@ constexpr Keyword<CChannel> kKeywords[] = {
     {"destObjFile", Only<targetGeom, ReadTargetShape<ReadObjOf>>},
 
     {"deltaAddDelta", ReadOperationFactor},
-};
+});
 
 }  // namespace
 
@@ -244,7 +244,7 @@ bool ReadChannelKindKeyword(SceneReader& in, std::string_view word, CChannel& ch
         ReadValueOp(in, channel, type);
         return true;
     }
-    return ReadKeyword(in, word, channel, kKeywords);
+    return kKeywords.Read(in, word, channel);
 }
 
 // ---- Writing ----

@@ -57,7 +57,7 @@ void UseCamera(CUniverse& scene, camera& view) {
 }
 
 camera* ReadCameraName(SceneReader& in) {
-    return static_cast<camera*>(LookupReadActor(in, "camera", in.ValueLine()));
+    return static_cast<camera*>(LookupReadActor(in, "camera", in.ReadValueLine()));
 }
 
 template <ObjectRef<camera> CUniverse::*role>
@@ -120,15 +120,15 @@ void ReadColour(SceneReader& in, DocBlock&) {
     *colour = {component(parts.x), component(parts.y), component(parts.z)};
 }
 
-constexpr Keyword<DocBlock> kKeywords[] = {
-    {"addActor", [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, in.ValueLine())); }},
+constexpr auto kKeywords = KeywordTable<DocBlock>({
+    {"addActor", [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, in.ReadValueLine())); }},
     {"addCamera",
-     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "camera", in.ValueLine())); }},
+     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "camera", in.ReadValueLine())); }},
     {"addLight",
-     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "light", in.ValueLine())); }},
+     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "light", in.ReadValueLine())); }},
     {"rootActor",
      [](SceneReader& in, DocBlock& block) {
-         actor* root = LookupReadActor(in, in.ValueLine());
+         actor* root = LookupReadActor(in, in.ReadValueLine());
          if (!root) return;
          block.scene.rootActor = root;
          root->UpdateTransforms();
@@ -139,7 +139,7 @@ constexpr Keyword<DocBlock> kKeywords[] = {
      }},
     {"pickActor",
      [](SceneReader& in, DocBlock& block) {
-         actor* picked = LookupReadActor(in, in.ValueLine());
+         actor* picked = LookupReadActor(in, in.ReadValueLine());
          if (!picked || picked->HasFlag(kActorHidden)) return;
          block.scene.SelectActor(picked, true);
          if (picked->IsKindOf(kCameraType)) UseCamera(block.scene, static_cast<camera&>(*picked));
@@ -205,8 +205,8 @@ constexpr Keyword<DocBlock> kKeywords[] = {
     {"bgColor", ReadColour<&gBackgroundColor>},
     {"fgColor", ReadColour<&gForegroundColor>},
     {"shadowColor", ReadColour<&gShadowColor>},
-    {"backgroundFile", [](SceneReader& in, DocBlock& block) { block.scene.backgroundFile = in.ValueLine(); }},
-};
+    {"backgroundFile", [](SceneReader& in, DocBlock& block) { block.scene.backgroundFile = in.ReadValueLine(); }},
+});
 
 // ---- Writing ----
 

@@ -25,38 +25,38 @@ void StoreInBase(SceneReader& in, figure& object) {
 }
 
 void ReadName(SceneReader& in, figure& object) {
-    std::string name = in.ValueLine();
+    std::string name = in.ReadValueLine();
     if (SceneIO(kMergeIO)) return;
     if (name == "Figure 1") name = DisplayText(1030, 1) + " 1";
     object.SetName(name);
 }
 
 void ReadRoot(SceneReader& in, figure& object) {
-    actor* root = LookupReadActor(in, in.ValueLine());
+    actor* root = LookupReadActor(in, in.ReadValueLine());
     if (!root) return;
     PlaceInCurrentFigure(in, *root);
     object.root = root;
 }
 
 void ReadChild(SceneReader& in, figure&) {
-    actor* child = LookupReadActor(in, in.ValueLine());
-    actor* parent = LookupReadActor(in, in.ValueLine());
+    actor* child = LookupReadActor(in, in.ReadValueLine());
+    actor* parent = LookupReadActor(in, in.ReadValueLine());
     if (!child || !parent) return;
     if (child->parent != parent) child->SetParent(parent);
     PlaceInCurrentFigure(in, *child);
 }
 
 void ReadWeld(SceneReader& in, figure&) {
-    actor* first = LookupReadActor(in, in.ValueLine());
-    actor* second = LookupReadActor(in, in.ValueLine());
+    actor* first = LookupReadActor(in, in.ReadValueLine());
+    actor* second = LookupReadActor(in, in.ReadValueLine());
     if (first && second) first->WeldTo(second);
 }
 
 void ReadLink(SceneReader& in, figure&) {
     CChannel* channels[2] = {};
     for (CChannel*& channel : channels) {
-        actor* owner = LookupReadActor(in, in.ValueLine());
-        const std::string name = in.ValueLine();
+        actor* owner = LookupReadActor(in, in.ReadValueLine());
+        const std::string name = in.ReadValueLine();
         channel = owner ? owner->FindChannelByName(name) : nullptr;
     }
     if (!channels[0] || !channels[1] || channels[0] == channels[1]) return;
@@ -70,7 +70,7 @@ struct ChainBlock {
 };
 
 void ReadChainLink(SceneReader& in, ChainBlock& block) {
-    actor* part = LookupReadActor(in, in.ValueLine());
+    actor* part = LookupReadActor(in, in.ReadValueLine());
     if (!part) return;
     const int index = block.owner.FindOrAddLink(&block.chain, part);
     part->linkOfChain = &block.chain;
@@ -79,7 +79,7 @@ void ReadChainLink(SceneReader& in, ChainBlock& block) {
 
 // Each part of the chain follows those behind it, and all of them the goal.
 void ReadGoal(SceneReader& in, ChainBlock& block) {
-    actor* goal = LookupReadActor(in, in.ValueLine());
+    actor* goal = LookupReadActor(in, in.ReadValueLine());
     if (!goal) return;
     inkyChain& chain = block.chain;
     chain.SetGoal(goal);
@@ -93,11 +93,11 @@ void ReadGoal(SceneReader& in, ChainBlock& block) {
     }
 }
 
-constexpr Keyword<ChainBlock> kChainKeywords[] = {
+constexpr auto kChainKeywords = KeywordTable<ChainBlock>({
     {"off", [](SceneReader&, ChainBlock& block) { block.chain.SetOn(false); }},
     {"on", [](SceneReader&, ChainBlock& block) { block.chain.SetOn(true); }},
-    {"name",
-     [](SceneReader& in, ChainBlock& block) { block.chain.SetDisplayName(DisplayPathFromInternal(in.ValueLine())); }},
+    {"name", [](SceneReader& in,
+                ChainBlock& block) { block.chain.SetDisplayName(DisplayPathFromInternal(in.ReadValueLine())); }},
     {"addLink", ReadChainLink},
     {"goal", ReadGoal},
     {"linkWeight",
@@ -107,10 +107,10 @@ constexpr Keyword<ChainBlock> kChainKeywords[] = {
          if (in.Read(index, weight) && index >= 0 && index < block.chain.LinkCount())
              block.chain.SetLinkWeight(index, weight);
      }},
-};
+});
 
 void ReadInkyChainBlock(SceneReader& in, figure& object) {
-    std::string name = in.ValueLine();
+    std::string name = in.ReadValueLine();
     if (name.empty()) name = "inkyWithNoName";
     inkyChain* chain = object.FindInkyChain(name);
     if (!chain) {
@@ -122,7 +122,7 @@ void ReadInkyChainBlock(SceneReader& in, figure& object) {
     ReadBlock(in, block, kChainKeywords);
 }
 
-constexpr Keyword<figure> kFigureKeywords[] = {
+constexpr auto kFigureKeywords = KeywordTable<figure>({
     {"off", [](SceneReader&, figure& object) { object.SetDisplayOn(false); }},
     {"on", [](SceneReader&, figure& object) { object.SetDisplayOn(true); }},
     {"displayOn", Pass<bool, &figure::SetDisplayOn>},
@@ -135,7 +135,7 @@ constexpr Keyword<figure> kFigureKeywords[] = {
     {"inkyChain", ReadInkyChainBlock},
     {"defaultPick",
      [](SceneReader& in, figure& object) {
-         if (actor* part = LookupReadActor(in, "actor", in.ValueLine())) object.defaultPick = part;
+         if (actor* part = LookupReadActor(in, "actor", in.ReadValueLine())) object.defaultPick = part;
      }},
     {"allowsBending", ReadFlag<kAllowsBending>},
     {"conforming", ReadFlag<kFigureConforming>},
@@ -170,7 +170,7 @@ constexpr Keyword<figure> kFigureKeywords[] = {
      }},
     {"leftHandType", Ignore<1>},
     {"rightHandType", Ignore<1>},
-};
+});
 
 void MeasureBounds(figure& object) {
     constexpr float kSizeFactor = 1 / 1.85f;

@@ -66,7 +66,7 @@ void ReadInterpolation(SceneReader&, KeysBlock& block) {
     if (!SceneIO(kNewChannelsIO)) block.channel.track->SetKeyFlags(block.Current(), flag);
 }
 
-constexpr Keyword<KeysBlock> kKeywords[] = {
+constexpr auto kKeywords = KeywordTable<KeysBlock>({
     {"k", ReadKey},
     {"sl",
      [](SceneReader& in, KeysBlock& block) {
@@ -89,7 +89,7 @@ constexpr Keyword<KeysBlock> kKeywords[] = {
          bool on = false;
          if (in.Read(on) && !SceneIO(kNewChannelsIO)) block.channel.track->SetStatic(on);
      }},
-};
+});
 
 }  // namespace
 

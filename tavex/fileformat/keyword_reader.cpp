@@ -42,10 +42,9 @@ std::string ResolveStringRes(std::string_view value) {
         if (error != std::errc()) return std::string(value);
         at = next;
     }
-    const bool isTwin = numbers[0] == 1029 || numbers[0] == 1032 || numbers[0] == 1052;
-    const auto list = int16_t(numbers[0] + (isTwin ? 1000 : 0)), item = int16_t(numbers[1]);
-    if (GetResource('STR#', list)) return GetIndexedString(list, item);
-    const std::string& builtIn = DisplayText(list, item);
+    const auto list = int16_t(numbers[0]), item = int16_t(numbers[1]);
+    if (GetResource('STR#', ResourceOfList(list))) return GetListString(list, item);
+    const std::string& builtIn = DisplayText(ResourceOfList(list), item);
     return builtIn.empty() ? std::string(value) : builtIn;
 }
 
@@ -53,7 +52,7 @@ std::string ResolveStringRes(std::string_view value) {
 
 // ---- Files ----
 
-bool SceneReader::OpenFile(std::string_view path) {
+bool SceneReader::OpenSceneFile(std::string_view path) {
     const std::string fullPath = ProgramFilePath(path);
     std::optional<std::string> text = host::ReadWholeFile(fullPath);
     const bool opened = text.has_value();
@@ -75,7 +74,7 @@ void SceneReader::OpenText(std::string text, std::string name) {
 }
 
 void SceneReader::Include() {
-    const std::string path = DisplayPathFromInternal(ValueLine());
+    const std::string path = DisplayPathFromInternal(ReadValueLine());
     const std::string fullPath = ProgramFilePath(path);
     const auto isOpen = [&](const Source& source) { return StrEqualNoCase(source.name, fullPath); };
     if (std::ranges::any_of(sources, isOpen)) return Warn(fullPath + " includes itself.");
@@ -83,7 +82,7 @@ void SceneReader::Include() {
         return Warn("Too many files include each other. " + fullPath + " is left out.");
 
     ResourceFileRef before = gCurrentResFile;
-    if (!OpenFile(path)) {
+    if (!OpenSceneFile(path)) {
         gCurrentResFile = std::move(before);
         return;
     }
@@ -134,7 +133,7 @@ std::string_view SceneReader::RestOfLine(bool joinsLines) {
     return host::Trimmed(line);
 }
 
-std::string SceneReader::ValueLine() {
+std::string SceneReader::ReadValueLine() {
     std::string_view value = RestOfLine();
     if (value == "\"") return {};
     if (value.size() >= 2 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);

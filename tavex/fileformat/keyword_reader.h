@@ -14,6 +14,7 @@
 #include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "tavex/base/math_types.h"
@@ -30,7 +31,7 @@ class SceneReader {
     SceneReader(const SceneReader&) = delete;
 
     // A path as scenes name files. False after a message.
-    bool OpenFile(std::string_view path);
+    bool OpenSceneFile(std::string_view path);
     void OpenText(std::string text, std::string name);
 
     // ---- Behind a keyword. Line breaks are white space like any other.
@@ -38,7 +39,7 @@ class SceneReader {
     std::string_view Word();                              // empty at the end of the file
     std::string_view RestOfLine(bool joinsLines = true);  // without white space at its ends; valid until the next call
     // The same without quotes. A reference to the program's string lists gives their text.
-    std::string ValueLine();
+    std::string ReadValueLine();
 
     // Numbers, or what consists of them. Unless all of them are there nothing changes, and they stay unread.
     template <typename Value>
@@ -147,27 +148,44 @@ bool SceneReader::Read(Value& value) {
 // ---- Tables of keywords ----
 
 template <typename Object>
-struct Keyword {
-    std::string_view word;
-    void (*read)(SceneReader& in, Object& object);
+using KeywordCallback = void (*)(SceneReader& in, Object& object);
+
+template <typename Object>
+struct KeywordEntry {
+    std::string_view keyword;
+    KeywordCallback<Object> read;
+};
+
+// What may stand in one kind of block.
+template <typename Object, size_t count>
+struct CKeywordTable {
+    std::array<KeywordEntry<Object>, count> entries;
+
+    const KeywordEntry<Object>* FindKeyword(std::string_view word) const {
+        const auto found = std::ranges::find(entries, word, &KeywordEntry<Object>::keyword);
+        return found == entries.end() ? nullptr : &*found;
+    }
+    // False when the word is not of this table; what follows it is unread then.
+    bool Read(SceneReader& in, std::string_view word, Object& object) const {
+        const KeywordEntry<Object>* entry = FindKeyword(word);
+        if (entry) entry->read(in, object);
+        return entry;
+    }
 };
 
 template <typename Object, size_t count>
-bool ReadKeyword(SceneReader& in, std::string_view word, std::type_identity_t<Object>& object,
-                 const Keyword<Object> (&table)[count]) {
-    for (const Keyword<Object>& keyword : table) {
-        if (keyword.word != word) continue;
-        keyword.read(in, object);
-        return true;
-    }
-    return false;
+consteval CKeywordTable<Object, count> KeywordTable(KeywordEntry<Object> (&&entries)[count]) {
+    return {std::to_array(std::move(entries))};
 }
 
-// A source that keeps its table to itself gives a function like the one above.
-template <typename Object>
-bool ReadKeyword(SceneReader& in, std::string_view word, std::type_identity_t<Object>& object,
-                 bool (*read)(SceneReader& in, std::string_view word, Object& object)) {
-    return read(in, word, object);
+// A source that keeps its table to itself gives a function in its place.
+template <typename Object, typename Table>
+bool ReadKeyword(SceneReader& in, std::string_view word, Object& object, const Table& table) {
+    if constexpr (std::is_invocable_v<Table, SceneReader&, std::string_view, Object&>) {
+        return table(in, word, object);
+    } else {
+        return table.Read(in, word, object);
+    }
 }
 
 // Reads a block with the keywords of one or more tables. The object may be of a class derived from that of a table.

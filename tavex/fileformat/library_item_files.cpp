@@ -188,15 +188,15 @@ actor* HandOf(const figure& object, bool left) {
     return object.actors.Find([&](const actor* part) { return part->HasBaseName(left ? "lHand" : "rHand"); });
 }
 
-void WriteSubtree(actor& part, SceneWriter& out) {
+void WriteActorSubtree(actor& part, SceneWriter& out) {
     if (part.IsKindOf(kCameraType)) return;
     if (!part.HasFlag(kActorNeverWritten)) part.Write(out);
-    for (actor* child : part.children) WriteSubtree(*child, out);
+    for (actor* child : part.children) WriteActorSubtree(*child, out);
 }
 
-void KeySubtree(actor& part) {
+void KeyActorSubtree(actor& part) {
     part.KeyChannelsAtCurrentFrame(false);
-    for (actor* child : part.children) KeySubtree(*child);
+    for (actor* child : part.children) KeyActorSubtree(*child);
 }
 
 }  // namespace
@@ -208,14 +208,14 @@ bool figure::WriteHandFile(const char* name, const char* subFolder, bool left) {
     SceneWriter out;
     BeginSceneText(out);
     WriteClearKeys(out);
-    WriteSubtree(*hand, out);
+    WriteActorSubtree(*hand, out);
     return SaveLibraryItem(out, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")));
 }
 
 bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
     actor* hand = HandOf(*this, left);
     if (!hand) return false;
-    KeySubtree(*hand);
+    KeyActorSubtree(*hand);
     ApplyFile(*this, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")),
               kPoseNow | (left ? uint32_t(kOtherHandIO) : 0), true);
     return true;

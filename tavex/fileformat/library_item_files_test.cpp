@@ -167,4 +167,53 @@ TEST_F(LibraryItems, CamerasReturnToTheirPlaces) {
     EXPECT_EQ(small.scene.actors.GetCount(), 2);
 }
 
+TEST_F(LibraryItems, AreTheSameFilesWhenTheyAreSavedAgain) {
+    CUniverse& scene = small.scene;
+    figure& body = *small.body;
+    actor* head = small.Part("head");
+    GeomMeshPtr shape(CopyGeomMesh(head->geometry));
+    shape->verts[3].x += 1;
+    ASSERT_TRUE(head->AddMorphTarget(shape.get(), "Smile"));
+    scene.BuildDefaultLights();
+    auto* view = NewObject<camera>(kCameraType, &scene);
+    view->Init(2, 2);
+    view->SetInternalName("MAIN_CAMERA");
+    view->CreateTransformChannels();
+    scene.AddActor(view, true);
+    scene.currentCamera = view;
+
+    std::vector<CChannel*> dials = {Turn("lHand", 1), head->FindChannelByName("Smile"),
+                                    view->FindChannelById(kTranslateXId),
+                                    scene.lights.GetFirst()->FindChannelById(kKdRedId)};
+    for (size_t i = 0; i < dials.size(); ++i)
+        for (const int frame : {0, 7, 20}) dials[i]->SetValueAtFrame(float(frame) / 30 + float(i) / 7, frame);
+
+    const struct {
+        const char* file;
+        std::function<bool(const char*)> write, read;
+    } kinds[] = {
+        {"pose.tv2", [&](auto name) { return body.WritePoseFile(name, nullptr); },
+         [&](auto name) { return body.ReadPoseFile(name, nullptr); }},
+        {"motion.tv2", [&](auto name) { return body.WritePoseFile(name, nullptr, {.allFrames = true}); },
+         [&](auto name) { return body.ReadPoseFile(name, nullptr); }},
+        {"hand.hd2", [&](auto name) { return body.WriteHandFile(name, nullptr, true); },
+         [&](auto name) { return body.ReadHandFile(name, nullptr, true); }},
+        {"face.fc2", [&](auto name) { return body.WriteFaceFile(name, nullptr, head, false); },
+         [&](auto name) { return body.ReadFaceFile(name, nullptr); }},
+        {"view.cm2", [&](auto name) { return WriteCameraFile(scene, name); },
+         [&](auto name) { return ReadCameraFile(scene, name); }},
+        {"evening.lt2", [&](auto name) { return WriteLightFile(scene, name); },
+         [&](auto name) { return ReadLightFile(scene, name); }},
+    };
+    for (const auto& kind : kinds) {
+        ASSERT_TRUE(kind.write(kind.file)) << kind.file;
+        const std::string text = folder.Read(kind.file);
+        EXPECT_FALSE(text.empty()) << kind.file;
+        for (CChannel* dial : dials) dial->SetValue(0.9f);
+        ASSERT_TRUE(kind.read(kind.file)) << kind.file;
+        ASSERT_TRUE(kind.write(kind.file)) << kind.file;
+        EXPECT_EQ(FirstDifference(text, folder.Read(kind.file)), "") << kind.file;
+    }
+}
+
 }  // namespace

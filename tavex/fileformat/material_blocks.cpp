@@ -46,8 +46,8 @@ std::string LocateImage(SceneReader& in, std::string_view path) {
 }
 
 // The place of the map in the registry; 1 for none. One that is missing on this machine stays in the scene.
-int ReadMap(SceneReader& in, bool isBump, bool warns = true) {
-    std::string path = DisplayNameFromInternal(in.ValueLine());
+int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
+    std::string path = DisplayNameFromInternal(in.ReadValueLine());
     if (path == kNoMap || path.empty()) return 1;
     int32_t volume = 0, folder = 0;
     in.Read(volume, folder);  // of the machine that wrote the file
@@ -68,7 +68,7 @@ int ReadMap(SceneReader& in, bool isBump, bool warns = true) {
     return place;
 }
 
-void WriteMap(SceneWriter& out, std::string_view keyword, const ImageMapRecord* map) {
+void WriteMapLine(SceneWriter& out, std::string_view keyword, const ImageMapRecord* map) {
     if (!map || map->path.empty()) {
         out("\t\t", keyword, " ", kNoMap, "\n");
         return;
@@ -88,10 +88,10 @@ void ReadFlag(SceneReader& in, MaterialRecord& material) {
 
 template <int32_t MaterialRecord::*index, bool isBump = false>
 void ReadMapOf(SceneReader& in, MaterialRecord& material) {
-    material.*index = ReadMap(in, isBump);
+    material.*index = ReadMapLine(in, isBump);
 }
 
-constexpr Keyword<MaterialRecord> kMaterialKeywords[] = {
+constexpr auto kMaterialKeywords = KeywordTable<MaterialRecord>({
     {"KaColor", Store<&MaterialRecord::KaColor>},
     {"KdColor", Store<&MaterialRecord::KdColor>},
     {"KsColor", Store<&MaterialRecord::KsColor>},
@@ -112,7 +112,7 @@ constexpr Keyword<MaterialRecord> kMaterialKeywords[] = {
     {"bumpMap", ReadMapOf<&MaterialRecord::bumpIndex, true>},
     {"textureIndex", Store<&MaterialRecord::textureIndex>},
     {"bumpIndex", Store<&MaterialRecord::bumpIndex>},
-};
+});
 
 // Either of the two records of a name, made when the owner has none.
 template <typename Owner>
@@ -138,10 +138,10 @@ void WriteMaterial(SceneWriter& out, std::string_view keyword, const MaterialRec
     out("\t\tksIgnoreTexture ", (material.flags & kKsIgnoreTexture) != 0, " \n");
     out("\t\treflectThruLights ", (material.flags & kReflectThruLights) != 0, " \n");
     out("\t\treflectThruKd ", (material.flags & kReflectThruKd) != 0, " \n");
-    WriteMap(out, "textureMap", gImageMaps.TextureMapAt(material.textureIndex));
-    WriteMap(out, "bumpMap", gImageMaps.BumpMapAt(material.bumpIndex));
-    WriteMap(out, "reflectionMap", gImageMaps.TextureMapAt(material.reflectionIndex));
-    WriteMap(out, "transparencyMap", gImageMaps.TextureMapAt(material.transparencyIndex));
+    WriteMapLine(out, "textureMap", gImageMaps.TextureMapAt(material.textureIndex));
+    WriteMapLine(out, "bumpMap", gImageMaps.BumpMapAt(material.bumpIndex));
+    WriteMapLine(out, "reflectionMap", gImageMaps.TextureMapAt(material.reflectionIndex));
+    WriteMapLine(out, "transparencyMap", gImageMaps.TextureMapAt(material.transparencyIndex));
     out("\t\tReflectionColor ", material.ReflectionColor, " \n");
     out("\t\treflectionStrength ", material.reflectionStrength, " \n\t\t}\n");
 }
@@ -149,13 +149,13 @@ void WriteMaterial(SceneWriter& out, std::string_view keyword, const MaterialRec
 }  // namespace
 
 void ReadMaterialBlock(SceneReader& in, actor& owner, bool preset) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     if (MaterialRecord* material = FindOrAddMaterial(owner, name.empty() ? "Preview" : name, preset))
         ReadBlock(in, *material, kMaterialKeywords);
 }
 
 void ReadMaterialBlock(SceneReader& in, figure& owner, bool preset) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     MaterialRecord* material = FindOrAddMaterial(owner, name.empty() ? "Preview" : name, preset);
     if (!material) return in.SkipBlock();
     ReadBlock(in, *material, kMaterialKeywords);
@@ -175,10 +175,10 @@ void WriteMaterials(SceneWriter& out, const MaterialRecord* materials, const Mat
 }
 
 void ReadTextureInfoBlock(SceneReader& in) {
-    constexpr Keyword<SceneReader> kKeywords[] = {
-        {"textureMap", [](SceneReader& in, SceneReader&) { ReadMap(in, false, false); }},
-        {"bumpMap", [](SceneReader& in, SceneReader&) { ReadMap(in, true, false); }},
-    };
+    constexpr auto kKeywords = KeywordTable<SceneReader>({
+        {"textureMap", [](SceneReader& in, SceneReader&) { ReadMapLine(in, false, false); }},
+        {"bumpMap", [](SceneReader& in, SceneReader&) { ReadMapLine(in, true, false); }},
+    });
     ReadBlock(in, in, kKeywords);
 }
 
@@ -199,7 +199,7 @@ void ReadRotation(SceneReader& in, Matrix4& matrix) {
     MultiplyBy(matrix, rotation);
 }
 
-constexpr Keyword<Matrix4> kMatrixKeywords[] = {
+constexpr auto kMatrixKeywords = KeywordTable<Matrix4>({
     {"scale",
      [](SceneReader& in, Matrix4& matrix) {
          Vector3 factors;
@@ -226,7 +226,7 @@ constexpr Keyword<Matrix4> kMatrixKeywords[] = {
          in.Read(ignored);
          matrix = {};
      }},
-};
+});
 
 template <float Vector3::*coordinate, char operation>
 void ChangeCoordinate(SceneReader& in, Vector3& vertex) {
@@ -252,32 +252,38 @@ void ReadBuiltInVertex(SceneReader& in, Vector3& vertex) {
 void ReadFileVertex(SceneReader& in, Vector3& vertex) {
     int32_t volume = 0, folder = 0, corner = 0;
     in.Read(volume, folder);
-    const std::string path = ProgramFilePath(in.ValueLine());
+    const std::string path = ProgramFilePath(in.ReadValueLine());
     if (!in.Read(corner)) return;
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     if (gGeometryCache.LoadGeomFile(0, 0, path, false))
         TakeMeshVertex(vertex, gGeometryCache.Find(name, 0, 0, false, false, path), corner);
 }
 
-constexpr Keyword<Vector3> kVertexKeywords[] = {
-    {"x", ChangeCoordinate<&Vector3::x, '='>},     {"y", ChangeCoordinate<&Vector3::y, '='>},
-    {"z", ChangeCoordinate<&Vector3::z, '='>},     {"xyz", [](SceneReader& in, Vector3& vertex) { in.Read(vertex); }},
-    {"geomHandlerVert", ReadBuiltInVertex},        {"geomVertFromFile", ReadFileVertex},
-    {"xAdd", ChangeCoordinate<&Vector3::x, '+'>},  {"yAdd", ChangeCoordinate<&Vector3::y, '+'>},
-    {"zAdd", ChangeCoordinate<&Vector3::z, '+'>},  {"xMult", ChangeCoordinate<&Vector3::x, '*'>},
-    {"yMult", ChangeCoordinate<&Vector3::y, '*'>}, {"zMult", ChangeCoordinate<&Vector3::z, '*'>},
-};
+constexpr auto kVertexKeywords = KeywordTable<Vector3>({
+    {"x", ChangeCoordinate<&Vector3::x, '='>},
+    {"y", ChangeCoordinate<&Vector3::y, '='>},
+    {"z", ChangeCoordinate<&Vector3::z, '='>},
+    {"xyz", [](SceneReader& in, Vector3& vertex) { in.Read(vertex); }},
+    {"geomHandlerVert", ReadBuiltInVertex},
+    {"geomVertFromFile", ReadFileVertex},
+    {"xAdd", ChangeCoordinate<&Vector3::x, '+'>},
+    {"yAdd", ChangeCoordinate<&Vector3::y, '+'>},
+    {"zAdd", ChangeCoordinate<&Vector3::z, '+'>},
+    {"xMult", ChangeCoordinate<&Vector3::x, '*'>},
+    {"yMult", ChangeCoordinate<&Vector3::y, '*'>},
+    {"zMult", ChangeCoordinate<&Vector3::z, '*'>},
+});
 
 }  // namespace
 
 void ReadMatrixBlock(SceneReader& in) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     Matrix4& matrix = in.matrices[name.empty() ? "matrixWithNoName" : name];
     matrix = {};
     ReadBlock(in, matrix, kMatrixKeywords);
 }
 
 void ReadVertexBlock(SceneReader& in) {
-    const std::string name = in.ValueLine();
+    const std::string name = in.ReadValueLine();
     ReadBlock(in, in.vertices[name.empty() ? "vertexWithNoName" : name], kVertexKeywords);
 }

@@ -154,5 +154,5 @@ bool WritePreferences(const PreferencesRecord& record) {
             out(gDrawOffscreen, " \n");
         }
     }
-    return ReplaceTextFile(path, out.Text());
+    return !gSceneWriteError && ReplaceTextFile(path, out.Text());
 }

@@ -73,8 +73,11 @@ TEST_F(Preferences, AreMadeKeptAndMended) {
 
     record.useVelmUI = false;
     ASSERT_TRUE(WritePreferences(record));
+    const std::string text = FileText();
     PreferencesRecord again;
     ReadPreferences(again);
+    ASSERT_TRUE(WritePreferences(again));
+    EXPECT_EQ(FileText(), text);
     EXPECT_FALSE(again.useVelmUI);
     EXPECT_EQ(again.animPaletteSize.h, 100);
 }

@@ -26,7 +26,7 @@ void ReadFrameCount(SceneReader& in, CAnimController& controller) {
 // Named as images are; the numbers of volume and folder belong to the machine that wrote the file. A file that is
 // missing here stays in the scene.
 std::string ReadMediaFile(SceneReader& in, int16_t message) {
-    const std::string named = in.ValueLine();
+    const std::string named = in.ReadValueLine();
     int32_t volume = 0, folder = 0;
     in.Read(volume, folder);
     if (named.empty()) return {};
@@ -55,8 +55,8 @@ void PassFrame(SceneReader& in, CAnimController& controller) {
     if (in.ReadWithin(frame, -1, kLongestAnimation)) (controller.*setter)(std::max(frame, 0));
 }
 
-constexpr Keyword<CAnimController> kFrameCountKeyword[] = {{"numFrames", ReadFrameCount}};
-constexpr Keyword<CAnimController> kMovieKeywords[] = {
+constexpr auto kFrameCountKeyword = KeywordTable<CAnimController>({{"numFrames", ReadFrameCount}});
+constexpr auto kMovieKeywords = KeywordTable<CAnimController>({
     {"endFrame", Ignore<1>},
     {"loopStart", PassFrame<&CAnimController::SetLoopStart>},
     {"loopEnd", PassFrame<&CAnimController::SetLoopEnd>},
@@ -75,7 +75,8 @@ constexpr Keyword<CAnimController> kMovieKeywords[] = {
     {"renderStyle", StoreMovie<&MovieSettings::renderStyle>},
     {"outputType", StoreMovie<&MovieSettings::outputType>},
     {"res", StoreMovieWithin<&MovieSettings::resolution, 0, 1>},
-    {"movieName", [](SceneReader& in, CAnimController& controller) { controller.movie.movieName = in.ValueLine(); }},
+    {"movieName",
+     [](SceneReader& in, CAnimController& controller) { controller.movie.movieName = in.ReadValueLine(); }},
     {"movieFile",
      [](SceneReader& in, CAnimController& controller) {
          controller.backgroundMovie.file = ReadMediaFile(in, kMissingMovieMessage);
@@ -89,12 +90,12 @@ constexpr Keyword<CAnimController> kMovieKeywords[] = {
          for (int32_t* frame : {&controller.sound.startFrame, &controller.sound.endFrame})
              in.ReadWithin(*frame, -kLongestAnimation, kLongestAnimation);
      }},
-};
+});
 
 // Of an imported scene only the length counts.
 bool ReadMovieKeyword(SceneReader& in, std::string_view word, CAnimController& controller) {
-    if (ReadKeyword(in, word, controller, kFrameCountKeyword)) return true;
-    if (!gImportingScene) return ReadKeyword(in, word, controller, kMovieKeywords);
+    if (kFrameCountKeyword.Read(in, word, controller)) return true;
+    if (!gImportingScene) return kMovieKeywords.Read(in, word, controller);
     in.RestOfLine();
     return true;
 }
@@ -131,7 +132,7 @@ void WriteMovieInfo(const CAnimController& controller, SceneWriter& out) {
 
 namespace {
 
-constexpr Keyword<StrokeParms> kStrokeKeywords[] = {
+constexpr auto kStrokeKeywords = KeywordTable<StrokeParms>({
     {"lineLength", StoreWithin<&StrokeParms::lineLength, 0, 1000>},
     {"density", Store<&StrokeParms::density>},
     {"minRadius", StoreWithin<&StrokeParms::minRadius, 0, 100>},
@@ -148,14 +149,14 @@ constexpr Keyword<StrokeParms> kStrokeKeywords[] = {
     {"britenessLoSegCutOff", Store<&StrokeParms::britenessLoSegCutOff>},
     {"coloredLines", Store<&StrokeParms::coloredLines>},
     {"brushStyle", Store<&StrokeParms::brushStyle>},
-};
+});
 
 template <StrokeParms IllustrationParms::*strokes>
-void ReadStrokes(SceneReader& in, IllustrationParms& parms) {
+void ReadStrokeParmsBlock(SceneReader& in, IllustrationParms& parms) {
     ReadBlock(in, parms.*strokes, kStrokeKeywords);
 }
 
-constexpr Keyword<IllustrationParms> kIllustrationKeywords[] = {
+constexpr auto kIllustrationKeywords = KeywordTable<IllustrationParms>({
     {"combineGradient", Store<&IllustrationParms::combineGradient>},
     {"thresholdGradient", Store<&IllustrationParms::thresholdGradient>},
     {"combineColor", Store<&IllustrationParms::combineColor>},
@@ -174,10 +175,10 @@ constexpr Keyword<IllustrationParms> kIllustrationKeywords[] = {
          bool on = false;
          if (in.Read(on)) parms.background.coloredLines = parms.foreground.coloredLines = parms.edge.coloredLines = on;
      }},
-    {"fgStrokeParms", ReadStrokes<&IllustrationParms::foreground>},
-    {"bgStrokeParms", ReadStrokes<&IllustrationParms::background>},
-    {"edgeStrokeParms", ReadStrokes<&IllustrationParms::edge>},
-};
+    {"fgStrokeParms", ReadStrokeParmsBlock<&IllustrationParms::foreground>},
+    {"bgStrokeParms", ReadStrokeParmsBlock<&IllustrationParms::background>},
+    {"edgeStrokeParms", ReadStrokeParmsBlock<&IllustrationParms::edge>},
+});
 
 void WriteStrokes(SceneWriter& out, std::string_view keyword, const StrokeParms& strokes) {
     out("\t", keyword, "\n\t\t{\n\t\tlineLength ", strokes.lineLength, "\n");
@@ -223,7 +224,7 @@ void WriteIllustrationParms(const IllustrationParms& parms, SceneWriter& out) {
 
 namespace {
 
-constexpr Keyword<CSceneRenderer> kRenderKeywords[] = {
+constexpr auto kRenderKeywords = KeywordTable<CSceneRenderer>({
     {"Kd", Store<&CSceneRenderer::Kd>},
     {"Ks", Store<&CSceneRenderer::Ks>},
     {"Ns", Store<&CSceneRenderer::Ns>},
@@ -244,7 +245,7 @@ constexpr Keyword<CSceneRenderer> kRenderKeywords[] = {
     {"newWinWidth", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinWidth, 1, kLargestImageSide); }},
     {"newWinHeight", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinHeight, 1, kLargestImageSide); }},
     {"newWinDPI", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinDPI, 1, 100'000); }},
-};
+});
 
 }  // namespace
 

@@ -29,13 +29,13 @@ constexpr int16_t kDefaultSceneItem = 44;
 // ---- What changes how the rest is read ----
 
 void ReadVersionBlock(SceneReader& in) {
-    constexpr Keyword<SceneReader> kKeywords[] = {
+    constexpr auto kKeywords = KeywordTable<SceneReader>({
         {"number",
          [](SceneReader& in, SceneReader&) {
              if (in.Read(gSceneFileVersion) && gSceneFileVersion > kFileVersion)
                  in.Warn(MessageText(kNewerFileMessage));
          }},
-    };
+    });
     ReadBlock(in, in, kKeywords);
 }
 
@@ -43,28 +43,22 @@ void ReadVersionBlock(SceneReader& in) {
 std::string PathOfToday(const std::string& path) {
     gResNameRemapped = false;
     if (gSceneFileVersion >= 3) return path;
-    constexpr int16_t kNewPaths = 2052, kFallback = 9;
-    const auto itemOf = [](const std::string& wanted) {
-        for (int16_t item = 1;; ++item) {
-            const std::string text = GetIndexedString(kScenePathTexts, item);
-            if (text.empty()) return int16_t(0);
-            if (text == wanted) return item;
-        }
-    };
+    constexpr int16_t kOldPaths = 1032, kNewPaths = 1052, kFallback = 9;
+    ListedTexts lists;
     std::string wanted = MacPathToWindows(path);
-    int16_t item = itemOf(wanted);
-    if (!item) {
+    int item = lists.FindListString(wanted, kOldPaths);
+    if (item < 0) {
         if (wanted.starts_with('f')) wanted[0] = 'F';
-        item = itemOf("Runtime\\" + wanted);
+        item = lists.FindListString("Runtime\\" + wanted, kOldPaths);
     }
-    if (!item) return path;
+    if (item < 0) return path;
     gResNameRemapped = true;
-    const std::string today = GetIndexedString(kNewPaths, item);
-    return today.size() < 3 ? GetIndexedString(kNewPaths, kFallback) : today;
+    const std::string today = GetListString(kNewPaths, int16_t(item));
+    return today.size() < 3 ? GetListString(kNewPaths, kFallback) : today;
 }
 
-void UseResourceFile(SceneReader& in, bool isFigure) {
-    const std::string named = in.ValueLine();
+void ReadUseResFile(SceneReader& in, bool isFigure) {
+    const std::string named = in.ReadValueLine();
     if (named.empty() || named == GetIndexedString(kScenePathTexts, kDefaultSceneItem) ||
         named == ":scripts:camerasAndLights")
         return;
@@ -74,6 +68,10 @@ void UseResourceFile(SceneReader& in, bool isFigure) {
     gCurrentResFile = {int16_t(file), path};
     UseResFile(int16_t(file));
     if (isFigure) gFigureResFile = gCurrentResFile;
+}
+
+void ReadFigureResFile(SceneReader& in) {
+    ReadUseResFile(in, true);
 }
 
 // The keys of so many frames from the current one on give way to those of the file.
@@ -114,7 +112,7 @@ void Block(SceneReader& in, CUniverse&) {
     read(in);
 }
 
-constexpr Keyword<CUniverse> kSceneKeywords[] = {
+constexpr auto kSceneKeywords = KeywordTable<CUniverse>({
     {"version", Block<ReadVersionBlock>},
     {"figure", Block<ReadFigureBlock>},
     {"vertex", Block<ReadVertexBlock>},
@@ -127,19 +125,19 @@ constexpr Keyword<CUniverse> kSceneKeywords[] = {
      [](SceneReader& in, CUniverse& scene) {
          gImportingScene ? in.SkipBlock() : ReadIllustrationParmsBlock(in, scene.illustrationParms);
      }},
-    {"useResFile", [](SceneReader& in, CUniverse&) { UseResourceFile(in, false); }},
-    {"figureResFile", [](SceneReader& in, CUniverse&) { UseResourceFile(in, true); }},
+    {"useResFile", [](SceneReader& in, CUniverse&) { ReadUseResFile(in, false); }},
+    {"figureResFile", Block<ReadFigureResFile>},
     {"clearFigureKeys", Block<ReadClearFigureKeys>},
     {"setGeomHandlerOffset", [](SceneReader& in, CUniverse&) { in.Read(gGeomHandlerOffset); }},
     {"setChannelWarning", [](SceneReader& in, CUniverse&) { in.Read(gChannelWarning); }},
     {"thighLength", [](SceneReader& in, CUniverse&) { in.Read(gThighLength); }},
     {"disableGenitals", Pass<bool, &CUniverse::SetGenitalsDisabled>},
-};
+});
 
 // ---- After the last block ----
 
 // The parts of a figure carry its number behind a colon.
-void NumberActors(figure& object) {
+void RenameFigureActors(figure& object) {
     constexpr size_t kLongestName = 31;
     const std::string number = ":" + std::to_string(object.number);
     for (actor* part : object.actors) {
@@ -151,7 +149,7 @@ void NumberActors(figure& object) {
 
 // What the file describes but puts nowhere: lights, cameras and props come into the scene. Parts that no figure has
 // taken go, unless something hangs on them.
-void PlaceOrDiscardActors(SceneReader& in, bool keepsAny) {
+void DiscardUnplacedActors(SceneReader& in, bool keepsAny) {
     CUniverse& scene = *in.scene;
     for (auto& kind : in.actors) {
         for (auto& [name, named] : kind) {
@@ -229,17 +227,17 @@ int CUniverse::Read(SceneReader& in) {
         gMemoryFailed = true;
     }
     if (gMemoryFailed) {
-        PlaceOrDiscardActors(in, false);
+        DiscardUnplacedActors(in, false);
         return kNoMemory;
     }
 
     if (!rootActor) rootActor = LookupReadActor(in, "UNIVERSE");
-    PlaceOrDiscardActors(in, true);
+    DiscardUnplacedActors(in, true);
     if (gOpeningDocument && !SceneIO(kMergeIO) && !gImportingScene && !in.isCutShort) DropLightsNotInFile(in);
     HangUnderRoot(*this);
     if (!SceneIO(kMergeIO)) DropKeysBeyondEnd(*this);
     for (const auto& task : in.afterwards) task();
-    for (figure* object : figures) NumberActors(*object);
+    for (figure* object : figures) RenameFigureActors(*object);
     gGeometryCache.PurgeUnused();
     animController->InvalidateAllSplines();
     MakeActorNamesUnique();
@@ -253,15 +251,20 @@ int CUniverse::ReadFile(const char* path, ReadMode mode, const char* name) {
     gFigureResFile = {};
     if (mode.warns) gChannelWarning = false;
     SceneReader in(this);
-    const int status = in.OpenFile(name ? name : path) ? Read(in) : -1;
+    const int status = in.OpenSceneFile(name ? name : path) ? Read(in) : -1;
     if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Caution, kSettingsLeftOutAlert);
     return status;
 }
 
 // ---- Writing ----
 
+static void WriteVersionBlock(SceneWriter& out) {
+    out("version\n\t{\n\tnumber ", kFileVersion, "\n\t}\n");
+}
+
 void BeginSceneText(SceneWriter& out) {
-    out("{\n\nversion\n\t{\n\tnumber ", kFileVersion, "\n\t}\n");
+    out("{\n\n");
+    WriteVersionBlock(out);
 }
 
 void CUniverse::Write(SceneWriter& out, bool currentPoseOnly) {

@@ -47,6 +47,42 @@ TEST(SceneFile, CanHoldThePresentPoseOnly) {
     EXPECT_EQ(track.ValueAt(0), 10);
 }
 
+// As in a document, the window knows how large the view is.
+class SceneInWindow : public CUniverse {
+  public:
+    SceneInWindow() : CUniverse(nullptr, nullptr) {}
+    void GetViewRect(ViewRect* out) override { *out = {0, 0, 300, 400}; }
+};
+
+TEST(SceneFile, TheViewIsTheOneInTheWindow) {
+    SceneInWindow scene;
+    SceneWriter out;
+    scene.Write(out);
+    EXPECT_NE(out.Text().find("\tdimensions 400 300\n"), std::string::npos);
+
+    auto* eye = NewObject<camera>(kCameraType, &scene);
+    eye->Init(2, 2);
+    eye->CreateTransformChannels();
+    scene.AddActor(eye, false);
+    scene.currentCamera = eye;
+    scene.UpdateActor(eye);
+    eye->Trackball({150, 150, 0}, {250, 150, 0});
+    EXPECT_GT(std::abs(eye->FindChannelById(kRotateYId)->GetValue()), 45);
+    EXPECT_NEAR(eye->FindChannelById(kRotateZId)->GetValue(), 0, 0.1f) << "a level drag through the middle";
+}
+
+TEST(SceneFile, IsNotReplacedByHalfOfOne) {
+    const TestProgramFolder folder;
+    LoadedScene loaded;
+    ASSERT_TRUE(loaded.scene.WriteFile(":kept.tv3"));
+    SceneWriter out;
+    loaded.scene.Write(out);
+    gSceneWriteError = true;
+    EXPECT_FALSE(out.Save(ProgramFilePath(":kept.tv3")));
+    EXPECT_NE(loaded.Complaints().find("kept.tv3"), std::string::npos);
+    EXPECT_EQ(loaded.ReadFile(":kept.tv3"), 0);
+}
+
 TEST(SceneFile, IsImportedIntoAnother) {
     const std::string text = RichScene();
     LoadedScene loaded(text);

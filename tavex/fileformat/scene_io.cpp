@@ -11,6 +11,7 @@ bool gChannelWarning = false;
 bool gResNameRemapped = false;
 float gThighLength = 0;
 FrameRange gWriteFrameRange;
+bool gSceneWriteError = false;
 
 bool IsDeformerPart(const actor& object) {
     return object.IsKindOf(kAnyDeformerProp) || object.IsKindOf(kAnyZoneProp) || object.IsKindOf(kBasePropType);
@@ -25,6 +26,29 @@ bool IsWhollyKept(const actor& object) {
 bool IsDefinitionKept(const actor& object) {
     return !SceneIO(kPoseIO) || IsWhollyKept(object);
 }
+
+// ---- String lists ----
+
+int16_t ResourceOfList(int16_t list) {
+    return list == 1029 || list == 1032 || list == 1052 ? int16_t(list + 1000) : list;
+}
+
+std::string GetListString(int16_t list, int16_t item) {
+    return GetIndexedString(ResourceOfList(list), item);
+}
+
+int ListedTexts::FindListString(std::string_view text, int16_t list) {
+    auto [items, isNew] = lists.try_emplace(list);
+    for (int16_t item = 1; isNew; ++item) {
+        std::string listed = GetListString(list, item);
+        if (listed.empty()) break;
+        items->second.emplace(std::move(listed), item);
+    }
+    const auto found = items->second.find(std::string(text));
+    return found == items->second.end() ? -1 : found->second;
+}
+
+// ---- Paths and messages ----
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "tavex/scene/globals.h"
 
@@ -58,6 +59,23 @@ struct FrameRange {
     int32_t first = 0, last = 0;
 };
 extern FrameRange gWriteFrameRange;
+
+// A block could not be written, for lack of memory. The file on the disk then stays as it is.
+extern bool gSceneWriteError;
+
+// Files name standard texts by their place in the program's string lists, so that they follow the language of whoever
+// reads them. Three of the lists have other numbers there than in the resources.
+int16_t ResourceOfList(int16_t list);
+std::string GetListString(int16_t list, int16_t item);
+
+// Looks texts up in those lists, each of which it goes through once.
+class ListedTexts {
+  public:
+    int FindListString(std::string_view text, int16_t list);  // its item, or -1
+
+  private:
+    std::unordered_map<int16_t, std::unordered_map<std::string, int>> lists;
+};
 
 // The full path of a file named by a scene or by the program: a colon or Windows path, seen from the program's folder.
 std::string ProgramFilePath(std::string_view path);

@@ -31,24 +31,12 @@ void SceneWriter::AddName(std::string_view name) {
     text += needsQuotes ? "\"" : "";
 }
 
-// Lists above 1000 stand in for three older ones; files name the old numbers.
-static int16_t ListInUse(int16_t list) {
-    return list == 1029 || list == 1032 || list == 1052 ? int16_t(list + 1000) : list;
-}
-
 void SceneWriter::AddListed(std::string_view name, std::initializer_list<int16_t> candidates) {
-    const std::string key(name);
     for (const int16_t list : candidates) {
-        auto [items, isNew] = lists.try_emplace(list);
-        for (int16_t item = 1; isNew; ++item) {
-            std::string listed = GetIndexedString(ListInUse(list), item);
-            if (listed.empty()) break;
-            items->second.emplace(std::move(listed), item);
-        }
-        if (const auto found = items->second.find(key); found != items->second.end()) {
-            (*this)("GetStringRes(", list, ",", found->second, ")");
-            return;
-        }
+        const int item = lists.FindListString(name, list);
+        if (item < 0) continue;
+        (*this)("GetStringRes(", list, ",", item, ")");
+        return;
     }
     AddName(name);
 }
@@ -60,7 +48,11 @@ bool ReplaceTextFile(const std::string& path, std::string_view text) {
 }
 
 bool SceneWriter::Save(const std::string& path) const {
-    if (ReplaceTextFile(path, text)) return true;
+    if (gSceneWriteError) {
+        host::SetLastError(host::ERROR_NOT_ENOUGH_MEMORY);  // nothing else can cut the text short
+    } else if (ReplaceTextFile(path, text)) {
+        return true;
+    }
     ShowNotWritten(path);
     return false;
 }

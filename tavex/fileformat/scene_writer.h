@@ -6,12 +6,13 @@
 #include <cmath>
 #include <cstdint>
 #include <initializer_list>
+#include <new>
 #include <string>
 #include <string_view>
 #include <type_traits>
-#include <unordered_map>
 
 #include "tavex/base/math_types.h"
+#include "tavex/fileformat/scene_io.h"
 
 // Puts a text onto disk, with CR LF at its line ends, in place of the old file. False leaves that one as it was.
 bool ReplaceTextFile(const std::string& path, std::string_view text);
@@ -33,11 +34,17 @@ struct Name {
 
 class SceneWriter {
   public:
+    SceneWriter() { gSceneWriteError = false; }
+
     // Appends texts and numbers: out("\torigin ", origin, "\n"). Numbers have up to six digits, those of vectors and
     // arrays stand between blanks.
     template <typename... Parts>
     SceneWriter& operator()(const Parts&... parts) {
-        (Add(parts), ...);
+        try {
+            (Add(parts), ...);
+        } catch (const std::bad_alloc&) {
+            gSceneWriteError = true;
+        }
         return *this;
     }
 
@@ -86,5 +93,5 @@ class SceneWriter {
     void AddName(std::string_view name);
 
     std::string text;
-    std::unordered_map<int16_t, std::unordered_map<std::string, int>> lists;  // items by their text
+    ListedTexts lists;
 };

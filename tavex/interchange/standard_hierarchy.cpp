@@ -26,7 +26,7 @@ actor* FindNamed(std::span<actor* const> actors, std::string_view name) {
 
 bool CStdHierarchy::ReadFigureLinks(const std::string& path) {
     SceneReader in(nullptr);
-    if (!in.OpenFile(path)) return false;
+    if (!in.OpenSceneFile(path)) return false;
     if (!in.StartsWithBlock()) return ShowMessage(kNoSceneFile), false;
 
     links.clear();
@@ -43,8 +43,8 @@ bool CStdHierarchy::ReadFigureLinks(const std::string& path) {
                 continue;
             }
             Link& link = links.emplace_back();
-            link.child = in.ValueLine();
-            link.parent = in.ValueLine();
+            link.child = in.ReadValueLine();
+            link.parent = in.ReadValueLine();
         }
     }
     return true;

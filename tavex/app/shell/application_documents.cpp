@@ -39,7 +39,7 @@ class Opening {
 // Looked at before the open document is closed for it. The reader says itself what it can't open.
 bool CanBeRead(const std::string& path) {
     SceneReader in(nullptr);
-    if (!in.OpenFile(path)) return false;
+    if (!in.OpenSceneFile(path)) return false;
     if (IsLegacyScene(path)) return IsLegacySceneWhole(path);
     if (in.StartsWithBlock()) return true;
     ShowAlert(kPlainAlert, AlertSign::Caution, "\"" + std::string(NameIn(path)) + "\" is not a scene.");

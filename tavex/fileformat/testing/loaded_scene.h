@@ -28,7 +28,7 @@ class LoadedScene : private AlertHook {
     }
     int ReadFile(const std::string& path, uint32_t mode = 32) {
         SceneReader in(&scene);
-        return in.OpenFile(path) ? Read(in, mode) : -1;
+        return in.OpenSceneFile(path) ? Read(in, mode) : -1;
     }
 
     std::string Text(uint32_t mode = kNormalIO) {

@@ -30,7 +30,7 @@ constexpr std::string_view kHairName = "figureHair";
 // Nothing is given up for a file that can't take its place. The reader says itself what it can't open.
 bool CanBeRead(const LibraryEntry& entry) {
     SceneReader in(nullptr);
-    if (!in.OpenFile(entry.Path())) return false;
+    if (!in.OpenSceneFile(entry.Path())) return false;
     if (in.StartsWithBlock()) return true;
     ShowWarningText("\"" + entry.name + "\": " + GetIndexedString(kMessageTexts, kNotAScene));
     return false;
