@@ -389,6 +389,12 @@ void ClearFalloff(SceneReader&, CZoneProp& object) {
     while (object.falloffCurve.KeyCount() > 0) object.falloffCurve.DeleteKey(object.falloffCurve.KeyCount());
 }
 
+// In place of the ball that the declaration has named; what it said of its storage stays.
+void BuildSphere(SceneReader&, CZoneProp& object) {
+    const Restoring offset(gGeomHandlerOffset, object.storageOffset);
+    object.BuildGeometry();
+}
+
 void ReadFalloffPoint(SceneReader& in, CZoneProp& object) {
     float x = 0, y = 0;
     if (in.Read(x, y)) object.falloffCurve.AddKey(x, y, false);
@@ -476,7 +482,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"deformTarget", Only<CDeformerProp, ReadDeformTarget>},
     {"waveType", Only<waveDeformerProp, Store<&waveDeformerProp::waveType>>},
     {"transformPerVertex", Only<magnetDeformerProp, Store<&magnetDeformerProp::transformPerVertex>>},
-    {"buildSphere", Only<CZoneProp, [](SceneReader&, CZoneProp& object) { object.BuildGeometry(); }>},
+    {"buildSphere", Only<CZoneProp, BuildSphere>},
     {"newFalloffCurve", Only<CZoneProp, ClearFalloff>},
     {"falloffCpt", Only<CZoneProp, ReadFalloffPoint>},
     {"endFalloffCurve", Only<CZoneProp, [](SceneReader&, CZoneProp& object) { object.falloffCurve.Solve(); }>},

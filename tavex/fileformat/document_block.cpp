@@ -18,13 +18,9 @@ struct DocBlock {
 // ---- Reading ----
 
 void Place(SceneReader& in, DocBlock& block, actor* object) {
-    if (!object || object->figure) return;
-    if (block.scene.actors.Contains(object)) {
-        // The ground is there already. Drawn after the props, it would cover the lines that lie on it.
-        if (object->internalName == "GROUND" && !std::ranges::count(block.placed, object))
-            block.placed.push_back(object);
-        return;
-    }
+    if (!object || object->figure || std::ranges::count(block.placed, object)) return;
+    block.placed.push_back(object);
+    if (block.scene.actors.Contains(object)) return;
     if (object->IsKindOf(kLightType)) {
         block.scene.AddActorBeforeLightsAndCameras(object, true);
     } else if (object->IsKindOf(kCameraType)) {
@@ -33,11 +29,12 @@ void Place(SceneReader& in, DocBlock& block, actor* object) {
     } else {
         block.scene.AddActorFirst(object, false, false);
     }
-    block.placed.push_back(object);
     object->UpdateTransforms();
 }
 
-// The scene's list takes new actors at its front or before others: among themselves they get back the file's order.
+// The scene's list takes new actors at its front or before others. What the file names gets back the file's order, also
+// what was there before: the ground is drawn before the lines that lie on it, and a scene that is saved again is the
+// same.
 void RestoreOrder(const DocBlock& block) {
     PointerListOf<actor>& actors = block.scene.actors;
     std::vector<int32_t> positions;

@@ -39,17 +39,20 @@ TEST_F(ShippedScenes, DefaultSceneAndFigureGoRound) {
     const actor* chest = scene.FindActor("chest");
     ASSERT_TRUE(chest && chest->geometry);
 
+    // Deformers take their balls from the program's folder.
+    host::SetProgramPath(host::HostPath(ProgramFilePath(":tavex")));
+    for (const char* part : {"chest", "head"})
+        scene.AddDeformer(scene.FindActor(part), part, kMagnetPropType, kSphereZonePropType);
+    scene.FindActor("chest Zone 1")->storageOffset = {0, 1, 0};
+
     // As the program opens files: into a scene that has the default cameras and lights.
-    std::string text = loaded.Text();
-    for (const bool isStable : {false, true}) {
-        LoadedScene opened;
-        EXPECT_EQ(opened.ReadFile(":Runtime:scripts:camerasAndLights"), 0);
-        EXPECT_EQ(opened.Read(text), 0);
-        EXPECT_EQ(opened.Complaints(), "");
-        const std::string difference = FirstDifference(text, opened.Text());
-        EXPECT_TRUE(difference.empty() || !isStable) << difference;
-        text = opened.Text();
-    }
+    const std::string text = loaded.Text();
+    LoadedScene opened;
+    EXPECT_EQ(opened.ReadFile(":Runtime:scripts:camerasAndLights"), 0);
+    EXPECT_EQ(opened.Read(text), 0);
+    EXPECT_EQ(opened.Complaints(), "");
+    EXPECT_EQ(FirstDifference(text, opened.Text()), "");
+    host::SetProgramPath("");
 }
 
 TEST_F(ShippedScenes, EveryLibraryItemIsUnderstood) {
