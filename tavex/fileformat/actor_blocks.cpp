@@ -62,7 +62,7 @@ actor* LookupReadActor(const SceneReader& in, std::string_view name) {
     return nullptr;
 }
 
-actor* LookupReadActor(const SceneReader& in, std::string_view kind, std::string_view name) {
+actor* LookupNamed(const SceneReader& in, std::string_view kind, std::string_view name) {
     const auto& named = in.actors[KindIndex(kind)];
     const auto found = named.find(std::string(name));
     return found == named.end() ? nullptr : found->second.object.Get();
@@ -519,7 +519,7 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword) {
 
     // A second block of that name goes on with the same object. When the file brings a figure twice, by including it,
     // each gets parts of its own.
-    SceneReader::NamedActor& named = in.actors[kindIndex][name];
+    SceneReader::NamedEntry& named = in.actors[kindIndex][name];
     actor* object = named.object;
     if (object && object->figure && named.source < in.SourceNumber() && !SceneIO(kMergeIO)) object = nullptr;
     if (!object) {

@@ -25,7 +25,7 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword);
 // An actor by the name that the file gives it, whatever it is called by now.
 actor* LookupReadActor(const SceneReader& in, std::string_view name);
 // Of one kind: "camera", "light", "actor".
-actor* LookupReadActor(const SceneReader& in, std::string_view kind, std::string_view name);
+actor* LookupNamed(const SceneReader& in, std::string_view kind, std::string_view name);
 
 bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object);
 void ReadCameraBlock(SceneReader& in, camera& object);

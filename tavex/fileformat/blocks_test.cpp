@@ -171,6 +171,16 @@ TEST(Blocks, ReadOldVersions) {
     EXPECT_EQ(old.scene.displayStyle, kFlatShaded);
     LoadedScene newer(withVersion("4.5", Scene("")));
     EXPECT_EQ(newer.status, 0);
+
+    // A figure then had one material, whatever its parts were called.
+    const std::string person = Scene(
+        "actor hip:1\n{\n}\nfigure\n{\n}\nactor hip:1\n{\n}\nfigure\n{\nroot hip:1\naddChild hip:1\nUNIVERSE\n"
+        "material skin\n{ }\nmaterial eye\n{ KdColor 1 0.5 0.25 1 }\n}");
+    for (const auto& [number, isShared] : {std::pair("2.5", true), std::pair("3", false)}) {
+        const std::string text = Plain(LoadedScene(withVersion(number, person)).Text());
+        EXPECT_EQ(text.find("material skin { KdColor 1 0.5 0.25 1") != std::string::npos, isShared) << number;
+        EXPECT_NE(text.find("material eye { KdColor 1 0.5 0.25 1"), std::string::npos) << number;
+    }
 }
 
 TEST(Blocks, RefuseWhatIsNoScene) {

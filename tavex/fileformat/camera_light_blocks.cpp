@@ -30,7 +30,7 @@ constexpr auto kCameraKeywords = KeywordTable<camera>({
 
 void ReadDepthCamera(SceneReader& in, light& object) {
     const std::string name = in.ReadValueLine();
-    actor* found = LookupReadActor(in, "camera", name);
+    actor* found = LookupNamed(in, "camera", name);
     if (!found) found = in.scene->FindActor(name);
     if (found && found->IsKindOf(kCameraType)) object.SetDepthCamera(static_cast<camera*>(found));
 }

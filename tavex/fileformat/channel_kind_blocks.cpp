@@ -312,9 +312,11 @@ void WriteKind(SceneWriter& out, const targetGeom& morph) {
     if (SceneIO(kMorphsIO | kPoseIO)) return;
     out("\t\t\tindexes ", morph.deltas.size(), "\n\t\t\tnumbDeltas ", morph.numbDeltas, "\n");
     out("\t\t\tdeltas \n\t\t\t\t{ \n");
-    for (const targetGeom::Delta& delta : morph.deltas) {
-        const auto [x, y, z] = delta.offset;
-        out("\t\t\t\td ", delta.vertex, " ", Precise{x}, " ", Precise{y}, " ", Precise{z}, " \n");
+    const auto withoutNoise = [](float offset) { return Precise{std::abs(offset) < kSmallestDelta ? 0 : offset}; };
+    for (const auto& [vertex, offset] : morph.deltas) {
+        out("\t\t\t\td ", vertex);
+        for (int axis = 0; axis < 3; ++axis) out(" ", withoutNoise(offset[axis]));
+        out(" \n");
     }
     out("\t\t\t\t} \n");
 }

@@ -54,7 +54,7 @@ void UseCamera(CUniverse& scene, camera& view) {
 }
 
 camera* ReadCameraName(SceneReader& in) {
-    return static_cast<camera*>(LookupReadActor(in, "camera", in.ReadValueLine()));
+    return static_cast<camera*>(LookupNamed(in, "camera", in.ReadValueLine()));
 }
 
 template <ObjectRef<camera> CUniverse::*role>
@@ -120,9 +120,9 @@ void ReadColour(SceneReader& in, DocBlock&) {
 constexpr auto kKeywords = KeywordTable<DocBlock>({
     {"addActor", [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, in.ReadValueLine())); }},
     {"addCamera",
-     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "camera", in.ReadValueLine())); }},
+     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupNamed(in, "camera", in.ReadValueLine())); }},
     {"addLight",
-     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, "light", in.ReadValueLine())); }},
+     [](SceneReader& in, DocBlock& block) { Place(in, block, LookupNamed(in, "light", in.ReadValueLine())); }},
     {"rootActor",
      [](SceneReader& in, DocBlock& block) {
          actor* root = LookupReadActor(in, in.ReadValueLine());

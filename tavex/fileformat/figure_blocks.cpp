@@ -135,7 +135,7 @@ constexpr auto kFigureKeywords = KeywordTable<figure>({
     {"inkyChain", ReadInkyChainBlock},
     {"defaultPick",
      [](SceneReader& in, figure& object) {
-         if (actor* part = LookupReadActor(in, "actor", in.ReadValueLine())) object.defaultPick = part;
+         if (actor* part = LookupNamed(in, "actor", in.ReadValueLine())) object.defaultPick = part;
      }},
     {"allowsBending", ReadFlag<kAllowsBending>},
     {"conforming", ReadFlag<kFigureConforming>},

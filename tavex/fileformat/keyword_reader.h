@@ -81,12 +81,12 @@ class SceneReader {
 
     // ---- What the file has named so far, for its later blocks. Actors by kind: see actor_blocks.cpp.
 
-    struct NamedActor {
+    struct NamedEntry {
         ObjectRef<actor> object;
         int source = 0;  // the number of the file, or of the include, that it stands in
     };
     static constexpr int kActorKinds = 10;
-    std::array<std::unordered_map<std::string, NamedActor>, kActorKinds> actors;
+    std::array<std::unordered_map<std::string, NamedEntry>, kActorKinds> actors;
     std::unordered_map<std::string, Vector3> vertices;
     std::unordered_map<std::string, Matrix4> matrices;
     std::unordered_set<const actor*> newActors;  // made by this read: they take every channel of the file

@@ -129,8 +129,7 @@ MaterialRecord* FindOrAddMaterial(Owner& owner, std::string_view name, bool pres
     return preset ? presetMaterial : material;
 }
 
-void WriteMaterial(SceneWriter& out, std::string_view keyword, const MaterialRecord& material) {
-    out("\t", keyword, " ", Name{material.name}, "\n\t\t{\n");
+void WriteMaterialBody(SceneWriter& out, const MaterialRecord& material) {
     out("\t\tKdColor ", material.KdColor, " \n\t\tKaColor ", material.KaColor, " \n");
     out("\t\tKsColor ", material.KsColor, " \n\t\tTextureColor ", material.TextureColor, " \n");
     out("\t\tNsExponent ", material.NsExponent, " \n\t\ttMin ", material.tMin, " \n\t\ttMax ", material.tMax, " \n");
@@ -143,7 +142,14 @@ void WriteMaterial(SceneWriter& out, std::string_view keyword, const MaterialRec
     WriteMapLine(out, "reflectionMap", gImageMaps.TextureMapAt(material.reflectionIndex));
     WriteMapLine(out, "transparencyMap", gImageMaps.TextureMapAt(material.transparencyIndex));
     out("\t\tReflectionColor ", material.ReflectionColor, " \n");
-    out("\t\treflectionStrength ", material.reflectionStrength, " \n\t\t}\n");
+    out("\t\treflectionStrength ", material.reflectionStrength, " \n");
+}
+
+// All but the name.
+void CopyMaterialSettings(const MaterialRecord& source, MaterialRecord* destination) {
+    MaterialRecord settings = source;
+    std::memcpy(settings.name, destination->name, sizeof settings.name);
+    CopyMaterial(destination, settings);
 }
 
 }  // namespace
@@ -163,15 +169,20 @@ void ReadMaterialBlock(SceneReader& in, figure& owner, bool preset) {
     // Figures of these versions had one material for all of them.
     if (gSceneFileVersion < 2 || gSceneFileVersion >= 3) return;
     for (MaterialRecord* other = preset ? owner.presetMaterials : owner.materials; other; other = other->next) {
-        MaterialRecord settings = *material;
-        std::memcpy(settings.name, other->name, sizeof settings.name);
-        CopyMaterial(other, settings);
+        CopyMaterialSettings(*material, other);
     }
 }
 
 void WriteMaterials(SceneWriter& out, const MaterialRecord* materials, const MaterialRecord* presets) {
-    for (; materials; materials = materials->next) WriteMaterial(out, "material", *materials);
-    for (; presets; presets = presets->next) WriteMaterial(out, "presetMaterial", *presets);
+    const auto write = [&out](std::string_view keyword, const MaterialRecord* material) {
+        for (; material; material = material->next) {
+            out("\t", keyword, " ", Name{material->name}, "\n\t\t{\n");
+            WriteMaterialBody(out, *material);
+            out("\t\t}\n");
+        }
+    };
+    write("material", materials);
+    write("presetMaterial", presets);
 }
 
 void ReadTextureInfoBlock(SceneReader& in) {

@@ -170,7 +170,7 @@ void DiscardUnplacedActors(SceneReader& in, bool keepsAny) {
 // the lights that were deleted.
 void DropLightsNotInFile(const SceneReader& in) {
     const auto isInFile = [&](const actor* object) {
-        return LookupReadActor(in, KeywordOf(*object), object->internalName) == object;
+        return LookupNamed(in, KeywordOf(*object), object->internalName) == object;
     };
     const auto isMissingView = [&](actor* object) {
         return object->IsKindOf(kCameraType) && !static_cast<camera*>(object)->IsLightCamera() && !isInFile(object);

@@ -25,6 +25,7 @@ inline std::string RichScene() {
     actor* head = small.Part("head");
     GeomMeshPtr shape(CopyGeomMesh(head->geometry));
     shape->verts[3].x += 0.123456f;
+    shape->verts[3].y += 5e-7f;  // as a deformer leaves it where it moves nothing
     head->AddMorphTarget(shape.get(), "Smile");
     CChannel* smile = head->FindChannelByName("Smile");
     smile->SetValue(0.5f);
