@@ -132,6 +132,9 @@ TEST_F(LibraryItems, AFigureComesIntoAnotherScene) {
         const actor* head = other.scene.FindActor("head");
         EXPECT_EQ(head->internalName, "head:" + std::to_string(count));
         EXPECT_EQ(head->figure, other.scene.currentFigure);
+        if (count > 1) continue;
+        ASSERT_TRUE(other.scene.currentFigure->WriteFigureFile("Again.cr2", nullptr));
+        EXPECT_EQ(FirstDifference(folder.Read("Person.cr2"), folder.Read("Again.cr2")), "");
     }
     EXPECT_EQ(other.scene.CountAllActors(), 1 + 2 * int(std::size(kSmallFigureParts)));
     EXPECT_EQ(other.Complaints(), "");
