@@ -88,7 +88,7 @@ void DeleteFigureKeys(TUIDoc& document, const DocumentCommand&) {
 
 // The current frame stays inside the animation.
 void DropLastFrame(TUIDoc& document, const DocumentCommand&) {
-    document.ForgetUndo();
+    document.BeginUndoStep();
     MoveInTime(document, [](CAnimController& time) {
         if (int(time.CurrentFrame()) >= time.LastFrame()) time.GoToFrame(time.LastFrame() - 1);
         time.SetFrameCount(time.FrameCount() - 1, false, true);

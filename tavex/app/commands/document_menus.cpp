@@ -54,7 +54,7 @@ void TUIDoc::UpdateMenus() {
     if (gDesktop->FrontWindowIsModal()) return;  // nothing may change behind a dialog
     CDocument::UpdateMenus();
     const bool isPlaying = animController->IsPlaying();
-    for (int32_t command : {cmdNew, cmdOpen, cmdClose, cmdQuit})
+    for (int32_t command : {cmdNew, cmdOpen, cmdClose})
         if (isPlaying) gBartender->Disable(command);
     Enable(cmdAntialiasView, CanAntialiasView() && !isPlaying);
     gBartender->Check(cmdAntialiasView, renderShown && antialiasedShown);

@@ -315,7 +315,9 @@ TUIAnimController& TimeLine(const TUIDoc& document) {
 void ChooseSound(TUIDoc& document, const DocumentCommand&) {
     constexpr int16_t kMissingSound = 42;
     CFileChooser chooser({'WAV '});
+    BeginInExportFolder();
     if (!chooser.AskOpenFile()) return;
+    KeepExportFolder(chooser.ChosenPath());
     if (!TimeLine(document).SetSoundClip(chooser.ChosenPath()))
         return void(ShowWarningText(MessageText(kMissingSound, chooser.ChosenPath())));
     document.DoCommand(cmdSceneChanged);
@@ -492,6 +494,7 @@ constinit const std::span<const DocumentCommand> kViewCommands = kCommands;
 // Through which camera the view looks. In camera mode it is also what the tools move.
 void TUIDoc::ShowCamera(camera* chosen) {
     if (!chosen) return;
+    gFourViews = false;
     for (const CameraView& view : kCameraViews)
         if (view.bodyPart && CameraOf(*this, view) == chosen) FollowBodyPart(*this, *chosen, view);
     HideAllCameras();

@@ -25,12 +25,12 @@
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 
+FolderPlace gExportFolder;
+
 namespace {
 
 constexpr OSType kSceneFile = 'TV3F';
 constexpr int16_t kSavePrompt = 1030, kExportPrompt = 150;
-
-FolderPlace gExportFolder;  // of the last export
 
 std::string PromptText(int16_t id) {
     Handle text = GetResource('STR ', id);
@@ -181,17 +181,24 @@ bool TUIDoc::SaveToPresetPath(int kind) {
     return isWritten;
 }
 
+void BeginInExportFolder() {
+    if (gExportFolder == FolderPlace{}) return;
+    *toolboxGlobals.CurDirStore = gExportFolder.directory;
+    *toolboxGlobals.SFSaveDisk = int16_t(-gExportFolder.volume);
+}
+
+void KeepExportFolder(const std::string& chosenPath) {
+    FSSpec spec;
+    if (SpecOfPath(chosenPath, &spec)) gExportFolder = {spec.vRefNum, spec.parID};
+}
+
 void AskExportFileName(TUIDoc* document, SFReply& reply, std::string_view extension, OSType type, int16_t promptId) {
-    CFolderContext context;
-    context.SaveVolume();
-    if (gExportFolder != FolderPlace{}) context.SetVolume(gExportFolder.volume, gExportFolder.directory);
+    BeginInExportFolder();
     const std::string proposed = SetPathExtension(document->FileName(), "") + std::string(extension);
     AskForNewFile(reply, PromptText(promptId ? promptId : kExportPrompt), proposed, type);
-    context.RestoreVolume();
     if (!reply.good) return;
 
     const std::string path = PathOfReply(reply);
-    FSSpec spec;
-    if (SpecOfPath(path, &spec)) gExportFolder = {spec.vRefNum, spec.parID};
+    KeepExportFolder(path);
     memcpy(reply.fName, ToolboxText(path).text, sizeof reply.fName);
 }

@@ -15,6 +15,7 @@
 #include "tavex/ui/editors/hierarchy_window.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -58,12 +59,7 @@ void TUIDoc::AddActorMenuEntry(std::string_view name, actor* object) {
 void TUIDoc::RebuildActorMenu() {
     if (hierarchyWindow) hierarchyWindow->SceneHasChanged();
     if (!actorPopup || gBatchUpdate) return;
-    actorPopup->ClearItems();
-    const auto list = [this](actor* object) {
-        if (!object->HasFlag(kActorHidden)) actorPopup->AddItem(object->displayName, object);
-    };
-    if (currentFigure) currentFigure->actors.ForEach(list);
-    actors.ForEach(list);
+    if (gModes) gModes->FillActorPopup(CollectCurrentActors().get());
     actorPopup->SelectObject(currentActor.Get());
     gTavex->DoCommand(cmdShowParameters);
 }
@@ -202,6 +198,14 @@ int TUIDoc::RefreshInterface(int kind, int) {
     if (kind != kAnimationPalette || !gAnimPalette) return 0;
     gAnimPalette->Refresh();
     return 1;
+}
+
+int TUIDoc::SetInterfaceState(int kind, int value) {
+    constexpr int kLiveTimeLine = 2;
+    if (kind != kLiveTimeLine || !gAnimPalette) return 0;
+    const bool before = gAnimPalette->IsTimeLineLive();
+    gAnimPalette->SetTimeLineLive(value);
+    return before;
 }
 
 bool TUIDoc::AfterPartialUpdate() {

@@ -27,9 +27,19 @@ constexpr const char* kArmParts[] = {"Collar", "Shldr",  "UpArm",  "ForeArm", "W
                                      "Claw1",  "Claw2",  "Claw3",  "Finger1", "Finger2", "Finger3"};
 constexpr const char* kLegParts[] = {"Thigh", "Shin", "Leg", "Ankle", "Foot", "Toe", "Toe1", "Toe2"};
 
-// Only what IK can carry away moves against its parent.
+// Parts taper along their own length. Only what IK can carry away moves against its parent.
 bool IsMirrored(int id, std::string_view part) {
-    return id < kTranslateXId || id > kTranslateZId || part == "Hand" || part == "Foot";
+    const bool isFoot = part == "Foot", isToe = part.starts_with("Toe");
+    const bool isOfLeg = isFoot || isToe || std::ranges::count(kLegParts, part);
+    switch (id) {
+        case kTaperXId: return !isOfLeg && part != "Collar";
+        case kTaperYId: return isOfLeg && !isToe;
+        case kTaperZId: return isFoot || isToe;
+        case kTranslateXId:
+        case kTranslateYId:
+        case kTranslateZId: return isFoot || part == "Hand";
+        default: return true;
+    }
 }
 
 void UpdateBody(CUniverse& scene) {

@@ -63,6 +63,13 @@ TEST_F(LegacyDocument, OpensWithItsFigureItsPoseAndItsSettings) {
     EXPECT_NEAR(box->FindChannelById(kTranslateYId)->GetValue(), 0.5f, 1e-5f);
 }
 
+TEST_F(LegacyDocument, FourViewsLastUntilACameraIsChosen) {
+    Open(kOldScene + "FOURCAMERAS_ON\r\n");
+    EXPECT_TRUE(gFourViews);
+    Do(cmdMainCamera);
+    EXPECT_FALSE(gFourViews);
+}
+
 TEST_F(LegacyDocument, ADamagedOneLeavesTheOpenDocument) {
     SetValue("lForeArm", kRotateYId, -12);
     const TUIDoc* before = document;

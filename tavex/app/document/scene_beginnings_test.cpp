@@ -119,6 +119,34 @@ TEST_F(SceneBeginnings, ABackgroundTakenFromTheViewStaysWithTheScene) {
     EXPECT_FALSE(std::filesystem::exists(folder / "room.rsr"));
 }
 
+TEST_F(SceneBeginnings, OfTwoAnimationsTheLongerOneCounts) {
+    CAnimController& time = *document->animController;
+    for (const int length : {60, 30}) {
+        time.SetFrameCount(length, false, false);
+        ASSERT_TRUE(document->WriteFile(Windows((std::to_string(length) + ".tv3").c_str()).c_str()));
+    }
+    for (const char* added : {"60.tv3", "30.tv3"}) {  // to one of 30, and of 60 frames
+        host::HostScript("file \"" + (folder / added).string() + "\"\n");
+        Do(cmdAddScene);
+        EXPECT_EQ(time.FrameCount(), 60) << added;
+        EXPECT_EQ(time.CurrentFrame(), 29) << added;
+    }
+    EXPECT_EQ(document->figures.GetCount(), 3);
+    EXPECT_FALSE(document->file) << "it keeps its own name";
+}
+
+TEST_F(SceneBeginnings, ExportsBeginWhereTheLastOneWent) {
+    std::filesystem::create_directory(folder / "exports");
+    const auto answer = [&](const std::string& file) { host::HostScript("file \"" + file + "\"\n"); };
+    answer((folder / "exports/first.rib").string());
+    Do(cmdExportRib);
+    answer((folder / "scene.tv3").string());
+    Do(cmdSaveAs);
+    answer("second.rib");
+    Do(cmdExportRib);
+    EXPECT_TRUE(std::filesystem::exists(folder / "exports/second.rib"));
+}
+
 TEST_F(SceneBeginnings, AChosenFileIsRememberedWithItsFolder) {
     std::ofstream(folder / "box.obj") << "v 0 0 0\n";
     CFileChooser chooser({'OBJ '});
@@ -147,10 +175,10 @@ TEST_F(SceneBeginnings, TheCurrentFolderComesBack) {
     EXPECT_EQ(current(), start);
 
     stack.Push();
-    ASSERT_TRUE(EnterProgramFolder(":Runtime:libraries:"));
+    ASSERT_TRUE(GetProgramFolderPath(":Runtime:libraries:"));
     EXPECT_TRUE(current().ends_with("\\libraries")) << current();
     stack.Push(Windows(""));
-    EXPECT_FALSE(EnterProgramFolder(":no such folder:"));
+    EXPECT_FALSE(GetProgramFolderPath(":no such folder:"));
     stack.Pop();
     EXPECT_EQ(host::HostPath(current()), folder);
     stack.Pop();

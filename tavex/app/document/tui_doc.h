@@ -13,6 +13,7 @@
 
 #include "classlib/document.h"
 #include "macshim/toolbox_types.h"
+#include "tavex/base/folder_scanning.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -95,6 +96,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void GetScreenPlace(int* left, int* top) override;
     int GetFrameRange(int* start, int* end) override;
     int RefreshInterface(int kind, int value) override;
+    int SetInterfaceState(int kind, int value) override;
     bool AfterPartialUpdate() override;
     void CheckInterrupt() override;
     int LoadDefaultScene(const char* path = nullptr) override;
@@ -223,6 +225,11 @@ void ComputeRenderSize(const Rect& view);
 // Scenes beside the program with which it can begin. Empty for other kinds.
 constexpr int kStartupScene = 1, kPreferredScene = 2;
 std::string PresetScenePath(int kind);
+
+// Where the user has last opened or exported a file, a sound or a model: the dialogs for these begin there.
+extern FolderPlace gExportFolder;
+void BeginInExportFolder();  // the next file dialog
+void KeepExportFolder(const std::string& chosenPath);
 
 // The save dialog of every export. The reply's name is the full path.
 void AskExportFileName(TUIDoc* document, SFReply& reply, std::string_view extension, OSType type, int16_t promptId = 0);

@@ -247,7 +247,7 @@ void DrawFinalImage(TUIDoc& document) {
 
     // Whoever makes many images shows a status of his own.
     std::unique_ptr<CTavexStatusBar> status;
-    if (!gStatusBar) status = std::make_unique<CTavexStatusBar>(document.Window());
+    if (!gStatusBar) status = std::make_unique<CTavexStatusBar>();
     AtEnd giveBack([&] {
         for (light* source : document.lights) source->FreeDepthMap();
     });

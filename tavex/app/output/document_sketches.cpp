@@ -30,7 +30,7 @@ static void OpenDesigner(TUIDoc& document) {
 void TUIDoc::SketchRender(bool intoView) {
     if (!currentCamera || !mainView) return;
     if (!intoView) return OpenDesigner(*this);
-    CTavexStatusBar status(Window());
+    CTavexStatusBar status;
     status.SetText("Sketching...");
     {
         const Restoring busy(viewRenderBusy, true);

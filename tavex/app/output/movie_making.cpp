@@ -95,7 +95,7 @@ bool MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) 
         document.InvalidateAllForDisplay();
         document.DoCommand(cmdEvaluateRedraw);
     });
-    CTavexStatusBar status(document.Window());
+    CTavexStatusBar status;
     const std::string text = GetIndexedString(kProgressTexts, progressText) + " ";
     const std::vector<float> frames = FramesOfMovie(controller);
     for (size_t made = 0; made < frames.size(); ++made) {

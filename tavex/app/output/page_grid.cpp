@@ -27,8 +27,13 @@ PageCell PageGrid::PageToCell(int page) const {
                      : PageCell{before / Columns() + 1, before % Columns() + 1};
 }
 
+LongPt PageGrid::PageOrigin(int page) const {
+    const PageCell cell = PageToCell(page);
+    return {Sum(rowHeights, cell.row), Sum(columnWidths, cell.column)};
+}
+
 LongRect PageGrid::PageRect(int page) const {
     const PageCell cell = PageToCell(page);
-    const int32_t top = Sum(rowHeights, cell.row), left = Sum(columnWidths, cell.column);
-    return {top, left, Sum(rowHeights, cell.row + 1), Sum(columnWidths, cell.column + 1)};
+    const LongPt origin = PageOrigin(page);
+    return {origin.v, origin.h, Sum(rowHeights, cell.row + 1), Sum(columnWidths, cell.column + 1)};
 }

@@ -14,10 +14,10 @@ struct PageCell {
 
 class PageGrid {
   public:
-    bool IsEmpty() const { return columnWidths.empty() || rowHeights.empty(); }
+    bool IsPaginated() const { return !columnWidths.empty() && !rowHeights.empty(); }
     int Rows() const { return int(rowHeights.size()); }
     int Columns() const { return int(columnWidths.size()); }
-    void Clear() { columnWidths.clear(), rowHeights.clear(); }
+    void ClearPagination() { columnWidths.clear(), rowHeights.clear(); }
     void SetUniform(int rows, int columns, int32_t pageWidth, int32_t pageHeight);
 
     // Columns and rows count from 1. One that is not there yet is added behind the last.
@@ -29,15 +29,16 @@ class PageGrid {
     void SetColumnBreak(int column, int32_t position) { SetColumnWidth(column, position - Sum(columnWidths, column)); }
     void SetRowBreak(int row, int32_t position) { SetRowHeight(row, position - Sum(rowHeights, row)); }
 
-    // Pages count from 1; the grid must not be empty.
+    // Pages count from 1, column by column or row by row; the grid must not be empty.
+    void SetPageOrder(bool byColumns) { downFirst = byColumns; }
     PageCell PageToCell(int page) const;
+    LongPt PageOrigin(int page) const;
     LongRect PageRect(int page) const;
-
-    bool downFirst = true;  // each column from top to bottom before the next
 
   private:
     static void SetSize(std::vector<int32_t>& sizes, int number, int32_t size);
     static int32_t Sum(const std::vector<int32_t>& sizes, int number);  // of those before it
 
     std::vector<int32_t> columnWidths, rowHeights;
+    bool downFirst = true;
 };

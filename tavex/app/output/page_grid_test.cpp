@@ -4,7 +4,7 @@
 
 TEST(PageGrid, CutsAViewIntoPagesDownOrAcross) {
     PageGrid grid;
-    EXPECT_TRUE(grid.IsEmpty());
+    EXPECT_FALSE(grid.IsPaginated());
     grid.SetUniform(2, 3, 100, 50);
     grid.SetColumnBreak(1, 80);
     grid.SetColumnBreak(2, 200);
@@ -20,7 +20,7 @@ TEST(PageGrid, CutsAViewIntoPagesDownOrAcross) {
         {false, 4, {2, 1}, {50, 0, 100, 80}},
     };
     for (const auto& c : cases) {
-        grid.downFirst = c.downFirst;
+        grid.SetPageOrder(c.downFirst);
         EXPECT_EQ(grid.PageToCell(c.page), c.cell) << c.page;
         EXPECT_EQ(grid.PageRect(c.page), c.part) << c.page;
     }

@@ -35,7 +35,7 @@ TUIPrinter::~TUIPrinter() {
     if (record) DisposeHandle(Handle(record));
 }
 
-THPrint TUIPrinter::Record() {
+THPrint TUIPrinter::GetPrintRecord() {
     if (!record) {
         record = THPrint(NewHandleClear(sizeof(TPrint)));
         FailNil(record);
@@ -47,7 +47,7 @@ THPrint TUIPrinter::Record() {
 
 void TUIPrinter::GetPageInfo(int16_t& width, int16_t& height) {
     const PrintingSystem open;
-    const Rect page = (*Record())->prInfo.rPage;
+    const Rect page = (*GetPrintRecord())->prInfo.rPage;
     width = page.right - page.left, height = page.bottom - page.top;
 }
 
@@ -60,16 +60,16 @@ void TUIPrinter::SetUniformGrid(int16_t rows, int16_t columns) {
 bool TUIPrinter::DoPageSetup() {
     const PrintingSystem open;
     if (PrError()) return StopAlertCentered(kNoPrintingAlert), false;
-    const bool changed = PrStlDialog(Record());
+    const bool changed = PrStlDialog(GetPrintRecord());
     FailPrintError();
-    if (changed) grid.Clear();
+    if (changed) grid.ClearPagination();
     return changed;
 }
 
 void TUIPrinter::DoPrint() {
     const PrintingSystem open;
     if (PrError()) return void(StopAlertCentered(kNoPrintingAlert));
-    TPrJob& job = (*Record())->prJob;
+    TPrJob& job = (*GetPrintRecord())->prJob;
     job.iFstPage = job.iLstPage = owner->FirstPrintPage();
     if (!PrJobDialog(record)) return FailPrintError();
     int16_t first = job.iFstPage, last = job.iLstPage;
@@ -92,7 +92,7 @@ void TUIPrinter::PrintPageRange(int16_t first, int16_t last) {
     const Restoring printing(gPrinting, true);
     owner->SetPrintRange(first, last);
     if (grid.Rows() * grid.Columns() < last) owner->Paginate();
-    if (grid.IsEmpty()) return;
+    if (!grid.IsPaginated()) return;
 
     (*record)->prJob.iFstPage = 1, (*record)->prJob.iLstPage = int16_t(last - first + 1);
     TPPrPort port = PrOpenDoc(record, nullptr, nullptr);

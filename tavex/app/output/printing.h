@@ -19,7 +19,7 @@ class TUIPrinter : public CPrinter {
     PageGrid grid;  // of the open pages; page set-up clears it, and the document makes it anew
 
   private:
-    THPrint Record();
+    THPrint GetPrintRecord();
     bool AskForSeveralPages(int16_t& first, int16_t& last) const;  // false: cancelled
     void PrintPageRange(int16_t first, int16_t last);
 

@@ -10,6 +10,13 @@ TEST_F(Printing, SeveralFramesAreAskedFor) {
     const host::TemporaryFolder folder;
     document->animController->SetFrameCount(6, false, false);
     document->animController->GoToFrame(4);
+    SetValue("lShldr", kRotateZId, 80);
+    const auto picture = [this] {
+        const TVLPixelMap& view = *document->drawingBuffer->LockPixelMap();
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < view.height; ++y) std::copy_n(view.At<uint32_t>(0, y), view.width, back_inserter(pixels));
+        return pixels;
+    };
     const struct {
         std::string what, range, answer;
         int pages;
@@ -31,6 +38,9 @@ TEST_F(Printing, SeveralFramesAreAskedFor) {
         int pages = 0;
         for (size_t at = pdf.find(page); at != pdf.npos; at = pdf.find(page, at + 1)) ++pages;
         EXPECT_EQ(pages, c.pages) << c.what;
+        const std::vector<uint32_t> left = picture();
+        Do(cmdEvaluateRedraw);
+        EXPECT_TRUE(left == picture()) << c.what << ": the view shows the frame that is current now";
     }
 }
 

@@ -170,7 +170,7 @@ void TUIRenderWindow::HideProgressBar() {
     scrollPane->Refresh();
 }
 
-std::string TUIRenderWindow::Title() const {
+std::string TUIRenderWindow::GetSaveName() const {
     Str255 title;
     Window()->GetTitle(title);
     return WindowsText(title);
@@ -197,7 +197,7 @@ bool TUIRenderWindow::SaveAs() {
     CImageFileRequest request(std::make_unique<PixelFileAdapter>(pixelView->image));
     request.withAlpha = hasClearPixels;
     request.vitals.dotsPerInch = newWinDPI;
-    std::string name = Title();
+    std::string name = GetSaveName();
     const ImageResult result = request.Save(name);
     if (result == kImageDone) dirty = false;
     if (result > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
@@ -231,7 +231,7 @@ int16_t TUIRenderWindow::SetPrintRange(int16_t& first, int16_t& last) {
 bool TUIRenderWindow::AskSaveChanges() {
     if (!dirty) return true;
     Window()->Select();
-    const SaveAnswer answer = AskToSave(kSaveAlert, Title());
+    const SaveAnswer answer = AskToSave(kSaveAlert, GetSaveName());
     return answer == SaveAnswer::Save ? SaveAs() : answer == SaveAnswer::DontSave;
 }
 

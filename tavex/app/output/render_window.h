@@ -35,7 +35,7 @@ class TUIRenderWindow : public CDocument {
     bool Close(bool quitting) override;
 
     void CopyImage();
-    std::string Title() const;
+    std::string GetSaveName() const;
 
     TUIPixFile* pixelView = nullptr;
 

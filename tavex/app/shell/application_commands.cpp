@@ -137,6 +137,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
     if (DoPaletteCommand(command, extra)) return;
     switch (command) {
         case cmdQuit:
+            if (IsPlaying()) return RequestQuitting();  // which ends the playing first
             RememberPalettePlaces();
             WritePreferences(gPreferences);
             CApplication::DoCommand(command, extra);
@@ -187,7 +188,7 @@ void TUIApp::UpdateMenus() {
     CApplication::UpdateMenus();
     if (gDesktop->FrontWindowIsModal()) return;
     for (int32_t command : {int32_t(cmdNew), int32_t(cmdImportLibrary), int32_t(cmdPreferences)})
-        gBartender->Enable(command);
+        if (!IsPlaying()) gBartender->Enable(command);
     if (CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
     UpdatePaletteMenus();

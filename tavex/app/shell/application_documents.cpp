@@ -63,12 +63,14 @@ void TUIApp::StartUpAction(int16_t documentCount) {
 }
 
 void TUIApp::ChooseFile(SFReply& reply) {
+    BeginInExportFolder();
     MSH_SF_String(int16_t(fileTypes.size()), -1, fileTypes.data());
     SFGetFile({}, nullptr, nullptr, int16_t(fileTypes.size()), fileTypes.data(), nullptr, &reply);
     ForceNextPrepare();
+    if (reply.good) KeepExportFolder(PathOfReply(reply));
 }
 
-bool TUIApp::CloseDocument() {
+bool TUIApp::CloseOpenDocument() {
     return !document || document->Close(false);
 }
 
@@ -130,7 +132,7 @@ void TUIApp::ShowDocument() {
 }
 
 void TUIApp::CreateDocument() {
-    if (!CloseDocument()) return;
+    if (!CloseOpenDocument()) return;
     if (!gPreferences.launchPreferred || !OpenPreferredScene(kPreferredScene)) NewDocument(true);
     document->SelectActor(document->FindActor("chest"), false);
     ShowDocument();
@@ -159,7 +161,7 @@ void TUIApp::OpenDocument(SFReply& reply) {
     if (path.empty() || !SpecOfPath(path, &spec)) Failure(fnfErr, 0);
     const bool isScene = IsSceneType(reply.fType) || IsSceneFileName(reply.fName);
     if (isScene && !CanBeRead(path)) return;
-    if (!CloseDocument()) return;
+    if (!CloseOpenDocument()) return;
 
     if (isScene) {
         OpenScene(spec, reply.fType);
@@ -175,7 +177,7 @@ void TUIApp::RevertDocument() {
     const FSSpec spec = document->file->Spec();
     if (!CanBeRead(PathOfSpec(spec))) return;
     document->skipSavePrompt = true;
-    if (!CloseDocument()) return;
+    if (!CloseOpenDocument()) return;
     OpenScene(spec, 'TV3F');
     ShowDocument();
 }
@@ -209,7 +211,7 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
     if (gAnimPalette) gAnimPalette->ShowDocument(nullptr);
     if (gModes) {
         gModes->ReattachDirector(this);
-        gModes->LoadParameterDials(nullptr, nullptr);
+        gModes->ClearParameterDials();
         gModes->Close(false);  // hides it
     }
 }

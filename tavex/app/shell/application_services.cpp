@@ -4,6 +4,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/joint_editor.h"
@@ -16,6 +17,11 @@
 int TUIAppListener::Notify(CUniverse* scene, int code) {
     if (code == cmdActorsChanged && gTavex && gTavex->document == scene) gTavex->document->RebuildActorMenu();
     return CSceneListener::Notify(scene, code);
+}
+
+int TUIAppListener::OnObject(CSceneElement* object, int a, int b) {
+    if (a == kLightColourChanged && gModes) gModes->RefreshLightColors();
+    return CSceneListener::OnObject(object, a, b);
 }
 
 int32_t TUIApp::CleanUp() {

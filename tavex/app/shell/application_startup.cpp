@@ -21,6 +21,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
@@ -48,6 +49,7 @@ void LoadPreferences() {
     gPreferences.animPaletteLoc = {int16_t(screen.bottom - kPopups - kTimeLineHeight), kGap};
     gPreferences.hierEditorLoc = GetPalettePosition(0);
     gPreferences.statusBarLoc = gPreferences.jointTweakLoc = gPreferences.groupPaletteLoc = GetPalettePosition(2);
+    gPreferences.graphPaletteLoc = FirstGraphPlace();
     const Point tools = gPreferences.modePaletteLoc, library = gPreferences.libraryPaletteLoc;
     ReadPreferences(gPreferences);
     // Side by side as they stood by themselves, or where places outside of the desktop go: nobody has put them there,

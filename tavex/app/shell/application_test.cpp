@@ -7,11 +7,14 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
+#include "tavex/ui/animation/timeline_pane.h"
 #include "tavex/ui/editors/hierarchy_window.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/walk/walk_designer_window.h"
 
 namespace {
@@ -63,6 +66,11 @@ TEST_F(Application, KeysDoWhatTheButtonsOfTheAnimationPaletteDo) {
     Press(kKeyReturn);
     EXPECT_EQ(Time().CurrentFrame(), 3) << "a key goes back to where playing began";
     EXPECT_GT(document->achievedRate, 0);
+
+    Do(cmdDropLastFrame);
+    EXPECT_EQ(Time().FrameCount(), 9);
+    Do(cmdUndo);
+    EXPECT_EQ(Time().FrameCount(), 10);
 }
 
 TEST_F(Application, KeysChooseNoToolThatIsGrey) {
@@ -111,7 +119,7 @@ TEST_F(Application, PalettesCloseWithTheDocumentAndKeepTheirPlaces) {
     document->hierarchyWindow->Window()->Move(70, 90);
     gJointEditor->Window()->Move(120, 100);
     document->skipSavePrompt = true;
-    ASSERT_TRUE(gTavex->CloseDocument());
+    ASSERT_TRUE(gTavex->CloseOpenDocument());
     EXPECT_FALSE(gLibraries->Window()->IsVisible());
     EXPECT_FALSE(gWalkDesignWindow->Window()->IsVisible());
     EXPECT_EQ(gPreferences.jointTweakLoc.h, 120);
@@ -124,6 +132,36 @@ TEST_F(Application, PalettesCloseWithTheDocumentAndKeepTheirPlaces) {
     EXPECT_EQ(document->hierarchyWindow->Window()->GetBounds().left, 70);
     document->hierarchyWindow->Window()->Close();
     EXPECT_FALSE(document->hierarchyWindow);
+}
+
+TEST_F(Application, ComingBackToTheProgramLeavesTheTimeLineAsItWas) {
+    Do(cmdAnimationPalette);
+    TUITimePane& timeLine = *gAnimPalette->TimeLine();
+    const int row = timeLine.CurrentRow();
+    timeLine.ToggleRow(row);
+    timeLine.SelectCells({row, row + 2, 0, 0});
+    const size_t rows = timeLine.ListRows().size();
+    gTavex->Suspend();
+    gTavex->Resume();
+    EXPECT_EQ(timeLine.ListRows().size(), rows);
+    EXPECT_EQ(timeLine.Selection().lastRow, row + 2);
+    Do(cmdAnimationPalette);
+}
+
+TEST_F(Application, GraphsComeBackWhereTheUserHasPutThem) {
+    const Restoring before(gPreferences, gPreferences);
+    gPreferences.graphPaletteLoc = {120, 90};
+    const auto open = [] {
+        OpenParameterGraph(*gTavex->document, true);
+        return dynamic_cast<CParmGraphWindow*>(gTavex->document->Directors().back());
+    };
+    CParmGraphWindow* graph = open();
+    ASSERT_TRUE(graph);
+    EXPECT_EQ(graph->Window()->GetBounds().left, 90);
+    graph->Window()->ChangeSize(500, 300);
+    graph->Close(false);
+    EXPECT_EQ(gPreferences.graphPaletteSize.h, 500);
+    EXPECT_EQ(open()->Window()->GetFrame().Height(), 300);
 }
 
 TEST_F(Application, TheDialsFoldAway) {
@@ -152,6 +190,23 @@ TEST_F(Application, MenusOfferWhatTheSceneAllows) {
     EXPECT_FALSE(gPreferences.genitalsOn);
     document->SetGenitalsDisabled(true);
     EXPECT_FALSE(IsOffered(cmdGenitalia)) << "a scene that is locked stays so";
+}
+
+TEST_F(Application, TheMenuTellsThatTheViewShowsASketch) {
+    const auto isChecked = [] {
+        gBartender->UpdateAllMenus();
+        const int16_t id = gBartender->MenuOf(cmdSketchRender);
+        int16_t item = 1, mark = 0;
+        while (gBartender->CommandOf(id << 16 | item) != cmdSketchRender) ++item;
+        GetItemMark(GetMenuHandle(id), item, &mark);
+        return mark != 0;
+    };
+    document->DocumentWindow()->SetViewSize(160, 120);
+    EXPECT_FALSE(isChecked());
+    Do(cmdSketchRender);
+    EXPECT_TRUE(isChecked());
+    Do(cmdRedraw);
+    EXPECT_FALSE(isChecked());
 }
 
 TEST_F(Application, AClickOnAPartGoesThroughTheZoneOfItsMagnet) {

@@ -18,6 +18,6 @@ void CDirectoryStack::Pop() {
     folders.pop_back();
 }
 
-bool EnterProgramFolder(std::string_view colonPath) {
+bool GetProgramFolderPath(std::string_view colonPath) {
     return host::SetCurrentDirectoryA(ProgramFilePath(colonPath).c_str());
 }

@@ -16,4 +16,4 @@ class CDirectoryStack {
 };
 
 // Makes the program's folder the current one, or one below it that a colon path names. False: there is none.
-bool EnterProgramFolder(std::string_view colonPath = {});
+bool GetProgramFolderPath(std::string_view colonPath = {});

@@ -30,8 +30,9 @@ bool IsPlaying() {
     return gCurrentAnimController && gCurrentAnimController->IsPlaying();
 }
 
+// At the frame where playing began, as a key does.
 void StopPlaying() {
-    if (auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController)) player->Stop(false);
+    if (auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController)) player->Stop(true);
 }
 
 // The cursor says what a click would do; buttons that are down keep theirs.
@@ -62,7 +63,9 @@ bool CEventDispatcher::ProcessEvent() {
         if (event.what == mouseDown && IsPlaying()) {
             const bool isTaken = gInterfaceManager ? gInterfaceManager->HandleEvent(event)
                                                    : gAnimPalette && gAnimPalette->HandleClickWhilePlaying(event);
-            if (!isTaken) StopPlaying();
+            if (isTaken) return true;
+            if (WindowPtr under = nullptr; FindWindow(event.where, &under) == inMenuBar) DispatchEvent(event);
+            if (IsPlaying()) StopPlaying();
             return true;
         }
         DispatchEvent(event);

@@ -5,7 +5,7 @@
 
 namespace {
 
-CSceneElement* MakeWithHandles(uint32_t typeCode, CUniverse* scene, CSceneListener* listener) {
+CSceneElement* UIObjectFactoryHook(uint32_t typeCode, CUniverse* scene, CSceneListener* listener) {
     switch (PlainKind(typeCode)) {
         case kSmoothScaleChannel: return new TUISmoothScaleChannel(kSmoothScaleWithHandles);
         case kJointChannel: return new TUIJointChannel(kJointWithHandles);
@@ -18,5 +18,5 @@ CSceneElement* MakeWithHandles(uint32_t typeCode, CUniverse* scene, CSceneListen
 }  // namespace
 
 void InstallObjectHook() {
-    gObjectFactoryHook = MakeWithHandles;
+    gObjectFactoryHook = UIObjectFactoryHook;
 }

@@ -18,6 +18,7 @@ class TUIDoc;
 class TUIAppListener : public CSceneListener {
   public:
     int Notify(CUniverse* scene, int code) override;
+    int OnObject(CSceneElement* object, int a, int b) override;
 };
 
 class TUIApp : public CApplication, public CSizeListenerOwner {
@@ -51,7 +52,7 @@ class TUIApp : public CApplication, public CSizeListenerOwner {
     void RevertDocument();
     bool OpenPreferredScene(int kind);
     void SetCurrentDocument(TUIDoc* newDocument);  // null: none
-    bool CloseDocument();                          // true when none is open afterwards
+    bool CloseOpenDocument();                      // true when none is open afterwards
 
     // ---- application_palettes
 

@@ -86,7 +86,7 @@ struct OpenProgram : testing::Test, AlertHook {
     void TearDown() override {
         if (!document) return;
         document->skipSavePrompt = true;
-        gTavex->CloseDocument();
+        gTavex->CloseOpenDocument();
     }
 
     void Do(int32_t command) { document->DoCommand(command); }

@@ -16,6 +16,8 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/file_chooser.h"
+#include "tavex/ui/support/pascal_strings.h"
 
 namespace {
 
@@ -59,8 +61,8 @@ void OpenBackgroundMovie(TUIDoc& document, const std::string& path) {
 }  // namespace
 
 void ChooseFootage(TUIDoc& document) {
-    host::FileDialog file{.filters = {{"AVI movie", {"avi"}}}};
-    if (host::AskForFileToOpen(file)) OpenBackgroundMovie(document, file.path);
+    FSSpec file;
+    if (AskForMovieFile(&file)) OpenBackgroundMovie(document, PathOfSpec(file));
 }
 
 Rect FootageRect(const CAnimController& controller) {

@@ -55,6 +55,14 @@ TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {
     EXPECT_EQ(PickedAt(finger), "Left Hand");
 }
 
+TEST_F(DocumentPicking, HairTakesTheHeadAlong) {
+    actor* const eye = Part("lEye");
+    ASSERT_EQ(eye->parent, Part("head"));
+    eye->SetInternalName("figureHair");
+    document->mainView->DoClick(MiddleOf("figureHair"), 0, 0);
+    EXPECT_EQ(gCurrentActor, Part("head")) << "and it stays chosen";
+}
+
 TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     actor* chest = Part("chest");
     GeomAddElementToGroup(chest->geometry, "mine", 0);

@@ -138,7 +138,7 @@ void TUIDoc::Redraw() {
     DrawLockSigns(*drawingBuffer);
     EndViewDrawing();
     if (gAnimPalette) gAnimPalette->Refresh();
-    RefreshParameterGraphs();
+    UpdateGraphWindows();
     if (gInterfaceManager && drawingState == 1 && !gOffscreenOutput) gInterfaceManager->Refresh();
 }
 

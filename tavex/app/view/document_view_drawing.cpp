@@ -4,8 +4,11 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_printing.h"
 #include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/alert_hook.h"
+#include "tavex/base/arrays.h"
 #include "tavex/base/dib_holder.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
@@ -154,7 +157,11 @@ void TUIDoc::EndViewDrawing() {
 void TUIDoc::BackgroundFromView() {
     const Rect frame = ToRect(mainView->GetFrame());
     auto picture = std::make_unique<CGWorldBuffer>();
-    if (!picture->Create(frame.right, frame.bottom, CGWorldBuffer::kScreenDepth)) return;
+    if (!picture->Create(frame.right, frame.bottom, CGWorldBuffer::kScreenDepth)) {
+        constexpr int32_t kMemoryTexts = 129, kForBackground = 2;
+        gMemoryFailed = false;
+        return void(CallAlertHook(AlertKind::Notice, kMessageAlert, kMemoryTexts, kForBackground));
+    }
     picture->BeginDrawing();
     UsePlainPen();
     drawingBuffer->CopyToPort(frame, frame);

@@ -15,7 +15,6 @@ namespace {
 
 constexpr float kMillimetresPerInch = 25.4f;
 constexpr float kSmallestScale = 0.001f;
-constexpr int32_t kLightColourChanged = 5000;
 
 // These follow the camera's scale, so that it stays in its place in the scene.
 constexpr const char* kDollyChannels[] = {"dollyX", "dollyY", "dollyZ"};

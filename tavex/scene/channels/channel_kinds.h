@@ -67,6 +67,8 @@ class CTaperChannel : public CChannel {
     float DefaultSensitivity() const override { return 10; }
 };
 
+constexpr int32_t kLightColourChanged = 5000;  // listeners of the scene hear of it
+
 // kdRed, kdGreen, kdBlue, kdIntensity (0x80014 to 0x80017): never below 0.
 class CLightColourChannel : public CChannel {
   public:

@@ -50,7 +50,8 @@ class CAnimPalette : public CFloatDirector {
     void Refresh();                     // after every change: the time line follows the current frame and element
     void SelectElement(actor* object);  // the time line goes to its row
     void SetPlaying(bool plays);
-    void SetTimeLineLive(bool on) { timeLineLive = on; }     // off: it doesn't follow frame and element
+    void SetTimeLineLive(bool on) { timeLineLive = on; }  // off: it doesn't follow frame and element
+    bool IsTimeLineLive() const { return timeLineLive; }
     bool HandleClickWhilePlaying(const EventRecord& event);  // true: it was one of the buttons that stop
     void TrackResize(const EventRecord& event);
     bool UpdatesWhileScrubbing() const;

@@ -5,6 +5,7 @@
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
@@ -36,30 +37,32 @@ enum Item : int32_t {
 };
 
 std::vector<CParmGraphWindow*> windows;  // in the order in which they were opened
-std::optional<Point> lastPlace;          // where the user has put one
-LongPt lastSize{258, 560};
 
-LongPt SizeOf(const CWindow& window) {
+void KeepSize(const CWindow& window) {
     const Rect place = window.GetBounds();
-    return {place.bottom - place.top, place.right - place.left};
-}
-
-// At the lower right, above the time line.
-Point UsualPlace() {
-    constexpr int kGap = 4, kTitle = 18, kFromBottom = 321, kLeast = 40;
-    const Rect screen = (*GetGrayRgn())->rgnBBox;
-    int top = screen.bottom - kFromBottom;
-    if (gAnimPalette && gAnimPalette->IsOpen())
-        top = std::min(top, gAnimPalette->ShownWindow()->GetBounds().top - kTitle - kGap - lastSize.v);
-    return {int16_t(std::max(top, kLeast)), int16_t(std::max(screen.right - lastSize.h - kGap, kLeast))};
+    gPreferences.graphPaletteSize = {int16_t(place.bottom - place.top), int16_t(place.right - place.left)};
 }
 
 }  // namespace
 
 // ---- Life ----
 
+// Where nobody has put one yet it stands at the lower right, above the time line.
 Point GraphWindowPlace() {
-    return lastPlace.value_or(UsualPlace());
+    constexpr int kGap = 4, kTitle = 18, kLeast = 40;
+    Point place = gPreferences.graphPaletteLoc;
+    if (place == FirstGraphPlace() && gAnimPalette && gAnimPalette->IsOpen()) {
+        const int above = gAnimPalette->ShownWindow()->GetBounds().top - kTitle - kGap;
+        place.v = int16_t(std::clamp(above - gPreferences.graphPaletteSize.v, kLeast, std::max<int>(place.v, kLeast)));
+    }
+    return place;
+}
+
+Point FirstGraphPlace() {
+    constexpr int kFromRight = 552, kFromBottom = 303, kLeastLeft = 60, kLeastTop = 40;
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    return {int16_t(std::max(screen.bottom - kFromBottom, kLeastTop)),
+            int16_t(std::max(screen.right - kFromRight, kLeastLeft))};
 }
 
 void OpenParameterGraph(TUIDoc& document, bool another) {
@@ -81,7 +84,7 @@ void OpenParameterGraph(TUIDoc& document, bool another) {
     window->OpenAt(GraphWindowPlace());
 }
 
-void RefreshParameterGraphs() {
+void UpdateGraphWindows() {
     if (!windows.empty()) windows[0]->FollowCurrentActor();
     for (CParmGraphWindow* window : windows) window->IdleUpdate();
 }
@@ -95,7 +98,7 @@ void CParmGraphWindow::Init(CDirectorOwner* chief) {
     AttachFactory<CGraphSizer>("CGraphSizer");
     AttachFactory<CFloatResizeBox>("CFloatResizeBox");
     SetWindow(LoadView("ParmGraphWindow", this));
-    Window()->ChangeSize(lastSize.h, lastSize.v);
+    Window()->ChangeSize(gPreferences.graphPaletteSize.h, gPreferences.graphPaletteSize.v);
     BuildStrips();
     view = Window()->Find<CParmGraphView>(kGraph);
     popup = Window()->Find<CPopupPane>(kPopup);
@@ -125,7 +128,7 @@ void CParmGraphWindow::BuildStrips() {
     title = &titleStrip->AddTitleBar(1, 2, [this] { Close(false); });
     titleStrip->windowDragged = [this] {
         const Rect place = Window()->GetBounds();
-        lastPlace = {place.top, place.left};
+        gPreferences.graphPaletteLoc = {place.top, place.left};
         TakeKeyboard();
     };
     constexpr int16_t kGraphNumbers = 4130;
@@ -167,7 +170,7 @@ void CParmGraphWindow::CloseWindow(CWindow*) {
 }
 
 bool CParmGraphWindow::Close(bool) {
-    lastSize = SizeOf(*Window());
+    KeepSize(*Window());
     if (document && document->firstReceiver) document->firstReceiver->BecomeGopher(true);
     delete this;
     return true;
@@ -237,7 +240,7 @@ void CParmGraphWindow::FollowCurrentActor() {
 // While the animation plays only the line of the current frame moves.
 void CParmGraphWindow::IdleUpdate() {
     if (view->IsDragging()) return;
-    lastSize = SizeOf(*Window());
+    KeepSize(*Window());
     gAnimationPlaying ? view->Refresh() : Refresh(false);
 }
 

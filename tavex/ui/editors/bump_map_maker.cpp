@@ -7,7 +7,7 @@
 #include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/centred_alerts.h"
 
-bool MakeBumpMap(std::string& path, CWindow* over) {
+bool MakeBumpMap(std::string& path) {
     constexpr int16_t kQuestion = 1143;
     if (ShowAlert(kQuestion, AlertSign::Caution) != 1) return false;
 
@@ -15,7 +15,7 @@ bool MakeBumpMap(std::string& path, CWindow* over) {
     CImageAdapter& adapter = *pixels;
     CImageFileRequest request(std::move(pixels));
     if (request.ReadInfo(path) != kImageDone || request.Load() != kImageDone) return false;
-    CTavexStatusBar status(over);
+    CTavexStatusBar status;
     const auto showProgress = [&](float done) {
         status.SetProgress(done);
         return !status.UserCancelled();

@@ -3,8 +3,6 @@
 
 #include <string>
 
-class CWindow;
-
 // Asks first. The path of the picture becomes that of the bump map, which is written beside it. False: the user said no
 // or stopped it, or a file could not be read or written.
-bool MakeBumpMap(std::string& path, CWindow* over);
+bool MakeBumpMap(std::string& path);

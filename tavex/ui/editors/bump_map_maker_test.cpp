@@ -14,7 +14,7 @@ TEST_F(BumpMapMaker, APictureBecomesABumpMapBesideIt) {
     for (const bool convert : {false, true}) {
         std::string path = host::WindowsPath(folder.Host("wall.png"));
         host::HostScript(convert ? "press \"Convert\"\nwait\n" : "press \"Cancel\"\nwait\n");
-        EXPECT_EQ(MakeBumpMap(path, document->Window()), convert);
+        EXPECT_EQ(MakeBumpMap(path), convert);
         EXPECT_EQ(path.ends_with(".bum"), convert);
         if (!convert) continue;
         CImageFileRequest request(std::make_unique<CImageAdapter>());

@@ -271,7 +271,7 @@ void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
     if (isListed(nameOf(path))) return void(StopAlertCentered(kIsListed));
     const bool isBumpMap = StrEqualNoCase(SetPathExtension(path, "bum"), path);
     if (map.isBump && !isBumpMap) {
-        if (!MakeBumpMap(path, Window())) return;
+        if (!MakeBumpMap(path)) return;
         if (isListed(nameOf(path))) return void(StopAlertCentered(kIsListed));
     }
     const int place =

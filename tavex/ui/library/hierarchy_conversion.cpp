@@ -79,7 +79,7 @@ bool CHierarchyBuilder::ConvertHierarchyFile() {
         ShowWarningText(MessageText(kHierarchyNotRead, path));
         return false;
     }
-    CTavexStatusBar status(document.Window());
+    CTavexStatusBar status;
     status.SetText(" Hierarchy Conversion  ");
     const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
     return ReadHierarchyFile(file.get(), progress) == 0;

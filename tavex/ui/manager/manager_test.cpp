@@ -99,7 +99,7 @@ TEST_F(CompositedInterface, ControlsOutliveWhatTheyShow) {
     EXPECT_FALSE(Element(kDeleteLightButton).IsEnabled());
 
     document->skipSavePrompt = true;
-    gTavex->CloseDocument();
+    gTavex->CloseOpenDocument();
     document = nullptr;
     for (const int number : {kLightBall, kLightSwatch, kCameraBall, kActorPopup, kFirstSlot, kFrameDigits})
         EXPECT_FALSE(Element(number).IsEnabled()) << number;

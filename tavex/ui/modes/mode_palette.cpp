@@ -15,6 +15,7 @@
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette_panes.h"
+#include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -280,7 +281,21 @@ void CModes::LoadParameterDials(PointerListOf<CChannel>* channels, actor* shown)
     ShowPage();
 }
 
+void CModes::FillActorPopup(const PointerListOf<actor>* actors) {
+    const TUIDoc* document = OpenDocument();
+    TUIActorPopupPane* popup = document ? document->actorPopup : nullptr;
+    if (!popup) return;
+    const void* const chosen = popup->ChosenObject();
+    popup->ClearItems();
+    if (actors) {
+        for (actor* object : *actors)
+            if (!object->HasFlag(kActorHidden)) popup->AddItem(object->displayName, object);
+    }
+    popup->SelectObject(chosen);
+}
+
 void CModes::ClearParameterDials() {
+    FillActorPopup(nullptr);
     LoadParameterDials(nullptr, nullptr);
 }
 

@@ -47,6 +47,7 @@ class CModes : public CFloatDirector {
     // The dials show the visible channels of the list, a page at a time. Null empties them.
     void LoadParameterDials(PointerListOf<CChannel>* channels, actor* owner);
     void ClearParameterDials();
+    void FillActorPopup(const PointerListOf<actor>* actors);  // of the document's window; null empties it
     void RefreshDialValues();
     void NextDialPage();
     void PreviousDialPage();

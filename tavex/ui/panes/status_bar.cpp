@@ -4,6 +4,7 @@
 #include "classlib/text.h"
 #include "classlib/window.h"
 #include "macshim/toolbox.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -46,14 +47,14 @@ class CProgressPane : public CPane {
     }
 };
 
-CTavexStatusBar::CTavexStatusBar(CWindow* over) {
+CTavexStatusBar::CTavexStatusBar() {
     const PortKeeper port;
     supervisor = gApplication;
-    const Rect around = over ? over->GetBounds() : (*GetGrayRgn())->rgnBBox;
-    const int16_t left = (around.left + around.right - kWidth) / 2, top = around.bottom - kHeight - kMargin;
+    const auto [top, left] = gPreferences.statusBarLoc;
     window = std::make_unique<CWindow>();
     window->InitNew({top, left, int16_t(top + kHeight), int16_t(left + kWidth)}, ToolboxText(), plainDBox, true, false,
                     this);
+    gDesktop->KeepOnScreen(window.get());
 
     constexpr int32_t kInner = kWidth - 2 * kMargin;
     text = window->Add<CStaticText>(this, kInner, 16, kMargin, 10, sizFIXEDLEFT, sizFIXEDTOP);

@@ -1,4 +1,4 @@
-// A small window over the document that tells how far a long computation is, and ends it when the user wishes.
+// A small window that tells how far a long computation is, and ends it when the user wishes.
 // While it stands, clicks and keys reach nothing else.
 #pragma once
 
@@ -14,8 +14,7 @@ class CWindow;
 
 class CTavexStatusBar : public CBureaucrat {
   public:
-    // At the lower end of a window, or of the screen. It appears only when the computation takes its time.
-    explicit CTavexStatusBar(CWindow* over);
+    CTavexStatusBar();  // appears only when the computation takes its time
     ~CTavexStatusBar() override;
 
     void SetText(const std::string& text);

@@ -26,7 +26,7 @@ bool IsButton(DialogPtr dialog, int16_t item) {
 }
 
 // Escape refuses, or closes a message that has nothing to refuse.
-Boolean PressByKey(DialogPtr dialog, EventRecord* event, int16_t* item) {
+Boolean AlertFilter(DialogPtr dialog, EventRecord* event, int16_t* item) {
     if (event->what != keyDown) return false;
     const int key = event->message & 0xFF;
     if (key != 13 && key != 3 && key != 27) return false;
@@ -36,7 +36,7 @@ Boolean PressByKey(DialogPtr dialog, EventRecord* event, int16_t* item) {
     return true;
 }
 
-Boolean AnswerSaveByKey(DialogPtr, EventRecord* event, int16_t* item) {
+Boolean SaveChangesKeyFilter(DialogPtr, EventRecord* event, int16_t* item) {
     const auto answer = [&](SaveAnswer by) { return *item = int16_t(by), true; };
     if (event->what != keyDown && event->what != autoKey) return false;
     switch (toupper(event->message & 0xFF)) {
@@ -84,10 +84,10 @@ int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
     if (gDecorator) gDecorator->PositionDialog('ALRT', id);
     int16_t item = 2;
     switch (sign) {
-        case AlertSign::Question: item = Alert(id, PressByKey); break;
-        case AlertSign::Caution: item = CautionAlert(id, PressByKey); break;
-        case AlertSign::Note: item = NoteAlert(id, PressByKey); break;
-        case AlertSign::Stop: item = StopAlert(id, PressByKey); break;
+        case AlertSign::Question: item = Alert(id, AlertFilter); break;
+        case AlertSign::Caution: item = CautionAlert(id, AlertFilter); break;
+        case AlertSign::Note: item = NoteAlert(id, AlertFilter); break;
+        case AlertSign::Stop: item = StopAlert(id, AlertFilter); break;
     }
     SetPort(port);
     ForceNextPrepare();
@@ -98,7 +98,7 @@ SaveAnswer AskToSave(int16_t alertId, const std::string& name) {
     ParamText(ToolboxText(name), nullptr, nullptr, nullptr);
     gDecorator->PositionDialog('ALRT', alertId);
     InitCursor();
-    const int16_t answer = CautionAlert(alertId, AnswerSaveByKey);
+    const int16_t answer = CautionAlert(alertId, SaveChangesKeyFilter);
     ForceNextPrepare();
     return SaveAnswer(answer);
 }

@@ -4,6 +4,8 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/system.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 bool CFileChooser::AskOpenFile() {
@@ -24,8 +26,13 @@ FolderPlace CFileChooser::GetChosenFolder() const {
 }
 
 bool AskForMovieFile(FSSpec* spec) {
-    CFileChooser chooser({'AVI '});
-    return chooser.AskOpenFile() && SpecOfPath(chooser.ChosenPath(), spec);
+    constexpr int16_t kPrompt = 21;
+    constexpr OSType kMovie = 'AVI ';
+    SFReply reply;
+    MSH_SF_String(1, 0, &kMovie);
+    SFGetFile({}, ToolboxText(GetIndexedString(kMessageTexts, kPrompt)), nullptr, 1, &kMovie, nullptr, &reply);
+    ForceNextPrepare();
+    return reply.good && SpecOfPath(PathOfReply(reply), spec);
 }
 
 bool QuickTimeVersion(int32_t* version) {
