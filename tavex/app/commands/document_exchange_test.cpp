@@ -63,6 +63,16 @@ TEST_F(Exchange, ACutOffMotionIsToldAndReadAsFarAsItGoes) {
     EXPECT_NE(Value("hip", kRotateXId), 0);
 }
 
+TEST_F(Exchange, ImagesOfTheViewShowNoSelection) {
+    document->SelectActor(Part("chest"), true);
+    Do(cmdRedraw);
+    DoWithFile(cmdSaveImage, "chest.png");
+    document->SelectActor(Part("head"), true);
+    Do(cmdRedraw);
+    DoWithFile(cmdSaveImage, "head.png");
+    EXPECT_TRUE(folder.Read("chest.png") == folder.Read("head.png"));
+}
+
 // The figure has to stand in the image of the renderer where it stands in the view.
 TEST_F(Exchange, ARendererSeesWhatTheViewShows) {
     DoWithFile(cmdExportRib, "scene.rib");

@@ -257,10 +257,6 @@ void ShowBackground(TUIDoc& document, bool on) {
 
 void TakeBackgroundFromView(TUIDoc& document, const DocumentCommand&) {
     document.animController->backgroundMovie.shown = false;
-    if (!document.renderShown) {  // the outlines of what is selected don't belong into the picture
-        const Restoring nothingSelected(gCurrentActor, ObjectRef<actor>());
-        document.DoCommand(cmdEvaluateRedraw);
-    }
     document.BackgroundFromView();
     document.DoCommand(cmdSceneChanged);
     ShowBackground(document, document.backgroundBuffer != nullptr);

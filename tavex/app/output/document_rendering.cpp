@@ -123,7 +123,8 @@ void AntialiasView(TUIDoc& document) {
 }
 
 void SaveViewAsImage(TUIDoc& document) {
-    CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(document.drawingBuffer));
+    CGWorldBuffer own;
+    CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(&PictureOfView(document, own)));
     request.vitals.dotsPerInch = newWinDPI;
     std::string name = SetPathExtension(document.FileName(), "");
     if (request.Save(name) > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
@@ -277,6 +278,15 @@ void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
                           gInterfaceManager->RenderAntialiasedView(kSmoothLevel, buffer);
     if (!isSmooth) RedrawAll(document);
     buffer.EndDrawing();
+}
+
+CGWorldBuffer& PictureOfView(TUIDoc& document, CGWorldBuffer& own) {
+    CGWorldBuffer& view = *document.drawingBuffer;
+    if (document.renderShown || !own.Create(view.Width(), view.Height(), CGWorldBuffer::kWithRenderContext))
+        return view;
+    DrawPicture(document, own, PictureStyle::AsDisplayed);
+    gRedrawPending = true;  // it was drawn where the view is
+    return own;
 }
 
 void ConnectRendering() {

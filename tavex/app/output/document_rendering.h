@@ -16,5 +16,9 @@ void DrawFinalImage(TUIDoc& document);
 enum class PictureStyle { AsDisplayed, SmoothEdges, FullRender, Sketch };
 void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style);
 
+// What the view shows, for others to keep: without the marks of the pointer and of what is selected. Only a finished
+// image is as it is; anything else is drawn once more, into the given buffer.
+CGWorldBuffer& PictureOfView(TUIDoc& document, CGWorldBuffer& own);
+
 // Fills what the engine needs for final images in gServices. At the start of the program.
 void ConnectRendering();

@@ -3,6 +3,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_printing.h"
+#include "tavex/app/output/document_rendering.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
@@ -162,9 +163,11 @@ void TUIDoc::BackgroundFromView() {
         gMemoryFailed = false;
         return void(CallAlertHook(AlertKind::Notice, kMessageAlert, kMemoryTexts, kForBackground));
     }
+    CGWorldBuffer own;
+    CGWorldBuffer& view = PictureOfView(*this, own);
     picture->BeginDrawing();
     UsePlainPen();
-    drawingBuffer->CopyToPort(frame, frame);
+    view.CopyToPort(frame, frame);
     picture->EndDrawing();
     backgroundBuffer = std::move(picture);
     backgroundFile.clear();  // it goes beside the scene when that is saved
@@ -178,11 +181,13 @@ void TUIDoc::BackgroundFromView() {
 
 // With Shift held the picture keeps its alpha.
 void TUIDoc::CopyViewToClipboard() {
-    const TVLPixelMap* pixels = drawingBuffer->LockPixelMap();
+    CGWorldBuffer own;
+    CGWorldBuffer& view = PictureOfView(*this, own);
+    const TVLPixelMap* pixels = view.LockPixelMap();
     if (!pixels) return;
     CDibHolder picture;
     if (picture.FromPixMap(*pixels, {0, 0, mainView->Width(), mainView->Height()}, IsShiftKeyDown()))
         picture.CopyToClipboard();
-    drawingBuffer->UnlockPixelMap();
+    view.UnlockPixelMap();
     DoCommand(cmdArrowCursor);
 }

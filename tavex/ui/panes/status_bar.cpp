@@ -86,11 +86,11 @@ void CTavexStatusBar::SetProgress(float share) {
 }
 
 void CTavexStatusBar::Update() {
-    if (!window->IsVisible() && Clock::now() - started > kBeforeShown) {
-        window->Show();
-        BringToFront(window->MacWindow());
-    }
-    if (window->IsVisible()) window->DrawAll(window->GetFrame());
+    if (!window->IsVisible() && Clock::now() - started > kBeforeShown) window->Show();
+    if (!window->IsVisible()) return;
+    // The work may have opened a window over its button.
+    if (!gDesktop->IsFront(window.get())) BringToFront(window->MacWindow());
+    window->DrawAll(window->GetFrame());
 }
 
 bool CTavexStatusBar::UserCancelled() {

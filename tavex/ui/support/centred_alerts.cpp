@@ -95,6 +95,7 @@ int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
 }
 
 SaveAnswer AskToSave(int16_t alertId, const std::string& name) {
+    gApplication->UpdateWindows();
     ParamText(ToolboxText(name), nullptr, nullptr, nullptr);
     gDecorator->PositionDialog('ALRT', alertId);
     InitCursor();
