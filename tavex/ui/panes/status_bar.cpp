@@ -54,6 +54,7 @@ CTavexStatusBar::CTavexStatusBar() {
     window = std::make_unique<CWindow>();
     window->InitNew({top, left, int16_t(top + kHeight), int16_t(left + kWidth)}, ToolboxText(), plainDBox, true, false,
                     this);
+    window->SetSizeLimits({kHeight, kWidth, kHeight, kWidth});
     gDesktop->KeepOnScreen(window.get());
 
     constexpr int32_t kInner = kWidth - 2 * kMargin;
