@@ -7,6 +7,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -75,6 +76,20 @@ TEST_F(SceneBeginnings, APictureBesideTheSceneStandsBehindIt) {
     EXPECT_GT(red, green + 100);
     ASSERT_TRUE(picture->GetPixel(20, 20, red, green, blue));
     EXPECT_EQ(red, green);
+}
+
+TEST_F(SceneBeginnings, ABackgroundOfTheWindowsShapeKeepsItSo) {
+    CConstrainedWindow& window = *document->DocumentWindow();
+    window.SetConstrainProportions(false);
+    const auto answer = [&] { host::HostScript(("file \"" + (folder / "view.png").string() + "\"\n").c_str()); };
+    answer();
+    Do(cmdSaveImage);
+    questions = 0;
+    answer();
+    Do(cmdBackgroundPicture);
+    EXPECT_EQ(questions, 0);
+    EXPECT_TRUE(document->backgroundBuffer);
+    EXPECT_TRUE(window.AreProportionsConstrained());
 }
 
 // It has no file of its own, so the scene has to keep it.

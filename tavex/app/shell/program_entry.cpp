@@ -49,7 +49,7 @@ constexpr struct {
     {'BVH ', "BVH"}, {'TWK ', "TWK"}, {'THI ', "THI"}, {'TV4S', "TVS"}, {'CVK ', "CVK"}, {'WRL ', "WRL"},
 };
 
-void DescribeFilesAndMenus() {
+void LoadStartupResources() {
     static FileTypeEntry types[std::size(kFileTypes) + 1];
     for (size_t i = 0; i < std::size(kFileTypes); ++i) {
         types[i].type = kFileTypes[i].type;
@@ -237,7 +237,7 @@ int WinMain(const std::string& commandLine) {
     host::ListenForCopies(kFrameClass);
     if (!RegisterWindowClasses()) return 1;
 
-    DescribeFilesAndMenus();
+    LoadStartupResources();
     int result = 1;
     if (CreateFrameWindows(commandLine, startDirectory)) result = ProgramMain();
 

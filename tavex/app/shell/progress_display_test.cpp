@@ -1,10 +1,23 @@
 #include "tavex/app/shell/progress_display.h"
 
 #include <chrono>
+#include <thread>
 
 #include "tavex/app/testing/open_program.h"
 
 struct ProgressDisplay : OpenProgram {};
+
+TEST_F(ProgressDisplay, AppearsWhenTheWorkTakesItsTime) {
+    const WindowPtr before = FrontWindow();
+    BeginProgress("Exporting");
+    UpdateProgress(1000);
+    EXPECT_EQ(FrontWindow(), before);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1550));
+    UpdateProgress(30000);
+    EXPECT_NE(FrontWindow(), before);
+    EndProgress();
+    EXPECT_EQ(FrontWindow(), before);
+}
 
 TEST_F(ProgressDisplay, StopsTheWholeWorkOnceTheUserWantsIt) {
     constexpr int kEscape = 27;
