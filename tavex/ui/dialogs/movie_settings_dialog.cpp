@@ -119,8 +119,9 @@ void CMakeMovie::ShowStyle() {
         SetShown(item, Number(kStyle) == kAsDisplayed && gPreferences.useVelmUI);
 }
 
-void CMakeMovie::ValueChanged(const ItemValue&, int32_t) {
+void CMakeMovie::ValueChanged(const ItemValue&, int32_t item) {
     SetShown(kRate, IsOn(kOwnRate));
+    if (item == kOwnRate && IsOn(kOwnRate)) SelectField(kRate);
     ShowSize();
     ShowLength();
     ShowStyle();

@@ -112,7 +112,10 @@ void CLibraries::DoCommand(int32_t command, intptr_t extra) {
 
 void CLibraries::UpdateMenus() {
     CFloatDirector::UpdateMenus();
-    for (int32_t command = cmdApplyEntry; command <= cmdSelectCameras; ++command) gBartender->Enable(command);
+    for (const auto& [first, last] :
+         {std::pair(cmdApplyEntry, cmdSelectCameras), std::pair(cmdAddLibraryFigure, cmdAddLibraryFigure),
+          std::pair(cmdSelectHands, cmdStoreRightHand)})
+        for (int32_t command = first; command <= last; ++command) gBartender->Enable(command);
 }
 
 void CLibraries::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {

@@ -269,7 +269,15 @@ void CWindowSizeDelegate::ApplySize(int32_t width, int32_t height) {
 }
 
 void CWindowSizeDelegate::ProgramResized() {
-    if (served) gDesktop->KeepOnScreen(served);
+    if (!served) return;
+    const Rect screen = (*GetGrayRgn())->rgnBBox, place = served->GetBounds();
+    const int32_t highest = 2 * GetMBarHeight();  // its title stands between it and the menus
+    served->ChangeSize(std::min<int32_t>(served->GetFrame().Width(), screen.right),
+                       std::min<int32_t>(served->GetFrame().Height(), screen.bottom - highest));
+    const int32_t farthest = screen.right - served->GetFrame().Width(),
+                  lowest = screen.bottom - served->GetFrame().Height();
+    served->Move(std::max(std::min<int32_t>(place.left, farthest), 0),
+                 std::max(std::min<int32_t>(place.top, lowest), highest));
 }
 
 void CVeskShellWindow::SetSizeDelegate(std::unique_ptr<CWindowSizeDelegate> delegate) {
