@@ -1,6 +1,7 @@
 // The dialogs, driven through their items.
 #include "tavex/app/testing/open_program.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
+#include "tavex/ui/dialogs/export_dialogs.h"
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/dialogs/output_size_dialog.h"
@@ -92,6 +93,18 @@ TEST_F(Dialogs, MoviesCountWholeFrames) {
     dialog.SetItem(dialog.kOwnRate, true);
     dialog.SetItem(dialog.kRate, 10);
     EXPECT_EQ(dialog.Text(dialog.kCountText), "33");
+}
+
+TEST_F(Dialogs, TypedFramesAreExported) {
+    document->animController->SetFrameCount(10, false, false);
+    for (const auto& [typed, first] : {std::pair{"", 0}, std::pair{"text \"3\"\n", 2}}) {
+        CExportRange dialog;
+        dialog.Init(document, *document->animController);
+        host::HostScript((std::string("wait\n") + typed + "key return").c_str());
+        EXPECT_EQ(dialog.RunModal(), cmdOK);
+        EXPECT_EQ(dialog.FirstFrame(), first);
+        EXPECT_EQ(dialog.LastFrame(), first ? 9 : 0);
+    }
 }
 
 TEST_F(Dialogs, HelpHasTwoTopics) {

@@ -11,6 +11,12 @@ void CFrameRangeDialog<Layout>::Init(CDirectorOwner* chief, const CAnimControlle
     this->SetValues({.isCurrent = true, .first = time.loopStart + 1, .last = last + 1});
 }
 
+// Who types frames wants them.
+template <typename Layout>
+void CFrameRangeDialog<Layout>::ValueChanged(const ItemValue&, int32_t item) {
+    if (item == Layout::kFirst || item == Layout::kLast) this->SetItem(Layout::kRange, 1);
+}
+
 template <typename Layout>
 bool CFrameRangeDialog<Layout>::Validate() {
     const auto values = this->ValuesFromPanes();

@@ -24,6 +24,9 @@ class CFrameRangeDialog : public CViewDialog<Layout> {
     int FirstFrame() const { return this->GetValues().isRange ? this->GetValues().first - 1 : current; }  // from 0
     int LastFrame() const { return this->GetValues().isRange ? this->GetValues().last - 1 : current; }
 
+  protected:
+    void ValueChanged(const ItemValue& value, int32_t item) override;
+
   private:
     int current = 0;
 };
