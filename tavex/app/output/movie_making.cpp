@@ -68,13 +68,10 @@ std::vector<float> FramesOfMovie(const CAnimController& controller) {
 
 // In files 255 is opaque. So it is in final images and sketches, while the view has it the other way round.
 std::unique_ptr<CPixelAdapter> PixelsOfFrame(const CGWorldBuffer& frame, const MovieSettings& movie) {
-    if (movie.renderStyle == kFullRender) {
-        auto pixels = std::make_unique<CRenderContextImageAdapter>(*frame.RenderContext());
-        pixels->invertAlpha = false;
-        return pixels;
-    }
+    if (movie.renderStyle != kFullRender && movie.renderStyle != kSketch)
+        return std::make_unique<CRenderContextImageAdapter>(*frame.RenderContext());
     auto pixels = std::make_unique<CGWorldImageAdapter>(GetGWorldPixMap(frame.World()));
-    pixels->invertAlpha = movie.renderStyle != kSketch;
+    pixels->invertAlpha = false;
     return pixels;
 }
 
