@@ -280,19 +280,27 @@ const std::vector<FigureMotion::JointPose>& BvhMotion::PoseAt(int frame) {
     return poses;
 }
 
+// They go on turning what hangs below them.
+void BvhMotion::FoldUnmappedParents() {
+    for (BvhJoint& joint : joints) {
+        const BvhJoint* above = joint.parent >= 0 ? &joints[joint.parent] : nullptr;
+        if (above && !above->part) joint.local = AffineProduct(joint.local, above->local);  // which has its parents'
+    }
+}
+
 void BvhMotion::ComputePose(std::span<const float> values) {
     for (BvhJoint& joint : joints) {
         joint.local = LocalMatrix(joint, values);
-        const Vector3 place = joint.local.Translation();
-        const BvhJoint* above = joint.parent >= 0 ? &joints[joint.parent] : nullptr;
-        if (above && !above->part)
-            joint.local = AffineProduct(joint.local, above->local);  // which has its own parents'
+        joint.place = joint.local.Translation();
+    }
+    FoldUnmappedParents();
+    for (const BvhJoint& joint : joints) {
         if (!joint.part) continue;
-
-        while (above && !above->part) above = above->parent >= 0 ? &joints[above->parent] : nullptr;
+        int above = joint.parent;
+        while (above >= 0 && !joints[above].part) above = joints[above].parent;
         Matrix4 turn = AffineProduct(joint.alignment, joint.local);
-        if (above) turn = AffineProduct(turn, above->inverseAlignment);
-        for (int axis = 0; axis < 3; ++axis) turn[12 + axis] = place[axis];
+        if (above >= 0) turn = AffineProduct(turn, joints[above].inverseAlignment);
+        for (int axis = 0; axis < 3; ++axis) turn[12 + axis] = joint.place[axis];
         poses.push_back({joint.part, turn});
     }
 }

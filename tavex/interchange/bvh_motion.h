@@ -41,13 +41,15 @@ class BvhMotion : public FigureMotion {
         actor* part = nullptr;
         bool isKnown = false;                 // also without a part, when an earlier joint has taken that
         Matrix4 alignment, inverseAlignment;  // from the bone of the figure to that of the file
-        Matrix4 local;
+        Matrix4 local;                        // of the frame at work
+        Vector3 place;                        // likewise, without its parents
     };
     class Parser;
 
     Vector3 InFigure(const Vector3& place) const { return swapAxes ? Vector3{-place.z, place.y, place.x} : place; }
     void MeasureHeight();
     void ComputePose(std::span<const float> values);  // of one frame
+    void FoldUnmappedParents();
     void Align(BvhJoint& joint);
     Matrix4 LocalMatrix(const BvhJoint& joint, std::span<const float> frame) const;
 
