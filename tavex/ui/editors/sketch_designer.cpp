@@ -532,9 +532,13 @@ void CIllustrationWindow::LoadPreset() {
 }
 
 void CIllustrationWindow::CreatePreset() {
+    constexpr int16_t kReplaceEntry = 59, kYes = 1;
     std::string name = "New Style";
-    if (AskForName(this, "New Sketch Style name:", name) && !name.empty() && SavePreset(name))
-        FillPresetMenu(SafeFileName(name));
+    if (!AskForName(this, "New Sketch Style name:", name) || name.empty()) return;
+    if (host::FileExists(PresetPath(name).c_str()) &&
+        CallAlertHook(AlertKind::Caution, kOkCancelAlert, kMessageTexts, kReplaceEntry) != kYes)
+        return;
+    if (SavePreset(name)) FillPresetMenu(SafeFileName(name));
 }
 
 bool CIllustrationWindow::SavePreset(const std::string& name) const {
