@@ -35,7 +35,7 @@ void ShowParameters() {
     actor* const shown = gCurrentActor;
     if (gModes) gModes->LoadParameterDials(shown ? shown->ChannelList() : nullptr, shown);
     if (gJointEditor && gJointEditor->Window()->IsVisible()) gJointEditor->SetActor(shown);
-    if (gGroupEditor) gGroupEditor->ShowActor();
+    if (gGroupEditor) gGroupEditor->Load();
 }
 
 // The word "hair", typed into the view, opens the hair maker. Its "a" may be missing. After its first two letters the

@@ -126,7 +126,7 @@ void TUIApp::ShowDocument() {
     document->Window()->Select();
     document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
     DoCommand(cmdShowParameters);
-    if (gPreferences.animPaletteOn && gAnimPalette) gAnimPalette->Open();
+    if (gPreferences.animPaletteOn && gAnimPalette) gAnimPalette->Show();
     document->dirty = false;
     InitCursor();
 }

@@ -56,7 +56,7 @@ void CloseGraphWindows(const TUIDoc* document, Test isConcerned) {
     if (!document) return;
     for (CDirector* director : std::vector(document->Directors())) {
         auto* graph = dynamic_cast<CParmGraphWindow*>(director);
-        if (graph && (!graph->Actor() || isConcerned(*graph->Actor()))) graph->Close(false);
+        if (graph && (!graph->GetActor() || isConcerned(*graph->GetActor()))) graph->Close(false);
     }
 }
 
@@ -78,7 +78,7 @@ bool TUIApp::DoPaletteCommand(int32_t command, intptr_t extra) {
         case cmdParameterDials: ToggleParameterDials(); break;
         case cmdLibraries: ToggleLibrary(); break;
         case cmdAnimationPalette:
-            gAnimPalette->IsOpen() ? void(gAnimPalette->Close(false)) : gAnimPalette->Open();
+            gAnimPalette->IsOpen() ? void(gAnimPalette->Close(false)) : gAnimPalette->Show();
             break;
         case cmdGraph:
             if (document) OpenParameterGraph(*document, extra != 0);

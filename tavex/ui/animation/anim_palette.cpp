@@ -100,16 +100,13 @@ void CAnimClickPicture::ReadView(const ViewItem& item) {
 
 void CAnimClickPicture::DoClick(Point where, int16_t modifiers, uint32_t when) {
     if (!gAnimPalette) return;
-    gAnimPalette->EndEditing();
+    gAnimPalette->EndClickInPicture();
     Prepare();
-    if (name == "resizeBox") {
-        LocalToGlobal(&where);
-        return gAnimPalette->TrackResize(
-            {.what = mouseDown, .when = when, .where = where, .modifiers = uint16_t(modifiers)});
-    }
-    TUITimePane* timeLine = gAnimPalette->TimeLine();
-    if (name == "tileSizeBox" && timeLine)
-        timeLine->DoClick(ToPoint(timeLine->WindowToFrame(FrameToWindow(ToLong(where)))), modifiers, when);
+    if (name == "tileSizeBox")
+        return gAnimPalette->ClickInTimeLineSizer(ToPoint(FrameToWindow(ToLong(where))), modifiers, when);
+    if (name != "resizeBox") return;
+    LocalToGlobal(&where);
+    gAnimPalette->TrackResize({.what = mouseDown, .when = when, .where = where, .modifiers = uint16_t(modifiers)});
 }
 
 // ---- Life ----
@@ -142,6 +139,10 @@ void CAnimPalette::ShowDocument(CDirectorOwner* document) {
         ShownWindow()->Hide();
     }
     shownElement = nullptr;
+    ResetTimeLineRows();
+}
+
+void CAnimPalette::ResetTimeLineRows() {
     for (TUITimePane* each : {ownTimeLine, gAnimPalT3->TimeLine()}) each->ResetRowStates();
 }
 
@@ -150,7 +151,7 @@ CWindow* CAnimPalette::ShownWindow() const {
 }
 
 // It has all that the bar under the view has, which goes meanwhile.
-void CAnimPalette::Open() {
+void CAnimPalette::Show() {
     if (!IsOpen()) {
         timeLine = gInterfaceManager ? gAnimPalT3->TimeLine() : ownTimeLine;
         gInterfaceManager ? gAnimPalT3->Open() : OpenAt(gPreferences.animPaletteLoc);
@@ -247,6 +248,10 @@ bool CAnimPalette::UpdatesWhileScrubbing() const {
     return !box || box->GetValue();
 }
 
+bool CAnimPalette::KeysOfAllElements() const {
+    return Time() && Time()->keysOfAllElements;
+}
+
 // ---- Commands ----
 
 bool CAnimPalette::HandleClickWhilePlaying(const EventRecord& event) {
@@ -261,6 +266,14 @@ bool CAnimPalette::HandleClickWhilePlaying(const EventRecord& event) {
 
 void CAnimPalette::TrackResize(const EventRecord& event) {
     Window()->Grow(event);
+}
+
+void CAnimPalette::ClickInTimeLineSizer(Point inWindow, int16_t modifiers, uint32_t when) {
+    if (timeLine) timeLine->DoClick(ToPoint(timeLine->WindowToFrame(ToLong(inWindow))), modifiers, when);
+}
+
+void CAnimPalette::EndClickInPicture() {
+    EndEditing();
 }
 
 void CAnimPalette::EndEditing() {
@@ -281,8 +294,8 @@ void CAnimPalette::DoCommand(int32_t command, intptr_t extra) {
     TUIAnimController& time = *Time();
     switch (command) {
         case cmdPreviousKey:
-            return supervisor->DoCommand(time.keysOfAllElements ? cmdToPreviousFigureKey : cmdToPreviousKey);
-        case cmdNextKey: return supervisor->DoCommand(time.keysOfAllElements ? cmdToNextFigureKey : cmdToNextKey);
+            return supervisor->DoCommand(KeysOfAllElements() ? cmdToPreviousFigureKey : cmdToPreviousKey);
+        case cmdNextKey: return supervisor->DoCommand(KeysOfAllElements() ? cmdToNextFigureKey : cmdToNextKey);
         case cmdPaletteLength: return AskLength();
         case cmdPaletteFrame: return AskFrame();
         case cmdPaletteLoop: time.loops = !time.loops; return Refresh();

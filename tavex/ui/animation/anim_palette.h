@@ -41,7 +41,7 @@ class CAnimPalette : public CFloatDirector {
     void Init(CDirectorOwner* supervisor) override;
 
     void ShowDocument(CDirectorOwner* document);  // null: none is open
-    void Open();
+    void Show();
     void RememberPlace();  // for the next start
     bool IsOpen() const { return ShownWindow() && ShownWindow()->IsVisible(); }
     CWindow* ShownWindow() const;  // its own, or that of the composited interface's palette
@@ -54,9 +54,12 @@ class CAnimPalette : public CFloatDirector {
     bool IsTimeLineLive() const { return timeLineLive; }
     bool HandleClickWhilePlaying(const EventRecord& event);  // true: it was one of the buttons that stop
     void TrackResize(const EventRecord& event);
+    void ClickInTimeLineSizer(Point inWindow, int16_t modifiers, uint32_t when);
+    void EndClickInPicture();  // what was being typed is given up
     bool UpdatesWhileScrubbing() const;
+    bool KeysOfAllElements() const;
+    void ResetTimeLineRows();
     void TakeLength(int32_t frameCount);  // asks before frames are lost
-    void EndEditing();                    // of a number
     TUITimePane* TimeLine() const { return timeLine; }
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
@@ -66,6 +69,7 @@ class CAnimPalette : public CFloatDirector {
     bool Close(bool quitting) override;  // hides it
 
   private:
+    void EndEditing();  // of a number
     void AskLength();
     void AskFrame();
 

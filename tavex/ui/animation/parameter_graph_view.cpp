@@ -154,10 +154,24 @@ void CParmGraphView::DrawCurve() {
     }
 }
 
+int CParmGraphView::ColumnOfCurrentFrame() const {
+    return int(PositionToColumn(float(int(Time()->CurrentFrame()) + 1)));
+}
+
+void CParmGraphView::DrawFrameLine() {
+    frameLineColumn = ColumnOfCurrentFrame();
+    const int16_t left = ToShort(frameLineColumn);
+    Fill({0, left, ToShort(height), int16_t(left + 1)}, kFrameLine);
+}
+
+void CParmGraphView::UpdateFrameLine() {
+    if (!Time()) return;
+    for (const int32_t column : {frameLineColumn, ColumnOfCurrentFrame()}) InvalRect({0, column, height, column + 1});
+}
+
 void CParmGraphView::DrawMarks() {
     if (!channel || values.size() < 2 || !Time()) return;
-    const int16_t line = ToShort(int(PositionToColumn(float(int(Time()->CurrentFrame()) + 1))));
-    Fill({0, line, ToShort(height), int16_t(line + 1)}, kFrameLine);
+    DrawFrameLine();
     constexpr int kHalf = 3;
     for (const KeyRecord& key : channel->track->Keys()) {
         if (!seenTimes.Contains(float(key.frame + 1)) || key.frame >= int(values.size())) continue;
@@ -280,32 +294,33 @@ void CParmGraphView::DoClick(Point where, int16_t modifiers, uint32_t) {
     if (!band && !isInside && !(modifiers & shiftKey)) Time()->GoToFrame(frame);
 }
 
-// The value at a frame follows the mouse up and down.
+// A press on the curve makes a key, whose value follows the mouse up and down.
 void CParmGraphView::DragValue(Point where) {
-    TUIAnimController& time = *Time();
     const int frame = FrameAt(where.h);
-    time.GoToFrame(frame);
     const float start = values[size_t(frame)], perPixel = ValuePerPixel();
-    bool hasBegun = false;
+    Time()->GoToFrame(frame);
+    Document()->BeginUndoStep();
+    channel->track->AddKeyAtFrame(frame);
+    KeysChanged();
     channel->BeginTracking();
     FollowMouse(where, [&](Point now) {
-        if (!hasBegun) Document()->BeginUndoStep();
-        hasBegun = true;
         channel->SetValue(start - float(now.v - where.v) * perPixel);
         KeysChanged();
         ShowChange();
     });
     channel->EndTracking();
-    if (hasBegun) FinishChange(*Document());
+    FinishChange(*Document());
 }
 
 // Each step begins with the keys as they were: they end so many frames from there.
 bool CParmGraphView::DragKeysInTime(Point where, Frames frames, KeyDrag kind) {
     const std::optional<GraphRange> bandBefore = band;
+    const float start = ColumnToPosition(where.h);
     bool hasBegun = kind == KeyDrag::MoveNewKey;
     int shown = 0;
     const bool hasMoved = FollowMouse(where, [&](Point now) {
-        const int offset = int(std::lround(ColumnToPosition(now.h) - ColumnToPosition(where.h)));
+        ScrollToMouse(now);
+        const int offset = int(std::lround(ColumnToPosition(now.h) - start));
         if (offset == shown) return;
         if (!hasBegun) Document()->BeginUndoStep();
         hasBegun = true;

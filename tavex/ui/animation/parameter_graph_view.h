@@ -16,7 +16,8 @@ class CParmGraphView : public CGraphView {
     // Frames are counted from 1.
     void SetChannel(CChannel* shown);
     CChannel* Channel() const { return channel; }
-    void ReadValues();  // after a change of the keys
+    void ReadValues();       // after a change of the keys
+    void UpdateFrameLine();  // while the animation plays only it moves
     GraphRange ValueRange() const;
     bool IsDragging() const { return isDragging; }  // nothing may move under the mouse
     void ShowSound(bool on);
@@ -50,6 +51,8 @@ class CParmGraphView : public CGraphView {
     };
     Frames ChosenFrames() const;
     int FrameAt(int column) const;
+    int ColumnOfCurrentFrame() const;
+    void DrawFrameLine();
     TUIDoc* Document() const;
     TUIAnimController* Time() const;
     template <typename Edit>
@@ -74,4 +77,5 @@ class CParmGraphView : public CGraphView {
     GraphRange soundTimes;        // for which it was read
     bool showsSound = true;
     bool isDragging = false;
+    int32_t frameLineColumn = 0;  // where it was drawn last
 };

@@ -180,8 +180,8 @@ bool CParmGraphWindow::Close(bool) {
 
 void CParmGraphWindow::SetActor(actor* shown) {
     // The same parameter of another part stays in view.
-    if (shown && object && shown != object && view->Channel()) {
-        CChannel* same = shown->FindChannelById(view->Channel()->channelId);
+    if (shown && object && shown != object && GetChannel()) {
+        CChannel* same = shown->FindChannelById(GetChannel()->channelId);
         if (same && !same->IsHidden() && !same->IsRelative()) shown->SetCurrentChannel(same);
     }
     object = shown;
@@ -189,6 +189,10 @@ void CParmGraphWindow::SetActor(actor* shown) {
     title->SetText(shown ? shown->displayName : "");
     FillPopup();
     SetChannel(shown ? shown->CurrentChannel() : nullptr);
+}
+
+CChannel* CParmGraphWindow::GetChannel() const {
+    return view->Channel();
 }
 
 void CParmGraphWindow::FillPopup() {
@@ -233,15 +237,15 @@ void CParmGraphWindow::Rescale(bool showAll) {
 
 void CParmGraphWindow::FollowCurrentActor() {
     if (!gCurrentActor || view->IsDragging() || gAnimationPlaying) return;
-    if (gCurrentActor.Get() != Actor()) return SetActor(gCurrentActor);
-    if (object->CurrentChannel() != view->Channel()) SetChannel(object->CurrentChannel());
+    if (gCurrentActor.Get() != GetActor()) return SetActor(gCurrentActor);
+    if (object->CurrentChannel() != GetChannel()) SetChannel(object->CurrentChannel());
 }
 
 // While the animation plays only the line of the current frame moves.
 void CParmGraphWindow::IdleUpdate() {
     if (view->IsDragging()) return;
     KeepSize(*Window());
-    gAnimationPlaying ? view->Refresh() : Refresh(false);
+    gAnimationPlaying ? view->UpdateFrameLine() : Refresh(false);
 }
 
 void CParmGraphWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
@@ -279,8 +283,8 @@ void CParmGraphWindow::DoCommand(int32_t command, intptr_t extra) {
 
 // From the last key to the first, and back.
 void CParmGraphWindow::GoToKey(bool next) {
-    if (!view->Channel() || !document) return;
-    CKeyTrack& track = *view->Channel()->track;
+    if (!GetChannel() || !document) return;
+    CKeyTrack& track = *GetChannel()->track;
     CAnimController& time = *document->animController;
     const int frame = int(time.CurrentFrame());
     int found = next ? track.NextKeyFrame(frame) : track.PrevKeyFrame(frame);

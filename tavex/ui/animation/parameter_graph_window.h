@@ -21,7 +21,8 @@ class CParmGraphWindow : public CFloatDirector {
 
     void SetActor(actor* shown);
     void SetChannel(CChannel* shown);
-    actor* Actor() const { return object; }
+    actor* GetActor() const { return object; }
+    CChannel* GetChannel() const;
     CParmGraphView* View() const { return view; }
     void Refresh(bool showAll);  // of the values, or what was seen before
     void FollowCurrentActor();   // and its current parameter

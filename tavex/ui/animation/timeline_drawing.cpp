@@ -66,30 +66,56 @@ RGBColor TUITimePane::GroundColor() const {
     return FromTheme(kBackground);
 }
 
+// While something is dragged only the parts that it changes.
+void TUITimePane::Redraw(uint32_t parts) {
+    const Restoring chosen(drawParts, parts);
+    DrawNow();
+}
+
 void TUITimePane::Draw(const Rect&) {
-    const Rect all = ToRect(GetFrame());
     PenNormal();
-    Fill(all, kBackground);
-    if (!Time()) return;
+    if (!Time()) return Fill(ToRect(GetFrame()), kBackground);
+    // A scene file may tell of a longer animation.
+    TUIAnimController& time = *Time();
+    time.SetLoopStart(std::clamp(time.loopStart, 0, time.LastFrame()));
+    time.SetLoopEnd(std::clamp(time.loopEnd, time.loopStart, time.LastFrame()));
     ListRows();
     KeepInRange();
-    const Places places = GetPlaces();
-    constexpr int16_t kTextSize = 12;
+    DrawParts(drawParts);
+    SetPenColour(host::look::kText);
+}
+
+// Each covers its own place.
+void TUITimePane::DrawParts(uint32_t parts) {
+    const Rect seen = ToRect(VisibleFrame());
+    const auto draw = [&](Part part, const Rect& place, auto drawInside) {
+        Rect clip;
+        if (!(parts & part) || !SectRect(&place, &seen, &clip)) return;
+        ClipRect(&clip);
+        Fill(place, kBackground);
+        drawInside();
+        ClipRect(&seen);
+    };
+    constexpr int16_t kTextSize = 12, kSoundText = 20, kLoopText = 21;
     TextFont(0);
     TextSize(kTextSize);
     TextFace(0);
-    DrawNames(places);
-    DrawKeys(places);
-    DrawSelection();
-    // What is cut off at the edges of the keys lies below the rest.
-    Fill({places.keys.bottom, all.left, all.bottom, all.right}, kBackground);
-    DrawRuler(places);
-    constexpr int16_t kSoundText = 20, kLoopText = 21;
+    const Places places = GetPlaces();
     const TUIAnimController& time = *Time();
-    if (HasSound()) DrawBand(places.sound, places, kSoundText, time.sound.startFrame, time.sound.endFrame, true);
-    DrawBand(places.loop, places, kLoopText, time.loopStart, time.loopEnd, false);
-    DrawBars(places);
-    SetPenColour(host::look::kText);
+    const Rect ruler = {places.ruler.top, 0, places.ruler.bottom, places.ruler.right};
+    const Rect bars = {places.frameBar.top, 0, places.frameBar.bottom, places.ruler.right};
+    draw(kNames, places.names, [&] { DrawNames(places); });
+    draw(kKeyArea, places.keys, [&] {
+        DrawKeys(places);
+        DrawSelection();
+    });
+    draw(kRuler, ruler, [&] { DrawRuler(places); });
+    if (HasSound())
+        draw(kSoundBand, places.sound,
+             [&] { DrawBand(places.sound, places, kSoundText, time.sound.startFrame, time.sound.endFrame, true); });
+    draw(kLoopBar, places.loop, [&] { DrawBand(places.loop, places, kLoopText, time.loopStart, time.loopEnd, false); });
+    draw(kFrameBar, bars, [&] { DrawFrameBar(places.frameBar); });
+    draw(kNames, places.rowBar, [&] { DrawRowBar(places.rowBar); });
 }
 
 // ---- Rows ----
@@ -136,7 +162,6 @@ CKeyTrack* TUITimePane::TrackOf(const Row& row) const {
 void TUITimePane::DrawKeys(const Places& places) {
     const int frame = int(Time()->CurrentFrame());
     const int first = int(firstFrame), end = std::min(Time()->FrameCount(), int(firstFrame + VisibleFrames()) + 1);
-    Fill({places.keys.top, ToShort(places.keys.left - 1), places.keys.bottom, places.keys.right}, kBackground);
     const int lastRow = std::min(int(rows.size()), firstRow + VisibleRows() + 1);
     for (int i = firstRow; i < lastRow; ++i) DrawTrack(rows[i], TopOf(i), first, end);
 
@@ -234,7 +259,6 @@ void TUITimePane::DrawRuler(const Places& places) {
         std::snprintf(code, sizeof code, "%02d:%02d:%02d", minutes, seconds, frames);
         return std::string(code);
     };
-    Fill({places.ruler.top, 0, places.ruler.bottom, places.ruler.right}, kBackground);
     TextSize(kTextSize);
     const int widest = StringWidth(ToolboxText(label(time.FrameCount()))) + 6;
     const auto step =
@@ -271,22 +295,23 @@ void TUITimePane::DrawBand(const Rect& band, const Places& places, int16_t label
     };
     draw(start, LeftOf(first) + 3);
     draw(end, LeftOf(last + 1) - end.width);
-    Fill({int16_t(band.top + 1), band.left, band.bottom, keysLeft}, kBackground);
+    Fill({int16_t(band.top + 1), band.left, band.bottom, keysLeft}, kBackground);  // what is cut off at its left
     TextSize(kTextSize);
     Print(GetIndexedString(kAnimationTexts, label), 20, band.bottom - 4, colour);
 }
 
-void TUITimePane::DrawBars(const Places& places) {
-    Fill(places.rowBar, host::look::kScrollTrack);
-    Fill(places.frameBar, host::look::kScrollTrack);
-    if (int(rows.size()) > VisibleRows()) {
-        const auto [top, bottom] = ThumbAlong(places.rowBar.top + 1, places.rowBar.bottom - 1, float(firstRow),
-                                              float(VisibleRows()), float(rows.size()));
-        FillThumb({top, int16_t(places.rowBar.left + 2), bottom, int16_t(places.rowBar.right - 2)});
-    }
-    if (float(Time()->FrameCount()) > VisibleFrames()) {
-        const auto [left, right] = ThumbAlong(places.frameBar.left + 1, places.frameBar.right - 1, firstFrame,
-                                              VisibleFrames(), float(Time()->FrameCount()));
-        FillThumb({int16_t(places.frameBar.top + 2), left, int16_t(places.frameBar.bottom - 2), right});
-    }
+void TUITimePane::DrawRowBar(const Rect& bar) {
+    Fill(bar, host::look::kScrollTrack);
+    if (int(rows.size()) <= VisibleRows()) return;
+    const auto [top, bottom] =
+        ThumbAlong(bar.top + 1, bar.bottom - 1, float(firstRow), float(VisibleRows()), float(rows.size()));
+    FillThumb({top, int16_t(bar.left + 2), bottom, int16_t(bar.right - 2)});
+}
+
+void TUITimePane::DrawFrameBar(const Rect& bar) {
+    Fill(bar, host::look::kScrollTrack);
+    if (float(Time()->FrameCount()) <= VisibleFrames()) return;
+    const auto [left, right] =
+        ThumbAlong(bar.left + 1, bar.right - 1, firstFrame, VisibleFrames(), float(Time()->FrameCount()));
+    FillThumb({int16_t(bar.top + 2), left, int16_t(bar.bottom - 2), right});
 }

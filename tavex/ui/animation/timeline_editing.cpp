@@ -41,17 +41,17 @@ std::vector<CChannel*> TUITimePane::ChannelsIn(const Cells& cells) {
     return found;
 }
 
-// The palette says whether the current frame is keyed for the current element or for its whole figure.
+// The palette says whether the current frame is keyed for the current element, which may lie in a closed figure, or for
+// its whole figure.
 std::vector<CChannel*> TUITimePane::ChannelsToKey() {
     const int current = CurrentRow();
-    if (block || current < 0 || !Time()->keysOfAllElements) return ChannelsIn(Selection());
-    int figureRow = 0;
-    while (figureRow < int(rows.size()) &&
-           !(rows[figureRow].IsFigure() && rows[figureRow].person == Document()->currentFigure))
-        ++figureRow;
-    std::vector<CChannel*> channels = ChannelsIn({figureRow, figureRow});
-    for (CChannel* channel : gCurrentActor->channels)
-        if (!std::ranges::count(channels, channel)) channels.push_back(channel);
+    const bool wholeFigure = Time()->keysOfAllElements;
+    if (block || (current >= 0 && !wholeFigure)) return ChannelsIn(Selection());
+    std::vector<CChannel*> channels;
+    const auto take = [&](const actor* object) { std::ranges::copy(object->channels, std::back_inserter(channels)); };
+    const figure* person = wholeFigure ? Document()->currentFigure.Get() : nullptr;
+    if (person) std::ranges::for_each(person->actors, take);
+    if (gCurrentActor && !(person && gCurrentActor->figure == person)) take(gCurrentActor);
     return channels;
 }
 
@@ -167,10 +167,12 @@ void ShowDragCursor() {
 
 }  // namespace
 
-void TUITimePane::FollowMouse(Point start, const std::function<void(Point)>& step) {
+// Scrolling and zooming change all parts.
+void TUITimePane::FollowMouse(Point start, uint32_t changedParts, const std::function<void(Point)>& step) {
     MouseFollower([&](Point now) {
+        const auto before = std::tuple(firstFrame, firstRow, cellWidth);
         step(now);
-        Redraw();
+        Redraw(before == std::tuple(firstFrame, firstRow, cellWidth) ? changedParts : uint32_t{kAllParts});
     }).Run(*this, start);
 }
 
@@ -220,7 +222,7 @@ void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
         Refresh();
     };
     if (extends) chooseTo(row, frame);
-    FollowMouse(where, [&](Point now) {
+    FollowMouse(where, kKeyArea, [&](Point now) {
         const int toRow = RowAt(now.v), toFrame = FrameAt(now.h);
         if (!isDragged && toRow == row && toFrame == frame) return;
         isDragged = true;
@@ -228,19 +230,19 @@ void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
         ScrollToFrame(toFrame);
         ScrollToRow(std::clamp(toRow, 0, int(rows.size()) - 1));
     });
-    if (isDragged) {
-        block->lastRow = std::max(block->lastRow, LastRowBelow(block->lastRow));
-        return Refresh();
-    }
-    SetSelection(frame, row);
+    if (!isDragged) return SetSelection(frame, row);
+    ExtendSelectionOverChildren();
+    Refresh();
 }
 
-// An open row stands for all that it shows.
 void TUITimePane::SetSelection(int frame, int row) {
     SelectRow(row);
     if (int(Time()->CurrentFrame()) != frame) Time()->GoToFrame(frame);
     FollowCurrent();
-    if (rows[row].isOpen) block = {row, LastRowBelow(row), frame, frame};
+    if (rows[row].isOpen) {
+        block = {row, row, frame, frame};
+        ExtendSelectionOverChildren();
+    }
     Refresh();
 }
 
@@ -249,7 +251,7 @@ void TUITimePane::DragKeys(Point where, const Cells& cells) {
     const int start = FrameAt(where.h);
     const bool isDoubleClick = gClicks > 1;
     ShowDragCursor();
-    FollowMouse(where, [&](Point now) {
+    FollowMouse(where, kKeyArea, [&](Point now) {
         const int frame = FrameAt(now.h);
         dragOffset = std::clamp(frame - start, -cells.lastFrame, Time()->FrameCount() - cells.firstFrame);
         ScrollToFrame(frame);
@@ -287,7 +289,7 @@ void TUITimePane::ScrubRuler(Point where) {
     };
     goTo(where);
     Redraw();
-    FollowMouse(where, goTo);
+    FollowMouse(where, kAllParts, goTo);
     if (hasMoved) time.GoToFrame(shown);  // also where it began: what was drawn on the way lacks the selection
 }
 
@@ -297,7 +299,7 @@ void TUITimePane::DragBand(Point where, bool isSound) {
     const int first = isSound ? time.sound.startFrame : time.loopStart;
     const int last = isSound ? time.sound.endFrame : time.loopEnd;
     const bool movesStart = frame <= (first + last) / 2;
-    FollowMouse(where, [&](Point now) {
+    FollowMouse(where, isSound ? kSoundBand : kLoopBar, [&](Point now) {
         const int to = movesStart ? std::min(FrameAt(now.h), last) : std::max(FrameAt(now.h), first);
         if (isSound) {
             movesStart ? time.MoveSound(to, last) : time.MoveSound(first, to);
@@ -318,7 +320,7 @@ void TUITimePane::DragFrameBar(Point where) {
     KeepInRange();
     Redraw();
     const float grip = at - firstFrame;
-    FollowMouse(where, [&](Point now) { firstFrame = float(now.h - bar.left) * perPixel - grip; });
+    FollowMouse(where, kFrameBar, [&](Point now) { firstFrame = float(now.h - bar.left) * perPixel - grip; });
 }
 
 void TUITimePane::DragRowBar(Point where) {
@@ -329,7 +331,7 @@ void TUITimePane::DragRowBar(Point where) {
     KeepInRange();
     Redraw();
     const int grip = at - firstRow;
-    FollowMouse(where, [&](Point now) { firstRow = int(float(now.v - bar.top) * perPixel) - grip; });
+    FollowMouse(where, kNames, [&](Point now) { firstRow = int(float(now.v - bar.top) * perPixel) - grip; });
 }
 
 // Wider or narrower cells; a click with Option brings back the usual width.
@@ -337,7 +339,7 @@ void TUITimePane::DragZoomBox(Point where, int16_t modifiers) {
     constexpr float kNarrowest = 3, kWidest = 40;
     if (modifiers & optionKey) cellWidth = usualCellWidth;
     const float before = cellWidth;
-    FollowMouse(where, [&](Point now) {
+    FollowMouse(where, kNames, [&](Point now) {
         cellWidth = std::clamp(before + std::trunc(float(now.h - where.h) / 4), kNarrowest, kWidest);
     });
     Refresh();

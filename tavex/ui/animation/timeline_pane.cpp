@@ -157,13 +157,12 @@ const std::vector<TUITimePane::Row>& TUITimePane::ListRows() {
     return rows;
 }
 
-int TUITimePane::LastRowBelow(int row) {
-    ListRows();
+int TUITimePane::LastRowBelow(int row) const {
     const auto isBelow = [this, row](const Row& other) {
         return rows[row].IsFigure() ? other.object && other.person == rows[row].person
                                     : other.channel && other.object == rows[row].object;
     };
-    if (row < 0 || row >= int(rows.size()) || rows[row].channel) return row;
+    if (rows[row].channel) return row;
     int last = row;
     while (last + 1 < int(rows.size()) && isBelow(rows[last + 1])) ++last;
     return last;
@@ -177,7 +176,7 @@ int TUITimePane::CurrentRow() {
     for (int row = 0; const Row& each : ListRows()) {
         if (each.channel && each.channel == channel) return row;
         if (each.object == object && !each.channel) found = row;
-        if (each.IsFigure() && !each.isOpen && each.person == object->figure) found = row;
+        if (each.IsFigure() && !each.isOpen && each.person->root == object) found = row;
         ++row;
     }
     return found;
@@ -238,6 +237,12 @@ void TUITimePane::SelectNeighbour(int32_t command) {
 }
 
 // ---- The selection ----
+
+// An open row stands for all that it shows.
+void TUITimePane::ExtendSelectionOverChildren() {
+    const int last = std::min(block->lastRow, int(rows.size()) - 1);
+    for (int row = block->firstRow; row <= last; ++row) block->lastRow = std::max(block->lastRow, LastRowBelow(row));
+}
 
 void TUITimePane::FollowCurrent() {
     block.reset();

@@ -46,8 +46,7 @@ class TUITimePane : public CPane {
 
     // Of the scene as it is now. The rows hold its objects: ask again after every change.
     const std::vector<Row>& ListRows();
-    int LastRowBelow(int row);  // of what an open row shows; itself otherwise
-    int CurrentRow();           // of the current parameter, or of its element; -1 without one
+    int CurrentRow();  // of the current parameter, or of its element; -1 when a closed figure hides it
     void ToggleRow(int row);
     void ResetRowStates();    // only the first figure is open
     bool SelectRow(int row);  // makes what it shows current in the scene; true when that has changed
@@ -69,8 +68,17 @@ class TUITimePane : public CPane {
 
     // ---- Drawing: timeline_drawing
 
+    enum Part : uint32_t {
+        kKeyArea = 0x1,
+        kFrameBar = 0x2,
+        kNames = 0x8,
+        kRuler = 0x10,
+        kLoopBar = 0x20,
+        kSoundBand = 0x80,
+        kAllParts = ~0u,
+    };
     void Draw(const Rect& area) override;
-    void Redraw() { DrawNow(); }
+    void Redraw(uint32_t parts = kAllParts);
     RGBColor GroundColor() const override;
 
     // ---- Keys and the mouse: timeline_editing. Each edit is one step of undo.
@@ -101,21 +109,25 @@ class TUITimePane : public CPane {
     static TUIDoc* Document();
     static TUIAnimController* Time();
     bool HasSound() const;
+    int LastRowBelow(int row) const;  // of what an open row shows; itself otherwise
+    void ExtendSelectionOverChildren();
     std::vector<CChannel*> ChannelsIn(const Cells& cells);
     std::vector<CChannel*> ChannelsToKey();
     template <typename Edit>
     void EditTracks(const std::vector<CChannel*>& channels, Edit edit);
 
     CKeyTrack* TrackOf(const Row& row) const;
+    void DrawParts(uint32_t parts);
     void DrawNames(const Places& places);
     void DrawRuler(const Places& places);
     void DrawKeys(const Places& places);
     void DrawTrack(const Row& row, int top, int firstFrame, int endFrame);
     void DrawSelection();
     void DrawBand(const Rect& band, const Places& places, int16_t label, int first, int last, bool isSound);
-    void DrawBars(const Places& places);
+    void DrawRowBar(const Rect& bar);
+    void DrawFrameBar(const Rect& bar);
 
-    void FollowMouse(Point start, const std::function<void(Point)>& step);
+    void FollowMouse(Point start, uint32_t changedParts, const std::function<void(Point)>& step);
     void ClickNames(Point where);
     void ClickKeys(Point where, int16_t modifiers);
     void DragKeys(Point where, const Cells& cells);
@@ -136,4 +148,5 @@ class TUITimePane : public CPane {
     std::optional<Cells> copied;
     int32_t dragOffset = 0;  // frames by which the selection is being dragged
     bool showTimeCodes = false;
+    uint32_t drawParts = kAllParts;
 };

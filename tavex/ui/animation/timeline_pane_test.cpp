@@ -69,6 +69,18 @@ TEST_F(TimeLine, KeysWhatTheCurrentRowStandsFor) {
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10, 20}));
 }
 
+TEST_F(TimeLine, AClosedFigureHidesItsElementsButNotWhichIsCurrent) {
+    pane->ToggleRow(0);
+    time->GoToFrame(10);
+    gAnimPalette->DoCommand(cmdAddKeys);
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
+    EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
+
+    pane->SelectRow(0);
+    gAnimPalette->DoCommand(cmdAddKeys);
+    EXPECT_EQ(Keys("head", kRotateXId), Frames({0, 10})) << "its row stands for all of them";
+}
+
 TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
     const int first = Row("lShldr"), last = Row("lForeArm");
     ASSERT_EQ(last, first + 1);

@@ -55,6 +55,12 @@ actor* Owner() {
     return owner && owner->geometry ? owner : nullptr;
 }
 
+bool NeedsGroup(int32_t command) {
+    constexpr int32_t kWithoutOne[] = {cmdNewGroup, cmdPreviousGroup, cmdNextGroup, cmdPropPerGroup,
+                                       cmdProjectGroupTexture};
+    return !std::ranges::count(kWithoutOne, command);
+}
+
 std::vector<std::string> GroupNames(const GeomMesh& mesh) {
     std::vector<std::string> names;
     for (const GeomGroupName& group : std::span(mesh.groupNames, size_t(mesh.groupCapacity)))
@@ -75,7 +81,7 @@ void CGrouping::OpenAt(Point corner) {
     savedTool = gCurrentTool;
     CFloatDirector::OpenAt(corner);
     if (gModes) gModes->SetTool(kGroupTool, false);
-    ShowActor();
+    Load();
 }
 
 void CGrouping::CloseWindow(CWindow* closing) {
@@ -90,7 +96,7 @@ void CGrouping::CloseWindow(CWindow* closing) {
 
 // ---- The groups
 
-void CGrouping::ShowActor() {
+void CGrouping::Load() {
     TUIDoc* document = Document();
     if (!document || !window->IsVisible() || isFilling) return;
     if (!document->group.picked || document->group.owner != gCurrentActor) document->BeginGroupPick();
@@ -137,14 +143,10 @@ void CGrouping::EnableItems() {
         auto* button = dynamic_cast<CButton*>(window->FindItem(item));
         if (!button || item == kOnlyThis) continue;
         bool isUsable = Owner() && !looksOnly;
-        switch (button->Command()) {
-            case cmdNewGroup: break;
-            case 0: {  // the two boxes exclude each other
-                const bool isOn = button->GetValue() != 0;
-                isUsable = Owner() && (isOn || !looksOnly);
-                break;
-            }
-            default: isUsable = isUsable && hasGroup;
+        if (button->Command() == 0) {  // the two boxes exclude each other
+            isUsable = Owner() && (button->GetValue() != 0 || !looksOnly);
+        } else if (NeedsGroup(button->Command())) {
+            isUsable = isUsable && hasGroup;
         }
         if (isUsable != button->IsActive()) isUsable ? button->Activate() : button->Deactivate(), button->Refresh();
     }
@@ -282,15 +284,15 @@ void CGrouping::DoCommand(int32_t command, intptr_t extra) {
     const bool isOwn = command >= cmdPreviousGroup && command <= cmdReverseGroup;
     if (!isOwn) return CFloatDirector::DoCommand(command, extra);
     if (!Owner()) return;
-    if (command == cmdNewGroup) return NewGroup();
     const GroupSelection group = Document()->group;
-    if (!group.bit) return;
+    if (!group.bit && NeedsGroup(command)) return;
     const auto changeAll = [&](auto change) {
         Edit([&](GeomMesh& mesh) {
             for (int i = 0; i < mesh.numbElems; ++i) change(mesh.Groups(i)[group.word]);
         });
     };
     switch (command) {
+        case cmdNewGroup: return NewGroup();
         case cmdPreviousGroup: return SelectNeighbour(-1);
         case cmdNextGroup: return SelectNeighbour(1);
         case cmdDeleteGroup: return DeleteGroup();

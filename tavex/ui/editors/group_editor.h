@@ -17,7 +17,7 @@ class CGrouping : public CFloatDirector {
 
     void OpenAt(Point corner) override;
     void CloseWindow(CWindow* closing) override;
-    void ShowActor();  // another object was chosen
+    void Load();  // the groups of the current object
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
 

@@ -45,7 +45,7 @@ class LightControls : public ControlGroup {
             buttons[i] = &Add<LightButton>(kFirstLightButton + i, RectAt(104, 6 + 23 * i, 56, 20));
             buttons[i]->SetText(std::to_string(i + 1));
             buttons[i]->clicked = [i](const ElementClick&) {
-                gModes->SelectLight(i + 1);
+                gModes->DoCommand(cmdLight1Button + i);
                 ShownDocument()->SyncToCurrentActor();
             };
         }

@@ -342,7 +342,7 @@ void CInterfaceManager::ArrangePalettes() {
     gPreferences.animPaletteSize = wanted.animPaletteSize;
     gPreferences.animPaletteLoc = wanted.animPalettePosition;
     gPreferences.animPaletteOn = wanted.animPaletteShown;
-    if (gAnimPalette && wanted.animPaletteShown && ShownDocument()) gAnimPalette->Open();
+    if (gAnimPalette && wanted.animPaletteShown && ShownDocument()) gAnimPalette->Show();
     ShowAnimationControls(wanted.animationControlsShown);
     if (!gLibrariesT3) return;
     gLibrariesT3->SetUpperSplit(wanted.upperSplit);

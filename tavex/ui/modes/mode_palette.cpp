@@ -147,7 +147,7 @@ void CModes::DoCommand(int32_t command, intptr_t extra) {
         case cmdCameraOptions: return OpenCameraOptions();
         case cmdLight1Options:
         case cmdLight2Options:
-        case cmdLight3Options: SelectLight(command - cmdLight1Options + 1); [[fallthrough]];
+        case cmdLight3Options: return SelectLight(command - cmdLight1Options + 1);
         case cmdLightOptions: return OpenLightOptions();
         case cmdColourTool: return SetTool(kColourTool, false);
         case cmdGroupTool: return IsGroupEditorOpen() ? SetTool(kGroupTool, false) : gTavex->DoCommand(cmdGroupEditor);
@@ -239,8 +239,13 @@ void CModes::ShowLightItems(bool lights) {
     show(kLightTitle, lights);
 }
 
+// The first click of the two has mostly selected it already.
 void CModes::SelectLight(int number) {
-    DoCommand(kLightButtons[std::clamp(number, 1, 3) - 1].command);
+    TUIDoc* document = OpenDocument();
+    actor* chosen = document ? document->FindActor("LIGHT" + std::to_string(number)) : nullptr;
+    if (!chosen) return;
+    document->SelectActor(chosen, true);
+    OpenLightOptions();
 }
 
 void CModes::RefreshLightColors() {

@@ -72,7 +72,7 @@ class CModes : public CFloatDirector {
     void ShowDials(bool on);  // without them the palette ends below its tools
     void RefreshWindow();
     void RefreshLightColors();
-    void SelectLight(int number);  // 1 to 3
+    void SelectLight(int number);  // 1 to 3, and shows its properties
 
     void OpenCameraOptions();
     void OpenLightOptions();

@@ -44,6 +44,7 @@ class CGraphView : public CPane {
 
     const std::optional<GraphRange>& Band() const { return band; }
     void SetBand(std::optional<GraphRange> chosen);
+    void ClearSelection() { SetBand({}); }
 
     void Draw(const Rect& area) override;
     RGBColor GroundColor() const override;
@@ -68,6 +69,7 @@ class CGraphView : public CPane {
     void ClickBand(Point where, int16_t modifiers);
 
     bool FollowMouse(Point start, const std::function<void(Point)>& step);
+    void ScrollToMouse(Point now);  // while it is beside the view
 
     std::function<float(float)> curve;
     GraphRange times{1, 30}, seenTimes{1, 30}, seenValues{-5, 5};
@@ -75,7 +77,6 @@ class CGraphView : public CPane {
 
   private:
     void DrawValueGrid();
-    void ScrollToMouse(Point now);
 
     CGraphSizer* timeBar = nullptr;
 };

@@ -58,6 +58,22 @@ TEST_F(ParameterGraph, EditsTheKeysOfItsBand) {
     window->Close(false);
 }
 
+TEST_F(ParameterGraph, FurtherOnesOpenBesideTheFirstAndOnTheScreen) {
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    std::vector<CDirector*> graphs;
+    std::set<std::pair<int, int>> corners;
+    for (int i = 0; i < 3; ++i) {
+        OpenParameterGraph(*document, i > 0);
+        graphs.push_back(document->Directors().back());
+        const Rect place = graphs.back()->Window()->GetBounds();
+        EXPECT_LE(place.right, screen.right) << i;
+        EXPECT_LE(place.bottom, screen.bottom) << i;
+        corners.insert({place.top, place.left});
+    }
+    EXPECT_EQ(corners.size(), graphs.size());
+    for (CDirector* graph : graphs) graph->Close(false);
+}
+
 TEST_F(ParameterGraph, DrawsValuesThatHaveRunAwayAndAnswersClose) {
     document->animController->SetFrameCount(30, false, true);
     document->SelectActor(Part("hip"), false);
@@ -89,6 +105,8 @@ TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
     EditFalloff(*document, *zone);
     EditFalloff(*document, *zone);
     ASSERT_EQ(document->Directors().size(), before + 1) << "one window is enough";
+    const Rect place = document->Directors().back()->Window()->GetBounds();
+    EXPECT_EQ((Point{place.top, place.left}), GraphWindowPlace());
     auto* view = document->Directors().back()->Window()->Find<CQelSplineView>(392 * 256 + 1);
     ASSERT_TRUE(view);
 

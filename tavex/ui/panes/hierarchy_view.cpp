@@ -60,27 +60,27 @@ class RowBuilder : public CHierarchyWalker {
   public:
     explicit RowBuilder(std::vector<CHierarchyRow>& rows) : rows(rows) {}
 
-    int BeginTree(CHierarchyNode* node) override { return Open(node->rootNode, kSceneIcon); }
+    int BeginTree(CHierarchyNode* node) override { return AddRow(node->rootNode, kSceneIcon); }
     int EndTree(CHierarchyNode*) override { return Close(); }
-    int BeginFigure(CHierarchyNode* node) override { return Open(node, kFigureIcon); }
+    int BeginFigure(CHierarchyNode* node) override { return AddRow(node, kFigureIcon); }
     int EndFigure(CHierarchyNode*) override { return Close(); }
-    int BeginActor(CHierarchyNode* node) override { return Open(node, IconOf(*node->Actor())); }
+    int BeginActor(CHierarchyNode* node) override { return AddRow(node, IconOf(*node->Actor())); }
     int EndActor(CHierarchyNode*) override { return Close(); }
     int BeginChannels(CHierarchyNode* node) override {
-        Open(node, kParameterFolderIcon);
+        AddRow(node, kParameterFolderIcon);
         rows.back().isParameterFolder = true;
         return 0;
     }
-    int VisitChannel(CHierarchyNode* node) override { return Open(node, kParameterIcon), Close(); }
+    int VisitChannel(CHierarchyNode* node) override { return AddRow(node, kParameterIcon), Close(); }
     int EndChannels(CHierarchyNode*) override { return Close(); }
-    int BeginChainFolder(CHierarchyNode* node) override { return Open(node, kChainFolderIcon); }
-    int BeginChain(CHierarchyNode* node) override { return Open(node, kChainIcon); }
-    int VisitChainMember(CHierarchyNode* node) override { return Open(node, kChainMemberIcon), Close(); }
+    int BeginChainFolder(CHierarchyNode* node) override { return AddRow(node, kChainFolderIcon); }
+    int BeginChain(CHierarchyNode* node) override { return AddRow(node, kChainIcon); }
+    int VisitChainMember(CHierarchyNode* node) override { return AddRow(node, kChainMemberIcon), Close(); }
     int EndChain(CHierarchyNode*) override { return Close(); }
     int EndChainFolder(CHierarchyNode*) override { return Close(); }
 
   private:
-    int Open(CHierarchyNode* node, int16_t icon) {
+    int AddRow(CHierarchyNode* node, int16_t icon) {
         if (!rows.empty() && rows.back().depth < depth) rows.back().hasBelow = true;
         rows.push_back({.node = node, .depth = depth++, .icon = icon});
         return 0;
@@ -139,10 +139,10 @@ void CHierarchyView::BuildRows(CHierarchyNode* root, uint32_t wanted) {
         if (options & kRowsStartOn) rows[i].node->nodeFlags |= kNodeSelected;
         if (KeyOf(rows[i]) == selectedKey) selected = int(i);
     }
-    LayOut();
+    Relayout();
 }
 
-void CHierarchyView::LayOut() {
+void CHierarchyView::Relayout() {
     shown.clear();
     int32_t deepest = INT32_MAX, widest = 0;
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -195,7 +195,7 @@ void CHierarchyView::ToggleOpen(int row) {
     CHierarchyRow& changed = rows[row];
     changed.isOpen = !changed.isOpen;
     changed.isOpen ? void(closed.erase(KeyOf(changed))) : void(closed.insert(KeyOf(changed)));
-    LayOut();
+    Relayout();
 }
 
 template <typename Change>

@@ -74,7 +74,7 @@ class CHierarchyView : public CPanorama {
     };
     Places PlacesOf(const CHierarchyRow& row) const;
     void DrawRow(const CHierarchyRow& row, int top, bool isSelected);
-    void LayOut();
+    void Relayout();
     void ScrollToSelected();
     int RowAt(Point where) const;  // -1: none
     void MakeCurrent(const CHierarchyRow& row);

@@ -108,9 +108,11 @@ TEST_F(Hierarchy, SetsUpObjectsLikeAFigure) {
     EXPECT_EQ(objects[1]->parent, document->rootActor);
     EXPECT_EQ(shinOfFigure->parent, thighOfFigure);
 
-    window.SelectObject(objects[1]);
+    // From the top, every figure too.
+    Part("lShin")->SetRotationOrder({0, 1, 2});
+    window.SelectObject(document->rootActor);
     window.DoCommand(4022);
-    EXPECT_EQ(objects[0]->RotationOrder().order, (AxisOrder{1, 2, 0}));
+    for (actor* shin : {objects[0], Part("lShin")}) EXPECT_EQ(shin->RotationOrder().order, (AxisOrder{1, 2, 0}));
 }
 
 }  // namespace

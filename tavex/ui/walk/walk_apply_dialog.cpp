@@ -71,14 +71,16 @@ void CWalkApplyDialog::Init(TUIDoc* newDocument, CWalkGenerator& newGenerator) {
     generator = &newGenerator;
     CDirector::Init(document);
     BuildFrom("WalkApplyDialog");
+    FillValues();
+}
+
+void CWalkApplyDialog::FillValues() {
     for (figure* body : document->figures) figures.push_back(body);
     document->ForEachActor([this](actor* object) {
         if (auto* path = dynamic_cast<curveProp*>(object)) paths.push_back(path);
     });
     PopupPaneFill(Window()->Find<CPopupPane>(kFigure), NamesOf(figures), !figures.empty());
     PopupPaneFill(Window()->Find<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
-    const auto chosen = std::ranges::find(figures, document->currentFigure.Get());
-    if (chosen != figures.end()) Window()->Find<CPopupPane>(kFigure)->SetValue(int16_t(chosen - figures.begin() + 1));
 
     const WalkOptions& options = generator->options;
     Window()->Find<CIntegerText>(kFirstFrame)->SetNumber(generator->StartFrame() + 1);

@@ -21,6 +21,7 @@ class CWalkApplyDialog : public CDialogDirector {
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
 
   private:
+    void FillValues();
     void EnableChoices();
     bool ReadRange();  // false: the dialog stays and has said why
     void MakeWalk();

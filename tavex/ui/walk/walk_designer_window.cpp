@@ -43,7 +43,7 @@ constexpr float WalkStyle::*kStyleValues[] = {&WalkStyle::headBounce, &WalkStyle
 CWalkDesignWindow::CWalkDesignWindow() = default;
 
 CWalkDesignWindow::~CWalkDesignWindow() {
-    if (view) view->SetPreview(nullptr);
+    if (view) view->SetScene(nullptr);
 }
 
 void CWalkDesignWindow::Init(CDirectorOwner* chief) {
@@ -57,13 +57,13 @@ void CWalkDesignWindow::Init(CDirectorOwner* chief) {
 // ---- The preview
 
 void CWalkDesignWindow::OpenAt(Point corner) {
-    if (!preview && !BuildPreview()) return;
+    if (!preview && !BuildPreviewScene()) return;
     generator.SetFigure(preview->Walker());
     generator.PosePreview(0);
     CFloatDirector::OpenAt(corner);
 }
 
-bool CWalkDesignWindow::BuildPreview() {
+bool CWalkDesignWindow::BuildPreviewScene() {
     const std::string path = GetIndexedString(kWalkFigureTexts, 1);
     SetWatchCursor();
     auto made = std::make_unique<WalkPreview>();
@@ -78,7 +78,7 @@ bool CWalkDesignWindow::BuildPreview() {
     preview = std::move(made);
     BuildStyleSliders();
     BuildLevelSliders();
-    view->SetPreview(preview.get());
+    view->SetScene(preview.get());
     return true;
 }
 
@@ -126,9 +126,9 @@ void CWalkDesignWindow::BuildLevelSliders() {
                                                  sizFIXEDLEFT, sizFIXEDSTICKY);
         slider->SetLabel(name);
         slider->SetRange(-2, 2, 0.01f);
-        slider->Connect([this, level] { return generator.style.levels[level].weight; },
+        slider->Connect([this, level] { return generator.LevelWeight(level); },
                         [this, level](float value) {
-                            generator.style.levels[level].weight = value;
+                            generator.SetLevelWeight(level, value);
                             StyleChanged();
                         });
         sliders.push_back(slider);
@@ -219,7 +219,7 @@ void CWalkDesignWindow::ChangeFigure() {
     ShowStyle();
 }
 
-void CWalkDesignWindow::Apply() {
+void CWalkDesignWindow::ApplyWalk() {
     if (!gTavex->document) return;
     if (isPlaying) TogglePlay();
     CWalkApplyDialog dialog;
@@ -245,7 +245,7 @@ void CWalkDesignWindow::DoCommand(int32_t command, intptr_t extra) {
         case cmdLoadWalkStyle: return LoadStyle();
         case cmdSaveWalkStyle: return SaveStyle();
         case cmdChangeWalker: return ChangeFigure();
-        case cmdApplyWalk: return Apply();
+        case cmdApplyWalk: return ApplyWalk();
         default: CFloatDirector::DoCommand(command, extra);
     }
 }

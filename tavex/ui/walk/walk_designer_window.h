@@ -21,7 +21,7 @@ class CWalkDesignWindow : public CFloatDirector {
     void Idle();  // the figure goes on while it walks
 
   private:
-    bool BuildPreview();
+    bool BuildPreviewScene();
     void BuildStyleSliders();
     void BuildLevelSliders();
     void ShowStyle();
@@ -32,7 +32,7 @@ class CWalkDesignWindow : public CFloatDirector {
     void LoadStyle();
     void SaveStyle();
     void ChangeFigure();
-    void Apply();
+    void ApplyWalk();
 
     CWalkGenerator generator;
     std::unique_ptr<WalkPreview> preview;

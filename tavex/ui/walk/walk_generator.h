@@ -65,6 +65,8 @@ class CWalkGenerator {
     // file does not mention keeps its value; levels that the style does not have are passed over.
     int WriteStyle(FILE* file) const;
     int ReadStyle(FILE* file);
+    float LevelWeight(size_t level) const { return style.levels[level].weight; }
+    void SetLevelWeight(size_t level, float weight) { style.levels[level].weight = weight; }
     void ClearLevelWeights();
 
     // What the feet do in one cycle of the present style. Pairs are left, right.

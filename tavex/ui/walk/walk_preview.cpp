@@ -95,7 +95,7 @@ void WalkPreview::Draw(CGWorldBuffer& picture) {
 CWalkView::CWalkView() = default;
 CWalkView::~CWalkView() = default;
 
-void CWalkView::SetPreview(WalkPreview* shown) {
+void CWalkView::SetScene(WalkPreview* shown) {
     preview = shown;
     if (buffer || !shown) return;
     auto made = std::make_unique<CGWorldBuffer>();

@@ -31,7 +31,7 @@ class CWalkView : public CPanorama {
   public:
     CWalkView();
     ~CWalkView() override;
-    void SetPreview(WalkPreview* shown);
+    void SetScene(WalkPreview* shown);
     void Draw(const Rect& area) override;
 
   private:
