@@ -63,7 +63,7 @@ const char* InterpolationAt(const CChannel& channel, int frame) {
 }
 
 // Its own value, without what other channels add to it.
-void AddLine(const CChannel& channel, int frame, int shownFrame, std::string& text) {
+void WriteKeyLine(const CChannel& channel, int frame, int shownFrame, std::string& text) {
     const actor* owner = channel.owner;
     if (!owner) return;
     const Restoring raw(owner->scene->rawValues, true);
@@ -123,7 +123,7 @@ void CKeyClipboard::CopyChannelKeys(const CChannel* channel, int firstFrame, int
     if (channel->IsHidden()) return;
     for (const KeyRecord& key : channel->track->Keys())
         if (key.frame >= firstFrame && key.frame <= lastFrame)
-            AddLine(*channel, key.frame, key.frame - firstFrame, text);
+            WriteKeyLine(*channel, key.frame, key.frame - firstFrame, text);
 }
 
 void CKeyClipboard::CopyActorKeys(const actor* object, int firstFrame, int lastFrame, std::string& text) {
@@ -183,7 +183,7 @@ void TUIDoc::CopyCurrentValues() const {
     const int frame = int(animController->CurrentFrame());
     std::string text;
     for (const CChannel* channel : gCurrentActor->channels)
-        if (!channel->IsHidden()) AddLine(*channel, frame, 0, text);
+        if (!channel->IsHidden()) WriteKeyLine(*channel, frame, 0, text);
     CKeyClipboard::PutText(text);
 }
 

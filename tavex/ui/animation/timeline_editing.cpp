@@ -181,7 +181,7 @@ void TUITimePane::DoClick(Point where, int16_t modifiers, uint32_t) {
     ListRows();
     const Places places = GetPlaces();
     const auto isIn = [where](const Rect& part) { return PtInRect(where, &part); };
-    if (isIn(places.names)) return ClickNames(where);
+    if (isIn(places.names)) return ClickNames(where, modifiers);
     if (isIn(places.keys)) return ClickKeys(where, modifiers);
     if (isIn(places.ruler)) return ScrubRuler(where);
     if (isIn(places.rowBar)) return DragRowBar(where);
@@ -192,7 +192,7 @@ void TUITimePane::DoClick(Point where, int16_t modifiers, uint32_t) {
     if (isIn(places.loop)) return DragBand(where, false);
 }
 
-void TUITimePane::ClickNames(Point where) {
+void TUITimePane::ClickNames(Point where, int16_t modifiers) {
     const int row = RowAt(where.v);
     if (row >= int(rows.size())) return;
     constexpr int kArrows = 30;
@@ -200,7 +200,7 @@ void TUITimePane::ClickNames(Point where) {
         gLastViewHit = nullptr;  // two quick clicks are two
         return ToggleRow(row);
     }
-    if (gClicks > 1) return supervisor->DoCommand(cmdGraph, IsKeyHeld(kKeyOption));
+    if (gClicks > 1) return supervisor->DoCommand(cmdGraph, modifiers & optionKey);
     SelectRow(row);
     FollowCurrent();
 }
@@ -210,7 +210,7 @@ void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
     if (row >= int(rows.size())) return;
     Cells before = Selection();
     const bool extends = modifiers & shiftKey;
-    if (!extends && before.Contains(row, frame)) return DragKeys(where, before);
+    if (!extends && before.Contains(row, frame)) return DragKeys(where, before, modifiers);
 
     const int fromRow = extends && before.firstRow >= 0 ? before.firstRow : row;
     const int fromFrame = extends ? before.firstFrame : frame;
@@ -247,7 +247,7 @@ void TUITimePane::SetSelection(int frame, int row) {
 }
 
 // A copy of the keys goes along; with Option held they move.
-void TUITimePane::DragKeys(Point where, const Cells& cells) {
+void TUITimePane::DragKeys(Point where, const Cells& cells, int16_t modifiers) {
     const int start = FrameAt(where.h);
     const bool isDoubleClick = gClicks > 1;
     ShowDragCursor();
@@ -258,7 +258,7 @@ void TUITimePane::DragKeys(Point where, const Cells& cells) {
     });
     InitCursor();
     const int offset = std::exchange(dragOffset, 0);
-    if (offset == 0 && isDoubleClick) return supervisor->DoCommand(cmdGraph, IsKeyHeld(kKeyOption));
+    if (offset == 0 && isDoubleClick) return supervisor->DoCommand(cmdGraph, modifiers & optionKey);
     if (offset == 0) return SetSelection(start, RowAt(where.v));
     MoveKeys(cells, offset, !IsKeyHeld(kKeyOption));
     block = cells;

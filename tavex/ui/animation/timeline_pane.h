@@ -128,9 +128,9 @@ class TUITimePane : public CPane {
     void DrawFrameBar(const Rect& bar);
 
     void FollowMouse(Point start, uint32_t changedParts, const std::function<void(Point)>& step);
-    void ClickNames(Point where);
+    void ClickNames(Point where, int16_t modifiers);
     void ClickKeys(Point where, int16_t modifiers);
-    void DragKeys(Point where, const Cells& cells);
+    void DragKeys(Point where, const Cells& cells, int16_t modifiers);
     void ScrubRuler(Point where);
     void DragBand(Point where, bool isSound);
     void DragFrameBar(Point where);

@@ -1,6 +1,7 @@
 #include "tavex/ui/editors/joint_editor.h"
 
 #include "classlib/popup.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/scene/deform/zone_channel.h"
 
@@ -32,6 +33,16 @@ TEST_F(JointEditor, MarksTheCenterAndKeepsItsEntry) {
     gJointEditor->SetActor(Part("lShin"));
     EXPECT_EQ(popup->Menu()->CurrentItem(), 3);
     Choose(1);
+}
+
+TEST_F(JointEditor, KeepsTheKeysThatEndTheTypingOfANumber) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(30, false, true);
+    Part("lForeArm")->FindChannelById(kRotateXId)->SetValueAtFrame(5, 10);
+    gJointEditor->DoKeyDown('\t', kKeyTab, nullptr);
+    EXPECT_EQ(time.CurrentFrame(), 0);
+    gTavex->DoKeyDown('\t', kKeyTab, nullptr);
+    EXPECT_EQ(time.CurrentFrame(), 10) << "elsewhere it goes to the next key";
 }
 
 TEST_F(JointEditor, MovesTheNullZone) {

@@ -129,7 +129,7 @@ TEST_F(Walking, FeetStayWhereTheyTouchTheGroundAndTheHipGoesOnEvenly) {
         EXPECT_LT(slip, c.what == std::string("run") ? 0.012f : 0.008f) << c.what;  // as the foot leaves or lands
         EXPECT_GT(depth, -0.006f) << c.what;
         EXPECT_GT(slowest, fastest * 0.4f) << c.what;
-        EXPECT_NEAR(hip.z, 1.5f, 0.12f) << c.what;
+        EXPECT_NEAR(hip.z, 1.5f, 0.04f) << c.what;
     }
 }
 

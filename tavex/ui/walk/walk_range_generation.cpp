@@ -247,7 +247,7 @@ void CWalkGenerator::Advance(Run& run, const Values& values, bool isFirst) const
         if (std::exchange(run.isPlanted[side], push[side] >= 0) && push[side] < 0) run.scale[side] = StepScale(run);
 
     if (cycle.isRun && run.phase >= cycle.flightStart && run.phase <= cycle.flightEnd) {
-        const double hundredths = 100 / std::max(frameRate * run.duration - 1, 1.0);  // of the cycle, in a frame
+        const double hundredths = 100 / (frameRate * run.duration);  // of the cycle, in a frame
         run.distance += cycle.flightSpeed * run.fit * run.scale[run.phase >= 0.5 ? 0 : 1] * hundredths;
     } else {
         const auto [slower, faster] = std::minmax(push[0], push[1]);
