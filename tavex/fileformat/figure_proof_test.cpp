@@ -150,4 +150,25 @@ TEST_F(FigureProof, DepthCueingOnlyFades) {
     EXPECT_LT(DifferentPixels(cued, pictures.emplace_back(view->FinalImage(kWidth, kHeight))), 50) << "helpers show";
 }
 
+TEST_F(FigureProof, DepthCueingLeavesFiguresThatShareTheirMeshesTheirColours) {
+    const figure* first = view->scene.currentFigure;
+    view->Open();
+    figure* second = view->scene.currentFigure;
+    ASSERT_NE(first, second);
+    for (MaterialRecord* material = second->materials; material; material = material->next)
+        std::ranges::copy(std::array<float, 4>{0.1f, 0.1f, 1, 1}, material->KdColor);
+    second->root->FindChannelById(kTranslateXId)->SetValue(0.4f);
+
+    const Restoring cue(gDepthCue, true);
+    view->Redraw();
+    const auto count = [picture = Keep()](int brighter, int darker) {
+        return std::ranges::count_if(picture.pixels, [&](uint32_t pixel) {
+            return int(pixel >> brighter & 255) > int(pixel >> darker & 255) + 40;
+        });
+    };
+    constexpr int kRed = 16, kBlue = 0, kLeast = kWidth * kHeight / 200;
+    EXPECT_GT(count(kRed, kBlue), kLeast) << "the skin of the first";
+    EXPECT_GT(count(kBlue, kRed), kLeast);
+}
+
 }  // namespace
