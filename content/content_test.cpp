@@ -21,7 +21,7 @@
 #include "tavex/interchange/preview_picture.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/actor/drag_chain.h"
+#include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/geometry/material.h"
@@ -101,9 +101,14 @@ struct Studio : LoadedScene {
 
     void Aim(float width, float pitch, float yaw, const Vector3& target) {
         camera* view = scene.mainCamera;
-        const std::pair<int, float> settings[] = {
-            {kFocalId, 50.8f},         {kScaleId, 2 * width / 1.1f}, {kRotateXId, pitch},      {kRotateYId, yaw},
-            {kTranslateXId, target.x}, {kTranslateYId, target.y},    {kTranslateZId, target.z}};
+        const float scale = 2 * width / 1.1f;
+        const std::pair<int, float> settings[] = {{kFocalId, 50.8f},
+                                                  {kScaleId, scale},
+                                                  {kRotateXId, pitch},
+                                                  {kRotateYId, yaw},
+                                                  {kTranslateXId, target.x / scale},
+                                                  {kTranslateYId, target.y / scale},
+                                                  {kTranslateZId, target.z / scale}};
         for (const auto& [id, value] : settings) view->SetForGood(id, value);
         view->UpdateTransforms();
     }
@@ -201,6 +206,10 @@ Vector3 EndOf(const actor& part) {
     return MatrixTransformPoint(part.endPoint, part.displayMatrix);
 }
 
+Vector3 PlaceOf(const actor& part) {
+    return MatrixTransformPoint(part.origin, part.displayMatrix);
+}
+
 // As the document does it.
 struct DragListener : CSceneListener {
     int Notify(CUniverse* scene, int code) override {
@@ -209,45 +218,73 @@ struct DragListener : CSceneListener {
     }
 };
 
-TEST_F(Content, LimbsFollowThePointerAtAnySpeed) {
+TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
     const struct {
-        const char *part, *hinge;
+        const char *part, *joint;  // the joint is where the limb folds
         Vector3 way;
         float yaw;
+        float greatestBend;  // in degrees, of any part
     } cases[] = {
-        {"lHand", "lForeArm", {-0.2f, -0.21f, 0.05f}, 20},
-        {"lHand", "lForeArm", {-0.2f, 0.2f, 0}, 0},
-        {"lHand", "lForeArm", {-0.26f, -0.05f, 0.15f}, 40},
-        {"lShin", "lShin", {0, 0.14f, 0.14f}, 70},
-        {"lShin", "lShin", {0, 0.1f, 0}, 70},
-        {"lFoot", "lShin", {0, 0.12f, 0}, 70},
-        {"lFoot", "lShin", {0, 0.18f, 0.18f}, 70},
-        {"lFoot", "lShin", {0, 0.1f, -0.22f}, 70},
-        {"head", "neck", {0, -0.015f, 0.04f}, 70},
-        {"chest", "chest", {0.07f, -0.02f, 0}, 0},
+        {"lHand", "lForeArm", {-0.2f, -0.21f, 0.05f}, 20, 90},
+        {"lHand", "lForeArm", {-0.2f, 0.2f, 0}, 0, 90},
+        {"lHand", "lForeArm", {-0.3f, -0.06f, 0}, 0, 140},
+        {"lShin", "lShin", {0, 0.14f, 0.14f}, 70, 90},
+        {"lShin", "lShin", {0, 0.1f, 0}, 70, 90},
+        {"lFoot", "lShin", {0, 0.12f, 0}, 70, 100},
+        {"lFoot", "lShin", {0, 0.18f, 0.18f}, 70, 100},
+        {"lFoot", "lShin", {0, 0.1f, -0.22f}, 70, 50},
+        {"head", "neck", {0, -0.03f, 0.08f}, 70, 15},
+        {"head", "neck", {0.2f, -0.1f, 0}, 0, 30},
+        {"chest", "chest", {0.07f, -0.02f, 0}, 0, 30},
+        {"lIndex3", "lIndex2", {-0.02f, -0.03f, 0}, 0, 70},
     };
-    Sheet sheet(2 * int(std::size(cases)), 10, 200, 300);
+    Sheet sheet(2 * int(std::size(cases)), 8, 200, 300);
     for (const auto& c : cases) {
         Vector3 slowly;
-        for (const int steps : {60, 4}) {
+        for (const int steps : {60, 6}) {
+            SCOPED_TRACE(c.part + std::to_string(c.way.y) + " " + std::to_string(steps));
             DragListener listener;
             Studio studio;
             studio.scene.listener = &listener;
             studio.scene.UpdateAndSolve();
             actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
-            const Vector3 start = EndOf(part), step = c.way * (1.0f / float(steps));
-            for (int i = 1; i <= steps; ++i) DragEndTo(part, start + step * float(i), step);
-            EXPECT_LT(Length(EndOf(part) - start - c.way), 0.01f) << c.part << " " << steps;
+            PointerDrag drag;
+            drag.Begin(part);
+            const Vector3 joint = PlaceOf(part);
+            Matrix4 view;
+            MatrixRotation('y', DegreesToRadians(c.yaw), view);
+            const Vector3 sight = MatrixTransformDirection({0, 0, 1}, view);
+            for (int i = 0; i < steps; ++i) drag.Follow(c.way * (1.0f / float(steps)), sight);
 
-            const Vector3 hinge = EndOf(*studio.scene.FindActor(c.hinge)->parent);
-            if (steps == 60) slowly = hinge;
-            EXPECT_LT(Length(hinge - slowly), 0.025f) << c.part;
+            // A foot goes along with its ankle.
+            const bool isFoot = part.HasBaseName("lFoot");
+            const Vector3 missed = isFoot ? joint + c.way - PlaceOf(part) : drag.Place() - EndOf(part);
+            EXPECT_LT(Length(missed - sight * Dot(sight, missed)), 0.01f);
+            const Vector3 fold = PlaceOf(*studio.scene.FindActor(c.joint));
+            if (steps == 60) slowly = fold;
+            EXPECT_LT(Length(fold - slowly), 0.02f);
+
             EXPECT_LT(Length(studio.scene.FindActor("lHand")->rotationAngles), 30) << "the wrist gives a little";
+            EXPECT_GE(studio.scene.FindActor("lShin")->rotationAngles.x, 0) << "knees fold to the back";
+            for (const actor* each : studio.scene.currentFigure->actors)
+                EXPECT_LT(Length(each->rotationAngles), c.greatestBend) << each->internalName;
             studio.Aim(0.6f, -4, c.yaw, {0, 0.38f, 0});
             sheet.Add(studio.Draw(200, 300));
         }
     }
     sheet.Save("content_drags");
+}
+
+TEST_F(Content, AHandPassesBeforeTheTrunk) {
+    DragListener listener;
+    Studio studio;
+    studio.scene.listener = &listener;
+    actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
+    PointerDrag drag;
+    drag.Begin(hand);
+    for (int i = 0; i < 30; ++i) drag.Follow({-0.015f, -0.001f, 0}, {0, 0, 1});
+    EXPECT_GT(EndOf(hand).z, 0.05f);
+    EXPECT_LT(EndOf(hand).x, -0.05f);
 }
 
 TEST_F(Content, KneesAndElbowsFoldTheRightWay) {

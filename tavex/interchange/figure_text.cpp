@@ -185,9 +185,8 @@ std::string WritePart(const FigureDescription& figure, int index) {
         const int axis = AxisNumber(letter);
         const auto& [minimum, maximum] = part.limits[size_t(axis)];
         const std::string& turn = part.turnNames[size_t(axis)];
-        text +=
-            WriteChannel({Capital("rotate", axis), Small(axis, "rot"), turn.empty() ? Listed(kRotateItem + axis) : turn,
-                          0, minimum, maximum, 1, false, part.isHinge && letter != part.order[0]});
+        text += WriteChannel({Capital("rotate", axis), Small(axis, "rot"),
+                              turn.empty() ? Listed(kRotateItem + axis) : turn, 0, minimum, maximum, 1, false});
     }
     text += WriteOffsetsAfter(part.joint);
     text += WriteTranslations(parent != nullptr);
@@ -245,11 +244,11 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
 std::string WriteChannel(const ChannelText& channel) {
     std::string text;
     Add(text,
-        "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n\t\t\tinitValue %f\n\t\t\thidden %d\n\t\t\tforceLimits %d\n\t\t\tmin %f\n"
+        "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n\t\t\tinitValue %f\n\t\t\thidden %d\n\t\t\tforceLimits 0\n\t\t\tmin %f\n"
         "\t\t\tmax %f\n\t\t\ttrackingScale %f\n\t\t\tkeys\n\t\t\t\t{\n\t\t\t\tstatic 0\n\t\t\t\tk 0 %f\n\t\t\t\t}\n"
         "\t\t\tinterpStyleLocked 0\n\t\t\t}\n",
         channel.type.c_str(), channel.name.c_str(), channel.displayName.c_str(), channel.value, channel.isHidden,
-        channel.forcesLimits, channel.minimum, channel.maximum, channel.trackingScale, channel.value);
+        channel.minimum, channel.maximum, channel.trackingScale, channel.value);
     return text;
 }
 

@@ -13,7 +13,7 @@
 struct ChannelText {
     std::string type, name, displayName;
     float value = 0, minimum = -100000, maximum = 100000, trackingScale = 0.004f;
-    bool isHidden = false, forcesLimits = false;
+    bool isHidden = false;
 };
 std::string WriteChannel(const ChannelText& channel);
 
@@ -39,7 +39,6 @@ struct FigurePart {
     std::string shapeChannels;   // more dials, as text: those that change the skin before the joints bend it,
     std::string otherChannels;   // and those that come last
     bool isCurve = false;
-    bool isHinge = false;    // the limits of its two bends hold also where the scene uses none
     bool stopsDrag = false;  // it holds still when a part below it is dragged
     bool isRigid = false;    // turns without bending its own or its parent's skin, as an eye does
     bool hasSkin = true;     // a group of the figure's mesh has its name

@@ -13,8 +13,7 @@ namespace {
 // Thigh and upper arm turn to the goal first. Knee and elbow then fold to the side on which they lie at rest.
 constexpr double kLinkWeightRatio = 0.001;
 
-constexpr const char* kHinges[] = {"Shin", "ForeArm"};
-constexpr const char* kDragStops[] = {"chest", "Collar", "Hand", "Foot"};
+constexpr const char* kDragStops[] = {"Hand", "Foot"};
 
 float InTurn(double degrees) {
     degrees = std::fmod(degrees, 360);
@@ -133,7 +132,6 @@ class FigureMaker {
                 (i ? part.twistEnd : part.twistStart) = Placed(isRight ? Mirrored(point) : point)[axis];
             }
         }
-        part.isHinge = std::ranges::count(kHinges, joint.name);
         part.stopsDrag = std::ranges::count(kDragStops, joint.name);
         hasTwist.push_back(joint.twist.has_value());
         if (joint.name == "Hand" && mesh.HasFacesOf("lThumb1")) {

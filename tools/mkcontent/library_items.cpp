@@ -198,8 +198,11 @@ class Library {
             {"focal", "focal"},  {"scale", "scale"},       {"rotateX", "pitch"},     {"rotateY", "yaw"},
             {"rotateZ", "roll"}, {"translateX", "dollyX"}, {"translateY", "dollyY"}, {"translateZ", "dollyZ"}};
         std::string text = kStart + "camera MAIN_CAMERA\n\t{\n\tchannels\n\t\t{\n";
-        for (size_t i = 0; i < n.size(); ++i)
-            text += Key(dials[i].first, dials[i].second, i == 1 ? CameraScale(n[0], n[1]) : n[i]);
+        const double scale = CameraScale(n[0], n[1]);
+        for (size_t i = 0; i < n.size(); ++i) {
+            const bool isPlace = i >= 5;  // which counts in the camera's scale
+            text += Key(dials[i].first, dials[i].second, i == 1 ? scale : isPlace ? n[i] / scale : n[i]);
+        }
         text += "\t\t}\n\t}\ndoc\n\t{\n\tuseCamera MAIN_CAMERA\n\t}\n}\n";
         items.push_back({"camera/" + name + ".cm2", text});
     }

@@ -79,10 +79,11 @@ SceneTable ReadSceneTable(const std::string& path) {
     return scene;
 }
 
-// The eye stands 1.1 times the scale before the place it turns about. Longer lenses stand farther away.
+// The eye stands 1.1 times the scale before the place it turns about. Longer lenses stand farther away. Four decimals
+// are what saved scenes keep for certain.
 double CameraScale(double focal, double width) {
     constexpr double kEyeDistance = 1.1, kMillimetresPerInch = 25.4;
-    return focal > 0 ? focal / kMillimetresPerInch * width / kEyeDistance : width;
+    return focal > 0 ? std::round(1e4 * focal / kMillimetresPerInch * width / kEyeDistance) / 1e4 : width;
 }
 
 // "LHAND_CAMERA" is shown as "Left Hand Camera".
@@ -107,12 +108,14 @@ std::string WriteCamera(const CameraRow& camera) {
             text += Dial(type, name, 0, 0.004, true);
     }
     text += WriteChannel({"focal", "focal", ShownName("focal"), float(camera.focal), 0, kFar, 0.1f, false});
-    text += ScaleDials(CameraScale(camera.focal, camera.width));
+    const double scale = CameraScale(camera.focal, camera.width);
+    text += ScaleDials(scale);
     // In this order the horizon stays level, however far the camera is turned and tilted.
     text += Dial("rotateZ", "roll", camera.turn[2], 1) + Dial("rotateX", "pitch", camera.turn[0], 1) +
             Dial("rotateY", "yaw", camera.turn[1], 1);
-    text += Dial("translateX", "dollyX", camera.place[0]) + Dial("translateY", "dollyY", camera.place[1]) +
-            Dial("translateZ", "dollyZ", camera.place[2]);
+    text += Dial("translateX", "dollyX", camera.place[0] / scale) +
+            Dial("translateY", "dollyY", camera.place[1] / scale) +
+            Dial("translateZ", "dollyZ", camera.place[2] / scale);
     return text + "\t\t}\n\tport 0 1 1 0\n\tcameraModel tavex\n\t}\n";
 }
 

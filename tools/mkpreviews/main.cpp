@@ -67,11 +67,14 @@ class Studio : private CSceneListener {
         const double across = std::abs(size.x * std::cos(turn)) + std::abs(size.z * std::sin(turn));
         const double along = std::abs(size.x * std::sin(turn)) + std::abs(size.z * std::cos(turn));
         const double up = size.y * std::cos(tilt) + along * std::abs(std::sin(tilt));
-        const std::pair<int, float> settings[] = {
-            {kFocalId, 50.8f},         {kScaleId, kMargin * 2 / 1.1f * float(std::max(across, up))},
-            {kRotateXId, pitch},       {kRotateYId, yaw},
-            {kTranslateXId, middle.x}, {kTranslateYId, middle.y},
-            {kTranslateZId, middle.z}};
+        const float scale = kMargin * 2 / 1.1f * float(std::max(across, up));
+        const std::pair<int, float> settings[] = {{kFocalId, 50.8f},
+                                                  {kScaleId, scale},
+                                                  {kRotateXId, pitch},
+                                                  {kRotateYId, yaw},
+                                                  {kTranslateXId, middle.x / scale},
+                                                  {kTranslateYId, middle.y / scale},
+                                                  {kTranslateZId, middle.z / scale}};
         for (const auto& [id, value] : settings) scene.mainCamera->SetForGood(id, value);
         scene.mainCamera->UpdateTransforms();
     }
@@ -188,7 +191,7 @@ const Kind kKinds[] = {
          studio.ShowGround(true);
          ReadCameraFile(studio.scene, entry);
          camera* view = studio.scene.currentCamera;  // the middle of its picture, which is wider than high
-         view->SetForGood(kScaleId, view->FindChannelById(kScaleId)->GetValue() * 0.75f);
+         view->Zoom(view->FindChannelById(kScaleId)->GetValue() * 0.75f);
          view->UpdateTransforms();
      }},
 };

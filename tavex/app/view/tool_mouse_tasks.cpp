@@ -10,7 +10,7 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/actor/drag_chain.h"
+#include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -175,6 +175,7 @@ class TUITranslateMouseTask : public ToolTask {
         Matrix4 fromWorld;
         if (target->parent && MatrixInvert(target->parent->GetWorldMatrix(), fromWorld))
             way = MatrixTransformDirection(way, fromWorld);
+        way = target->TranslationFor(way);
         for (int axis = 0; axis < 3; ++axis) Add(channels[axis], way[axis]);
         if (target->figure) {
             target->RefreshAfterPose();
@@ -188,7 +189,8 @@ class TUITranslateMouseTask : public ToolTask {
         constexpr float kEase = 0.1f, kLeast = 0.05f;
         CChannel* scale = target->FindChannelById(kScaleId);
         if (!scale || back == 0) return;
-        scale->SetValue(std::max(scale->GetValue() + std::copysign(kEase * std::sqrt(std::abs(back)), back), kLeast));
+        const float change = std::copysign(kEase * std::sqrt(std::abs(back)), back);
+        static_cast<camera*>(target.Get())->Zoom(std::max(scale->GetValue() + change, kLeast));
     }
 
     // What the camera is moved against: the figure that it shows.
@@ -276,7 +278,8 @@ class TUIScaleMouseTask : public ToolTask {
         const float across = float(current.h - start.h), down = float(current.v - start.v);
         const float perPixel = gToolSensitivities.scale * 10 * kScalePerPixel;
         if (channels[3] && (IsCamera() || IsKeyHeld(kKeyShift) || !channels[0])) {
-            channels[3]->SetValue(std::max(startValues[3] + across * perPixel, kLeastScale));
+            const float value = std::max(startValues[3] + across * perPixel, kLeastScale);
+            IsCamera() ? static_cast<camera*>(target.Get())->Zoom(value) : channels[3]->SetValue(value);
             return;
         }
         for (int axis = 0; axis < 3; ++axis) {
@@ -340,8 +343,7 @@ class TUITaperMouseTask : public ToolTask {
 class TUITwistMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
-        // A camera turns about z first: that is its line of sight, wherever it looks.
-        channel = IsCamera() ? target->FindChannelById(kRotateZId) : target->RotationOrder().InOrder(0);
+        channel = target->RotationOrder().channels[IsCamera() ? AxisOfSight() : target->RotationOrder().order[0]];
         if (channel) startValue = channel->GetValue();
         return channel;
     }
@@ -350,6 +352,16 @@ class TUITwistMouseTask : public ToolTask {
     }
 
   private:
+    // Which of the camera's rotations turns about its line of sight depends on their order.
+    int AxisOfSight() const {
+        const Vector3 sight = Normalized(MatrixTransformDirection({0, 0, 1}, target->GetWorldMatrix()));
+        const std::array<Vector3, 3> axes = target->RotationAxes();
+        const auto isFarther = [&](const Vector3& a, const Vector3& b) {
+            return std::abs(Dot(a, sight)) < std::abs(Dot(b, sight));
+        };
+        return int(std::max_element(axes.begin(), axes.end(), isFarther) - axes.begin());
+    }
+
     ObjectRef<CChannel> channel;
     float startValue = 0;
 };
@@ -358,11 +370,8 @@ class TUITwistMouseTask : public ToolTask {
 class TUIDynamicsMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
-        gDraggedActor = target;
-        target->UpdateEndPoint();
-        place = MatrixTransformPoint(target->endPoint, target->displayMatrix);
-        if (!plane.Begin(*target->scene, place, 0)) return false;
-        target->scene->PrepareDragChain();
+        drag.Begin(*target);
+        if (!plane.Begin(*target->scene, drag.Place(), 0)) return false;
         if (target->figure) target->figure->InitBalance();
         return true;
     }
@@ -372,9 +381,7 @@ class TUIDynamicsMouseTask : public ToolTask {
         ShowToolCursor(inDepth ? kInOutCursor : kMoveCursor);
         Vector3 way = inDepth ? plane.TowardsViewer() * (float(current.v - previous.v) * plane.PixelSize())
                               : plane.Way(previous, current);
-        way = way * gToolSensitivities.dynamics;
-        place += way;
-        DragEndTo(*target, place, way);
+        drag.Follow(way * gToolSensitivities.dynamics, inDepth ? Vector3{} : plane.TowardsViewer());
         if (target->figure) target->figure->Balance();
     }
 
@@ -385,7 +392,7 @@ class TUIDynamicsMouseTask : public ToolTask {
 
   private:
     DragPlane plane;
-    Vector3 place;  // of the pointer, in the world
+    PointerDrag drag;
 };
 
 class TUIParmMouseTask : public ToolTask {

@@ -109,6 +109,23 @@ TEST_F(ToolTasks, MoveTheCameraSoThatTheSceneFollowsTheMouse) {
     EXPECT_NEAR(Value(eye, kScaleId), 1, 0.1f);
 }
 
+TEST_F(ToolTasks, TwistTheCameraAboutItsLineOfSight) {
+    for (const AxisOrder order : {AxisOrder{2, 0, 1}, {1, 0, 2}}) {
+        eye->SetRotationOrder(order);
+        for (const float turn : {0.0f, 90.0f}) {
+            for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+                eye->FindChannelById(id)->SetValue(id == kRotateYId ? turn : 0);
+            eye->UpdateTransforms();
+            const auto sight = [&] { return MatrixTransformDirection({0, 0, 1}, eye->WorldMatrix()); };
+            const auto up = [&] { return MatrixTransformDirection({0, 1, 0}, eye->WorldMatrix()); };
+            const Vector3 before = sight();
+            Drag(TwistTask(), eye, 30, 0);
+            EXPECT_LT(Length(sight() - before), 0.001f) << order[0] << turn;
+            EXPECT_NEAR(up().y, std::cos(DegreesToRadians(30)), 0.001f) << order[0] << turn;
+        }
+    }
+}
+
 TEST_F(ToolTasks, SurviveTheDeathOfTheirActor) {
     actor* prop = person.NewActor("box", person.root, kPropType);
     gCurrentActor = prop;

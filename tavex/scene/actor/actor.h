@@ -184,6 +184,8 @@ class actor : public CSceneElement {
 
     void SetLocalMatrix(const Matrix4& matrix) { localMatrix = matrix; }
     virtual Matrix4 GetLocalMatrix() { return localMatrix; }
+    // What the translate channels take to move the actor so far in its parent's space.
+    virtual Vector3 TranslationFor(const Vector3& way) const { return way; }
     void SetScaleMatrix(const Matrix4& matrix) { scaleMatrix = matrix; }
     const Matrix4& GetScaleMatrix() const { return scaleMatrix; }
     void SetWorldMatrix(const Matrix4& matrix);
@@ -193,8 +195,9 @@ class actor : public CSceneElement {
     void UpdateLocalMatrix();
     virtual void UpdateWorldMatrix();
     void UpdateInverseDisplayMatrix();
-    // All of them, for this actor and everything below it.
+    // All of them, for this actor and everything below it; or for those from one above it down to this one alone.
     virtual void UpdateTransforms();
+    void UpdateDownFrom(const actor& top);
     // How far the parent's deformers and scales move the point that the actor hangs on.
     Vector3 ParentDisplacement() const;
 
@@ -399,6 +402,7 @@ class actor : public CSceneElement {
     void MarkDragChain();
     void UpdateEndPoint();  // to the next joint down the chain
     bool IsLockedAndCurrent() const;
+    bool FollowsDrag() const;  // is in the chain and not held still
 
     // A solve, in its order; the four steps in the middle make one pass. They pass over actors outside of the chain.
     void UpdateJointPoints();
@@ -420,6 +424,8 @@ class actor : public CSceneElement {
     void BakePoseToChannels(bool onlyChainParts);
 
     RotationChannels RotationOrder();
+    // The line in the world about which each rotate channel turns the actor, by axis.
+    std::array<Vector3, 3> RotationAxes();
     // 0 = changed, 1 = changed with a new twist axis, 2 = had this order, 3 = a channel is missing.
     int SetRotationOrder(const AxisOrder& order);
     int SetRotationOrder3(int a, int b, int c);
@@ -571,8 +577,9 @@ class actor : public CSceneElement {
     double childMass = 0;
     Vector3 childMassCentre = {};
 
-    // A turn in the world, made by the rotate channels.
+    // A turn in the world, made by the rotate channels; and a way, by the translate channels.
     void TurnInWorld(const Matrix4& turn, bool keyNow);
+    void MoveInWorld(const Vector3& way);
 
   protected:
     void TakeJointPoints(const JointPoints& points);
@@ -583,9 +590,8 @@ class actor : public CSceneElement {
     void UpdateSubtree();
     Matrix4 WithoutOrientation(const Matrix4& matrix) const;
 
-    Vector3 JointInWorld() const;
+    Vector3 JointInWorld();
     bool IsMovedByBalance() const;
-    bool FollowsDrag() const;
     void SetTranslationHidden(bool hidden);
     void PoseForExport();
     int WhyNotExported() const;

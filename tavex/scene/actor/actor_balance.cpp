@@ -5,6 +5,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 
 namespace {
 
@@ -15,8 +16,11 @@ bool EndsTheWalk(const actor& part) {
     return part.HasBaseName("head") || part.HasBaseName("lHand") || part.HasBaseName("rHand");
 }
 
+// A neck can't: who drags the head turns it.
 bool KeepsDirection(const actor& part) {
-    return !part.IsCurrentActor() && (part.HasBaseName("head") || part.HasBaseName("neck"));
+    for (const actor* dragged = gCurrentActor; dragged; dragged = dragged->parent)
+        if (dragged == &part) return false;
+    return part.HasBaseName("head") || part.HasBaseName("neck");
 }
 
 Vector3 BoneDirection(const actor& part) {
@@ -66,7 +70,8 @@ bool actor::IsMovedByBalance() const {
            !(figure && figure->root == this);
 }
 
-// All parts work with the matrices from before the correction; the figure evaluates the scene afterwards.
+// The parts work with the matrices from before the correction; the figure evaluates the scene afterwards. Only a part
+// that keeps its direction has to know how the others have turned it.
 void actor::CorrectBalance() {
     if (!figure) return;
     if (IsMovedByBalance()) {
@@ -90,7 +95,10 @@ void actor::CorrectBalance() {
             TurnInWorld(Dot(wanted, present) > kTooFar ? RotationTowards(wanted, present, weight) : Matrix4{}, true);
         }
     }
-    if (KeepsDirection(*this)) TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1), true);
+    if (KeepsDirection(*this)) {
+        UpdateDownFrom(*figure->root);
+        TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1), true);
+    }
 
     if (EndsTheWalk(*this)) return;
     for (actor* child : children)

@@ -47,15 +47,24 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
     Matrix4 fromScale;
     MatrixInvert(parentScale, fromScale);
     const Vector3 wanted = MatrixTransformPoint(MatrixTransformPoint(joint, fromWorld), fromScale);
-    const Vector3 error = MatrixTransformPoint(origin, localMatrix) - wanted;
+    const Vector3 error = TranslationFor(MatrixTransformPoint(origin, GetLocalMatrix()) - wanted);
     for (int axis = 0; axis < 3; ++axis)
         if (CChannel* channel = FindChannelById(kTranslateXId + axis))
             channel->SetValue(channel->GetValue() - error[axis]);
 }
 
-Vector3 actor::JointInWorld() const {
-    const Vector3 joint = MatrixTransformPoint(origin, localMatrix);
+Vector3 actor::JointInWorld() {
+    const Vector3 joint = MatrixTransformPoint(origin, GetLocalMatrix());
     return parent ? MatrixTransformPoint(MatrixTransformPoint(joint, parent->scaleMatrix), parent->worldMatrix) : joint;
+}
+
+void actor::MoveInWorld(const Vector3& way) {
+    Matrix4 fromWorld;
+    if (parent && !MatrixInvert(AffineProduct(parent->scaleMatrix, parent->worldMatrix), fromWorld)) return;
+    const Vector3 move = TranslationFor(MatrixTransformDirection(way, fromWorld));
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* channel = FindChannelById(kTranslateXId + axis))
+            channel->SetValue(channel->GetValue() + move[axis]);
 }
 
 void actor::SetStatic(bool on) {

@@ -1,5 +1,5 @@
 #include "tavex/base/safe_numbers.h"
-#include "tavex/scene/actor/drag_chain.h"
+#include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
@@ -292,7 +292,9 @@ TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeOrNoEnd) {
     for (const float scale : {1.0f, 0.0f, kLargestValue}) {
         for (const char* part : {"BODY", "lShldr", "lHand"}) Set(Part(part), kScaleId, scale);
         scene.UpdateAll(true, false, false);
-        for (const float way : {0.0f, 0.1f, kLargestValue}) DragEndTo(*hand, {way, way, 0}, {way, 0, way});
+        PointerDrag drag;
+        drag.Begin(*hand);
+        for (const float way : {0.0f, 0.1f, kLargestValue}) drag.Follow({way, way, -way});
         for (const actor* part : body->actors) EXPECT_TRUE(std::isfinite(Length(part->rotationAngles))) << scale;
     }
 }

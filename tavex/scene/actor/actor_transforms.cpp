@@ -72,6 +72,13 @@ void actor::UpdateTransforms() {
     UpdateSubtree();
 }
 
+void actor::UpdateDownFrom(const actor& top) {
+    if (this != &top && parent) parent->UpdateDownFrom(top);
+    UpdateLocalMatrix();
+    UpdateWorldMatrix();
+    UpdateInverseDisplayMatrix();
+}
+
 void actor::UpdateSubtree() {
     SetChangedForDisplay(true);
     if (scene && parent && scene->currentCamera.Get() == this) scene->InvalidateAllForDisplay();

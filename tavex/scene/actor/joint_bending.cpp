@@ -65,6 +65,23 @@ RotationChannels actor::RotationOrder() {
     return result;
 }
 
+std::array<Vector3, 3> actor::RotationAxes() {
+    const RotationChannels rotations = RotationOrder();
+    Matrix4 toWorld = parent ? parent->worldMatrix : Matrix4{};
+    if (HasFlag(kActorOriented)) toWorld = AffineProduct(inverseOrientationMatrix, toWorld);
+    std::array<Vector3, 3> axes;
+    for (int place = 2; place >= 0; --place) {  // the last one turns those before it
+        const int axis = rotations.order[place];
+        Vector3 unit;
+        unit[axis] = 1;
+        axes[axis] = Normalized(MatrixTransformDirection(unit, toWorld));
+        Matrix4 turn;
+        MatrixRotation(axis, DegreesToRadians(rotationAngles[axis]), turn);
+        toWorld = AffineProduct(turn, toWorld);
+    }
+    return axes;
+}
+
 CZoneChannel* actor::FindJointChannel(int kind) {
     constexpr const char* kNames[] = {"jointx", "jointy", "jointz", "twistx", "twisty", "twistz"};
     if (kind < kJointXId || kind > kTwistZId) return nullptr;

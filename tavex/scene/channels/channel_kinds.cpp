@@ -275,9 +275,8 @@ void CFocalChannel::SetValue(float value) {
     CChannel::SetValue(value);
 }
 
-// The camera stays in its place also where the scale moves it along.
+// What the camera turns about stays in its place, though the scale moves it along.
 void CFocalChannel::MoveDollies(float factor) {
-    if (ScaleChannel()->typeCode != kPropagatingScaleChannel) return;
     for (const char* name : kDollyChannels)
         if (CChannel* dolly = owner->FindChannelByName(name)) dolly->SetValue(dolly->GetValue() * factor);
 }

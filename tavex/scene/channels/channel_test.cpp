@@ -215,8 +215,7 @@ TEST_F(Channels, SetLightsAndCameras) {
     EXPECT_EQ(lamp->colourRed, 0);
     EXPECT_NEAR(lamp->cosFalloffEnd, 0.866025f, 1e-5f);
 
-    // A longer lens stands farther away, by the scale. The place that the camera turns about stays where it is, also
-    // when the scale carries it along.
+    // A longer lens stands farther away, by the scale. The place that the camera turns about stays where it is.
     for (const ObjectTypeCode kind : {kScaleChannel, kPropagatingScaleChannel}) {
         auto* view = static_cast<camera*>(test.NewActor("view", test.root, kCameraType));
         CChannel* dolly = Add(view, kTranslateXChannel, kTranslateXId, "dollyX", 4);
@@ -227,7 +226,7 @@ TEST_F(Channels, SetLightsAndCameras) {
         view->FindChannelById(kFocalId)->SetValue(50.8f);
         EXPECT_NEAR(scale->GetValue(), 2, 1e-5f);
         view->UpdateLocalMatrix();
-        EXPECT_NEAR(view->localMatrix.Translation().x, 4, 1e-5f);
+        EXPECT_NEAR(view->GetLocalMatrix().Translation().x, 4, 1e-5f);
         EXPECT_NEAR(view->focal, 2, 1e-5f);
     }
     CChannel* focal = test.Part("view")->FindChannelById(kFocalId);

@@ -196,4 +196,34 @@ TEST_F(FigureTest, EachKeepsItsOwnCentreOfMass) {
     gCurrentActor = nullptr;
 }
 
+// Both head and neck turn back, but not each for the other.
+TEST_F(FigureTest, ABalancedHeadLooksWhereItLooked) {
+    const Restoring balance(gDoBalance, true);
+    actor *chest = person.Part("chest"), *head = person.Part("head");
+    actor* neck = person.NewActor("neck", chest);
+    neck->CreateStandardChannels();
+    neck->CreateOffsetChannels({0, 0.8f, 0});
+    neck->SetEndPoint({0, 0.85f, 0});
+    neck->SetFigure(person.body);
+    neck->mass = 1;
+    head->SetParent(neck);
+    person.scene.UpdateAll(true, false, false);
+    gCurrentActor = chest;
+    const auto look = [&] { return Normalized(MatrixTransformDirection({0, 1, 0}, head->displayMatrix)); };
+    person.body->InitBalance();
+    person.Turn("chest", 0, 40);
+    for (int i = 0; i < 3; ++i) {
+        person.body->Balance();
+        EXPECT_GT(look().y, 0.99f) << i;
+    }
+
+    gCurrentActor = head;
+    person.body->InitBalance();
+    neck->FindChannelById(kRotateXId)->SetValue(20);
+    person.scene.UpdateAll(true, false, false);
+    person.body->Balance();
+    EXPECT_NEAR(neck->FindChannelById(kRotateXId)->GetValue(), 20, 5) << "a neck follows the head that is dragged";
+    gCurrentActor = nullptr;
+}
+
 }  // namespace

@@ -1,4 +1,5 @@
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
 
@@ -63,6 +64,19 @@ TEST_F(FigureIk, TheArmFollowsTheHand) {
     MoveHand({-2, 0, 0});
     EXPECT_FALSE(arm->outOfReach);
     EXPECT_LT(Length(Place(hand) - (before + Vector3{-0.1f, 0.15f, 0.1f})), 0.001f);
+}
+
+TEST_F(FigureIk, WhoDragsTheLastLinkTakesItsGoalAlong) {
+    SwitchOn();
+    const Vector3 before = Place(hand), way = {-0.1f, 0.1f, 0.05f};
+    gCurrentActor = forearm;
+    PointerDrag drag;
+    drag.Begin(*forearm);
+    drag.Follow(way);
+    Solve();
+    EXPECT_LT(Length(Place(hand) - before - way), 0.001f);
+    EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - Place(hand)), kTolerance);
+    gCurrentActor = nullptr;
 }
 
 TEST_F(FigureIk, TheHandStaysWhileTheBodyMoves) {

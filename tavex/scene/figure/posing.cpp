@@ -23,25 +23,6 @@ void SetRotations(actor* part, bool allKeys, bool toInitial) {
     part->UpdateTransforms();
 }
 
-// Moves a part in the world, whatever its parents are turned by.
-void MoveInWorld(actor* part, const Vector3& offset) {
-    if (!part->parent) return;
-
-    Matrix4 toWorld;
-    MatrixMultiplyAffine(part->parent->scaleMatrix, part->parent->worldMatrix, toWorld);
-    toWorld[12] = toWorld[13] = toWorld[14] = 0;
-    Matrix4 toParent;
-    if (!MatrixInvert(toWorld, toParent)) return;
-    const Vector3 move = MatrixTransformPoint(offset, toParent);
-
-    for (int axis = 0; axis < 3; ++axis) {
-        if (CChannel* channel = part->FindChannelById(kTranslateXId + axis)) {
-            channel->SetValue(channel->GetValue() + move[axis]);
-        }
-    }
-    part->KeyChannelsAtCurrentFrame(false);
-}
-
 }  // namespace
 
 actor* figure::PartNamed(std::string_view internalName) const {
@@ -89,7 +70,10 @@ void figure::DropToFloor(float height) {
 
     actor* body = PartNamed("BODY");
     if (!body || lowest == 100000) return;
-    for (actor* child : body->children) MoveInWorld(child, {0, height - lowest, 0});
+    for (actor* child : body->children) {
+        child->MoveInWorld({0, height - lowest, 0});
+        child->KeyChannelsAtCurrentFrame(false);
+    }
     body->UpdateTransforms();
 }
 

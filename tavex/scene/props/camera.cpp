@@ -130,8 +130,16 @@ float camera::FieldOfView() {
 // ---- Place ----
 
 Matrix4 camera::GetLocalMatrix() {
-    return target ? Product(localMatrix, TranslationBy(MatrixTransformPoint(target->origin, target->displayMatrix)))
-                  : localMatrix;
+    Vector3 place = MatrixTransformDirection(localMatrix.Translation(), scaleMatrix);
+    if (target) place += MatrixTransformPoint(target->origin, target->displayMatrix);
+    Matrix4 matrix = localMatrix;
+    for (size_t axis = 0; axis < 3; ++axis) matrix[12 + axis] = place[axis];
+    return matrix;
+}
+
+Vector3 camera::TranslationFor(const Vector3& way) const {
+    Matrix4 fromScale;
+    return MatrixInvert(scaleMatrix, fromScale) ? MatrixTransformDirection(way, fromScale) : way;
 }
 
 void camera::UpdateWorldMatrix() {
@@ -372,18 +380,28 @@ void camera::Trackball(const Vector3& firstPoint, const Vector3& secondPoint) {
     // The main camera flies around the figure; others turn on the spot.
     const bool orbits = IsPerspective() && !target && (!parent || !parent->figure);
     const Matrix4 newLocal = Product(localMatrix, turn);
-    const Vector3 place = localMatrix.Translation() - kOrbitCentre;
+    const Vector3 place = GetLocalMatrix().Translation() - kOrbitCentre;
     SetRotation(newLocal);
     if (orbits) {
         UpdateLocalMatrix();
         const Vector3 wanted = MatrixTransformDirection(place, turn) + kOrbitCentre;
-        const Vector3 move = wanted - localMatrix.Translation();
+        const Vector3 move = TranslationFor(wanted - GetLocalMatrix().Translation());
         for (int i = 0; i < 3; ++i) {
             if (CChannel* channel = FindChannelById(kTranslateXId + i))
                 channel->SetValue(channel->GetValue() + move[i]);
         }
     }
     UpdateTransforms();
+}
+
+void camera::Zoom(float scale) {
+    CChannel* channel = FindChannelById(kScaleId);
+    if (!channel) return;
+    const float before = channel->GetValue();
+    channel->SetValue(scale);
+    const float factor = before / channel->GetValue();
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* place = FindChannelById(kTranslateXId + axis)) place->SetValue(place->GetValue() * factor);
 }
 
 // ---- The scene as the camera draws it ----

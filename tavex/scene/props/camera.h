@@ -60,8 +60,11 @@ class camera : public actor {
 
     void Bend(float dx, float dy, float dz, float twist) override;
     void Trackball(const Vector3& firstPoint, const Vector3& secondPoint);
+    void Zoom(float scale);  // what it turns about stays in its place
 
+    // The place of a camera counts in its own scale: from farther away it sees more.
     Matrix4 GetLocalMatrix() override;
+    Vector3 TranslationFor(const Vector3& way) const override;
     void UpdateWorldMatrix() override;
     void UpdateTransforms() override;
     JointPoints ComputeJointPoints() override;

@@ -45,6 +45,27 @@ TEST_F(CameraTest, ShowsTheWorldUpright) {
     EXPECT_NEAR(OnScreen({0.5f, 0, 0}).x, OnScreen({0.5f, 0, -3}).x, 0.01f) << "parallel";
 }
 
+// A scaled camera shows the scene as if that were smaller, seen from the same dials.
+TEST_F(CameraTest, ThePlaceCountsInItsScale) {
+    const Vector3 point = {0.1f, 0.3f, -0.2f};
+    eye->FindChannelById(kTranslateYId)->SetValue(0.2f);
+    eye->FindChannelById(kRotateYId)->SetValue(30);
+    eye->UpdateTransforms();
+    eye->RenderView();
+    const Vector3 before = OnScreen(point);
+    eye->FindChannelById(kScaleId)->SetValue(2);
+    eye->UpdateTransforms();
+    eye->RenderView();
+    EXPECT_LT(Length(OnScreen(point * 2) - before), 0.01f);
+
+    const Vector3 middle = {0, 0.4f, 0};  // of what it turns about
+    const Vector3 seen = OnScreen(middle);
+    eye->Zoom(3);
+    eye->UpdateTransforms();
+    eye->RenderView();
+    EXPECT_LT(Length(OnScreen(middle) - seen), 0.01f);
+}
+
 TEST_F(CameraTest, FindsThePointUnderAPixel) {
     for (const Vector3 point : {Vector3{0.2f, 0.1f, -0.3f}, {-0.4f, -0.2f, 0.2f}}) {
         const Vector3 pixel = OnScreen(point);

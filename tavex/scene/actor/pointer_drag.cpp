@@ -1,0 +1,219 @@
+// In one solve of the drag chain little of a pull gets beyond the next joint: a hand would fold at the wrist and stay
+// behind the pointer. So the held part takes a small share of the pull itself, and then the whole chain turns until its
+// end is where the pointer is.
+//
+// A joint turns the more, the longer its lever is and the farther its dials reach. So an elbow folds as a hinge, the
+// wrist gives a little, and the trunk leans when an arm is stretched out.
+
+#include "tavex/scene/actor/pointer_drag.h"
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr float kOwnShare = 0.15f;       // of the pointer's way
+constexpr float kMuchStiffer = 0.25f;    // than its parent: such a part is carried along by its joint
+constexpr float kTwist = 0.1f;           // of what a joint gives otherwise: a pull hardly rolls a bone
+constexpr float kDamping = 0.001f;       // keeps a limb that is stretched out from trembling
+constexpr float kDampingInDepth = 0.1f;  // lets a hand pass before the trunk
+constexpr float kLongestStep = 0.03f;    // between two looks at the pose, of the length of the chain
+constexpr float kCloseEnough = 0.0005f;  // likewise
+constexpr float kLeastProgress = 0.08f;  // of what a step asks for
+constexpr int kMostSteps = 100;
+
+// A rotate channel of a part that follows.
+struct Joint {
+    CChannel* channel;
+    float value;     // degrees
+    float give;      // how easily it turns
+    Vector3 effect;  // of one radian on what is pulled
+
+    float Turn(const Vector3& pull) const { return give * Dot(effect, pull); }
+    bool PassesLimit(float turn) const {
+        return turn > 0 ? channel->clampMax && value + RadiansToDegrees(turn) > channel->max
+                        : channel->clampMin && value + RadiansToDegrees(turn) < channel->min;
+    }
+};
+
+Vector3 OriginInWorld(const actor& part) {
+    return MatrixTransformPoint(part.origin, part.displayMatrix);
+}
+
+Vector3 EndInWorld(const actor& part) {
+    return MatrixTransformPoint(part.endPoint, part.displayMatrix);
+}
+
+void Pull(actor& part, const Vector3& way) {
+    part.MoveEndPoint(way.x, way.y, way.z);
+}
+
+float Give(const CChannel& channel) {
+    if (!channel.clampMin || !channel.clampMax) return 1;
+    return std::pow(std::clamp((channel.max - channel.min) / 180, 0.0f, 1.0f), 5.0f);
+}
+
+float GreatestGive(actor& part) {
+    float greatest = 0;
+    for (const CChannel* channel : part.RotationOrder().channels)
+        if (channel) greatest = std::max(greatest, Give(*channel));
+    return greatest;
+}
+
+// A hand leaves the work to the longer bones above it.
+float ShareOfHeld(actor& part) {
+    const float own = Length(part.endPoint - part.origin);
+    const float above = part.parent ? Length(part.origin - part.parent->origin) : 0;
+    return own < above && GreatestGive(*part.parent) > GreatestGive(part) ? std::pow(own / above, 3.0f) : 1;
+}
+
+// The pull under which all joints together move something the given way.
+Vector3 PullFor(const Vector3& way, const Vector3& sight, const std::vector<Joint>& joints) {
+    Vector3 rows[3];
+    for (const Joint& joint : joints)
+        for (size_t axis = 0; axis < 3; ++axis) rows[axis] += joint.effect * (joint.effect[axis] * joint.give);
+    const float size = rows[0].x + rows[1].y + rows[2].z;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        rows[axis][axis] += kDamping * size;
+        rows[axis] += sight * (sight[axis] * kDampingInDepth * size);
+    }
+    const Vector3 yz = Cross(rows[1], rows[2]), zx = Cross(rows[2], rows[0]), xy = Cross(rows[0], rows[1]);
+    const float volume = Dot(rows[0], yz);
+    return volume > 0 ? Vector3{Dot(way, yz), Dot(way, zx), Dot(way, xy)} * (1 / volume) : Vector3{};
+}
+
+void TurnJoints(std::vector<Joint>& joints, const Vector3& way, const Vector3& sight, bool withinLimits) {
+    Vector3 pull;
+    for (bool isNew = true; isNew;) {
+        pull = PullFor(way, sight, joints);
+        isNew = false;
+        for (Joint& joint : joints) {
+            if (joint.give == 0 || !withinLimits || !joint.PassesLimit(joint.Turn(pull))) continue;
+            joint.give = 0;
+            isNew = true;
+        }
+    }
+    for (const Joint& joint : joints)
+        if (joint.give != 0) joint.channel->SetValue(joint.value + float(RadiansToDegrees(joint.Turn(pull))));
+}
+
+// Point: what they are to move, in the world.
+void AddJoints(actor& part, const Vector3& point, float share, std::vector<Joint>& joints) {
+    const RotationChannels rotations = part.RotationOrder();
+    const std::array<Vector3, 3> axes = part.RotationAxes();
+    const Vector3 lever = point - OriginInWorld(part);
+    const Restoring raw(part.scene->rawValues, true);
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* channel = rotations.channels[axis];
+        if (!channel) continue;
+        const float give = Give(*channel) * share * (axis == rotations.order[0] ? kTwist : 1);
+        joints.push_back({channel, channel->GetValue(), give, Cross(axes[axis], lever)});
+    }
+}
+
+// The parts that carry nothing but the lowest one.
+actor& TopOfLimb(actor& lowest, const actor& top) {
+    const auto carriesOthers = [](const actor& part) {
+        return std::ranges::count_if(part.children,
+                                     [](const actor* child) { return child->typeCode == kBodyPartType; }) > 1;
+    };
+    actor* limb = &lowest;
+    while (limb != &top && limb->parent && !carriesOthers(*limb->parent)) limb = limb->parent;
+    return *limb;
+}
+
+// The parts that turn for a drag, from the lowest up to the top one. They carry the held part.
+struct Chain {
+    actor& held;
+    actor& lowest;
+    actor& top;
+    Vector3 sight;
+
+    float Size() const;
+    void Bring(const Vector3& point, const Vector3& place) const;
+};
+
+float Chain::Size() const {
+    float size = 0;
+    Vector3 end = EndInWorld(held);
+    for (const actor* part = &held;; part = part->parent) {
+        const Vector3 joint = OriginInWorld(*part);
+        size += Length(end - joint);
+        if (part == &top) return size;
+        end = joint;
+    }
+}
+
+// Turns the chain until a point of the held part is in its place. Where the scene uses no limits, a limb passes them
+// for what is out of reach otherwise.
+void Chain::Bring(const Vector3& point, const Vector3& place) const {
+    const float longestStep = kLongestStep * Size(), closeEnough = kCloseEnough * Size(), heldShare = ShareOfHeld(held);
+    const auto present = [&] { return MatrixTransformPoint(point, held.displayMatrix); };
+    const auto gap = [&] {
+        const Vector3 whole = place - present();
+        return whole - sight * Dot(sight, whole);
+    };
+    const actor* highest = &top;
+    bool withinLimits = true;
+    std::vector<Joint> joints;
+    for (int step = 0; step < kMostSteps; ++step) {
+        const float before = Length(gap());
+        if (before < closeEnough) return;
+        joints.clear();
+        for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
+            AddJoints(*part, present(), part == &held ? heldShare : 1, joints);
+        TurnJoints(joints, gap() * std::min(longestStep / before, 1.0f), sight, withinLimits);
+        held.UpdateDownFrom(top);
+        if (before - Length(gap()) > kLeastProgress * std::min(longestStep, before)) continue;
+
+        for (const Joint& joint : joints) joint.channel->SetValue(joint.value);
+        held.UpdateDownFrom(top);
+        if (!withinLimits || gUseLimits) return;
+        withinLimits = false;
+        highest = &TopOfLimb(lowest, top);
+    }
+}
+
+}  // namespace
+
+void PointerDrag::Begin(actor& held) {
+    // The end of the last link of an IK chain is where its goal is.
+    const inkyChain* chain = held.linkOfChain;
+    const bool isHeldByGoal = chain && chain->IsOn() && chain->Goal() && chain->links.back().actor == &held;
+    part = isHeldByGoal ? chain->Goal() : &held;
+
+    gDraggedActor = part;
+    part->UpdateEndPoint();
+    if (part->scene) part->scene->PrepareDragChain();
+    place = EndInWorld(*part);
+    jointPlace = OriginInWorld(*part);
+    actor* parent = part->parent;
+    isCarried = parent && parent->FollowsDrag() && GreatestGive(*part) < kMuchStiffer * GreatestGive(*parent);
+}
+
+void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
+    if (!part) return;
+    place += way;
+    jointPlace += way;
+    if (part->typeCode == kBodyPartType && part->IsFreeMoving()) {
+        part->MoveInWorld(way);
+        return part->RefreshAfterPose();
+    }
+
+    actor* top = part;
+    while (top->parent && top->parent->FollowsDrag()) top = top->parent;
+    if (isCarried) {
+        Chain{*part, *part->parent, *top, sight}.Bring(part->origin, jointPlace);
+        const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - jointPlace);
+        const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
+        Pull(*part, place + slip - EndInWorld(*part));
+    } else {
+        Pull(*part, way * kOwnShare);
+        Chain{*part, *part, *top, sight}.Bring(part->endPoint, place);
+    }
+    (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
+}
