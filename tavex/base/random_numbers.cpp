@@ -11,10 +11,13 @@ constexpr double kLargest = 32767;
 uint32_t gState = 1;
 thread_local int32_t gTablePosition = -1;
 
-std::array<double, kTableSize> FillTable() {
-    std::array<double, kTableSize> table;
-    for (double& value : table) value = NextRandom() / kLargest;
-    return table;
+const double* Table() {
+    static const std::array<double, kTableSize> table = [] {
+        std::array<double, kTableSize> values;
+        for (double& value : values) value = NextRandom() / kLargest;
+        return values;
+    }();
+    return table.data();
 }
 
 }  // namespace
@@ -43,7 +46,8 @@ double RandomRange(double low, double high) {
 }
 
 double RandomFromTable(double low, double high) {
-    static const std::array<double, kTableSize> table = FillTable();
-    if (++gTablePosition >= kTableSize) gTablePosition = 0;
-    return low + table[gTablePosition] * (high - low);
+    return RandomTableWalk().Next(low, high);
 }
+
+RandomTableWalk::RandomTableWalk()
+    : place(gTablePosition), position(gTablePosition), values(Table()), size(kTableSize) {}

@@ -16,3 +16,21 @@ double RandomRange(double low, double high);
 // exactly whatever else has drawn numbers since. Each thread has its own place in the table.
 double RandomFromTable(double low, double high);
 void SeedRandomTable(uint32_t seed);
+
+// The same values for loops that need many of them. No other may be drawn while one of these lives.
+class RandomTableWalk {
+  public:
+    RandomTableWalk();
+    ~RandomTableWalk() { place = position; }
+    RandomTableWalk(const RandomTableWalk&) = delete;
+
+    double Next(double low, double high) {
+        if (++position >= size) position = 0;
+        return low + values[position] * (high - low);
+    }
+
+  private:
+    int32_t &place, position;
+    const double* const values;
+    const int32_t size;
+};

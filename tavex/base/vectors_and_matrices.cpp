@@ -273,6 +273,12 @@ void MatrixTransformPoints(const Vector3* source, Vector3* out, int32_t count, c
 }
 
 void MatrixTransformPointsW(const Vector3* source, Vector3* out, float* w, int32_t count, const Matrix4& matrix) {
+    if (count == 1) {  // the loop over many would take ten times as long
+        const Vector3 point = *source;
+        *w = TransformedW(point, matrix);
+        *out = TransformedXYZ(point, matrix);
+        return;
+    }
     TransformAll(source, out, w, count, matrix, false);
 }
 

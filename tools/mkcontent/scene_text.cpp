@@ -42,9 +42,11 @@ std::string WriteShadowCamera(const LightRow& light) {
 }
 
 // In final images the floor fades out all round: it has no edge, and hides little of a photograph. The views know only
-// tMax, and show it whole; the exponent keeps that value out of final images.
+// tMax, and show it whole; the exponent keeps that value out of final images. It
+// has a style of its own: in the view's silhouettes it would hide those of the figures.
 constexpr char kGround[] =
-    "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n\tcustomMaterial 1\n"
+    "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n"
+    "\tdisplayMode SHADED\n\tcustomMaterial 1\n"
     "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.44 0.44 0.44 1\n\t\tKaColor 0.06 0.065 0.075 1\n"
     "\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n\t\ttMin 1\n\t\ttMax 0\n\t\ttExpo 5000\n"
     "\t\ttransparencyMap \":Runtime:textures:ground.png\"\n\t\t0 0\n\t\t}\n"

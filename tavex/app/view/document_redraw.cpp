@@ -110,8 +110,14 @@ void TUIDoc::ArrangeWindow() {
     frame.FitToScreen();
 }
 
+static void ForgetLockSigns() {
+    gLockMarkers.clear();
+    if (gLockMarkerPicture) KillPicture(std::exchange(gLockMarkerPicture, nullptr));
+}
+
 // On the actors that hold still while others are dragged.
 static void DrawLockSigns(const CGWorldBuffer& view) {
+    if (gLockMarkerPicture) DrawPicture(gLockMarkerPicture, &(*gLockMarkerPicture)->picFrame);
     static const ImageRef sign = LoadInterfaceImage(19006);
     if (!sign) return;
     for (const Vector3& place : gLockMarkers)
@@ -129,13 +135,14 @@ void TUIDoc::Redraw() {
     gImageMaps.LoadSceneImages(this, true, false);
     if (BeginViewDrawing() != 0) return;
 
-    gLockMarkers.clear();
+    ForgetLockSigns();
     if (gCurrentRenderContext) gCurrentRenderContext->lights.clear();
     for (light* object : lights) object->AddToRenderContext();
     DrawBackgroundLayers();
     currentCamera->RenderView();
     DrawActorHighlight();
     DrawLockSigns(*drawingBuffer);
+    ForgetLockSigns();
     EndViewDrawing();
     if (gAnimPalette) gAnimPalette->Refresh();
     UpdateGraphWindows();

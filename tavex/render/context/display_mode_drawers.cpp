@@ -79,11 +79,17 @@ struct FlatMode : Mode {
     void Shade(const Corners& corners, const Vector3* rgb) {
         Vector3 color = rgb ? *rgb : Vector3{};
         if (rgb && faceNormal) color = context.ShadeColor(corners.points[0], *faceNormal, color);
-        pixel = TargetPixel(PackColor(color), context.Target()->depth);
+        if (color == lastColor) return;  // most polygons share it
+        lastColor = color;
+        packed = PackColor(color);
     }
-    void Draw(const Corners& corners) { drawers.flat.FillFlatPolygon(Points(), corners.points, corners.count, pixel); }
+    void Draw(const Corners& corners) {
+        drawers.flat.FillFlatPolygon(Points(), corners.points, corners.count,
+                                     TargetPixel(packed, context.Target()->depth));
+    }
 
-    uint32_t pixel = 0;
+    Vector3 lastColor;
+    uint32_t packed = 0;
 };
 
 struct PickMode : Mode {
@@ -170,17 +176,15 @@ struct EnvMapTextureMode : Mode {
 
 // Twice the area on the screen, positive when the corners run clockwise. Behind the viewer's eye there are no screen
 // points, so a mesh that crosses the near plane is judged by the volume between the eye and the polygon.
-float SignedArea(const TVLRenderState& mesh, const int* indices, int count) {
+inline float SignedArea(const TVLRenderState& mesh, const int* indices, int count) {
+    const bool byVolume = mesh.clipNear && !mesh.orthographic;
+    const Vector3* points = (byVolume || mesh.orthographic ? mesh.eyePoints : mesh.screenPoints).data();
+    const Vector3 &a = points[indices[0]], *b = &points[indices[1]];
     float area = 0;
     for (int k = 2; k < count; ++k) {
-        const auto [i, j, l] = FanTriangle(indices, k);
-        if (mesh.clipNear && !mesh.orthographic) {
-            area += Dot(mesh.eyePoints[i], Cross(mesh.eyePoints[j], mesh.eyePoints[l]));
-            continue;
-        }
-        const std::vector<Vector3>& points = mesh.orthographic ? mesh.eyePoints : mesh.screenPoints;
-        const Vector3 &a = points[i], &b = points[j], &c = points[l];
-        area += (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x);
+        const Vector3* c = &points[indices[k]];
+        area += byVolume ? Dot(a, Cross(*b, *c)) : (b->x - a.x) * (c->y - b->y) - (b->y - a.y) * (c->x - b->x);
+        b = c;
     }
     return area;
 }

@@ -38,6 +38,7 @@ void TVLRenderContext::SetDisplayMode(int mode) {
     const bool showsTexture =
         mode == kModeTexture || mode == kModeSmoothMap || mode == kModeLitTexture || mode == kModeEnvMap;
     drawers->lines.SetTexture(showsTexture ? texture : nullptr);
+    drawers->gouraud.SetTexture(mode == kModeSmoothMap ? texture : nullptr);
     drawers->lines.pickMode = mode == kModePick;
 }
 

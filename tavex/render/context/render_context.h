@@ -95,6 +95,7 @@ class TVLRenderContext {
     bool CreateZBuffer();
     void FreeZBuffer();
     bool SetZView(const TVLPixelMap* view);  // null: none
+    bool AttachZView(const TVLPixelMap* view);
     const TVLPixelMap* ZView() const { return zBase ? &zView : nullptr; }
     void NextFrameDepth();
     void SetZEnabled(bool on);
@@ -110,7 +111,11 @@ class TVLRenderContext {
 
     // Row vectors. A matrix whose fourth column is (0, 0, 0, x) has no perspective; then depth is its third column.
     bool TransformMesh(const float matrix[16], const Vector3& scale, const Vector3& offset);
+    // The same with a frame: three axes and an origin, whose third column is the depth. It is in perspective when the
+    // mesh before was.
+    bool TransformMeshAffine(const float frame[12], const Vector3& scale, const Vector3& offset);
     bool PrepareTextureCoords();
+    bool ComputeEnvCoords(const float frame[12]);
     bool ComputeEnvCoordsFromMatrix(const float matrix[16]);
     void ResetIntensities() { ++shadeMark; }          // shade all vertices again
     uint32_t ShadeMark() const { return shadeMark; }  // another one whenever a mesh is drawn anew
@@ -132,7 +137,9 @@ class TVLRenderContext {
 
     // --- Light and material (vertex_lighting.cpp) ---
     void TransformLights(const float matrix[16]);
+    void TransformLightsToFrame(const float frame[12]);
     void SetEyeFromMatrix(const float matrix[16], bool negate);
+    void SetEyeFromFrame(const float frame[12], bool negate);
     // 0, 1: each vertex once; 2: colours as they are; 4: not at all; any other: always anew.
     void SetShadeMode(int mode);
     void SetAmbientLight(const Vector3& color);
@@ -221,6 +228,7 @@ class TVLRenderContext {
 
     void SelectFillers();
     void UpdateAmbientTerm();
+    void SetAxisLengths(const Vector3& length);
     Vector3 Fogged(int vertex, const Vector3& color, const Vector3& fog) const;
 
     TVLPixelMap target, zView;

@@ -1,4 +1,5 @@
 // The pixels that a context draws into, its clip rectangle and its depth buffer.
+#include "tavex/base/fast_loops.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/drawers.h"
 #include "tavex/render/context/window_target.h"
@@ -74,7 +75,12 @@ void TVLRenderContext::FreeZBuffer() {
 }
 
 bool TVLRenderContext::SetZView(const TVLPixelMap* view) {
-    zView = view ? *view : TVLPixelMap{};
+    const TVLPixelMap none;
+    return AttachZView(view ? view : &none);
+}
+
+bool TVLRenderContext::AttachZView(const TVLPixelMap* view) {
+    zView = *view;
     zBase = reinterpret_cast<int32_t*>(zView.firstRow);
     SyncTarget();
     return true;
@@ -102,6 +108,10 @@ void TVLRenderContext::SetBackgroundColor(const Vector3& color) {
     backgroundColor = color;
 }
 
+FAST_LOOP static void FillWords(uint32_t* words, int count, uint32_t value) {
+    for (int i = 0; i < count; ++i) words[i] = value;
+}
+
 void TVLRenderContext::ClearRect(const TVLRect* rect) {
     ResetIntensities();  // what is drawn now counts as new
     if (!target.valid) return;
@@ -109,7 +119,7 @@ void TVLRenderContext::ClearRect(const TVLRect* rect) {
     const uint32_t color = PackColor(backgroundColor), pixel = TargetPixel(color, target.depth);
     if (surfaces && lockCount == 0) return surfaces->Fill(area, pixel);
     for (int row = area.top; row < area.bottom; ++row) {
-        if (target.depth == 32) std::fill_n(target.At<uint32_t>(area.left, row), area.Width(), 0xFF000000 | pixel);
+        if (target.depth == 32) FillWords(target.At<uint32_t>(area.left, row), area.Width(), 0xFF000000 | pixel);
         if (target.depth == 16) std::fill_n(target.At<uint16_t>(area.left, row), area.Width(), uint16_t(pixel));
         if (target.depth == 8) std::fill_n(target.At<uint8_t>(area.left, row), area.Width(), uint8_t(0));
     }

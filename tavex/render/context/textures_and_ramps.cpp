@@ -48,7 +48,7 @@ void TVLRenderContext::SetTexture(const TVLPixelMap* map, TextureKind kind) {
         if (map) textureMap = *map;
         texture = map ? &textureMap : nullptr;
         for (TVLTexturedSpanDrawer* drawer : d.textured) drawer->SetTexture(texture);
-        SetDisplayMode(mesh.displayMode);  // which lines show it
+        SetDisplayMode(mesh.displayMode);  // what else shows it
     }
     if (!target.valid) return;
     for (TVLTexturedSpanDrawer* drawer : d.textured) drawer->SelectFillers();

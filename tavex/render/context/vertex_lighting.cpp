@@ -9,8 +9,9 @@ static Vector3 Multiply(const Vector3& a, const Vector3& b) {
     return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
 
-static Vector3 Clamp(const Vector3& v, float low, float high) {
-    return {std::clamp(v.x, low, high), std::clamp(v.y, low, high), std::clamp(v.z, low, high)};
+static inline Vector3 Clamp(const Vector3& v, float low, float high) {
+    const auto held = [=](float value) { return std::min(std::max(low, value), high); };  // without branches
+    return {held(v.x), held(v.y), held(v.z)};
 }
 
 // A cheap stand-in for a power: 0 at 0, 1 at 1, steeper for a larger exponent.
@@ -30,15 +31,14 @@ void TVLLight::SetRange(float nearest, float farthest) {
     rangeScale = farthest != nearest ? 1 / (farthest - nearest) : 0;
 }
 
-// How much of a light arrives, and from where.
+// How much of a light arrives at a point, and from where.
 struct Arriving {
     Vector3 direction;
     float strength = 1;
+    float cone = 1;  // less at the soft edge of a spot
 };
 
-static Arriving ArrivingLight(const TVLLight& light, const Vector3& point) {
-    if (light.kind != TVLLight::kPoint && light.kind != TVLLight::kSpot) return {light.directionEye};
-
+static Arriving ArrivingFromNear(const TVLLight& light, const Vector3& point) {
     const Vector3 way = light.positionEye - point;
     const float distance = Length(way);
     if (distance == 0) return {way, 0};
@@ -57,20 +57,21 @@ static Arriving ArrivingLight(const TVLLight& light, const Vector3& point) {
     if (light.kind == TVLLight::kSpot) {
         const float cosine = Dot(light.directionEye, arriving.direction);
         const float edge = std::clamp((cosine - light.coneOuter) * light.coneScale, 0.0f, 1.0f);
-        if (cosine < light.coneInner) arriving.strength *= edge * edge * edge;
+        if (cosine < light.coneInner) arriving.cone = edge * edge * edge;
     }
     return arriving;
 }
 
-void TVLRenderContext::TransformLights(const float matrix[16]) {
-    Vector3 columns[3], length;
-    for (int j = 0; j < 3; ++j) {
-        columns[j] = {matrix[j], matrix[4 + j], matrix[8 + j]};
-        length[j] = Length(columns[j]);
-        axisLengthInverse[j] = length[j] > 0 ? 1 / length[j] : 0;
-        columns[j] *= axisLengthInverse[j];
-    }
+void TVLRenderContext::SetAxisLengths(const Vector3& length) {
+    for (int i = 0; i < 3; ++i) axisLengthInverse[i] = length[i] > 0 ? 1 / length[i] : 0;
     nonUniformScale = std::abs(length.y - length.x) > 0.001f || std::abs(length.z - length.x) > 0.001f;
+}
+
+void TVLRenderContext::TransformLights(const float matrix[16]) {
+    Vector3 columns[3];
+    for (int j = 0; j < 3; ++j) columns[j] = {matrix[j], matrix[4 + j], matrix[8 + j]};
+    SetAxisLengths({Length(columns[0]), Length(columns[1]), Length(columns[2])});
+    for (int j = 0; j < 3; ++j) columns[j] *= axisLengthInverse[j];
 
     const auto turned = [&](const Vector3& v) {
         return Vector3{Dot(v, columns[0]), Dot(v, columns[1]), Dot(v, columns[2])};
@@ -83,8 +84,28 @@ void TVLRenderContext::TransformLights(const float matrix[16]) {
     ResetIntensities();
 }
 
+void TVLRenderContext::TransformLightsToFrame(const float frame[12]) {
+    Vector3 axes[3];
+    for (int i = 0; i < 3; ++i) axes[i] = {frame[3 * i], frame[3 * i + 1], frame[3 * i + 2]};
+    SetAxisLengths({Length(axes[0]), Length(axes[1]), Length(axes[2])});
+    for (int i = 0; i < 3; ++i) axes[i] *= axisLengthInverse[i];
+
+    const auto turned = [&](const Vector3& v) { return axes[0] * v.x + axes[1] * v.y + axes[2] * v.z; };
+    const Vector3 translation = Multiply({frame[9], frame[10], frame[11]}, axisLengthInverse);
+    for (TVLLight& light : lights) {
+        light.directionEye = Normalized(turned(light.direction));
+        light.positionEye = turned(light.position) + translation;
+    }
+    ResetIntensities();
+}
+
 void TVLRenderContext::SetEyeFromMatrix(const float matrix[16], bool negate) {
     mesh.eyeDirection = Normalized({matrix[8], matrix[9], matrix[10]}) * (negate ? -1 : 1);
+    ResetIntensities();
+}
+
+void TVLRenderContext::SetEyeFromFrame(const float frame[12], bool negate) {
+    mesh.eyeDirection = Normalized({frame[6], frame[7], frame[8]}) * (negate ? -1 : 1);
     ResetIntensities();
 }
 
@@ -116,19 +137,23 @@ void TVLRenderContext::SetSpecularColor(const Vector3& color) {
 Vector3 TVLRenderContext::ShadeColor(int vertex, const Vector3& normal, const Vector3& color) const {
     const bool shiny = specularStrength != 0 && specularColor != Vector3{};
     const Vector3 n = nonUniformScale ? Normalized(Multiply(normal, axisLengthInverse)) : normal;
-    const float* position = &mesh.vertices[ptrdiff_t(vertex) * mesh.vertexStride];
-    const Vector3 point = Multiply({position[0], position[1], position[2]}, axisLengthInverse);
+    const auto point = [&] {
+        const float* position = &mesh.vertices[ptrdiff_t(vertex) * mesh.vertexStride];
+        return Multiply({position[0], position[1], position[2]}, axisLengthInverse);
+    };
 
     Vector3 diffuse, added = ambientTerm;
     for (const TVLLight& light : lights) {
         if (light.off) continue;
-        const Arriving arriving = ArrivingLight(light, point);
-        const float facing = Dot(n, arriving.direction), lit = twoSidedLighting ? std::abs(facing) : facing;
+        const bool isNear = light.kind == TVLLight::kPoint || light.kind == TVLLight::kSpot;
+        const Arriving arriving = isNear ? ArrivingFromNear(light, point()) : Arriving{light.directionEye};
+        const float facing = Dot(n, arriving.direction);
+        const float lit = (twoSidedLighting ? std::abs(facing) : facing) * arriving.cone;
         if (lit <= 0) continue;
 
         diffuse += light.color * (lit * arriving.strength);
         if (!shiny) continue;
-        const float reflection = Dot(arriving.direction - n * (2 * facing), mesh.eyeDirection);
+        const float reflection = Dot(arriving.direction - n * (2 * facing), mesh.eyeDirection) * arriving.cone;
         const float highlight = specularStrength * Highlight(reflection, specularExponent) * arriving.strength;
         added += Multiply(light.specular, specularColor) * highlight;
     }

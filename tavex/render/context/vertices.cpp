@@ -34,7 +34,7 @@ void TVLRenderContext::SetDepthScale(float scale) {
 }
 
 // The arrays grow and never shrink, so that drawing mesh after mesh allocates nothing.
-static bool MakeRoom(TVLRenderState& mesh) {
+static bool PrepareArrays(TVLRenderState& mesh) {
     const auto grow = [](auto& array, size_t count) {
         if (array.size() < count + TVLRenderState::kSpare) array.resize(count + TVLRenderState::kSpare);
     };
@@ -53,7 +53,7 @@ static bool MakeRoom(TVLRenderState& mesh) {
 }
 
 bool TVLRenderContext::TransformMesh(const float matrix[16], const Vector3& scale, const Vector3& offset) {
-    if (!MakeRoom(mesh)) return false;
+    if (!PrepareArrays(mesh)) return false;
 
     const float toDepth = 1 / depthScale;
     const float scaleX = scale.x * viewScale.x, scaleY = scale.y * viewScale.y,
@@ -91,13 +91,24 @@ bool TVLRenderContext::TransformMesh(const float matrix[16], const Vector3& scal
     return true;
 }
 
+bool TVLRenderContext::TransformMeshAffine(const float frame[12], const Vector3& scale, const Vector3& offset) {
+    float matrix[16] = {};
+    for (int row = 0; row < 4; ++row) {
+        matrix[4 * row] = frame[3 * row];
+        matrix[4 * row + 1] = frame[3 * row + 1];
+        matrix[4 * row + (mesh.orthographic ? 2 : 3)] = frame[3 * row + 2];
+    }
+    matrix[mesh.orthographic ? 15 : 10] = 1;
+    return TransformMesh(matrix, scale, offset);
+}
+
 Vector3 TVLRenderContext::Project(const Vector3& eyePoint) const {
     const float depth = eyePoint.z != 0 ? 1 / eyePoint.z : 0, factor = mesh.orthographic ? 1 : depth;
     return {mesh.viewCentre.x + eyePoint.x * factor, mesh.viewCentre.y + eyePoint.y * factor, depth};
 }
 
 bool TVLRenderContext::PrepareTextureCoords() {
-    if (!MakeRoom(mesh)) return false;
+    if (!PrepareArrays(mesh)) return false;
     const float* texCoord = mesh.texCoords;
     for (int i = 0; i < mesh.texCoordCount; ++i, texCoord += mesh.texCoordStride) {
         mesh.texCoords2D[i] = {texCoord[0], texCoord[1]};
@@ -109,15 +120,22 @@ bool TVLRenderContext::PrepareTextureCoords() {
 }
 
 bool TVLRenderContext::ComputeEnvCoordsFromMatrix(const float matrix[16]) {
-    if (!MakeRoom(mesh)) return false;
+    const int depthColumn = matrix[3] != 0 || matrix[7] != 0 || matrix[11] != 0 ? 3 : 2;
+    float frame[12];
+    for (int row = 0; row < 4; ++row) {
+        frame[3 * row] = matrix[4 * row];
+        frame[3 * row + 1] = matrix[4 * row + 1];
+        frame[3 * row + 2] = matrix[4 * row + depthColumn];
+    }
+    return ComputeEnvCoords(frame);
+}
+
+bool TVLRenderContext::ComputeEnvCoords(const float frame[12]) {
+    if (!PrepareArrays(mesh)) return false;
 
     // The normal's place on a ball seen from the front.
-    const int depthColumn = matrix[3] != 0 || matrix[7] != 0 || matrix[11] != 0 ? 3 : 2;
     Vector3 axes[3];
-    for (int i = 0; i < 3; ++i) {
-        const float* row = &matrix[4 * i];
-        axes[i] = Normalized({row[0], row[1], row[depthColumn]}) * 0.5f;
-    }
+    for (int i = 0; i < 3; ++i) axes[i] = Normalized({frame[3 * i], frame[3 * i + 1], frame[3 * i + 2]}) * 0.5f;
     const float* n = mesh.normals;
     for (int i = 0; i < mesh.normalCount; ++i, n += mesh.normalStride) {
         mesh.envCoords[i] = {0.5f + n[0] * axes[0].x + n[1] * axes[1].x + n[2] * axes[2].x,

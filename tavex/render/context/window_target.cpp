@@ -4,6 +4,7 @@
 #include "platform/modules.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
+#include "tavex/base/vlcore/platform_state.h"
 #include "tavex/render/context/drawers.h"
 
 static host::RECT HostRect(const TVLRect& rect) {
@@ -208,7 +209,10 @@ bool TVLRenderContext::PresentToWindow(host::HWND window, bool centre) {
         return true;
     }
     if (surfaces->IsLost() || !VLClientToScreenRect(window, dest)) return false;
-    if (surfaces->ShowOnScreen(clipRect, dest)) return true;
+    VLHideCursor();  // the copy would go over it
+    const bool isShown = surfaces->ShowOnScreen(clipRect, dest);
+    VLShowCursor();
+    if (isShown) return true;
     ReplaceSurfaces();
     return false;
 }

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "tavex/base/all_processors.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
 
@@ -15,14 +16,46 @@ namespace {
 // What a surface without a material of its own looks like.
 const MaterialRecord kPlainMaterial = {.name = "Plain", .ReflectionColor = {}, .reflectionStrength = 0, .tExpo = 0};
 
-// Collects the polygons of all meshes.
-class PolygonCollector {
+// The materials of an image, each once.
+class MaterialList {
   public:
-    PolygonCollector(ImagePolygons& result, int left, int top) : result(result), left(left), top(top) {}
+    explicit MaterialList(std::vector<std::unique_ptr<ImageMaterial>>& materials) : materials(materials) {}
 
-    void Add(const ImageMesh& source) {
+    // Those of a mesh, by name from the actor's list, and the plain one behind them.
+    std::vector<const ImageMaterial*> Of(const ImageMesh& source) {
+        std::vector<const ImageMaterial*> found;
+        for (const GeomMaterial& entry : source.mesh->Materials()) {
+            const std::string_view name = entry.name;
+            const MaterialRecord* record = source.materials;
+            while (record && name != record->name) record = record->next;
+            found.push_back(Find(record ? *record : kPlainMaterial));
+        }
+        found.push_back(Find(kPlainMaterial));
+        return found;
+    }
+
+  private:
+    const ImageMaterial* Find(const MaterialRecord& record) {
+        const ImageMaterial*& material = known[&record];
+        if (!material) material = materials.emplace_back(std::make_unique<ImageMaterial>(record)).get();
+        return material;
+    }
+
+    std::vector<std::unique_ptr<ImageMaterial>>& materials;
+    std::map<const MaterialRecord*, const ImageMaterial*> known;
+};
+
+// Some of the polygons of a mesh.
+class PolygonBatch {
+  public:
+    PolygonBatch(const ImageMesh& source, std::span<const ImageMaterial* const> materials, int first, int end)
+        : source(source), materials(materials), first(first), end(end) {}
+
+    void Collect(int left, int top) {
         const GeomMesh& mesh = *source.mesh;
-        for (int i = 0; i < mesh.numbElems; ++i) {
+        corners.reserve(size_t(end - first) * 3);
+        polygons.reserve(end - first);
+        for (int i = first; i < end; ++i) {
             const GeomElement& element = mesh.elems[i];
             if (!element.IsFace() || element.IsHidden() || element.count < 3) continue;
 
@@ -30,23 +63,32 @@ class PolygonCollector {
             const std::span<const int32_t> tex = mesh.TexCorners(i);
             polygon.hasTexture = int(tex.size()) >= element.count;
             polygon.hasBasis = source.bumpFrames != nullptr;
-            corners.clear();
+            outline.clear();
             for (int k = 0; k < element.count; ++k) {
-                corners.push_back(CornerOf(source, i, mesh.sets[element.first + k]));
+                outline.push_back(CornerOf(i, mesh.sets[element.first + k]));
                 if (!polygon.hasTexture) continue;
                 const GeomTexVertex& place = mesh.texture->tverts[tex[k]];
-                corners.back().tex = {place.u, place.v};
+                outline.back().tex = {place.u, place.v};
             }
             if (polygon.hasBasis) TurnMirroredBasis(source.backFaceFlags && source.backFaceFlags[i]);
-            ClipBehindEye(corners);
-            if (corners.size() < 3) continue;
-            polygon.material = MaterialOf(source, element.material);
-            Append(polygon);
+            ClipPolygon(outline);
+            if (outline.size() < 3) continue;
+            polygon.material = materials[std::min(size_t(element.material), materials.size() - 1)];
+            Append(polygon, left, top);
+        }
+        // Only now do the corners stay where they are.
+        const ImageCorner* corner = corners.data();
+        for (ImagePolygon& polygon : polygons) {
+            polygon.corners = {corner, polygon.corners.size()};
+            corner += polygon.corners.size();
         }
     }
 
+    std::vector<ImageCorner> corners;
+    std::vector<ImagePolygon> polygons;
+
   private:
-    static ImageCorner CornerOf(const ImageMesh& source, int element, int vertex) {
+    ImageCorner CornerOf(int element, int vertex) const {
         const Vector3& point = source.vertices[vertex];
         ImageCorner corner{.x = point.x, .y = point.y, .z = point.z, .w = source.vertexW[vertex]};
         corner.position = source.vertexPositions[vertex];
@@ -60,30 +102,15 @@ class PolygonCollector {
     // opposite ones then turn the normal to the right side.
     void TurnMirroredBasis(bool seenFromBehind) {
         float side = 0;
-        for (const ImageCorner& corner : corners) side += Dot(Cross(corner.basis.u, corner.basis.v), corner.normal);
+        for (const ImageCorner& corner : outline) side += Dot(Cross(corner.basis.u, corner.basis.v), corner.normal);
         if ((side < 0) == seenFromBehind) return;
-        for (ImageCorner& corner : corners) corner.basis = {-corner.basis.u, -corner.basis.v};
+        for (ImageCorner& corner : outline) corner.basis = {-corner.basis.u, -corner.basis.v};
     }
 
-    // By name from the actor's list.
-    const ImageMaterial* MaterialOf(const ImageMesh& source, int index) {
-        const MaterialRecord* record = source.materials ? nullptr : &kPlainMaterial;
-        if (source.materials && index < source.mesh->numbMaterials) {
-            const std::string_view name = source.mesh->materials[index].name;
-            for (record = source.materials; record && name != record->name;) record = record->next;
-        }
-        if (!record) record = &kPlainMaterial;
-        const ImageMaterial*& material = known[record];
-        if (!material) material = result.materials.emplace_back(std::make_unique<ImageMaterial>(*record)).get();
-        return material;
-    }
-
-    void Append(ImagePolygon& polygon) {
-        polygon.firstCorner = int(result.corners.size());
-        polygon.cornerCount = int(corners.size());
+    void Append(ImagePolygon& polygon, int left, int top) {
         polygon.top = 1e30f;
         polygon.bottom = -1e30f;
-        for (ImageCorner& corner : corners) {
+        for (ImageCorner& corner : outline) {
             const float inverse = 1 / corner.w;
             corner.x = corner.x * inverse - left;
             corner.y = corner.y * inverse - top;
@@ -91,20 +118,34 @@ class PolygonCollector {
             corner.w = inverse;
             polygon.top = std::min(polygon.top, float(corner.y));
             polygon.bottom = std::max(polygon.bottom, float(corner.y));
-            result.corners.push_back(corner);
         }
-        result.polygons.push_back(polygon);
+        polygon.corners = outline;  // how many
+        corners.insert(corners.end(), outline.begin(), outline.end());
+        polygons.push_back(polygon);
     }
 
-    ImagePolygons& result;
-    const int left, top;
-    std::vector<ImageCorner> corners;
-    std::map<const MaterialRecord*, const ImageMaterial*> known;
+    const ImageMesh& source;
+    const std::span<const ImageMaterial* const> materials;
+    const int first, end;
+    std::vector<ImageCorner> outline;
 };
 
 }  // namespace
 
 ImagePolygons::ImagePolygons(std::span<const ImageMesh> meshes, int left, int top) {
-    PolygonCollector collector(*this, left, top);
-    for (const ImageMesh& mesh : meshes) collector.Add(mesh);
+    constexpr int kBatch = 1024;
+    MaterialList list(materials);
+    std::vector<std::vector<const ImageMaterial*>> ofMeshes;
+    for (const ImageMesh& mesh : meshes) ofMeshes.push_back(list.Of(mesh));
+    std::vector<PolygonBatch> batches;
+    for (size_t m = 0; m < meshes.size(); ++m) {
+        const int count = meshes[m].mesh->numbElems;
+        for (int i = 0; i < count; i += kBatch)
+            batches.emplace_back(meshes[m], ofMeshes[m], i, std::min(i + kBatch, count));
+    }
+    ForEachAtOnce(int(batches.size()), [&](int i) { batches[i].Collect(left, top); });
+    for (PolygonBatch& batch : batches) {
+        polygons.insert(polygons.end(), batch.polygons.begin(), batch.polygons.end());
+        corners.push_back(std::move(batch.corners));
+    }
 }

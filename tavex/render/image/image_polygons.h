@@ -26,7 +26,7 @@ struct ImageMaterial {
 };
 
 struct ImagePolygon {
-    int firstCorner = 0, cornerCount = 0;
+    std::span<const ImageCorner> corners;
     const ImageMaterial* material = nullptr;
     bool hasTexture = false, hasBasis = false;
     float top = 0, bottom = 0;
@@ -36,14 +36,10 @@ struct ImagePolygons {
     // Their places count from the upper left corner of the image.
     ImagePolygons(std::span<const ImageMesh> meshes, int left, int top);
 
-    std::span<const ImageCorner> CornersOf(const ImagePolygon& polygon) const {
-        return {&corners[polygon.firstCorner], size_t(polygon.cornerCount)};
-    }
-
-    std::vector<ImageCorner> corners;
-    std::vector<ImagePolygon> polygons;
+    std::vector<ImagePolygon> polygons;  // in the order of the meshes and their elements
+    std::vector<std::vector<ImageCorner>> corners;
     std::vector<std::unique_ptr<ImageMaterial>> materials;
 };
 
 // The part of a polygon in front of the eye, where w is negative. Corners without perspective have a w of 1.
-void ClipBehindEye(std::vector<ImageCorner>& corners);
+void ClipPolygon(std::vector<ImageCorner>& corners);

@@ -104,7 +104,7 @@ void CSceneRenderer::AddMesh(ImageMesh mesh) {
 void CSceneRenderer::Render() try {
     const std::vector<ImageMesh> seen = std::exchange(meshes, {});
     if (!scene) return;
-    if (!gCustomRendered || gAnimationPlaying) return DrawBackToFront(seen, *scene);
+    if (!gCustomRendered || gAnimationPlaying) return DrawDepthTree(seen, *scene);
     gShadowPass ? RenderDepthMap(seen) : RenderImage(seen);
 } catch (const std::bad_alloc&) {
     gMemoryFailed = gRenderIncomplete = true;

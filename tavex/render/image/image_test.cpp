@@ -144,10 +144,10 @@ TEST_F(FinalImage, StopsWhenTheUserWantsIt) {
 TEST_F(QuickDrawTest, QuickPicturesDrawTheNearestPolygonLast) {
     const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 80);
     std::vector<Subject> subjects;
-    subjects.emplace_back(Square(1, 1), MaterialRecord{.name = "skin", .KaColor = {1, 0, 0, 1}});
-    subjects.emplace_back(Square(3, 0), MaterialRecord{.name = "skin", .KaColor = {0, 1, 0, 1}});
+    subjects.emplace_back(Square(1, 1), MaterialRecord{.name = "skin", .KdColor = {1, 0, 0, 1}});
+    subjects.emplace_back(Square(3, 0), MaterialRecord{.name = "skin", .KdColor = {0, 1, 0, 1}});
     subjects.emplace_back(MeshFromObj("v -9 -1 -9\nv 9 -1 -9\nv 9 -1 9\nv -9 -1 9\nusemtl skin\nf 4 3 2 1\n"),
-                          MaterialRecord{.name = "skin", .KaColor = {0, 0, 1, 1}});
+                          MaterialRecord{.name = "skin", .KdColor = {0, 0, 1, 1}});
     std::vector<ImageMesh> meshes;
     for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
 
@@ -170,7 +170,7 @@ TEST_F(QuickDrawTest, QuickPicturesDrawTheNearestPolygonLast) {
         TestWorld world(80, 80);
         gDepthCue = c.fades;
         scene.displayStyle = c.style;
-        DrawBackToFront(meshes, scene);
+        DrawDepthTree(meshes, scene);
         EXPECT_EQ(world.At(40, 40), c.near) << c.style;
         EXPECT_EQ(world.At(26, 40), c.rim) << c.style;
         EXPECT_EQ(world.At(24, 40), c.far) << c.style;
@@ -188,14 +188,14 @@ TEST_F(QuickDrawTest, QuickPicturesLeaveTheirOutlinesInTheLineMask) {
     scene.displayStyle = kShaded;
     TestWorld world(80, 80);
 
-    DrawBackToFront(meshes, scene);
+    DrawDepthTree(meshes, scene);
     EXPECT_FALSE(buffer.HasLineMask()) << "nobody asked for it";
     const CLineMask& mask = buffer.LineMask();
     const Restoring offscreen(gUseOffscreen, false);
-    DrawBackToFront(meshes, scene);
+    DrawDepthTree(meshes, scene);
     EXPECT_EQ(mask.At(25, 40), 0) << "the view does not draw into its buffer";
     gUseOffscreen = true;
-    DrawBackToFront(meshes, scene);
+    DrawDepthTree(meshes, scene);
     EXPECT_EQ(mask.At(25, 40), 255) << "left side";
     EXPECT_EQ(mask.At(40, 40), 0) << "the surface itself";
     EXPECT_EQ(mask.At(20, 40), 0) << "beside it";

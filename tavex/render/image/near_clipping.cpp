@@ -8,7 +8,7 @@ static bool IsInFront(const ImageCorner& corner) {
 }
 
 // Where the line between two corners passes the plane.
-static ImageCorner CrossingOf(const ImageCorner& front, const ImageCorner& behind) {
+static ImageCorner ClipEdge(const ImageCorner& front, const ImageCorner& behind) {
     const float t = (kNearestW - front.w) / (behind.w - front.w);
     const auto between = [t](const auto& a, const auto& b) { return a + (b - a) * t; };
     ImageCorner crossing;
@@ -23,15 +23,15 @@ static ImageCorner CrossingOf(const ImageCorner& front, const ImageCorner& behin
     return crossing;
 }
 
-void ClipBehindEye(std::vector<ImageCorner>& corners) {
+void ClipPolygon(std::vector<ImageCorner>& corners) {
     if (std::all_of(corners.begin(), corners.end(), IsInFront)) return;
 
     std::vector<ImageCorner> clipped;
     for (size_t i = 0; i < corners.size(); ++i) {
         const ImageCorner &corner = corners[i], &next = corners[(i + 1) % corners.size()];
         if (IsInFront(corner)) clipped.push_back(corner);
-        if (IsInFront(corner) && !IsInFront(next)) clipped.push_back(CrossingOf(corner, next));
-        if (!IsInFront(corner) && IsInFront(next)) clipped.push_back(CrossingOf(next, corner));
+        if (IsInFront(corner) && !IsInFront(next)) clipped.push_back(ClipEdge(corner, next));
+        if (!IsInFront(corner) && IsInFront(next)) clipped.push_back(ClipEdge(next, corner));
     }
     corners = std::move(clipped);
 }

@@ -11,7 +11,8 @@
 namespace {
 
 struct SortedPolygon {
-    float depth = 0;  // of its nearest corner; larger is nearer
+    float depth = 0;       // of its nearest corner; larger is nearer
+    float firstDepth = 0;  // of its first corner, by which it fades
     const ImageMesh* source = nullptr;
     int element = 0;
 };
@@ -20,7 +21,8 @@ constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
 
 class PolygonPreview {
   public:
-    PolygonPreview(std::span<const ImageMesh> meshes, int style, CLineMask* mask) : style(style), mask(mask) {
+    PolygonPreview(std::span<const ImageMesh> meshes, int style, bool hasPicture, CLineMask* mask)
+        : style(style), paper(gPrinting && !hasPicture ? kWhite : gBackgroundColor), mask(mask) {
         for (const ImageMesh& source : meshes) {
             for (int i = 0; i < source.mesh->numbElems; ++i) {
                 const GeomElement& element = source.mesh->elems[i];
@@ -29,7 +31,7 @@ class PolygonPreview {
                 const std::span<const int32_t> corners = source.mesh->Corners(element);
                 if (!std::all_of(corners.begin(), corners.end(), [&](int32_t c) { return IsInFront(source, c); }))
                     continue;  // nor does it count for the range that fades
-                SortedPolygon polygon{-1e5f, &source, i};
+                SortedPolygon polygon{-1e5f, source.vertices[corners[0]].z, &source, i};
                 for (const int32_t corner : corners) {
                     polygon.depth = std::max(polygon.depth, source.vertices[corner].z);
                 }
@@ -81,7 +83,6 @@ class PolygonPreview {
 
     void Fill(const SortedPolygon& polygon, PolyHandle outline) const {
         const bool isLine = polygon.source->mesh->elems[polygon.element].kind == kLineElement;
-        const RGBColor paper = gPrinting ? kWhite : gBackgroundColor;
         const RGBColor colour =
             Cued(isLine || style == kHiddenLine ? gForegroundColor : SurfaceColour(polygon), polygon);
         RGBBackColor(&paper);
@@ -105,12 +106,17 @@ class PolygonPreview {
         }
     }
 
-    // The ambient colour of the actor's first material.
+    // The actor's first material in the light of a lamp at the eye. Most have no ambient colour: with that alone the
+    // figure would be a dark cut-out.
     static RGBColor SurfaceColour(const SortedPolygon& polygon) {
         static const MaterialRecord kDefault = {};
-        const MaterialRecord& material = polygon.source->materials ? *polygon.source->materials : kDefault;
+        const ImageMesh& source = *polygon.source;
+        const MaterialRecord& material = source.materials ? *source.materials : kDefault;
+        const float facing = source.faceNormals ? std::abs(source.faceNormals[polygon.element].z) : 1;
         const auto channel = [&](int i) {
-            return uint16_t(std::clamp(material.KaColor[i] * material.KaColor[3], 0.0f, 1.0f) * 65535);
+            const float colour =
+                material.KaColor[i] * material.KaColor[3] + material.KdColor[i] * material.KdColor[3] * facing;
+            return uint16_t(std::clamp(colour, 0.0f, 1.0f) * 65535);
         };
         return {channel(0), channel(1), channel(2)};
     }
@@ -119,23 +125,24 @@ class PolygonPreview {
     RGBColor Cued(const RGBColor& colour, const SortedPolygon& polygon) const {
         if (!gDepthCue) return colour;
         const float nearest = polygons.back().depth, range = std::max(nearest - polygons.front().depth, 0.00001f);
-        const float weight = 1 - 0.9f * (nearest - polygon.depth) / range;
+        const float weight = 1 - 0.9f * std::clamp((nearest - polygon.firstDepth) / range, 0.0f, 1.0f);
         const auto mixed = [weight](uint16_t back, uint16_t front) { return uint16_t(back + weight * (front - back)); };
         return {mixed(gBackgroundColor.red, colour.red), mixed(gBackgroundColor.green, colour.green),
                 mixed(gBackgroundColor.blue, colour.blue)};
     }
 
     const int style;
+    const RGBColor paper;
     CLineMask* const mask;  // gets the outlines too; may be null
     std::vector<SortedPolygon> polygons;
 };
 
 }  // namespace
 
-void DrawBackToFront(std::span<const ImageMesh> meshes, const CUniverse& scene) {
+void DrawDepthTree(std::span<const ImageMesh> meshes, const CUniverse& scene) {
     const bool hasMask = gUseOffscreen && scene.drawingBuffer && scene.drawingBuffer->HasLineMask();
     PenNormal();
-    PolygonPreview(meshes, gCustomRendered ? int(kShaded) : scene.displayStyle,
+    PolygonPreview(meshes, gCustomRendered ? int(kShaded) : scene.displayStyle, scene.display.bgPicOn,
                    hasMask ? &scene.drawingBuffer->LineMask() : nullptr)
         .Draw();
     constexpr RGBColor kBlack = {};

@@ -6,4 +6,4 @@
 
 #include "tavex/render/image/image_renderer.h"
 
-void DrawBackToFront(std::span<const ImageMesh> meshes, const CUniverse& scene);
+void DrawDepthTree(std::span<const ImageMesh> meshes, const CUniverse& scene);

@@ -1,8 +1,6 @@
 #include "tavex/render/image/render_pass.h"
 
-#include <atomic>
-#include <thread>
-
+#include "tavex/base/all_processors.h"
 #include "tavex/base/random_numbers.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/pixel_colors.h"
@@ -11,20 +9,62 @@
 namespace {
 
 // Each row is a computation of its own, down to its random numbers: the image does not depend on who makes which.
-template <typename MakeRow>
-void ForRows(int first, int end, MakeRow&& makeRow) {
-    std::atomic<int> next = first;
-    const auto work = [&] {
-        for (int row; (row = next++) < end;) {
-            SeedRandomTable(uint32_t(row) * 7919);
-            makeRow(row);
-        }
-    };
-    std::vector<std::jthread> helpers;
-    const int count = std::min(int(std::thread::hardware_concurrency()), end - first);
-    for (int i = 1; i < count; ++i) helpers.emplace_back(work);
-    work();
+void StartRow(int row) {
+    SeedRandomTable(uint32_t(row) * 7919);
 }
+
+// The rows of an image between those who make them and the one who stores them, from the bottom up.
+class RowsInWork {
+  public:
+    RowsInWork(int width, int height)
+        : width(width),
+          pixels(size_t(width) * std::min(height, kKept)),
+          isMade(height),
+          untaken(height),
+          unstored(height) {}
+
+    uint32_t* PixelsOf(int row) { return &pixels[size_t(row % kKept) * width]; }
+
+    // The next row to make; -1 when none is left or there is no room for it.
+    int Take() {
+        int left = untaken;
+        while (left > 0 && left > unstored - kKept) {
+            if (untaken.compare_exchange_weak(left, left - 1)) return left - 1;
+        }
+        return -1;
+    }
+    void SetMade(int row) {
+        isMade[row] = true;
+        isMade[row].notify_one();
+    }
+    // For who makes rows: false when all are taken.
+    bool WaitForRoom() {
+        const int left = unstored;
+        if (untaken > 0 && untaken <= left - kKept) unstored.wait(left);
+        return untaken > 0;
+    }
+
+    // For who stores them.
+    int Unstored() const { return unstored; }
+    bool IsNextMade() const { return isMade[unstored - 1]; }
+    void WaitForNext() const { isMade[unstored - 1].wait(false); }
+    void SetStored() {
+        --unstored;
+        unstored.notify_all();
+    }
+    void Stop() {
+        untaken = unstored = 0;
+        unstored.notify_all();
+    }
+
+  private:
+    static constexpr int kKept = 256;
+
+    const int width;
+    std::vector<uint32_t> pixels;
+    std::vector<std::atomic<bool>> isMade;
+    std::atomic<int> untaken, unstored;  // rows above these are taken and stored
+};
 
 // The samples of one row of pixels, and what they add up to.
 class RowPainter {
@@ -87,10 +127,12 @@ class RowPainter {
 // By the corners in the picture. The ground passes right below the eye: beside that, all else would count as far.
 void SetDepthRange(ShadingSetup& setup, const ImagePolygons& polygons, const ImageFrame& frame) {
     float nearest = -1e5f, farthest = 1e5f;
-    for (const ImageCorner& corner : polygons.corners) {
-        if (corner.x < 0 || corner.y < 0 || corner.x > frame.width || corner.y > frame.height) continue;
-        nearest = std::max(nearest, float(corner.z));
-        farthest = std::min(farthest, float(corner.z));
+    for (const std::vector<ImageCorner>& some : polygons.corners) {
+        for (const ImageCorner& corner : some) {
+            if (corner.x < 0 || corner.y < 0 || corner.x > frame.width || corner.y > frame.height) continue;
+            nearest = std::max(nearest, float(corner.z));
+            farthest = std::min(farthest, float(corner.z));
+        }
     }
     setup.SetDepths(nearest, farthest);
 }
@@ -102,22 +144,53 @@ bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const Imag
     if (frame.width < 1 || frame.height < 1 || !receiver.Begin(frame.width, frame.height)) return false;
 
     const ImagePolygons polygons(meshes, frame.left, frame.top);
-    const PolygonRows rows(polygons, frame.height);
+    const PolygonRows touching(polygons, frame.height);
     if (setup.depthCue) SetDepthRange(setup, polygons, frame);
-    const RowPainter painter(polygons, rows, setup, frame);
+    const RowPainter painter(polygons, touching, setup, frame);
 
-    // In bands, from the bottom up: the user sees the image grow and can stop it after each.
-    constexpr int kBand = 24;
-    std::vector<uint32_t> pixels(size_t(frame.width) * kBand);
+    RowsInWork rows(frame.width, frame.height);
     bool complete = true;
-    for (int end = frame.height; end > 0 && complete; end -= kBand) {
-        const int first = std::max(end - kBand, 0);
-        const auto rowPixels = [&](int row) { return &pixels[size_t(row - first) * frame.width]; };
-        ForRows(first, end, [&](int row) { painter.Paint(row, rowPixels(row)); });
-        for (int row = end - 1; row >= first; --row) receiver.StoreRow(row, {rowPixels(row), size_t(frame.width)});
-        if (gServices.showProgress) gServices.showProgress(frame.height - first, frame.height);
-        complete = first == 0 || !UserCancelled();
-    }
+    std::atomic<bool> isOutOfMemory = false;
+    const auto store = [&] {
+        if (isOutOfMemory) throw std::bad_alloc();
+        // The user sees the image grow and can stop it after each band.
+        constexpr int kBand = 24;
+        const int row = rows.Unstored() - 1;
+        receiver.StoreRow(row, {rows.PixelsOf(row), size_t(frame.width)});
+        rows.SetStored();
+        if (row > 0 && (frame.height - row) % kBand != 0) return;
+        if (gServices.showProgress) gServices.showProgress(frame.height - row, frame.height);
+        complete = row == 0 || !UserCancelled();
+        if (!complete) rows.Stop();
+    };
+    const auto make = [&] {
+        const int row = rows.Take();
+        if (row < 0) return false;
+        try {
+            StartRow(row);
+            painter.Paint(row, rows.PixelsOf(row));
+        } catch (const std::bad_alloc&) {
+            isOutOfMemory = true;
+        }
+        rows.SetMade(row);
+        return true;
+    };
+    const std::thread::id own = std::this_thread::get_id();
+    OnAllProcessors(frame.height, [&] {
+        if (std::this_thread::get_id() != own) {
+            while (make() || rows.WaitForRoom()) {
+            }
+            return;
+        }
+        const struct Stopper {
+            ~Stopper() { rows.Stop(); }
+            RowsInWork& rows;
+        } atTheEnd{rows};
+        while (rows.Unstored() > 0) {
+            if (!make()) rows.WaitForNext();
+            while (rows.Unstored() > 0 && rows.IsNextMade()) store();
+        }
+    });
     receiver.End(complete);
     return complete;
 }
@@ -127,7 +200,8 @@ void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, int siz
     const PolygonRows rows(polygons, size);
     const ImageFrame frame{.width = size, .height = size};
     const RowPainter painter(polygons, rows, setup, frame);
-    ForRows(0, size, [&](int row) {
+    ForEachAtOnce(size, [&](int row) {
+        StartRow(row);
         painter.ForSamples(row, [&](int column, std::span<const Fragment> fragments) {
             depths[size_t(row) * size + column] = OccluderDepth(setup, fragments);
         });

@@ -39,7 +39,7 @@ void SampleRow::Begin(const ImagePolygons& polygons, std::span<const int> touchi
     next = 0;
     for (const int index : touching) {
         const ImagePolygon& polygon = polygons.polygons[index];
-        const std::span<const ImageCorner> corners = polygons.CornersOf(polygon);
+        const std::span<const ImageCorner> corners = polygon.corners;
         crossings.clear();
         const ImageCorner* previous = &corners.back();
         for (const ImageCorner& corner : corners) {

@@ -7,10 +7,10 @@
 void TVLEnvMapSpanDrawer::SelectFillers() {
     filler = affineFiller = perspectiveFiller = FillNone;
     if (!envView.valid) return;
-    filler = ChooseFiller(*this, EnvMapFillers(EnvSurface::Tint, target.depth));
+    filler = ChooseModeFiller(*this, EnvMapFillers(EnvSurface::Tint, target.depth));
     if (texture.depth != 32) return;
-    affineFiller = ChooseFiller(*this, EnvMapFillers(EnvSurface::Texture, target.depth));
-    perspectiveFiller = ChooseFiller(*this, EnvMapFillers(EnvSurface::PerspectiveTexture, target.depth));
+    affineFiller = ChooseModeFiller(*this, EnvMapFillers(EnvSurface::Texture, target.depth));
+    perspectiveFiller = ChooseModeFiller(*this, EnvMapFillers(EnvSurface::PerspectiveTexture, target.depth));
 }
 
 void TVLEnvMapSpanDrawer::SetColor(const Vector3& rgb) {

@@ -24,7 +24,7 @@ int FillZ_Z(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRo
     return FillDepth<true>(drawer, edgeA, edgeB, firstRow, endRow);
 }
 
-SpanFiller ChooseFiller(const TVLSpanDrawer& drawer, const FillerSet& set) {
+SpanFiller ChooseModeFiller(const TVLSpanDrawer& drawer, const FillerSet& set) {
     constexpr int32_t kDepthBits = kSpanZTest | kSpanZWrite;
     const int32_t options = drawer.zBuffer ? drawer.options : drawer.options & ~kDepthBits;
     const int32_t written = options & ~kSpanStipple;

@@ -16,7 +16,7 @@ struct FillerSet {
 };
 
 // The member for the drawer's options, opacity and depth buffer. What no member does gives FillNone.
-SpanFiller ChooseFiller(const TVLSpanDrawer& drawer, const FillerSet& set);
+SpanFiller ChooseModeFiller(const TVLSpanDrawer& drawer, const FillerSet& set);
 
 // For messages and tests. Empty for a filler of another set.
 std::string FillerName(const FillerSet& set, SpanFiller filler);

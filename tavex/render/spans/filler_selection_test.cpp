@@ -33,7 +33,7 @@ TEST(FillerSelection, FollowsOptionsOpacityAndDepthBuffer) {
         drawer.opacity = c.opacity;
         drawer.zBuffer = c.depthBuffer ? depths : nullptr;
         const FillerSet& set = GouraudFillers(32);
-        EXPECT_EQ(FillerName(set, ChooseFiller(drawer, set)), c.filler) << c.options << " " << c.opacity;
+        EXPECT_EQ(FillerName(set, ChooseModeFiller(drawer, set)), c.filler) << c.options << " " << c.opacity;
     }
 }
 

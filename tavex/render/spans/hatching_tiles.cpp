@@ -6,7 +6,7 @@
 std::vector<uint8_t> gTiles[3];
 
 // The red channel of the picture, repeated over 256 x 256 bytes. Empty when it can't be read.
-static std::vector<uint8_t> MakeTile(const char* fileName) {
+static std::vector<uint8_t> MakeTileMask(const char* fileName) {
     constexpr int kSide = 256;
     const std::unique_ptr<TVLImage> image = ReadBmpImage(TVLFilePath(fileName));
     if (!image) return {};
@@ -23,8 +23,8 @@ static std::vector<uint8_t> MakeTile(const char* fileName) {
 }
 
 void LoadTiles() {
-    gTiles[0] = MakeTile("tile.bmp");
-    gTiles[1] = MakeTile("tile2.bmp");
+    gTiles[0] = MakeTileMask("tile.bmp");
+    gTiles[1] = MakeTileMask("tile2.bmp");
     if (gTiles[1].empty()) gTiles[1] = gTiles[0];
     gTiles[2] = gTiles[1];
     if (gTiles[0].empty()) DropTiles();

@@ -4,7 +4,7 @@
 #include "tavex/render/spans/polygon_setup.h"
 
 void TVLSpanDrawer::SelectFillers() {
-    filler = ChooseFiller(*this, FlatFillers(target.depth));
+    filler = ChooseModeFiller(*this, FlatFillers(target.depth));
 }
 
 void TVLSpanDrawer::SetTarget(const TVLPixelMap* map) {
@@ -30,6 +30,21 @@ TVLRect* TVLSpanDrawer::GetClipRect(TVLRect* rect) const {
 }
 
 int TVLSpanDrawer::SetEdges(const Vector3* points, const int* indices, int count) {
+    return count == 3 ? SetEdgesOf<3>(points, indices, 3) : SetEdgesOf<kMaxEdges>(points, indices, count);
+}
+
+template <int most>
+inline int TVLSpanDrawer::SetEdgesOf(const Vector3* points, const int* indices, int count) {
+    // Many polygons of a fine mesh lie between two rows.
+    int rows[most], highest = INT_MAX, lowest = INT_MIN;
+    for (int i = 0; i < count; ++i) {
+        constexpr long kFarthestRow = 1 << 30;
+        rows[i] = int(std::clamp(std::lrint(points[indices[i]].y), -kFarthestRow, kFarthestRow));
+        highest = std::min(highest, rows[i]);
+        lowest = std::max(lowest, rows[i]);
+    }
+    if (highest == lowest || lowest <= clipTop || highest >= clipBottom) return 0;
+
     // Held far beyond any target, where the fixed-point form still has room for 4096 steps.
     const auto toFixed = [](double x) {
         constexpr double kFarthest = 1 << 26, kEdgeOne = 1 << kEdgeBits;
@@ -40,25 +55,25 @@ int TVLSpanDrawer::SetEdges(const Vector3* points, const int* indices, int count
     int edges = 0;
     topEdge = 0;
     const Vector3* from = &points[indices[count - 1]];
-    long fromRow = std::lrint(from->y);
+    int fromRow = rows[count - 1];
     for (int i = 0; i < count; ++i) {
         const Vector3* to = &points[indices[i]];
-        const long toRow = std::lrint(to->y);
-        allLeft &= to->x < clipLeft;
-        allRight &= to->x > clipRight;
+        const int toRow = rows[i];
+        allLeft &= to->x < float(clipLeft);
+        allRight &= to->x > float(clipRight);
 
         // Both polygons at a shared edge compute it from its upper end, so that they meet without a gap.
         const bool down = fromRow < toRow;
         const Vector3& upper = down ? *from : *to;
         const Vector3& lower = down ? *to : *from;
-        const long firstRow = std::max<long>(down ? fromRow : toRow, clipTop);
-        const long endRow = std::min<long>(down ? toRow : fromRow, clipBottom);
+        const int firstRow = std::max(down ? fromRow : toRow, clipTop);
+        const int endRow = std::min(down ? toRow : fromRow, clipBottom);
         if (firstRow < endRow) {
             const double slope = (double(lower.x) - upper.x) / (double(lower.y) - upper.y);
             edgeX[edges] = toFixed(upper.x + (firstRow + 0.5 - upper.y) * slope);
             edgeStep[edges] = toFixed(slope);
-            edgeFirstRow[edges] = int(firstRow);
-            edgeEndRow[edges] = int(endRow);
+            edgeFirstRow[edges] = firstRow;
+            edgeEndRow[edges] = endRow;
             if (firstRow < edgeFirstRow[topEdge]) topEdge = edges;
             ++edges;
         }

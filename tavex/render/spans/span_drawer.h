@@ -118,6 +118,8 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
   protected:
     // Fills the edge arrays. Returns the number of edges, 0 when the polygon touches no pixel of the clip rectangle.
     int SetEdges(const Vector3* points, const int* indices, int count);
+    template <int most>
+    int SetEdgesOf(const Vector3* points, const int* indices, int count);
     // Pairs the left and the right chain of edges from the top down.
     void WalkEdges(int edgeCount, SpanFiller fill);
 };

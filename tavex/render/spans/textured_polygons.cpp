@@ -5,9 +5,9 @@
 
 void TVLLitTextureSpanDrawer::SelectTextureFillers(bool lit) {
     TextureFillerKey key{lit, target.depth, texture.depth, clampUV, bilinear};
-    affineFiller = ChooseFiller(*this, TextureFillers(key));
+    affineFiller = ChooseModeFiller(*this, TextureFillers(key));
     key.perspective = true;
-    perspectiveFiller = ChooseFiller(*this, TextureFillers(key));
+    perspectiveFiller = ChooseModeFiller(*this, TextureFillers(key));
 }
 
 void TVLLitTextureSpanDrawer::SelectFillers() {

@@ -5,7 +5,7 @@
 #include "tavex/render/spans/textured_fillers.h"
 
 void TVLTexturedSpanDrawer::SelectFillers() {
-    filler = rampTable ? GradientFiller(colour) : ChooseFiller(*this, GouraudFillers(target.depth));
+    filler = rampTable ? GradientFiller(colour) : ChooseModeFiller(*this, GouraudFillers(target.depth));
 }
 
 void TVLTexturedSpanDrawer::FillTriangle(const Vector3* points, const Vector3* colours, const int* indices) {
@@ -29,16 +29,16 @@ void TVLTexturedSpanDrawer::FillPolygon(const Vector3* points, const Vector3* co
 
 void TVLTexturedSpanDrawer::SetTexture(const TVLPixelMap* map) {
     texture = map ? *map : TVLPixelMap{};
-    UpdateTextureScale();
+    RefreshTextureScale();
 }
 
 void TVLTexturedSpanDrawer::SetTextureRepeat(float u, float v) {
     uRepeat = u;
     vRepeat = v;
-    UpdateTextureScale();
+    RefreshTextureScale();
 }
 
-void TVLTexturedSpanDrawer::UpdateTextureScale() {
+void TVLTexturedSpanDrawer::RefreshTextureScale() {
     const auto shift = [](int size) {
         return size >= 2 && size <= 4096 && (size & (size - 1)) == 0 ? 32 - __builtin_ctz(size) : 32;
     };

@@ -37,7 +37,7 @@ class TVLTexturedSpanDrawer : public TVLSpanDrawer {
   private:
     bool ShowsPerspective(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA, TVLTexCoord texB,
                           TVLTexCoord texC) const;
-    void UpdateTextureScale();
+    void RefreshTextureScale();
 
     float uRepeat = 1, vRepeat = 1;  // of the texture, for each unit of a coordinate
     float uScale = 0, vScale = 0;

@@ -370,6 +370,7 @@ class actor : public CSceneElement {
     virtual int Draw(const Matrix4& view);
     virtual int DrawGeometry();
     int ReportGeometry();  // to the plug-in that asks for it
+    void RecordLockMarker() const;
     void UpdateOriginMarker(const Matrix4& view);
     void UpdateEndMarker(const Matrix4& view);
     // What a camera draws when the scene looks through it; nothing for other actors.

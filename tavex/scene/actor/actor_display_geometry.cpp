@@ -86,7 +86,6 @@ bool IsDrawnOnScreen(const CUniverse* scene) {
 
 bool actor::IsDrawnInPass() const {
     if (!scene || !(scene->collectOutlines || scene->sketchPass)) return true;
-    if (HasBaseName("GROUND")) return false;  // the paper takes its place
     for (const ObjectTypeCode helper :
          {kLightType, kAnyZoneProp, kAnyCurveProp, kBasePropType, kAnyDeformerProp, kMatSphereType})
         if (IsKindOf(helper)) return false;

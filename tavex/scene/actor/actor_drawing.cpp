@@ -1,3 +1,5 @@
+#include "macshim/quickdraw/quickdraw.h"
+#include "macshim/utilities/toolbox.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/context/render_context.h"
@@ -8,9 +10,11 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry_enumerator.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/universe.h"
 
 std::vector<Vector3> gLockMarkers;
+PicHandle gLockMarkerPicture = nullptr;
 
 namespace {
 
@@ -95,9 +99,44 @@ int actor::DrawGeometry() {
     if (!gAnimationPlaying && !gOverlayDraw) SetChangedForDisplay(false);
     if (gMemoryFailed) return -2;
 
-    if (dynamicsLock && gCurrentTool == kLockTool && !gOverlayDraw && !gPrinting && !gOffscreenOutput)
-        gLockMarkers.push_back({screenCentre.x, screenCentre.y, 0});
+    if (dynamicsLock && gCurrentTool == kLockTool && !gOverlayDraw && !gPrinting && !gOffscreenOutput) {
+        if (gCurrentRenderContext)
+            gLockMarkers.push_back({screenCentre.x, screenCentre.y, 0});
+        else if (!gShadowPixMapActive)
+            RecordLockMarker();
+    }
     return 0;
+}
+
+// Recording starts anew with each sign: it takes the signs so far along.
+void actor::RecordLockMarker() const {
+    ViewRect view;
+    scene->GetViewRect(&view);
+    const auto inRange = [](float value) { return int16_t(std::clamp(value, -32768.0f, 32767.0f)); };
+    const auto rect = [&](float left, float top, float right, float bottom) {
+        return Rect{inRange(top), inRange(left), inRange(bottom), inRange(right)};
+    };
+    const Rect frame = rect(float(view.left), float(view.top), float(view.right), float(view.bottom));
+    const PicHandle picture = OpenPicture(&frame);
+    if (!picture) return;
+    scene->currentCamera->ClipToView();
+    if (gLockMarkerPicture) {
+        DrawPicture(gLockMarkerPicture, &frame);
+        KillPicture(gLockMarkerPicture);
+    }
+    constexpr int16_t kLockIcon = 139;
+    constexpr float kHalf = 11;
+    const Rect place =
+        rect(screenCentre.x - kHalf, screenCentre.y - kHalf, screenCentre.x + kHalf, screenCentre.y + kHalf);
+    RGBBackColor(&gBackgroundColor);
+    RGBForeColor(&colour);
+    PlotIcon(&place, GetIcon(kLockIcon));
+    ClosePicture();
+    gLockMarkerPicture = picture;
+
+    constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
+    RGBBackColor(&kWhite);
+    RGBForeColor(&kBlack);
 }
 
 int actor::ReportGeometry() {

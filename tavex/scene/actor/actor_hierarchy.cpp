@@ -213,8 +213,6 @@ int actor::DisplayMode(bool forDrawing) const {
     if (scene->displayStyle >= kSketchLightPass && scene->displayStyle <= kSketchTexturePass)
         return scene->displayStyle;
     if (displayMode != kUseParent) return displayMode;
-    // Silhouettes would vanish in that of the ground.
-    if (scene->displayStyle == kSilhouette && HasBaseName("GROUND")) return kWireframe;
     return figure ? figure->EffectiveDisplayMode() : scene->displayStyle;
 }
 

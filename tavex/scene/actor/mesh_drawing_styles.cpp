@@ -36,7 +36,7 @@ enum class Light : uint8_t {
 struct StyleLook {
     Light light = Light::None;
     int contextMode = kModeFlat;
-    bool glows = false;     // the material's ambient colour is added; else it is lit by the ambient light
+    bool glows = false;     // shines in the ambient colour of the material; else the ambient light falls on it
     bool filled = false;    // polygons are drawn
     bool lined = false;     // edges are drawn
     bool byFace = false;    // one colour for each polygon, from its normal
@@ -209,10 +209,17 @@ class MeshPainter {
 
     void DrawShadowPolygons(const Vector3& shadow) {
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode(IsPicking() ? int(kModePick) : -1);
+        // Squashed flat, half of the polygons of a fine mesh lie between two rows of pixels.
+        static std::vector<long> rows;
+        rows.clear();
+        for (int i = 0; i < display.numbVerts && !IsPicking() && !context.ClipNear(); ++i)
+            rows.push_back(std::lrint(context.ScreenPoints()[i].y));
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             const std::span<int32_t> corners = mesh.Corners(element);
             if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
+            const auto isInFirstRow = [&](int32_t corner) { return rows[corner] == rows[corners[0]]; };
+            if (!rows.empty() && std::all_of(corners.begin(), corners.end(), isInFirstRow)) continue;
             if (IsPicking())
                 context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i,
                                       reinterpret_cast<intptr_t>(&object));
@@ -270,7 +277,7 @@ class MeshPainter {
     bool ShowsGroup() const { return scene.group.picked; }
 
     // Prepares the context for elements of a material. Answers their colour.
-    Vector3 SetUpMaterial(const MaterialRecord* material, int element) {
+    Vector3 SetupStyleMaterial(const MaterialRecord* material, int element) {
         const Vector3 highlight = IsHighlighted(element) ? kHighlighted : kNotHighlighted;
         context.SetShadeMode(IsSketchPass(style) ? 2 : 0);
         context.specularStrength = 2;
@@ -291,7 +298,7 @@ class MeshPainter {
         const Vector3 diffuse = ShowsGroup() ? highlight : Limited(Scaled(material->KdColor));
         const Vector3 ambient = ShowsGroup() ? Vector3{} : Limited(Scaled(material->KaColor));
         context.SetSpecularColor(Limited(Scaled(material->KsColor)));
-        context.SetMaterialColor(look->glows ? diffuse : ambient);
+        context.SetMaterialColor(look->glows ? Vector3{} : ambient);
         context.SetEmissiveColor(look->glows ? ambient : Vector3{});
         context.SetOpacity(1 - std::min(material->tMax, 0.9f));
         usesReflections = false;
@@ -326,7 +333,7 @@ class MeshPainter {
             } else {
                 if (element.material != lastMaterial || ShowsGroup()) {
                     lastMaterial = element.material;
-                    diffuse = SetUpMaterial(mesh.materials[element.material].material, i);
+                    diffuse = SetupStyleMaterial(mesh.materials[element.material].material, i);
                 }
                 DrawElement(i, IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse);
             }
@@ -474,7 +481,7 @@ class MeshPainter {
             return;
         for (int i = 0; i < mesh.numbElems; ++i) {
             if (mesh.elems[i].kind != kPointElement) continue;
-            const Vector3 diffuse = SetUpMaterial(mesh.materials[mesh.elems[i].material].material, i);
+            const Vector3 diffuse = SetupStyleMaterial(mesh.materials[mesh.elems[i].material].material, i);
             DrawElement(i, &diffuse);
         }
     }

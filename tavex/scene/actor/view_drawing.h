@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "macshim/toolbox_types.h"
+#include "macshim/quickdraw/port_types.h"
 #include "tavex/base/math_types.h"
 
 class CUniverse;
@@ -11,6 +11,8 @@ class CUniverse;
 // Where the view puts a lock sign, in pixels: actors that hold still in a drag add themselves while they are drawn in
 // the tool that drags. The view empties the list before it draws the scene.
 extern std::vector<Vector3> gLockMarkers;
+// The same signs for views without a render context, as a picture that the view plays and disposes of. Null: none.
+extern PicHandle gLockMarkerPicture;
 
 // Boxes are drawn in place of meshes.
 bool IsBoxMode();

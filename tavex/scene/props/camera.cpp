@@ -421,8 +421,13 @@ void CUniverse::ComputeDepthRange(const Matrix4& view) {
 
 int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {
     if (gDrawingInterrupted) return kDrawingInterrupted;
+    // The ground first: shadows lie on its lines.
+    actor* const ground = FindActor("GROUND");
+    if (ground) {
+        if (const int error = ground->Draw(view)) return error;
+    }
     for (actor* object : actors) {
-        if (object->IsKindOf(kLightType)) continue;
+        if (object == ground || object->IsKindOf(kLightType)) continue;
         if (const int error = object->Draw(view)) return error;
     }
     if (const int error = DrawFigures(view)) return error;

@@ -73,8 +73,9 @@ float light::ShadowFactor(const Vector3& point) const {
     const int x = int(point.x), y = int(point.y);
     const int columns[] = {std::max(x - 1, 0), x, std::min(x + 1, std::max(size - 2, 0))};
     const int rows[] = {std::max(y - 1, 0), y, std::min(y + 1, std::max(size - 2, 0))};
-    const auto withNoise = [](float fraction) {
-        return std::clamp(fraction + float(RandomFromTable(-0.025, 0.025)), 0.0f, 1.0f);
+    RandomTableWalk noise;
+    const auto withNoise = [&noise](float fraction) {
+        return std::clamp(fraction + float(noise.Next(-0.025, 0.025)), 0.0f, 1.0f);
     };
     const float fx = withNoise(point.x - float(x)), fy = withNoise(point.y - float(y));
     const float columnWeights[] = {1 - fx, 1, fx}, rowWeights[] = {1 - fy, 1, fy};
@@ -83,7 +84,7 @@ float light::ShadowFactor(const Vector3& point) const {
     for (int row = 0; row < 3; ++row) {
         for (int column = 0; column < 3; ++column) {
             const float depth = depthMap[size_t(rows[row]) * size + columns[column]];
-            if (depth == 0 || depth <= point.z + 0.0025f + float(RandomFromTable(0, 0.00125))) {
+            if (depth == 0 || depth <= point.z + 0.0025f + float(noise.Next(0, 0.00125))) {
                 lit += rowWeights[row] * columnWeights[column];
             }
         }
