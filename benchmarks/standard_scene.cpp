@@ -15,7 +15,8 @@ void PoseAndDraw(benchmark::State& state, const char* part, int style) {
     float angle = 0;
     for (auto _ : state) {
         turn->SetValue(angle = angle < 40 ? angle + 1 : 0);
-        view.Redraw();
+        view.Part(part)->RefreshAfterPose();  // as a drag does: only what moves is made anew
+        view.Draw();
     }
 }
 BENCHMARK_CAPTURE(PoseAndDraw, hip_smooth, "hip", kShaded)->Unit(benchmark::kMillisecond)->UseRealTime();

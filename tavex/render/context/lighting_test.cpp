@@ -108,6 +108,37 @@ TEST(Lighting, FadesIntoTheDistance) {
     }
 }
 
+// A mesh's space can be given as a matrix or as a frame: three axes and an origin.
+TEST(Lighting, TakesFramesLikeMatrices) {
+    const float matrix[16] = {0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 0.5f, 0, 1, 1};
+    const float frame[12] = {0, 1, 0, -1, 0, 0, 0, 0, 1, 0.5f, 0, 1};
+    LitVertex vertex(SpotAt({1, 0, 2}, {0.3f, 0, 1}));
+    TVLRenderContext& context = vertex.context;
+    context.SetSpecularColor({0.5f, 0.5f, 0.5f});
+    context.TransformLights(matrix);
+    context.SetEyeFromMatrix(matrix, true);
+    const TVLLight light = context.lights[0];
+    const float brightness = vertex.Brightness();
+    context.TransformLights(kIdentity);
+    context.SetEyeFromMatrix(kIdentity, false);
+    context.TransformLightsToFrame(frame);
+    context.SetEyeFromFrame(frame, true);
+    EXPECT_EQ(context.lights[0].directionEye, light.directionEye);
+    EXPECT_EQ(context.lights[0].positionEye, light.positionEye);
+    EXPECT_EQ(vertex.Brightness(), brightness);
+
+    // The third column is the depth, with perspective and without.
+    vertex.origin = {1, 2, 3};
+    for (const bool isParallel : {true, false}) {
+        const float view[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, float(isParallel), float(!isParallel), 0, 0, 5, 5};
+        ASSERT_TRUE(context.TransformMesh(view, {1, 1, 1}, {}));
+        const Vector3 expected = context.ScreenPoints()[0];
+        const float asFrame[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 5};
+        ASSERT_TRUE(context.TransformMeshAffine(asFrame, {1, 1, 1}, {}));
+        EXPECT_EQ(context.ScreenPoints()[0], expected) << isParallel;
+    }
+}
+
 TEST(LightSet, DrawsALitBall) {
     TVLLightSet set;
     set.sphereLights.resize(1);

@@ -227,6 +227,13 @@ void ShadeColors(TVLRenderContext& context, const int* vertices, int count, cons
     TVLRenderState& mesh = context.mesh;
     const Vector3& polygonColor = color ? *color : context.defaultColor;
     context.ShadeIn(polygonColor);
+    if (!always && !HasCornerNormals(context) && vertices) {
+        // Most polygons of a smooth mesh find their corners shaded.
+        const uint32_t *marks = mesh.shadeMarks.data(), mark = context.ShadeMark();
+        int first = 0;
+        while (first < count && marks[vertices[first]] == mark) ++first;
+        if (first == count) return;
+    }
     for (int i = 0; i < count; ++i) {
         const int v = vertices ? vertices[i] : i;
         if (!context.NeedsShading(v) && !always && !HasCornerNormals(context)) continue;

@@ -34,17 +34,21 @@ struct LineFixture : testing::Test {
 
 }  // namespace
 
-// Whatever its direction, a line is one pixel wide.
+// Whatever its direction, a line is one pixel wide and lies on what it outlines, also where a depth buffer is used.
 TEST_F(LineFixture, CoverAsMuchAsTheyAreLong) {
-    for (int angle = 0; angle < 360; angle += 7) {
-        const float radians = float(angle * M_PI / 180), x = 50.3f, y = 40.6f, length = 25.5f;
-        lines.DrawSmoothLine(x, y, x + length * std::cos(radians), y + length * std::sin(radians));
-        EXPECT_NEAR(Covered(), length, 0.7) << angle;
+    for (int32_t* buffer : {static_cast<int32_t*>(nullptr), depths.data()}) {
+        lines.zBuffer = buffer;
+        for (int angle = 0; angle < 360; angle += 7) {
+            const float radians = float(angle * M_PI / 180), x = 50.3f, y = 40.6f, length = 25.5f;
+            lines.DrawLine({x, y, 0.6f}, {x + length * std::cos(radians), y + length * std::sin(radians), 0.6f});
+            EXPECT_NEAR(Covered(), length, 0.7) << angle;
+            Clear();
+        }
+        lines.DrawLine({20, 30.5f, 0.6f}, {60, 30.5f, 0.6f});
+        EXPECT_EQ(picture.At(40, 30), 0xFFFFFFu) << "through the middle of the pixels";
+        EXPECT_EQ(picture.At(40, 29) | picture.At(40, 31), 0u);
         Clear();
     }
-    lines.DrawSmoothLine(20, 30.5f, 60, 30.5f);
-    EXPECT_EQ(picture.At(40, 30), 0xFFFFFFu) << "through the middle of the pixels";
-    EXPECT_EQ(picture.At(40, 29) | picture.At(40, 31), 0u);
 }
 
 TEST_F(LineFixture, StayInTheClipRectangle) {

@@ -325,6 +325,7 @@ class MeshPainter {
 
         int lastMaterial = -1;
         Vector3 diffuse;
+        const bool seesOutsidesOnly = !context.cullingOff && !context.ClipNear() && !context.IsOrthographic();
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             if (element.IsHidden()) continue;
@@ -335,9 +336,21 @@ class MeshPainter {
                     lastMaterial = element.material;
                     diffuse = SetupStyleMaterial(mesh.materials[element.material].material, i);
                 }
+                if (seesOutsidesOnly && element.IsFace() && IsTurnedAway(mesh.Corners(element))) continue;
                 DrawElement(i, IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse);
             }
         }
+    }
+
+    // Half of a mesh: the drawers would refuse each of its triangles.
+    bool IsTurnedAway(std::span<const int32_t> corners) const {
+        const Vector3* points = context.ScreenPoints();
+        const Vector3& a = points[corners[0]];
+        for (size_t k = 2; k < corners.size(); ++k) {
+            const Vector3 &b = points[corners[k - 1]], &c = points[corners[k]];
+            if (!((b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) > 0)) return false;
+        }
+        return corners.size() > 2;
     }
 
     // Outlines in the colours of the shading stand before a body of the background's colour.
