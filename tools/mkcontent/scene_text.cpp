@@ -42,8 +42,8 @@ std::string WriteShadowCamera(const LightRow& light) {
 }
 
 // In final images the floor fades out all round: it has no edge, and hides little of a photograph. The views know only
-// tMax, and show it whole; the exponent keeps that value out of final images. It
-// has a style of its own: in the view's silhouettes it would hide those of the figures.
+// tMax, and show it whole; the exponent keeps that value out of final images. The floor has a style of its own:
+// filled like the figures it would hide their silhouettes.
 constexpr char kGround[] =
     "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n"
     "\tdisplayMode SHADED\n\tcustomMaterial 1\n"

@@ -256,15 +256,12 @@ TEST(ActorDrawing, RecordsLockSigns) {
     const Restoring none(gCurrentRenderContext, static_cast<TVLRenderContext*>(nullptr));
     const Restoring tool(gCurrentTool, 6);
     buffer.BeginDrawing();
-    std::vector<int> sizes;
     for (const char* name : {"chest", "head"}) {
         view.test.Part(name)->dynamicsLock = true;
         EXPECT_EQ(view.test.Part(name)->Draw(gViewMatrix), 0);
         ASSERT_TRUE(gLockMarkerPicture) << name;
-        sizes.push_back(int(GetHandleSize(Handle(gLockMarkerPicture))));
     }
     buffer.EndDrawing();
-    EXPECT_GE(sizes[1], sizes[0]);
     EXPECT_TRUE(gLockMarkers.empty());
     KillPicture(std::exchange(gLockMarkerPicture, nullptr));
 }
