@@ -162,7 +162,7 @@ std::optional<View> FindView(const std::string& name) {
 TEST_F(Resources, HoldWhatTheProgramAsksFor) {
     static const std::map<std::string, ResType> kTypes = {
         {"menu", 'MENU'},   {"menubar", 'MBAR'}, {"window", 'WIND'}, {"geometry", 'ACTR'}, {"smallicons", 'SICN'},
-        {"string", 'STR '}, {"dialog", 'DLOG'},  {"cursor", 'CURS'}, {"picture", 'PICT'}, {"icon", 'ICON'}};
+        {"string", 'STR '}, {"dialog", 'DLOG'},  {"cursor", 'CURS'}, {"picture", 'PICT'},  {"icon", 'ICON'}};
     std::ifstream needs(SOURCE_FOLDER "/need/tavex.need");
     ASSERT_TRUE(needs);
     for (std::string line; std::getline(needs, line);) {

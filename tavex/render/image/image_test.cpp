@@ -178,6 +178,24 @@ TEST_F(QuickDrawTest, QuickPicturesDrawTheNearestPolygonLast) {
     }
 }
 
+// Red, green and blue in one place: the second is the last.
+TEST_F(QuickDrawTest, QuickPicturesHaveAnOrderForPolygonsAtOneDepth) {
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 80);
+    std::vector<Subject> subjects;
+    std::vector<ImageMesh> meshes;
+    for (int i = 0; i < 3; ++i) {
+        MaterialRecord paint{.name = "skin", .KdColor = {0, 0, 0, 1}};
+        paint.KdColor[i] = 1;
+        subjects.emplace_back(Square(1, 1), paint);
+    }
+    for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
+    TestWorld world(80, 80);
+    CUniverse scene(nullptr, nullptr);
+    scene.displayStyle = kShaded;
+    DrawDepthTree(meshes, scene);
+    EXPECT_EQ(world.At(40, 40), 0x00FF00u);
+}
+
 TEST_F(QuickDrawTest, QuickPicturesLeaveTheirOutlinesInTheLineMask) {
     const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 80);
     Subject square(Square(1, 1), MaterialRecord{.name = "skin", .KdColor = {1, 0, 0, 1}});

@@ -40,18 +40,27 @@ class PolygonPreview {
         }
         std::stable_sort(polygons.begin(), polygons.end(),
                          [](const SortedPolygon& a, const SortedPolygon& b) { return a.depth < b.depth; });
-    }
-
-    void Draw() {
-        for (const SortedPolygon& polygon : polygons) {
-            PolyHandle outline = Outline(polygon);
-            if (!outline) continue;
-            Fill(polygon, outline);
-            KillPoly(outline);
+        // Of those at one depth the first comes first, then the others from the last on.
+        for (auto first = polygons.begin(); first != polygons.end();) {
+            const auto isDeeper = [&](const SortedPolygon& other) { return other.depth > first->depth; };
+            const auto end = std::find_if(first, polygons.end(), isDeeper);
+            std::reverse(first + 1, end);
+            first = end;
         }
     }
 
+    void Draw() {
+        for (const SortedPolygon& polygon : polygons) DrawPolygonQD(polygon);
+    }
+
   private:
+    void DrawPolygonQD(const SortedPolygon& polygon) const {
+        PolyHandle outline = Outline(polygon);
+        if (!outline) return;
+        Fill(polygon, outline);
+        KillPoly(outline);
+    }
+
     static bool IsInFront(const ImageMesh& source, int32_t corner) {
         constexpr float kNearestW = -0.01f;
         return source.vertexW[corner] < kNearestW || source.vertexW[corner] == 1;
