@@ -5,6 +5,7 @@
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/preferences.h"
+#include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/animation/anim_palette.h"
@@ -232,6 +233,15 @@ TEST_F(Application, TwistTurnsACameraAboutItsLineOfSight) {
         TwistTask()->EndTracking(end, end, {100, 100});
         EXPECT_LT(Length(sight() - before), 0.01f) << angles.x << " " << angles.y;
     }
+}
+
+TEST_F(Application, TheImageMapsOfTheSceneAreListed) {
+    gImageMaps.AddTextureMap("stripes.png", "");
+    const Restoring phase(gTavex->phase, CApplication::Phase::Running);
+    gTavex->DoCommand(cmdImageMaps);
+    host::HostScript("wait\nexpect window \"Image Maps\"\nshot build/pictures/image_maps.png");
+    while (!host::HostScriptDone()) gTavex->ProcessOneEvent();
+    EXPECT_EQ(host::HostScriptFailure(), "");
 }
 
 }  // namespace
