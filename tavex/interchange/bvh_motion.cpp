@@ -238,9 +238,13 @@ void BvhMotion::MapToFigure(figure* target) {
 void BvhMotion::Align(BvhJoint& joint) {
     joint.alignment = joint.inverseAlignment = {};
     if (!joint.part || KeepsItsAxes(*joint.part)) return;
+    const auto cosine = [&](const Vector3& way) { return Dot(Normalized(way), Normalized(joint.end)); };
+    constexpr float kAgree = 0.999f, kOpposite = -0.9f;
+    // The file may come from this very figure, whose bones needn't end at their next joint.
+    const auto next = std::ranges::find(joints.rbegin(), joints.rend(), int(&joint - joints.data()), &BvhJoint::parent);
+    if (next != joints.rend() && next->part && cosine(next->part->origin - joint.part->origin) > kAgree) return;
     const Vector3 bone = joint.part->endPoint - joint.part->origin;
-    const float cosine = Dot(Normalized(bone), Normalized(joint.end));
-    if (cosine < -0.9f || cosine > 0.999f) return;
+    if (cosine(bone) < kOpposite || cosine(bone) > kAgree) return;
     MatrixRotationBetween(bone, joint.end, joint.alignment);
     MatrixInvert(joint.alignment, joint.inverseAlignment);
 }
