@@ -75,7 +75,8 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes)
         parts[i].centre = (boxes[i].minimum + boxes[i].maximum) * 0.5f;
     }
 
-    // A bone goes away from the part it hangs on, or where its last child lies.
+    // A bone goes away from the part it hangs on; only the first one goes where its last child lies. A head would end
+    // in the neck if it went towards the eyes.
     std::vector<float> directions(parts.size(), -1);
     for (size_t i = 0; i < parts.size(); ++i) {
         FigurePart& part = parts[i];
@@ -84,6 +85,7 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes)
         if (const FigurePart* parent = parentOf(part)) {
             directions[i] = part.centre[axis] >= parent->centre[axis] ? 1 : -1;
             part.joint[axis] = directions[i] > 0 ? boxes[i].minimum[axis] : boxes[i].maximum[axis];
+            continue;
         }
         const auto child = std::ranges::find(parts.rbegin(), parts.rend(), int(i), &FigurePart::parent);
         if (child != parts.rend()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;

@@ -129,6 +129,17 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     EXPECT_NEAR(after.z - before.z, 0.46f, 0.05f);
 }
 
+TEST(FigureBuilder, AHeadEndsAboveItsEyes) {
+    std::vector<FigurePart> parts(4);
+    for (FigurePart& part : parts) part.order = {'y', 'z', 'x'};
+    parts[1].parent = 0;
+    parts[2].parent = parts[3].parent = 1;
+    const BoundingBox eye = {{0, 1.3f, 0}, {0.1f, 1.4f, 0.1f}};
+    PlaceJoints(parts, {{{0, 0, 0}, {1, 1, 1}}, {{0, 1, 0}, {1, 2, 1}}, eye, eye});
+    EXPECT_FLOAT_EQ(parts[1].joint.y, 1);
+    EXPECT_GT(parts[1].end.y, parts[1].joint.y);
+}
+
 class StandardFigure : public ProgramTest {};
 
 // The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.
