@@ -287,6 +287,23 @@ TEST_F(Content, AHandPassesBeforeTheTrunk) {
     EXPECT_LT(EndOf(hand).x, -0.05f);
 }
 
+TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
+    DragListener listener;
+    Studio studio;
+    studio.scene.listener = &listener;
+    actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));
+    const actor& arm = *studio.scene.FindActor("lShldr");
+    PointerDrag drag;
+    drag.Begin(finger);
+    for (int i = 0; i < 5; ++i) drag.Follow({0, -0.002f, 0});
+    EXPECT_GT(Length(finger.rotationAngles), 2);
+    EXPECT_EQ(arm.rotationAngles, Vector3{});
+    for (int i = 0; i < 50; ++i) drag.Follow({0, -0.002f, 0});
+    EXPECT_EQ(finger.rotationAngles, Vector3{});
+    EXPECT_LT(arm.rotationAngles.z, -10);
+    EXPECT_LT(Length(EndOf(*studio.scene.FindActor("lHand")) - drag.Place()), 0.001f);
+}
+
 TEST_F(Content, KneesAndElbowsFoldTheRightWay) {
     const struct {
         const char *moved, *hinge;

@@ -126,7 +126,7 @@ actor& TopOfLimb(actor& lowest, const actor& top) {
     return *limb;
 }
 
-// The parts that turn for a drag, from the lowest up to the top one. They carry the held part.
+// The parts that turn for a drag, from the lowest up to the top one; the lowest is the held part or carries it.
 struct Chain {
     actor& held;
     actor& lowest;
@@ -134,6 +134,7 @@ struct Chain {
     Vector3 sight;
 
     float Size() const;
+    std::vector<std::pair<ObjectRef<CChannel>, float>> Pose() const;
     void Bring(const Vector3& point, const Vector3& place) const;
 };
 
@@ -146,6 +147,14 @@ float Chain::Size() const {
         if (part == &top) return size;
         end = joint;
     }
+}
+
+std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
+    std::vector<std::pair<ObjectRef<CChannel>, float>> pose;
+    for (actor* part = &held; part; part = part == &top ? nullptr : part->parent.Get())
+        for (CChannel* channel : part->RotationOrder().channels)
+            if (channel) pose.emplace_back(channel, channel->GetValue());
+    return pose;
 }
 
 // Turns the chain until a point of the held part is in its place. Where the scene uses no limits, a limb passes them
@@ -181,18 +190,29 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
 }  // namespace
 
 void PointerDrag::Begin(actor& held) {
-    // The end of the last link of an IK chain is where its goal is.
+    // A limb that an IK chain drives goes where its goal goes.
     const inkyChain* chain = held.linkOfChain;
-    const bool isHeldByGoal = chain && chain->IsOn() && chain->Goal() && chain->links.back().actor == &held;
-    part = isHeldByGoal ? chain->Goal() : &held;
+    part = chain && chain->IsOn() && chain->Goal() ? chain->Goal() : &held;
+    hand = part->typeCode == kBodyPartType ? part->HandAncestor() : nullptr;
 
     gDraggedActor = part;
     part->UpdateEndPoint();
     if (part->scene) part->scene->PrepareDragChain();
-    place = EndInWorld(*part);
+    place = start = EndInWorld(*part);
     jointPlace = OriginInWorld(*part);
     actor* parent = part->parent;
     isCarried = parent && parent->FollowsDrag() && GreatestGive(*part) < kMuchStiffer * GreatestGive(*parent);
+}
+
+// Drags at a finger bend it. Who pulls farther than it reaches wants the arm: the finger goes back to how it was.
+void PointerDrag::TakeHand(const Vector3& sight) {
+    const Vector3 whole = place - start;
+    for (const auto& [channel, value] : fingerPose)
+        if (channel) channel->SetValue(value);
+    fingerPose.clear();
+    Begin(*std::exchange(hand, nullptr));
+    part->UpdateTransforms();
+    Follow(whole, sight);
 }
 
 void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
@@ -206,14 +226,19 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
 
     actor* top = part;
     while (top->parent && top->parent->FollowsDrag()) top = top->parent;
+    const Chain chain = {*part, isCarried ? *part->parent : *part, *top, sight};
+    if (hand) {
+        if (fingerPose.empty()) fingerPose = chain.Pose();
+        if (Length(place - start) > chain.Size()) return TakeHand(sight);
+    }
     if (isCarried) {
-        Chain{*part, *part->parent, *top, sight}.Bring(part->origin, jointPlace);
+        chain.Bring(part->origin, jointPlace);
         const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - jointPlace);
         const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
         Pull(*part, place + slip - EndInWorld(*part));
     } else {
         Pull(*part, way * kOwnShare);
-        Chain{*part, *part, *top, sight}.Bring(part->endPoint, place);
+        chain.Bring(part->endPoint, place);
     }
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }

@@ -1,10 +1,13 @@
 // A pointer that holds a body part by its end.
 #pragma once
 
+#include <vector>
+
 #include "tavex/base/math_types.h"
 #include "tavex/scene/object_ref.h"
 
 class actor;
+class CChannel;
 
 class PointerDrag {
   public:
@@ -16,7 +19,11 @@ class PointerDrag {
     const Vector3& Place() const { return place; }  // where the end should be
 
   private:
+    void TakeHand(const Vector3& sight);
+
     ObjectRef<actor> part;
-    Vector3 place = {}, jointPlace = {};
-    bool isCarried = false;
+    Vector3 start = {}, place = {}, jointPlace = {};
+    bool isCarried = false;  // its joint goes where the pointer goes
+    ObjectRef<actor> hand;   // whose finger is held
+    std::vector<std::pair<ObjectRef<CChannel>, float>> fingerPose;
 };
