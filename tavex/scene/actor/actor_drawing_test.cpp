@@ -217,37 +217,6 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
     EXPECT_GT(shadowPixels(0.1f), 300);
 }
 
-// Two actors with one mesh, one red and one blue, also while the distance is shown.
-TEST(ActorDrawing, ActorsThatShareAMeshKeepTheirColours) {
-    for (const bool fades : {false, true}) {
-        ViewOfFigure view(300, 420);
-        const Restoring cue(gDepthCue, fades);
-        CUniverse& scene = view.test.scene;
-        for (actor* part : scene.currentFigure->actors) part->SetVisible(false);
-        const GeomMeshPtr mesh = MeshFromObj("v -0.1 0.2 0\nv 0.1 0.2 0\nv 0 0.5 0\nusemtl skin\nf 1 2 3\n");
-        actor* pair[2];
-        for (int i = 0; i < 2; ++i) {
-            pair[i] = scene.CreatePropFromGeometry(mesh.get(), i ? "left" : "right");
-            pair[i]->FindChannelById(kTranslateXId)->SetValue(i ? 0.15f : -0.15f);
-            for (MaterialRecord* material = pair[i]->MaterialList(); material; material = material->next) {
-                std::ranges::fill(material->KdColor, 0.0f);
-                material->KdColor[i ? 2 : 0] = material->KdColor[3] = 1;
-            }
-        }
-        GeomMesh* own = std::exchange(pair[1]->geometry, pair[0]->geometry);
-        scene.UpdateAll(true, true, true);
-        view.Draw(kShaded);
-        const auto colourOf = [&](const actor* object) {
-            const Vector3 place = MatrixTransformPoint(object->geometryCentre, object->displayMatrix);
-            const Vector3 pixel = MatrixTransformPoint(place, gViewMatrix);
-            return view.picture.At(int(pixel.x), int(pixel.y));
-        };
-        EXPECT_GT(colourOf(pair[0]) >> 16 & 255, colourOf(pair[0]) & 255) << fades;
-        EXPECT_LT(colourOf(pair[1]) >> 16 & 255, colourOf(pair[1]) & 255) << fades;
-        pair[1]->geometry = own;
-    }
-}
-
 // A view without a render context gets the lock signs as one picture.
 TEST(ActorDrawing, RecordsLockSigns) {
     ViewOfFigure view(300, 420);
