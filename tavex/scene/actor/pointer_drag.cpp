@@ -1,6 +1,6 @@
 // In one solve of the drag chain little of a pull gets beyond the next joint: a hand would fold at the wrist and stay
-// behind the pointer. So the held part takes a small share of the pull itself, and then the whole chain turns until its
-// end is where the pointer is.
+// behind the pointer. So a solve makes a small share of each step, and then the whole chain turns until the end of the
+// held part is where the pointer is.
 //
 // A joint turns the more, the longer its lever is and the farther its dials reach. So an elbow folds as a hinge, the
 // wrist gives a little, and the trunk leans when an arm is stretched out.
@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr float kOwnShare = 0.15f;       // of the pointer's way
+constexpr float kOwnShare = 0.15f;       // of the pointer's way, for the solve
 constexpr float kMuchStiffer = 0.25f;    // than its parent: such a part is carried along by its joint
 constexpr float kTwist = 0.1f;           // of what a joint gives otherwise: a pull hardly rolls a bone
 constexpr float kDamping = 0.001f;       // keeps a limb that is stretched out from trembling
@@ -52,6 +52,7 @@ void Pull(actor& part, const Vector3& way) {
     part.MoveEndPoint(way.x, way.y, way.z);
 }
 
+// The power keeps a trunk of many small turns from doing the work of an arm.
 float Give(const CChannel& channel) {
     if (!channel.clampMin || !channel.clampMax) return 1;
     return std::pow(std::clamp((channel.max - channel.min) / 180, 0.0f, 1.0f), 5.0f);
@@ -151,6 +152,7 @@ float Chain::Size() const {
 
 std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
     std::vector<std::pair<ObjectRef<CChannel>, float>> pose;
+    const Restoring raw(held.scene->rawValues, true);
     for (actor* part = &held; part; part = part == &top ? nullptr : part->parent.Get())
         for (CChannel* channel : part->RotationOrder().channels)
             if (channel) pose.emplace_back(channel, channel->GetValue());

@@ -130,7 +130,7 @@ float camera::FieldOfView() {
 // ---- Place ----
 
 Matrix4 camera::GetLocalMatrix() {
-    Vector3 place = MatrixTransformDirection(localMatrix.Translation(), scaleMatrix);
+    Vector3 place = localMatrix.Translation() + MatrixTransformDirection(translation, scaleMatrix) - translation;
     if (target) place += MatrixTransformPoint(target->origin, target->displayMatrix);
     Matrix4 matrix = localMatrix;
     for (size_t axis = 0; axis < 3; ++axis) matrix[12 + axis] = place[axis];

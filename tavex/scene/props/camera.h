@@ -62,7 +62,7 @@ class camera : public actor {
     void Trackball(const Vector3& firstPoint, const Vector3& secondPoint);
     void Zoom(float scale);  // what it turns about stays in its place
 
-    // The place of a camera counts in its own scale: from farther away it sees more.
+    // What the translate channels say counts in the camera's own scale. An offset from its target doesn't.
     Matrix4 GetLocalMatrix() override;
     Vector3 TranslationFor(const Vector3& way) const override;
     void UpdateWorldMatrix() override;

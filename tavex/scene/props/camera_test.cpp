@@ -129,6 +129,11 @@ TEST_F(CameraTest, StaysWithAFaceWithoutTurningAlong) {
     person.Part("hip")->FindChannelById(kTranslateXId)->SetValue(1);
     scene.UpdateAll(true, false, false);
     EXPECT_NEAR(eye->EyePoint().x, before.x + 1, 1e-4f);
+
+    eye->FindChannelById(kScaleId)->SetValue(0.5f);
+    eye->UpdateTransforms();
+    const Vector3 middle = MatrixTransformPoint(head->origin, head->displayMatrix);
+    EXPECT_LT(Length(eye->WorldMatrix().Translation() - middle), 1e-4f) << "also from nearer";
 }
 
 TEST_F(CameraTest, PicturesOfOtherSizesShowWhatTheViewShows) {
