@@ -70,6 +70,11 @@ RGBColor TUITimePane::GroundColor() const {
 void TUITimePane::Redraw(uint32_t parts) {
     const Restoring chosen(drawParts, parts);
     DrawNow();
+    if (!(parts & kFrameBar)) return;
+    // The boxes of the palette that lie over the ends of the loop and of the bar below it.
+    constexpr int16_t kSizeBox = 232, kBoxSize = 15;
+    for (const int left : {int(GetPlaces().zoomBox.left), width - kBoxSize})
+        DrawPictureAt(kSizeBox, ToShort(left), ToShort(height - kBoxSize));
 }
 
 void TUITimePane::Draw(const Rect&) {
@@ -265,12 +270,13 @@ void TUITimePane::DrawRuler(const Places& places) {
         std::ranges::find_if(kSteps, [&](int frames) { return float(frames) * cellWidth >= float(widest); });
     const int every = step == std::end(kSteps) ? kSteps[std::size(kSteps) - 1] : *step;
     constexpr int kMarkerWidth = 12;
+    const int nearest = showTimeCodes ? (widest + kMarkerWidth) / 2 : kMarkerWidth;
     const int frame = int(time.CurrentFrame()), current = (LeftOf(frame) + LeftOf(frame + 1)) / 2;
     for (int number = (int(firstFrame) / every + 1) * every; number <= time.FrameCount(); number += every) {
         const std::string text = label(number);
         const int middle = (LeftOf(number - 1) + LeftOf(number)) / 2;
         if (middle > places.ruler.right) break;
-        if (std::abs(middle - current) < kMarkerWidth) continue;
+        if (std::abs(middle - current) < nearest) continue;
         Print(text, middle - StringWidth(ToolboxText(text)) / 2, places.ruler.bottom - 3, host::look::kTextSecondary);
     }
     constexpr int16_t kMarker = 1000;

@@ -299,7 +299,7 @@ void TUITimePane::DragBand(Point where, bool isSound) {
     const int first = isSound ? time.sound.startFrame : time.loopStart;
     const int last = isSound ? time.sound.endFrame : time.loopEnd;
     const bool movesStart = frame <= (first + last) / 2;
-    FollowMouse(where, isSound ? kSoundBand : kLoopBar, [&](Point now) {
+    FollowMouse(where, isSound ? uint32_t{kSoundBand} : kLoopBar | kFrameBar, [&](Point now) {
         const int to = movesStart ? std::min(FrameAt(now.h), last) : std::max(FrameAt(now.h), first);
         if (isSound) {
             movesStart ? time.MoveSound(to, last) : time.MoveSound(first, to);
@@ -320,7 +320,8 @@ void TUITimePane::DragFrameBar(Point where) {
     KeepInRange();
     Redraw();
     const float grip = at - firstFrame;
-    FollowMouse(where, kFrameBar, [&](Point now) { firstFrame = float(now.h - bar.left) * perPixel - grip; });
+    FollowMouse(where, kLoopBar | kFrameBar,
+                [&](Point now) { firstFrame = float(now.h - bar.left) * perPixel - grip; });
 }
 
 void TUITimePane::DragRowBar(Point where) {
