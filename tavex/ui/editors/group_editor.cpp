@@ -55,17 +55,23 @@ actor* Owner() {
     return owner && owner->geometry ? owner : nullptr;
 }
 
-bool NeedsGroup(int32_t command) {
-    constexpr int32_t kWithoutOne[] = {cmdNewGroup, cmdPreviousGroup, cmdNextGroup, cmdPropPerGroup,
-                                       cmdProjectGroupTexture};
-    return !std::ranges::count(kWithoutOne, command);
-}
-
 std::vector<std::string> GroupNames(const GeomMesh& mesh) {
     std::vector<std::string> names;
     for (const GeomGroupName& group : std::span(mesh.groupNames, size_t(mesh.groupCapacity)))
         if (group.text[0]) names.emplace_back(group.text);
     return names;
+}
+
+// Most commands change the chosen group, a few go through all.
+bool IsUsable(int32_t command) {
+    switch (command) {
+        case cmdNewGroup:
+        case cmdProjectGroupTexture: return Owner() != nullptr;
+        case cmdPreviousGroup:
+        case cmdNextGroup:
+        case cmdPropPerGroup: return Owner() && !GroupNames(*Owner()->geometry).empty();
+        default: return Owner() && Document()->group.bit;
+    }
 }
 
 }  // namespace
@@ -138,16 +144,12 @@ void CGrouping::SelectNeighbour(int direction) {
 void CGrouping::EnableItems() {
     const TUIDoc* document = Document();
     const bool looksOnly = document && (document->group.showManyGroups || document->group.showNoGroup);
-    const bool hasGroup = Owner() && document->group.bit;
     for (int32_t item = kFirstItem + 1; item <= kLastItem; ++item) {
         auto* button = dynamic_cast<CButton*>(window->FindItem(item));
         if (!button || item == kOnlyThis) continue;
-        bool isUsable = Owner() && !looksOnly;
-        if (button->Command() == 0) {  // the two boxes exclude each other
-            isUsable = Owner() && (button->GetValue() != 0 || !looksOnly);
-        } else if (NeedsGroup(button->Command())) {
-            isUsable = isUsable && hasGroup;
-        }
+        const bool isBox = button->Command() == 0;  // the two exclude each other
+        const bool isUsable =
+            isBox ? Owner() && (button->GetValue() != 0 || !looksOnly) : !looksOnly && IsUsable(button->Command());
         if (isUsable != button->IsActive()) isUsable ? button->Activate() : button->Deactivate(), button->Refresh();
     }
 }
@@ -283,9 +285,8 @@ void CGrouping::MakeProps(bool ofEachGroup) {
 void CGrouping::DoCommand(int32_t command, intptr_t extra) {
     const bool isOwn = command >= cmdPreviousGroup && command <= cmdReverseGroup;
     if (!isOwn) return CFloatDirector::DoCommand(command, extra);
-    if (!Owner()) return;
+    if (!IsUsable(command)) return;
     const GroupSelection group = Document()->group;
-    if (!group.bit && NeedsGroup(command)) return;
     const auto changeAll = [&](auto change) {
         Edit([&](GeomMesh& mesh) {
             for (int i = 0; i < mesh.numbElems; ++i) change(mesh.Groups(i)[group.word]);
