@@ -135,6 +135,14 @@ TEST_F(TimeLine, InterpolationAndBreaksReachEachTrackOnce) {
     EXPECT_FALSE(track.IsBreakAt(8));
 }
 
+TEST_F(TimeLine, KeepsTheLoopInsideTheAnimation) {
+    time->SetLoopStart(-5);
+    time->SetLoopEnd(500);
+    pane->DrawNow();
+    EXPECT_EQ(time->loopStart, 0);
+    EXPECT_EQ(time->loopEnd, 29);
+}
+
 TEST_F(TimeLine, CommandsKeyTheNeighbouringFrames) {
     const struct {
         int32_t command;

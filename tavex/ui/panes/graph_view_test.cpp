@@ -51,6 +51,15 @@ TEST_F(ParameterGraph, EditsTheKeysOfItsBand) {
     gTavex->DoCommand(cmdUndo);
     EXPECT_TRUE(bend->track->KeyFlagsAtFrame(4) & kSplineKey);
 
+    // Without a band the key of the current frame is copied.
+    window->View()->ClearSelection();
+    bend->SetValueAtFrame(5, 4);
+    document->animController->GoToFrame(4);
+    window->View()->Copy();
+    document->animController->GoToFrame(20);
+    window->View()->Paste();
+    EXPECT_EQ(bend->ValueAtFrame(20), 5);
+
     // The same parameter of the next part; then the first window is used again.
     document->SelectActor(Part("rForeArm"), false);
     document->DoCommand(cmdGraph);
