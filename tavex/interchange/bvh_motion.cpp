@@ -231,21 +231,22 @@ void BvhMotion::MapToFigure(figure* target) {
         if (std::ranges::find(taken, joint.part) != taken.end()) joint.part = nullptr;
         if (joint.part) taken.push_back(joint.part);
     }
-    for (BvhJoint& joint : joints) Align(joint);
+    std::vector<const BvhJoint*> children(joints.size());
+    for (const BvhJoint& joint : joints)
+        if (joint.part && joint.parent >= 0) children[joint.parent] = &joint;
+    for (size_t i = 0; i < joints.size(); ++i) Align(joints[i], children[i]);
 }
 
 // Arms that hang down in the file and are stretched out in the figure get the turn between the two.
-void BvhMotion::Align(BvhJoint& joint) {
+void BvhMotion::Align(BvhJoint& joint, const BvhJoint* child) {
     joint.alignment = joint.inverseAlignment = {};
     if (!joint.part || KeepsItsAxes(*joint.part)) return;
-    const auto cosine = [&](const Vector3& way) { return Dot(Normalized(way), Normalized(joint.end)); };
-    constexpr float kAgree = 0.999f, kOpposite = -0.9f;
-    // The file may come from this very figure, whose bones needn't end at their next joint.
-    const auto next = std::ranges::find(joints.rbegin(), joints.rend(), int(&joint - joints.data()), &BvhJoint::parent);
-    if (next != joints.rend() && next->part && cosine(next->part->origin - joint.part->origin) > kAgree) return;
-    const Vector3 bone = joint.part->endPoint - joint.part->origin;
-    if (cosine(bone) < kOpposite || cosine(bone) > kAgree) return;
-    MatrixRotationBetween(bone, joint.end, joint.alignment);
+    // A part may end beside the joint of the next one, which is where a recorded bone ends.
+    const Vector3 bone = (child ? child->part->origin : joint.part->endPoint) - joint.part->origin;
+    const Vector3 recorded = child ? child->offset : joint.end;
+    const float cosine = Dot(Normalized(bone), Normalized(recorded));
+    if (cosine < -0.9f || cosine > 0.999f) return;
+    MatrixRotationBetween(bone, recorded, joint.alignment);
     MatrixInvert(joint.alignment, joint.inverseAlignment);
 }
 

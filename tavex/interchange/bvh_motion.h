@@ -50,7 +50,7 @@ class BvhMotion : public FigureMotion {
     void MeasureHeight();
     void ComputePose(std::span<const float> values);  // of one frame
     void FoldUnmappedParents();
-    void Align(BvhJoint& joint);
+    void Align(BvhJoint& joint, const BvhJoint* child);
     Matrix4 LocalMatrix(const BvhJoint& joint, std::span<const float> frame) const;
 
     std::vector<BvhJoint> joints;            // parents before children

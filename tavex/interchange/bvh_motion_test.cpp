@@ -69,7 +69,8 @@ TEST(BvhMotion, OfTwoJointsForOnePartTheFirstMovesIt) {
     EXPECT_EQ(motion.PoseAt(1)[0].local.Translation().x, 4);
 }
 
-// What is written and read again moves the figure as before, also where the skin's axes don't lie along the bones.
+// What is written and read again moves the figure as before, also where the skin's axes don't lie along the bones, and
+// where a part ends beside the joint of the next one.
 TEST(BvhMotion, AFiguresMotionComesBack) {
     SmallFigure person;
     CAnimController& time = *person.scene.animController;
@@ -78,6 +79,7 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
     actor* arm = person.Part("lShldr");
     actor* forearm = person.Part("lForeArm");
     forearm->SetOrientation(0, 20, 10, true);
+    arm->endPoint.y += 0.1f;
     const auto pose = [&](int frame) {
         time.SetCurrentFrame(float(frame), false, false);
         person.scene.UpdateAll(true, false, false);
