@@ -91,7 +91,7 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
         hip->FindChannelById(kTranslateXId)->SetValue(0.1f * float(frame));
         hip->FindChannelById(kRotateYId)->SetValue(20 * float(frame));
         arm->FindChannelById(kRotateZId)->SetValue(-25 * float(frame));
-        forearm->FindChannelById(kRotateYId)->SetValue(30 * float(frame));
+        forearm->FindChannelById(kRotateYId)->SetValue(35 * float(frame));
         for (actor* part : {hip, arm, forearm}) part->KeyChannelsAtCurrentFrame(false);
         pose(frame);
         before[frame] = hand();
@@ -111,6 +111,8 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
         pose(frame);
         const Vector3 off = hand() - before[frame];
         EXPECT_LT(Length(off), 2e-3f) << frame << ": " << off.x << " " << off.y << " " << off.z;
+        // Also past a right angle, where the same turn could be written with angles outside a joint's limits.
+        EXPECT_NEAR(forearm->FindChannelById(kRotateYId)->GetValue(), 35 * float(frame), 0.1f);
     }
 }
 

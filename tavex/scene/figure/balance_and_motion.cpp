@@ -111,12 +111,10 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
                 MatrixMultiplyAffine(part->inverseOrientationMatrix, turn, turn);
                 MatrixMultiplyAffine(turn, part->orientationMatrix, turn);
             }
+            // Of the two ways to reach a turn, the one near the rest stays within a joint's limits.
             Vector3 angles;
-            if (continuous && frame > 0) {
-                MatrixToAngles(turn, angles, rotations.order, part->rotationAngles);
-            } else {
-                MatrixToAnglesDirect(turn, angles, rotations.order);
-            }
+            MatrixToAngles(turn, angles, rotations.order,
+                           continuous && frame > 0 ? part->rotationAngles : Vector3{0, 0, 0});
             for (int axis = 0; axis < 3; ++axis) {
                 if (std::abs(angles[axis]) <= 0.00001f) angles[axis] = 0;
                 if (rotations.channels[axis]) rotations.channels[axis]->SetValue(angles[axis]);
