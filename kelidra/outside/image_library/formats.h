@@ -33,4 +33,9 @@ inline void PutNumber(std::span<uint8_t> file, size_t offset, int size, uint32_t
     for (int i = 0; i < size; ++i) file[offset + i] = static_cast<uint8_t>(number >> 8 * i);
 }
 
+// One of the pixels of 1 to 8 bits that share the bytes of a row, the first one in the highest bits.
+inline uint8_t PackedPixel(const uint8_t* row, int x, int bits) {
+    return row[x * bits / 8] >> (8 - bits - x * bits % 8) & ((1 << bits) - 1);
+}
+
 }  // namespace kelidra::img

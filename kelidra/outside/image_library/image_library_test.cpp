@@ -75,6 +75,80 @@ TEST(ImageLibrary, EightBitFilesStayEightBit) {
     EXPECT_THAT(DecodePcx(EightBitPcx(9)).value().bytes, ElementsAre(7, 7));
 }
 
+// 4 x 2 pixels of 8 or 4 bits, in runs: a row of single pixels and a run, then a jump of one pixel and a run.
+Bytes BmpInRuns(uint8_t bits, const Bytes& runs) {
+    Bytes file = EncodeBmp(Gradient(4, 2));
+    file.resize(54);
+    file[28] = bits;
+    file[30] = bits == 8 ? 1 : 2;
+    file.insert(file.end(), runs.begin(), runs.end());
+    return file;
+}
+const Bytes kRunsOf8Bits = {0, 3, 5, 6, 7, 0, 1, 8, 0, 0, 0, 2, 1, 0, 3, 9, 0, 1};
+const Bytes kRunsOf4Bits = {0, 3, 0x56, 0x70, 1, 0x80, 0, 0, 0, 2, 1, 0, 3, 0x9A, 0, 1};
+
+TEST(ImageLibrary, ReadsBmpFilesInRuns) {
+    EXPECT_THAT(DecodeBmp(BmpInRuns(8, kRunsOf8Bits)).value().bytes, ElementsAre(0, 9, 9, 9, 5, 6, 7, 8));
+    EXPECT_THAT(DecodeBmp(BmpInRuns(4, kRunsOf4Bits)).value().bytes, ElementsAre(0, 9, 10, 9, 5, 6, 7, 8));
+    EXPECT_FALSE(DecodeBmp(BmpInRuns(8, {4, 1, 0, 0})));
+}
+
+// 3 x 1 pixels in two bytes a plane, with colour 5 in the header's palette.
+Bytes SmallPcx(uint8_t bits, uint8_t planes, const Bytes& line) {
+    Bytes file = EncodePcx(Gradient(3, 1));
+    file.resize(128);
+    file[2] = 0;
+    file[3] = bits;
+    file[65] = planes;
+    file[66] = 2;
+    std::ranges::copy(Bytes{1, 2, 3}, &file[16 + 5 * 3]);
+    file.insert(file.end(), line.begin(), line.end());
+    return file;
+}
+
+TEST(ImageLibrary, ReadsPcxFilesOfFewColours) {
+    const struct {
+        Bytes file;
+        int middle;
+        uint32_t colour;
+    } cases[] = {{SmallPcx(1, 1, {0x40, 0}), 1, 0xFFFFFF},
+                 {SmallPcx(4, 1, {0x05, 0}), 5, 0x010203},
+                 {SmallPcx(1, 4, {0x40, 0, 0, 0, 0x40, 0, 0, 0}), 5, 0x010203}};
+    for (const auto& c : cases) {
+        const Picture picture = DecodePcx(c.file).value();
+        EXPECT_THAT(picture.bytes, ElementsAre(0, c.middle, 0));
+        EXPECT_EQ(picture.palette[c.middle], c.colour);
+    }
+}
+
+// As a camera writes it that was held with the picture's top to the right or to the left, or upside down.
+Bytes JpegOfTurnedCamera(uint8_t orientation, bool lowestByteFirst) {
+    Bytes notes = {0xFF, 0xE1, 0, 34, 'E', 'x', 'i', 'f', 0, 0};
+    const Bytes low = {'I', 'I', 42, 0, 8, 0, 0, 0, 1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, orientation, 0, 0, 0, 0, 0, 0, 0};
+    const Bytes high = {'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1, 1, 0x12, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0, 0, 0, 0, 0};
+    notes.insert(notes.end(), (lowestByteFirst ? low : high).begin(), (lowestByteFirst ? low : high).end());
+    Picture picture = *NewPicture(32, 16, ImageKind::Bgra);  // white at the top left
+    for (int y = 0; y < 8; ++y) std::fill_n(picture.Row(y), 8 * 4, 255);
+    Bytes file = EncodeJpeg(picture);
+    file.insert(file.begin() + 2, notes.begin(), notes.end());
+    return file;
+}
+
+TEST(ImageLibrary, SetsPhotosOfTurnedCamerasUpright) {
+    const struct {
+        uint8_t orientation;
+        int width, x, y;  // where the white corner goes
+    } cases[] = {{1, 32, 2, 2},  {2, 32, 29, 2},  {3, 32, 29, 13}, {4, 32, 2, 13}, {5, 16, 2, 2},
+                 {6, 16, 13, 2}, {7, 16, 13, 29}, {8, 16, 2, 29},  {9, 32, 2, 2}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(int{c.orientation});
+        const Picture picture = DecodeJpeg(JpegOfTurnedCamera(c.orientation, c.orientation % 2)).value();
+        ASSERT_EQ(picture.width, c.width);
+        EXPECT_GT(picture.Row(c.y)[c.x * picture.PixelStep()], 200);
+        EXPECT_LT(picture.Row(picture.height - 1 - c.y)[(picture.width - 1 - c.x) * picture.PixelStep()], 50);
+    }
+}
+
 TEST(ImageLibrary, ShrinkingCountsEveryPixelAndEnlargingInterpolates) {
     Picture stripes = *NewPicture(64, 1, ImageKind::Grey);
     for (int x = 0; x < 64; x += 4) stripes.bytes[x] = 200;
@@ -91,9 +165,11 @@ TEST(ImageLibrary, DamagedFilesAreRefusedOrReadButNeverCrash) {
     const struct {
         Bytes file;
         std::optional<Picture> (*decode)(FileBytes);
-    } cases[] = {{EncodeTga(picture), DecodeTga},  {kMappedTga, DecodeTga},         {EncodePcx(picture), DecodePcx},
-                 {EightBitPcx(9), DecodePcx},      {EncodeBmp(picture), DecodeBmp}, {EncodePng(picture), DecodePng},
-                 {EncodeJpeg(picture), DecodeJpeg}};
+    } cases[] = {{EncodeTga(picture), DecodeTga},       {kMappedTga, DecodeTga},
+                 {EncodePcx(picture), DecodePcx},       {EightBitPcx(9), DecodePcx},
+                 {EncodeBmp(picture), DecodeBmp},       {EncodePng(picture), DecodePng},
+                 {EncodeJpeg(picture), DecodeJpeg},     {BmpInRuns(8, kRunsOf8Bits), DecodeBmp},
+                 {SmallPcx(1, 4, Bytes(8)), DecodePcx}, {JpegOfTurnedCamera(6, true), DecodeJpeg}};
     std::mt19937 random(1);
     for (const auto& c : cases) {
         EXPECT_FALSE(c.decode(FileBytes(c.file).first(std::min<size_t>(c.file.size() / 2, 100))));

@@ -1,4 +1,4 @@
-// PCX: one plane of 8 bits (indexed or grey) or three (red, green, blue).
+// PCX: three planes of 8 bits (red, green, blue), one (indexed or grey), or up to 16 colours in 1 to 4 planes.
 #include <algorithm>
 
 #include "kelidra/outside/image_library/formats.h"
@@ -16,6 +16,7 @@ enum Offset {
     kTop = 6,
     kRight = 8,
     kBottom = 10,
+    kSmallPalette = 16,
     kPlanes = 65,
     kLineSize,
     kPaletteKind = 68
@@ -53,14 +54,31 @@ void TakePalette(FileBytes file, Picture& picture) {
     }
 }
 
+// Of up to 16 colours, which stand in the header. Two are always black and white.
+void TakeSmallPalette(FileBytes file, int colours, Picture& picture) {
+    if (colours == 2) {
+        picture.palette[1] = 0xFFFFFF;
+        return;
+    }
+    const uint8_t* colour = &file[kSmallPalette];
+    for (int i = 0; i < colours; ++i, colour += 3) picture.palette[i] = colour[0] << 16 | colour[1] << 8 | colour[2];
+}
+
+ImageKind KindOf(int bits, int planes) {
+    if (bits == 8) return planes == 1 ? ImageKind::Grey : planes == 3 ? ImageKind::Rgb : ImageKind::None;
+    const bool small = (bits == 1 || bits == 2 || bits == 4) && planes > 0 && bits * planes <= 4;
+    return small ? ImageKind::Indexed : ImageKind::None;
+}
+
 }  // namespace
 
 std::optional<Picture> DecodePcx(FileBytes file) {
-    if (file.size() < kHeaderSize || file[kMaker] != kMakerCode || file[kBits] != 8) return {};
+    if (file.size() < kHeaderSize || file[kMaker] != kMakerCode) return {};
     const auto number = [&](Offset offset) { return static_cast<int>(NumberAt(file, offset, 2)); };
     const int width = number(kRight) - number(kLeft) + 1, height = number(kBottom) - number(kTop) + 1;
-    const int planes = file[kPlanes], lineSize = number(kLineSize);
-    if (height <= 0 || lineSize < width || (planes != 1 && planes != 3)) return {};
+    const int bits = file[kBits], planes = file[kPlanes], lineSize = number(kLineSize);
+    const ImageKind kind = KindOf(bits, planes);
+    if (height <= 0 || lineSize * 8 < width * bits || kind == ImageKind::None) return {};
 
     FileBytes stored = file.subspan(kHeaderSize);
     std::vector<uint8_t> unpacked;
@@ -68,16 +86,24 @@ std::optional<Picture> DecodePcx(FileBytes file) {
     if (file[kEncoding] == kInRuns) stored = unpacked = Unpacked(stored, wanted);
     if (stored.size() < wanted) return {};
 
-    std::optional<Picture> picture = NewPicture(width, height, planes == 1 ? ImageKind::Grey : ImageKind::Rgb);
+    std::optional<Picture> picture = NewPicture(width, height, kind);
     if (!picture) return {};
     const uint8_t* line = stored.data();
     for (int y = 0; y < height; ++y) {
         for (int plane = 0; plane < planes; ++plane, line += lineSize) {
-            uint8_t* to = picture->Row(y) + plane;
-            for (int x = 0; x < width; ++x) to[x * planes] = line[x];
+            uint8_t* to = picture->Row(y);
+            for (int x = 0; x < width; ++x) {
+                const uint8_t value = PackedPixel(line, x, bits);
+                if (bits == 8) {
+                    to[x * planes + plane] = value;
+                } else {
+                    to[x] |= value << plane * bits;
+                }
+            }
         }
     }
-    if (planes == 1) TakePalette(file, *picture);
+    if (kind == ImageKind::Grey) TakePalette(file, *picture);
+    if (kind == ImageKind::Indexed) TakeSmallPalette(file, 1 << bits * planes, *picture);
     return picture;
 }
 
