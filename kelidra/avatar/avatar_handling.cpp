@@ -33,7 +33,9 @@ int CAvatarMakerGadget::Frame(uint32_t) {
 }
 
 int CAvatarMakerGadget::Tick() {
-    const auto isDown = [&](int arrow, int keypad) { return manager->IsKeyDown(arrow) || manager->IsKeyDown(keypad); };
+    // Not the manager's word for it: a key may go up while a message box has the keyboard.
+    const host::InputState input = host::LastInput();
+    const auto isDown = [&](int arrow, int keypad) { return input.IsDown(arrow) || input.IsDown(keypad); };
     if (isDown(host::VK_RIGHT, host::VK_NUMPAD0 + 3)) turnOffset -= kTurnPerTick;
     if (isDown(host::VK_LEFT, host::VK_NUMPAD0 + 1)) turnOffset += kTurnPerTick;
     return 0;

@@ -179,7 +179,7 @@ void CBrowserGadget::Look(Motion direction) {
 // Not in KeyUp: the key may go up while a menu or a dialog has the keyboard.
 void CBrowserGadget::EndLookOfReleasedKey() {
     if (motion != Motion::LookingUp && motion != Motion::LookingDown) return;
-    if (manager->IsKeyDown(motion == Motion::LookingUp ? host::VK_UP : host::VK_DOWN)) return;
+    if (host::LastInput().IsDown(motion == Motion::LookingUp ? host::VK_UP : host::VK_DOWN)) return;
     motion = Motion::Turning;
     FlyToTab(kViewSteps, kEventLookedBack);
 }

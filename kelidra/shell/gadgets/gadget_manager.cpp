@@ -138,6 +138,7 @@ void CGadgetManager::KeyDown(int key, int repeatCount, int flags) {
 }
 
 void CGadgetManager::KeyUp(int key, int repeatCount, int flags) {
+    if (!IsKeyDown(key)) return;  // it was meant for a message box, which it has closed
     lastKeyReleased = key;
     keys[key & 0xFF] = false;
     RouteKey(&CGadget::KeyUp, key, repeatCount, flags);
