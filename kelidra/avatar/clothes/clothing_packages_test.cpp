@@ -128,13 +128,15 @@ TEST_F(Clothing, SurvivesEveryCutAndAnyByteInItsFiles) {
 
 TEST(FileSettings, MapLevelsToTabs) {
     const DataFolder folder;
-    CDPFile file = folder.Sections("[FileMan]|Menu,9|Level,1,3:5|Menu,2|Menu,4|NoDrag,1|NoRemove,0,2.5|Export3DS,only");
+    CDPFile file = folder.Sections(
+        "[FileMan]|Menu,9|Level,1,3:5|Menu,2|Menu,4|Level,7|Menu,6|NoDrag,1|NoRemove,0,2.5|Export3DS,only");
     FileSettings settings;
     ASSERT_TRUE(settings.Read(file, "C:\\Data\\"));
     for (float level : {1.f, 3.f, 4.5f, 5.f}) EXPECT_EQ(settings.FindPanelForLevel(level), 2);
     EXPECT_EQ(settings.FindPanelForLevel(2), FileSettings::kNoPanel);
     EXPECT_EQ(settings.HighestLevelOf(2), 5);
-    EXPECT_EQ(settings.HighestLevelOf(4), 0);
+    EXPECT_EQ(settings.HighestLevelOf(4), 5);
+    EXPECT_EQ(settings.HighestLevelOf(6), 0) << "there are as many entries as \"Level\" lines";
     EXPECT_THAT(settings.noRemoveLevels.levels, ElementsAre(2.5f));
     EXPECT_TRUE(settings.export3ds && !settings.exportVrml);
     EXPECT_EQ(settings.tempFolder, "C:\\Data\\Temp\\");

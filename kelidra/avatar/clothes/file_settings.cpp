@@ -42,19 +42,16 @@ KeyReader ListKey(CDPFile& file, std::string_view key, LevelList& list) {
 
 bool FileSettings::Read(CDPFile& file, const std::string& dataFolder) {
     tempFolder = dataFolder + "Temp\\";
-    std::vector<LevelRange> ranges;
     size_t levelLines = 0;
+    ReadKeyedSection(file, "FileMan", {{"Level", [&] { ++levelLines; }}});
+    std::optional<std::vector<LevelRange>> ranges;  // of the last "Level" line
 
     const auto readExport = [&] {
         export3ds = true;
         if (host::EqualIgnoringCase(file.ReadString(), "ONLY")) exportVrml = false;
     };
-    const auto readLevels = [&] {
-        ranges = ReadRanges(file);
-        ++levelLines;
-    };
     const auto readMenu = [&] {
-        if (levelTable.size() < levelLines) levelTable.push_back({file.ReadInt(), ranges});
+        if (ranges && levelTable.size() < levelLines) levelTable.push_back({file.ReadInt(), *ranges});
     };
     const auto readAutoLoad = [&] {
         if (autoLoad.size() < kMostAutoLoads) autoLoad.push_back(dataFolder + file.ReadString());
@@ -68,7 +65,7 @@ bool FileSettings::Read(CDPFile& file, const std::string& dataFolder) {
                              RawTextKey(file, "SaveTitle", saveTitle),
                              RawTextKey(file, "LoadTitle", loadTitle),
                              {"Export3DS", readExport},
-                             {"Level", readLevels},
+                             {"Level", [&] { ranges = ReadRanges(file); }},
                              {"Menu", readMenu},
                              {"VisEdMenu", [&] { faceMenu = file.ReadInt(); }},
                              FloatKey(file, "VisEdLevel", faceLevel),

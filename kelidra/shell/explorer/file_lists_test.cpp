@@ -103,5 +103,18 @@ TEST_F(Browsing, SectionsPlaceTheirObjects) {
     EXPECT_TRUE(isAt("tile", {1, 2, 3}) && scene.FindObject("tile")->hidden);
 }
 
+TEST_F(Browsing, ObjectsPlayTheMotionOfTheirModelFile) {
+    Database3ds model = ReadDatabase3ds(folder.Read("tile.3ds")).value();
+    model.nodes[0].positions.push_back({10, {4, 0, 0}});
+    std::vector<std::string> errors;
+    folder.Write("tile.3ds", WriteDatabase3ds(model, errors));
+
+    CDPFile file = folder.Sections("[Objects]|name,tile|anim,10,loop");
+    LoadWorldObjects(file, device.scene);
+    device.scene.clock += 499;  // half a second: the first step begins a millisecond early
+    device.scene.AnimStep();
+    EXPECT_NEAR(device.scene.FindObject("tile")->Root().position.x, 2, 0.001f);
+}
+
 }  // namespace
 }  // namespace kelidra
