@@ -37,7 +37,8 @@ void C3dsExporter::Release() {
 }
 
 bool C3dsExporter::Export3DS(const CSceneObject& object, const std::string& path, const std::string& textureFileName,
-                             int atlasWidth, int atlasHeight, CExportAtlas& atlas, host::FileReplacement& output) {
+                             std::span<const std::string> /*textureNames*/, int atlasWidth, int atlasHeight,
+                             CExportAtlas& atlas, host::FileReplacement& output) {
     Release();
     const MeshPtr mesh = object.mesh->CloneCopy();
     MakeAbsolute(*mesh);

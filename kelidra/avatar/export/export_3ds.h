@@ -19,9 +19,11 @@ class C3dsExporter {
   public:
     void SetMemberNames(const PartNameMap* names) { memberNames = names; }  // the keyframer's; null: names stay
 
-    // The file is there once `output` is committed. False when it could not be written; "3DSLog.txt" says why.
+    // The file is there once `output` is committed. False when it could not be written; "3DSLog.txt" says why. The
+    // names of the avatar's own textures are not used: the file has only the atlas.
     bool Export3DS(const CSceneObject& object, const std::string& path, const std::string& textureFileName,
-                   int atlasWidth, int atlasHeight, CExportAtlas& atlas, host::FileReplacement& output);
+                   std::span<const std::string> textureNames, int atlasWidth, int atlasHeight, CExportAtlas& atlas,
+                   host::FileReplacement& output);
     void Release();
 
   private:

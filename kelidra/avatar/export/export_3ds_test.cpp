@@ -59,8 +59,8 @@ TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     exporter.SetMemberNames(&names);
     const auto object = CSceneObject::Create(mesh);
     host::FileReplacement output;
-    ASSERT_TRUE(
-        exporter.Export3DS(*object, "a long avatar name.3ds", "x\\a long avatar name.jpg", 512, 512, atlas, output));
+    ASSERT_TRUE(exporter.Export3DS(*object, "a long avatar name.3ds", "x\\a long avatar name.jpg", {}, 512, 512, atlas,
+                                   output));
     ASSERT_TRUE(output.Commit());
 
     const Database3ds file = ReadDatabase3ds(folder.Read("a long avatar name.3ds")).value();
@@ -75,7 +75,7 @@ TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     EXPECT_EQ(read->parts[1].position, mesh->parts[1].position);
     EXPECT_EQ(folder.Read("3DSLog.txt"), "");
 
-    EXPECT_FALSE(exporter.Export3DS(*object, "no\\folder.3ds", "a.jpg", 512, 512, atlas, output));
+    EXPECT_FALSE(exporter.Export3DS(*object, "no\\folder.3ds", "a.jpg", {}, 512, 512, atlas, output));
     EXPECT_THAT(folder.Read("3DSLog.txt"), testing::HasSubstr("folder.3ds"));
 }
 

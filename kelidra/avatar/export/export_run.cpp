@@ -86,19 +86,19 @@ CImage PaintAtlas(const CExportAtlas& atlas, const TextureEngine& engine) {
 }
 
 bool WriteModels(const CAvatarMakerGadget& maker, const FileSettings& settings, const ExportFiles& files,
-                 CExportAtlas& atlas, host::FileReplacement& output) {
+                 std::span<const std::string> textureNames, CExportAtlas& atlas, host::FileReplacement& output) {
     if (settings.export3ds) {
         C3dsExporter exporter;
         exporter.SetMemberNames(maker.keyFramer ? &maker.keyFramer->memberNames : nullptr);
-        if (!exporter.Export3DS(*maker.model, files.studioFile, files.textureName, kAtlasSize, kAtlasSize, atlas,
-                                output))
+        if (!exporter.Export3DS(*maker.model, files.studioFile, files.textureName, textureNames, kAtlasSize, kAtlasSize,
+                                atlas, output))
             return false;
     }
     if (!settings.exportVrml) return true;
     CVrmlWriter writer;
     writer.SetGestures(maker.keyFramer);
     const bool written =
-        writer.Export(*maker.model, files.vrmlTemp, files.textureName, kAtlasSize, kAtlasSize, &atlas) &&
+        writer.Export(*maker.model, files.vrmlTemp, files.textureName, textureNames, kAtlasSize, kAtlasSize, &atlas) &&
         CompressFileGzip(files.vrmlTemp, output.Begin(files.wrlFile));
     host::DeleteFileA(files.vrmlTemp.c_str());
     return written;
@@ -134,7 +134,7 @@ bool FileMan::SaveAvatTex(const std::string& name) {
     changeModel(true);
     CExportAtlas atlas;
     host::FileReplacement output;  // the models fit only the picture that was made with them
-    bool written = WriteModels(avatarMaker, settings, files, atlas, output);
+    bool written = WriteModels(avatarMaker, settings, files, textureEngine.Names(), atlas, output);
     if (written) {
         for (const auto& package : packages)
             if (package->layer) textureEngine.ComposeLayerNow(*package->layer);

@@ -42,7 +42,8 @@ void CVrmlWriter::SetGestures(std::span<CAnimPlayback* const> playbacks, const P
 }
 
 bool CVrmlWriter::Export(const CSceneObject& model, const std::string& path, const std::string& textureFileName,
-                         int atlasWidth, int atlasHeight, CExportAtlas* atlas) {
+                         std::span<const std::string> /*textureNames*/, int atlasWidth, int atlasHeight,
+                         CExportAtlas* atlas) {
     if (model.nodes.size() > kMostParts) return false;
     object = &model;
     mesh = model.mesh->CloneCopy();

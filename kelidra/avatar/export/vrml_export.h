@@ -39,9 +39,10 @@ class CVrmlWriter {
     void SetGestures(std::span<CAnimPlayback* const> playbacks, const PartNameMap* names);
 
     // The object's pose is the avatar's rest pose. The atlas, if any, is built anew for its mesh. The file's name is
-    // written in small letters; a failure leaves an older file whole.
-    bool Export(const CSceneObject& model, const std::string& path, const std::string& textureFileName, int atlasWidth,
-                int atlasHeight, CExportAtlas* atlas);
+    // written in small letters; a failure leaves an older file whole. The names of the avatar's own textures are not
+    // used: the file has only the atlas.
+    bool Export(const CSceneObject& model, const std::string& path, const std::string& textureFileName,
+                std::span<const std::string> textureNames, int atlasWidth, int atlasHeight, CExportAtlas* atlas);
 
   private:
     struct InterpolatorKey {

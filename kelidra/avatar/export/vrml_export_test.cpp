@@ -27,7 +27,7 @@ TEST(VrmlExport, WritesGesturesUnderTheMembersPublicNamesWithRoutesOutsideTheNod
 
     CVrmlWriter writer;
     writer.SetGestures(std::array<CAnimPlayback*, 2>{nullptr, &nod}, &names);
-    ASSERT_TRUE(writer.Export(*figure, folder.Windows("Bob.tmw"), "Bob.JPG", 0, 0, nullptr));
+    ASSERT_TRUE(writer.Export(*figure, folder.Windows("Bob.tmw"), "Bob.JPG", {}, 0, 0, nullptr));
 
     std::string file = folder.Read("bob.tmw");
     for (size_t at; (at = file.find("-0.0000")) != file.npos;) file.erase(at, 1);
@@ -42,7 +42,7 @@ TEST(VrmlExport, WritesGesturesUnderTheMembersPublicNamesWithRoutesOutsideTheNod
     EXPECT_THAT(file, Not(HasSubstr("rot_hat")));
     EXPECT_GT(file.find("ROUTE"), file.find("} #switch"));
 
-    EXPECT_FALSE(CVrmlWriter().Export(*figure, folder.Windows("nowhere\\Bob.tmw"), "", 0, 0, nullptr));
+    EXPECT_FALSE(CVrmlWriter().Export(*figure, folder.Windows("nowhere\\Bob.tmw"), "", {}, 0, 0, nullptr));
 }
 
 }  // namespace

@@ -66,6 +66,12 @@ void TextureEngine::Prepare(Texture& texture) {
     CopyImageToMaterialTexture(texture.previewMaterial, texture.picture);
 }
 
+std::vector<std::string> TextureEngine::Names() const {
+    std::vector<std::string> names;
+    for (const Texture& texture : textures) names.push_back(texture.name);
+    return names;
+}
+
 int TextureEngine::IndexOfMaterial(int slot) const {
     const auto found = std::ranges::find(textures, slot, &Texture::material);
     return slot < 0 || found == textures.end() ? -1 : static_cast<int>(found - textures.begin());

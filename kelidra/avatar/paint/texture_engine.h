@@ -19,6 +19,7 @@ class TextureEngine {
     bool ReadTextureList(CDPFile& file);  // the section "TEX-LIST"; the avatar's materials must be there already
 
     int Count() const { return static_cast<int>(textures.size()); }
+    std::vector<std::string> Names() const;                                   // of their materials
     int MaterialOf(int texture) const { return textures[texture].material; }  // -1: its name is unknown
     const CImage& PictureOf(int texture) const { return textures[texture].picture; }
     int IndexOfMaterial(int slot) const;             // -1 when it is none of the avatar's textures

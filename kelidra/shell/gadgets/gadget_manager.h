@@ -31,6 +31,7 @@ class CGadget {
 
     virtual int Frame(uint32_t now) { return 0; }  // milliseconds
     virtual int Tick() { return 0; }
+    virtual void Reserved(int argument) {}  // nobody calls it
     virtual int HandleEvent(EventCode code, const void* data, void* object) { return 0; }
     virtual void KeyDown(int key, int repeatCount, int flags) {}
     virtual void KeyUp(int key, int repeatCount, int flags) {}
@@ -47,6 +48,7 @@ class CGadget {
     int slot = -1;
     State state = State::Inactive;
     bool wantsKeys = false;
+    bool spareFlag = false;  // for the derived classes
 };
 
 class CGadgetManager {

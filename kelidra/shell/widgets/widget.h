@@ -51,9 +51,10 @@ class CWidget {
     virtual void Detach();
     virtual void Show();
     virtual void Hide();
-    virtual void Redraw() {}   // the caption and the value
-    virtual void Refresh() {}  // the value
-    virtual bool Notify();     // false without an owner
+    virtual void Redraw() {}                   // the caption and the value
+    virtual void Refresh() {}                  // the value
+    virtual bool Notify();                     // false without an owner
+    virtual bool Reserved() { return false; }  // nobody calls it
 
     // These answer true when the widget wants to be notified.
     virtual bool Press(const PickInfo& pick, const CVector& point, MouseButton button) { return false; }
