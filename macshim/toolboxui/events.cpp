@@ -387,6 +387,12 @@ int MacKeyCode(int key) {
 
 // ---- Calls that a program may replace ------------------------------------------------------------------------------
 
+static void OwnSystemTask() {}
+static ReplaceableCall systemTaskTrap(0xA9B4, OwnSystemTask);
+void SystemTask() {
+    systemTaskTrap();
+}
+
 static ReplaceableCall waitNextEventTrap(0xA860, OwnWaitNextEvent);
 Boolean WaitNextEvent(int16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
     return waitNextEventTrap(mask, event, sleep, mouseRegion);

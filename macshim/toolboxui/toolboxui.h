@@ -121,7 +121,7 @@ QHdr* GetEvQHdr();
 // Handles what the host sends for at most so many milliseconds.
 Boolean PumpMessages(int16_t mask, EventRecord* event, int32_t milliseconds);
 void ResetEventQueue();
-inline void SystemTask() {}
+void SystemTask();  // nothing to do, unless a program puts a procedure of its own there
 inline void SystemClick(const EventRecord*, struct WindowRecord*) {}
 
 // ---- Windows ------------------------------------------------------------------------------------------------------

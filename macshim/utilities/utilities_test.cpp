@@ -105,6 +105,21 @@ TEST(TrapPatches, ReplaceACallUntilItsOwnProcedureComesBack) {
     EXPECT_EQ(NGetTrapAddress(0x009F, 0), -1);
 }
 
+TEST(TrapPatches, CoverTheCallsThatProgramsReplace) {
+    for (uint16_t trap : {0xA80B, 0xA850, 0xA851, 0xA860, 0xA878, 0xA8A3, 0xA913, 0xA915, 0xA916,
+                          0xA91F, 0xA922, 0xA923, 0xA924, 0xA927, 0xA928, 0xA92D, 0xA937, 0xA938,
+                          0xA970, 0xA971, 0xA972, 0xA973, 0xA974, 0xA977, 0xA991, 0xA9B4, 0xAA45})
+        EXPECT_NE(NGetTrapAddress(trap, 0), -1) << std::hex << trap;
+
+    static int calls = 0;
+    const auto own = reinterpret_cast<ProcPtr>(GetToolboxTrapAddress(0xA9B4));
+    SetTrapAddress([] { ++calls; }, 0xA9B4);
+    SystemTask();
+    SetTrapAddress(own, 0xA9B4);
+    SystemTask();
+    EXPECT_EQ(calls, 1);
+}
+
 TEST(System, KnowsTheTimeAndItself) {
     setenv("TZ", "XXX-1", 1);
     tzset();
