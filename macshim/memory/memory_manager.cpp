@@ -193,6 +193,10 @@ Handle NewEmptyHandle() {
 
 void DisposeHandle(Handle handle) {
     if (!handle) return;
+    if (HasFlag(kFlagDebug) && !IsHandle(handle)) {
+        ReportDamage(handle);
+        return;
+    }
     MasterRecord& record = RecordOf(handle);
     if (record.storage == Storage::Unused) return;
     if (record.isResource) return ReleaseResource(handle);

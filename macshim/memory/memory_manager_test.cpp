@@ -6,6 +6,7 @@
 #include "macshim/memory/sub_allocator.h"
 #include "macshim/session.h"
 #include "platform/memory.h"
+#include "platform/sound.h"
 
 namespace {
 
@@ -199,7 +200,9 @@ TEST(SubAllocator, SurvivesRandomUseAndRefusesDamagedBlocks) {
 
     uint8_t* damaged = blocks[0].first;
     damaged[-1] ^= 1;
+    const int beeps = host::CountBeeps();
     EXPECT_FALSE(ValidateHeaps(true));
+    EXPECT_GT(host::CountBeeps(), beeps);
     SubBlockFree(damaged);
     EXPECT_FALSE(SubBlockRealloc(damaged, 10));
     damaged[-1] ^= 1;

@@ -4,6 +4,7 @@
 
 #include "macshim/memory/memory_manager.h"
 #include "macshim/session.h"
+#include "platform/sound.h"
 #include "platform/ui.h"
 
 namespace {
@@ -122,12 +123,6 @@ void CutTo(Tag* block, uint32_t size) {
     PutInBin(tail, rest);
 }
 
-bool ReportDamage(const void* where) {
-    if (HasFlag(kFlagDebug) && session.frameWindow)
-        host::PostMessage(session.frameWindow, host::WM_USER + 2, 0, reinterpret_cast<host::LPARAM>(where));
-    return false;
-}
-
 bool IsSound(Tag* block) {
     return block->state == kUsed && block->size >= kGrain && block->Next()->before == block->size;
 }
@@ -149,6 +144,14 @@ bool ValidateSegment(Segment* segment) {
 }
 
 }  // namespace
+
+bool ReportDamage(const void* where) {
+    if (!HasFlag(kFlagDebug)) return false;
+    host::MessageBeep(1);
+    if (session.frameWindow)
+        host::PostMessage(session.frameWindow, host::WM_USER + 2, 0, reinterpret_cast<host::LPARAM>(where));
+    return false;
+}
 
 void* SubBlockAlloc(Size length) {
     ValidateHeaps(false);

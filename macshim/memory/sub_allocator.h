@@ -13,4 +13,5 @@ Size SubBlockSize(const void* block);  // as asked for
 // to the application's frame window.
 bool ValidateHeaps(bool all);
 void ReleaseAllSegments();
-bool IsSubBlock(const void* block);  // of this allocator, not one of NewPtr's own
+bool ReportDamage(const void* where);  // always false
+bool IsSubBlock(const void* block);    // of this allocator, not one of NewPtr's own
