@@ -168,10 +168,12 @@ std::string DateTextFrom(const Intl1Rec& record, const LongDateRec& date, int8_t
                            : record.lngDateFmt == 255 ? kMonthFirst
                                                       : record.lngDateFmt;
     constexpr uint8_t kSuppressBits[] = {2, 1, 4, 8};
+    uint8_t done = record.suppressDay;  // the places behind the last element name the day again
     std::string text = ShortText(record.st[0]);
     for (int i = 0; i < 4; ++i) {
         const auto element = static_cast<DateElement>(format >> (6 - 2 * i) & 3);
-        if (record.suppressDay & kSuppressBits[element]) continue;
+        if (done & kSuppressBits[element]) continue;
+        done |= kSuppressBits[element];
         const size_t letters = element == kDayOfMonth                   ? (record.dayLeading0 ? 2 : 1)
                                : form == abbrevDate && element != kYear ? 3
                                                                         : 4;
@@ -198,10 +200,13 @@ void ReadLongPicture(std::string_view picture, Intl1Rec* record) {
     for (auto& text : record->st) memset(text, 0, sizeof text);
     int elements = 0;
     size_t between = 0;
+    bool isQuoted = false;
     for (; !picture.empty();) {
         const size_t letters = RunLength(picture);
         const char c = picture[0];
-        if (IsLetterOf(c, "MmDdYy") && elements < 4) {
+        if (c == '\'') {
+            isQuoted ^= letters % 2 != 0;
+        } else if (!isQuoted && IsLetterOf(c, "MmDdYy") && elements < 4) {
             const DateElement element = IsLetterOf(c, "Mm")   ? kMonth
                                         : IsLetterOf(c, "Yy") ? kYear
                                         : letters >= 3        ? kWeekday
@@ -210,7 +215,7 @@ void ReadLongPicture(std::string_view picture, Intl1Rec* record) {
             if (element == kDayOfMonth) record->dayLeading0 = letters == 2;
             record->lngDateFmt = static_cast<uint8_t>(record->lngDateFmt | element << (6 - 2 * elements++));
             between = 0;
-        } else if (!IsLetterOf(c, "'\"Ww")) {
+        } else if (isQuoted || !IsLetterOf(c, "\"Ww")) {
             for (size_t i = 0; i < letters && between < 4; ++i)
                 record->st[elements][between++] = static_cast<uint8_t>(c);
         }

@@ -6,6 +6,7 @@
 #include "macshim/testing/pascal_string.h"
 #include "macshim/utilities/international.h"
 #include "platform/clock.h"
+#include "platform/testing/temporary_folder.h"
 
 namespace {
 
@@ -147,6 +148,30 @@ TEST(International, WritesDatesTimesAndNumbers) {
     }
     NumToString(INT32_MIN, text);
     EXPECT_EQ(text.View(), "-2147483648");
+}
+
+TEST(International, PutsLongDatesTogetherFromTheirRecord) {
+    const DateTimeRec date = {.year = 2003, .month = 1, .day = 2};
+    const struct {
+        const char *picture, *text;
+    } cases[] = {{"dddd, MMMM d, yyyy", "Thursday, January 2, 2003"},
+                 {"d MMMM yyyy", "2 January 2003"},
+                 {"dddd, d' de 'MMMM yyyy", "Thursday, 2 de January 2003"}};
+    const host::TemporaryFolder folder;
+    setenv("TAVEX_SETTINGS", folder.Host().c_str(), 1);
+    uint32_t seconds;
+    DateToSeconds(&date, &seconds);
+    const int64_t moment = seconds;
+    for (const auto& c : cases) {
+        folder.Write("WIN.INI", std::string("[intl]\nsLongDate=") + c.picture + "\n");
+        InitInternational();
+        const Handle record = GetIntlResource(1);
+        PString text("");
+        IULDateString(&moment, longDate, text, record);
+        EXPECT_EQ(text.View(), c.text);
+        DisposeHandle(record);
+    }
+    unsetenv("TAVEX_SETTINGS");
 }
 
 TEST(International, ReadsDatesAndTimes) {
