@@ -1,7 +1,9 @@
-// Second names of calls whose own names the host has taken: the last letter is missing. Libraries that look calls up by
-// name ask for these; sources use the full names.
+// Second names of calls. Most belong to calls whose own names the host has taken: the last letter is missing. Libraries
+// that look calls up by name ask for these; sources use the full names.
+#include "macshim/decimal_arithmetic.h"
 #include "macshim/devices/tablet_and_serial.h"
 #include "macshim/quickdraw/quickdraw.h"
+#include "macshim/scrap.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/international.h"
 #include "macshim/utilities/system.h"
@@ -123,6 +125,29 @@ void UnionRg(RgnHandle a, RgnHandle b, RgnHandle result) {
 }
 void XorRg(RgnHandle a, RgnHandle b, RgnHandle result) {
     XorRgn(a, b, result);
+}
+
+// The numerics package and the scrap have names from two ages.
+double dec2num(const decimal* number) {
+    return Dec2Num(number);
+}
+double iPower(double x, int16_t power) {
+    return XpwrI(x, power);
+}
+double power(double x, double y) {
+    return XpwrY(x, y);
+}
+int32_t rinttol(double x) {
+    return Num2LongInt(x);
+}
+void str2dec(ConstStringPtr text, int16_t* index, decimal* number, int16_t* prefix) {
+    Str2Dec(text, index, number, prefix);
+}
+OSErr LodeScrap() {
+    return LoadScrap();
+}
+OSErr UnlodeScrap() {
+    return UnloadScrap();
 }
 
 }  // extern "C"

@@ -193,13 +193,13 @@ Boolean TestDeviceAttribute(GDHandle device, int16_t attribute) {
 void AddSearch(ColorSearchProc procedure) {
     AddProcedure(&GDevice::gdSearchProc, ProcPtr(procedure));
 }
-void AddComp(ColorComplementProc procedure) {
+void AddCompProc(ColorComplementProc procedure) {
     AddProcedure(&GDevice::gdCompProc, ProcPtr(procedure));
 }
 void DelSearch(ColorSearchProc procedure) {
     RemoveProcedure(&GDevice::gdSearchProc, ProcPtr(procedure));
 }
-void DelComp(ColorComplementProc procedure) {
+void DelCompProc(ColorComplementProc procedure) {
     RemoveProcedure(&GDevice::gdCompProc, ProcPtr(procedure));
 }
 

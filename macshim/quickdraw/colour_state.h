@@ -27,9 +27,9 @@ RGBColor ColorOf(host::COLORREF colour);
 void SetDeviceAttribute(GDHandle device, int16_t attribute, Boolean value);
 Boolean TestDeviceAttribute(GDHandle device, int16_t attribute);
 void AddSearch(ColorSearchProc procedure);
-void AddComp(ColorComplementProc procedure);
+void AddCompProc(ColorComplementProc procedure);
 void DelSearch(ColorSearchProc procedure);
-void DelComp(ColorComplementProc procedure);
+void DelCompProc(ColorComplementProc procedure);
 
 void CopyPixMap(PixMapHandle source, PixMapHandle destination);
 int32_t CopyPixPat(PixPatHandle source, PixPatHandle destination);
