@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/testing/world.h"
+#include "macshim/session.h"
 #include "platform/standins/other_screens.h"
 
 namespace {
@@ -11,6 +12,15 @@ struct PaletteScreens : QuickDrawTest {
     void Switch(int depth) {
         host::SetScreenDepth(depth);
         MSH_QDInitTestScreen();
+    }
+
+    static bool IsInPalette(const RGBColor& colour) {
+        host::PALETTEENTRY colours[256];
+        host::GetSystemPaletteEntries(nullptr, 0, 256, colours);
+        return std::any_of(std::begin(colours), std::end(colours), [&](const host::PALETTEENTRY& entry) {
+            return entry.peRed == colour.red >> 8 && entry.peGreen == colour.green >> 8 &&
+                   entry.peBlue == colour.blue >> 8;
+        });
     }
 
     // Draws an image of one colour on the screen and answers the colours that arrive.
@@ -66,20 +76,12 @@ TEST_F(PaletteScreens, TakeOnTheColoursOfTheActivePalette) {
     SetPort(&ScreenPort);
     ActivatePalette(&ScreenPort);
 
-    host::PALETTEENTRY colours[256];
-    const auto isShown = [&](const RGBColor& colour) {
-        host::GetSystemPaletteEntries(nullptr, 0, 256, colours);
-        return std::any_of(std::begin(colours), std::end(colours), [&](const host::PALETTEENTRY& entry) {
-            return entry.peRed == colour.red >> 8 && entry.peGreen == colour.green >> 8 &&
-                   entry.peBlue == colour.blue >> 8;
-        });
-    };
-    EXPECT_TRUE(isShown(orange));
+    EXPECT_TRUE(IsInPalette(orange));
     const RGBColor violet = {0x8800, 0x1100, 0xFF00};
-    EXPECT_FALSE(isShown(violet));
+    EXPECT_FALSE(IsInPalette(violet));
     SetEntryColor(palette, 2, &violet);
-    EXPECT_TRUE(isShown(violet));
-    EXPECT_EQ(colours[255].peRed, 255) << "the system keeps its own";
+    EXPECT_TRUE(IsInPalette(violet));
+    EXPECT_TRUE(IsInPalette({0xFF00, 0xFF00, 0xFF00})) << "the system keeps its own";
 
     SetPalette(&ScreenPort, nullptr, false);
     DisposePalette(palette);
@@ -100,12 +102,28 @@ TEST_F(PaletteScreens, BeginWithACubeOfColours) {
     for (const bool inPlace : {false, true}) {
         SetLibraryOptions(kOptionPalettes, uint32_t(inPlace) * kOptionPalettes);
         SetEntries(-1, 0, &orange);
-        host::GetSystemPaletteEntries(nullptr, 0, 256, colours);
-        EXPECT_EQ(inPlace, std::any_of(std::begin(colours), std::end(colours), [](const host::PALETTEENTRY& entry) {
-                      return entry.peRed == 0xFF && entry.peGreen == 0x88 && entry.peBlue == 0x11;
-                  }));
+        EXPECT_EQ(IsInPalette(orange.rgb), inPlace);
     }
     SetLibraryOptions(kOptionPalettes, 0);
+}
+
+TEST_F(PaletteScreens, FindRoomForTheColoursOfEveryWindowWhenAsked) {
+    Switch(8);
+    const PaletteHandle palette = NewPalette(2, nullptr, pmTolerant, 0);
+    const RGBColor violet = {0x8800, 0x1100, 0xFF00};
+    SetEntryColor(palette, 1, &violet);
+    GrafPort plain;
+    OpenPort(&plain);
+    EXPECT_EQ(GetPalette(&plain), GetPalette(&ScreenPort));
+    for (const bool tracking : {false, true}) {
+        librarySettings[kSettingPaletteTracking] = tracking;
+        SetPalette(&plain, palette, true);
+        EXPECT_EQ(GetPalette(&plain), palette);
+        EXPECT_EQ(IsInPalette(violet), tracking);
+    }
+    librarySettings[kSettingPaletteTracking] = false;
+    ClosePort(&plain);
+    DisposePalette(palette);
 }
 
 TEST_F(PaletteScreens, HighlightAndBack) {

@@ -205,20 +205,26 @@ void DisposePalette(PaletteHandle palette) {
     DisposeHandle(AsHandle(palette));
 }
 
+static bool HasColorFields(GrafPtr window) {
+    return IsColorPort(window) && HasRecord(window->grafVars);
+}
+
+static PaletteHandle* PaletteOf(GrafPtr window) {
+    if (IsDefaultWindow(window)) return &defaultPalette;
+    if (HasColorFields(window)) return &(*window->grafVars)->pmFgColor;
+    PortRecord* record = RecordOf(window);
+    return record ? &record->palette : nullptr;
+}
+
 PaletteHandle GetPalette(GrafPtr window) {
-    if (IsDefaultWindow(window)) return defaultPalette;
-    const bool hasOwn = IsColorPort(window) && HasRecord(window->grafVars) && (*window->grafVars)->pmFgColor;
-    return hasOwn ? (*window->grafVars)->pmFgColor : defaultPalette;
+    const PaletteHandle* own = PaletteOf(window);
+    return own && *own ? *own : defaultPalette;
 }
 
 void SetPalette(GrafPtr window, PaletteHandle palette, Boolean update) {
     if (HasRecord(palette)) (*palette)->pmWindow = window;
-    if (IsDefaultWindow(window)) {
-        defaultPalette = palette;
-    } else if (IsColorPort(window) && HasRecord(window->grafVars)) {
-        (*window->grafVars)->pmFgColor = palette;
-        (*window->grafVars)->pmFlags = update ? 0xE000 : 0x8000;
-    }
+    if (PaletteHandle* own = PaletteOf(window)) *own = palette;
+    if (!IsDefaultWindow(window) && HasColorFields(window)) (*window->grafVars)->pmFlags = update ? 0xE000 : 0x8000;
     if (librarySettings[kSettingPaletteTracking])
         IsDefaultWindow(window) ? ActivatePalette(window) : RealizeBehind(window);
 }

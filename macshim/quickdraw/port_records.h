@@ -45,6 +45,7 @@ struct PortRecord {
     int16_t brushAlignment = 0;  // nesting
     Point brushOrigin;
     PixPatHandle ownPnPixPat = nullptr, ownBkPixPat = nullptr, ownFillPixPat = nullptr;
+    PaletteHandle palette = nullptr;  // of a port that has no room for it
 
     bool lineWidthSet = false;  // a line-width picture comment holds
     Fixed lineWidth = 0x10000;
