@@ -190,7 +190,10 @@ int32_t MSH_UnfoldPixMap(PixMap* source, BitMap* destination, const Rect*, const
     }
     result.bounds = source->bounds;
     const int depth = map ? result.pixelSize : 1;
-    if (!EnsureRows(result, ToolboxRowBytes(width, depth), options & kUnfoldFixedMemory)) return 0;
+    if (!EnsureRows(result, ToolboxRowBytes(width, depth), options & kUnfoldFixedMemory)) {
+        if (map && map->pmTable != result.pmTable) DisposeCTable(result.pmTable);
+        return 0;
+    }
 
     const int rowBytes = isPacked ? 3 * width : RowBytesOf(result);
     result.packType = isPacked ? 2 : 1, result.packSize = rowBytes * height;

@@ -4,6 +4,7 @@
 #include "macshim/quickdraw/testing/random_drawing.h"
 #include "macshim/quickdraw/testing/world.h"
 #include "macshim/quickdraw/wide_outlines.h"
+#include "macshim/session.h"
 
 namespace {
 
@@ -272,6 +273,17 @@ TEST_F(Ports, WorldsLeaveTheColoursOfTheMainDevice) {
         ASSERT_EQ(GetHandleSize(reinterpret_cast<Handle>(colours)), size) << folded;
     }
     DisposeGDevice(other);
+}
+
+TEST_F(Ports, LeaveRoomForTheFrameOfTheWindowUnlessToldOtherwise) {
+    for (const bool whole : {false, true}) {
+        QuickDrawShutdown();
+        session.flags = kFlagQuickDraw * whole;
+        InitGraf(nullptr);
+        EXPECT_EQ((**GetMainDevice()).gdRect.bottom == 480, whole);
+        EXPECT_EQ(ScreenPort.portRect.bottom == 480, whole);
+    }
+    session.flags = 0;
 }
 
 TEST_F(Ports, GetTheirDepthBackWithTheirOwnBits) {

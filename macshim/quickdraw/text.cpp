@@ -277,6 +277,7 @@ int16_t TextWidth(const void* text, int16_t first, int16_t count) {
     const auto measure = procs && procs->txMeasProc ? procs->txMeasProc : StdTxMeas;
     Point numer = {1, 1}, denom = {1, 1};
     FontInfo info;
+    GetFontInfo(&info);
     return measure(count, static_cast<const uint8_t*>(text) + first, &numer, &denom, &info);
 }
 

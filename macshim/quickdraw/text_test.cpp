@@ -1,6 +1,7 @@
 #include "macshim/quickdraw/font_map.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/testing/world.h"
+#include "macshim/resources/resource_manager.h"
 #include "macshim/utilities/text_conversion.h"
 #include "platform/standins/printer.h"
 
@@ -86,6 +87,8 @@ TEST_F(QuickDrawText, FacesOfFixedSizesAreTakenInTheirOwn) {
     host::AddRasterFace("Old Screen", {12, 16});
     MSH_UpdateFontList(true);
     EXPECT_EQ(CountFontsOfKind(false), 1);
+    EXPECT_EQ(Count1Resources('FONT'), 1) << "fonts count as resources of every file";
+    EXPECT_EQ(Count1Resources('sfnt'), CountFontsOfKind(true));
     int16_t number = 0;
     GetFNum("\012Old Screen"_p, &number);
     ASSERT_NE(number, 0);
