@@ -61,19 +61,21 @@ struct Steps {
 constexpr int32_t kPortion = 512;
 
 // The source columns of some neighbouring pixels, worked out once for all rows.
+enum class Sampling { Nearest, Smooth };
 struct Columns {
     int32_t start, count;
     int32_t column[kPortion];
     int32_t next[kPortion];  // The one to the right, or the last one that is taken into a mean.
     uint32_t fraction[kPortion];
 
-    Columns(const Steps& x, int32_t start, int32_t width) : start(start), count(std::min(width - start, kPortion)) {
+    Columns(const Steps& x, int32_t start, int32_t width, Sampling sampling)
+        : start(start), count(std::min(width - start, kPortion)) {
         for (int32_t i = 0; i < count; ++i) {
             const int64_t at = x.At(start + i);
             fraction[i] = Steps::Fraction(at);
             column[i] = x.Index(at);
             next[i] = std::min(column[i] + 1, x.last);
-            if (x.Enlarges()) continue;
+            if (x.Enlarges() || sampling == Sampling::Nearest) continue;
             column[i] = x.Index(at + 65535);
             next[i] = std::max(x.Index(at + x.step - 1), column[i]);
         }
@@ -222,7 +224,7 @@ bool TVLBlitter::Blit(const TVLPixelMap& dest, const TVLRect* destRect, const TV
     const Steps y(wholeFrom.top, wholeFrom.bottom, source.height, wholeTo.Height(), to.top - wholeTo.top);
     uint32_t samples[kPortion];
     for (int32_t start = 0; start < to.Width(); start += kPortion) {
-        const Columns columns(x, start, to.Width());
+        const Columns columns(x, start, to.Width(), smooth ? Sampling::Smooth : Sampling::Nearest);
         for (int32_t line = 0; line < to.Height(); ++line) {
             const int64_t at = y.At(line);
             const int32_t rowIndex = y.Index(at);
@@ -252,7 +254,7 @@ void ForEachPortion(const TVLRect& to, const TVLPixelMap& source, const TVLRect&
     const Steps y(from.top, from.bottom, source.height, to.Height(), 0);
     Pixel samples[kPortion];
     for (int32_t start = 0; start < to.Width(); start += kPortion) {
-        const Columns columns(x, start, to.Width());
+        const Columns columns(x, start, to.Width(), Sampling::Nearest);
         for (int32_t line = 0; line < to.Height(); ++line) {
             const Pixel* row = source.At<Pixel>(0, y.Index(y.At(line)));
             const bool isWhole = from.Width() == to.Width();

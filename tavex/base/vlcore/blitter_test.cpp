@@ -103,6 +103,11 @@ TEST(Blitter, ScalesByNearestPixelAndSmoothly) {
     blitter.Blit(narrow.map, nullptr, source.map, nullptr, true, false);
     EXPECT_EQ(narrow.pixels[0], 0x202020u);
 
+    Picture three(3, 1), two(2, 1);
+    three.pixels = {1, 2, 3};
+    blitter.Blit(two.map, nullptr, three.map, nullptr, false, false);
+    EXPECT_THAT(two.pixels, ElementsAre(1, 2));
+
     Picture huge(100000, 1, 0xFF808080);
     blitter.Blit(narrow.map, nullptr, huge.map, nullptr, true, false);
     EXPECT_EQ(narrow.pixels[0], 0xFF808080) << "the mean of very many";
