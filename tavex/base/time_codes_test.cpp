@@ -48,6 +48,9 @@ TEST(TimeCodes, TheThreeFormsStayTogether) {
          }(),
          23, 1.5, "01:08"},
         {"no rate", CTimeCode(0, 0, 3, 0, 0), 3, 3, "03:00"},
+        {"hours that nobody means", CTimeCode(2147483647, 0, 0, 0, 30), 1'000'000'000, 2147483647 * 3600.0,
+         "2147483647:00:00:00"},
+        {"before the beginning", CTimeCode(-99999, 0, 0, 0, 30), -1'000'000'000, -99999 * 3600.0, "-99999:00:00:00"},
     };
     for (auto& c : cases) {
         EXPECT_EQ(c.code.totalFrames, c.frame) << c.what;

@@ -79,6 +79,7 @@ int32_t MakeProp(GeomMesh* mesh, std::string_view fileName) {
         if (!std::isfinite(vertex.x + vertex.y + vertex.z)) vertex = {};
     if (gImportOptions.weldVertices && !GeomWeldVertices(mesh)) return kPlugInNoMemory;
     GeomValidateElements(mesh);
+    if (!mesh->numbElems) return kPlugInCannot;
     Place(mesh);
     return gCurrentScene->CreatePropFromGeometry(mesh, FreeName(fileName)) ? kPlugInDone : kPlugInNoMemory;
 }

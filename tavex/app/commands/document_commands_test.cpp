@@ -3,6 +3,7 @@
 
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
@@ -231,6 +232,21 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
         EXPECT_FALSE(IsOffered(command)) << command;
         Do(command);
     }
+}
+
+TEST_F(DocumentCommands, SymmetryTakesTheLimitsAlongWhileAltIsHeld) {
+    CChannel *left = Part("lForeArm")->FindChannelById(kRotateYId),
+             *right = Part("rForeArm")->FindChannelById(kRotateYId);
+    left->SetMin(-120), left->SetMax(35);
+    const float before = right->min;
+    document->MirrorLeftToRight(false);
+    EXPECT_EQ(right->min, before);
+    host::HostScript("hold alt");
+    document->MirrorLeftToRight(false);
+    EXPECT_EQ(right->min, -35);
+    EXPECT_EQ(right->max, 120);
+    host::HostScript("release alt");
+    EXPECT_FALSE(VLIsAltDown());
 }
 
 TEST_F(DocumentCommands, ObjectsComeAndGo) {

@@ -1,10 +1,12 @@
 #include "tavex/app/shell/event_dispatcher.h"
 
+#include "classlib/dialog.h"
 #include "classlib/text.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/session.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/system.h"
+#include "platform/locale.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/shell/event_pump.h"
@@ -80,12 +82,28 @@ bool CEventDispatcher::ProcessEvent() {
     return true;
 }
 
+// Save or Quit while a value is being typed in place: it is taken first, as by a click elsewhere, and the command comes
+// after it. False for the commands of the text itself.
+static bool EndsEditing(const EventRecord& event) {
+    constexpr std::string_view kOfText = "zxcva.";
+    constexpr int16_t kEnter = 3;
+    const char character = char(event.message);
+    auto* editor = dynamic_cast<CDialogDirector*>(gDesktop->currentRegular->Director());
+    if (!editor || character <= ' ' || kOfText.find(host::LowerCase(character)) != kOfText.npos) return false;
+    editor->DoKeyDown(kEnter, 0, nullptr);
+    EvQElPtr again = nullptr;
+    if (editor->DismissedBy() && PPostEvent(event.what, event.message, &again) == noErr)
+        again->evtQModifiers = event.modifiers;
+    return true;
+}
+
 void CEventDispatcher::DoKeyEvent(const EventRecord& event) {
     static constexpr struct {
         uint8_t key;
         int32_t command;
     } kEditKeys[] = {{kKeyF1, cmdUndo}, {kKeyF2, cmdCut}, {kKeyF3, cmdCopy}, {kKeyF4, cmdPaste}};
 
+    if (event.what == keyDown && event.modifiers & cmdKey && gDesktop->inPlaceEditing && EndsEditing(event)) return;
     const int code = event.message >> 8 & 0xFF;
     if (event.what == keyDown && !(event.modifiers & cmdKey)) {
         for (const auto& each : kEditKeys) {

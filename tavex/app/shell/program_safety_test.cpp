@@ -7,6 +7,7 @@
 #include "classlib/files.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/library/library_items.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 namespace {
@@ -65,6 +66,26 @@ TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
     EXPECT_FALSE(document->dirty);
     EXPECT_NE(Contents(path), saved);
     std::filesystem::remove_all(folder);
+}
+
+// The angles of a pose and its chains are two blocks of one file.
+TEST_F(ProgramSafety, AFullDiskKeepsThePoseThatWasToBeReplaced) {
+    LibraryEntry entry{LibraryKind::Pose, "Standing"};
+    const auto save = [&] {
+        host::HostScript("wait\ntext \"Kept\"\nkey return");
+        return SaveLibraryEntry(*document, entry);
+    };
+    ASSERT_TRUE(save());
+    const std::string path = programEnvironment->ownFolder.Host("Runtime/libraries/pose/Standing/Kept.tv2");
+    const std::string saved = Contents(path);
+    SetValue("lShldr", kRotateZId, 40);
+    {
+        const FullDisk full(saved.size() * 3 / 4);  // room for the first block
+        EXPECT_FALSE(save());
+    }
+    EXPECT_EQ(Contents(path), saved);
+    EXPECT_TRUE(save());
+    EXPECT_NE(Contents(path), saved);
 }
 
 // A bug or a lack of memory inside of a command is told, and the program goes on.

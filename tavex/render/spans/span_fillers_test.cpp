@@ -226,6 +226,29 @@ TEST(SpanFillers, TexturesFollowThePlainFormula) {
     }
 }
 
+// Between its corners the light can run a little beyond its range.
+TEST(SpanFillers, LightBeyondItsRangeCountsAsItsEnd) {
+    const Slopes texture(128, 64, 32);
+    const TVLTexCoord texCoords[] = {{0.1f, 0.2f}, {0.9f, 0.3f}, {0.4f, 0.95f}};
+    for (const int depth : {32, 16}) {
+        for (const auto& [beyond, end] : {std::pair{-0.02f, 0.0f}, {1.01f, 0.999f}}) {
+            uint32_t pixels[2];
+            for (const float light : {beyond, end}) {
+                Canvas canvas(depth);
+                TVLLitTextureSpanDrawer drawer;
+                canvas.AttachTo(drawer);
+                drawer.zBuffer = nullptr;
+                drawer.SetTexture(&texture.map);
+                drawer.SelectFillers();
+                const Vector3 grey = {light, light, light}, lights[] = {grey, grey, grey};
+                drawer.FillTexturedPolygon(kTriangle, lights, texCoords, kCorners, nullptr, 3);
+                pixels[light == end] = canvas.Pixel(24, 20);
+            }
+            EXPECT_EQ(pixels[0], pixels[1]) << depth << " bits, " << beyond;
+        }
+    }
+}
+
 // With six bits of green, as in the target.
 TEST(SpanFillers, TexelsOf16BitsKeepTheirColourUnderLight) {
     VLSetPixelFormat16(5, 6, 5);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/geometry/display_mesh.h"
 #include "tavex/scene/geometry/mesh.h"
@@ -43,7 +44,7 @@ ScreenCover::ScreenCover(const GeomMesh& mesh, const GeomDisplayMesh& display, i
 // Each row from the leftmost to the rightmost crossing: the polygons of meshes are small and hardly ever hollow.
 void ScreenCover::Fill(const std::vector<Vector3>& corners) {
     const auto [upper, lower] = std::ranges::minmax(corners, {}, &Vector3::y);
-    const int first = std::max(int(std::ceil(upper.y)), 0), last = std::min(int(lower.y), height - 1);
+    const int first = std::max(ToInt(std::ceil(upper.y)), 0), last = std::min(ToInt(lower.y), height - 1);
     for (int row = first; row <= last; ++row) {
         float from = float(width), to = -1;
         const Vector3* previous = &corners.back();
@@ -53,7 +54,7 @@ void ScreenCover::Fill(const std::vector<Vector3>& corners) {
             const float x = start.x + (corner.x - start.x) * (float(row) - start.y) / (corner.y - start.y);
             from = std::min(from, x), to = std::max(to, x);
         }
-        const int begin = std::max(int(from), 0), end = std::min(int(to) + 1, width);
+        const int begin = std::max(ToInt(from), 0), end = std::min(ToInt(to) + 1, width);
         if (begin < end) std::fill_n(&covered[size_t(row) * width + begin], end - begin, 1);
     }
 }

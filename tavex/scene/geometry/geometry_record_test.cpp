@@ -111,6 +111,7 @@ TEST(GeometryRecord, SurvivesDamagedData) {
         for (const GeometryRecord& record : ReadGeometryRecords(data, {})) {
             const GeomMesh& mesh = *record.mesh;
             for (int i = 0; i < mesh.numbElems; ++i) {
+                ASSERT_FALSE(mesh.Corners(mesh.elems[i]).empty());
                 for (int corner : mesh.Corners(mesh.elems[i])) ASSERT_TRUE(corner >= 0 && corner < mesh.numbVerts);
                 for (int corner : mesh.TexCorners(i)) ASSERT_TRUE(corner >= 0 && corner < mesh.texture->numbTVerts);
                 ASSERT_LT(mesh.elems[i].material, mesh.numbMaterials);

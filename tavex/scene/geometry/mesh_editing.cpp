@@ -59,6 +59,27 @@ bool RepeatsVertex(std::span<const int32_t> corners) {
     return std::ranges::adjacent_find(corners) != corners.end();
 }
 
+// Elements without corners, or with one that does not exist. Whoever walks a mesh may then rely on both.
+void RemoveStrayElements(GeomMesh* mesh) {
+    const std::span<const int32_t> sets(mesh->sets, size_t(mesh->numbSets));
+    int32_t kept = 0, keptTexElems = 0;
+    for (int32_t i = 0; i < mesh->numbElems; ++i) {
+        const GeomElement element = mesh->elems[i];
+        if (element.count < 1 || !IsValidRange(element.first, element.count, sets, mesh->numbVerts)) continue;
+        mesh->elems[kept] = element;
+        std::ranges::copy(mesh->Groups(i), mesh->Groups(kept).begin());
+        if (mesh->texture && i < mesh->texture->numbTElems)
+            mesh->texture->telems[keptTexElems++] = mesh->texture->telems[i];
+        ++kept;
+    }
+    if (kept == mesh->numbElems) return;
+    int32_t groupBitCount = 0;
+    ResizeItems(mesh->elems, mesh->numbElems, kept);
+    ResizeItems(mesh->groupBits, groupBitCount, kept * mesh->GroupWords());
+    if (mesh->texture && mesh->texture->telems)
+        ResizeItems(mesh->texture->telems, mesh->texture->numbTElems, keptTexElems);
+}
+
 // By x, then y, then z; a total order also for numbers that are none.
 std::strong_ordering ComparePlaces(const Vector3& a, const Vector3& b) {
     for (int axis = 0; axis < 3; ++axis) {
@@ -103,13 +124,10 @@ void GeomRemoveUnused(GeomMesh* mesh, bool vertices, bool texture) {
 }
 
 void GeomValidateElements(GeomMesh* mesh) {
-    const std::span<const int32_t> sets(mesh->sets, size_t(mesh->numbSets));
+    RemoveStrayElements(mesh);
     for (GeomElement& element : mesh->Elements()) {
         if (element.material >= mesh->numbMaterials) element.material = 0;
-        const bool inside = IsValidRange(element.first, element.count, sets, mesh->numbVerts);
-        // Everybody may walk the corners of a hidden element too: those of a wrong one are gone.
-        if (!inside) element.first = element.count = 0;
-        if (!inside || RepeatsVertex(mesh->Corners(element))) element.elemFlags |= kElementHidden;
+        if (RepeatsVertex(mesh->Corners(element))) element.elemFlags |= kElementHidden;
     }
 
     GeomTexture* texture = mesh->texture;

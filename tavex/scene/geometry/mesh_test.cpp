@@ -94,16 +94,21 @@ TEST(MeshEditing, CutsAGroupOutWithJustItsVertices) {
     EXPECT_FALSE(GeomExtractGroup(TwoSquares().get(), "middle"));
 }
 
-TEST(MeshEditing, HidesWhatCannotBeDrawn) {
+TEST(MeshEditing, RemovesOrHidesWhatCannotBeDrawn) {
     const GeomMeshPtr mesh = TwoSquares();
     auto add = [&](std::vector<int32_t> corners, int material = 0) {
         GeomAddElement(mesh.get(), corners.data(), int(corners.size()), nullptr, 0, kFaceElement, nullptr, material);
         return mesh->numbElems - 1;
     };
-    const int doubled = add({5, 5, 4}), missing = add({0, 1, 7}), closed = add({0, 1, 0}, 77);
+    GeomAddElementToGroup(mesh.get(), "right", add({0, 1, 7}));
+    add({});
+    const int doubled = add({5, 5, 4}) - 2, closed = add({0, 1, 0}, 77) - 2;
     mesh->texture->tsets[0] = 99;
     GeomValidateElements(mesh.get());
-    EXPECT_TRUE(mesh->elems[doubled].IsHidden() && mesh->elems[missing].IsHidden());
+    ASSERT_EQ(mesh->numbElems, closed + 1) << "without the two that have no such corners";
+    EXPECT_THAT(mesh->Corners(mesh->elems[doubled]), ElementsAre(5, 5, 4));
+    EXPECT_TRUE(mesh->elems[doubled].IsHidden());
+    EXPECT_FALSE(mesh->IsInGroup(doubled, GeomFindGroup(mesh.get(), "right")));
     EXPECT_FALSE(mesh->elems[closed].IsHidden() || mesh->elems[0].IsHidden());
     EXPECT_EQ(mesh->elems[closed].material, 0);
     EXPECT_TRUE(mesh->TexCorners(0).empty());

@@ -210,10 +210,22 @@ TEST_F(TimeLineTest, StaysInsideTheAnimation) {
     EXPECT_EQ(line.SetFrameCount(10, false, false), 0);
     EXPECT_EQ(line.CurrentFrame(), 0);
     EXPECT_EQ(line.loopEnd, 9);
+}
 
-    int hours, minutes, seconds, frames;
-    FramesToTimecode(30, 108000 + 1830 + 7, &hours, &minutes, &seconds, &frames);
-    EXPECT_THAT((std::array{hours, minutes, seconds, frames}), testing::ElementsAre(1, 1, 1, 7));
+TEST(FramesToTimecode, TakesAnyRate) {
+    const struct {
+        int rate, frame;
+        std::array<int, 4> time;
+    } cases[] = {{30, 108000 + 1830 + 7, {1, 1, 1, 7}},
+                 {2147483647, 2147483646, {0, 0, 0, 2147483646}},
+                 {1'000'000, 2147483647, {0, 35, 47, 483647}},
+                 {1, 2147483647, {596523, 14, 7, 0}},
+                 {0, 100, {}}};
+    for (const auto& [rate, frame, time] : cases) {
+        std::array<int, 4> parts = {-1, -1, -1, -1};
+        FramesToTimecode(rate, frame, &parts[0], &parts[1], &parts[2], &parts[3]);
+        EXPECT_EQ(parts, time) << rate;
+    }
 }
 
 TEST_F(TimeLineTest, WalksFromKeyToKey) {

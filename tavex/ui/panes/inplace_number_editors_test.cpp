@@ -23,3 +23,18 @@ TEST_F(InPlaceEditors, TakeWhatIsInRange) {
     EXPECT_EQ(angle, -2.5f);
     EXPECT_EQ(host::HostScriptFailure(), "");
 }
+
+TEST_F(InPlaceEditors, ACommandTakesWhatWasTypedAndComesAfterIt) {
+    int32_t frame = 5;
+    Type("text \"12\"\nkey ctrl+a\nkey ctrl+s\n");
+    EXPECT_TRUE(EditInPlace(kPlace, frame, 1, 20));
+    EXPECT_EQ(frame, 12);
+    EventRecord next;
+    ASSERT_TRUE(GetNextEvent(keyDownMask, &next));
+    EXPECT_EQ(char(next.message), 's');
+    EXPECT_TRUE(next.modifiers & cmdKey);
+
+    Type("text \"99\"\nkey ctrl+s\nwait\nkey return\nwait\nkey escape\n");  // not after a complaint
+    EXPECT_FALSE(EditInPlace(kPlace, frame, 1, 20));
+    EXPECT_FALSE(GetNextEvent(keyDownMask, &next));
+}

@@ -4,7 +4,9 @@
 #include "platform/testing/temporary_folder.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/ui/walk/walk_apply_dialog.h"
 
 namespace {
 
@@ -131,6 +133,38 @@ TEST_F(Walking, FeetStayWhereTheyTouchTheGroundAndTheHipGoesOnEvenly) {
         EXPECT_GT(slowest, fastest * 0.4f) << c.what;
         EXPECT_NEAR(hip.z, 1.5f, 0.04f) << c.what;
     }
+}
+
+// What a style file says in place of its numbers, and a path without points.
+TEST_F(Walking, WildStylesAndMissingPathsDoNoHarm) {
+    const host::TemporaryFolder folder;
+    MakePath();
+    generator.SetFrameRange(0, 10, 30);
+    for (const std::string number : {"nan", "inf", "-3e38", "1e39"}) {
+        std::ofstream(folder.Host("wild.twk"))
+            << "WALKSTYLE_VERSION 1\nLegLift " << number << "\nStride " << number << "\nArmSwing " << number << "\n";
+        FILE* file = std::fopen(folder.Host("wild.twk").c_str(), "r");
+        EXPECT_EQ(generator.ReadStyle(file), 0);
+        std::fclose(file);
+        generator.Generate();
+        GoTo(5);
+        EXPECT_TRUE(std::isfinite(Joint("lFoot").y)) << number;
+    }
+
+    auto* path = dynamic_cast<curveProp*>(document->CreateCurveProp());
+    ASSERT_TRUE(path);
+    path->ClearCurve();
+    const auto apply = [&] {
+        CWalkApplyDialog dialog;
+        dialog.Init(document, generator);
+        host::HostScript("wait\nkey return\nwait\nkey return\nwait\nkey escape");
+        return dialog.RunModal();
+    };
+    EXPECT_EQ(apply(), cmdCancel) << "there is no path";
+    path->AddControlPoint({});
+    questions = 0;
+    EXPECT_EQ(apply(), cmdOK);
+    EXPECT_EQ(questions, 1) << "a single point leads nowhere, and the user is told";
 }
 
 TEST_F(Walking, StrideAndLegLiftChangeBothFeetAlike) {
