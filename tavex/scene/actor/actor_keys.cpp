@@ -131,7 +131,8 @@ void actor::RebuildKeySummaryNow() {
         if (channel->IsHidden() || channel->IsRelative()) continue;
         const bool showsStyle = !(channel->track->flags & kInterpStyleLocked);
         for (const KeyRecord& key : channel->track->Keys()) {
-            KeyRecord* summary = keySummary->KeyAt(keySummary->AddKeyAtFrame(key.frame));
+            const int index = keySummary->FindKey(key.frame);
+            KeyRecord* summary = keySummary->KeyAt(index >= 0 ? index : keySummary->SetKey(key.frame, key.value));
             if (!showsStyle) continue;
             summary->flags = key.flags;
             summary->value = key.value;

@@ -150,7 +150,11 @@ void CKeyTrack::DeleteKeyAtFrame(int frame) {
 }
 
 void CKeyTrack::AddKeysInRange(int fromFrame, int toFrame) {
-    for (int frame = fromFrame; frame <= toFrame; ++frame) AddKeyAtFrame(frame);
+    if (IsLocked() || IsStatic()) return;
+    // All values come from the curve as it is: after each new key it would be computed again.
+    std::vector<float> values;
+    for (int frame = fromFrame; frame <= toFrame; ++frame) values.push_back(ValueAt(float(frame)));
+    for (int frame = fromFrame; frame <= toFrame; ++frame) SetKey(frame, values[size_t(frame - fromFrame)]);
 }
 
 void CKeyTrack::DeleteKeysInRange(int fromFrame, int toFrame) {

@@ -64,6 +64,15 @@ TEST_F(KeyTrack, TakesEverySegmentByItsKind) {
     }
 }
 
+TEST_F(KeyTrack, KeysForEveryFrameKeepTheCurve) {
+    CKeyTrack track = TrackOf({{0, 0, kSplineKey}, {10, 30, kSplineKey}, {24, -8, kSplineKey}});
+    const CKeyTrack before = track;
+    track.AddKeysInRange(3, 20);
+    EXPECT_EQ(track.KeyCount(), 20);
+    for (int frame = 3; frame <= 20; ++frame)
+        EXPECT_FLOAT_EQ(track.ValueAt(float(frame)), before.ValueAt(float(frame))) << frame;
+}
+
 TEST_F(KeyTrack, SmoothCurvesHaveNoJumpsAndCornersOnlyAtBreaks) {
     for (bool loops : {false, true}) {
         gLoopInterpolation = loops;

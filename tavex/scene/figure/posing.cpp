@@ -119,7 +119,7 @@ void figure::RebuildKeySummary() {
     for (const actor* part : actors) {
         if (!part->keySummary) continue;
         for (const KeyRecord& key : part->keySummary->Keys()) {
-            const int index = summary.AddKeyAtFrame(key.frame);
+            const int index = summary.SetKey(key.frame, key.value);
             summary.SetKeyFlags(index, key.flags);
             summary.SetKeySl(index, key.sl);
         }
