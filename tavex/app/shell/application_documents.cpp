@@ -4,9 +4,11 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "platform/programs.h"
+#include "platform/trimmed.h"
 #include "tavex/app/document/legacy_document_reader.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
@@ -28,7 +30,6 @@
 
 namespace {
 
-constexpr int16_t kPlainAlert = 6;
 constexpr int kNewScene = 41;  // in the list of files that belong to the program
 
 // Files are read into a document that nobody sees yet.
@@ -42,7 +43,15 @@ bool CanBeRead(const std::string& path) {
     if (!in.OpenSceneFile(path)) return false;
     if (IsLegacyScene(path)) return IsLegacySceneWhole(path);
     if (in.StartsWithBlock()) return true;
-    ShowAlert(kPlainAlert, AlertSign::Caution, "\"" + std::string(NameIn(path)) + "\" is not a scene.");
+    ShowWarningText("\"" + std::string(NameIn(path)) + "\" is not a scene.");
+    return false;
+}
+
+// A scene that was cut short can be opened, but it is no reason to give up a whole one.
+bool HasItsEnd(const std::string& path) {
+    const std::string text = host::ReadWholeFile(path).value_or("");
+    if (IsLegacyScene(path) || host::Trimmed(text).ends_with('}')) return true;
+    ShowWarningText("The end of \"" + std::string(NameIn(path)) + "\" is missing. The scene stays as it is.");
     return false;
 }
 
@@ -175,7 +184,7 @@ void TUIApp::OpenDocument(SFReply& reply) {
 void TUIApp::RevertDocument() {
     if (!document || !document->file) return;
     const FSSpec spec = document->file->Spec();
-    if (!CanBeRead(PathOfSpec(spec))) return;
+    if (!CanBeRead(PathOfSpec(spec)) || !HasItsEnd(PathOfSpec(spec))) return;
     document->skipSavePrompt = true;
     if (!CloseOpenDocument()) return;
     OpenScene(spec, 'TV3F');

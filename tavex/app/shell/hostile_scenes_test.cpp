@@ -87,14 +87,18 @@ TEST_F(HostileScenes, HalfASceneIsToldAndNeverSavedOverItsFile) {
     EXPECT_FALSE(document->file);
 }
 
-TEST_F(HostileScenes, RevertKeepsTheDocumentWhenItsFileIsGone) {
+TEST_F(HostileScenes, RevertKeepsTheDocumentWhenItsFileIsGoneOrDamaged) {
     Open(sound);
     SetValue("lShldr", kRotateZId, 40);
-    host::DeleteFileA(path.c_str());
-    gTavex->RevertDocument();
-    ASSERT_EQ(gTavex->document, document);
-    EXPECT_EQ(Value("lShldr", kRotateZId), 40);
-    EXPECT_EQ(questions, 1);
+    for (const std::string& damaged : {sound.substr(0, sound.size() / 2), std::string("no scene"), std::string()}) {
+        questions = 0;
+        folder.Write("scene.tv3", damaged);
+        if (damaged.empty()) host::DeleteFileA(path.c_str());
+        gTavex->RevertDocument();
+        ASSERT_EQ(gTavex->document, document);
+        EXPECT_EQ(Value("lShldr", kRotateZId), 40);
+        EXPECT_EQ(questions, 1) << damaged.size();
+    }
 }
 
 TEST_F(HostileScenes, WildValuesOnEveryDialAreDrawn) {

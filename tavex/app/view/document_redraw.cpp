@@ -5,6 +5,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/interface_images.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
@@ -121,7 +122,7 @@ static void DrawLockSigns(const CGWorldBuffer& view) {
     static const ImageRef sign = LoadInterfaceImage(19006);
     if (!sign) return;
     for (const Vector3& place : gLockMarkers)
-        DrawImageCentred(*view.LockPixelMap(), *sign, int32_t(place.x), int32_t(place.y));
+        DrawImageCentred(*view.LockPixelMap(), *sign, ToInt(place.x), ToInt(place.y));
 }
 
 void TUIDoc::Redraw() {

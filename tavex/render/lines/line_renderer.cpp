@@ -1,5 +1,6 @@
 #include "tavex/render/lines/line_renderer.h"
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/render/pixel_colors.h"
 #include "tavex/render/spans/modulation_tables.h"
 #include "tavex/render/spans/span_rows.h"
@@ -187,8 +188,8 @@ void TVLLineRenderer::DrawShadedLine(const Vector3& p0, const Vector3& attribute
 
     Draw(from, to, [this](const Vector3& first, const Vector3& last, float t) {
         const Vector3 value = Between(first, last, t);
-        const int column = int(std::floor(value.x * texture->width)) & (texture->width - 1);
-        const int row = int(std::floor(value.y * texture->height)) & (texture->height - 1);
+        const int column = ToInt(std::floor(value.x * texture->width)) & (texture->width - 1);
+        const int row = ToInt(std::floor(value.y * texture->height)) & (texture->height - 1);
         const uint32_t texel = *texture->At<uint32_t>(column, row) & 0xFFFFFF;
         if (!textureTint) return texel;
         return uint32_t(gModulate32[textureTint[0]][texel >> 16]) << 16 |

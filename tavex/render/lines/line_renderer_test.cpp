@@ -135,6 +135,8 @@ TEST_F(LineFixture, ChangeTheirColourOrShowATexture) {
     envMapLines.SetTexture(&texture);
     envMapLines.DrawShadedLine({20, 40.5f, 1}, {}, {60, 40.5f, 1}, {1, 1, 0});
     EXPECT_EQ(picture.At(40, 40), 0xF880C8u) << "the fixed colour under half the light";
+    envMapLines.DrawShadedLine({20, 44.5f, 1}, {1e30f, -1e30f, 0}, {60, 44.5f, 1}, {1e30f, -1e30f, 0});
+    EXPECT_NE(picture.At(40, 44), 0u) << "coordinates that nobody means";
     lines.SetTexture(&oddTexture);
     lines.DrawShadedLine({20, 50.5f, 1}, {0, 1, 0}, {60, 50.5f, 1}, {0, 1, 0});
     EXPECT_EQ(picture.At(40, 50), 0x00FF00u) << "a side that is no power of two is no texture";
