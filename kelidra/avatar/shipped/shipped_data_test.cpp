@@ -168,6 +168,14 @@ TEST_F(ShippedData, TheWindowsCommandsSaveLoadAndMergeAvatarsAndOpenScenes) {
     EXPECT_THAT(messages.texts, testing::ElementsAre(testing::HasSubstr("Kelidra")));
 }
 
+TEST_F(ShippedData, AChangedDeformationGetsAFileOfItsOwnWithTheAvatar) {
+    maker->michu->FirstSlot()->deformations.front()->changed = true;
+    host::HostScript("file \"" + std::string(folder.Host("own.dfm")) + '"');
+    ASSERT_TRUE(application.world.SaveAvatar(folder.Path("me.mib")));
+    EXPECT_THAT(folder.Read("me.mib"), testing::HasSubstr("   own.dfm,ON"));
+    EXPECT_TRUE(CDeformation().Read(folder.Path("own.dfm"), maker->assembler.Assembled()));
+}
+
 TEST_F(ShippedData, TheHandleMovesTheOriginOfADeformationInTheFirstSlot) {
     folder.WriteText("free.dfm", "[TYPE]|DEFORMATION|[Settings]|ref,avatar,OFF|pos,0,30,60");
     ASSERT_TRUE(
