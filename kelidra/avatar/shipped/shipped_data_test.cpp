@@ -187,6 +187,16 @@ TEST_F(ShippedData, TheHandleMovesTheOriginOfADeformationInTheFirstSlot) {
     EXPECT_LT(edited->Frame().Translation().Distance({-27, 30, 60}), 5);
 }
 
+TEST_F(ShippedData, NewGesturesTakeTheFreeSlotsInTurn) {
+    const std::string whole = folder.Read("Woman/start.SAV");
+    folder.Write("Woman/start.SAV", whole.substr(0, whole.find("[GESTURES]")));
+    Command(kCommandOpenScene, "Mibu.scn");
+    Play("press Intro-A.begin\nwait ms 900\npress Gestures\nwait ms 1000");
+    for (int slot = 0; slot < 2; ++slot) maker->keyFramer->HandleEvent(kEventNewGesture, nullptr, nullptr);
+    Play("wait ms 600\nkey pad4\npress Board.B1\nwait ms 600\nkey return\nwait ms 600");
+    EXPECT_TRUE(fs::exists(folder.Host("Anims/Gesture2.GsQ")));
+}
+
 TEST_F(ShippedData, AStudioAnimationPlaysFromAGestureSlot) {
     Database3ds nod{.nodes = {{.name = kDummyName3ds, .instance = "dummy-tet"}}, .keyframes = {.length = 20}};
     nod.nodes[0].rotations = {{}, {1, 0}, {20, 1}};
