@@ -45,7 +45,7 @@ struct StudioFileTest : PlugInTest {
 
 TEST_F(StudioFileTest, WhatIsExportedComesBackTheSame) {
     for (const bool sharesVertices : {true, false}) {
-        host.sharesVertices = sharesVertices;
+        host.meshForms = sharesVertices ? kSharesVertices : 0;
         ASSERT_EQ(host.Export(folder.Windows("scene.3ds")), 0);
         ASSERT_EQ(host.Import(folder.Windows("scene.3ds")), 0) << testing::PrintToString(host.messages);
         ExpectTheSameTriangles(sharesVertices);  // welded ones repeat their texture
@@ -54,6 +54,19 @@ TEST_F(StudioFileTest, WhatIsExportedComesBackTheSame) {
         EXPECT_EQ(host.photometries[1].colour, 0x009900u) << "with its strength";
         EXPECT_FLOAT_EQ(host.photometries[1].specular, 0.4f);
     }
+}
+
+TEST_F(StudioFileTest, TakesAMeshInOneBlock) {
+    host.meshForms = kPacksMesh;
+    ASSERT_EQ(host.Export(folder.Windows("scene.3ds")), 0);
+    ASSERT_EQ(host.Import(folder.Windows("scene.3ds")), 0);
+    const std::vector<ResolvedTriangle> exported = Exported();
+    ASSERT_EQ(host.triangles.size(), exported.size());
+    for (size_t i = 0; i < exported.size(); ++i)
+        for (int c = 0; c < 3; ++c) EXPECT_EQ(host.triangles[i].coordinates[c], exported[i].coordinates[c]) << i;
+
+    host.packedBytesMissing = 1;
+    EXPECT_EQ(host.Export(folder.Windows("short.3ds")), kPlugInBadParameter);
 }
 
 TEST_F(StudioFileTest, MaterialsThatLookDifferentKeepDifferentNames) {

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "plugins/fmt3ds/corner_welding.h"
+#include "plugins/fmt3ds/packed_mesh.h"
 #include "plugins/fmt3ds/record_sort.h"
 #include "plugins/fmt3ds/smoothing_groups.h"
 #include "plugins/kit/binary_file.h"
@@ -75,7 +76,7 @@ class StudioWriter {
     void WritePercentage(Chunk kind, float share);
     int32_t WriteIndexedObjects(int objects);
     int32_t Write3dsIndexedObject(int object, const MeshCountsRecord& counts, const MeshCountsRecord& before);
-    int32_t WriteTriangleObjects();
+    int32_t WriteTriangleObjects(bool isPacked);
     int32_t Write3dsTriangleObject(std::span<const ResolvedTriangle> triangles);
     int32_t WriteObject(int object, StudioMesh mesh);
     void WriteMesh(const std::string& name, const StudioMesh& mesh);
@@ -88,10 +89,9 @@ class StudioWriter {
 
 int32_t StudioWriter::WriteScene(float scale) {
     constexpr int32_t kFormatVersion = 3;
-    constexpr uint8_t kHasSharedVertices = 1;
-    uint8_t answer = 0;
+    uint8_t forms = 0;
     int16_t objects = 0, materials = 0;
-    if (const int32_t result = gSuite3D->HasIndexedMesh(&answer)) return result;
+    if (const int32_t result = gSuite3D->HasIndexedMesh(&forms)) return result;
     if (const int32_t result = gSuite3D->CountTriangles(&total)) return result;
     if (const int32_t result = gSuite3D->CountObjects(&objects)) return result;
     if (const int32_t result = gSuite3D->CountPhotometries(&materials)) return result;
@@ -103,7 +103,7 @@ int32_t StudioWriter::WriteScene(float scale) {
     file.PutNumber(Chunk::MeshVersion, kFormatVersion);
     file.PutNumber(Chunk::MasterScale, scale);
     for (int i = 1; i <= materials; ++i) Write3dsMaterial(i);
-    return answer & kHasSharedVertices ? WriteIndexedObjects(objects) : WriteTriangleObjects();
+    return forms & kSharesVertices ? WriteIndexedObjects(objects) : WriteTriangleObjects(forms & kPacksMesh);
 }
 
 // ---- Materials ----
@@ -213,11 +213,17 @@ void CompactTriangles(std::vector<ResolvedTriangle>& triangles) {
     std::erase_if(triangles, [](const ResolvedTriangle& triangle) { return triangle.object < 1; });
 }
 
-// For a program that has single triangles only.
-int32_t StudioWriter::WriteTriangleObjects() {
-    std::vector<ResolvedTriangle> triangles(static_cast<size_t>(total));
-    for (int32_t i = 0; i < total; ++i)
+int32_t ReadTriangles(std::vector<ResolvedTriangle>& triangles, int32_t count) {
+    triangles.resize(size_t(count));
+    for (int32_t i = 0; i < count; ++i)
         if (const int32_t result = gSuite3D->GetTriangle(i, &triangles[size_t(i)])) return result;
+    return kPlugInDone;
+}
+
+// For a program whose triangles share no vertices.
+int32_t StudioWriter::WriteTriangleObjects(bool isPacked) {
+    std::vector<ResolvedTriangle> triangles;
+    if (const int32_t result = isPacked ? ReadPackedMesh(triangles) : ReadTriangles(triangles, total)) return result;
     CompactTriangles(triangles);
     SortRecords(triangles, &ResolvedTriangle::object);
     for (auto first = triangles.begin(); first != triangles.end();) {

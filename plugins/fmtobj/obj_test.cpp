@@ -50,6 +50,17 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     EXPECT_EQ(mesh.textureFiles[1], folder.Windows("map3.png"));
 }
 
+TEST_F(ObjTest, MaterialsOfOneNameKeepTheirColours) {
+    host.scene[1].materials[0].KdColor[2] = 1;
+    ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
+    ASSERT_EQ(host.Import(folder.Windows("two.obj")), 0);
+    const TestMesh& mesh = host.meshes.at(0);
+    EXPECT_THAT(mesh.materialNames, ElementsAre("red", "green", "red_2"));
+    EXPECT_EQ(mesh.faces.back().material, 2);
+    EXPECT_EQ(mesh.materials[0].KdColor[2], 0);
+    EXPECT_EQ(mesh.materials[2].KdColor[2], 1);
+}
+
 TEST_F(ObjTest, WritesAFileForEachFrame) {
     host.scene[0].isMarked = false;
     host.scene[1].moveWithFrame = 1;

@@ -56,15 +56,13 @@ int32_t CObjWriter::Enumerate(const char* internalName, const char* displayName,
     std::string object = displayName;
     std::ranges::replace(object, ' ', '_');
     AppendLine(text, "g ", object);
-    WriteElements(*mesh, object, vertexNormals);
+    WriteElements(*mesh, WriteMtl(*mesh), object, vertexNormals);
     vertexBase += mesh->numbVerts;
     if (texture) textureBase += texture->numbTVerts;
-
-    WriteMtl(*mesh);
     return 0;
 }
 
-void CObjWriter::WriteElements(const GeomMesh& mesh, std::string_view object, bool hasNormals) {
+void CObjWriter::WriteElements(const GeomMesh& mesh, const Names& materials, std::string_view object, bool hasNormals) {
     int material = -1;
     std::vector<uint32_t> groups(size_t(mesh.GroupWords()));
     for (int i = 0; i < mesh.numbElems; ++i) {
@@ -76,7 +74,7 @@ void CObjWriter::WriteElements(const GeomMesh& mesh, std::string_view object, bo
         }
         if (element.material != material && element.material < mesh.numbMaterials) {
             material = element.material;
-            AppendLine(text, "usemtl ", mesh.materials[material].name);
+            AppendLine(text, "usemtl ", materials[size_t(material)]);
         }
         if (element.kind >= std::size(kKeywords)) continue;
         Append(text, kKeywords[element.kind]);
@@ -111,27 +109,41 @@ void CObjWriter::WriteGroups(const GeomMesh& mesh, int element, std::string_view
     AppendLine(text, " ", object);
 }
 
-void CObjWriter::WriteMtl(const GeomMesh& mesh) {
+// Faces name their material: two that look different need two names.
+CObjWriter::Names CObjWriter::WriteMtl(const GeomMesh& mesh) {
+    Names names;
+    for (const GeomMaterial& entry : mesh.Materials()) {
+        std::string& name = names.emplace_back(entry.name);
+        if (!entry.material) continue;
+        const std::string look = DescribeMaterial(*entry.material);
+        for (int number = 2;; ++number) {
+            const auto [known, isNew] = writtenMaterials.try_emplace(name, look);
+            if (isNew) materialText += "newmtl " + name + "\n" + look;
+            if (known->second == look) break;
+            name = entry.name + ("_" + std::to_string(number));
+        }
+    }
+    return names;
+}
+
+std::string CObjWriter::DescribeMaterial(const MaterialRecord& material) {
+    std::string lines;
     const auto colour = [&](std::string_view keyword, const float(&c)[4]) {
-        AppendLine(materialText, keyword, c[0] * c[3], " ", c[1] * c[3], " ", c[2] * c[3]);
+        AppendLine(lines, keyword, c[0] * c[3], " ", c[1] * c[3], " ", c[2] * c[3]);
     };
     const auto map = [&](std::string_view keyword, int32_t index, auto find) {
         ImageMapFile file;
         if (index < 2 || (scene.*find)(index, &file)) return;
         const std::string_view path = file.path;
-        if (!path.empty()) AppendLine(materialText, keyword, path.substr(PathFolder(path).size()));
+        if (!path.empty()) AppendLine(lines, keyword, path.substr(PathFolder(path).size()));
     };
-    for (const GeomMaterial& entry : mesh.Materials()) {
-        const MaterialRecord* material = entry.material;
-        if (!material || !writtenMaterials.insert(entry.name).second) continue;
-        AppendLine(materialText, "newmtl ", entry.name);
-        AppendLine(materialText, "Ns ", material->NsExponent);
-        colour("Ka ", material->KaColor);
-        colour("Kd ", material->KdColor);
-        colour("Ks ", material->KsColor);
-        map("map_Kd  ", material->textureIndex, &CPlugInSceneAccess::GetImageMapRecord);
-        map("map_Bump  ", material->bumpIndex, &CPlugInSceneAccess::GetSecondListRecord);
-    }
+    AppendLine(lines, "Ns ", material.NsExponent);
+    colour("Ka ", material.KaColor);
+    colour("Kd ", material.KdColor);
+    colour("Ks ", material.KsColor);
+    map("map_Kd  ", material.textureIndex, &CPlugInSceneAccess::GetImageMapRecord);
+    map("map_Bump  ", material.bumpIndex, &CPlugInSceneAccess::GetSecondListRecord);
+    return lines;
 }
 
 namespace {

@@ -1,9 +1,10 @@
 // Writes the scene as Wavefront OBJ: a file for each frame, and one library of materials beside them.
 #pragma once
 
-#include <set>
+#include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "plugins/host_interface/suites.h"
 
@@ -22,13 +23,16 @@ class CObjWriter final : public TvxGeometryEnumerator {
     bool IsSound() const { return hasSoundNumbers; }
 
   private:
-    void WriteElements(const GeomMesh& mesh, std::string_view object, bool hasNormals);
+    using Names = std::vector<std::string>;  // of a mesh's materials in the library
+
+    Names WriteMtl(const GeomMesh& mesh);
+    std::string DescribeMaterial(const MaterialRecord& material);
+    void WriteElements(const GeomMesh& mesh, const Names& materials, std::string_view object, bool hasNormals);
     void WriteGroups(const GeomMesh& mesh, int element, std::string_view object);
-    void WriteMtl(const GeomMesh& mesh);
 
     CPlugInSceneAccess& scene;
     std::string text, materialText, library;
     int32_t vertexBase = 0, textureBase = 0;  // of the objects before
     bool hasSoundNumbers = true;
-    std::set<std::string, std::less<>> writtenMaterials;
+    std::map<std::string, std::string> writtenMaterials;  // their lines by name
 };

@@ -57,6 +57,7 @@ TEST_F(TextModelTest, NamesTheLineThatIsWrong) {
          "The object number or its attributes are wrong (line 3)"},
         {"mesh tri 1 co 1 vn 0 tm 0\ncoord 5 (0,0,0)\n", "The program refused this line (line 2)"},
         {"coord 5 (0,0,0)\n", "coord stands outside a mesh (line 1)"},
+        {"coord x\n", "The values of coord are wrong (line 1)"},
         {"light 1 brightness\n", "The values of light are wrong (line 1)"},
         {"view2 eye (0,0,0) more\n", "The values of view2 are wrong (line 1)"},
         {"view2 eye (0,0,0)\n", "\"bad.vtx\" holds no complete model."},

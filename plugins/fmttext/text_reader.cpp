@@ -105,6 +105,7 @@ struct Rule {
     bool TextReader::*needs = nullptr;  // has to be open ...
     bool isClosed = false;              // ... or closed
     int16_t outside = kRefused;         // message when it is not so
+    bool numberFirst = false;           // a line without its number is told of before that
 };
 
 template <int index>
@@ -335,13 +336,13 @@ const Rule kRules[] = {
 
     {"mesh", "TRI long CO long VN long TM long", 29, OpenMesh},
     {"tri", "long OBJ short EB short CO long long long VN long long long TM long long long", 52, AddTriangle, kMesh,
-     false, 53},
+     false, 53, true},
     {"coord", "long vector", 7,
      [](R&, const V& v) {
          const Vector3 place = v.Vector(1);
          return Refused(gSuite3D->SetCoord(v.Long(0), &place));
      },
-     kMesh, false, 8},
+     kMesh, false, 8, true},
     {"vnormal", "long vector", 9,
      [](R&, const V& v) {
          const Vector3 normal = v.Vector(1);
@@ -404,7 +405,10 @@ int16_t TextReader::ReadLine(const std::string& line) {
     int16_t problem = keyword[0] == 'u' ? kFine : kUnknownKeyword;  // those of users are skipped
     for (const Rule& rule : kRules) {
         if (rule.keyword != keyword) continue;
-        if (rule.needs && this->*rule.needs == rule.isClosed) return rule.outside;
+        if (rule.needs && this->*rule.needs == rule.isClosed) {
+            const char* number = cursor;
+            return rule.numberFirst && !ReadElement(number, "long", values) ? rule.wrong.start : rule.outside;
+        }
         problem = Match(rule, cursor, values);
         if (!problem) return rule.run(*this, values);
     }

@@ -107,6 +107,21 @@ struct ResolvedTriangle {
     int16_t photometry = 0;
 };
 
+// How a program can give out the triangles of an export, beside one by one.
+enum MeshForm : uint8_t {
+    kSharesVertices = 1,  // indexed, object after object
+    kPacksMesh = 2,       // all in one block
+};
+
+// Followed by the triangles, and by the coordinates, normals and texture coordinates that they count into.
+struct PackedMesh {
+    int32_t triangles = 0, coordinates = 0, normals = 0, textureCoordinates = 0;
+};
+struct PackedTriangle {
+    uint32_t objectAndEdges = 0;  // 16 bits for the object, the highest 3 for the edges; no edges are all
+    int32_t coordinates[3] = {}, normals[3] = {}, textureCoordinates[3] = {};
+};
+
 // The lists belong to the caller.
 struct PolygonRecord {
     int16_t object = 0, count = 0;

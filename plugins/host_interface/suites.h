@@ -126,8 +126,8 @@ struct FileFormat3DSuite {
     int32_t (*GetBackground)(BackgroundRecord* background);
     int32_t (*GetEmptyFlag[3])(char* out);  // background file, environment file, flat photometry: one zero byte
     int32_t (*GetMaxMapIndex)(int16_t* index);
-    int32_t (*HasIndexedMesh)(uint8_t* answer);
-    int32_t (*GetExportOption)(int32_t* option);
+    int32_t (*HasIndexedMesh)(uint8_t* answer);                          // bits of MeshForm
+    int32_t (*GetExportOption)(Handle* packedMesh);                      // a PackedMesh that stays the program's
     int32_t (*GetMeshCounts)(int32_t object, MeshCountsRecord* counts);  // 0 = of the whole export
     int32_t (*GetTri)(int32_t triangle, IndexedTriangle* record);
     int32_t (*GetCoord)(int32_t coordinate, Vector3* place);

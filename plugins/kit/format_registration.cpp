@@ -29,6 +29,7 @@ int32_t GetFormatParameters(const FileFormatMessage& message) {
 }
 
 int32_t GoFileFormat(const FileFormatMessage& message) {
+    if (!gSuite3D) return kPlugInCancelled;  // granted, but not handed over
     switch (message.task) {
         case FormatTask::Import:
             return kFileFormat.importFile ? kFileFormat.importFile(message) : kPlugInNotImplemented;

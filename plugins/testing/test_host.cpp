@@ -36,10 +36,30 @@ struct Tables {
     std::vector<ObjectRecord> objects;
     std::vector<MeshCountsRecord> counts;  // of each object
     std::vector<PhotometryRecord> photometries;
+    Handle packed = nullptr;
 
     MeshCountsRecord All() const {
         return {int32_t(triangles.size()), int32_t(coordinates.size()), int32_t(normals.size()),
                 int32_t(textureCoordinates.size())};
+    }
+    Handle Pack(int bytesMissing) const {
+        std::string bytes;
+        const auto add = [&](const auto& item) { bytes.append(reinterpret_cast<const char*>(&item), sizeof item); };
+        const MeshCountsRecord all = All();
+        add(PackedMesh{all.triangles, all.coordinates, all.normals, all.textureCoordinates});
+        for (const IndexedTriangle& t : triangles) {
+            PackedTriangle packed{uint32_t(t.object) | uint32_t(t.edges) << 29};
+            std::ranges::copy(t.coordinates, packed.coordinates);
+            std::ranges::copy(t.normals, packed.normals);
+            std::ranges::copy(t.textureCoordinates, packed.textureCoordinates);
+            add(packed);
+        }
+        std::ranges::for_each(coordinates, add);
+        std::ranges::for_each(normals, add);
+        std::ranges::for_each(textureCoordinates, add);
+        const Handle handle = NewHandle(Size(bytes.size() - size_t(bytesMissing)));
+        memcpy(*handle, bytes.data(), bytes.size() - size_t(bytesMissing));
+        return handle;
     }
     ResolvedTriangle Resolve(const IndexedTriangle& t) const {
         ResolvedTriangle out{.object = t.object, .edges = t.edges, .photometry = t.photometry};
@@ -480,12 +500,12 @@ const FileFormat3DSuite k3D = {
     .GetEmptyFlag = {Fixed, Fixed, Fixed},
     .GetMaxMapIndex = Number<5>,
     .HasIndexedMesh = [](uint8_t* answer) -> int32_t {
-        *answer = current->sharesVertices ? 5 : 0;
+        *answer = current->meshForms;
         return kPlugInDone;
     },
-    .GetExportOption = [](int32_t* option) -> int32_t {
-        *option = 0;
-        return kPlugInNotImplemented;
+    .GetExportOption = [](Handle* packedMesh) -> int32_t {
+        *packedMesh = tables.packed = tables.Pack(current->packedBytesMissing);
+        return kPlugInDone;
     },
     .GetMeshCounts = [](int32_t object, MeshCountsRecord* counts) -> int32_t {
         if (object) return Get(tables.counts, object - 1, counts);

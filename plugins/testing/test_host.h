@@ -52,8 +52,9 @@ struct TestHost {
     // What there is to export
     std::vector<TestMesh> scene = TestScene();
     int firstFrame = 0, lastFrame = 0;
-    ObjectExtraInfo texture;     // of the first object
-    bool sharesVertices = true;  // otherwise it has single triangles only
+    ObjectExtraInfo texture;              // of the first object
+    uint8_t meshForms = kSharesVertices;  // 0: it has single triangles only
+    int packedBytesMissing = 0;
 
     // What the plug-in has done
     struct Format {

@@ -570,8 +570,8 @@ void FillExportEntries(FileFormat3DSuite& suite) {
         *answer = 5;
         return kPlugInDone;
     };
-    suite.GetExportOption = [](int32_t* option) -> int32_t {
-        *option = 0;
+    suite.GetExportOption = [](Handle* packedMesh) -> int32_t {
+        *packedMesh = nullptr;
         return kPlugInNotImplemented;
     };
 
