@@ -136,10 +136,13 @@ int NormalGrid::FindNearest(const Vec3& direction) const {
         if (distance < least) least = distance, nearest = index;
     };
     const int row = Row(wanted), column = Column(wanted);
-    for (int r = std::max(row - 1, 0); r <= std::min(row + 1, rows_ - 1); ++r)
-        for (int c = std::max(column - 1, 0); c <= std::min(column + 1, columns_ - 1); ++c)
+    // Near the poles and the seam neighbours lie in cells far apart: there all normals are looked at.
+    const bool isInside = row > 0 && row + 1 < rows_ && column > 0 && column + 1 < columns_;
+    for (int r = row - 1; isInside && r <= row + 1; ++r)
+        for (int c = column - 1; c <= column + 1; ++c)
             for (const int index : cells_[size_t(r * columns_ + c)]) consider(index);
-    for (int i = 0; nearest < 0 && i < int(angles_.size()); ++i) consider(i);
+    if (nearest < 0)
+        for (int i = 0; i < int(angles_.size()); ++i) consider(i);
     return nearest;
 }
 

@@ -134,6 +134,8 @@ TEST(NormalGrid, FindsTheNearestNormal) {
     const NormalGrid grid(normals);
     for (int i = 0; i < 400; ++i) EXPECT_EQ(grid.FindNearest(normals[size_t(i)]), i);
     EXPECT_EQ(NormalGrid({{0, 0, 1}, {0, 0, -1}}).FindNearest({0, 0, -1.01f}), 1);
+    EXPECT_EQ(NormalGrid({{0.31f, -0.95f, 0}, {-0.81f, -0.59f, 0}}).FindNearest({0, 1, 0}), 1)
+        << "all is empty around it";
     EXPECT_EQ(NormalGrid({{0, 0, 1}}).FindNearest({NAN, 0, 0}), -1);
     EXPECT_EQ(NormalGrid({}).FindNearest({0, 0, 1}), -1);
 }
