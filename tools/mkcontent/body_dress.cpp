@@ -168,6 +168,7 @@ class Dressing {
         std::vector<std::set<int>> neighbours(net.points.size());
         std::vector<bool> isCovered(net.points.size());
         std::vector<bool> isBare(net.points.size());
+        std::map<std::pair<int, int>, int> edges;
         for (const NetFace& face : net.faces) {
             if (face.isRemoved) continue;
             const bool isOn = face.material == material && layer.isOn(net.parts[size_t(face.part)]);
@@ -177,8 +178,10 @@ class Dressing {
                 if (!isOn) continue;
                 neighbours[size_t(a)].insert(b);
                 neighbours[size_t(b)].insert(a);
+                ++edges[std::minmax(a, b)];
             }
         }
+        if (layer.hem) KeepEdges(edges, neighbours);
         std::vector<Vec> lowest(net.points.size()), normals(net.points.size());
         std::vector<size_t> inner;
         for (size_t i = 0; i < net.points.size(); ++i) {
@@ -212,6 +215,18 @@ class Dressing {
             }
             for (size_t n = 0; n < inner.size(); ++n) net.points[inner[n]].p = next[n];
         }
+    }
+
+    // Cloth that is drawn smooth would shrink away from its edges; these follow only their own line.
+    void KeepEdges(const std::map<std::pair<int, int>, int>& edges, std::vector<std::set<int>>& neighbours) const {
+        std::map<int, std::set<int>> alongEdge;
+        for (const auto& [ends, faces] : edges) {
+            const auto [a, b] = ends;
+            if (faces > 1 || (net.points[size_t(a)].IsInMiddle() && net.points[size_t(b)].IsInMiddle())) continue;
+            alongEdge[a].insert(b);
+            alongEdge[b].insert(a);
+        }
+        for (auto& [point, beside] : alongEdge) neighbours[size_t(point)] = beside;
     }
 
     // ---- Layers ----

@@ -268,7 +268,7 @@ class Rings {
         std::rotate(outline.begin(), outline.end() - steps, outline.end());
 
         const double width = body["ear.w"], height = body["ear.h"], tilt = Radians(body["ear.tilt"]);
-        const std::vector<double>& list = body.List("ear.rings");
+        const std::vector<double>&list = body.List("ear.rings"), &forms = body.List("ear.forms");
         std::vector<Loop> rings = {outline};
         for (size_t row = 0; row + 4 < list.size(); row += 5) {
             const double size = list[row], back = list[row + 2], up = list[row + 3];
@@ -286,20 +286,25 @@ class Rings {
                 const double z = body["ear.z"] - across * std::cos(tilt) - along * std::sin(tilt),
                              y = body["ear.y"] + along * std::cos(tilt) - across * std::sin(tilt);
                 const double skin = field.Cast({0, y, z}, {1, 0, 0}).x;
-                const double plane = body["ear.x"] + body["ear.flare"] * Power((a + 0.62) / 1.62, 0.75) *
-                                                         (1 - 0.55 * Smooth(0.25, 0.85, -c));
+                const double lobe = Smooth(0.3, 0.85, -c);  // hangs close to the head
+                const double plane = Mix(body["ear.x"], skin + 0.25, lobe) +
+                                     body["ear.flare"] * Power((a + 0.62) / 1.62, 0.75) * (1 - 0.7 * lobe);
                 double lift = list[row + 1];
-                if (lift < 0) lift *= 0.35 + 0.65 * Smooth(-0.9, -0.4, c);
-                if (size < 0.9) {
-                    const double da = (a + 0.42) / 0.16, dc = (c + 0.12) / 0.2;
-                    lift += body["ear.tragus"] * std::exp(-da * da - dc * dc);
-                }
+                if (lift < 0) lift *= 0.1 + 0.9 * Smooth(-0.8, -0.35, c);
+                for (size_t form = 0; size < 0.9 && form + 4 < forms.size(); form += 5)
+                    lift += forms[form + 4] * Bell(std::hypot((a - forms[form]) / forms[form + 2],
+                                                              (c - forms[form + 1]) / forms[form + 3]));
                 const double free = Smooth(-0.62, -0.15, a + 0.12 * std::max(0.0, c));
                 places.push_back(
                     {isOnHead ? skin : Mix(skin + 0.06 + 0.6 * std::max(0.0, lift), plane + lift, free), y, z});
             }
             rings.push_back(AddRing(places));
             Join(rings[rings.size() - 2], rings.back(), head, 0);
+            if (!isOnHead) continue;
+            for (int point : rings.back()) {  // hair grows up to it
+                net.points[size_t(point)].isInserted = false;
+                net.points[size_t(point)].i = side;
+            }
         }
         FillWithGrid(rings.back(), k1 - k0, j1 - j0);
     }

@@ -127,12 +127,13 @@ void AddEyeball(BodyMesh& mesh, const BodyTable& body, bool isRight) {
     constexpr int kMeridians = 24;
     const double radius = body["eye.r"], pupil = std::asin(body["pupil"] / 2 / radius),
                  iris = std::asin(body["iris"] / 2 / radius);
-    const double angles[] = {pupil, Mix(pupil, iris, 0.62), iris, 0.75, 1.05, 1.4, 1.8, 2.3, 2.8};
+    const double angles[] = {pupil, Mix(pupil, iris, 0.35), Mix(pupil, iris, 0.7), iris, 0.75, 1.05, 1.4, 1.8, 2.3,
+                             2.8};
     const Vec centre = {body["eye.x"], body["eye.y"], body["eye.z"]};
     const int part = mesh.PartNumber(isRight ? "rEye" : "lEye");
     const auto place = [&](double angle, int meridian) {
         const double around = 2 * kPi * meridian / kMeridians, c = std::cos(around), s = std::sin(around);
-        const double bulge = angle < iris ? 0.03 * (1 - angle / iris) : 0;
+        const double bulge = 0.08 * std::max(1 - angle * angle / (iris * iris), 0.0);  // so that it catches the lamps
         const Vec p = centre + Vec{std::sin(angle) * c, std::sin(angle) * s, std::cos(angle)} * (radius + bulge);
         const double out = std::min(kIrisOnPicture * angle / iris, 0.49);
         return mesh.AddCorner(isRight ? Mirrored(p) : p, {0.5 + out * c, 0.5 + out * s});

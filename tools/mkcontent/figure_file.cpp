@@ -42,6 +42,7 @@ std::string WriteMaterials(const BodyTable& body, const std::vector<MaterialRow>
                            colour.x, colour.y, colour.z, shine, shine, shine);
             text += Format("\t\tKaColor %g %g %g 1 \n", glow.x, glow.y, glow.z);
             text += Format("\t\tTextureColor 1 1 1 1 \n\t\tNsExponent %g \n", hardness);
+            if (hardness > 45) text += "\t\tksIgnoreTexture 1 \n";  // what is wet mirrors the lamps in their own colour
             if (body.pictures.contains(name)) text += WriteTextureMap(body.pictures.at(name));
             text += "\t\t}\n";
         }

@@ -56,14 +56,15 @@ class Combing {
 
     void AddSheet(bool isInside) {
         constexpr int kAcross = 56, kAlong = 14;
-        constexpr double kEnd = 0.95, kThickness = 0.3;
+        constexpr double kThickness = 0.3;
+        const double end = hangs ? 0.98 : 0.95;  // the locks reach a little further
         Row before;
         for (int j = 0; j <= kAlong; ++j) {
             Row row;
             for (int i = 0; i <= kAcross; ++i) {
                 const bool isRim = i == 0 || i == kAcross || j == kAlong;
                 const double u = double(i) / kAcross, v = double(j) / kAlong;
-                row.push_back(mesh.AddCorner(PlaceAt(last * u, kEnd * v, isInside && !isRim ? -kThickness : 0),
+                row.push_back(mesh.AddCorner(PlaceAt(last * u, end * v, isInside && !isRim ? -kThickness : 0),
                                              {std::abs(2 * u - 1), 1 - v}));
             }
             if (j > 0) mesh.AddStrip(isInside ? before : row, isInside ? row : before, part, material);

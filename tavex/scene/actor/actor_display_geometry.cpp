@@ -45,7 +45,8 @@ void UpdateFacing(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& world
     FreeArray(std::exchange(display->elemBasis, hasBumps ? GeomTextureBasis(mesh) : nullptr));
 
     const bool isParallel = eye && eye->FocalFactor() == 0;
-    const Vector3 eyePoint = {0, 0, !eye || eye->IsPerspective() ? 1.1f : 0};
+    const Vector3 eyePoint =
+        eye ? MatrixTransformPoint(eye->EyePoint(), eye->InverseWorldMatrix()) : Vector3{0, 0, 1.1f};
     for (int i = 0; i < mesh->numbElems; ++i) {
         GeomElement& element = mesh->elems[i];
         if (!element.IsFace() || element.count < 3) continue;
