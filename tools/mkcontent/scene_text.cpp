@@ -47,7 +47,7 @@ std::string WriteShadowCamera(const LightRow& light) {
 constexpr char kGround[] =
     "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n"
     "\tdisplayMode SHADED\n\tcustomMaterial 1\n"
-    "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.44 0.44 0.44 1\n\t\tKaColor 0.06 0.065 0.075 1\n"
+    "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.41 0.41 0.41 1\n\t\tKaColor 0.06 0.065 0.075 1\n"
     "\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n\t\ttMin 1\n\t\ttMax 0\n\t\ttExpo 5000\n"
     "\t\ttransparencyMap \":Runtime:textures:ground.png\"\n\t\t0 0\n\t\t}\n"
     "\tmaterial Grid\n\t\t{\n\t\tKdColor 0 0 0 1\n\t\tKaColor 0.48 0.48 0.49 1\n\t\tKsColor 0 0 0 1\n"
