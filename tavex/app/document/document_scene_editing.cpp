@@ -242,8 +242,8 @@ void TUIDoc::OrbitCamera() {
     const auto set = [this](int id, float value) {
         if (CChannel* channel = mainCamera->FindChannelById(id)) channel->SetValue(value);
     };
+    set(kFocalId, 25.4f);  // changes the scale, too
     for (int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId}) set(id, 1);
-    set(kFocalId, 25.4f);
     mainCamera->UpdateTransforms();
 
     // All of it stays in the picture from every side, with room around it.
@@ -252,7 +252,8 @@ void TUIDoc::OrbitCamera() {
     for (int axis : {0, 1, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
     constexpr float kRoom = 1.2f * 1.2f, kFartherBack = 0.2f;
     const float eyeDistance = Length(mainCamera->EyePoint() - mainCamera->WorldMatrix().Translation());
-    const float fitting = kRoom * reach / (2 * float(std::tan(DegreesToRadians(mainCamera->FieldOfView() / 2))));
+    const float width = 2 * float(std::tan(DegreesToRadians(mainCamera->FieldOfView() / 2)));  // one step away
+    const float fitting = kRoom * reach / std::min(width, width / mainCamera->aspectFactor);
     float distance = fitting + kFartherBack, turn = 0, height = 30;
 
     constexpr float kDegreesPerTick = 1.5f;  // by the clock, however fast the scene is drawn
