@@ -15,6 +15,12 @@ Rect Screen() {
     return screen;
 }
 
+bool TakesKeys(const CDirector* director) {
+    for (const CBureaucrat* each = gGopher; each; each = each->supervisor)
+        if (each == director) return true;
+    return false;
+}
+
 }  // namespace
 
 CDesktop::~CDesktop() {
@@ -33,9 +39,13 @@ void CDesktop::RemoveWindow(CWindow* window) {
     if (currentFloating == window) currentFloating = nullptr;
 }
 
-// Whoever is in front now takes over.
+// Whoever is in front now takes over, also the keys of a floating window.
 void CDesktop::WindowHidden(CWindow* window) {
     if (currentFloating == window) currentFloating = nullptr;
+    if (window->IsFloating() && TakesKeys(window->Director())) {
+        CDirector* next = currentRegular ? currentRegular->Director() : nullptr;
+        if (next) (next->firstReceiver ? next->firstReceiver : next)->BecomeGopher(true);
+    }
     if (currentRegular != window) return;
     if (CDirector* director = window->Director()) director->Deactivate();
     currentRegular = nullptr;

@@ -121,7 +121,7 @@ void CFloatDirector::CloseWindow(CWindow* closing) {
 }
 
 bool CFloatDirector::Close(bool) {
-    if (window) window->Hide();
+    if (window) CloseWindow(window.get());
     return true;
 }
 

@@ -262,7 +262,6 @@ void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdSceneChanged);
 }
 
-// Of the whole figure while that is what the tools work on.
 // The kind of the actor decides; only for the parts of a figure the mode does.
 void ChooseProperties(TUIDoc& document, const DocumentCommand&) {
     const actor& object = *gCurrentActor;
@@ -336,6 +335,7 @@ void ShowHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
     made->SelectObject(gCurrentActor);
     const bool isUnplaced = gInterfaceManager && gPreferences.hierEditorLoc == GetPalettePosition(0);
     made->OpenAt(isUnplaced ? gInterfaceManager->PlaceForEditor(*made->Window(), true) : gPreferences.hierEditorLoc);
+    made->Window()->Select();
     document.hierarchyWindow = made.release();  // the document deletes its directors
 }
 

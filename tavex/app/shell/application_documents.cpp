@@ -19,6 +19,7 @@
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
@@ -27,6 +28,7 @@
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
+#include "tavex/ui/walk/walk_designer_window.h"
 
 namespace {
 
@@ -206,20 +208,21 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
     const bool isAnother = std::exchange(document, newDocument) != newDocument;
     gCurrentScene = newDocument;
     if (gSceneRenderer) gSceneRenderer->scene = newDocument;
+    // A palette that has the keys passes on what is meant for the document.
+    CDirectorOwner* const chief = newDocument ? static_cast<CDirectorOwner*>(newDocument) : this;
+    for (CDirector* palette :
+         std::initializer_list<CDirector*>{gModes, gLibraries, gJointEditor, gGroupEditor, gWalkDesignWindow})
+        if (palette) palette->ReattachDirector(chief);
     if (newDocument) {
         newDocument->RestoreSceneGlobals();
-        if (gModes) gModes->ReattachDirector(newDocument);
-        if (gLibraries) gLibraries->ReattachDirector(newDocument);
         if (gAnimPalette && isAnother) gAnimPalette->ShowDocument(newDocument);
         return;
     }
     gCurrentActor = nullptr;
     gCurrentAnimController = nullptr;
     if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
-    if (gLibraries) gLibraries->ReattachDirector(this);
     if (gAnimPalette) gAnimPalette->ShowDocument(nullptr);
     if (gModes) {
-        gModes->ReattachDirector(this);
         gModes->ClearParameterDials();
         gModes->Close(false);  // hides it
     }

@@ -32,16 +32,21 @@ Point CornerOf(const CDirector& palette) {
     return {place.top, place.left};
 }
 
-// They are made when they are first wanted, and come back where they were.
+// They are made when they are first wanted, and come back where they were. Close is then for them.
 template <typename Editor>
 void ToggleEditor(Editor*& editor, std::optional<Point> firstPlace) {
     if (IsShown(editor)) return Hide(editor);
-    if (editor) return editor->OpenAt(CornerOf(*editor));
-    editor = new Editor;
-    editor->Init(gTavex);
-    if (gInterfaceManager && firstPlace == GetPalettePosition(2))
-        firstPlace = gInterfaceManager->PlaceForEditor(*editor->Window(), false);
+    if (!editor) {
+        editor = new Editor;
+        editor->Init(gTavex);
+        if (gTavex->document) editor->ReattachDirector(gTavex->document);
+        if (gInterfaceManager && firstPlace == GetPalettePosition(2))
+            firstPlace = gInterfaceManager->PlaceForEditor(*editor->Window(), false);
+    } else {
+        firstPlace.reset();
+    }
     editor->OpenAt(firstPlace.value_or(CornerOf(*editor)));
+    if (IsShown(editor)) editor->Window()->Select();
 }
 
 void ToggleJointEditor() {

@@ -135,6 +135,19 @@ TEST_F(Application, PalettesCloseWithTheDocumentAndKeepTheirPlaces) {
     EXPECT_FALSE(document->hierarchyWindow);
 }
 
+TEST_F(Application, AnOpenEditorPassesMenusOnAndGivesTheKeysBackWhenItCloses) {
+    for (int32_t command : {cmdJointEditor, cmdGroupEditor, cmdWalkDesigner, cmdLibraries, cmdHierarchyEditor}) {
+        Do(command);
+        EXPECT_NE(gGopher, document->firstReceiver) << command;
+        EXPECT_TRUE(IsOffered(cmdSaveAs)) << command;
+        gGopher->DoCommand(cmdClose);
+        ASSERT_EQ(gTavex->document, document) << command;
+        EXPECT_EQ(gGopher, document->firstReceiver) << command;
+    }
+    EXPECT_FALSE(document->hierarchyWindow);
+    EXPECT_FALSE(Part("chest")->showOrigin) << "the joint editor's marker";
+}
+
 TEST_F(Application, ComingBackToTheProgramLeavesTheTimeLineAsItWas) {
     Do(cmdAnimationPalette);
     TUITimePane& timeLine = *gAnimPalette->TimeLine();

@@ -323,9 +323,9 @@ void camera::RenderView() {
     gCurrentCamera = this;
     if (gShadowPass && IsLightCamera() && parent) static_cast<light*>(parent.Get())->depthMatrix = view;
 
-    if (scene->display.cameraLabels) DrawLabel(port);
     if (gDepthCue) scene->ComputeDepthRange(view);
     scene->DrawSceneChecked(view, true);
+    if (scene->display.cameraLabels) DrawLabel(port);
     if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);
 
     ClipToView();

@@ -122,6 +122,10 @@ CAnimPalT3::~CAnimPalT3() {
     if (gAnimPalT3 == this) gAnimPalT3 = nullptr;
 }
 
+void CAnimPalT3::CloseWindow(CWindow*) {
+    gAnimPalette->Close(false);
+}
+
 void CAnimPalT3::Open() {
     window->ChangeSize(gPreferences.animPaletteSize.h, gPreferences.animPaletteSize.v);
     OpenAt(gPreferences.animPaletteLoc);

@@ -15,6 +15,8 @@ class CAnimPalT3 : public CFloatDirector {
     ~CAnimPalT3() override;
     void Init(CDirectorOwner* supervisor) override;
 
+    void CloseWindow(CWindow* closing) override;
+
     void Open();
     void Refresh();  // its controls show what the animation's controller says
     TUITimePane* TimeLine() const { return timeLine; }
