@@ -325,7 +325,7 @@ void camera::RenderView() {
 
     if (gDepthCue) scene->ComputeDepthRange(view);
     scene->DrawSceneChecked(view, true);
-    if (scene->display.cameraLabels) DrawLabel(port);
+    if (scene->display.cameraLabels && !gCustomRendered) DrawLabel(port);  // over the floor
     if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);
 
     ClipToView();

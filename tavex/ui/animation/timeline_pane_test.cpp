@@ -49,7 +49,9 @@ using Frames = std::vector<int>;
 
 TEST_F(TimeLine, KeysWhatTheCurrentRowStandsFor) {
     time->GoToFrame(10);
+    pane->BecomeGopher(true);
     gAnimPalette->DoCommand(cmdAddKeys);
+    EXPECT_EQ(gGopher, pane) << "Delete is still for its keys";
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
     EXPECT_EQ(Keys("lForeArm", kScaleId), Frames({0, 10})) << "a closed element stands for all its parameters";
     EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
@@ -99,6 +101,9 @@ TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 15, 16, 25}));
     pane->MoveCopied();
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 16, 25})) << "what was copied left its place";
+    Choose(first, last, 27, 27);
+    pane->MoveCopied();
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 16, 27})) << "and goes on from where it went";
     Choose(first, last, 0, 29);
     pane->DoCommand(cmdClear);
     EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0}));

@@ -1,9 +1,11 @@
 #include "tavex/ui/editors/joint_editor.h"
 
 #include "classlib/popup.h"
+#include "classlib/text.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/scene/deform/zone_channel.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
@@ -43,6 +45,16 @@ TEST_F(JointEditor, KeepsTheKeysThatEndTheTypingOfANumber) {
     EXPECT_EQ(time.CurrentFrame(), 0);
     gTavex->DoKeyDown('\t', kKeyTab, nullptr);
     EXPECT_EQ(time.CurrentFrame(), 10) << "elsewhere it goes to the next key";
+}
+
+TEST_F(JointEditor, LeavesTheJointWhereItIsWhileAFieldHoldsNoNumber) {
+    Choose(1);
+    const float before = Part("lForeArm")->origin.x;
+    ASSERT_GT(before, 0.1f);
+    auto* x = gJointEditor->Window()->Find<CEditText>(248 * 256 + 3);
+    x->SetText(StringPtr("\x01-"));
+    gJointEditor->DoCommand(cmdApplyJoint);
+    EXPECT_NEAR(Part("lForeArm")->origin.x, before, 0.001f) << "fields show three decimals";
 }
 
 TEST_F(JointEditor, MovesTheNullZone) {
