@@ -12,8 +12,11 @@
 #include "tavex/interchange/suite3d_export.h"
 #include "tavex/interchange/suite3d_import.h"
 #include "tavex/interchange/suite3d_table.h"
+#include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_measures.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {
@@ -297,6 +300,25 @@ TEST_F(Export, PlugInsWalkThroughTheSceneAndItsFrames) {
     EXPECT_EQ(pixels[23], 255);
     EXPECT_EQ(pixels[24], 0);
     k3DSuite.CloseSceneAccess();
+}
+
+TEST_F(Export, TheSceneGetsItsWholeTexturesBack) {
+    const Restoring<decltype(gServices.readImage)> reading(gServices.readImage, [](const std::string&) {
+        return new TVLImage(300, 100, 32, false, VLImageMemory::Plain);
+    });
+    MaterialRecord skin;
+    skin.textureIndex = gImageMaps.AddTextureMap("wide", "wide.png");
+    const auto loadedWidth = [&] {
+        gImageMaps.LoadMaterialImages(&skin, true, false);
+        return gImageMaps.TextureMapAt(skin.textureIndex)->image->Width();
+    };
+    SceneAccessInfo info;
+    ASSERT_EQ(k3DSuite.OpenSceneAccess(&info), 0);
+    info.access->SetMaxTextureSize(64);
+    EXPECT_EQ(loadedWidth(), 64);
+    k3DSuite.CloseSceneAccess();
+    EXPECT_EQ(loadedWidth(), 300);
+    gImageMaps.ReleaseImages();
 }
 
 // ---- Models that arrive ----

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/view/main_view_pane.h"
+#include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/ui/animation/anim_palette.h"
@@ -86,6 +87,7 @@ TEST_F(CompositedInterface, TheModeFollowsTheObject) {
         document->SelectActor(document->FindActor(name), false);
         document->SyncToCurrentActor();
         EXPECT_EQ(gCurrentMode, mode) << name;
+        EXPECT_TRUE(ToolUsable(gCurrentMode, kTranslateTool, false)) << name << " can't be moved";
         EXPECT_TRUE(Element(kFirstDial).IsShown()) << name;
     }
 }

@@ -6,7 +6,7 @@ TEST(NumberFields, TellNumbersFromOtherTexts) {
     struct {
         const char* text;
         bool isNumber;
-    } cases[] = {{"640", true}, {" 8.889 ", true}, {"-3,5", true},   {".5", true},    {"", true},
-                 {"-", false},  {".", false},      {"1.2.3", false}, {"12px", false}, {"1 000", false}};
+    } cases[] = {{"640", true}, {" 8.889 ", true}, {"-3,5", true},  {".5", true},     {"", true},    {"-", false},
+                 {".", false},  {"1.2.3", false},  {"12px", false}, {"1 000", false}, {"1-2", false}};
     for (const auto& c : cases) EXPECT_EQ(IsNumberText(c.text), c.isNumber) << '"' << c.text << '"';
 }
