@@ -25,6 +25,21 @@ TEST_F(WholeScene, TheStandardFigureStandsInItsShadow) {
     EXPECT_GT(shaded, 700) << "the shadow reaches from the feet to the head";
 }
 
+// Seen from near, where the eye is far from the place that it has in a view of everything.
+TEST_F(WholeScene, SkinIsLitUpToItsHorizon) {
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
+    ShippedView view(300, 300);
+    view.Open();
+    constexpr float kScale = 0.09f;
+    const std::pair<int, float> settings[] = {
+        {kScaleId, kScale}, {kRotateYId, 40}, {kTranslateXId, -0.12f / kScale}, {kTranslateYId, 0.585f / kScale}};
+    for (const auto& [id, value] : settings) view.scene.mainCamera->SetForGood(id, value);
+    view.scene.mainCamera->UpdateTransforms();
+    view.Redraw();
+    TestPicture picture = view.FinalImage(300, 300);
+    EXPECT_LT(std::ranges::count_if(picture.pixels, [](uint32_t pixel) { return (pixel >> 16 & 255) < 72; }), 5);
+}
+
 // A plate whose left half rises to the right, and whose right half falls: the light finds the same on it wherever the
 // camera stands.
 TEST_F(WholeScene, BumpsStayWhereTheyAre) {
