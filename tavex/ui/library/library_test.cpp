@@ -6,6 +6,7 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
@@ -106,6 +107,16 @@ TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
         EXPECT_EQ(gCurrentActor->displayName, "figureHair");
         EXPECT_EQ(gCurrentActor->parent, Part("head"));
     }
+}
+
+TEST_F(Library, HairSitsOnAHeadAtAnotherHeight) {
+    const auto height = [](const actor* object) {
+        return MatrixTransformPoint(object->GetOrigin(), object->GetWorldMatrix())[1];
+    };
+    host::HostScript("wait\nkey return");  // the question about proportions
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    Apply(LibraryKind::Hair, "Basic Hair", "Long");
+    EXPECT_NEAR(height(gCurrentActor), height(Part("head")), 1e-4f);
 }
 
 TEST_F(Library, PropsAreNumbered) {
