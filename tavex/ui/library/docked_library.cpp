@@ -82,8 +82,7 @@ KindUse UseOf(LibraryKind kind, const TUIDoc& document) {
     const bool isProp = gCurrentActor && gCurrentActor->IsKindOf(kAnyProp);
     switch (kind) {
         case LibraryKind::Pose:
-        case LibraryKind::Figure:
-        case LibraryKind::Hand: return {document.currentFigure != nullptr, document.currentFigure != nullptr};
+        case LibraryKind::Figure: return {document.currentFigure != nullptr, document.currentFigure != nullptr};
         case LibraryKind::Face: {
             const bool hasFace = head && head->FindChannelById(kTargetGeomId);
             return {hasFace, hasFace};
