@@ -118,6 +118,7 @@ class MeshPainter {
           pass(scene.drawingState),
           focal(eye.FocalFactor()),
           isMarker(&mesh == object.markerGeometry.get()),
+          showsGroup(scene.group.picked && (scene.group.owner == &object || !object.HasBaseName("GROUND"))),
           style(object.DisplayMode()),
           look(&kStyles[style]),
           colour(Limited(ColourFloats(object.colour))) {}
@@ -274,7 +275,6 @@ class MeshPainter {
         if (group.showNoGroup) return mesh.elems[element].elemFlags & kElementNoGroup;
         return group.word < mesh.GroupWords() && mesh.Groups(element)[group.word] & group.bit;
     }
-    bool ShowsGroup() const { return scene.group.picked; }
 
     // Prepares the context for elements of a material. Answers their colour.
     Vector3 SetupStyleMaterial(const MaterialRecord* material, int element) {
@@ -285,7 +285,7 @@ class MeshPainter {
         if (look->light == Light::None || !material) {
             const bool isPaper = style == kHiddenLine;
             const Vector3 plain = isPaper ? Limited(ColourFloats(gBackgroundColor)) : colour;
-            const Vector3 shown = ShowsGroup() && (!isPaper || IsHighlighted(element)) ? highlight : plain;
+            const Vector3 shown = showsGroup && (!isPaper || IsHighlighted(element)) ? highlight : plain;
             if (IsSketchPass(style)) {
                 context.SetDisplayMode(kModeSmooth);
                 return shown;
@@ -295,14 +295,14 @@ class MeshPainter {
             return context.depthCue ? Vector3{} : shown;
         }
 
-        const Vector3 diffuse = ShowsGroup() ? highlight : Limited(Scaled(material->KdColor));
-        const Vector3 ambient = ShowsGroup() ? Vector3{} : Limited(Scaled(material->KaColor));
+        const Vector3 diffuse = showsGroup ? highlight : Limited(Scaled(material->KdColor));
+        const Vector3 ambient = showsGroup ? Vector3{} : Limited(Scaled(material->KaColor));
         context.SetSpecularColor(Limited(Scaled(material->KsColor)));
         context.SetMaterialColor(look->glows ? Vector3{} : ambient);
         context.SetEmissiveColor(look->glows ? ambient : Vector3{});
         context.SetOpacity(1 - std::min(material->tMax, 0.9f));
         usesReflections = false;
-        if (style == kTextureShaded && !ShowsGroup()) return SetUpMap(*material, diffuse);
+        if (style == kTextureShaded && !showsGroup) return SetUpMap(*material, diffuse);
         context.SetDisplayMode(look->contextMode);
         return diffuse;
     }
@@ -332,7 +332,7 @@ class MeshPainter {
             if (IsPicking()) {
                 PickElement(i);
             } else {
-                if (element.material != lastMaterial || ShowsGroup()) {
+                if (element.material != lastMaterial || showsGroup) {
                     lastMaterial = element.material;
                     diffuse = SetupStyleMaterial(mesh.materials[element.material].material, i);
                 }
@@ -361,8 +361,8 @@ class MeshPainter {
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             if (element.IsHidden() || !element.IsFace()) continue;
-            const Vector3 shown = !ShowsGroup() ? paper : IsHighlighted(i) ? kHighlighted : kNotHighlighted;
-            if (context.depthCue && ShowsGroup()) context.SetEmissiveColor(shown);
+            const Vector3 shown = !showsGroup ? paper : IsHighlighted(i) ? kHighlighted : kNotHighlighted;
+            if (context.depthCue && showsGroup) context.SetEmissiveColor(shown);
             const Vector3 body = context.depthCue ? Vector3{} : shown;
             drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, &body);
         }
@@ -484,7 +484,7 @@ class MeshPainter {
     Vector3 LineColour() const {
         if (isMarker) return &display == object.endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour;
         if (style == kSketchShaded) return kSketchLineColour;
-        if (ShowsGroup()) return kHighlighted;
+        if (showsGroup) return kHighlighted;
         return style == kHiddenLine || !look->filled ? colour : Limited(context.EmissiveColor());
     }
 
@@ -517,7 +517,7 @@ class MeshPainter {
                 context.SetLineParams(pass == kActorPickPass ? kPlainHit : edge.face0,
                                       reinterpret_cast<intptr_t>(&object));
             Vector3 shown = lineColour;
-            if (ShowsGroup() && !isMarker) {
+            if (showsGroup && !isMarker) {
                 const bool isHighlighted = IsHighlighted(edge.face0) || (edge.face1 >= 0 && IsHighlighted(edge.face1));
                 shown = isHighlighted ? kHighlighted : kNotHighlighted;
             }
@@ -534,6 +534,7 @@ class MeshPainter {
     int pass;
     float focal;  // 0 = parallel projection
     bool isMarker;
+    bool showsGroup;  // in the colours of a group; the floor keeps its own: dark legs would be lost before a dark floor
     int style;
     const StyleLook* look;
     Vector3 colour;  // of the actor
