@@ -233,6 +233,26 @@ TEST_F(Deformers, CurvesBendAChainOfPartsAsOne) {
     const float rise = 0.1f * std::sin(float(DegreesToRadians(40))) / 8;
     const Vector3 quarter = MatrixTransformPoint(middle[2 * 20 + 5], tail[2]->inverseDisplayMatrix);
     EXPECT_LT(Length(quarter - Vector3{0.25f - 0.025f, -rise, 0}), 1e-4f);
+
+    // One beyond the end of the next part goes on along the path: 1.21 bones away, it is carried by the point at 1.1.
+    std::vector<Vector3d> joints;
+    const auto addJoint = [&](const actor* part, const Vector3& point) {
+        const Vector3 place = MatrixTransformPoint(point, part->displayMatrix);
+        joints.push_back({place.x, place.y, place.z});
+    };
+    for (const actor* part : tail) addJoint(part, part->origin);
+    addJoint(tail[4], tail[4]->endPoint);
+    const CPathCurve path(joints, CPathCurve::kOpen);
+    const Vector3d onPath = path.EvaluateSegment(3, 1.1), ahead = path.SegmentTangent(3, 1.1);
+    const Vector3 direction = Normalized({float(ahead.x), float(ahead.y), float(ahead.z)});
+    const Vector3 expected = Vector3{float(onPath.x), float(onPath.y), float(onPath.z)} + direction * 0.011f;
+    const GeomMesh& mesh = *tail[2]->geometry;
+    mesh.verts[0] = {0.3f + 0.121f, 0, 0};
+    static_cast<CCurveChannel*>(tail[2]->FindChannelOfKind(kCurveChannel))->RecalcWeights();
+    std::vector<Vector3> vertices(mesh.verts, mesh.verts + mesh.numbVerts);
+    tail[2]->DeformByChannels(vertices.data(), int(vertices.size()));
+    const Vector3 beyond = MatrixTransformPoint(vertices[0], tail[2]->displayMatrix);
+    EXPECT_LT(Length(beyond - expected), 1e-4f);
 }
 
 TEST_F(Deformers, CurvePropsDrawTheirPath) {
