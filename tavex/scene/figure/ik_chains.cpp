@@ -98,6 +98,12 @@ int inkyChain::InsertLink(float weight, const Vector3& start, const Vector3& end
     return LinkCount();
 }
 
+void inkyChain::CopyLink(int to, int from) {
+    const int parent = links[to].parent;
+    links[to] = links[from];
+    links[to].parent = parent;
+}
+
 int inkyChain::RemoveLink(int index) {
     if (index < 0 || index >= LinkCount()) return -1;
 

@@ -60,6 +60,9 @@ class inkyChain : public Referable {
     void SetLinkLimits(int index, float minimum, float maximum);
     void SetLinkParent(int index, int parent) { links[index].parent = parent; }
     void SetLinkParentKeep(int index, int parent, bool keep);
+    void SetLinkKind(int index, JointKind kind) { links[index].kind = kind; }
+    void SetLinkAxis(int index, const Vector3& point) { links[index].axisPoint = point; }
+    void CopyLink(int to, int from);  // all but the parent
 
     actor* Goal() const { return goal; }
     void SetGoal(actor* part);
@@ -67,12 +70,21 @@ class inkyChain : public Referable {
     void SetOn(bool value) { on = value; }
 
     // A solve: matrices, starts and ends of the links, the goal, PrepareLinks, Solve, and read the matrices.
+    void SetLinkMatrix(int index, const Matrix4& matrix) { links[index].matrix = matrix; }
+    void GetLinkMatrix(int index, Matrix4* out) const { *out = links[index].matrix; }
+    void SetLinkFrame(int index, const Matrix4& matrix) { links[index].parentFrame = matrix; }
+    void SetLinkStart(int index, const Vector3& point) { links[index].start = point; }
+    void SetLinkEnd(int index, const Vector3& point) { links[index].end = point; }
+    void SetLinkReferenceAngles(int index, const Vector3& angles) { links[index].referenceAngles = angles; }
+    void SetBaseMatrix(const Matrix4& matrix) { baseMatrix = matrix; }
     void SetGoalMatrix(const Matrix4& matrix) { goalMatrix = matrix; }
     void SetGoalPoint(const Vector3& point) { goalPoint = point; }
     void TransformLinkPoints(int index);
     void PrepareLinks();
     // Turns the links until the tip is within the tolerance of the goal, or as near as it can come.
     void Solve(float tolerance);
+    void SetMaxIterations(int count) { maxIterations = count; }
+    void SetWeightsConsumed(bool value) { weightsConsumed = value; }
 
     // The link relative to its parent: as a matrix, and as angles in degrees (x, y, z) for a rotation order.
     void LinkRelativeMatrix(int index, Matrix4* out) const;

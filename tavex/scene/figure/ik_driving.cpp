@@ -109,19 +109,18 @@ void figure::SolveChain(inkyChain* chain) {
     }
     for (int i = 0; i < chain->LinkCount(); ++i) {
         // A link ends where the next one begins, the last one where the goal belongs.
-        InkyLink& link = chain->links[i];
-        const actor* part = link.actor;
+        const actor* part = chain->LinkActor(i);
         const actor* next = i + 1 < chain->LinkCount() ? chain->LinkActor(i + 1) : goal;
         const bool isJoined = next != goal || goal->nonInkyParent == part;
         const Vector3& end = isJoined ? next->origin : part->endPoint;
 
-        link.matrix = part->worldMatrix;
-        link.referenceAngles = part->rotationAngles;
-        link.start = part->origin;
-        link.end = part->origin + MatrixTransformPoint(end, part->scaleMatrix) -
-                   MatrixTransformPoint(part->origin, part->scaleMatrix);
+        chain->SetLinkMatrix(i, part->worldMatrix);
+        chain->SetLinkReferenceAngles(i, part->rotationAngles);
+        chain->SetLinkStart(i, part->origin);
+        chain->SetLinkEnd(i, part->origin + MatrixTransformPoint(end, part->scaleMatrix) -
+                                 MatrixTransformPoint(part->origin, part->scaleMatrix));
     }
-    if (const actor* parent = chain->LinkActor(0)->parent) chain->links[0].parentFrame = parent->worldMatrix;
+    if (const actor* parent = chain->LinkActor(0)->parent) chain->SetLinkFrame(0, parent->worldMatrix);
     chain->SetGoalMatrix(goal->worldMatrix);
     chain->SetGoalPoint(goal->origin);
     chain->PrepareLinks();
