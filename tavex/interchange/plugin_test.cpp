@@ -394,7 +394,7 @@ TEST_F(Import, CallsAtTheWrongTimeAndWrongIndicesAreRefused) {
     EXPECT_EQ(test.scene.actors.GetCount(), 1);
 
     EXPECT_EQ(SendSquare(4711), 0);  // a corner that is not there
-    EXPECT_TRUE(Newest()->elems[1].IsHidden());
+    EXPECT_EQ(Newest()->numbElems, 1);
 }
 
 // With materials of its own, and grey without any.

@@ -168,7 +168,7 @@ bool AreFinite(const std::vector<Vector3>& points) {
 }
 
 GeomMeshPtr MakeMesh(const MeshImage& image, const Vector3& offset) {
-    GeomMeshPtr mesh(NewGeomMesh(image.groupCapacity));
+    GeomMeshPtr mesh(NewGeomMesh(image.groupCapacity / 32 * 32));  // as many as the elements have bits for
     int32_t groupBitCount = 0;
     if (!mesh || !Store(image.verts, mesh->verts, mesh->numbVerts) || !Store(image.sets, mesh->sets, mesh->numbSets) ||
         !Store(image.elems, mesh->elems, mesh->numbElems) || !Store(image.groupBits, mesh->groupBits, groupBitCount))
