@@ -121,6 +121,7 @@ TEST_F(Application, PalettesCloseWithTheDocumentAndKeepTheirPlaces) {
     gJointEditor->Window()->Move(120, 100);
     document->skipSavePrompt = true;
     ASSERT_TRUE(gTavex->CloseOpenDocument());
+    gAnimPalette->TimeLine()->DoCommand(cmdClear);  // the keys may have stayed with it
     EXPECT_FALSE(gLibraries->Window()->IsVisible());
     EXPECT_FALSE(gWalkDesignWindow->Window()->IsVisible());
     EXPECT_EQ(gPreferences.jointTweakLoc.h, 120);

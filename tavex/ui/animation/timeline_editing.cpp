@@ -44,6 +44,7 @@ std::vector<CChannel*> TUITimePane::ChannelsIn(const Cells& cells) {
 // The palette says whether the current frame is keyed for the current element, which may lie in a closed figure, or for
 // its whole figure.
 std::vector<CChannel*> TUITimePane::ChannelsToKey() {
+    if (!Time()) return {};
     const int current = CurrentRow();
     const bool wholeFigure = Time()->keysOfAllElements;
     if (block || (current >= 0 && !wholeFigure)) return ChannelsIn(Selection());
