@@ -101,10 +101,19 @@ void CreaseNormalSet::ComputeCreaseNormals(const std::vector<Vec3>& positions) {
     for (Face* face : mesh_->Faces())
         for (int k = 0; k < 3; ++k) shapeOf(face).creases[k] = isCrease(Corner(face, k));
 
-    // A smooth segment are the corners around a vertex from one crease to the next, or all of them.
+    // A smooth segment are the corners around a vertex from one crease to the next, or all of them. The segments of a
+    // vertex get their normals one after the other.
     const auto broken = [&](Corner edge) { return shapeOf(edge.F()).creases[edge.Number()]; };
     NormalMerger merger(normals, mergeAngle);
     std::vector<Corner> segment;
+    Vec3 sum;
+    const auto endSegment = [&] {
+        if (segment.empty()) return;
+        const int32_t normal = merger.Add(Normalised(sum));
+        for (Corner corner : segment) corner.F()->Words(normalSlot)[corner.Number()] = normal;
+        segment.clear();
+        sum = {};
+    };
     for (Face* face : mesh_->Faces()) {
         for (int k = 0; k < 3; ++k) {
             if (face->Words(normalSlot)[k] != -1) continue;
@@ -113,17 +122,17 @@ void CreaseNormalSet::ComputeCreaseNormals(const std::vector<Vec3>& positions) {
                 start = start.Prev().O().Prev();
                 if (start == Corner(face, k)) break;
             }
-            segment.clear();
-            Vec3 sum;
-            for (Corner corner = start;; corner = corner.Next().O().Next()) {
-                if (!segment.empty() && corner == start) break;
+            Corner corner = start;
+            do {
                 segment.push_back(corner);
                 const FaceShape& shape = shapeOf(corner.F());
                 sum += shape.normal * shape.angles[corner.Number()];
-                if (broken(corner.Next())) break;
-            }
-            const int32_t normal = merger.Add(Normalised(sum));
-            for (Corner corner : segment) corner.F()->Words(normalSlot)[corner.Number()] = normal;
+                if (broken(corner.Next())) endSegment();
+                const Corner across = corner.Next().O();
+                if (!across) break;
+                corner = across.Next();
+            } while (corner != start);
+            endSegment();
         }
     }
 }

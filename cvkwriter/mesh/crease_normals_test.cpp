@@ -40,6 +40,10 @@ TEST(CreaseNormals, BreakAtSharpEdgesOrBetweenSmoothingGroups) {
         set.ComputeCreaseNormals(kCorners);
 
         EXPECT_EQ(set.normals.size(), c.normals);
+        if (c.normals == 6) {  // the sides around one corner come one after the other
+            EXPECT_EQ(Dot(set.normals[0], set.normals[2]), 0);
+            EXPECT_EQ(Dot(set.normals[1], set.normals[2]), 0);
+        }
         for (Face* face : mesh.Faces()) {
             const Vec3 flat = Normalised(
                 Cross(kCorners[size_t(face->vertices[1]->index)] - kCorners[size_t(face->vertices[0]->index)],

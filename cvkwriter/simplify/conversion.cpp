@@ -91,9 +91,9 @@ std::unique_ptr<DuTrans> MakeProgressiveDuTrans(const SimplifiedMesh& simplified
 std::unique_ptr<DuTrans> ConvertToDuTrans(DuTrans& object, const std::function<void(int)>& progress, int options) {
     if (object.positions.empty()) throw ErrorX("Unknown", "object doesn't have coords");
     if (!object.Mesh()) return nullptr;
-    CompactDuTrans(object);
     object.UpdateBounds(false);
-    const Box& box = object.Bounds();
+    const Box box = object.Bounds();
+    CompactDuTrans(object);
     if (object.positions.empty() || !std::ranges::all_of(object.positions, IsFinite)) return nullptr;
 
     constexpr float kProximity = 0.003f;  // of the largest side

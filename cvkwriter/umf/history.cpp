@@ -95,8 +95,10 @@ void UMFHistory::SplitRange(int& first, int& current, int& count) const {
 
 template <typename Measure>
 int UMFHistory::Approach(int target, Measure measure) {
-    while (measure() < target && position_ < SplitCount()) ApplySplit();
-    while (measure() > target && position_ > 0) UndoSplit();
+    if (measure() < target)
+        while (measure() < target && position_ < SplitCount()) ApplySplit();
+    else
+        while (measure() > target && position_ > 0) UndoSplit();
     return measure();
 }
 

@@ -135,7 +135,7 @@ TEST_F(OneSplit, CarriesFlipsNormalsAndTextureCoordinates) {
     EXPECT_NE(coarseTexCoords, Rows(mesh, 0));
 
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(history->SetFaceCount(100), 8);
+        EXPECT_EQ(history->SetFaceCount(7), 8) << "no fewer than asked for";
         CheckFans(mesh);
         EXPECT_EQ(Rows(mesh, 0), fine);
         EXPECT_EQ(Rows(mesh, normals.normalSlot), fineNormals);
