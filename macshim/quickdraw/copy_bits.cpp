@@ -232,6 +232,9 @@ void Transfer(PixelOperand& source, const PixelOperand& destination, const Rect&
 
 void CopyBits(const BitMap* source, const BitMap* destination, const Rect* from, const Rect* to, int16_t mode,
               RgnHandle mask) {
+    const struct Drawing {
+        ~Drawing() { MarkDrawn(); }
+    } drawing;
     const GrafPtr port = current.port;
     if (port && port->grafProcs && port->grafProcs->bitsProc && port->grafProcs->bitsProc != StdBits) {
         const auto procedure = port->grafProcs->bitsProc;
@@ -246,7 +249,6 @@ void CopyBits(const BitMap* source, const BitMap* destination, const Rect* from,
     const bool highlights = mode == srcXor && !(*toolboxGlobals.HiliteMode & 0x80) && !in.device && out.device;
     const bool colorizes = in.map->pixelSize > 1 && NeedsColorize(out, mode);  // one-bit images are coloured anyway
     if (!highlights || !HiliteCopyBits(*in.map, *from, *to)) Transfer(in, out, *from, *to, mode, mask, colorizes);
-    MarkDrawn();
 }
 
 void StdBits(const BitMap* source, const Rect* from, const Rect* to, int16_t mode, RgnHandle mask) {

@@ -63,12 +63,15 @@ void DrawScene() {
 }  // namespace
 
 TEST_F(Pictures, PlayBackWhatWasDrawn) {
-    const Rect frame = {0, 0, 80, 100}, twice = {0, 0, 160, 200};
+    const Rect frame = {0, 0, 80, 100}, twice = {0, 0, 160, 200}, blank = {76, 0, 80, 4};
     TestWorld direct(100, 80);
     DrawScene();
     TestWorld recorder(100, 80);
     const PicHandle picture = OpenPicture(&frame);
     DrawScene();
+    *toolboxGlobals.HiliteMode &= 0x7F;
+    CopyBits(recorder.Bits(), recorder.Bits(), &blank, &blank, srcCopy, nullptr);
+    EXPECT_TRUE(*toolboxGlobals.HiliteMode & 0x80) << "highlighting lasts for one call, recorded or not";
     ClosePicture();
     EXPECT_EQ(recorder.Count(0xFFFFFF), 8000) << "recording draws nothing";
 
