@@ -57,10 +57,12 @@ std::string_view PartOfJoint(std::string_view joint, size_t* chests) {
     return joint;
 }
 
-// Their bones lie differently in every skeleton, while their axes agree.
-bool KeepsItsAxes(const actor& part) {
+// Their bones lie differently in every skeleton, while their axes agree. So do those of collars that are called chests.
+bool KeepsItsAxes(std::string_view joint, const actor& part) {
     constexpr const char* kParts[] = {"head", "hip", "lFoot", "rFoot", "chest"};
-    return std::ranges::any_of(kParts, [&](const char* name) { return part.HasBaseName(name); });
+    size_t chests = 0;
+    return PartOfJoint(joint, &chests) == kChests[0] ||
+           std::ranges::any_of(kParts, [&](const char* name) { return part.HasBaseName(name); });
 }
 
 // ---- Text ----
@@ -240,7 +242,7 @@ void BvhMotion::MapToFigure(figure* target) {
 // Arms that hang down in the file and are stretched out in the figure get the turn between the two.
 void BvhMotion::Align(BvhJoint& joint, const BvhJoint* child) {
     joint.alignment = joint.inverseAlignment = {};
-    if (!joint.part || KeepsItsAxes(*joint.part)) return;
+    if (!joint.part || KeepsItsAxes(joint.name, *joint.part)) return;
     // A part may end beside the joint of the next one, which is where a recorded bone ends.
     const Vector3 bone = (child ? child->part->origin : joint.part->endPoint) - joint.part->origin;
     const Vector3 recorded = child ? child->offset : joint.end;

@@ -69,6 +69,21 @@ TEST(BvhMotion, OfTwoJointsForOnePartTheFirstMovesIt) {
     EXPECT_EQ(motion.PoseAt(1)[0].local.Translation().x, 4);
 }
 
+TEST(BvhMotion, CollarsThatAreCalledChestsKeepTheirAxes) {
+    SmallFigure person;
+    person.Part("lShldr")->SetInternalName("lCollar:1");
+    std::string text = kArm;
+    text.replace(text.find("Hips"), 4, "Chest");
+    text.replace(text.find("left hip"), 8, "Chest");
+    BvhMotion motion;
+    ASSERT_EQ(motion.Read(text, false), BvhMotion::kFine);
+    motion.MapToFigure(person.body);
+    const std::vector<FigureMotion::JointPose>& poses = motion.PoseAt(1);
+    ASSERT_EQ(poses.size(), 2u);
+    EXPECT_EQ(poses[1].part, person.Part("lCollar"));
+    EXPECT_NEAR(poses[1].local[0], 1, 1e-6f) << "the file gives it no turn";
+}
+
 // What is written and read again moves the figure as before, also where the skin's axes don't lie along the bones, and
 // where a part ends beside the joint of the next one.
 TEST(BvhMotion, AFiguresMotionComesBack) {

@@ -79,13 +79,14 @@ void CImageMapRegistry::Load(List& list, int index, int message) {
     ImageMapRecord* record = At(list, index);
     if (record && (record->IsLoaded() || !record->hasFile)) return;
     if (record && gServices.readImage) record->image.reset(gServices.readImage(record->path));
-    if (record && record->image && sizeLimit > 0) record->image = Reduced(*record->image, sizeLimit);
+    const bool isBump = message == kMissingBumpMessage;  // heights would get other slopes when cut
+    if (record && record->image && sizeLimit > 0 && !isBump) record->image = Reduced(*record->image, sizeLimit);
     if (record && record->image && record->image->Depth() != 32)
         record->image = Resized(*record->image, record->image->Width(), record->image->Height());
     if (record && record->image) {
         // A picture that nobody has made a bump map of holds heights.
         const TVLPixelMap& pixels = record->image->PixelMap();
-        if (message == kMissingBumpMessage && !HoldsSlopes(pixels)) HeightsToSlopes(pixels);
+        if (isBump && !HoldsSlopes(pixels)) HeightsToSlopes(pixels);
         return;
     }
     if (record) record->hasFile = false;

@@ -46,7 +46,7 @@ class CImageMapRegistry {
     void LoadMaterialImages(const MaterialRecord* chain, bool loadTextures, bool loadBumps);
     void LoadSceneImages(CUniverse* scene, bool loadTextures, bool loadBumps);
     void ReleaseImages();
-    // Above 0, the sides of images are cut to powers of two up to it. With another limit all are read anew.
+    // Above 0, the sides of textures are cut to powers of two up to it. With another limit all are read anew.
     void SetSizeLimit(int32_t limit);
 
     // A texture as the views show it: its sides are powers of two up to 1024. Null while it is not loaded.

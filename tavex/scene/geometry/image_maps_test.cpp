@@ -52,12 +52,14 @@ TEST_F(ImageMaps, AreKnownByNameAndReadWhenNeeded) {
 TEST_F(ImageMaps, AreCutOnlyWhileThereIsALimit) {
     MaterialRecord skin;
     skin.textureIndex = maps.AddTextureMap("skin", "300x100");
+    skin.bumpIndex = maps.AddBumpMap("skin", "300x100");
     const struct { int32_t limit, width, height; } cases[] = {{0, 300, 100}, {200, 128, 64}, {0, 300, 100}};
     for (const auto& c : cases) {
         maps.SetSizeLimit(c.limit);
         maps.LoadMaterialImages(&skin, true, true);
         EXPECT_EQ(maps.TextureMapAt(2)->image->Width(), c.width);
         EXPECT_EQ(maps.TextureMapAt(2)->image->Height(), c.height);
+        EXPECT_EQ(maps.BumpMapAt(2)->image->Width(), 300);
     }
 }
 
