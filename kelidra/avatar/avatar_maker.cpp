@@ -218,6 +218,10 @@ bool CAvatarMakerGadget::PromptOpen() {
                                            kEventOpenCancelled);
 }
 
+bool CAvatarMakerGadget::HasUnsavedWork() const {
+    return fileMan && fileMan->HasUnsavedWork();
+}
+
 void CAvatarMakerGadget::SaveChosen(const std::string& path) {
     if (path.empty()) return;
     const WorldWait wait;
@@ -230,6 +234,7 @@ void CAvatarMakerGadget::OpenChosen(const std::string& path) {
         const WorldWait wait;
         if (fileMan->LoadWork(path)) {
             lastSaveFile = path;
+            fileMan->KeepWork();
         } else {
             ReportFailure(loadTitle + " " + GetFileName(path));
         }
@@ -267,7 +272,10 @@ int CAvatarMakerGadget::HandleEvent(EventCode code, const void* data, void* obje
             SetMode(Mode::Body);
             michu->ResetWeights();
             break;
-        case kEventIntroEnded: SetMode(modeBeforeIntro); break;
+        case kEventIntroEnded:
+            SetMode(modeBeforeIntro);
+            fileMan->KeepWork();
+            break;
         case kEventTabOpened:
             if (data) SetMode(static_cast<const TabOpened*>(data)->id == kFaceTab ? Mode::Head : Mode::Body);
             [[fallthrough]];

@@ -41,6 +41,7 @@ class CAvatarMakerGadget : public CGadget {
 
     void PromptSave();
     bool PromptOpen();                              // false when no dialog opens
+    bool HasUnsavedWork() const;                    // since the avatar was begun, opened or saved
     void LoadByExtension(const std::string& path);  // a package or a save file
     bool WriteSaveExtras(CDPFile& file);
     void ReadSaveExtras(CDPFile& file);

@@ -80,6 +80,8 @@ class FileMan {
     // save_files.cpp
     bool SaveWork(const std::string& name);
     bool LoadWork(const std::string& path);
+    bool HasUnsavedWork();  // since the last KeepWork
+    void KeepWork();
 
     // export/export_run.cpp
     bool SaveAvatTex(const std::string& name);
@@ -119,6 +121,7 @@ class FileMan {
     MeshPtr PickItem(int part);
     MeshPtr PickLayer(int texture, TexCoord place);
 
+    bool WriteWork(const std::string& path, CDPFile& file);
     void WritePackages(CDPFile& file) const;
     void WriteWeights(CDPFile& file) const;
     void ReadPackages(CDPFile& file);
@@ -143,6 +146,7 @@ class FileMan {
     float lastTab = 0;
     Rgb8 faceColour = kNoTint;
     bool hasFaceFiles = false;  // in the temporary folder
+    std::unique_ptr<CDPFile> keptWork;
     std::string defaultExportFile;
     uint32_t nextWidgetId = 0xDEAD0000;
 };

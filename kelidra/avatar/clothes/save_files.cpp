@@ -15,6 +15,7 @@ namespace kelidra {
 namespace {
 
 constexpr const char *kPackageSection = "Sappes", *kWeightSection = "Michus", *kFaceSection = "Visage";
+constexpr const char* kComparedFile = "compared.SAV";  // never written
 constexpr float kHighestBodyLevel = 10;
 
 enum class Clearing { All, Clothes, Nothing };
@@ -61,13 +62,29 @@ bool NamesOnlyUnreadablePackages(CDPFile& file, const std::string& dataFolder) {
 }  // namespace
 
 bool FileMan::SaveWork(const std::string& name) {
-    const std::string path = ChangeExtension(name, "SAV");
     CDPFile file;
+    if (!WriteWork(ChangeExtension(name, "SAV"), file) || !file.Write()) return false;
+    KeepWork();
+    return true;
+}
+
+bool FileMan::WriteWork(const std::string& path, CDPFile& file) {
     file.Create(path, "Mibu-SaveFile", "1.0", "Mibu");
     WritePackages(file);
     WriteWeights(file);
     if (faceEditor && faceEditor->HasFace() && !faceEditor->SaveVisage(path, file)) return false;
-    return avatarMaker.WriteSaveExtras(file) && file.Write();
+    return avatarMaker.WriteSaveExtras(file);
+}
+
+void FileMan::KeepWork() {
+    keptWork = std::make_unique<CDPFile>();
+    if (!WriteWork(DataFolder() + kComparedFile, *keptWork)) keptWork.reset();
+}
+
+// What cannot be compared counts as work.
+bool FileMan::HasUnsavedWork() {
+    CDPFile now;
+    return !keptWork || !WriteWork(DataFolder() + kComparedFile, now) || !now.HoldsSameAs(*keptWork);
 }
 
 void FileMan::WritePackages(CDPFile& file) const {

@@ -23,6 +23,8 @@ struct CVector;
 struct CDPSection {
     std::string name;
     std::vector<std::string> lines;  // comments included
+
+    bool operator==(const CDPSection&) const = default;
 };
 
 class CDPFile {
@@ -71,6 +73,9 @@ class CDPFile {
     // A file that this one names. Write replaces all of them or none.
     void AddCompanion(const std::string& path, std::string bytes);
     void AddCompanion(const CDPFile& file);
+    bool HoldsSameAs(const CDPFile& other) const {
+        return sections == other.sections && companions == other.companions;
+    }
 
     // To `fileName` unless a path is given. Fails, and leaves an old file whole, also when lines or sections were too
     // many to be kept.

@@ -168,6 +168,10 @@ int CExplorerGadget::HandleEvent(EventCode code, const void* data, void* object)
         case kEventQuitConfirmed:
             if (CWorld* world = CWorld::Current()) world->Quit();
             break;
+        case kEventNewConfirmed: BeginAnew(); break;
+        case kEventOpenConfirmed:
+            if (CAvatarMakerGadget* maker = AvatarMaker(); !maker || !maker->PromptOpen()) EndLoad();
+            break;
         case kQuestionPanelId:
         case kMessagePanelId:
         case CSaveFileDialog::kPanelId:

@@ -43,7 +43,8 @@ class CExplorerGadget : public CGadget {
 
   private:
     static constexpr EventCode kEventTab = 0xDEC0D0, kEventOptionsPanel = 0xDEC0C0, kEventOption = 0xF00F0,
-                               kEventQuitConfirmed = 0xDEADC0D;
+                               kEventQuitConfirmed = 0xDEADC0D, kEventNewConfirmed = 0xDEADC0E,
+                               kEventOpenConfirmed = 0xDEADC0F;
     static constexpr uint32_t kQuestionPanelId = 0xCAB0, kMessagePanelId = 0xCAC0;  // also their events
 
     bool ReadLooks(CDPFile& file, CameraViews& views, TabCircle& circle);
@@ -69,6 +70,7 @@ class CExplorerGadget : public CGadget {
     void ShowOptionsPanel(bool open);
     void ResumeAfterOptions();
     void EndLoad();
+    void BeginAnew();
 
     // explorer_dialogs.cpp
     struct Answer {

@@ -109,13 +109,12 @@ void CExplorerGadget::SwitchModel(CAvatarMakerGadget& maker, bool fine) {
 
 void CExplorerGadget::ChooseOption(const WidgetEvent& report) {
     CAvatarMakerGadget* maker = AvatarMaker();
-    auto* intro = manager->Find<CIntroGadget>();
-
-    if (report.id == kNew && intro) {
-        const WorldWait wait;
-        ToggleOptions(kEventOption, true);
-        return intro->Start();
-    }
+    const bool replacesWork = (report.id == kNew || report.id == kLoad) && maker && maker->HasUnsavedWork();
+    const auto askToDiscard = [&](EventCode yes, EventCode no) {
+        return AskYesNo(optionMenu->FindWidget(report.id)->caption, texts.discard, this, yes, no, no, nullptr);
+    };
+    if (report.id == kNew && !replacesWork) return BeginAnew();
+    if (report.id == kNew) askToDiscard(kEventNewConfirmed, kNoEvent);
     if (report.id == kExit) AskToQuit();
     if (report.id == kSound) StoreSwitch("Sound", gInterfaceSoundsEnabled = report.on);
     if (report.id == kHires) StoreSwitch("Hires", report.on);
@@ -123,12 +122,20 @@ void CExplorerGadget::ChooseOption(const WidgetEvent& report) {
         switch (report.id) {
             case kHires: SwitchModel(*maker, report.on); break;
             case kSave: maker->PromptSave(); break;
-            case kLoad: loadPending = maker->PromptOpen(); break;
+            case kLoad:
+                loadPending = replacesWork ? askToDiscard(kEventOpenConfirmed, kEventLoadEnded) : maker->PromptOpen();
+                break;
             case kExport: manager->Send(maker, kEventExport); break;
             case kStrip: manager->Send(maker, report.on ? kEventStripOn : kEventStripOff); break;
         }
     }
     FinishOption(kEventOption);
+}
+
+void CExplorerGadget::BeginAnew() {
+    const WorldWait wait;
+    if (optionMenu->OpenedPanel()) ToggleOptions(kEventOption, true);
+    if (auto* intro = manager->Find<CIntroGadget>()) intro->Start();
 }
 
 void CExplorerGadget::FinishOption(EventCode code) {

@@ -82,10 +82,11 @@ bool ReadWidgetPresets(CDPFile& file, CScene& scene, WidgetPresets& presets) {
 }
 
 bool ReadDialogTexts(CDPFile& file, DialogTexts& texts) {
-    return ReadKeyedSection(file, "GUI-Dialog",
-                            {TextKey(file, "QUIT", texts.quit), TextKey(file, "CONFIRM", texts.confirm),
-                             TextKey(file, "OVERWRITE", texts.overwrite), TextKey(file, "NOFILE", texts.noFile),
-                             TextKey(file, "YESNO", texts.yesNo), TextKey(file, "OK", texts.ok)});
+    return ReadKeyedSection(
+        file, "GUI-Dialog",
+        {TextKey(file, "QUIT", texts.quit), TextKey(file, "CONFIRM", texts.confirm),
+         TextKey(file, "OVERWRITE", texts.overwrite), TextKey(file, "DISCARD", texts.discard),
+         TextKey(file, "NOFILE", texts.noFile), TextKey(file, "YESNO", texts.yesNo), TextKey(file, "OK", texts.ok)});
 }
 
 }  // namespace kelidra

@@ -24,7 +24,7 @@ using WidgetPresets = std::array<WidgetPreset, kPresetCount>;
 
 struct DialogTexts {
     std::string quit = "Quit", confirm = "Are You Sure ?";
-    std::string overwrite = "OVERWRITE ?", noFile = "NO FILE";
+    std::string overwrite = "OVERWRITE ?", discard = "DISCARD CHANGES ?", noFile = "NO FILE";
     std::string yesNo = "YES     NO", ok = "OK";
 };
 
