@@ -35,8 +35,14 @@ std::string RandomUser::NextLine(const std::vector<ShownControl>& shown, SIZE sc
         return IsAvoided(item) ? "key escape" : "click" + Place(MiddleOf(rect));
     }
 
-    constexpr int kMenusWidth = 460, kReach = 200;
+    const auto asksToQuit = [](const ShownControl& control) {
+        return control.text.starts_with("Quit") && control.text.ends_with('?');
+    };
+    if (std::ranges::any_of(shown, asksToQuit)) return "key escape";
+
+    constexpr int kMenusWidth = 460, kReach = 200, kPatience = 20;
     const POINT anywhere = {screen.cx / 4 + Below(screen.cx / 2), look::kMenuBarHeight + Below(screen.cy * 3 / 4)};
+    if (patience > 0) return --patience, "move" + Place(anywhere);
     const ShownControl control = shown.empty() ? ShownControl{} : OneOf(shown);
     const POINT from = Below(3) == 0 || shown.empty() || IsAvoided(control.text) ? anywhere : MiddleOf(control.rect);
     const POINT to = {from.x + Below(kReach) - kReach / 2, from.y + Below(kReach) - kReach / 2};
@@ -50,7 +56,9 @@ std::string RandomUser::NextLine(const std::vector<ShownControl>& shown, SIZE sc
         std::string("key ") + OneOf(kKeys),
         std::string("text ") + OneOf(kNumbers),
     };
-    return OneOf(lines);
+    const std::string line = OneOf(lines);
+    if (line == "key escape") patience = kPatience;
+    return line;
 }
 
 }  // namespace host

@@ -1,5 +1,5 @@
 // A user who clicks, drags and types at random, for the script command `wander`. It writes no files and starts no other
-// programs: it leaves the host's own dialogs at once.
+// programs: it leaves the host's own dialogs at once. Nor does it choose to quit.
 #pragma once
 
 #include <random>
@@ -27,6 +27,7 @@ class RandomUser {
     }
 
     std::mt19937 dice;
+    int patience = 0;  // looks until a question has appeared
 };
 
 }  // namespace host

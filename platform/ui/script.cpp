@@ -375,6 +375,10 @@ Progress Wander(const Words& words, std::string& why) {
     const auto shown = ShownTexts();
     if (FindText(shown, "Caught C exception", false)) return why = AllTexts(), Progress::Failed;
     if (done++ == Number(words, 2)) _exit(0);
+    // A program that has ended before that has left too early.
+    static const struct AtExit {
+        ~AtExit() { _exit(1); }
+    } early;
 
     const std::string text = user.NextLine(shown, {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)});
     std::fprintf(stderr, "%s\n", text.c_str());  // the way to a failure
