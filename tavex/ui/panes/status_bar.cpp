@@ -81,8 +81,11 @@ void CTavexStatusBar::SetText(const std::string& newText) {
 }
 
 void CTavexStatusBar::SetProgress(float share) {
-    const PortKeeper port;
     progress->share = partStart + partSize * std::clamp(share, 0.0f, 1.0f);
+    const Clock::time_point now = Clock::now();
+    if (now - lastDrawn < kBetweenLooks) return;
+    lastDrawn = now;
+    const PortKeeper port;
     Update();
 }
 

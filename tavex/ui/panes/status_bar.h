@@ -34,7 +34,7 @@ class CTavexStatusBar : public CBureaucrat {
     CProgressPane* progress = nullptr;
     using Clock = std::chrono::steady_clock;
     const Clock::time_point started = Clock::now();
-    Clock::time_point lastLook;
+    Clock::time_point lastLook, lastDrawn;
     float partStart = 0, partSize = 1;
     bool cancelled = false;
 };

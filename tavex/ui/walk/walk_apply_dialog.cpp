@@ -13,6 +13,7 @@
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -143,22 +144,31 @@ bool CWalkApplyDialog::ReadRange() {
 }
 
 void CWalkApplyDialog::MakeWalk() {
-    constexpr int16_t kNotPossible = 15;
+    constexpr int16_t kTitle = 3, kNotPossible = 15;
     const int chosen = Window()->Find<CPopupPane>(kFigure)->Menu()->CurrentItem();
     if (chosen == 0) return;
+    const bool wasDirty = document->dirty;
     document->BeginUndoStep();
     SetWatchCursor();
-    bool isMade = false;
+    bool isMade = false, isStopped = false;
     {
+        CTavexStatusBar status;
+        status.SetText(GetIndexedString(kWalkTexts, kTitle));
         const Restoring quiet(gBatchUpdate, true);
         generator->SetFigure(figures[size_t(chosen - 1)]);
         isMade = generator->Generate();
+        isStopped = !isMade && status.UserCancelled();
+    }
+    if (isStopped) {
+        document->ExchangeChannelStates();
+        document->ForgetUndo();
     }
     InitCursor();
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdShowParameters);
     document->DoCommand(cmdEvaluateRedraw);
-    if (!isMade) ShowWarningText(GetIndexedString(kWalkTexts, kNotPossible));
+    if (isStopped) document->dirty = wasDirty;
+    if (!isMade && !isStopped) ShowWarningText(GetIndexedString(kWalkTexts, kNotPossible));
 }
 
 void CWalkApplyDialog::DoCommand(int32_t command, intptr_t extra) {

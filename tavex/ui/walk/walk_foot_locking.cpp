@@ -5,6 +5,7 @@
 
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/image/cancel_check.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -62,10 +63,10 @@ void PinFoot(Foot& foot, size_t index, bool isWalk) {
 
 }  // namespace
 
-void CWalkGenerator::LockFeet(const Run& run) const {
+bool CWalkGenerator::LockFeet(const Run& run) const {
     constexpr float kAhead = 0.02f, kMostFlightOfWalk = 0.1f, kShareOfFoot = 0.2f;
     const int length = run.last - run.first + 1;
-    if (length < 2) return;
+    if (length < 2) return true;
     Feet pair;
     for (size_t side = 0; side < 2; ++side) {
         pair[side].part = run.feet[side];
@@ -95,6 +96,7 @@ void CWalkGenerator::LockFeet(const Run& run) const {
     CChannel* height = lowered && offset != 0 ? lowered->FindChannelById(kTranslateYId) : nullptr;
 
     for (size_t i = 0; i < size_t(length); ++i) {
+        if (!GoesOn(length + int(i), 2 * length)) return false;
         run.GoTo(run.first + int(i));
         if (height) height->SetValue(height->GetValue() - offset);
         run.scene.UpdateFigure(walker);
@@ -107,4 +109,5 @@ void CWalkGenerator::LockFeet(const Run& run) const {
         for (Foot& foot : pair)
             if (!foot.isPlanted) foot.saved = foot.Position();
     }
+    return true;
 }

@@ -20,6 +20,7 @@ class actor;
 class CChannel;
 class CUniverse;
 class figure;
+class inkyChain;
 
 // A value over one cycle, from phase 0 to 1.
 struct PhaseCurve {
@@ -91,7 +92,8 @@ class CWalkGenerator {
     int32_t EndFrame() const { return endFrame; }
 
     // Keys every frame of the range. False, with nothing keyed, when the figure has no legs and feet to walk with, the
-    // path has no length, or the animation can't be made long enough.
+    // path has no length, or the animation can't be made long enough. False also when the user stops it: what was keyed
+    // by then is left for the caller to take back.
     bool Generate();
 
     WalkStyle style;
@@ -118,6 +120,7 @@ class CWalkGenerator {
     void SetValues(const Values& values);                    // at the current frame
 
     // walk_range_generation.cpp
+    void SwitchLegOff(inkyChain& leg, bool keepsPose);
     bool CanWalk() const;
     bool KeyRange();
     void MeasureFootCurves(const Run& run, int level);
@@ -129,7 +132,7 @@ class CWalkGenerator {
     void TurnHead(Run& run, int frame) const;
 
     // walk_foot_locking.cpp
-    void LockFeet(const Run& run) const;
+    bool LockFeet(const Run& run) const;  // false when the user stops it
 
     ObjectRef<figure> walker;
     std::vector<Driven> driven;

@@ -9,6 +9,7 @@
 
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/image/cancel_check.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -84,11 +85,17 @@ bool CWalkGenerator::Generate() {
     const bool isDone = CanWalk() && KeyRange();
     for (size_t side = 0; side < 2; ++side) {
         const actor* foot = walker->PartNamed(kFeet[side]);
-        if (switchedOn[side] && foot) walker->BakeChain(foot->goalOfChain, false);
-        switchedOn[side] = false;
+        if (std::exchange(switchedOn[side], false) && foot) SwitchLegOff(*foot->goalOfChain, isDone);
     }
     walker->UpdateInkyChannels();
     return isDone;
+}
+
+// Of a walk that was broken off, which the caller takes back, no leg has to keep its pose.
+void CWalkGenerator::SwitchLegOff(inkyChain& leg, bool keepsPose) {
+    if (keepsPose || !UserCancelled()) return walker->BakeChain(&leg, false);
+    walker->ReleaseInkyGoals(&leg, false);
+    leg.SetOn(false);
 }
 
 // A foot without vertices has no sole to stand on.
@@ -144,9 +151,17 @@ bool CWalkGenerator::KeyRange() {
         run.lookTarget = PointOn(run.path, run.path.TotalLength() + cycle.step[0]);
         if (options.look == WalkOptions::Look::NextTurn) run.turns = TurnPoints(run.path.Samples());
     }
-    for (int frame = run.first; frame <= run.last; ++frame) GenerateFrame(run, frame);
-
-    LockFeet(run);
+    // A second pass puts the feet on the ground.
+    const int length = run.last - run.first + 1;
+    bool goesOn = true;
+    for (int done = 0; goesOn && done < length; ++done) {
+        GenerateFrame(run, run.first + done);
+        goesOn = GoesOn(done, 2 * length);
+    }
+    if (!goesOn || !LockFeet(run)) {
+        animation.SetCurrentFrame(frameBefore, false, false);
+        return false;
+    }
     if (isReversed)
         for (actor* part : walker->actors)
             for (CChannel* channel : part->channels) MirrorKeys(*channel, run.first, run.last);
