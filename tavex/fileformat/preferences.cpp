@@ -7,6 +7,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/keyword_reader.h"
@@ -155,4 +156,10 @@ bool WritePreferences(const PreferencesRecord& record) {
         }
     }
     return !gSceneWriteError && ReplaceTextFile(path, out.Text());
+}
+
+void KeepPreferences() {
+    static bool isTold = false;
+    if (WritePreferences(gPreferences) || PreferencesPath().empty() || std::exchange(isTold, true)) return;
+    ShowWarningText("The preferences could not be written. " + host::WhyNotWritten(host::GetLastError()));
 }

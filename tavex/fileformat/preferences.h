@@ -49,3 +49,4 @@ extern int32_t gDrawOffscreen;
 // the desktop are brought back onto it. Failures leave the record as it is, and nobody is told.
 void ReadPreferences(PreferencesRecord& record);
 bool WritePreferences(const PreferencesRecord& record);
+void KeepPreferences();  // writes those of the program; tells of the first failure of a run

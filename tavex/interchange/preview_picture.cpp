@@ -155,14 +155,14 @@ class Companion {
 
 }  // namespace
 
-void WritePreviewPicture(const std::string& entryPath, bool closeUp) {
+bool WritePreviewPicture(const std::string& entryPath, bool closeUp) {
     CUniverse* scene = gCurrentActor ? gCurrentActor->scene : nullptr;
-    if (!scene) return;
+    if (!scene) return true;
     const std::string path = ProgramFilePath(entryPath);
     const std::string extension = path.substr(std::min(path.rfind('.'), path.size()));
     const bool isView = StrEqualNoCase(extension, ".lt2") || StrEqualNoCase(extension, ".cm2");
     const PicHandle picture = MakePicture(DrawPreview(*scene, isView, closeUp));
-    if (!picture) return;
+    if (!picture) return true;
 
     if (!Companion(path)) {
         Str255 name;
@@ -175,9 +175,13 @@ void WritePreviewPicture(const std::string& entryPath, bool closeUp) {
             DisposeHandle(old);
         }
         AddResource(Handle(picture), 'PICT', kPicture, CDualString("preview").PString());
-        if (ResError() == noErr) return;  // the file owns it, and is written when it closes
+        if (ResError() == noErr) {  // the file owns it
+            UpdateResFile(CurResFile());
+            return ResError() == noErr;
+        }
     }
     KillPicture(picture);
+    return false;
 }
 
 PicHandle ReadPreviewPicture(const std::string& entryPath) {

@@ -11,9 +11,11 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/background_footage.h"
 #include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/interchange/preview_picture.h"
@@ -162,8 +164,7 @@ void AskOutputSize(TUIDoc& document) {
 
 void AskRenderOptions(TUIDoc& document) {
     CSceneRenderer& renderer = *gSceneRenderer;
-    const int32_t height =
-        int32_t(newWinWidth * double(document.mainView->Height()) / document.mainView->Width() + 0.49);
+    const int32_t height = ToInt(newWinWidth * double(document.mainView->Height()) / document.mainView->Width() + 0.49);
     TUIRenderOptionDLOGDirector dialog;
     dialog.Init(&document,
                 {newWinWidth, height, newWinDPI, renderer.toNewWindow, renderer.antialiasing, renderer.useBump,
@@ -194,11 +195,11 @@ Rect FitProductionFrame(const Rect& view) {
     const int width = view.right - view.left, height = view.bottom - view.top;
     Rect frame = view;
     if (AspectOf(view) > gOutputAspect) {
-        const int fitted = int(float(height) * gOutputAspect + 0.49f);
+        const int fitted = ToInt(float(height) * gOutputAspect + 0.49f);
         frame.left = int16_t(view.left + (width - fitted) / 2);
         frame.right = int16_t(frame.left + fitted);
     } else {
-        const int fitted = int(float(width) / gOutputAspect + 0.49f);
+        const int fitted = ToInt(float(width) / gOutputAspect + 0.49f);
         frame.top = int16_t(view.top + (height - fitted) / 2);
         frame.bottom = int16_t(frame.top + fitted);
     }
@@ -207,8 +208,8 @@ Rect FitProductionFrame(const Rect& view) {
 
 void ComputeRenderSize(const Rect& view) {
     const float aspect = AspectOf(view);
-    gRenderWidth = gOutputAspect >= aspect ? gImageWidth : int32_t(aspect / gOutputAspect * float(gImageWidth));
-    gRenderHeight = int32_t(float(gRenderWidth) / aspect + 0.49f);
+    gRenderWidth = gOutputAspect >= aspect ? gImageWidth : ToInt(aspect / gOutputAspect * float(gImageWidth));
+    gRenderHeight = ToInt(float(gRenderWidth) / aspect + 0.49f);
 }
 
 bool TUIDoc::CanAntialiasView() const {
@@ -295,7 +296,7 @@ void ConnectRendering() {
     gServices.showDrawingBuffer = ShowFinishedRows;
     gServices.drawBackgroundMovie = DrawBackgroundMovieFrame;
     gServices.savePreview = [](const std::string& path) {
-        WritePreviewPicture(path, true);
+        if (!WritePreviewPicture(path, true)) ShowNotWritten(SetPathExtension(path, "rsr"));
         gRedrawPending = true;  // it was drawn where the view is
     };
 }

@@ -127,7 +127,7 @@ void ShowHelpScreen() {
 void EditPreferences() {
     CTavex3Prefs dialog;
     dialog.Init(gTavex);
-    if (dialog.RunModal() == cmdOK) WritePreferences(gPreferences);
+    if (dialog.RunModal() == cmdOK) KeepPreferences();
 }
 
 }  // namespace
@@ -139,7 +139,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdQuit:
             if (IsPlaying()) return RequestQuitting();  // which ends the playing first
             RememberPalettePlaces();
-            WritePreferences(gPreferences);
+            KeepPreferences();
             CApplication::DoCommand(command, extra);
             return ForgetQuitRequest();
         case cmdAbout: ShowStartupScreen(); return EndStartupScreen(false);

@@ -33,7 +33,7 @@ void TUIApp::SetInterfaceMode(bool on) {
     gPreferences.useVelmUI = on;
     if (showedAnimation != gAnimPalette->IsOpen()) DoCommand(cmdAnimationPalette);
     if (showedLibrary) DoCommand(cmdLibraries);
-    WritePreferences(gPreferences);
+    KeepPreferences();
     if (!document) return;
 
     document->ArrangeWindow();

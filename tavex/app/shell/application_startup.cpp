@@ -11,6 +11,7 @@
 #include "tavex/app/shell/script_menu.h"
 #include "tavex/app/shell/startup_screen.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -71,7 +72,7 @@ void ShowStartupStep(CInterfaceManager::StartupStep step) {
 // The classic palettes have no layouts.
 void ConnectWindowLayouts() {
     gServices.saveWindowLayout = [](const std::string& path) {
-        if (gInterfaceManager) gInterfaceManager->SaveLayoutToFile(path);
+        if (gInterfaceManager && !gInterfaceManager->SaveLayoutToFile(path)) ShowNotWritten(path);
     };
     gServices.readWindowLayout = [](const std::string& path) {
         if (!gInterfaceManager || !gInterfaceManager->LoadLayoutFromFile(path)) SysBeep(1);
