@@ -26,6 +26,7 @@ TEST(Sound, PlaysAStretchAndKnowsTheClipWithoutADevice) {
     folder.Write("a.wav", Wave(4000));
     folder.Write("cut.wav", Wave(4000).substr(0, 2000));
     folder.Write("no.wav", "RIFFxxxxAVI ");
+    folder.Write("silent.wav", Wave(0));
     WavePlayer* player = OpenWavePlayer(folder.Windows("a.wav").c_str());
     ASSERT_TRUE(player);
     const WaveFormat format = GetWaveFormat(player);
@@ -42,6 +43,9 @@ TEST(Sound, PlaysAStretchAndKnowsTheClipWithoutADevice) {
     WavePlayer* cut = OpenWavePlayer(folder.Windows("cut.wav").c_str());
     EXPECT_LT(GetWaveFormat(cut).samples, 2000);
     CloseWavePlayer(cut);
+    WavePlayer* silent = OpenWavePlayer(folder.Windows("silent.wav").c_str());
+    if (silent) PlayWaveRange(silent, 0, 100);
+    if (silent) CloseWavePlayer(silent);
     EXPECT_FALSE(OpenWavePlayer(folder.Windows("no.wav").c_str()));
     EXPECT_FALSE(PlaySoundA(folder.Windows("none.wav").c_str(), nullptr, SND_FILENAME | SND_ASYNC));
     const int beeps = CountBeeps();

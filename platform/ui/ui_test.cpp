@@ -217,6 +217,10 @@ TEST_F(Screen, DialogsAskAndAnswer) {
         "return");
     EXPECT_TRUE(ChooseColorA(&colour));
     EXPECT_EQ(colour.rgbResult, RGB(200, 128, 50));
+
+    HostScript("wait dialog \"Green\"\nkey tab\nkey tab\nkey tab\ntext \"12345\"\nkey return");
+    EXPECT_TRUE(ChooseColorA(&colour));
+    EXPECT_EQ(colour.rgbResult, RGB(200, 255, 50)) << "digits that are cut off take the caret along";
 }
 
 TEST_F(Screen, FilesAreChosenAndNeverLostUnasked) {

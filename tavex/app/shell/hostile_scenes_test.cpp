@@ -81,6 +81,23 @@ TEST_F(HostileScenes, WrongRootsAndPathsDoNoHarm) {
     EXPECT_FALSE(host::FileExists(folder.Windows("stray.rsr").c_str()));
 }
 
+// A figure brings its meshes in a file that comes with the program.
+TEST_F(HostileScenes, AMeshFromElsewhereIsNotAddedToTheProgramsOwn) {
+    folder.Write("stray.obj", "v 0 0 0\nv 0.3 0 0\nv 0 0.3 0\nf 1 2 3\n");
+    const std::string resources = ProgramFilePath(document->currentFigure->resourceFile);
+    const auto bytes = [&] { return host::ReadWholeFile(resources); };
+    const auto before = bytes();
+    ASSERT_TRUE(before);
+    const std::string head = "actor head:1";
+    const size_t block = sound.find("{", sound.rfind(head)) + 1;
+    const std::string alternate =
+        "\r\nalternateGeom odd\r\n{\r\nname odd\r\nobjFile 500 " + folder.Windows("stray.obj") + "\r\n}\r\n";
+    Open(std::string(sound).insert(block, alternate));
+    Part("head")->SelectAlternateGeometry(1);
+    DrawInEveryWay();
+    EXPECT_EQ(bytes(), before);
+}
+
 TEST_F(HostileScenes, HalfASceneIsToldAndNeverSavedOverItsFile) {
     Open(sound.substr(0, sound.size() / 2));
     EXPECT_GE(questions, 1);

@@ -122,6 +122,13 @@ TEST_F(FinalImage, ClipsWhatLiesBehindTheEye) {
     }
 }
 
+TEST_F(FinalImage, OfNothingIsAllBackground) {
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 8, 6);
+    PictureReceiver receiver;
+    EXPECT_TRUE(MakeImage({}, SetupFor(eye, {}), {.width = 8, .height = 6, .background = {0, 0.4f, 0}}, receiver));
+    EXPECT_EQ(std::ranges::count(receiver.picture.pixels, 0xFF006600u), 8 * 6);
+}
+
 TEST_F(FinalImage, StopsWhenTheUserWantsIt) {
     std::vector<Subject> subjects;
     subjects.emplace_back(Square(2, 0), MaterialRecord{.name = "skin"});

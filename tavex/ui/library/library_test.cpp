@@ -36,6 +36,11 @@ struct Library : OpenProgram {
     figure& Person() { return *document->currentFigure; }
 };
 
+TEST(SafeFileName, StaysInItsFolder) {
+    const char* cases[][2] = {{"Big smile", "Big smile"}, {"../../up", "-..-up"}, {"a:b\\c/d", "a-b-c-d"}, {" ..", ""}};
+    for (const auto& [name, safe] : cases) EXPECT_EQ(SafeFileName(name), safe);
+}
+
 TEST_F(Library, ListsTheEntriesOfALibrary) {
     for (const char* name :
          {"Walk.tv2", "~Half.tv2", "back.TV2", "Notes.txt", "High.tv2", "Kicks/High.tv2", "Walk.rsr"})
