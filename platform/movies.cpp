@@ -293,7 +293,8 @@ class AviWriter {
         main.streams = hasSound ? 2 : 1;
         main.frames = video.length;
         main.bufferSize = std::max(video.bufferSize, sound.bufferSize);
-        main.microsecondsPerFrame = video.rate ? uint32_t(1000000.0 * video.scale / video.rate) : 0;
+        main.microsecondsPerFrame =
+            video.rate ? uint32_t(std::min(1000000.0 * video.scale / video.rate, 4294967295.0)) : 0;
         const auto chunkSize = [](size_t size) { return 8 + size + size % 2; };
         const size_t videoList =
             chunkSize(sizeof video) + chunkSize(videoFormat.size()) + chunkSize(videoName.size() + 1);

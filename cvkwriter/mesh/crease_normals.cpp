@@ -36,8 +36,8 @@ class NormalMerger {
 
   private:
     uint32_t Cell(float c) const {
-        const int q = int((c + 1) * scale_);
-        return q < 1 ? 0 : q > 1022 ? 1023 : uint32_t(q);
+        const float cell = (c + 1) * scale_;
+        return cell >= 1 ? uint32_t(std::min(cell, 1023.0f)) : 0;
     }
 
     std::vector<Vec3>& normals_;

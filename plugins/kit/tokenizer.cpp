@@ -168,7 +168,7 @@ void SkipCountedBlanks(const char*& cursor, int& count) {
 int ReadCountedInt(const char*& cursor, int& count) {
     double number = 0;
     ReadCountedSigned(cursor, count, &number);
-    return int(std::clamp(number, double(INT32_MIN), double(INT32_MAX)));
+    return int(std::min(std::max(double(INT32_MIN), number), double(INT32_MAX)));
 }
 
 int ReadCountedDigits(const char*& cursor, int& count, double* number) {

@@ -6,6 +6,7 @@
 
 #include "platform/files.h"
 #include "platform/sound.h"
+#include "tavex/base/safe_numbers.h"
 
 bool SoundOutputAvailable() {
     static bool available = false;
@@ -18,19 +19,19 @@ bool SoundOutputAvailable() {
 void CSoundClip::SetFramesPerSecond(int32_t rate) {
     framesPerSecond = std::max(rate, 1);
     if (samplesPerSecond <= 0) return;
-    frameCount = static_cast<int32_t>(std::ceil(double(framesPerSecond) * totalSamples / samplesPerSecond));
+    frameCount = ToInt(std::ceil(double(framesPerSecond) * totalSamples / samplesPerSecond));
 }
 
 void CSoundClip::SetFrameWindow(int32_t firstFrame, int32_t lastFrame) {
     const double samplesPerFrame = double(samplesPerSecond) / framesPerSecond;
-    const auto sampleOf = [=](int32_t frame) { return static_cast<int32_t>((frame - 1) * samplesPerFrame) + 1; };
+    const auto sampleOf = [=](int32_t frame) { return ToInt((frame - 1) * samplesPerFrame) + 1; };
     firstSample = std::max(sampleOf(firstFrame), 1);
     lastSample = std::min(sampleOf(lastFrame), totalSamples);
     if (firstSample < lastSample) return;
 
     // The first frame of all.
     firstSample = 1;
-    lastSample = static_cast<int32_t>(samplesPerFrame);
+    lastSample = ToInt(samplesPerFrame);
 }
 
 int32_t CSoundClip::PlayAtFrame(int32_t frame, float seconds) {
@@ -38,7 +39,7 @@ int32_t CSoundClip::PlayAtFrame(int32_t frame, float seconds) {
     if (muted || frame < start.totalFrames || frame > lastFrame) return 0;
     const int32_t clipFrame = frame - start.totalFrames + 1;
     SetFrameWindow(clipFrame, clipFrame + 1);
-    Play(static_cast<int32_t>(seconds > 0 ? seconds * samplesPerSecond : samplesPerSecond / framesPerSecond));
+    Play(ToInt(seconds > 0 ? seconds * samplesPerSecond : samplesPerSecond / framesPerSecond));
     return frame;
 }
 

@@ -27,7 +27,7 @@ void CTimeCode::SetFrameAndRate(int32_t frame, int32_t newRate) {
 void CTimeCode::SetSeconds(double newTime, int32_t newRate) {
     rate = std::max(newRate, 1);
     time = newTime;
-    Split(static_cast<int32_t>(std::clamp(std::floor(rate * newTime + 0.5), double(INT32_MIN), double(INT32_MAX))));
+    Split(static_cast<int32_t>(Bounded(std::floor(rate * newTime + 0.5), double(INT32_MAX))));
 }
 
 void CTimeCode::Split(int32_t frame) {

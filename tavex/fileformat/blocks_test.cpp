@@ -84,7 +84,9 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
          "{ matrix small\n{ scale 2 2 2 translate 1 0 0 } matrix big\n{ scale 3 3 3 }" +
              Channel("twistY", "sphereFactors small big").substr(1),
          "2 0 0 0 0 2 0 0 0 0 2 0 1 0 0 1 3 0 0 0"},
-        {"sparse morphs", Channel("targetGeom", "indexes 3\nnumbDeltas 9\ndeltas { d 1 1 0 0 d 2 0 0 0 d 5 0 0 2 }"),
+        {"sparse morphs",
+         Channel("targetGeom",
+                 "indexes 3\nnumbDeltas 9\ndeltas { d 1 1 0 0 d 2 0 0 0 d 1e39 1 0 0 d -1e39 1 0 0 d 5 0 0 2 }"),
          "indexes 2 numbDeltas 9 deltas { d 1 1 0 0 d 5 0 0 2 }"},
         {"morphs with a line for every vertex",
          Channel("targetGeom", "numbDeltas 4\ndeltas { d 0 0 0 d 1 0 0 d 0 0 0 d 0 2 0 }"),

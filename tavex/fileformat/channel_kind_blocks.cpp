@@ -2,6 +2,7 @@
 // or an aim refers to, and the operations by which one channel follows another.
 
 #include "tavex/base/folder_scanning.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/scene/actor/actor.h"
@@ -123,7 +124,7 @@ void ReadDeltas(SceneReader& in, targetGeom& morph) {
         if (!in.Read(numbers[0], numbers[1], numbers[2])) continue;
         const bool hasVertex = in.Read(numbers[3]);
         targetGeom::Delta delta;
-        delta.vertex = hasVertex ? int32_t(numbers[0]) : line;
+        delta.vertex = hasVertex ? ToInt(numbers[0]) : line;
         ++line;
         bool isMoved = false;
         for (int axis = 0; axis < 3; ++axis) {

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "macshim/toolbox.h"
+#include "tavex/base/safe_numbers.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ void SetDecimalSign(char sign) {
 double ParseLocalNumber(std::string_view text) {
     std::string plain(text);
     std::replace(plain.begin(), plain.end(), DecimalSign(), '.');
-    return std::strtod(plain.c_str(), nullptr);
+    return Bounded(std::strtod(plain.c_str(), nullptr), double(kLargestFileNumber));
 }
 
 std::string FormatLocalNumber(float value, int16_t code) {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-double ParseLocalNumber(std::string_view text);  // up to the first character that fits no number; 0 without one
+double ParseLocalNumber(std::string_view text);  // 0 without one; always finite
 
 // Codes 0 to 5: so many decimals; 6 and 9: three decimals in that width; any other: six decimals.
 std::string FormatLocalNumber(float value, int16_t code);

@@ -16,5 +16,6 @@ TEST(LocaleNumbers, UseTheSignOfTheUser) {
     EXPECT_DOUBLE_EQ(ParseLocalNumber("1.234,5"), 1.234);
     SetDecimalSign('.');
     EXPECT_DOUBLE_EQ(ParseLocalNumber("2,5"), 2);
-    EXPECT_DOUBLE_EQ(ParseLocalNumber("none"), 0);
+    for (const char* text : {"none", "nan", ""}) EXPECT_EQ(ParseLocalNumber(text), 0) << text;
+    for (const char* text : {"inf", "1e300", "99999999999"}) EXPECT_EQ(ParseLocalNumber(text), 1e9) << text;
 }

@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/host_suites.h"
 #include "tavex/interchange/plugin_host.h"
@@ -76,7 +77,7 @@ void Bind(GeomMaterial& entry, MaterialRecord& material) {
 int32_t MakeProp(GeomMesh* mesh, std::string_view fileName) {
     if (!gCurrentScene) return kPlugInCannot;
     for (Vector3& vertex : mesh->Vertices())
-        if (!std::isfinite(vertex.x + vertex.y + vertex.z)) vertex = {};
+        for (float* part : {&vertex.x, &vertex.y, &vertex.z}) *part = Bounded(*part, kLargestFileNumber);
     if (gImportOptions.weldVertices && !GeomWeldVertices(mesh)) return kPlugInNoMemory;
     GeomValidateElements(mesh);
     if (!mesh->numbElems) return kPlugInCannot;

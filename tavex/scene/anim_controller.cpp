@@ -23,7 +23,7 @@ void CAnimController::Init(int frames, int code) {
 // ---- The current frame ----
 
 void CAnimController::SetCurrentFrame(float frame, bool, bool callHook) {
-    currentFrame = frame >= float(frameCount) ? float(frameCount - 1) : std::max(frame, 0.0f);
+    currentFrame = frame >= float(frameCount) ? float(frameCount - 1) : std::max(0.0f, frame);  // 0 for NaN
     if (callHook) FrameHook(int(currentFrame));
     frameChanged = true;
 }

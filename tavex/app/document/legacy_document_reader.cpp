@@ -4,6 +4,7 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/render/image/image_renderer.h"
@@ -74,7 +75,7 @@ bool LegacyScene::ReadNumber(float& number) {
     const float value = std::strtof(word.c_str(), &end);
     const bool isNumber = !word.empty() && *end == 0 && std::isfinite(value);
     if (isNumber)
-        number = value;
+        number = Bounded(value, kLargestFileNumber);
     else
         std::fseek(file.get(), start, SEEK_SET);
     return isNumber;

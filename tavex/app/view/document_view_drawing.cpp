@@ -10,6 +10,7 @@
 #include "tavex/base/dib_holder.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
@@ -173,7 +174,7 @@ void TUIDoc::BackgroundFromView() {
     backgroundFile.clear();  // it goes beside the scene when that is saved
     // Final images take the shape of the view, which the picture fills.
     const float aspect = float(frame.right) / float(frame.bottom);
-    if (aspect > gOutputAspect) gImageWidth = int32_t(float(gImageWidth) * aspect / gOutputAspect);
+    if (aspect > gOutputAspect) gImageWidth = ToInt(float(gImageWidth) * aspect / gOutputAspect);
     gOutputAspect = aspect;
     gProductionFrame = frame;
     ComputeRenderSize(frame);

@@ -1,5 +1,6 @@
 #include "tavex/render/context/render_context.h"
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/drawers.h"
 #include "tavex/render/context/textures_and_ramps.h"
@@ -50,7 +51,7 @@ TVLPrimitiveDrawer* TVLRenderContext::ActiveDrawerForMode(int mode) {
 void TVLRenderContext::SetOpacity(float newOpacity) {
     if (newOpacity == opacity) return;
     opacity = newOpacity;
-    const int level = int(std::clamp(newOpacity, 0.0f, 1.0f) * kOpaque);
+    const int level = ToInt(std::clamp(newOpacity, 0.0f, 1.0f) * kOpaque);
     Drawers& d = *drawers;
     for (TVLSpanDrawer* drawer : {&d.flat, static_cast<TVLSpanDrawer*>(&d.gouraud)}) drawer->opacity = level;
     for (TVLSpanDrawer* drawer : d.textured) drawer->opacity = level;

@@ -2,6 +2,7 @@
 
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
@@ -73,7 +74,7 @@ class PolygonPreview {
         const std::span<const int32_t> corners = source.mesh->Corners(element);
         const auto point = [&](int32_t corner) {
             const Vector3 place = source.vertices[corner] * (1 / source.vertexW[corner]);
-            const auto inRange = [](float value) { return int16_t(std::clamp(value, -10000.0f, 20000.0f)); };
+            const auto inRange = [](float value) { return int16_t(ToInt(std::clamp(value, -10000.0f, 20000.0f))); };
             return Point{.v = inRange(place.y), .h = inRange(place.x)};
         };
         PolyHandle outline = OpenPoly();
@@ -125,7 +126,7 @@ class PolygonPreview {
         const auto channel = [&](int i) {
             const float colour =
                 material.KaColor[i] * material.KaColor[3] + material.KdColor[i] * material.KdColor[3] * facing;
-            return uint16_t(std::clamp(colour, 0.0f, 1.0f) * 65535);
+            return uint16_t(ToInt(std::clamp(colour, 0.0f, 1.0f) * 65535));
         };
         return {channel(0), channel(1), channel(2)};
     }
@@ -135,7 +136,9 @@ class PolygonPreview {
         if (!gDepthCue) return colour;
         const float nearest = polygons.back().depth, range = std::max(nearest - polygons.front().depth, 0.00001f);
         const float weight = 1 - 0.9f * std::clamp((nearest - polygon.firstDepth) / range, 0.0f, 1.0f);
-        const auto mixed = [weight](uint16_t back, uint16_t front) { return uint16_t(back + weight * (front - back)); };
+        const auto mixed = [weight](uint16_t back, uint16_t front) {
+            return uint16_t(ToInt(back + weight * (front - back)));
+        };
         return {mixed(gBackgroundColor.red, colour.red), mixed(gBackgroundColor.green, colour.green),
                 mixed(gBackgroundColor.blue, colour.blue)};
     }

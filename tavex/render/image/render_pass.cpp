@@ -2,6 +2,7 @@
 
 #include "tavex/base/all_processors.h"
 #include "tavex/base/random_numbers.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/pixel_colors.h"
 #include "tavex/scene/services.h"
@@ -107,7 +108,7 @@ class RowPainter {
     uint32_t Finished(const SampleColour& sum, int column, int row) const {
         const float share = 1.0f / float(samples * samples), open = std::clamp(1 - sum.coverage * share, 0.0f, 1.0f);
         const Vector3 colour = sum.colour * share + BackgroundAt(column, row) * open;
-        const auto channel = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255); };
+        const auto channel = [](float value) { return uint32_t(ToInt(std::clamp(value, 0.0f, 1.0f) * 255)); };
         return channel(open) << 24 | channel(colour.x) << 16 | channel(colour.y) << 8 | channel(colour.z);
     }
 

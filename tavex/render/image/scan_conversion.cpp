@@ -1,11 +1,12 @@
 #include "tavex/render/image/scan_conversion.h"
+#include "tavex/base/safe_numbers.h"
 
 PolygonRows::PolygonRows(const ImagePolygons& polygons, int height) : starts(height + 1) {
     const auto eachRow = [&](auto&& visit) {
         for (size_t i = 0; i < polygons.polygons.size(); ++i) {
             const ImagePolygon& polygon = polygons.polygons[i];
-            const int first = int(std::clamp(polygon.top, 0.0f, float(height)));
-            const int end = int(std::clamp(polygon.bottom + 1, 0.0f, float(height)));
+            const int first = ToInt(std::clamp(polygon.top, 0.0f, float(height)));
+            const int end = ToInt(std::clamp(polygon.bottom + 1, 0.0f, float(height)));
             for (int row = first; row < end; ++row) visit(row, int(i));
         }
     };

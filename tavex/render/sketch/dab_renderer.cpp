@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/pixel_blend.h"
 #include "tavex/render/spans/span_rows.h"
 
@@ -97,7 +98,7 @@ bool TVLDabRenderer::DrawDab(const TVLPixelMap& target, const TVLPixelMap& tip, 
     };
     const auto [left, right] = spread(matrix[0] * float(tip.width), matrix[3] * float(tip.height));
     const auto [top, bottom] = spread(matrix[1] * float(tip.width), matrix[4] * float(tip.height));
-    const auto pixel = [](float place) { return int32_t(std::floor(std::clamp(place, -24000.0f, 24000.0f))); };
+    const auto pixel = [](float place) { return ToInt(std::floor(std::clamp(place, -24000.0f, 24000.0f))); };
     const TVLRect reach = {pixel(matrix[9] + left), pixel(matrix[10] + top), pixel(matrix[9] + right) + 1,
                            pixel(matrix[10] + bottom) + 1};
     const TVLRect area = Intersection(Intersection(reach, clipBox), target.Bounds());

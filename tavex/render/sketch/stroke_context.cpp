@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/render/spans/span_rows.h"
 
 namespace {
@@ -14,7 +15,7 @@ int BezierStepCount(TVLStrokeOutliner::Point p0, TVLStrokeOutliner::Point p1, TV
     const float dx = p3.x - p0.x, dy = p3.y - p0.y;
     const float bend =
         std::max(std::abs(dx * (p1.y - p0.y) - dy * (p1.x - p0.x)), std::abs(dy * (p3.x - p2.x) - dx * (p3.y - p2.y)));
-    return int(std::clamp(std::sqrt(std::sqrt(8 * bend)), 1.0f, kMost));
+    return std::max(ToInt(std::min(std::sqrt(std::sqrt(8 * bend)), kMost)), 1);
 }
 
 }  // namespace
@@ -166,7 +167,7 @@ void TVLStrokeContext::DrawSubpath(bool isClosed, bool isThin) {
 
 void TVLStrokeContext::StrokeHairline(bool isClosed) {
     if (!(radius > 0)) return;
-    lines.SetOpacity(uint32_t(float(opacity) * radius * 2));
+    lines.SetOpacity(uint32_t(ToInt(float(opacity) * radius * 2)));
     for (size_t i = 1; i < vertices.size() + isClosed; ++i) {
         const Point from = vertices[i - 1].place, to = vertices[i % vertices.size()].place;
         lines.DrawSmoothLine(from.x, from.y, to.x, to.y);

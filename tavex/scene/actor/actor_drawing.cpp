@@ -1,6 +1,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/utilities/toolbox.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/lines/line_renderer.h"
@@ -112,7 +113,7 @@ int actor::DrawGeometry() {
 void actor::RecordLockMarker() const {
     ViewRect view;
     scene->GetViewRect(&view);
-    const auto inRange = [](float value) { return int16_t(std::clamp(value, -32768.0f, 32767.0f)); };
+    const auto inRange = [](float value) { return int16_t(ToInt(std::clamp(value, -32768.0f, 32767.0f))); };
     const auto rect = [&](float left, float top, float right, float bottom) {
         return Rect{inRange(top), inRange(left), inRange(bottom), inRange(right)};
     };

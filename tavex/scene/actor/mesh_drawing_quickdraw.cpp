@@ -5,6 +5,7 @@
 #include "macshim/quickdraw/patterns.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/render_context.h"
@@ -87,7 +88,7 @@ std::optional<Point> PixelOf(const GeomDisplayMesh& display, int vertex) {
     const Vector3& position = display.positions[vertex];
     const float w = display.vertexValues[vertex];
     if (w >= -0.00001f && w != 1) return std::nullopt;
-    const auto inRange = [](float value) { return int16_t(std::clamp(value, -10000.0f, 20000.0f)); };
+    const auto inRange = [](float value) { return int16_t(ToInt(std::clamp(value, -10000.0f, 20000.0f))); };
     return Point{inRange(position.y / w), inRange(position.x / w)};
 }
 
@@ -100,7 +101,7 @@ Vector3 FadedColour(const actor& object, float depth) {
 }
 
 RGBColor ToToolboxColour(const Vector3& colour) {
-    const auto channel = [](float value) { return uint16_t(std::clamp(value * 65536, 0.0f, 65535.0f)); };
+    const auto channel = [](float value) { return uint16_t(ToInt(std::clamp(value * 65536, 0.0f, 65535.0f))); };
     return {channel(colour.x), channel(colour.y), channel(colour.z)};
 }
 

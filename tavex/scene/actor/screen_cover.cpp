@@ -60,7 +60,7 @@ void ScreenCover::Fill(const std::vector<Vector3>& corners) {
 }
 
 bool ScreenCover::Covers(float x, float y) const {
-    const int column = int(std::floor(x)) - left, row = int(std::floor(y)) - top;
+    const int column = ToInt(std::floor(x)) - left, row = ToInt(std::floor(y)) - top;
     return column >= 0 && column < width && row >= 0 && row < height && covered[size_t(row) * width + column];
 }
 

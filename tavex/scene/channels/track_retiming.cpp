@@ -1,6 +1,7 @@
 // Whole animations at once: filling arrays of values, one for each frame, and moving ranges of keys in time.
 #include <cmath>
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/channels/key_track.h"
 #include "tavex/scene/globals.h"
 
@@ -16,7 +17,7 @@ class FrameMapping {
 
     int operator()(int frame) const {
         const double share = fromLength != 0 ? double(frame - fromStart) / fromLength : 0;
-        return std::max(0, toStart + int(std::floor(share * toLength + 0.49)));
+        return std::max(0, toStart + ToInt(std::floor(share * toLength + 0.49)));
     }
 
   private:

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/geometry/mesh_arrays.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 
@@ -173,7 +174,8 @@ GeomMeshPtr MakeMesh(const MeshImage& image, const Vector3& offset) {
     if (!mesh || !Store(image.verts, mesh->verts, mesh->numbVerts) || !Store(image.sets, mesh->sets, mesh->numbSets) ||
         !Store(image.elems, mesh->elems, mesh->numbElems) || !Store(image.groupBits, mesh->groupBits, groupBitCount))
         return nullptr;
-    for (Vector3& vertex : mesh->Vertices()) vertex += offset;
+    for (Vector3& vertex : mesh->Vertices())
+        for (int axis = 0; axis < 3; ++axis) vertex[axis] = Bounded(vertex[axis] + offset[axis], kLargestFileNumber);
     if (image.hasTexture) {
         GeomTexture* texture = mesh->texture = NewGeomTexture();
         if (!texture || !Store(image.tverts, texture->tverts, texture->numbTVerts) ||

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "platform/streams.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/geometry/mesh_arrays.h"
 #include "tavex/scene/services.h"
@@ -37,7 +38,7 @@ class LineScanner {
         at = stop;
         if (error == std::errc::result_out_of_range) number = 0;
         if (!(std::abs(number) <= std::numeric_limits<float>::max())) return false;
-        *value = float(number);
+        *value = float(Bounded(number, double(kLargestFileNumber)));
         return true;
     }
 

@@ -6,6 +6,7 @@
 #include "macshim/quickdraw/shapes.h"
 #include "macshim/quickdraw/text.h"
 #include "tavex/base/rotation_angles.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/channels/channel.h"
@@ -275,8 +276,8 @@ CameraViewport camera::ComputeViewport() {
     port.bottom = port.top + float(port.height) * viewportBottom;
     port.left += float(port.width) * viewportLeft;
     port.top += float(port.height) * viewportTop;
-    ClipPort(int(std::min(port.left, port.right)), int(std::min(port.top, port.bottom)),
-             int(std::max(port.left, port.right)), int(std::max(port.top, port.bottom)));
+    ClipPort(ToInt(std::min(port.left, port.right)), ToInt(std::min(port.top, port.bottom)),
+             ToInt(std::max(port.left, port.right)), ToInt(std::max(port.top, port.bottom)));
     return port;
 }
 
@@ -289,8 +290,9 @@ void camera::ClipToView() {
 
 // A frame around the picture, with the camera's name in it.
 void camera::DrawLabel(const CameraViewport& port) const {
-    const auto [left, right] = std::minmax({int16_t(port.left), int16_t(port.right)});
-    const auto [top, bottom] = std::minmax({int16_t(port.top), int16_t(port.bottom)});
+    const auto pixel = [](float place) { return int16_t(std::clamp(ToInt(place), INT16_MIN, INT16_MAX)); };
+    const auto [left, right] = std::minmax({pixel(port.left), pixel(port.right)});
+    const auto [top, bottom] = std::minmax({pixel(port.top), pixel(port.bottom)});
     RGBForeColor(&gForegroundColor);
     const Rect frame = {top, left, bottom, right};
     FrameRect(&frame);

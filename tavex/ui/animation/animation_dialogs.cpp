@@ -1,6 +1,7 @@
 #include "tavex/ui/animation/animation_dialogs.h"
 
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/key_track.h"
@@ -17,7 +18,7 @@ void CAnimSetup::DefaultValues(Values& values) {
     constexpr int32_t kLongestSeconds = 7200;
     CAnimController& time = *document->animController;
     const auto height =
-        int32_t(MovieOutputHeight(1, time.movie.outputWidth, time.movie.outputHeight, CurrentViewAspect()));
+        ToInt(MovieOutputHeight(1, time.movie.outputWidth, time.movie.outputHeight, CurrentViewAspect()));
     values = {time.movie.movieName, time.movie.outputWidth, height, time.framesPerSecond, time.FrameCount()};
     SetRange(kFrames, 0, values.rate > 0 ? values.rate * kLongestSeconds : 36000);
     Item<CIntegerText>(kFrames).SetDefault(values.frames);

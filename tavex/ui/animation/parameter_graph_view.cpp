@@ -106,7 +106,7 @@ void CParmGraphView::ReadSound() {
     const int count = last < first ? 0 : clip->LoadSamples(first, last);
     const float perFrame = clip->SamplesPerSecond() / float(std::max(clip->FramesPerSecond(), 1));
     const auto sampleAt = [&](int column) {
-        return int((ColumnToPosition(column) - 1 - float(place.startFrame + first)) * perFrame);
+        return ToInt((ColumnToPosition(column) - 1 - float(place.startFrame + first)) * perFrame);
     };
     const int silence = clip->HasSignedSamples() ? 0 : 128;
     const float toShort = clip->HasSignedSamples() ? 1 : 256;

@@ -2,6 +2,7 @@
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/time_codes.h"
 #include "tavex/fileformat/preferences.h"
@@ -26,7 +27,7 @@ MovieSize SizeOfMovie(CUniverse& scene) {
     const MovieSettings& movie = scene.animController->movie;
     const float height =
         MovieOutputHeight(movie.resolution, movie.outputWidth, movie.outputHeight, CurrentViewAspect());
-    return {std::max(int(movie.outputWidth * movie.resolution), 1), std::max(int(height), 1)};
+    return {std::max(ToInt(movie.outputWidth * movie.resolution), 1), std::max(ToInt(height), 1)};
 }
 
 int RateOfMovie(const CAnimController& controller) {

@@ -1,6 +1,7 @@
 #include "tavex/ui/dialogs/output_size_dialog.h"
 
 #include "macshim/toolbox.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
@@ -70,7 +71,7 @@ void CAspectDLOGDirector::ValueChanged(const ItemValue& value, int32_t item) {
 void CAspectDLOGDirector::Follow(int32_t side) {
     if (!IsOn(kKeepProportions)) return;
     const double other = side == kWidth ? Number(kWidth) / aspect : Number(kHeight) * aspect;
-    SetItem(side == kWidth ? kHeight : kWidth, int32_t(std::min<double>(other + 0.5, INT32_MAX)));
+    SetItem(side == kWidth ? kHeight : kWidth, ToInt(other + 0.5));
 }
 
 void CAspectDLOGDirector::KeepOnScreen() {

@@ -1,5 +1,6 @@
 #include "tavex/ui/dialogs/render_options_dialog.h"
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
@@ -113,8 +114,8 @@ void TUIRenderOptionDLOGDirector::ShowResolution() {
 // The other side follows in proportion.
 void TUIRenderOptionDLOGDirector::ReadSide(Side& changed, Side& other, double ratio) {
     const double pixels = std::clamp(Real(changed.field) * PixelsInUnit(changed), 0.0, 1e6);
-    changed.pixels = int32_t(pixels + 0.001);
-    other.pixels = int32_t(changed.pixels * ratio + 0.49);
+    changed.pixels = ToInt(pixels + 0.001);
+    other.pixels = ToInt(changed.pixels * ratio + 0.49);
     Show(other);
 }
 
