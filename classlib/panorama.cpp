@@ -55,6 +55,7 @@ void CScrollBar::Create(CScrollPane* pane, bool isVertical) {
 }
 
 void CScrollBar::SetRange(int32_t at, int32_t greatest, int32_t pageSize) {
+    position = at;
     page = pageSize;
     scale = greatest / 32000 + 1;
     if (!control) return;
@@ -70,6 +71,7 @@ void CScrollBar::Step(ControlHandle control, int16_t part) {
                              : part == inDownButton ? step
                              : part == inPageUp     ? -bar->page
                              : part == inPageDown   ? bar->page
+                             : part == inThumb      ? GetControlValue(control) * bar->scale - bar->position
                                                     : 0;
     if (!distance) return;
     bar->scrollPane->ScrollBy(bar->vertical, distance);
@@ -81,14 +83,7 @@ void CScrollBar::Step(ControlHandle control, int16_t part) {
 void CScrollBar::DoClick(Point where, int16_t, uint32_t) {
     if (!control) return;
     Prepare();
-    const int16_t part = TestControl(control, where);
-    if (part != inThumb) {
-        TrackControl(control, where, Step);
-        return;
-    }
-    const int32_t before = GetControlValue(control);
-    if (TrackControl(control, where, nullptr))
-        scrollPane->ScrollBy(vertical, (GetControlValue(control) - before) * scale);
+    TrackControl(control, where, Step);
 }
 
 CScrollPane::~CScrollPane() {
@@ -109,14 +104,14 @@ void CScrollPane::ReadView(const ViewItem& item) {
 
 void CScrollPane::MakeBars(bool hasHorizontal, bool hasVertical, bool hasSizeBox) {
     sizeBox = hasSizeBox;
-    const int32_t corner = (hasHorizontal && hasVertical) || hasSizeBox ? kScrollBarWidth - 1 : 0;
+    const int32_t corner = (hasHorizontal && hasVertical) || hasSizeBox ? kScrollBarRoom : 0;
     if (hasHorizontal) {
-        horizontal = Add<CScrollBar>(this, width - corner, kScrollBarWidth, 0, height - kScrollBarWidth, sizELASTIC,
+        horizontal = Add<CScrollBar>(this, width - corner, kScrollBarWidth, 0, height - kScrollBarRoom, sizELASTIC,
                                      sizFIXEDBOTTOM);
         horizontal->Create(this, false);
     }
     if (hasVertical) {
-        vertical = Add<CScrollBar>(this, kScrollBarWidth, height - corner, width - kScrollBarWidth, 0, sizFIXEDRIGHT,
+        vertical = Add<CScrollBar>(this, kScrollBarWidth, height - corner, width - kScrollBarRoom, 0, sizFIXEDRIGHT,
                                    sizELASTIC);
         vertical->Create(this, true);
     }
@@ -134,8 +129,8 @@ void CScrollPane::InstallPanorama(CPanorama* shown) {
     panorama = shown;
     if (!panorama) return;
     panorama->scrollPane = this;
-    const int32_t right = width - (vertical ? kScrollBarWidth - 1 : 0);
-    const int32_t bottom = height - (horizontal ? kScrollBarWidth - 1 : 0);
+    const auto roomOf = [](const CScrollBar* bar) { return bar && bar->IsShown() ? kScrollBarRoom : 0; };
+    const int32_t right = width - roomOf(vertical), bottom = height - roomOf(horizontal);
     if (panorama->enclosure == this) {
         const LongPt place = panorama->GetPlace();
         panorama->ChangeSize(

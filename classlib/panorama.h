@@ -36,16 +36,17 @@ class CScrollBar : public CControl {
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void SetRange(int32_t value, int32_t maximum, int32_t page);
 
-    int32_t page = 0;
-
   private:
     static void Step(ControlHandle control, int16_t part);
     CScrollPane* scrollPane = nullptr;
     bool vertical = false;
+    int32_t position = 0;
+    int32_t page = 0;
     int32_t scale = 1;  // positions that one value of the 16-bit control stands for
 };
 
 constexpr int32_t kScrollBarWidth = 16;
+constexpr int32_t kScrollBarRoom = kScrollBarWidth - 1;  // its last pixel hangs over the edge of its pane
 
 class CScrollPane : public CPane {
   public:
@@ -64,11 +65,13 @@ class CScrollPane : public CPane {
 
     int32_t stepSize = 16;
 
+  protected:
+    CScrollBar* horizontal = nullptr;
+    CScrollBar* vertical = nullptr;
+
   private:
     void MakeBars(bool hasHorizontal, bool hasVertical, bool hasSizeBox);
 
     CPanorama* panorama = nullptr;
-    CScrollBar* horizontal = nullptr;
-    CScrollBar* vertical = nullptr;
     bool sizeBox = false;
 };

@@ -55,7 +55,8 @@ void DragThumb(ControlHandle control, Point start, ControlActionProc action) {
     const Thumb first = ThumbOf(**control);
     const int16_t before = (*control)->contrlValue;
     const int range = (*control)->contrlMax - (*control)->contrlMin, grip = Along(**control, start) - first.from;
-    while (StillDown()) {
+    for (bool isDown = true; isDown;) {
+        isDown = StillDown();  // the place where the button goes up still counts
         Point place;
         GetMouse(&place);
         // Far away from the bar the thumb goes back to where it was.

@@ -15,6 +15,7 @@
 #include "tavex/ui/editors/hierarchy_window.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/document_window.h"
@@ -153,9 +154,10 @@ void TUIDoc::RefreshViews(bool force) {
 
 void TUIDoc::GetViewRect(ViewRect* out) {
     if (!viewFollowsWindow || !mainView) return CUniverse::GetViewRect(out);
-    *out = {0, 0, mainView->Height(), mainView->Width()};
+    *out = {0, 0, mainView->ViewHeight(), mainView->ViewWidth()};
 }
 
+// The view gets exactly this size. What the classic window has no room for on the screen can be scrolled to.
 void TUIDoc::SetAspect(int width, int height) {
     CUniverse::SetAspect(width, height);
     CConstrainedWindow* window = DocumentWindow();
@@ -164,6 +166,7 @@ void TUIDoc::SetAspect(int width, int height) {
     window->SetSizeLocked(false);
     window->SetViewSize(width, height);
     window->FitToScreen();
+    gInterfaceManager ? window->CentreInRoom() : mainView->SetViewSize(width, height);
     window->SetSizeLocked(wasLocked);
 }
 

@@ -22,6 +22,7 @@ class TUIApp;
 class TUIDoc;
 class TUIFigurePopupPane;
 class TUIPane;
+class TUIScrollPane;
 class camera;
 class CConstrainedWindow;
 class CHierarchyWindow;
@@ -173,7 +174,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool PickActorAt(Point point, bool skipCurrent);  // makes what it finds current
     bool PickActor(Point point, actor** found, bool selectFigure);
     void BeginGroupPick();
-    void EndGroupPick(bool refreshWindow);
+    void EndGroupPick(bool closeEditor);
     bool GroupPickRect(const EventRecord& event, Point point);
     bool PickMaterialColor(const EventRecord& event, Point point);
 
@@ -195,6 +196,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     std::string QuickSlotKindName() const;
     void ForgetUndo();  // after what can't be taken back
 
+    TUIScrollPane* scrollPane = nullptr;
     TUIPane* mainView = nullptr;
     TUIActorPopupPane* actorPopup = nullptr;
     TUIFigurePopupPane* figurePopup = nullptr;

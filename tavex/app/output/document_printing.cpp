@@ -24,9 +24,9 @@ Rect RectOfSize(int left, int top, int width, int height) {
 // As large as the paper allows, in its middle, and so that it can be cut into equal bands.
 Rect PlaceOnPaper(const Rect& paper, const TUIPane& view) {
     const int width = paper.right - paper.left, height = paper.bottom - paper.top;
-    const double scale = std::min(double(width) / view.Width(), double(height) / view.Height());
+    const double scale = std::min(double(width) / view.ViewWidth(), double(height) / view.ViewHeight());
     const auto enlarged = [scale](int side) { return std::max(int(side * scale) / kBands, 1) * kBands; };
-    const int across = enlarged(view.Width()), down = enlarged(view.Height());
+    const int across = enlarged(view.ViewWidth()), down = enlarged(view.ViewHeight());
     return RectOfSize(paper.left + (width - across) / 2, paper.top + (height - down) / 2, across, down);
 }
 

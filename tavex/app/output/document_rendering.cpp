@@ -61,7 +61,7 @@ void ShowFinishedRows(int32_t top, int32_t bottom) {
     if (!document || !document->mainView || document->pictureSize.width) return;
     const PortKeeper port;
     document->mainView->Prepare();
-    const Rect rows{int16_t(top), 0, int16_t(bottom), int16_t(document->mainView->Width())};
+    const Rect rows{int16_t(top), 0, int16_t(bottom), int16_t(document->mainView->ViewWidth())};
     document->drawingBuffer->CopyToPort(rows, rows);
 }
 
@@ -146,25 +146,23 @@ void AskOutputSize(TUIDoc& document) {
     const auto [width, height] = BackgroundSize(document);
     CAspectDLOGDirector dialog;
     dialog.Init(&document,
-                {document.mainView->Width(), document.mainView->Height(), window.AreProportionsConstrained(),
+                {document.mainView->ViewWidth(), document.mainView->ViewHeight(), window.AreProportionsConstrained(),
                  window.IsSizeLocked()},
                 width, height);
     if (dialog.RunModal() != cmdOK) return;
 
     const OutputSize size = dialog.GetValues();
-    document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(false);
-    window.SetSizeLocked(false);
-    window.SetViewSize(size.width, size.height);
+    document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(size.keepProportions);
     window.SetSizeLocked(size.isLocked);
-    window.FitToScreen();
     document.DoCommand(cmdRedraw);
 }
 
 void AskRenderOptions(TUIDoc& document) {
     CSceneRenderer& renderer = *gSceneRenderer;
-    const int32_t height = ToInt(newWinWidth * double(document.mainView->Height()) / document.mainView->Width() + 0.49);
+    const int32_t height =
+        ToInt(newWinWidth * double(document.mainView->ViewHeight()) / document.mainView->ViewWidth() + 0.49);
     TUIRenderOptionDLOGDirector dialog;
     dialog.Init(&document,
                 {newWinWidth, height, newWinDPI, renderer.toNewWindow, renderer.antialiasing, renderer.useBump,

@@ -38,7 +38,8 @@ const AviMovie& MovieAt(const std::string& path) {
 
 void OfferSizeOfMovie(TUIDoc& document, const AviMovie& movie) {
     CConstrainedWindow* window = document.DocumentWindow();
-    if (!window || (document.mainView->Width() == movie.width && document.mainView->Height() == movie.height)) return;
+    if (!window || (document.mainView->ViewWidth() == movie.width && document.mainView->ViewHeight() == movie.height))
+        return;
     if (CallAlertHook(AlertKind::Caution, kResizeAlert) != 1) return;
     window->SetConstrainProportions(false);
     document.SetAspect(movie.width, movie.height);

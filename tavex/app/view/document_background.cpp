@@ -34,9 +34,19 @@ void TakeBackground(TUIDoc& document, std::unique_ptr<CGWorldBuffer> picture) {
     document.backgroundBuffer = std::move(picture);
 }
 
+// As far as the screen has room for it.
+void TakeSizeOfPicture(TUIDoc& document, int32_t width, int32_t height) {
+    constexpr int32_t kBeside = 2, kAbove = 131;
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    const int32_t bars = document.DocumentWindow()->Margin().h;
+    const double scale =
+        std::min({1.0, double(screen.right - bars - kBeside) / width, double(screen.bottom - bars - kAbove) / height});
+    document.SetAspect(int(std::lround(width * scale)), int(std::lround(height * scale)));
+}
+
 void FitToView(TUIDoc& document) {
     if (!document.mainView) return;
-    const Rect view = ToRect(document.mainView->GetFrame());
+    const Rect view = document.mainView->ViewBounds();
     gProductionFrame = FitProductionFrame(view);
     ComputeRenderSize(view);
     document.mainView->Refresh();
@@ -116,7 +126,7 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
         window->SetConstrainProportions(true);
     } else if (window && !gOpeningDocument && ShowAlert(kResizeAlert, AlertSign::Caution) == 1) {
         window->SetConstrainProportions(false);
-        SetAspect(width, height);
+        TakeSizeOfPicture(*this, width, height);
         window->SetConstrainProportions(true);
     }
     FitToView(*this);

@@ -19,6 +19,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/color_picker.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -211,7 +212,8 @@ void TUIDoc::BeginGroupPick() {
     if (object && SelectGroup(object) != -1) DoCommand(cmdRedraw);
 }
 
-void TUIDoc::EndGroupPick(bool) {
+void TUIDoc::EndGroupPick(bool closeEditor) {
+    if (closeEditor && gGroupEditor) gGroupEditor->CloseWindow(gGroupEditor->Window());  // ends the pick itself
     if (!group.picked) return;
     group.picked = false;
     group.owner = nullptr;

@@ -27,6 +27,7 @@ namespace {
 
 constexpr int16_t kCompositedWindow = 500, kClassicWindow = 502;
 constexpr int32_t kBarHeight = 32, kPopupHeight = 24, kPopupWidth = 180, kGap = 4;
+constexpr LongPt kClassicMargin = {kScrollBarRoom + kBarHeight, kScrollBarRoom};  // below the view, and beside it
 
 // The place kept by a scene that nobody has moved yet.
 bool IsFirstPlace(const CUniverse& scene) {
@@ -38,10 +39,10 @@ struct ViewSize {
     int32_t width, height;
 };
 ViewSize RoomForView(int left, int top) {
-    constexpr int32_t kPalette = 202, kLeast = 200;
+    constexpr int32_t kPalette = 202, kLeast = 200, kTitle = 20;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
-    return {std::max<int32_t>(screen.right - left - kPalette, kLeast),
-            std::max<int32_t>(screen.bottom - top - kBarHeight - 3, kLeast)};
+    return {std::max<int32_t>(screen.right - left - kPalette - kClassicMargin.h, kLeast),
+            std::max<int32_t>(screen.bottom - std::max(top, GetMBarHeight() + kTitle) - kClassicMargin.v - 3, kLeast)};
 }
 
 // Cameras frame by the width: in a wider view the figure would lose its head and feet.
@@ -72,15 +73,20 @@ void TUIDoc::BuildWindow() {
     const ViewSize room = RoomForView(windowLeft, windowTop);
     const bool isFirst = IsFirstPlace(*this);
     const ViewSize size = isFirst ? SizeOfFirstView(room) : ShrunkInto(room, {viewRect.Width(), viewRect.Height()});
-    frame->SetSizeLimits({100, 320, 32000, 32000});
-    frame->CWindow::ChangeSize(size.width, size.height + kBarHeight);
+    constexpr int16_t kLeastSide = 16;
+    frame->SetSizeLimits({kLeastSide, kLeastSide, 32000, 32000});
+    frame->SetMargin(kClassicMargin);
+    frame->SetViewSize(size.width, size.height);
     frame->Move(windowLeft + (isFirst ? (room.width - size.width) / 2 : 0), windowTop);
-    frame->SetBarHeight(kBarHeight);
 
-    mainView = frame->Add<TUIPane>(this, size.width, size.height, 0, 0, sizELASTIC, sizELASTIC);
+    const int32_t below = size.height + kScrollBarRoom;
+    scrollPane = frame->Add<TUIScrollPane>(this, size.width + kScrollBarRoom, below, 0, 0, sizELASTIC, sizELASTIC, true,
+                                           true, false);
+    mainView = scrollPane->Add<TUIPane>(this, size.width, size.height, 0, 0, sizELASTIC, sizELASTIC);
+    scrollPane->InstallPanorama(mainView);
     mainPane = mainView;
     firstReceiver = mainView;
-    const int32_t top = size.height + (kBarHeight - kPopupHeight) / 2;
+    const int32_t top = below + (kBarHeight - kPopupHeight) / 2;
     figurePopup =
         frame->Add<TUIFigurePopupPane>(this, kPopupWidth, kPopupHeight, kGap, top, sizFIXEDLEFT, sizFIXEDBOTTOM);
     actorPopup = frame->Add<TUIActorPopupPane>(this, kPopupWidth, kPopupHeight, kPopupWidth + 2 * kGap, top,
@@ -93,18 +99,22 @@ void TUIDoc::BuildWindow() {
         frame->SetViewSize(640, 480);  // its proportions stay
         ArrangeWindow();
     }
-    SetViewRect(0, 0, mainView->Height(), mainView->Width());
+    SetViewRect(0, 0, mainView->ViewHeight(), mainView->ViewWidth());
     UpdateWindowTitle();
 }
 
-// The composited interface has pop-ups of its own, so the bar with the window's goes.
+// The composited interface shows the whole view and has pop-ups of its own: scroll bars and the window's pop-ups go.
 void TUIDoc::ArrangeWindow() {
     CConstrainedWindow& frame = *DocumentWindow();
-    const int32_t width = mainView->Width(), height = mainView->Height(), bar = gInterfaceManager ? 0 : kBarHeight;
-    mainView->ChangeSize({0, 0, frame.BarHeight() - bar, 0}, true);
-    frame.CWindow::ChangeSize(width, height + bar);
-    frame.SetBarHeight(bar);
-    for (CView* popup : {static_cast<TUIActorPopupPane*>(figurePopup), actorPopup}) bar ? popup->Show() : popup->Hide();
+    const int32_t width = mainView->ViewWidth(), height = mainView->ViewHeight();
+    const bool isClassic = !gInterfaceManager;
+    const int32_t below = isClassic ? kBarHeight : 0;
+    scrollPane->ChangeSize({0, 0, frame.GetFrame().bottom - below - scrollPane->Height(), 0}, true);
+    scrollPane->ShowBars(isClassic);
+    frame.SetMargin(isClassic ? kClassicMargin : LongPt{});
+    frame.CWindow::ChangeSize(width + frame.Margin().h, height + frame.Margin().v);
+    for (CView* popup : {static_cast<TUIActorPopupPane*>(figurePopup), actorPopup})
+        isClassic ? popup->Show() : popup->Hide();
     frame.Refresh();
     if (gInterfaceManager) return gInterfaceManager->AttachView(*this);
     frame.SetRoom({});

@@ -83,7 +83,7 @@ void TilePaper(const TVLPixelMap& target, Point corner, const TVLPixelMap& paper
 
 int TUIDoc::BeginViewDrawing() {
     if (!mainView) return -1;
-    const int width = mainView->Width(), height = mainView->Height();
+    const int width = mainView->ViewWidth(), height = mainView->ViewHeight();
     if (!MakesPicture(*this)) {
         if (drawingBuffer->Width() != width || drawingBuffer->Height() != height) {
             if (!drawingBuffer->Resize(width, height)) return -1;
@@ -152,12 +152,12 @@ void TUIDoc::EndViewDrawing() {
     if (!(sceneFlags & kInterruptRequested)) return;
     char rate[32];
     const int length = snprintf(rate, sizeof rate, "%.2f fps", achievedRate);
-    MoveTo(5, 25);
+    MoveTo(int16_t(frame.left + 5), int16_t(frame.top + 25));
     DrawText(rate, 0, int16_t(length));
 }
 
 void TUIDoc::BackgroundFromView() {
-    const Rect frame = ToRect(mainView->GetFrame());
+    const Rect frame = mainView->ViewBounds();
     auto picture = std::make_unique<CGWorldBuffer>();
     if (!picture->Create(frame.right, frame.bottom, CGWorldBuffer::kScreenDepth)) {
         constexpr int32_t kMemoryTexts = 129, kForBackground = 2;
@@ -187,7 +187,7 @@ void TUIDoc::CopyViewToClipboard() {
     const TVLPixelMap* pixels = view.LockPixelMap();
     if (!pixels) return;
     CDibHolder picture;
-    if (picture.FromPixMap(*pixels, {0, 0, mainView->Width(), mainView->Height()}, IsShiftKeyDown()))
+    if (picture.FromPixMap(*pixels, {0, 0, mainView->ViewWidth(), mainView->ViewHeight()}, IsShiftKeyDown()))
         picture.CopyToClipboard();
     view.UnlockPixelMap();
     DoCommand(cmdArrowCursor);

@@ -89,6 +89,26 @@ void TUIPane::Init(CView* newEnclosure, CBureaucrat* newSupervisor, int32_t newW
     CPanorama::Init(newEnclosure, newSupervisor, newWidth, newHeight, hPlace, vPlace, hSize, vSize);
     SetWantsClicks(true);
     SetCanBeGopher(false);  // each click makes it the gopher
+    SetViewSize(width, height);
+}
+
+// Of a view that is larger than its window the upper middle comes first, where heads are.
+void TUIPane::SetViewSize(int32_t wantedWidth, int32_t wantedHeight) {
+    constexpr int32_t kLargest = 2048;  // but for screens that are larger
+    SetBounds(
+        {0, 0, std::max(height, std::min(wantedHeight, kLargest)), std::max(width, std::min(wantedWidth, kLargest))});
+    ScrollTo({0, (ViewWidth() - width) / 2}, true);
+}
+
+void TUIPane::ResizeFrame(const LongRect& delta) {
+    const LongRect kept = ViewWidth() > width || ViewHeight() > height ? bounds : LongRect{};
+    CPanorama::ResizeFrame(delta);
+    SetBounds({0, 0, std::max(height, kept.bottom), std::max(width, kept.right)});
+}
+
+void TUIScrollPane::ShowBars(bool on) {
+    for (CScrollBar* bar : {horizontal, vertical}) on ? bar->Show() : bar->Hide();
+    InstallPanorama(Panorama());
 }
 
 TUIDoc* TUIPane::Document() const {
@@ -107,7 +127,7 @@ void TUIPane::Draw(const Rect& area) {
     if (!document || gOpeningDocument) return;
     NameForScripts(*this);
     const CGWorldBuffer* picture = document->drawingBuffer;
-    const bool isUpToDate = hasPicture && picture->Width() == Width() && picture->Height() == Height();
+    const bool isUpToDate = hasPicture && picture->Width() == ViewWidth() && picture->Height() == ViewHeight();
     if (isUpToDate || document->renderShown) {
         const RGBColor black = {}, white = {0xFFFF, 0xFFFF, 0xFFFF};
         PenNormal();

@@ -15,6 +15,14 @@ class TUIPane : public CPanorama {
     void Init(CView* enclosure, CBureaucrat* supervisor, int32_t width, int32_t height, int32_t hPlace, int32_t vPlace,
               int16_t hSizing, int16_t vSizing) override;
 
+    // Of the whole view. It fills its window and grows and shrinks with it, unless it was asked to be larger: then the
+    // window shows a part, and points and areas still count from the corner of the whole.
+    void SetViewSize(int32_t width, int32_t height);
+    int32_t ViewWidth() const { return bounds.Width(); }
+    int32_t ViewHeight() const { return bounds.Height(); }
+    Rect ViewBounds() const { return ToRect(bounds); }
+    void ResizeFrame(const LongRect& delta) override;
+
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     bool IsNearPoint(Point previous, Point now) const override;
@@ -54,6 +62,12 @@ class TUIPane : public CPanorama {
     Point hoverPlace;
     bool highlightRedraw = false;
     bool hasPicture = false;  // the document's drawing buffer holds a picture of the scene
+};
+
+// Holds the view. Only the classic interface has scroll bars around it.
+class TUIScrollPane : public CScrollPane {
+  public:
+    void ShowBars(bool on);
 };
 
 // The current actor when the last click in the view began.

@@ -228,9 +228,10 @@ void CIllustrationWindow::MakeNewWindow() {
 void CIllustrationWindow::FitWindow() {
     constexpr int32_t kTop = 58, kMargin = 8, kPalette = 196;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
-    const int32_t width = std::min(kAroundAcross + document->mainView->Width(), screen.right - kPalette - 2 * kMargin);
+    const int32_t width =
+        std::min(kAroundAcross + document->mainView->ViewWidth(), screen.right - kPalette - 2 * kMargin);
     const int32_t height =
-        std::min(kAroundDown + document->mainView->Height(), int32_t(screen.bottom) - kTop - kMargin);
+        std::min(kAroundDown + document->mainView->ViewHeight(), int32_t(screen.bottom) - kTop - kMargin);
     auto delegate = std::make_unique<SizeDelegate>(*this);
     delegate->Attach(gTavex);
     static_cast<CVeskShellWindow*>(Window())->SetSizeDelegate(std::move(delegate));
@@ -240,8 +241,8 @@ void CIllustrationWindow::FitWindow() {
 
 void CIllustrationWindow::OnResize() {
     const LongRect whole = Window()->GetFrame();
-    const int32_t width = std::min(whole.Width() - kAroundAcross, document->mainView->Width());
-    const int32_t height = std::min(whole.Height() - kAroundDown, document->mainView->Height());
+    const int32_t width = std::min(whole.Width() - kAroundAcross, document->mainView->ViewWidth());
+    const int32_t height = std::min(whole.Height() - kAroundDown, document->mainView->ViewHeight());
     preview->ChangeSize({0, 0, height - preview->Height(), width - preview->Width()}, true);
     frame->Layout();
 }
@@ -422,7 +423,7 @@ bool CIllustrationWindow::TakePictures(int32_t width, int32_t height) {
 void CIllustrationWindow::Activate() {
     CDirector::Activate();
     SetWatchCursor();
-    if (!TakePictures(document->mainView->Width(), document->mainView->Height())) return;
+    if (!TakePictures(document->mainView->ViewWidth(), document->mainView->ViewHeight())) return;
     OnResize();
     Render();
 }

@@ -206,8 +206,9 @@ void CModes::SetTool(int newTool, bool turnOn) {
         if (button.tool == tool && turnOn) PressButton(button.item);
         if (button.tool != tool && !turnOn && Button(button.item)) Button(button.item)->SetValue(0);
     }
-    if (tool != kGroupTool && IsGroupEditorOpen()) gGroupEditor->CloseWindow(gGroupEditor->Window());
-    if (TUIDoc* document = OpenDocument(); document && endsLocking) document->DoCommand(cmdRedraw);
+    TUIDoc* document = OpenDocument();
+    if (document && tool != kGroupTool) document->EndGroupPick(true);
+    if (document && endsLocking) document->DoCommand(cmdRedraw);
 }
 
 void CModes::UpdateToolButtons() {

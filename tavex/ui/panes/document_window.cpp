@@ -3,14 +3,14 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 
-void CConstrainedWindow::SetBarHeight(int32_t height) {
-    barHeight = height;
+void CConstrainedWindow::SetMargin(LongPt beside) {
+    margin = beside;
     aspect = ViewAspect();
 }
 
 float CConstrainedWindow::ViewAspect() const {
     const LongRect frame = GetFrame();
-    return float(std::max(frame.right, 1)) / float(std::max(frame.bottom - barHeight, 1));
+    return float(std::max(frame.right - margin.h, 1)) / float(std::max(frame.bottom - margin.v, 1));
 }
 
 void CConstrainedWindow::SetConstrainProportions(bool on) {
@@ -24,9 +24,9 @@ void CConstrainedWindow::ChangeSize(int32_t width, int32_t height) {
     if (constrained) {
         const LongRect now = GetFrame();
         if (std::abs(width - now.right) >= std::abs(height - now.bottom)) {
-            height = barHeight + int32_t(std::lround(float(width) / aspect));
+            height = margin.v + int32_t(std::lround(float(width - margin.h) / aspect));
         } else {
-            width = int32_t(std::lround(float(height - barHeight) * aspect));
+            width = margin.h + int32_t(std::lround(float(height - margin.v) * aspect));
         }
     }
     CWindow::ChangeSize(width, height);
@@ -51,16 +51,21 @@ void CConstrainedWindow::ScaleIntoRoom() {
         height = 3 * unit;
     }
     if (!sizeLocked) CWindow::ChangeSize(width, height);
+    CentreInRoom();
+}
+
+void CConstrainedWindow::CentreInRoom() {
+    if (EmptyRect(&room)) return;
     const LongRect frame = GetFrame();
-    Move(room.left + std::max(across - frame.right, 0) / 2, room.top + std::max(down - frame.bottom, 0) / 2);
+    Move(room.left + std::max(room.right - room.left - frame.right, 0) / 2,
+         room.top + std::max(room.bottom - room.top - frame.bottom, 0) / 2);
 }
 
 void CConstrainedWindow::FitToScreen() {
     if (!EmptyRect(&room)) {
         const LongRect bounds = ToLong(GetBounds()), area = ToLong(room);
         if (bounds.Width() > area.Width() || bounds.Height() > area.Height()) return ScaleIntoRoom();
-        if (bounds.Common(area) == bounds) return;
-        return Move(area.left + (area.Width() - bounds.Width()) / 2, area.top + (area.Height() - bounds.Height()) / 2);
+        return bounds.Common(area) == bounds ? void() : CentreInRoom();
     }
     constexpr int32_t kTitle = 20;
     const Rect screen = (*GetGrayRgn())->rgnBBox;

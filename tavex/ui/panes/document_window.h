@@ -5,21 +5,22 @@
 
 class CConstrainedWindow : public CWindow {
   public:
-    // What the window shows below the view, in pixels. Its proportions are those of the view.
-    void SetBarHeight(int32_t height);
+    // What the window shows beside and below the view, in pixels. Its proportions are those of the view.
+    void SetMargin(LongPt beside);
+    LongPt Margin() const { return margin; }
 
     void SetConstrainProportions(bool on);
     bool AreProportionsConstrained() const { return constrained; }
     void SetSizeLocked(bool on) { sizeLocked = on; }
     bool IsSizeLocked() const { return sizeLocked; }
-    float Aspect() const { return aspect; }
+    float Aspect() const { return constrained ? aspect : ViewAspect(); }
 
     // The part of the screen that is kept free for it, which it fills as far as its proportions allow. Empty: none.
     void SetRoom(const Rect& area);
+    void CentreInRoom();
     void FitToScreen();
     void ChangeSize(int32_t width, int32_t height) override;
-    void SetViewSize(int32_t width, int32_t height) { ChangeSize(width, height + barHeight); }
-    int32_t BarHeight() const { return barHeight; }
+    void SetViewSize(int32_t width, int32_t height) { ChangeSize(width + margin.h, height + margin.v); }
 
   private:
     float ViewAspect() const;
@@ -28,7 +29,7 @@ class CConstrainedWindow : public CWindow {
 
     Rect room;
     float aspect = 4.0f / 3;
-    int32_t barHeight = 0;
+    LongPt margin;
     bool constrained = false;
     bool sizeLocked = false;
 };

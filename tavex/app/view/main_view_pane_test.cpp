@@ -1,0 +1,50 @@
+#include "tavex/app/view/main_view_pane.h"
+
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/ui/panes/document_window.h"
+
+namespace {
+
+struct ClassicView : OpenProgram {
+    LongRect Frame() const { return document->mainView->GetFrame(); }
+    CWindow& Window() const { return *document->Window(); }
+};
+
+TEST_F(ClassicView, HasExactlyTheSizeThatIsAskedFor) {
+    for (const auto& [width, height] : {std::pair{400, 300}, {150, 90}}) {
+        document->SetAspect(width, height);
+        EXPECT_EQ(Frame(), (LongRect{0, 0, height, width}));
+        EXPECT_EQ(Window().GetFrame().right, width + 15);
+        Do(cmdRedraw);
+        EXPECT_EQ(document->drawingBuffer->Width(), width);
+    }
+    Window().ChangeSize(500, 400);
+    EXPECT_EQ(document->mainView->ViewWidth(), 485) << "it follows its window";
+}
+
+TEST_F(ClassicView, CanBeLargerThanTheScreen) {
+    document->SetAspect(1600, 1200);
+    Do(cmdRedraw);
+    EXPECT_EQ(document->drawingBuffer->Width(), 1600);
+    const LongRect frame = Frame();
+    EXPECT_LT(frame.Width(), 1600);
+    EXPECT_EQ(frame.top, 0);
+    EXPECT_EQ(frame.left, (1600 - frame.Width()) / 2);
+
+    // What is clicked lies where it is seen.
+    const Point head = {int16_t(Part("head")->screenCentre.y), int16_t(Part("head")->screenCentre.x)};
+    const LongPt inWindow = document->mainView->FrameToWindow(ToLong(head));
+    EXPECT_EQ(inWindow.h, head.h - frame.left);
+    actor* found = nullptr;
+    ASSERT_TRUE(document->PickActor(head, &found, false));
+    EXPECT_EQ(found, Part("head"));
+
+    Window().ChangeSize(500, 400);
+    EXPECT_EQ(document->mainView->ViewWidth(), 1600) << "the window shows less of it";
+    EXPECT_EQ(document->mainView->Width(), 485);
+    document->SetAspect(400, 300);
+    EXPECT_EQ(document->mainView->ViewWidth(), 400);
+}
+
+}  // namespace
