@@ -502,3 +502,8 @@ void TUIDoc::ShowCamera(camera* chosen) {
     UpdateWindowTitle();
     DoCommand(cmdEvaluateRedraw);
 }
+
+void TUIDoc::FollowCurrentFigure() {
+    for (const CameraView& view : kCameraViews)
+        if (view.bodyPart && currentCamera && CameraOf(*this, view) == currentCamera) return ShowCamera(currentCamera);
+}

@@ -133,6 +133,7 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
     }
     const bool isRead = ReadSceneFile(path);
     if (!gImportingScene) UpdateWindowTitle();
+    FollowCurrentFigure();
     InitCursor();
     return isRead;
 }

@@ -164,6 +164,17 @@ TEST_F(Document, InAnUncompressedMovieTheFigureIsOpaque) {
     EXPECT_EQ(pixels[(height - 1) * width] >> 24, 0u);
 }
 
+TEST_F(Document, TheCameraOfABodyPartGoesToTheFigureThatIsAdded) {
+    const host::TemporaryFolder folder;
+    const figure* first = document->currentFigure;
+    Do(cmdPosingCamera);
+    ASSERT_TRUE(document->WriteFile(folder.Windows("more.tv3").c_str()));
+    host::HostScript("file \"" + folder.Host("more.tv3") + "\"\n");
+    Do(cmdAddScene);
+    ASSERT_NE(document->currentFigure, first);
+    EXPECT_EQ(document->currentCamera->parent->figure, document->currentFigure);
+}
+
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
     document->SelectActor(Part("lHand"), true);
     document->SelectActor(document->currentCamera.Get(), true);

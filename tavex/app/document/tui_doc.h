@@ -131,6 +131,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void ExportBVH();
     void ExportRIB();
     void ShowCamera(camera* chosen);
+    void FollowCurrentFigure();   // with the current camera, if it stays with a body part
     void SwitchChain(int index);  // of the current figure, from 0
     void UpdateMenus() override;
     void RebuildChainMenu(figure* object);

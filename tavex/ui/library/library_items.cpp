@@ -149,16 +149,6 @@ void SwitchChains(figure& person, const FigureState& state) {
     }
 }
 
-// Cameras that follow the figure are set up for the new one.
-void FollowNewFigure(TUIDoc& document) {
-    const std::pair<camera*, int32_t> kFollowers[] = {{document.posingCamera, cmdPosingCamera},
-                                                      {document.faceCamera, cmdFaceCamera},
-                                                      {document.rHandCamera, cmdRightHandCamera},
-                                                      {document.lHandCamera, cmdLeftHandCamera}};
-    for (const auto& [follower, command] : kFollowers)
-        if (follower && follower == document.currentCamera) return document.DoCommand(command);
-}
-
 // The old figure only goes when the new one is there. False: the user cancelled.
 bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const host::ScratchFolder scratch;
@@ -217,7 +207,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         next = person->actors.Find([&](const actor* part) { return part->displayName == currentPart; });
     if (!next && person) next = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
     document.SelectActor(next, false);
-    FollowNewFigure(document);
+    document.FollowCurrentFigure();
     return true;
 }
 
