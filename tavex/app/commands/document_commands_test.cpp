@@ -209,11 +209,16 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
     const figure* second = document->currentFigure;
     EXPECT_NE(second, first);
 
+    // Whoever works on a foot goes on with that of the other figure.
+    document->SelectActor(first->PartNamed("rFoot"), false);
+    document->figurePopup->SelectObject(second);
+    document->ProviderChanged(document->figurePopup, kPopupChosen, nullptr);
+    EXPECT_EQ(gCurrentActor, second->PartNamed("rFoot"));
     EXPECT_TRUE(IsOffered(cmdHideFigure));
     Do(cmdHideFigure);
     EXPECT_FALSE(second->displayOn);
     EXPECT_EQ(document->currentFigure, first);
-    EXPECT_EQ(gCurrentActor->figure, first);
+    EXPECT_EQ(gCurrentActor, first->PartNamed("rFoot"));
     EXPECT_FALSE(IsOffered(cmdHideFigure));
     EXPECT_TRUE(IsOffered(cmdShowFigures));
     Do(cmdShowFigures);
@@ -223,8 +228,10 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->figures.GetCount(), 2) << "the user said no";
     answer = 1;
+    document->SelectActor(first->PartNamed("lHand"), false);
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->currentFigure, second);
+    EXPECT_EQ(gCurrentActor, second->PartNamed("lHand"));
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->figures.GetCount(), 0);
     for (int32_t command :
@@ -266,7 +273,7 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
         EXPECT_TRUE(IsOffered(cmdDeleteObject)) << command;
         Do(cmdDeleteObject);
         EXPECT_EQ(document->CountAllActors(), before) << command;
-        EXPECT_TRUE(gCurrentActor);
+        EXPECT_EQ(gCurrentActor->IsKindOf(kCameraType), kind == kLightType);
     }
     EXPECT_FALSE(IsOffered(cmdDeleteObject)) << "a body part";
 

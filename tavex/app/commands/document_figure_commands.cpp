@@ -220,11 +220,12 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
 }
 
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
+    const std::string part = document.currentActor ? document.currentActor->internalName : "";
     document.currentFigure->SetDisplayOn(false);
     figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
     document.SetCurrentFigure(next);
     document.RebuildFigurePopup();
-    document.SelectActor(next ? next->defaultPick.Get() : static_cast<actor*>(document.mainCamera), false);
+    document.SelectActor(next ? document.CounterpartOf(part) : static_cast<actor*>(document.mainCamera), false);
     document.SyncToCurrentActor();
     document.DoCommand(cmdRedraw);
 }

@@ -83,8 +83,10 @@ bool TUIDoc::NewFigure() {
 
 void TUIDoc::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (reason == kPopupChosen && provider == figurePopup) {
+        const std::string part = currentActor ? currentActor->internalName : "";
         SetCurrentFigure(static_cast<figure*>(figurePopup->ChosenObject()));
-        if (currentFigure) SelectActor(currentFigure->defaultPick, true);
+        SelectActor(CounterpartOf(part), true);
+        SyncToCurrentActor();
         RebuildActorMenu();
     } else if (reason == kPopupChosen && provider == actorPopup) {
         SelectActorFromPopup(true);

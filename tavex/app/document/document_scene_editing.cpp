@@ -108,6 +108,11 @@ int TUIDoc::SyncToCurrentActor() {
     return mode;
 }
 
+actor* TUIDoc::CounterpartOf(std::string_view name) const {
+    actor* const found = name.empty() ? nullptr : FindActor(name);
+    return found && (!found->figure || found->figure == currentFigure) ? found : DefaultPart(currentFigure);
+}
+
 // What is deleted can't come back: undo ends here.
 void TUIDoc::ForgetUndo() {
     NotifyTask(nullptr);
@@ -132,9 +137,8 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
         gTavex->CloseGraphWindowsOfActor();
     }
     RebuildActorMenu();
-    actor* next = DefaultPart(currentFigure);
-    if (!next || gCurrentMode == kCameraMode) next = currentCamera;
-    SelectActor(next, false);
+    actor* const next = gCurrentMode == kActorMode ? DefaultPart(currentFigure) : nullptr;
+    SelectActor(next ? next : static_cast<actor*>(currentCamera), false);
     SyncToCurrentActor();
     gLastBodyPart = DefaultPart(currentFigure);
     DoCommand(cmdSceneChanged);
@@ -147,6 +151,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     if (!object || (!dontAsk && !AskToDelete(kDeleteFigure))) return;
 
     ForgetUndo();
+    const std::string part = gCurrentActor && gCurrentActor == gLastBodyPart ? gCurrentActor->internalName : "";
     {
         const Restoring quiet(gBatchUpdate, true);
         InvalidateCaches();
@@ -171,7 +176,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
         SetCurrentFigure(next);
     }
     RebuildFigurePopup();
-    gLastBodyPart = DefaultPart(currentFigure);
+    gLastBodyPart = CounterpartOf(part);
     SelectActor(gLastBodyPart ? gLastBodyPart.Get() : static_cast<actor*>(currentCamera), false);
     SyncToCurrentActor();
     DoCommand(cmdSceneChanged);

@@ -182,6 +182,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     // ---- Editing: document_scene_editing
 
     int SyncToCurrentActor();  // the editing mode that it has set, or 0
+    // What is selected when the current figure has changed: the same part of this one, or an object that is no part.
+    actor* CounterpartOf(std::string_view name) const;
     void DeleteCurrentActor(bool ask);
     void DeleteCurrentFigure(bool dontAsk);
     actor* AddBuiltinProp(int kind);
