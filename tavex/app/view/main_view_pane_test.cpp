@@ -47,4 +47,15 @@ TEST_F(ClassicView, CanBeLargerThanTheScreen) {
     EXPECT_EQ(document->mainView->ViewWidth(), 400);
 }
 
+TEST_F(ClassicView, IsWholeInTheCompositedInterfaceAndAfterwards) {
+    document->SetAspect(1600, 1200);
+    gTavex->SetInterfaceMode(true);
+    const LongRect whole = Frame();
+    EXPECT_EQ(whole.Width() * 3, whole.Height() * 4);
+    EXPECT_EQ(Window().GetFrame(), whole);
+    gTavex->SetInterfaceMode(false);
+    EXPECT_EQ(Frame(), whole);
+    EXPECT_EQ(document->mainView->ViewWidth(), whole.Width());
+}
+
 }  // namespace
