@@ -12,6 +12,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/dialogs/help_screen.h"
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/editors/hierarchy_window.h"
@@ -216,6 +217,7 @@ void TUIApp::Idle() {
         ShowParameters();
     }
     if (document->hierarchyWindow) document->hierarchyWindow->Idle();
+    FollowInGraph();
     document->ProcessInvalidActors();
     document->ClearChangeFlags();
 }

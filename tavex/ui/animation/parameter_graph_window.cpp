@@ -84,8 +84,12 @@ void OpenParameterGraph(TUIDoc& document, bool another) {
     window->OpenAt(GraphWindowPlace());
 }
 
-void UpdateGraphWindows() {
+void FollowInGraph() {
     if (!windows.empty()) windows[0]->FollowCurrentActor();
+}
+
+void UpdateGraphWindows() {
+    FollowInGraph();
     for (CParmGraphWindow* window : windows) window->IdleUpdate();
 }
 

@@ -55,5 +55,6 @@ class CParmGraphWindow : public CFloatDirector {
 // Of the current element. The first window takes it when there is one, unless another one is wanted.
 void OpenParameterGraph(TUIDoc& document, bool another);
 void UpdateGraphWindows();  // after every drawing of the scene
+void FollowInGraph();       // the parameter that was chosen somewhere else
 Point GraphWindowPlace();   // for the next one: where the user has dragged the last
 Point FirstGraphPlace();    // before anybody has

@@ -86,6 +86,12 @@ void TUITimePane::EditKeys(int32_t command) {
     });
 }
 
+void TUITimePane::DeleteKeysInSelection() {
+    const Cells cells = Selection();
+    EditTracks(ChannelsIn(cells),
+               [&](CChannel& channel) { channel.track->DeleteKeysInRange(cells.firstFrame, cells.lastFrame); });
+}
+
 void TUITimePane::SetInterpolation(int kind) {
     const Cells cells = Selection();
     EditTracks(ChannelsIn(cells), [&](CChannel& channel) {

@@ -263,7 +263,7 @@ void TUITimePane::DoCommand(int32_t command, intptr_t extra) {
         case cmdCut: return SysBeep(3);
         case cmdCopy: return Copy();
         case cmdPaste: return IsKeyHeld(kKeyOption) ? MoveCopied() : Paste();
-        case cmdClear: return EditKeys(cmdDeleteKeys);
+        case cmdClear: return DeleteKeysInSelection();
         case cmdFirstRow:
         case cmdNextRow:
         case cmdPreviousRow:

@@ -83,7 +83,8 @@ class TUITimePane : public CPane {
 
     // ---- Keys and the mouse: timeline_editing. Each edit is one step of undo.
 
-    void EditKeys(int32_t command);   // cmdAddKeys or cmdDeleteKeys
+    void EditKeys(int32_t command);  // cmdAddKeys or cmdDeleteKeys; of the whole figure when the palette says so
+    void DeleteKeysInSelection();
     void SetInterpolation(int kind);  // a KeyFlag
     void ToggleBreaks();
     void MoveKeys(const Cells& cells, int offset, bool keep);

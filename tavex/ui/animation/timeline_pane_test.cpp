@@ -5,6 +5,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/parameter_graph_window.h"
 
 namespace {
 
@@ -69,6 +70,9 @@ TEST_F(TimeLine, KeysWhatTheCurrentRowStandsFor) {
     gAnimPalette->DoCommand(cmdAddKeys);
     EXPECT_EQ(Keys("head", kRotateXId), Frames({0, 20}));
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10, 20}));
+    pane->DoCommand(cmdClear);
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
+    EXPECT_EQ(Keys("lForeArm", kScaleId), Frames({0, 10, 20})) << "only of the row that is selected";
 }
 
 TEST_F(TimeLine, AClosedFigureHidesItsElementsButNotWhichIsCurrent) {
@@ -124,6 +128,18 @@ TEST_F(TimeLine, PastesOnlyIntoTheChosenParameters) {
     };
     EXPECT_EQ(paste(1, 20), std::pair(0.25f, 0.25f)) << "the keys of one go into each";
     EXPECT_EQ(paste(3, 25), std::pair(0.25f, 0.5f)) << "of several, each takes its own";
+}
+
+TEST_F(TimeLine, TheGraphShowsTheParameterOfTheChosenRow) {
+    OpenParameterGraph(*document, false);
+    const auto isGraph = [](CDirector* each) { return dynamic_cast<CParmGraphWindow*>(each) != nullptr; };
+    auto* graph = dynamic_cast<CParmGraphWindow*>(*std::ranges::find_if(document->Directors(), isGraph));
+    pane->ToggleRow(Row("lForeArm"));
+    for (const int channel : {kScaleId, kRotateXId}) {
+        pane->SelectRow(Row("lForeArm", channel));
+        gTavex->Idle();
+        EXPECT_EQ(graph->GetChannel()->channelId, channel);
+    }
 }
 
 TEST_F(TimeLine, InterpolationAndBreaksReachEachTrackOnce) {
