@@ -153,6 +153,7 @@ void AskOutputSize(TUIDoc& document) {
 
     const OutputSize size = dialog.GetValues();
     window.SetConstrainProportions(false);
+    window.RestoreIfMaximized();
     document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(size.keepProportions);
     window.SetSizeLocked(size.isLocked);

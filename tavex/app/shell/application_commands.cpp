@@ -218,6 +218,7 @@ void TUIApp::Idle() {
     }
     if (document->hierarchyWindow) document->hierarchyWindow->Idle();
     FollowInGraph();
+    if (gAnimPalette) gAnimPalette->FollowParameter();
     document->ProcessInvalidActors();
     document->ClearChangeFlags();
 }

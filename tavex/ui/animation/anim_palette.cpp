@@ -234,7 +234,13 @@ void CAnimPalette::Refresh() {
 
 void CAnimPalette::SelectElement(actor* object) {
     shownElement = object;
+    shownParameter = object ? object->CurrentChannel() : nullptr;
     if (timeLine && IsOpen()) timeLine->FollowCurrent();
+}
+
+void CAnimPalette::FollowParameter() {
+    if (!timeLine || !IsOpen() || !timeLineLive || timeLine->HasBlock()) return;
+    if (gCurrentActor && gCurrentActor->CurrentChannel() != shownParameter) SelectElement(gCurrentActor);
 }
 
 void CAnimPalette::SetPlaying(bool plays) {

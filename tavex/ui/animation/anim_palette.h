@@ -8,6 +8,7 @@
 #include "tavex/scene/object_ref.h"
 #include "tavex/ui/support/dialog_commands.h"
 
+class CChannel;
 class TUITimePane;
 class actor;
 
@@ -49,6 +50,7 @@ class CAnimPalette : public CFloatDirector {
     void ShowFrame();                   // its number and time code, also while the animation plays
     void Refresh();                     // after every change: the time line follows the current frame and element
     void SelectElement(actor* object);  // the time line goes to its row
+    void FollowParameter();             // and to that of a parameter that was chosen somewhere else
     void SetPlaying(bool plays);
     void SetTimeLineLive(bool on) { timeLineLive = on; }  // off: it doesn't follow frame and element
     bool IsTimeLineLive() const { return timeLineLive; }
@@ -77,6 +79,7 @@ class CAnimPalette : public CFloatDirector {
     TUITimePane* ownTimeLine = nullptr;
     int32_t shownFrame = -1;
     ObjectRef<actor> shownElement;
+    const CChannel* shownParameter = nullptr;  // only compared
     bool timeLineLive = true;
     bool isShowing = false;  // controls take over what the controller says
 };

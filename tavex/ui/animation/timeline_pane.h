@@ -58,6 +58,7 @@ class TUITimePane : public CPane {
     Cells Selection();
     void SetSelection(int frame, int row);  // the scene goes there
     void SelectCells(const Cells& cells) { block = cells; }
+    bool HasBlock() const { return block.has_value(); }
     void ShowTimeCodes(bool on);
     bool ShowsTimeCodes() const { return showTimeCodes; }
 

@@ -130,7 +130,7 @@ TEST_F(TimeLine, PastesOnlyIntoTheChosenParameters) {
     EXPECT_EQ(paste(3, 25), std::pair(0.25f, 0.5f)) << "of several, each takes its own";
 }
 
-TEST_F(TimeLine, TheGraphShowsTheParameterOfTheChosenRow) {
+TEST_F(TimeLine, AndTheGraphShowTheSameParameter) {
     OpenParameterGraph(*document, false);
     const auto isGraph = [](CDirector* each) { return dynamic_cast<CParmGraphWindow*>(each) != nullptr; };
     auto* graph = dynamic_cast<CParmGraphWindow*>(*std::ranges::find_if(document->Directors(), isGraph));
@@ -140,6 +140,12 @@ TEST_F(TimeLine, TheGraphShowsTheParameterOfTheChosenRow) {
         gTavex->Idle();
         EXPECT_EQ(graph->GetChannel()->channelId, channel);
     }
+    const auto needsDrawing = [&] { return !EmptyRgn(pane->Window()->MacWindow()->updateRgn); };
+    gTavex->UpdateWindows();
+    ASSERT_FALSE(needsDrawing());
+    Part("lForeArm")->SetCurrentChannel(Part("lForeArm")->FindChannelById(kScaleId));
+    gTavex->Idle();
+    EXPECT_TRUE(needsDrawing()) << "the time line follows, too";
 }
 
 TEST_F(TimeLine, InterpolationAndBreaksReachEachTrackOnce) {

@@ -61,6 +61,10 @@ void CConstrainedWindow::CentreInRoom() {
          room.top + std::max(room.bottom - room.top - frame.bottom, 0) / 2);
 }
 
+void CConstrainedWindow::RestoreIfMaximized() {
+    if (zoomed) Zoom(0);
+}
+
 void CConstrainedWindow::FitToScreen() {
     if (!EmptyRect(&room)) {
         const LongRect bounds = ToLong(GetBounds()), area = ToLong(room);

@@ -19,6 +19,7 @@ class CConstrainedWindow : public CWindow {
     void SetRoom(const Rect& area);
     void CentreInRoom();
     void FitToScreen();
+    void RestoreIfMaximized();
     void ChangeSize(int32_t width, int32_t height) override;
     void SetViewSize(int32_t width, int32_t height) { ChangeSize(width + margin.h, height + margin.v); }
 
