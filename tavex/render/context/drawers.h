@@ -7,8 +7,14 @@
 #include "tavex/render/spans/env_map_drawer.h"
 #include "tavex/render/spans/pick_drawer.h"
 #include "tavex/render/spans/textured_span_drawer.h"
+#include "tavex/render/spans/waiting_polygons.h"
 
 struct TVLRenderContext::Drawers {
+    Drawers() {
+        for (TVLSpanDrawer* drawer : spans) drawer->waiting = &waiting;
+        for (TVLLineRenderer* renderer : lineRenderers) renderer->waiting = &waiting;
+    }
+
     TVLSpanDrawer flat;
     TVLTexturedSpanDrawer gouraud;
     TVLRampSpanDrawer ramp;
@@ -23,6 +29,8 @@ struct TVLRenderContext::Drawers {
     TVLLineRenderer lines;
     TVLEnvMapLineRenderer envMapLines;
     TVLLineRenderer* const lineRenderers[2] = {&lines, &envMapLines};
+
+    TVLWaitingPolygons waiting;
 
     std::unique_ptr<TVLPrimitiveDrawer> modes[kModeCount];
 };
