@@ -66,9 +66,10 @@ TVLWaitingPolygons::Polygon* TVLWaitingPolygons::Add(Kind kind, const SpanSettin
     Vector3* own = &points[cornerCount];
     float top = from[indices[0]].y, bottom = top;
     for (int i = 0; i < corners; ++i) {
-        own[i] = from[indices[i]];
-        top = std::min(top, own[i].y);
-        bottom = std::max(bottom, own[i].y);
+        const Vector3& corner = from[indices[i]];
+        own[i] = corner;
+        top = std::min(top, corner.y);
+        bottom = std::max(bottom, corner.y);
     }
     // Many polygons of a fine mesh lie between two rows.
     const auto rowAt = [&](float y) {
