@@ -60,8 +60,7 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
         for (const auto& [edge, uses] : edges) {
             EXPECT_LE(uses, 2);
             const Vec& p = model.plainPoints[size_t(edge.first)];
-            const bool isHair = size_t(edge.first) >= model.skinPoints;
-            const bool mayBeOpen = isHair || (p.y > 160 && p.z > 5);  // sockets of the eyes, eyebrows, teeth
+            const bool mayBeOpen = p.y > 160 && p.z > 5;  // sockets of the eyes, eyebrows, teeth
             open += uses == 1 && !mayBeOpen;
         }
         EXPECT_EQ(open, 0);
@@ -69,9 +68,9 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
         const auto rounded = [](const Vec& p) {
             return std::array{std::lround(p.x * 1e5), std::lround(p.y * 1e5), std::lround(p.z * 1e5)};
         };
-        const std::span skin(mesh.points.data(), model.skinPoints);
-        for (const Vec& p : skin) places.insert(rounded(p));
-        for (const Vec& p : skin) EXPECT_TRUE(places.contains(rounded(Mirrored(p)))) << p.x << " " << p.y << " " << p.z;
+        for (const Vec& p : mesh.points) places.insert(rounded(p));
+        for (const Vec& p : mesh.points)
+            EXPECT_TRUE(places.contains(rounded(Mirrored(p)))) << p.x << " " << p.y << " " << p.z;
     }
 }
 
@@ -112,8 +111,7 @@ TEST(Body, LongHairCoversTheEars) {
     }
     int rim = 0;
     const BodyModel model = MakeBody(table);
-    for (size_t i = 0; i < model.skinPoints; ++i) {
-        const Vec& p = model.mesh.points[i];
+    for (const Vec& p : model.mesh.points) {
         if (std::abs(p.x) < 7.6 || p.y < 167 || p.y > 177) continue;
         ++rim;
         EXPECT_TRUE(std::any_of(hair.begin(), hair.end(),

@@ -28,6 +28,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
+#include "tools/mkpreviews/aim_camera.h"
 
 namespace {
 
@@ -100,17 +101,7 @@ struct Studio : LoadedScene {
     }
 
     void Aim(float width, float pitch, float yaw, const Vector3& target) {
-        camera* view = scene.mainCamera;
-        const float scale = 2 * width / 1.1f;
-        const std::pair<int, float> settings[] = {{kFocalId, 50.8f},
-                                                  {kScaleId, scale},
-                                                  {kRotateXId, pitch},
-                                                  {kRotateYId, yaw},
-                                                  {kTranslateXId, target.x / scale},
-                                                  {kTranslateYId, target.y / scale},
-                                                  {kTranslateZId, target.z / scale}};
-        for (const auto& [id, value] : settings) view->SetForGood(id, value);
-        view->UpdateTransforms();
+        AimCamera(*scene.mainCamera, {width, pitch, yaw, target});
     }
 
     Shot Draw(int width, int height) {

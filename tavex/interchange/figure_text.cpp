@@ -222,6 +222,8 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
     };
     for (const FigurePart& part : figure.parts)
         Add(text, "\taddChild  %s\n\t\t\t%s\n", part.name.c_str(), parentName(part));
+    for (const FigureProp& each : figure.props)
+        Add(text, "\taddChild  %s\n\t\t\t%s\n", each.name.c_str(), figure.parts[size_t(each.parent)].name.c_str());
     if (!figure.parts.empty()) text += "\tdefaultPick " + figure.parts[0].name + "\n";
     text += "\tdisplayOn 1\n";
     for (const FigurePart& part : figure.parts)
@@ -267,6 +269,7 @@ std::string WriteFigureText(const FigureDescription& figure) {
     }
     text += WriteBody();
     for (size_t i = 0; i < figure.parts.size(); ++i) text += WritePart(figure, int(i));
+    for (const FigureProp& each : figure.props) text += each.text;
     text += WriteFigureBlock(figure);
     return text + "\tsetGeomHandlerOffset 0 0.3487 0\n}\n";
 }

@@ -51,9 +51,17 @@ struct FigureChain {
     double weightRatio = 0.2;  // of each link to the one before
 };
 
+// What a part carries, as its hair.
+struct FigureProp {
+    std::string name;
+    int parent = 0;
+    std::string text;  // its block
+};
+
 struct FigureDescription {
     std::string geometryFile;  // colon path of the mesh that holds the parts as groups; empty when each brings its own
     std::vector<FigurePart> parts;
+    std::vector<FigureProp> props;
     std::vector<FigureChain> chains;
     std::vector<std::array<int, 2>> seams;  // a part that also follows another than its parent where they touch
     std::string materials;                  // material blocks as text; empty writes plain skin

@@ -1,6 +1,5 @@
-// What lies on the skin: hair, clothes and nails are the same net, lifted.
+// What lies on the skin: clothes and nails are the same net, lifted.
 #include "tools/mkcontent/drape.h"
-#include "tools/mkcontent/hair.h"
 #include "tools/mkcontent/net_seams.h"
 
 namespace {
@@ -16,7 +15,6 @@ struct Layer {
     std::function<double(const Vec& p)> thickness;
     double softness = 0.6;  // how fast the border rises
     int smoothing = 0;      // rounds in which cloth spans hollows
-    bool spansRings = true;
     std::function<bool(const std::string& part)> isOn;
     // Cloth whose edge stands off the skin: from the place where it ends to the tip of its hem.
     std::function<Vec(const Vec& end)> hem;
@@ -30,7 +28,6 @@ class Dressing {
 
     void Run() {
         MakeNails();
-        LayHair();
         if (s.hasShoes) LayShoes();
         LayTrousers();
         if (body.Has("shirt")) LayShirt();
@@ -53,7 +50,7 @@ class Dressing {
         std::vector<double> inside(net.points.size());
         for (size_t i = 0; i < inside.size(); ++i) inside[i] = layer.region(net.points[i].p);
         const std::vector<bool> isBorder = DrawBorder(layer, faces, inside);
-        Assign(faces, inside, isBorder, material, layer.spansRings);
+        Assign(faces, inside, isBorder, material);
         if (!layer.hem) return Lift(layer, inside, material);
 
         // The cloth is cut off the skin, laid, and joined to it again by the turned edge of its hem.
@@ -132,19 +129,17 @@ class Dressing {
     }
 
     void Assign(const std::vector<size_t>& faces, const std::vector<double>& inside, const std::vector<bool>& isBorder,
-                int material, bool spansRings) {
+                int material) {
         for (size_t number : faces) {
             const NetFace face = net.faces[number];
             const auto at = [&](int corner) { return size_t(face.points[size_t(corner % face.Corners())]); };
             double sum = 0;
-            bool isOnRing = false, hasOutside = false, hasInside = false;
+            bool hasOutside = false, hasInside = false;
             for (int corner = 0; corner < face.Corners(); ++corner) {
                 sum += inside[at(corner)];
-                isOnRing = isOnRing || net.points[at(corner)].isInserted;
                 hasInside = hasInside || inside[at(corner)] > 0;
                 hasOutside = hasOutside || inside[at(corner)] < 0;
             }
-            if (isOnRing && !spansRings) continue;
             if (face.Corners() == 4 && hasInside && hasOutside) {  // the border runs across
                 for (int corner : {0, 1}) {
                     if (!isBorder[at(corner)] || !isBorder[at(corner + 2)]) continue;
@@ -186,7 +181,7 @@ class Dressing {
         std::vector<size_t> inner;
         for (size_t i = 0; i < net.points.size(); ++i) {
             NetPoint& point = net.points[i];
-            if (!isCovered[i] || (point.isInserted && !layer.spansRings)) continue;
+            if (!isCovered[i]) continue;
             normals[i] = NormalAt(point);
             const double share =
                 isBare[i] ? 0.12 : 0.12 + 0.88 * (1 - std::exp(-std::max(inside[i], 0.0) / layer.softness));
@@ -231,14 +226,6 @@ class Dressing {
 
     // ---- Layers ----
 
-    void LayHair() {
-        Layer hair = {"hair", [this](const Vec& p) { return p.y - HairlineAt(body, p); }, {}, body["hair.soft"], 0,
-                      false};
-        hair.thickness = [this](const Vec&) { return body["hair.thick"]; };
-        hair.isOn = [](const std::string& part) { return part == "head"; };
-        Lay(hair);
-    }
-
     void LayShoes() {
         const Curve collar = Curve::FromPairs(body.List("shoe.collar")),
                     upperEnd = Curve::FromPairs(body.List("shoe.welt"));
@@ -250,7 +237,6 @@ class Dressing {
              [](const Vec&) { return 0.35; },
              0.1,
              0,
-             true,
              isOn,
              {},
              {}});
@@ -259,7 +245,6 @@ class Dressing {
              [](const Vec&) { return 0.0; },
              1,
              0,
-             true,
              isOn,
              {},
              {}});
@@ -276,7 +261,7 @@ class Dressing {
         const auto isOn = [](const std::string& part) {
             return part == "hip" || part == "abdomen" || part == "lThigh" || part == "lShin";
         };
-        Layer pants = {"pants", region, [&](const Vec&) { return list[4]; }, 0.6, int(list.at(5)), true, isOn};
+        Layer pants = {"pants", region, [&](const Vec&) { return list[4]; }, 0.6, int(list.at(5)), isOn};
         if (body.Has("pants.hang")) {
             const std::vector<double>& hang = body.List("pants.hang");
             const std::vector<double>& axis = body.List("axis.leg");
@@ -313,7 +298,7 @@ class Dressing {
             return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
                    part == "hip";
         };
-        Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), true, isOn};
+        Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), isOn};
         if (body.Has("shirt.hang")) {
             const std::vector<double>& hang = body.List("shirt.hang");
             const auto axisAt = [this](double y) { return Vec{0, y, body["torso.z"]}; };

@@ -20,6 +20,19 @@ void BodyMesh::AddStrip(const std::vector<Corner>& below, const std::vector<Corn
         faces.push_back({{below[i], below[i + 1], above[i + 1], above[i]}, part, material});
 }
 
+void BodyMesh::Add(const BodyMesh& other) {
+    const int firstPoint = int(points.size()), firstTexture = int(textures.size());
+    points.insert(points.end(), other.points.begin(), other.points.end());
+    textures.insert(textures.end(), other.textures.begin(), other.textures.end());
+    for (Face face : other.faces) {
+        face.part = PartNumber(other.parts[size_t(face.part)]);
+        face.material = MaterialNumber(other.materials[size_t(face.material)]);
+        for (Corner& corner : face.corners)
+            corner = {corner.point + firstPoint, corner.texture < 0 ? -1 : corner.texture + firstTexture};
+        faces.push_back(std::move(face));
+    }
+}
+
 bool BodyMesh::HasFacesOf(const std::string& part) const {
     return std::ranges::any_of(faces, [&](const Face& face) { return parts[size_t(face.part)] == part; });
 }

@@ -26,6 +26,7 @@ struct BodyMesh {
     Corner AddCorner(const Vec& point, const std::array<double, 2>& texture);
     // Quads between rows of as many corners: they face the one who sees the rows run to the right and follow upwards.
     void AddStrip(const std::vector<Corner>& below, const std::vector<Corner>& above, int part, int material);
+    void Add(const BodyMesh& other);
     bool HasFacesOf(const std::string& part) const;
 
     int PartNumber(const std::string& name) { return NumberOfName(parts, name); }

@@ -35,11 +35,11 @@ class Finishing {
         CopyBothSides();
         AddEyeballs(model.mesh, body);
         AddMorphs();
-        model.skinPoints = model.mesh.points.size();
-        AddHair(model.mesh, model.mesh.PartNumber("head"), body, net.field);
+        model.hair = CombHair(body, net.field);
         AddTexturePlaces();
         model.plainPoints = model.mesh.points;
-        for (Vec& point : model.mesh.points) point = proportions(point);
+        for (BodyMesh* mesh : {&model.mesh, &model.hair})
+            for (Vec& point : mesh->points) point = proportions(point);
         return std::move(model);
     }
 

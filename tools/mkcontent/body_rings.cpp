@@ -300,11 +300,6 @@ class Rings {
             }
             rings.push_back(AddRing(places));
             Join(rings[rings.size() - 2], rings.back(), head, 0);
-            if (!isOnHead) continue;
-            for (int point : rings.back()) {  // hair grows up to it
-                net.points[size_t(point)].isInserted = false;
-                net.points[size_t(point)].i = side;
-            }
         }
         FillWithGrid(rings.back(), k1 - k0, j1 - j0);
     }

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "tavex/interchange/figure_text.h"
+#include "tools/mkcontent/prop_text.h"
 #include "tools/mkcontent/proportions.h"
 #include "tools/mkcontent/shown_names.h"
 #include "tools/mkcontent/skeleton.h"
@@ -226,8 +227,17 @@ std::string WriteTextureMap(const std::string& picture) {
     return "\t\ttextureMap \":Runtime:textures:" + picture + ".png\"\n\t\t\t\t0 0 \n";
 }
 
-std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile) {
-    return WriteFigureText(FigureMaker(body, model).Make(geometryFile));
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
+                            const std::string& hairFile) {
+    FigureDescription figure = FigureMaker(body, model).Make(geometryFile);
+    if (!hairFile.empty()) {
+        const auto head = std::ranges::find(figure.parts, "head", &FigurePart::name);
+        const auto colour = std::ranges::find(body.materials, "hair", &MaterialRow::name)->colour;
+        const PropText hair = HairText(hairFile, colour, {head->joint.x, head->joint.y, head->joint.z},
+                                       {head->end.x, head->end.y, head->end.z});
+        figure.props.push_back({hair.name, int(head - figure.parts.begin()), WritePropBlock(hair)});
+    }
+    return WriteFigureText(figure);
 }
 
 // It has the joints of the body, so that both bend alike. Those without cloth stay where they bend that of a neighbour.

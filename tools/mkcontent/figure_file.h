@@ -6,7 +6,9 @@
 #include "tools/mkcontent/body_model.h"
 #include "tools/mkcontent/body_table.h"
 
-std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile);
+// Of the hair the name is enough, below the folder of geometries.
+std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const std::string& geometryFile,
+                            const std::string& hairFile = "");
 // A figure that conforms to the body from which its mesh was taken.
 std::string WriteGarmentFile(const BodyTable& body, const BodyModel& dressed, const BodyMesh& garment,
                              const std::string& geometryFile);

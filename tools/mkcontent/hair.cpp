@@ -14,8 +14,7 @@ class Combing {
     using Row = std::vector<BodyMesh::Corner>;
 
   public:
-    Combing(BodyMesh& mesh, int part, const BodyTable& table, const BodyField& head)
-        : mesh(mesh), part(part), material(mesh.MaterialNumber("hair")), body(table), field(head) {
+    Combing(const BodyTable& table, const BodyField& head) : body(table), field(head) {
         const std::vector<double>& guides = body.List("guides");
         for (size_t i = 0; i < curves.size(); ++i) {
             std::vector<double> numbers, values;
@@ -28,11 +27,12 @@ class Combing {
         last = curves[0].Last();
     }
 
-    void Run() {
+    BodyMesh Run() {
         AddSheet(false);
         if (hangs) AddSheet(true);
         const int locks = body.Int("locks");
         for (int i = 0; i < locks; ++i) AddLock(last * (i + dice(0, 1)) / locks);
+        return std::move(mesh);
     }
 
   private:
@@ -57,7 +57,7 @@ class Combing {
     void AddSheet(bool isInside) {
         constexpr int kAcross = 56, kAlong = 14;
         constexpr double kThickness = 0.3;
-        const double end = hangs ? 0.98 : 0.95;  // the locks reach a little further
+        const double end = hangs ? 0.97 : 0.95;  // the locks reach a little further
         Row before;
         for (int j = 0; j <= kAlong; ++j) {
             Row row;
@@ -83,7 +83,7 @@ class Combing {
         Row before;
         for (int step = 0; step <= steps; ++step) {
             const double t = double(step) / steps, along = Mix(start, end, t);
-            const double full = std::sqrt(std::sin(kPi * Mix(0.03, 0.99, t)));
+            const double full = std::min(std::sqrt(std::sin(kPi * Mix(0.03, 1.0, t))), 3 * (1 - t));
             const double middle = std::clamp(across + drift * t * t, width * full, last - width * full);
             Row row;
             for (int side : {-1, 0, 1}) {
@@ -96,8 +96,8 @@ class Combing {
         }
     }
 
-    BodyMesh& mesh;
-    const int part, material;
+    BodyMesh mesh;
+    const int part = mesh.PartNumber("hair"), material = mesh.MaterialNumber("hair");
     const BodyTable& body;
     const BodyField& field;
     const bool hangs = body["hair.hangs"] != 0;  // or it clings to the head below its widest place, too
@@ -109,8 +109,8 @@ class Combing {
 
 }  // namespace
 
-void AddHair(BodyMesh& mesh, int part, const BodyTable& body, const BodyField& field) {
-    Combing(mesh, part, body, field).Run();
+BodyMesh CombHair(const BodyTable& body, const BodyField& head) {
+    return Combing(body, head).Run();
 }
 
 double HairlineAt(const BodyTable& body, const Vec& p) {

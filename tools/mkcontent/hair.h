@@ -6,7 +6,7 @@
 #include "tools/mkcontent/body_mesh.h"
 
 // Its places on the picture of SaveHairTexture run across and along the strands.
-void AddHair(BodyMesh& mesh, int part, const BodyTable& body, const BodyField& field);
+BodyMesh CombHair(const BodyTable& body, const BodyField& head);
 
 // The height at which hair begins, all round the head.
 double HairlineAt(const BodyTable& body, const Vec& p);

@@ -84,8 +84,11 @@ void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& ru
     }
     const BodyMesh mesh = row.garment ? TakeOff(model.mesh, row.garment) : model.mesh;
     Write(runtime / "Geometries/standard" / file, WriteObj(mesh, body["scale"]));
-    Write(runtime / "libraries/figure" / (std::string(row.name) + ".cr2"),
-          row.garment ? WriteGarmentFile(body, model, mesh, geometry) : WriteFigureFile(body, model, geometry));
+    const fs::path entry = runtime / "libraries/figure" / (std::string(row.name) + ".cr2");
+    if (row.garment) return Write(entry, WriteGarmentFile(body, model, mesh, geometry));
+    const std::string hair = std::string(row.geometry) + "Hair.obj";
+    Write(runtime / "Geometries/standard" / hair, WriteObj(model.hair, body["scale"]));
+    Write(entry, WriteFigureFile(body, model, geometry, "standard:" + hair));
 }
 
 void MakeHorse(const fs::path& tables, const fs::path& runtime) {
@@ -137,7 +140,8 @@ void Make(const fs::path& tables, const fs::path& program, const std::vector<std
 
 void Look(const std::string& picture, const fs::path& tables, const std::vector<std::string>& variants) {
     const BodyTable body(tables / "figure.par", variants);
-    const BodyModel model = MakeBody(body);
+    BodyModel model = MakeBody(body);
+    model.mesh.Add(model.hair);
     double height = 0, reach = 0;
     for (const Vec& point : model.mesh.points) {
         height = std::max(height, point.y);

@@ -13,7 +13,7 @@ constexpr double kPlain = 0.93;          // of untouched skin: some places are l
 class Painter {
   public:
     Painter(const BodyTable& body, const BodyModel& model)
-        : body(body), model(model), brow(body), pixels(kSize * kSize), isPainted(kSize * kSize) {
+        : body(body), model(model), field(body), brow(body), pixels(kSize * kSize), isPainted(kSize * kSize) {
         const auto add = [&](Vec place, double radius, double strength) {
             blushes.push_back({place, radius, strength});
         };
@@ -104,8 +104,8 @@ class Painter {
             const double s = Length(p - place) / radius;
             if (s < 1.6) blood += strength * std::exp(-2.2 * s * s);
         }
-        if (p.x > 72) blood += 0.55 * (1 - Smooth(146.2, 147.6, p.y));  // palm and the inside of the fingers
-        if (p.y < 3) blood += 0.5 * (1 - Smooth(0.3, 1.4, p.y));        // sole
+        blood += 0.55 * Smooth(71, 76, p.x) * (1 - Smooth(146.2, 147.6, p.y));  // palm and the inside of the fingers
+        if (p.y < 3) blood += 0.5 * (1 - Smooth(0.3, 1.4, p.y));                // sole
         const double pores = 1 + 0.014 * fine + 0.012 * middle;
         Vec colour = Vec{1 - 0.03 * blood, 1 - 0.17 * blood, 1 - 0.155 * blood} * (kPlain * pores);
 
@@ -125,8 +125,11 @@ class Painter {
         tint({0.85, 0.89, 0.92}, body["beard"] * beard * (0.8 + 0.2 * fine));  // where it has been shaved
 
         const double hairline = HairlineAt(body, p);
-        const double beforeEar = Smooth(7.4, 7.1, p.x);
-        tint({0.5, 0.5, 0.5}, beforeEar * Smooth(hairline - 0.7, hairline + 0.3, p.y + 0.06 * fine));
+        // It begins softly over the forehead, where not all hair grows as low.
+        const double aside = Smooth(35, 65, Degrees(std::atan2(p.x, p.z - body["head.zc"])));
+        const double onScalp = (1 - OnEar(p)) * Smooth(hairline + Mix(0.6, -0.7, aside),
+                                                       hairline + Mix(3.0, 0.5, aside), p.y + 0.06 * fine);
+        tint({0.55, 0.52, 0.51}, onScalp * (0.9 + 0.1 * fine));  // the roots of cut hair
         if (p.z < 5) return shade;
 
         tint({0.72, 0.64, 0.66},
@@ -136,6 +139,16 @@ class Painter {
                               Smooth(first - 0.2, first + 0.7, p.x) * Smooth(last + 0.1, last - 0.5, p.x);
         tint({0.42, 0.39, 0.38}, inBrow * (0.85 + 0.15 * fine));
         return shade;
+    }
+
+    // Its hollow lies as deep as the scalp around it; its rim stands off the head.
+    double OnEar(const Vec& p) const {
+        if (p.x < 6) return 0;
+        const double tilt = Radians(body["ear.tilt"]), z = p.z - body["ear.z"], y = p.y - body["ear.y"];
+        const double across = -(z * std::cos(tilt) + y * std::sin(tilt)) / (0.61 * body["ear.w"]);
+        const double along = (y * std::cos(tilt) - z * std::sin(tilt)) / (0.5 * body["ear.h"]);
+        const double out = std::hypot(across < 0 ? across / 0.62 : across, along);
+        return std::max(Smooth(0.92, 0.8, out), Smooth(0.1, 0.3, field(p)));
     }
 
     void Bleed() {
@@ -160,6 +173,7 @@ class Painter {
 
     const BodyTable& body;
     const BodyModel& model;
+    const BodyField field;
     const BrowLines brow;
     std::vector<Vec> pixels;
     std::vector<bool> isPainted;

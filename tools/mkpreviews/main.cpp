@@ -25,6 +25,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
+#include "tools/mkpreviews/aim_camera.h"
 
 namespace {
 
@@ -67,16 +68,7 @@ class Studio : private CSceneListener {
         const double across = std::abs(size.x * std::cos(turn)) + std::abs(size.z * std::sin(turn));
         const double along = std::abs(size.x * std::sin(turn)) + std::abs(size.z * std::cos(turn));
         const double up = size.y * std::cos(tilt) + along * std::abs(std::sin(tilt));
-        const float scale = kMargin * 2 / 1.1f * float(std::max(across, up));
-        const std::pair<int, float> settings[] = {{kFocalId, 50.8f},
-                                                  {kScaleId, scale},
-                                                  {kRotateXId, pitch},
-                                                  {kRotateYId, yaw},
-                                                  {kTranslateXId, middle.x / scale},
-                                                  {kTranslateYId, middle.y / scale},
-                                                  {kTranslateZId, middle.z / scale}};
-        for (const auto& [id, value] : settings) scene.mainCamera->SetForGood(id, value);
-        scene.mainCamera->UpdateTransforms();
+        AimCamera(*scene.mainCamera, {kMargin * float(std::max(across, up)), pitch, yaw, middle});
     }
 
     template <typename Choice>
@@ -170,6 +162,9 @@ const Kind kKinds[] = {
     {"hair",
      [](Studio& studio, const std::string& entry) {
          studio.Wear();
+         actor* own = studio.scene.currentFigure->PartNamed("hair");
+         studio.scene.currentFigure->RemoveActor(own);
+         delete own;
          studio.Read(entry);
          studio.Frame(studio.BoundsOf([](const actor& part) { return IsHead(part) || part.IsKindOf(kAnyProp); }), -2,
                       35);

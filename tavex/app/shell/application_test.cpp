@@ -195,7 +195,8 @@ TEST_F(Application, TheDialsFoldAway) {
 
 TEST_F(Application, MenusOfferWhatTheSceneAllows) {
     EXPECT_TRUE(IsOffered(cmdChangeParent));
-    EXPECT_FALSE(IsOffered(cmdFigureParent));
+    delete Part("hair");
+    EXPECT_FALSE(IsOffered(cmdFigureParent)) << "the ground is the only prop";
     Do(cmdCreateBox);
     for (int32_t command : {cmdChangeParent, cmdFigureParent, cmdReplacePart})
         EXPECT_TRUE(IsOffered(command)) << command;

@@ -56,10 +56,9 @@ TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {
 }
 
 TEST_F(DocumentPicking, HairTakesTheHeadAlong) {
-    actor* const eye = Part("lEye");
-    ASSERT_EQ(eye->parent, Part("head"));
-    eye->SetInternalName("figureHair");
-    document->mainView->DoClick(MiddleOf("figureHair"), 0, 0);
+    const Point above = {int16_t(MiddleOf("hair").v - 20), MiddleOf("hair").h};
+    ASSERT_EQ(PickedAt(above), "figureHair");
+    document->mainView->DoClick(above, 0, 0);
     EXPECT_EQ(gCurrentActor, Part("head")) << "and it stays chosen";
 }
 

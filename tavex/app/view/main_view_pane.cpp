@@ -53,7 +53,7 @@ CMouseTask* TaskFor(const actor& object) {
 }
 
 bool IsHairOnHead(const actor& object) {
-    return object.HasBaseName("figureHair") && object.parent && object.parent->HasBaseName("head");
+    return object.displayName.starts_with("figureHair") && object.parent && object.parent->HasBaseName("head");
 }
 
 TUICurveProp* CurrentCurve() {

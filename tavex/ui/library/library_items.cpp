@@ -13,9 +13,12 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/geometry/image_maps.h"
+#include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
@@ -98,6 +101,29 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     if (last) document.SelectActor(last, false);
 }
 
+// Hair reaches from the joint to the top of the head for which it was made. Another head may be smaller and lower: then
+// its mesh changes, not its dials, which poses take to other figures. Other props are worn as they are.
+void FitHair(actor& hair, actor& head) {
+    constexpr float kNear = 1e-3f, kFarthest = 0.1f, kSame = 0.01f, kLeast = 0.8f, kMost = 1.25f;
+    const Vector3 from = hair.origin, to = head.origin;
+    const float size = Length(head.endPoint - to) / std::max(Length(hair.endPoint - from), kNear);
+    if (!hair.geometry || Length(to - from) > kFarthest || size < kLeast || size > kMost) return;
+    if (Length(to - from) > kNear || std::abs(size - 1) > kSame) {
+        for (Vector3& vertex : hair.EditGeometry()->Vertices()) vertex = to + (vertex - from) * size;
+        hair.SetEndPoint(head.endPoint);
+        hair.SetOriginPoint(to, true);
+    }
+    if (!hair.FindChannelById(kXOffsetAId)) hair.CreateOffsetChannels(head.origin);
+    for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId}) {
+        CChannel *const own = hair.FindChannelById(id), *const source = head.FindChannelById(id);
+        if (!own || !source) continue;
+        while (!own->valueOps.empty()) own->RemoveValueOp(own->valueOps.back().get());  // of the head it was saved on
+        std::unique_ptr<CValueOp> factor(NewObject<CValueOp>(kValueOpTimes, hair.scene, hair.listener));
+        factor->SetSource(source);
+        own->AddValueOp(std::move(factor));
+    }
+}
+
 // New hair takes the place of the figure's old one and moves with its head.
 void WearHair(TUIDoc& document, const LibraryEntry& entry) {
     figure& person = *document.currentFigure;
@@ -111,14 +137,10 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         const Restoring quiet(gBatchUpdate, true);
         document.SelectActor(nullptr, false);
         if (actor* old = FindHair(person)) Delete(old);
-        const Vector3 toHead = head->origin - (*hair)->origin;  // made for a head at another height
         (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
         (*hair)->SetParent(head, false, false, true);
         (*hair)->SetDisplayName(kHairName);
-        for (int axis = 0; axis < 3; ++axis) {
-            CChannel* move = (*hair)->FindChannelById(kTranslateXId + axis);
-            if (move) (*hair)->SetForGood(kTranslateXId + axis, move->GetValue() + toHead[axis]);
-        }
+        FitHair(**hair, *head);
         document.InvalidateCaches();
         document.UpdateActor(*hair);
     }
@@ -186,15 +208,20 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         }
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
+            const bool hadHair = FindHair(*old);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
             document.figureCounter = counter;
             document.SetCurrentFigure(made);
             TakeOver(*made, state);
+            if (kept->props && hadHair)
+                if (actor* own = FindHair(*made)) Delete(own);
             if (*keepsScales) made->ReadScaleFile(scales.c_str(), nullptr);
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
+            actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
+            if (hair && head) FitHair(*hair, *head);
             SwitchChains(*made, state);
             document.SetGenitalsOn(gPreferences.genitalsOn);
         }

@@ -106,7 +106,7 @@ TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
     const int before = Person().actors.GetCount(), inScene = document->actors.GetCount();
     for (const char* name : {"Long", "Short", "Long"}) {
         Apply(LibraryKind::Hair, "Basic Hair", name);
-        EXPECT_EQ(Person().actors.GetCount(), before + 1) << name;
+        EXPECT_EQ(Person().actors.GetCount(), before) << name;
         EXPECT_EQ(document->actors.GetCount(), inScene) << name;
         ASSERT_TRUE(gCurrentActor);
         EXPECT_EQ(gCurrentActor->displayName, "figureHair");
@@ -114,14 +114,34 @@ TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
     }
 }
 
-TEST_F(Library, HairSitsOnAHeadAtAnotherHeight) {
-    const auto height = [](const actor* object) {
-        return MatrixTransformPoint(object->GetOrigin(), object->GetWorldMatrix())[1];
+TEST_F(Library, HairFitsTheHeadThatWearsIt) {
+    const int parts = Person().actors.GetCount();
+    const auto expectFit = [&](const char* what) {
+        document->UpdateAll(true, false, true);
+        const auto topOf = [&](const char* part) {
+            BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
+            Part(part)->ExtendBounds(&box);
+            return box.maximum.y;
+        };
+        EXPECT_GT(topOf("hair"), topOf("head")) << what;
+        EXPECT_LT(topOf("hair"), topOf("head") + 0.015f) << what;
+        EXPECT_EQ(Person().actors.GetCount(), parts) << what << ": there is no second hair";
+        EXPECT_NEAR(Value("hair", kTranslateYId), 0, 1e-5f) << what << ": poses take the dials to other figures";
     };
-    host::HostScript("wait\nkey return");  // the question about proportions
-    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    expectFit("the figure's own");
+    SetValue("head", kScaleId, 1.3f);
+    expectFit("on a larger head");
+    Apply(LibraryKind::Hair, "Basic Hair", "Short");
+    expectFit("from the library");
+    SetValue("head", kScaleId, 1);
+
+    host::HostScript(
+        "wait dialog \"Deformers\"\npress \"Hair and other props of the figure\"\npress \"OK\"\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    expectFit("kept by another figure");
+    EXPECT_EQ(Part("hair")->FindChannelById(kScaleId)->valueOps.size(), 1u);
     Apply(LibraryKind::Hair, "Basic Hair", "Long");
-    EXPECT_NEAR(height(gCurrentActor), height(Part("head")), 1e-4f);
+    expectFit("on a head at another height");
 }
 
 TEST_F(Library, PropsAreNumbered) {
@@ -146,7 +166,7 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     ASSERT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
     const ObjectRef<figure> old(&Person());
 
-    host::HostScript("wait\nkey return");  // the question about proportions
+    host::HostScript("wait\nkey return\nwait\nkey return");  // what it keeps, and whether its proportions
     Apply(LibraryKind::Figure, "People", "Tall Figure");
     EXPECT_FALSE(old);
     EXPECT_EQ(document->figures.GetCount(), figures);

@@ -1,0 +1,58 @@
+#include "tools/mkcontent/prop_text.h"
+
+#include "tavex/interchange/figure_text.h"
+#include "tools/mkcontent/figure_file.h"
+#include "tools/mkcontent/shown_names.h"
+#include "tools/mkcontent/text.h"
+
+std::string WritePropBlock(const PropText& prop) {
+    std::string text = Format("prop %s\n\t{\n\tstorageOffset 0 0 0\n", prop.name.c_str());
+    text += Format(
+        "\tobjFileGeom 0 0 :Runtime:Geometries:%s\n\tname %s\n\ton\n\tdynamicsLock 1\n\thidden 0\n\taddToMenu 1\n",
+        prop.geometry.c_str(), prop.shownName.c_str());
+    text += Format("\t%s\n\tchannels\n\t\t{\n", prop.parent.c_str());
+    const struct {
+        const char *type, *name;
+        float value, minimum, step;
+    } dials[] = {{"propagatingScale", "scale", 1, 0.001f, 0.004f},
+                 {"propagatingScaleX", "xScale", 1, 0.001f, 0.004f},
+                 {"propagatingScaleY", "yScale", 1, 0.001f, 0.004f},
+                 {"propagatingScaleZ", "zScale", 1, 0.001f, 0.004f},
+                 {"rotateY", "yrot", 0, -100000, 1},
+                 {"rotateX", "xrot", 0, -100000, 1},
+                 {"rotateZ", "zrot", 0, -100000, 1},
+                 {"translateX", "xtran", 0, -100000, 0.002f},
+                 {"translateY", "ytran", 0, -100000, 0.002f},
+                 {"translateZ", "ztran", 0, -100000, 0.002f}};
+    // All between them acts about the joint.
+    const auto addOffset = [&](int axis, const char* type, const std::string& name, double value) {
+        text +=
+            WriteChannel({"xyz"[axis] + std::string(type), name, name, float(value), -100000, 100000, 0.004f, true});
+    };
+    const bool hasJoint = Length(prop.origin) > 0;
+    for (int axis = 2; axis >= 0 && hasJoint; --axis)
+        addOffset(axis, "OffsetA", std::string("origin") + "XYZ"[axis], prop.origin[size_t(axis)]);
+    for (const auto& dial : dials) {
+        text += WriteChannel(
+            {dial.type, dial.name, ShownName(dial.name), dial.value, dial.minimum, 100000, dial.step, false});
+        if (prop.growsWith.empty() || !std::string_view(dial.type).starts_with("propagatingScale")) continue;
+        text.resize(text.rfind("\t\t\t}"));
+        text += Format("\t\t\tvalueOpTimes\n\t\t\t\t_NO_FIG_\n\t\t\t\t%s\n\t\t\t\t%s\n\t\t\t}\n",
+                       prop.growsWith.c_str(), dial.name);
+    }
+    for (int axis = 0; axis < 3 && hasJoint; ++axis)
+        addOffset(axis, "OffsetB", "xyz"[axis] + std::string("OffB"), -prop.origin[size_t(axis)]);
+    text += Format("\t\t}\n\tendPoint %g %g %g\n\torigin %g %g %g\n\tcustomMaterial 1\n", prop.end.x, prop.end.y,
+                   prop.end.z, prop.origin.x, prop.origin.y, prop.origin.z);
+    const Vec &colour = prop.colour, glow = colour * 0.18;
+    for (const char* kind : {"material", "presetMaterial"})
+        text += Format(
+            "\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1\n\t\tKaColor %g %g %g 1\n\t\tKsColor 0.15 0.15 0.15 1\n"
+            "\t\tNsExponent 25\n%s\t\t}\n",
+            kind, prop.material.c_str(), colour.x, colour.y, colour.z, glow.x, glow.y, glow.z, prop.picture.c_str());
+    return text + "\t}\n";
+}
+
+PropText HairText(const std::string& geometry, const Vec& colour, const Vec& joint, const Vec& top) {
+    return {"hair", "figureHair", geometry, "hair", colour, WriteTextureMap("hair"), "parent head", joint, top, "head"};
+}
