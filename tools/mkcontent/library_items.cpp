@@ -150,8 +150,10 @@ class Library {
         static constexpr double kSpread[] = {-1, -0.25, 0.45, 1.2};  // the index finger moves towards the thumb
         for (size_t finger = 0; finger < 4; ++finger) {
             for (size_t joint = 0; joint < 3; ++joint) {
-                const double spread = joint == 0 ? kSpread[finger] * n[16] : 0;
-                turns[kFingers[finger] + std::to_string(joint + 1)] = {0, spread, -n[4 + 3 * finger + joint]};
+                const double bend = n[4 + 3 * finger + joint], spread = joint == 0 ? kSpread[finger] * n[16] : 0;
+                // Else the little finger would stand off the others when they close.
+                const double twist = joint == 0 && finger == 3 ? -0.22 * std::max(bend, 0.0) : 0;
+                turns[kFingers[finger] + std::to_string(joint + 1)] = {twist, spread, -bend};
             }
         }
         std::string text = kStart;
