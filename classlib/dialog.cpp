@@ -19,6 +19,14 @@ void ForEachOf(CView& view, const F& visit) {
 
 constexpr int16_t kReturn = 13, kEnter = 3, kTab = 9, kEscape = 27;
 
+bool IsButton(DialogPtr dialog, int16_t item) {
+    int16_t type = 0;
+    Handle control = nullptr;
+    Rect box;
+    GetDialogItem(dialog, item, &type, &control, &box);
+    return (type & ~itemDisable) == ctrlItem + btnCtrl;
+}
+
 }  // namespace
 
 CButton* CDialog::DefaultButton() {
@@ -129,4 +137,14 @@ int32_t CDialogDirector::RunModal(int32_t command) {
     }
     FinishValues(dismissedBy);
     return dismissedBy;
+}
+
+Boolean AlertFilter(DialogPtr dialog, EventRecord* event, int16_t* item) {
+    if (event->what != keyDown) return false;
+    const int key = event->message & 0xFF;
+    if (key != kReturn && key != kEnter && key != kEscape) return false;
+    const int16_t wanted = key == kEscape && CountDITL(dialog) > 1 && IsButton(dialog, 2) ? 2 : 1;
+    if (!IsButton(dialog, wanted)) return false;
+    *item = wanted;
+    return true;
 }

@@ -5,6 +5,7 @@
 
 #include "classlib/commands.h"
 #include "classlib/director.h"
+#include "macshim/toolboxui/toolboxui.h"
 
 class CButton;
 class CEditText;
@@ -48,3 +49,6 @@ class CDLOGDirector : public CDialogDirector {
   public:
     void Build(int16_t number);
 };
+
+// The keys of alerts: Escape refuses, or closes a message that has nothing to refuse.
+Boolean AlertFilter(DialogPtr alert, EventRecord* event, int16_t* item);

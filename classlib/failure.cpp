@@ -5,6 +5,7 @@
 #include <string>
 
 #include "classlib/application.h"
+#include "classlib/dialog.h"
 #include "macshim/toolbox.h"
 
 void Failure(int16_t code, int32_t message) {
@@ -38,7 +39,7 @@ void ShowFailure(const std::string& text) {
     ParamText(message, nullptr, nullptr, nullptr);
     const int16_t alert = gApplication && gApplication->phase == CApplication::Phase::Running ? 251 : 252;
     if (gDecorator) gDecorator->PositionDialog('ALRT', alert);
-    StopAlert(alert, nullptr);
+    StopAlert(alert, AlertFilter);
 }
 
 std::string TextOf(const CException& failure) {

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "classlib/application.h"
+#include "classlib/dialog.h"
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/appearance.h"
@@ -236,7 +237,7 @@ bool CDialogText::Refuse(int16_t message, const char* first, const char* second)
     SetPString(text, said);
     ParamText(text, nullptr, nullptr, nullptr);
     if (gDecorator) gDecorator->PositionDialog('ALRT', kNumberAlert);
-    CautionAlert(kNumberAlert, nullptr);
+    CautionAlert(kNumberAlert, AlertFilter);
     ForceNextPrepare();
     BecomeGopher(true);
     SelectAll();

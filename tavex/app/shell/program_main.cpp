@@ -1,5 +1,6 @@
 #include "tavex/app/shell/program_main.h"
 
+#include "classlib/dialog.h"
 #include "classlib/failure.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
@@ -16,7 +17,7 @@ int32_t OutOfMemoryAlert(MemoryFailure code) {
     GetPort(&port);
     if (gDecorator) gDecorator->PositionDialog('ALRT', kAlert);
     InitCursor();
-    CautionAlert(kAlert, nullptr);
+    CautionAlert(kAlert, AlertFilter);
     SetPort(port);
     return 0;
 }

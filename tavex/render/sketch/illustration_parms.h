@@ -25,9 +25,7 @@ struct StrokeParms {
 };
 
 struct IllustrationParms {
-    // The grey of a new scene stays paper; the shadow on it is darker.
-    StrokeParms background = {
-        .density = 0.2f, .lineLength = 20, .lineRandomness = 0.3f, .britenessSegCutOff = 80, .brushStyle = 1};
+    StrokeParms background = {.density = 0.2f, .lineLength = 20, .lineRandomness = 0.3f, .brushStyle = 1};
     StrokeParms foreground = {.density = 0.12f, .lineLength = 12, .strokeHeadLength = 0.3f, .strokeTailLength = 0.3f};
     StrokeParms edge = {.density = 0.15f, .lineLength = 20, .strokeHeadLength = 0.25f, .strokeTailLength = 0.25f};
     bool combineGradient = false;

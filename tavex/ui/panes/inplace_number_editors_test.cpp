@@ -34,7 +34,7 @@ TEST_F(InPlaceEditors, ACommandTakesWhatWasTypedAndComesAfterIt) {
     EXPECT_EQ(char(next.message), 's');
     EXPECT_TRUE(next.modifiers & cmdKey);
 
-    Type("text \"99\"\nkey ctrl+s\nwait\nkey return\nwait\nkey escape\n");  // not after a complaint
+    Type("text \"99\"\nkey ctrl+s\nwait\nkey escape\nwait\nkey escape\n");  // not after a complaint
     EXPECT_FALSE(EditInPlace(kPlace, frame, 1, 20));
     EXPECT_FALSE(GetNextEvent(keyDownMask, &next));
 }

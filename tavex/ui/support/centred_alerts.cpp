@@ -1,6 +1,7 @@
 #include "tavex/ui/support/centred_alerts.h"
 
 #include "classlib/application.h"
+#include "classlib/dialog.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/resources/resource_manager.h"
 #include "macshim/toolboxui/toolboxui.h"
@@ -16,25 +17,6 @@
 namespace {
 
 constexpr int16_t kPlainText = 6, kOneButton = 135;
-
-bool IsButton(DialogPtr dialog, int16_t item) {
-    int16_t type = 0;
-    Handle control = nullptr;
-    Rect box;
-    GetDialogItem(dialog, item, &type, &control, &box);
-    return (type & ~itemDisable) == ctrlItem + btnCtrl;
-}
-
-// Escape refuses, or closes a message that has nothing to refuse.
-Boolean AlertFilter(DialogPtr dialog, EventRecord* event, int16_t* item) {
-    if (event->what != keyDown) return false;
-    const int key = event->message & 0xFF;
-    if (key != 13 && key != 3 && key != 27) return false;
-    const int16_t wanted = key == 27 && CountDITL(dialog) > 1 && IsButton(dialog, 2) ? 2 : 1;
-    if (!IsButton(dialog, wanted)) return false;
-    *item = wanted;
-    return true;
-}
 
 Boolean SaveChangesKeyFilter(DialogPtr, EventRecord* event, int16_t* item) {
     const auto answer = [&](SaveAnswer by) { return *item = int16_t(by), true; };
