@@ -73,8 +73,6 @@ void TUIDoc::BuildWindow() {
     const ViewSize room = RoomForView(windowLeft, windowTop);
     const bool isFirst = IsFirstPlace(*this);
     const ViewSize size = isFirst ? SizeOfFirstView(room) : ShrunkInto(room, {viewRect.Width(), viewRect.Height()});
-    constexpr int16_t kLeastSide = 16;
-    frame->SetSizeLimits({kLeastSide, kLeastSide, 32000, 32000});
     frame->SetMargin(kClassicMargin);
     frame->SetViewSize(size.width, size.height);
     frame->Move(windowLeft + (isFirst ? (room.width - size.width) / 2 : 0), windowTop);

@@ -21,6 +21,8 @@ TEST_F(ClassicView, HasExactlyTheSizeThatIsAskedFor) {
     }
     Window().ChangeSize(500, 400);
     EXPECT_EQ(document->mainView->ViewWidth(), 485) << "it follows its window";
+    Window().ChangeSize(1, 1);
+    EXPECT_EQ(Frame(), (LongRect{0, 0, 16, 16})) << "down to this";
 }
 
 TEST_F(ClassicView, CanBeLargerThanTheScreen) {

@@ -4,8 +4,9 @@
 #include "macshim/toolboxui/toolboxui.h"
 
 void CConstrainedWindow::SetMargin(LongPt beside) {
+    constexpr int32_t kLeastSide = 16;
     margin = beside;
-    aspect = ViewAspect();
+    sizeLimits = {ToShort(kLeastSide + margin.v), ToShort(kLeastSide + margin.h), 32000, 32000};
 }
 
 float CConstrainedWindow::ViewAspect() const {

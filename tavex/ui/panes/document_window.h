@@ -5,7 +5,8 @@
 
 class CConstrainedWindow : public CWindow {
   public:
-    // What the window shows beside and below the view, in pixels. Its proportions are those of the view.
+    // What the window shows beside and below the view, in pixels. Its proportions are those of the view. The caller
+    // then sizes the window.
     void SetMargin(LongPt beside);
     LongPt Margin() const { return margin; }
 
