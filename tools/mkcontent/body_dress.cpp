@@ -308,7 +308,7 @@ class Dressing {
             }
             shirt.hem = [=](const Vec& end) {
                 if (end.x > 22) return Vec{hang.at(1), 0, 0};
-                return Vec{0, end.y < bottom + 5 ? -hang.at(2) : 0.2, 0};
+                return Vec{0, end.y < bottom + 5 ? -hang.at(2) : hang.at(0) < 1 ? 0.2 : 0.03, 0};
             };
         }
         Lay(shirt);

@@ -108,9 +108,9 @@ void Make(const fs::path& tables, const fs::path& program, const std::vector<std
     for (const PropShape& shape : MakePropShapes()) Write(geometries / shape.path, shape.obj);
 
     Write(runtime / "scripts/camerasAndLights", WriteDefaultScene(ReadSceneTable(tables / "scene.par")));
-    const std::string standardFigure = "{\nreadScript :Runtime:libraries:figure:People:Standard Figure.cr2\n}\n";
-    Write(runtime / "scripts/newScene", standardFigure);
-    Write(runtime / "scripts/tavex1SetTemplate", standardFigure);
+    const std::string standardFigure = "{\nreadScript :Runtime:libraries:figure:People:Standard Figure.cr2\n";
+    Write(runtime / "scripts/newScene", standardFigure + "readScript :Runtime:sketch:SketchDefault.tvs\n}\n");
+    Write(runtime / "scripts/tavex1SetTemplate", standardFigure + "}\n");
     for (const char* name : {"maleCommon.include", "figureCommon.include", "defaultMaterial"})
         Write(runtime / "figures" / name, "{\n}\n");
 
