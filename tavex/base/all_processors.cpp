@@ -34,6 +34,10 @@ class Helpers {
     void Dismiss() {
         std::unique_lock lock(mutex);
         wanted = 0;
+        // Most are back in a moment. Who falls asleep for that comes back later still, and to another processor.
+        lock.unlock();
+        for (int i = 0; working > 0 && i < 10000; ++i) __builtin_ia32_pause();
+        lock.lock();
         allBack.wait(lock, [this] { return working == 0; });
         work = nullptr;
     }
@@ -56,7 +60,8 @@ class Helpers {
     std::mutex mutex;
     std::condition_variable wake, allBack;
     const std::function<void()>* work = nullptr;
-    int count = 0, wanted = 0, working = 0;
+    int count = 0, wanted = 0;
+    std::atomic<int> working = 0;
 };
 
 }  // namespace

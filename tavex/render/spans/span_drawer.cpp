@@ -104,7 +104,7 @@ void TVLSpanDrawer::WalkEdges(int edgeCount, SpanFiller fill) {
 }
 
 void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel) {
-    if (waiting && waiting->TakeFlat(*this, points, indices, count, pixel)) return;
+    if (waiting && waiting->TakeFlat(*this, {points}, indices, count, pixel)) return;
     colour = pixel;
     if (count > kMaxEdges) {
         for (int k = 2; k < count; ++k) FillFlatPolygon(points, FanTriangle(indices, k).data(), 3, pixel);

@@ -36,7 +36,7 @@ void TVLLitTextureSpanDrawer::FillTexturedPolygon(const Vector3* points, const V
 void TVLLitTextureSpanDrawer::FillTexturedFan(const Vector3* points, const Vector3* colours,
                                               const TVLTexCoord* texCoords, const int* indices, const int* texIndices,
                                               int count) {
-    if (waiting && waiting->TakeTextured(*this, points, colours, texCoords, indices, texIndices, count)) return;
+    if (waiting && waiting->TakeTextured(*this, {points, colours, texCoords, texIndices}, indices, count)) return;
     for (int k = 2; k < count; ++k) {
         const auto corners = FanTriangle(indices, k), tex = FanTriangle(texIndices ? texIndices : indices, k);
         FillTexturedPolygon(points, colours, texCoords, corners.data(), tex.data(), 3);

@@ -25,7 +25,7 @@ void TVLTexturedSpanDrawer::FillTriangle(const Vector3* points, const Vector3* c
 }
 
 void TVLTexturedSpanDrawer::FillPolygon(const Vector3* points, const Vector3* colours, const int* indices, int count) {
-    if (waiting && waiting->TakeSmooth(*this, points, colours, indices, count)) return;
+    if (waiting && waiting->TakeSmooth(*this, {points, colours}, indices, count)) return;
     for (int k = 2; k < count; ++k) FillTriangle(points, colours, FanTriangle(indices, k).data());
 }
 

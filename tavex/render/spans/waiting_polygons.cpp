@@ -3,8 +3,9 @@
 #include "tavex/base/all_processors.h"
 
 // What there is room for. More than that is drawn in parts.
-constexpr int kMost = 1 << 16, kMostCorners = 3 * kMost, kMostSettings = 1 << 10;
+constexpr int kMost = 1 << 16, kMostCorners = 2 * kMost, kMostIndices = 4 * kMost, kMostSettings = 1 << 10;
 constexpr int kGroup = 64;
+constexpr int kLastCorners = 1 << 13;
 
 void TVLWaitingPolygons::Open(int mostProcessors) {
     constexpr int kWorthWaiting = 3;
@@ -15,9 +16,11 @@ void TVLWaitingPolygons::Open(int mostProcessors) {
         groups.resize(kMost / kGroup);
         rows.resize(kMost);
         polygons.resize(kMost);
+        indices.resize(kMostIndices);
         points.resize(kMostCorners);
         colours.resize(kMostCorners);
         texCoords.resize(kMostCorners);
+        lastCorners.resize(kLastCorners);
     } catch (const std::bad_alloc&) {
         return;
     }
@@ -29,55 +32,31 @@ void TVLWaitingPolygons::Close() {
     isOpen = false;
 }
 
-bool TVLWaitingPolygons::TakeFlat(const TVLSpanDrawer& drawer, const Vector3* from, const int* indices, int corners,
-                                  uint32_t pixel) {
-    if (!isOpen || corners > TVLSpanDrawer::kMaxEdges) return false;
-    if (Polygon* polygon = Add(kFlat, drawer, nullptr, from, indices, corners)) polygon->pixel = pixel;
-    return true;
-}
+bool TVLWaitingPolygons::Take(Kind kind, const SpanSettings& spans, const TextureSettings* texture,
+                              const Source& source, const int* vertices, int corners, uint32_t pixel) {
+    if (corners > TVLSpanDrawer::kMaxEdges) return false;
 
-bool TVLWaitingPolygons::TakeSmooth(const TVLTexturedSpanDrawer& drawer, const Vector3* from, const Vector3* shades,
-                                    const int* indices, int corners) {
-    if (!isOpen || corners > TVLSpanDrawer::kMaxEdges) return false;
-    if (const Polygon* polygon = Add(kSmooth, drawer, &drawer, from, indices, corners)) {
-        for (int i = 0; i < corners; ++i) colours[polygon->firstCorner + i] = shades[indices[i]];
+    Vector3 least = source.points[vertices[0]], most = least;
+    for (int i = 1; i < corners; ++i) {
+        const Vector3& point = source.points[vertices[i]];
+        least = {std::min(least.x, point.x), std::min(least.y, point.y)};
+        most = {std::max(most.x, point.x), std::max(most.y, point.y)};
     }
-    return true;
-}
-
-bool TVLWaitingPolygons::TakeTextured(const TVLTexturedSpanDrawer& drawer, const Vector3* from, const Vector3* shades,
-                                      const TVLTexCoord* places, const int* indices, const int* texIndices,
-                                      int corners) {
-    if (!isOpen || corners > TVLSpanDrawer::kMaxEdges) return false;
-    if (const Polygon* polygon = Add(kTextured, drawer, &drawer, from, indices, corners)) {
-        for (int i = 0; i < corners; ++i) {
-            colours[polygon->firstCorner + i] = shades[indices[i]];
-            texCoords[polygon->firstCorner + i] = places[texIndices ? texIndices[i] : indices[i]];
-        }
-    }
-    return true;
-}
-
-TVLWaitingPolygons::Polygon* TVLWaitingPolygons::Add(Kind kind, const SpanSettings& spans,
-                                                     const TextureSettings* texture, const Vector3* from,
-                                                     const int* indices, int corners) {
-    if (count == kMost || cornerCount + corners > kMostCorners || int(settings.size()) == kMostSettings) FillAll();
-
-    Vector3* own = &points[cornerCount];
-    float top = from[indices[0]].y, bottom = top;
-    for (int i = 0; i < corners; ++i) {
-        const Vector3& corner = from[indices[i]];
-        own[i] = corner;
-        top = std::min(top, corner.y);
-        bottom = std::max(bottom, corner.y);
-    }
-    // Many polygons of a fine mesh lie between two rows.
+    // Many polygons of a fine mesh lie between the centres of two rows or columns.
     const auto rowAt = [&](float y) {
         return int(std::lrint(std::min(std::max(float(spans.clipTop), y), float(spans.clipBottom))));
     };
-    const Rows covered = {rowAt(top), rowAt(bottom)};
-    if (covered.first == covered.end) return nullptr;
+    const auto columnAt = [&](float x) {
+        return int(1.5f + std::min(std::max(float(spans.clipLeft - 1), x), float(spans.clipRight + 1)));
+    };
+    constexpr float kRounding = 1 / 1024.0f;
+    const Rows covered = {rowAt(least.y), rowAt(most.y)};
+    if (covered.first == covered.end || columnAt(least.x - kRounding) == columnAt(most.x + kRounding)) return true;
 
+    if (count == kMost || indexCount + corners > kMostIndices || cornerCount + corners > kMostCorners ||
+        int(settings.size()) == kMostSettings) {
+        FillAll();
+    }
     if (settingsOf[kind] < 0) {
         settingsOf[kind] = int32_t(settings.size());
         Settings& kept = settings.emplace_back();
@@ -86,39 +65,58 @@ TVLWaitingPolygons::Polygon* TVLWaitingPolygons::Add(Kind kind, const SpanSettin
         if (texture) static_cast<TextureSettings&>(kept) = *texture;
     }
 
-    lastRow = std::max(lastRow, covered.end);
-    pixelCount += int64_t(covered.end - covered.first) * (covered.end - covered.first);
     Rows& group = groups[count / kGroup];
     if (count % kGroup == 0) group = covered;
     group = {std::min(group.first, covered.first), std::max(group.end, covered.end)};
     rows[count] = covered;
-    Polygon& polygon = polygons[count++];
-    polygon = {settingsOf[kind], cornerCount, corners};
-    cornerCount += corners;
-    return &polygon;
+    polygons[count++] = {settingsOf[kind], indexCount, corners, pixel};
+    const int* texIndices = source.texIndices ? source.texIndices : vertices;
+    for (int i = 0; i < corners; ++i) indices[indexCount++] = Keep(source, vertices[i], texIndices[i]);
+    lastRow = std::max(lastRow, covered.end);
+    return true;
+}
+
+int32_t TVLWaitingPolygons::Keep(const Source& source, int vertex, int texIndex) {
+    const Vector3 &point = source.points[vertex], *colour = source.colours ? &source.colours[vertex] : nullptr;
+    const TVLTexCoord* texCoord = source.texCoords ? &source.texCoords[texIndex] : nullptr;
+    int32_t& last = lastCorners[vertex % kLastCorners];
+    const bool isKept = last < cornerCount && points[last] == point && (!colour || colours[last] == *colour) &&
+                        (!texCoord || (texCoords[last].u == texCoord->u && texCoords[last].v == texCoord->v));
+    if (isKept) return last;
+
+    points[cornerCount] = point;
+    if (colour) colours[cornerCount] = *colour;
+    if (texCoord) texCoords[cornerCount] = *texCoord;
+    return last = cornerCount++;
 }
 
 void TVLWaitingPolygons::FillAll() {
-    // Little is drawn sooner than the others wake up.
-    constexpr int kWorthHelp = 1 << 15, kBandRows = 32;
-    if (pixelCount < kWorthHelp) {
+    // A few are drawn sooner than the others wake up.
+    constexpr int kWorthHelp = 2000, kBandRows = 32;
+    if (count < kWorthHelp) {
         FillBand(0, lastRow);
     } else {
         ForEachAtOnce((lastRow + kBandRows - 1) / kBandRows,
                       [this](int band) { FillBand(band * kBandRows, (band + 1) * kBandRows); }, processors);
+        TakeBack();
     }
-    count = cornerCount = lastRow = 0;
-    pixelCount = 0;
+    count = indexCount = cornerCount = lastRow = 0;
     settings.clear();
     ForgetSettings();
 }
 
+// The arrays lie in the caches of those who have read them. To write there one by one takes a processor much longer
+// than to get all of them back in one sweep: without it nothing is won.
+void TVLWaitingPolygons::TakeBack() {
+    std::fill_n(rows.begin(), count, Rows{});
+    std::fill_n(polygons.begin(), count, Polygon{});
+    std::fill_n(indices.begin(), indexCount, 0);
+    std::fill_n(points.begin(), cornerCount, Vector3{});
+    std::fill_n(colours.begin(), cornerCount, Vector3{});
+    std::fill_n(texCoords.begin(), cornerCount, TVLTexCoord{});
+}
+
 void TVLWaitingPolygons::FillBand(int top, int end) const {
-    static constexpr auto kInOrder = [] {
-        std::array<int, TVLSpanDrawer::kMaxEdges> indices{};
-        for (int i = 0; i < int(indices.size()); ++i) indices[i] = i;
-        return indices;
-    }();
     TVLLitTextureSpanDrawer drawer;  // knows how to draw all kinds
     drawer.bandTop = top;
     drawer.bandEnd = end;
@@ -137,12 +135,12 @@ void TVLWaitingPolygons::FillBand(int top, int end) const {
             static_cast<SpanSettings&>(drawer) = own;
             static_cast<TextureSettings&>(drawer) = own;
         }
-        const Vector3 *corner = &points[polygon.firstCorner], *colour = &colours[polygon.firstCorner];
+        const int* corners = &indices[polygon.firstIndex];
         switch (own.kind) {
-            case kFlat: drawer.FillFlatPolygon(corner, kInOrder.data(), polygon.corners, polygon.pixel); break;
-            case kSmooth: drawer.FillPolygon(corner, colour, kInOrder.data(), polygon.corners); break;
+            case kFlat: drawer.FillFlatPolygon(points.data(), corners, polygon.corners, polygon.pixel); break;
+            case kSmooth: drawer.FillPolygon(points.data(), colours.data(), corners, polygon.corners); break;
             case kTextured:
-                drawer.FillTexturedFan(corner, colour, &texCoords[polygon.firstCorner], kInOrder.data(), nullptr,
+                drawer.FillTexturedFan(points.data(), colours.data(), texCoords.data(), corners, nullptr,
                                        polygon.corners);
                 break;
         }
