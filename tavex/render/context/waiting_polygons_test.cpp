@@ -50,5 +50,5 @@ TestPicture DrawOneAfterTheOther(int processors) {
 TEST(WaitingPolygons, GiveTheSamePictureOnAnyNumberOfProcessors) {
     const TestPicture one = DrawOneAfterTheOther(1);
     one.Save("waiting_polygons");
-    for (const int processors : {3, 8}) EXPECT_EQ(DrawOneAfterTheOther(processors).pixels, one.pixels) << processors;
+    for (const int processors : {5, 8}) EXPECT_EQ(DrawOneAfterTheOther(processors).pixels, one.pixels) << processors;
 }

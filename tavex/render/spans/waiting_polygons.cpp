@@ -8,7 +8,7 @@ constexpr int kGroup = 64;
 constexpr int kLastCorners = 1 << 13;
 
 void TVLWaitingPolygons::Open(int mostProcessors) {
-    constexpr int kWorthWaiting = 3;
+    constexpr int kWorthWaiting = 5;
     if (mostProcessors < kWorthWaiting) return;
     processors = mostProcessors;
     try {

@@ -9,7 +9,7 @@
 
 class TVLWaitingPolygons {
   public:
-    // Between the two, polygons may wait. For one or two processors they never do: it would take longer.
+    // Between the two, polygons may wait. For few processors they never do: next to nothing is won.
     void Open(int mostProcessors);
     void Close();
 
