@@ -76,19 +76,27 @@ void Write(const fs::path& path, const std::string& text) {
 void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& runtime) {
     const BodyTable body(tables / "figure.par", row.variants);
     BodyModel model = MakeBody(body);
-    const std::string file = std::string(row.geometry) + ".obj", geometry = ":Runtime:Geometries:standard:" + file;
+    const std::string file = std::string(row.geometry) + ".obj", entry = std::string(row.name) + ".cr2";
+    const fs::path old = runtime / "Geometries/standard" / file, library = runtime / "libraries/figure";
     if (row.paintsSkin) {
         SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
     } else {
         LayFlat(model.mesh, "shirt");
     }
-    const BodyMesh mesh = row.garment ? TakeOff(model.mesh, row.garment) : model.mesh;
-    Write(runtime / "Geometries/standard" / file, WriteObj(mesh, body["scale"]));
-    const fs::path entry = runtime / "libraries/figure" / (std::string(row.name) + ".cr2");
-    if (row.garment) return Write(entry, WriteGarmentFile(body, model, mesh, geometry));
-    const std::string hair = std::string(row.geometry) + "Hair.obj";
-    Write(runtime / "Geometries/standard" / hair, WriteObj(model.hair, body["scale"]));
-    Write(entry, WriteFigureFile(body, model, geometry, "standard:" + hair));
+    if (row.garment) {
+        const BodyMesh mesh = TakeOff(model.mesh, row.garment);
+        Write(old, WriteObj(mesh, body["scale"]));
+        return Write(library / entry, WriteGarmentFile(body, model, mesh, ":Runtime:Geometries:standard:" + file));
+    }
+    const std::string hairFile = std::string(row.geometry) + "Hair.obj";
+    Write(runtime / "Geometries/people" / file, WriteObj(model.mesh, body["scale"]));
+    Write(runtime / "Geometries/people" / hairFile, WriteObj(model.hair, body["scale"]));
+    Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:people:" + file, "people:" + hairFile));
+
+    // In scenes that were saved before, the hair is a part of the head.
+    model.hair.parts = {"head"};
+    model.mesh.Add(model.hair);
+    Write(old, WriteObj(model.mesh, body["scale"]));
 }
 
 void MakeHorse(const fs::path& tables, const fs::path& runtime) {
