@@ -1,11 +1,18 @@
-// A step of a drag in the whole program at 1920 x 1080, with live dials, up to the picture on the screen: the time of a
-// run with many steps, less that of a run with few. Below 16 ms the screen follows the mouse.
+// A step of a drag in the whole program at 1920 x 1080, with live dials, up to the picture on the screen: processor
+// time of a run with many steps, less that of a run with few. Below 16 ms the screen follows the mouse.
 #include <benchmark/benchmark.h>
+#include <sys/resource.h>
 
-#include <chrono>
 #include <fstream>
 
 namespace {
+
+double SecondsOfChildren() {
+    rusage used;
+    getrusage(RUSAGE_CHILDREN, &used);
+    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) +
+           double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+}
 
 // To and fro from the middle of the control. Negative when the program has failed.
 double SecondsOfDrag(const char* control, int steps, bool isPressed) {
@@ -17,9 +24,9 @@ double SecondsOfDrag(const char* control, int steps, bool isPressed) {
     script << "up\nwait\norigin \"#200\"\ndrag 0 0 9 0\nwait\nkey ctrl+q\npress \"Don't Save\"\n";
     script.close();
 
-    const auto start = std::chrono::steady_clock::now();
+    const double before = SecondsOfChildren();
     const bool hasRun = std::system("tests/run_script build/dist/tavex build/benchmark_script.txt") == 0;
-    return hasRun ? std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() : -1;
+    return hasRun ? SecondsOfChildren() - before : -1;
 }
 
 void InterfaceStep(benchmark::State& state, const char* control, bool isPressed) {

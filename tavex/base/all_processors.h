@@ -3,21 +3,30 @@
 
 #include <algorithm>
 #include <atomic>
-#include <climits>
 #include <exception>
-#include <functional>
+#include <system_error>
+#include <thread>
+#include <vector>
 
 // Calls work on this thread and on as many others as are free to help, but on no more than `most`. Returns when all
-// have come back; who has not begun by then does not begin. The others are made once and sleep in between.
-void OnAllProcessors(int most, const std::function<void()>& work);
-
-// Calls work(i) for each i below the count, on no more than `most` processors. What it throws comes out here.
+// have come back.
 template <typename Work>
-void ForEachAtOnce(int count, const Work& work, int most = INT_MAX) {
+void OnAllProcessors(int most, const Work& work) {
+    std::vector<std::jthread> helpers;
+    try {
+        for (int i = 1; i < std::min(int(std::thread::hardware_concurrency()), most); ++i) helpers.emplace_back(work);
+    } catch (const std::system_error&) {  // those that there are do it alone
+    }
+    work();
+}
+
+// Calls work(i) for each i below the count. What it throws comes out here.
+template <typename Work>
+void ForEachAtOnce(int count, const Work& work) {
     std::atomic<int> next = 0;
     std::atomic_flag hasFailed;
     std::exception_ptr failure;
-    OnAllProcessors(std::min(count, most), [&] {
+    OnAllProcessors(count, [&] {
         try {
             for (int i; (i = next++) < count;) work(i);
         } catch (...) {

@@ -2,7 +2,7 @@
 // processor allows.
 #pragma once
 
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__) || !defined(__x86_64__)
+#if defined(__SANITIZE_ADDRESS__) || !defined(__x86_64__)
 #define FAST_LOOP
 #else
 #define FAST_LOOP __attribute__((optimize("O3"), target_clones("avx2", "default")))

@@ -76,7 +76,6 @@ class ShippedView : private CSceneListener {
         return picture;
     }
 
-    TVLRenderContext& Context() { return *buffer.RenderContext(); }
     actor* Part(std::string_view name) const { return scene.currentFigure->PartNamed(name); }
 
   private:

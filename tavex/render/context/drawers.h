@@ -7,14 +7,8 @@
 #include "tavex/render/spans/env_map_drawer.h"
 #include "tavex/render/spans/pick_drawer.h"
 #include "tavex/render/spans/textured_span_drawer.h"
-#include "tavex/render/spans/waiting_polygons.h"
 
 struct TVLRenderContext::Drawers {
-    Drawers() {
-        for (TVLSpanDrawer* drawer : spans) drawer->waiting = &waiting;
-        for (TVLLineRenderer* renderer : lineRenderers) renderer->waiting = &waiting;
-    }
-
     TVLSpanDrawer flat;
     TVLTexturedSpanDrawer gouraud;
     TVLRampSpanDrawer ramp;
@@ -29,8 +23,6 @@ struct TVLRenderContext::Drawers {
     TVLLineRenderer lines;
     TVLEnvMapLineRenderer envMapLines;
     TVLLineRenderer* const lineRenderers[2] = {&lines, &envMapLines};
-
-    TVLWaitingPolygons waiting;
 
     std::unique_ptr<TVLPrimitiveDrawer> modes[kModeCount];
 };

@@ -1,6 +1,5 @@
 #include "tavex/render/context/render_context.h"
 
-#include "platform/free_processors.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/drawers.h"
@@ -24,16 +23,7 @@ TVLRenderContext::~TVLRenderContext() {
     while (dcCount > 0) ReleaseDC();
 }
 
-TVLRenderContext::Together::Together(TVLRenderContext* context) : context(context) {
-    if (context) context->drawers->waiting.Open(context->processors ? context->processors : host::FreeProcessorCount());
-}
-
-TVLRenderContext::Together::~Together() {
-    if (context) context->drawers->waiting.Close();
-}
-
 void TVLRenderContext::SelectFillers() {
-    drawers->waiting.ForgetSettings();
     if (!target.valid) return;
     for (TVLSpanDrawer* drawer : drawers->spans) drawer->SelectFillers();
 }
@@ -95,7 +85,6 @@ void TVLRenderContext::SetBackfaceCulling(bool on) {
 }
 
 void TVLRenderContext::SetPerspectiveTextures(bool on) {
-    drawers->waiting.ForgetSettings();
     for (TVLTexturedSpanDrawer* drawer : drawers->textured) drawer->perspective = on;
 }
 

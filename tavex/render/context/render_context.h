@@ -189,19 +189,6 @@ class TVLRenderContext {
     TVLLightSet lightSet;
 
     // --- Drawing ---
-    // While one of these lives, nobody looks at the pixels and depths: polygons may wait until all processors fill them
-    // together. The picture is the same. Null: nothing is drawn.
-    class Together {
-      public:
-        explicit Together(TVLRenderContext* context);
-        ~Together();
-        Together(const Together&) = delete;
-
-      private:
-        TVLRenderContext* const context;
-    };
-    int processors = 0;  // that may do so; 0: those that are free
-
     void SetDisplayMode(int mode);
     int DisplayMode() const { return mesh.displayMode; }
     // What draws the polygons, lines and points of the mesh. -1: in the current mode.

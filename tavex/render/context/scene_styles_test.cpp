@@ -52,15 +52,7 @@ TEST_F(QuickDrawTest, EveryStyleOfTheViewLooksRight) {
         view.scene.displayStyle = kStyles[i];
         view.scene.InvalidateAllForDisplay();
         view.Redraw();
-        const TestPicture shown = view.Shown();
-        sheet.Insert(shown, i % 4 * kWidth, i / 4 * kHeight);
-
-        for (const int processors : {1, 8}) {
-            view.Context().processors = processors;
-            view.Redraw();
-            EXPECT_EQ(view.Shown().pixels, shown.pixels) << "style " << kStyles[i] << ", processors " << processors;
-        }
-        view.Context().processors = 0;
+        sheet.Insert(view.Shown(), i % 4 * kWidth, i / 4 * kHeight);
     }
     sheet.Save("every_style");
 

@@ -6,7 +6,6 @@
 #include "tavex/render/pixel_colors.h"
 
 bool TVLRenderContext::AttachTarget(const TVLPixelMap* map) {
-    drawers->waiting.Fill();
     const bool sameShape = map->width == target.width && map->height == target.height && map->depth == target.depth;
     target = *map;
     SetClipRect(0, 0, target.width, target.height);
@@ -42,7 +41,6 @@ void TVLRenderContext::SyncTarget() {
 }
 
 void TVLRenderContext::SetClipRect(int left, int top, int right, int bottom) {
-    drawers->waiting.ForgetSettings();
     clipRect = {std::max(left, 0), std::max(top, 0), std::min(right, target.width), std::min(bottom, target.height)};
     for (TVLSpanDrawer* drawer : drawers->spans) drawer->SetClipRect(&clipRect);
     for (TVLLineRenderer* lines : drawers->lineRenderers) lines->clipRect = clipRect;
@@ -82,7 +80,6 @@ bool TVLRenderContext::SetZView(const TVLPixelMap* view) {
 }
 
 bool TVLRenderContext::AttachZView(const TVLPixelMap* view) {
-    drawers->waiting.Fill();
     zView = *view;
     zBase = reinterpret_cast<int32_t*>(zView.firstRow);
     SyncTarget();
@@ -92,7 +89,6 @@ bool TVLRenderContext::AttachZView(const TVLPixelMap* view) {
 void TVLRenderContext::NextFrameDepth() {
     constexpr int32_t kLimit = 1 << 30;
     if (!zBase) return;
-    drawers->waiting.Fill();
     depthOffset += kDepthRange;
     if (depthOffset >= kLimit) {
         std::fill_n(zBase, size_t(zView.width) * zView.height, 0);
@@ -117,7 +113,6 @@ FAST_LOOP static void FillWords(uint32_t* words, int count, uint32_t value) {
 }
 
 void TVLRenderContext::ClearRect(const TVLRect* rect) {
-    drawers->waiting.Fill();
     ResetIntensities();  // what is drawn now counts as new
     if (!target.valid) return;
     const TVLRect area = Intersection(rect ? *rect : target.Bounds(), clipRect);

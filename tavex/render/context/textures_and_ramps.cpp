@@ -40,7 +40,6 @@ static Vector3 MeanColour(const TVLPixelMap& map) {
 
 void TVLRenderContext::SetTexture(const TVLPixelMap* map, TextureKind kind) {
     Drawers& d = *drawers;
-    d.waiting.ForgetSettings();
     if (kind == kEnvironmentMap) {
         d.envMap.envView = map ? *map : TVLPixelMap{};
         d.envMapLines.SetTexture(map ? &d.envMap.envView : nullptr);

@@ -113,7 +113,6 @@ bool TVLRenderContext::PrepareTextureCoords() {
     for (int i = 0; i < mesh.texCoordCount; ++i, texCoord += mesh.texCoordStride) {
         mesh.texCoords2D[i] = {texCoord[0], texCoord[1]};
     }
-    drawers->waiting.ForgetSettings();
     for (TVLTexturedSpanDrawer* drawer : drawers->textured) {
         drawer->SetTextureRepeat(mesh.textureRepeatU, mesh.textureRepeatV);
     }

@@ -1,7 +1,5 @@
 #include "tavex/render/image/render_pass.h"
 
-#include <thread>
-
 #include "tavex/base/all_processors.h"
 #include "tavex/base/random_numbers.h"
 #include "tavex/base/safe_numbers.h"

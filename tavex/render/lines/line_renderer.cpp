@@ -4,7 +4,6 @@
 #include "tavex/render/pixel_colors.h"
 #include "tavex/render/spans/modulation_tables.h"
 #include "tavex/render/spans/span_rows.h"
-#include "tavex/render/spans/waiting_polygons.h"
 
 // Pulls lines towards the viewer, so that an edge is not hidden by the surfaces that meet there.
 constexpr float gLineDepthBias = -0.004f;
@@ -67,7 +66,6 @@ void TVLLineRenderer::Draw(End from, End to, ColorAt&& colorAt) {
         }
         return;
     }
-    if (waiting) waiting->Fill();
     // A line that runs just outside still covers part of the pixels at the border.
     const TVLRect reach = {clipRect.left - 1, clipRect.top - 1, clipRect.right + 1, clipRect.bottom + 1};
     if (!target || !ClipLine(from.position, to.position, reach, start, end)) return;
@@ -218,7 +216,6 @@ void TVLLineRenderer::DrawDot(const Vector3& p) {
         if (square.Overlaps(clip) && pickCallback) pickCallback(pickId, depth, pickOwner);
         return;
     }
-    if (waiting) waiting->Fill();
     if (!target || x < clip.left + 2 || x >= clip.right - 2 || y < clip.top + 2 || y >= clip.bottom - 2) return;
 
     if (zBuffer) {

@@ -8,8 +8,6 @@
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 #include "tavex/render/tex_coord.h"
 
-class TVLWaitingPolygons;
-
 // Positions are x and y in pixels of the target and the depth (the reciprocal of the distance: larger is nearer).
 // The owner sets the plain fields before it draws.
 class TVLLineRenderer {
@@ -53,7 +51,6 @@ class TVLLineRenderer {
     uint32_t color = 0;     // 0x00RRGGBB
     uint32_t dashMask = 0;  // steps whose number has one of these bits are left out; 0 = solid
 
-    TVLWaitingPolygons* waiting = nullptr;  // filled before anything is drawn
     TVLRect clipRect;
     const TVLPixelMap* target = nullptr;
     int32_t* zBuffer = nullptr;

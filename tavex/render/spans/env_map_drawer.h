@@ -25,4 +25,6 @@ class TVLEnvMapSpanDrawer : public TVLTexturedSpanDrawer {
 
   private:
     int SetEnvPlanes(const Vector3* points, const TVLTexCoord* envCoords, const int* indices, const int* envIndices);
+
+    SpanFiller affineFiller = FillNone, perspectiveFiller = FillNone;
 };

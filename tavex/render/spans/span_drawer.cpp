@@ -2,7 +2,6 @@
 
 #include "tavex/render/spans/flat_fillers.h"
 #include "tavex/render/spans/polygon_setup.h"
-#include "tavex/render/spans/waiting_polygons.h"
 
 void TVLSpanDrawer::SelectFillers() {
     filler = ChooseModeFiller(*this, FlatFillers(target.depth));
@@ -31,7 +30,6 @@ TVLRect* TVLSpanDrawer::GetClipRect(TVLRect* rect) const {
 }
 
 int TVLSpanDrawer::SetEdges(const Vector3* points, const int* indices, int count) {
-    if (waiting) waiting->Fill();
     return count == 3 ? SetEdgesOf<3>(points, indices, 3) : SetEdgesOf<kMaxEdges>(points, indices, count);
 }
 
@@ -104,7 +102,6 @@ void TVLSpanDrawer::WalkEdges(int edgeCount, SpanFiller fill) {
 }
 
 void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel) {
-    if (waiting && waiting->TakeFlat(*this, {points}, indices, count, pixel)) return;
     colour = pixel;
     if (count > kMaxEdges) {
         for (int k = 2; k < count; ++k) FillFlatPolygon(points, FanTriangle(indices, k).data(), 3, pixel);

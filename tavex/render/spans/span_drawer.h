@@ -9,7 +9,6 @@
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 
 class TVLSpanDrawer;
-class TVLWaitingPolygons;
 
 // Fills the rows from firstRow up to endRow between two edges of the drawer and returns the row it reached.
 using SpanFiller = int (*)(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow);
@@ -68,27 +67,13 @@ struct TexturePlanes {
     float vOriginF = 0, vStepXf = 0, vStepYf = 0;
 };
 
-// What a drawer draws into, and how: the same for many polygons.
-struct SpanSettings {
-    SpanFiller filler = FillNone;
-
-    // Right and bottom do not belong to the rectangle.
-    int32_t clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0;
-    TVLPixelMap target;
-    int32_t* zBuffer = nullptr;           // one depth for each pixel of the target, the top row first
-    const uint32_t* rampTable = nullptr;  // 512 colours of a gradient fill
-    int32_t options = kSpanDefault;
-    int32_t opacity = kOpaque;
-    uint32_t zBias = 0;  // added to every depth
-};
-
 // The corners of the triangle that ends at corner k of a polygon cut into a fan.
 inline std::array<int, 3> FanTriangle(const int* indices, int k) {
     return {indices[0], indices[k - 1], indices[k]};
 }
 
 // The common part of all drawers, and the drawer of polygons with one flat colour.
-class TVLSpanDrawer : public SpanSettings, public ColourPlanes, public TexturePlanes {
+class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
   public:
     static constexpr int kMaxEdges = 64;
     static constexpr int kEdgeBits = 24;
@@ -109,12 +94,17 @@ class TVLSpanDrawer : public SpanSettings, public ColourPlanes, public TexturePl
     // Points are x and y in pixels and the depth; `pixel` is a pixel of the target. All polygons have to be convex.
     virtual void FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel);
 
-    uint32_t colour = 0;
+    SpanFiller filler = FillNone;
 
-    // Of each polygon only the rows of this band are drawn.
-    int32_t bandTop = 0, bandEnd = INT32_MAX;
-    // Takes polygons, or is told to fill those it has before this drawer draws one. Null: each is drawn at once.
-    TVLWaitingPolygons* waiting = nullptr;
+    // Right and bottom do not belong to the rectangle.
+    int32_t clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0;
+    TVLPixelMap target;
+    int32_t* zBuffer = nullptr;           // one depth for each pixel of the target, the top row first
+    const uint32_t* rampTable = nullptr;  // 512 colours of a gradient fill
+    int32_t options = kSpanDefault;
+    int32_t opacity = kOpaque;
+    uint32_t zBias = 0;  // added to every depth
+    uint32_t colour = 0;
 
     // The polygon's edges that cross rows of the clip rectangle, in the polygon's order. x has kEdgeBits fraction bits,
     // so that tall edges end where they should, and belongs to the centre of the edge's current row; fillers advance

@@ -59,18 +59,11 @@ inline int FillRows(TVLSpanDrawer& drawer, int edgeA, int edgeB, int row, int en
     constexpr int kEdgeBits = TVLSpanDrawer::kEdgeBits;
     constexpr int64_t kHalf = 1 << (kEdgeBits - 1);
     const int64_t clipLeft = drawer.clipLeft, clipRight = drawer.clipRight;
-    const auto skipTo = [&](int next) {
-        left += (next - row) * leftStep;
-        right += (next - row) * rightStep;
-        row = next;
-    };
-    if (row < drawer.bandTop) skipTo(std::min(drawer.bandTop, endRow));
-    for (const int end = std::min(drawer.bandEnd, endRow); row < end; ++row, left += leftStep, right += rightStep) {
+    for (; row < endRow; ++row, left += leftStep, right += rightStep) {
         const int64_t first = std::max(clipLeft, (left + kHalf) >> kEdgeBits);
-        const int64_t last = std::min(clipRight, (right + kHalf) >> kEdgeBits);
-        if (first < last) draw(row, int(first), int(last));
+        const int64_t end = std::min(clipRight, (right + kHalf) >> kEdgeBits);
+        if (first < end) draw(row, int(first), int(end));
     }
-    if (row < endRow) skipTo(endRow);
 
     drawer.edgeX[edgeA] = left;
     drawer.edgeX[edgeB] = right;

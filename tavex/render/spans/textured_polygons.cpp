@@ -2,7 +2,6 @@
 #include "tavex/render/spans/polygon_setup.h"
 #include "tavex/render/spans/textured_fillers.h"
 #include "tavex/render/spans/textured_span_drawer.h"
-#include "tavex/render/spans/waiting_polygons.h"
 
 void TVLLitTextureSpanDrawer::SelectTextureFillers(bool lit) {
     TextureFillerKey key{lit, target.depth, texture.depth, clampUV, bilinear};
@@ -36,7 +35,6 @@ void TVLLitTextureSpanDrawer::FillTexturedPolygon(const Vector3* points, const V
 void TVLLitTextureSpanDrawer::FillTexturedFan(const Vector3* points, const Vector3* colours,
                                               const TVLTexCoord* texCoords, const int* indices, const int* texIndices,
                                               int count) {
-    if (waiting && waiting->TakeTextured(*this, {points, colours, texCoords, texIndices}, indices, count)) return;
     for (int k = 2; k < count; ++k) {
         const auto corners = FanTriangle(indices, k), tex = FanTriangle(texIndices ? texIndices : indices, k);
         FillTexturedPolygon(points, colours, texCoords, corners.data(), tex.data(), 3);

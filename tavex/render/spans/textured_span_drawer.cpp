@@ -3,7 +3,6 @@
 #include "tavex/render/spans/gouraud_fillers.h"
 #include "tavex/render/spans/polygon_setup.h"
 #include "tavex/render/spans/textured_fillers.h"
-#include "tavex/render/spans/waiting_polygons.h"
 
 void TVLTexturedSpanDrawer::SelectFillers() {
     filler = rampTable ? GradientFiller(colour) : ChooseModeFiller(*this, GouraudFillers(target.depth));
@@ -25,7 +24,6 @@ void TVLTexturedSpanDrawer::FillTriangle(const Vector3* points, const Vector3* c
 }
 
 void TVLTexturedSpanDrawer::FillPolygon(const Vector3* points, const Vector3* colours, const int* indices, int count) {
-    if (waiting && waiting->TakeSmooth(*this, {points, colours}, indices, count)) return;
     for (int k = 2; k < count; ++k) FillTriangle(points, colours, FanTriangle(indices, k).data());
 }
 

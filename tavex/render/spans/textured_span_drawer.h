@@ -6,24 +6,8 @@
 #include "tavex/render/spans/span_drawer.h"
 #include "tavex/render/tex_coord.h"
 
-// The texture of a drawer, and how it is shown.
-struct TextureSettings {
-    bool perspective = true;
-    bool bilinear = false;
-    bool clampUV = false;
-
-    TVLPixelMap texture;
-    // 32 - log2 of the texture's sides. A side that is no power of two from 2 to 4096 has 32: only its first texel is
-    // drawn.
-    int32_t uShift = 32, vShift = 32;
-    float uScale = 0, vScale = 0;  // repetitions for each unit of a coordinate
-
-    // They follow the texture; each polygon takes the one it needs.
-    SpanFiller affineFiller = FillNone, perspectiveFiller = FillNone;
-};
-
 // Smooth shading, or a colour gradient where a ramp table is set. Also keeps the texture of the drawers below.
-class TVLTexturedSpanDrawer : public TVLSpanDrawer, public TextureSettings {
+class TVLTexturedSpanDrawer : public TVLSpanDrawer {
   public:
     void SelectFillers() override;
 
@@ -36,6 +20,15 @@ class TVLTexturedSpanDrawer : public TVLSpanDrawer, public TextureSettings {
     void SetTextureRepeat(float u, float v);
     bool HasTexture() const { return texture.valid; }
 
+    bool perspective = true;
+    bool bilinear = false;
+    bool clampUV = false;
+
+    TVLPixelMap texture;
+    // 32 - log2 of the texture's sides. A side that is no power of two from 2 to 4096 has 32: only its first texel is
+    // drawn.
+    int32_t uShift = 32, vShift = 32;
+
   protected:
     void SetTexturePlanes(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA, TVLTexCoord texB,
                           TVLTexCoord texC);
@@ -47,6 +40,7 @@ class TVLTexturedSpanDrawer : public TVLSpanDrawer, public TextureSettings {
     void RefreshTextureScale();
 
     float uRepeat = 1, vRepeat = 1;  // of the texture, for each unit of a coordinate
+    float uScale = 0, vScale = 0;
 };
 
 // The texture lit by the colours of the corners: 0.5 shows it as it is.
@@ -61,7 +55,10 @@ class TVLLitTextureSpanDrawer : public TVLTexturedSpanDrawer {
                          const int* indices, const int* texIndices, int count);
 
   protected:
+    // The fillers follow the texture; each polygon takes the one it needs.
     void SelectTextureFillers(bool lit);
+
+    SpanFiller affineFiller = FillNone, perspectiveFiller = FillNone;
 };
 
 // The texture as it is.

@@ -221,7 +221,6 @@ class MeshPainter {
             if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
             const auto isInFirstRow = [&](int32_t corner) { return rows[corner] == rows[corners[0]]; };
             if (!rows.empty() && std::all_of(corners.begin(), corners.end(), isInFirstRow)) continue;
-            if (SeesOutsidesOnly() && IsTurnedAway(corners)) continue;
             if (IsPicking())
                 context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i,
                                       reinterpret_cast<intptr_t>(&object));
@@ -326,6 +325,7 @@ class MeshPainter {
 
         int lastMaterial = -1;
         Vector3 diffuse;
+        const bool seesOutsidesOnly = !context.cullingOff && !context.ClipNear() && !context.IsOrthographic();
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             if (element.IsHidden()) continue;
@@ -336,13 +336,12 @@ class MeshPainter {
                     lastMaterial = element.material;
                     diffuse = SetupStyleMaterial(mesh.materials[element.material].material, i);
                 }
-                if (SeesOutsidesOnly() && element.IsFace() && IsTurnedAway(mesh.Corners(element))) continue;
+                if (seesOutsidesOnly && element.IsFace() && IsTurnedAway(mesh.Corners(element))) continue;
                 DrawElement(i, IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse);
             }
         }
     }
 
-    bool SeesOutsidesOnly() const { return !context.cullingOff && !context.ClipNear() && !context.IsOrthographic(); }
     // Half of a mesh: the drawers would refuse each of its triangles.
     bool IsTurnedAway(std::span<const int32_t> corners) const {
         const Vector3* points = context.ScreenPoints();

@@ -8,7 +8,6 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
-#include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
@@ -327,10 +326,7 @@ void camera::RenderView() {
     if (gShadowPass && IsLightCamera() && parent) static_cast<light*>(parent.Get())->depthMatrix = view;
 
     if (gDepthCue) scene->ComputeDepthRange(view);
-    {
-        const TVLRenderContext::Together together(gCurrentRenderContext);
-        scene->DrawSceneChecked(view, true);
-    }
+    scene->DrawSceneChecked(view, true);
     if (scene->display.cameraLabels && !gCustomRendered) DrawLabel(port);  // over the floor
     if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);
 
