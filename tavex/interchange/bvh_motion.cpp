@@ -10,6 +10,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -414,7 +415,7 @@ std::string WriteBvh(figure& body) {
     writer.Add("MOTION\nFrames:     %d\n", time.FrameCount());
     writer.Add("Frame Time: %f\n", 1.0 / (time.framesPerSecond > 0 ? time.framesPerSecond : 30));
     const float before = time.CurrentFrame();
-    for (int frame = 0; frame < time.FrameCount(); ++frame) {
+    for (int frame = 0; frame < time.FrameCount() && GoesOn(frame, time.FrameCount()); ++frame) {
         time.SetCurrentFrame(float(frame), false, false);
         writer.Frame();
     }

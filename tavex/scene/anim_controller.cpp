@@ -107,7 +107,7 @@ int CAnimController::NextKeyFrame(bool wholeFigure) {
     int next = frameCount;
     ForEachActorConcerned(wholeFigure, [&](actor* object) {
         for (CChannel* channel : object->channels) {
-            if (!channel->track) continue;
+            if (!channel->track || next == current + 1) continue;  // none can be nearer
             const int frame = channel->track->NextKeyFrame(current);
             if (frame != current) next = std::min(next, frame);
         }

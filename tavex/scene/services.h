@@ -15,6 +15,8 @@ struct EngineServices {
     std::function<int32_t(const std::string& text, int32_t kind)> showAlert;
     std::function<void(int32_t done, int32_t total)> showProgress;
     std::function<bool()> cancelled;  // the user wants the long work to stop
+    // The same in one, for loops over frames. Who starts one decides whether it can be stopped; the answer then stays.
+    std::function<bool(int32_t done, int32_t total)> goesOn;
 
     // Opens a new window for a final image.
     std::function<std::unique_ptr<ImageReceiver>()> openRenderWindow;
@@ -33,9 +35,13 @@ struct EngineServices {
     std::function<std::string(const std::string& wanted)> findMissingFile;
 
     bool IsComplete() const {
-        return showAlert && showProgress && cancelled && openRenderWindow && drawBackgroundMovie && showDrawingBuffer &&
-               readImage && savePreview && saveWindowLayout && readWindowLayout && findMissingFile;
+        return showAlert && showProgress && cancelled && goesOn && openRenderWindow && drawBackgroundMovie &&
+               showDrawingBuffer && readImage && savePreview && saveWindowLayout && readWindowLayout && findMissingFile;
     }
 };
 
 extern EngineServices gServices;
+
+inline bool GoesOn(int32_t done, int32_t total) {
+    return !gServices.goesOn || gServices.goesOn(done, total);
+}

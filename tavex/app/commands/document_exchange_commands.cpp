@@ -4,6 +4,7 @@
 #include "macshim/toolbox.h"
 #include "platform/streams.h"
 #include "tavex/app/commands/document_commands.h"
+#include "tavex/app/document/stoppable_change.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -12,6 +13,7 @@
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/interchange/bvh_motion.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/support/file_chooser.h"
@@ -62,13 +64,12 @@ void TellOfUnknownJoints(const BvhMotion& motion) {
     if (!names.empty()) ShowWarningText(MessageWith(kUnknownJoint, names));
 }
 
-void KeyEveryFrame(CAnimController& time) {
-    const int before = int(time.CurrentFrame());
-    for (int frame = 0; frame < time.FrameCount(); ++frame) {
-        time.SetCurrentFrame(float(frame), false, false);
-        time.KeyCurrentFrame(nullptr, true);
+void KeyEveryFrame(const figure& body) {
+    for (actor* part : body.actors) {
+        for (CChannel* channel : part->channels)
+            channel->track->AddKeysInRange(0, body.scene->animController->LastFrame());
+        part->Invalidate();
     }
-    time.SetCurrentFrame(float(before), false, false);
 }
 
 // ---- The scene for a renderer ----
@@ -137,9 +138,11 @@ void TUIDoc::ImportBVH() {
     if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
         ShowWarningText(GetIndexedString(kMessageTexts, problem));
     if (motion.FrameCount() == 0) return;
-    BeginUndoStep();
-    if (currentFigure->ApplyMotion(&motion, VLIsAltDown())) TellOfUnknownJoints(motion);
-    FinishChange(*this);
+    bool isApplied = false;
+    const auto apply = [&, isContinuous = VLIsAltDown()] {
+        isApplied = currentFigure->ApplyMotion(&motion, isContinuous);
+    };
+    if (RunStoppable(*this, std::string(NameIn(chooser.ChosenPath())), apply) && isApplied) TellOfUnknownJoints(motion);
 }
 
 // The figure keeps a key at every frame, which Undo takes away. Its chains are plain keys while the motion is written.
@@ -148,16 +151,14 @@ void TUIDoc::ExportBVH() {
     const std::string path = AskForExport(*this, ".bvh", 'BVH ');
     if (path.empty()) return;
     const bool hasChains = std::ranges::any_of(currentFigure->chains, [](const auto& chain) { return chain->IsOn(); });
-    SetWatchCursor();
     std::string text;
-    ChangePose(*this, [&] {
-        KeyEveryFrame(*animController);
+    const auto write = [&] {
+        KeyEveryFrame(*currentFigure);
         if (hasChains) currentFigure->BakeAllChains(false);
         text = WriteBvh(*currentFigure);
         if (hasChains) currentFigure->BakeAllChainsFromOff(false);
-    });
-    InitCursor();
-    if (ReplaceTextFile(path, text)) return;
+    };
+    if (!RunStoppable(*this, std::string(NameIn(path)), write) || ReplaceTextFile(path, text)) return;
     ExchangeChannelStates();
     ForgetUndo();
     ShowWarningText("Cannot open bvh file for writing\n");

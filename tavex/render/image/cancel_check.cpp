@@ -14,11 +14,6 @@ bool UserCancelled() {
     return gServices.cancelled ? gServices.cancelled() : CancelKeyWaits();
 }
 
-bool GoesOn(int done, int total) {
-    if (gServices.showProgress) gServices.showProgress(done, total);
-    return !UserCancelled();
-}
-
 bool CancelKeyWaits() {
     for (const QElem* element = GetEvQHdr()->qHead; element; element = element->qLink) {
         if (!IsCancelKey(static_cast<const EvQEl&>(*element))) continue;

@@ -1,5 +1,6 @@
 #include "tavex/render/spans/hatching_tiles.h"
 
+#include "platform/ui.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/render/spans/bmp_reader.h"
 
@@ -34,8 +35,9 @@ void DropTiles() {
     for (std::vector<uint8_t>& tile : gTiles) tile = {};
 }
 
+// Asked for each line of hair: the keys are those that the program knows of, as new ones would have to be waited for.
 bool SwitchTilesByKeys() {
-    if (!VLIsKeyDown('0') || !VLIsShiftDown()) return false;
+    if (!host::LastInput().IsDown('0') || !VLIsShiftDown()) return false;
     if (VLIsAltDown())
         DropTiles();
     else

@@ -8,6 +8,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -91,7 +92,12 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
     scene->Notify(cmdWatchCursor);
     BakeAllChains(false);
 
-    for (int frame = 0; frame < count; ++frame) {
+    // Every channel of the moving parts gets its keys at once: after each new key its curve would be computed again.
+    for (const FigureMotion::JointPose& pose : motion->PoseAt(0)) {
+        if (!pose.part) continue;
+        for (CChannel* channel : pose.part->channels) channel->track->AddKeysInRange(first, first + count - 1);
+    }
+    for (int frame = 0; frame < count && GoesOn(frame, count); ++frame) {
         controller->SetCurrentFrame(float(first + frame), false, false);
         for (const FigureMotion::JointPose& pose : motion->PoseAt(frame)) {
             actor* part = pose.part;
@@ -120,7 +126,7 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
                 if (rotations.channels[axis]) rotations.channels[axis]->SetValue(angles[axis]);
             }
             part->rotationAngles = angles;
-            part->KeyChannelsAtCurrentFrame(false);
+            part->Invalidate();
         }
     }
     BakeAllChainsFromOff(false);

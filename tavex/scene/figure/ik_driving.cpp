@@ -11,6 +11,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -276,14 +277,14 @@ void inkyChain::KeyFrameRange(int first, int last) {
     CAnimController* controller = gCurrentAnimController;
     if (last < 0 || !controller) return;
 
-    const Restoring batch(gBatchUpdate, true);
-    const float frame = controller->CurrentFrame();
-    for (int i = std::max(first, 0); i <= std::min(last, controller->LastFrame()); ++i) {
-        controller->SetCurrentFrame(float(i), false, false);
-        for (const InkyLink& link : links) controller->KeyCurrentFrame(link.actor, false);
-        controller->KeyCurrentFrame(goal, false);
-    }
-    controller->SetCurrentFrame(frame, false, false);
+    const auto key = [&](class actor* part) {
+        if (!part) return;
+        for (CChannel* channel : part->channels)
+            channel->track->AddKeysInRange(std::max(first, 0), std::min(last, controller->LastFrame()));
+        part->Invalidate();
+    };
+    for (const InkyLink& link : links) key(link.actor);
+    key(goal);
 }
 
 // Wherever the goal or what the chain hangs on has a key, the parts of the chain get one.
@@ -302,7 +303,8 @@ void figure::PrepareBakeKeys(inkyChain* only) {
                 if (leader != chain.Goal()) chain.Goal()->KeyMotionChannelsAtCurrentFrame();
                 const int next = controller->NextKeyFrame(false);
                 controller->SetCurrentFrame(next == int(controller->CurrentFrame()) ? 0 : float(next), false, false);
-            } while (controller->CurrentFrame() > 0);
+            } while (controller->CurrentFrame() > 0 &&
+                     GoesOn(int(controller->CurrentFrame()), controller->FrameCount()));
         }
     });
     gCurrentActor = current;
@@ -322,7 +324,7 @@ void figure::BakeAtKeyFrames(Step step) {
         step();
         const int next = controller->NextKeyFrame(true);
         controller->SetCurrentFrame(next == int(controller->CurrentFrame()) ? 0 : float(next), false, false);
-    } while (controller->CurrentFrame() > 0);
+    } while (controller->CurrentFrame() > 0 && GoesOn(int(controller->CurrentFrame()), controller->FrameCount()));
     scene->currentFigure = current;
     controller->SetCurrentFrame(frame, false, false);
 }

@@ -124,5 +124,9 @@ void ConnectStatusBar() {
     gServices.showProgress = [](int32_t done, int32_t total) {
         if (gStatusBar && total > 0) gStatusBar->SetProgress(float(done) / float(total));
     };
+    gServices.goesOn = [](int32_t done, int32_t total) {
+        gServices.showProgress(done, total);
+        return !gStatusBar || !gStatusBar->UserCancelled();
+    };
     gServices.cancelled = [] { return gStatusBar ? gStatusBar->UserCancelled() : CancelKeyWaits(); };
 }

@@ -4,6 +4,7 @@
 #include "classlib/popup.h"
 #include "classlib/text.h"
 #include "macshim/toolbox.h"
+#include "tavex/app/document/stoppable_change.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
@@ -13,7 +14,6 @@
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
-#include "tavex/ui/panes/status_bar.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -147,28 +147,14 @@ void CWalkApplyDialog::MakeWalk() {
     constexpr int16_t kTitle = 3, kNotPossible = 15;
     const int chosen = Window()->Find<CPopupPane>(kFigure)->Menu()->CurrentItem();
     if (chosen == 0) return;
-    const bool wasDirty = document->dirty;
-    document->BeginUndoStep();
-    SetWatchCursor();
-    bool isMade = false, isStopped = false;
-    {
-        CTavexStatusBar status;
-        status.SetText(GetIndexedString(kWalkTexts, kTitle));
-        const Restoring quiet(gBatchUpdate, true);
+    bool isMade = false;
+    const auto make = [&] {
         generator->SetFigure(figures[size_t(chosen - 1)]);
         isMade = generator->Generate();
-        isStopped = !isMade && status.UserCancelled();
-    }
-    if (isStopped) {
-        document->ExchangeChannelStates();
-        document->ForgetUndo();
-    }
-    InitCursor();
-    document->DoCommand(cmdSceneChanged);
+    };
+    const bool isFinished = RunStoppable(*document, GetIndexedString(kWalkTexts, kTitle), make);
     document->DoCommand(cmdShowParameters);
-    document->DoCommand(cmdEvaluateRedraw);
-    if (isStopped) document->dirty = wasDirty;
-    if (!isMade && !isStopped) ShowWarningText(GetIndexedString(kWalkTexts, kNotPossible));
+    if (isFinished && !isMade) ShowWarningText(GetIndexedString(kWalkTexts, kNotPossible));
 }
 
 void CWalkApplyDialog::DoCommand(int32_t command, intptr_t extra) {

@@ -5,10 +5,10 @@
 
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
-#include "tavex/render/image/cancel_check.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/services.h"
 #include "tavex/ui/walk/walk_run.h"
 
 namespace {

@@ -20,7 +20,6 @@ class actor;
 class CChannel;
 class CUniverse;
 class figure;
-class inkyChain;
 
 // A value over one cycle, from phase 0 to 1.
 struct PhaseCurve {
@@ -120,7 +119,6 @@ class CWalkGenerator {
     void SetValues(const Values& values);                    // at the current frame
 
     // walk_range_generation.cpp
-    void SwitchLegOff(inkyChain& leg, bool keepsPose);
     bool CanWalk() const;
     bool KeyRange();
     void MeasureFootCurves(const Run& run, int level);

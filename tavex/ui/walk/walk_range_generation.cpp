@@ -9,11 +9,11 @@
 
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
-#include "tavex/render/image/cancel_check.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/services.h"
 #include "tavex/ui/walk/walk_run.h"
 
 namespace {
@@ -85,17 +85,10 @@ bool CWalkGenerator::Generate() {
     const bool isDone = CanWalk() && KeyRange();
     for (size_t side = 0; side < 2; ++side) {
         const actor* foot = walker->PartNamed(kFeet[side]);
-        if (std::exchange(switchedOn[side], false) && foot) SwitchLegOff(*foot->goalOfChain, isDone);
+        if (std::exchange(switchedOn[side], false) && foot) walker->BakeChain(foot->goalOfChain, false);
     }
     walker->UpdateInkyChannels();
     return isDone;
-}
-
-// Of a walk that was broken off, which the caller takes back, no leg has to keep its pose.
-void CWalkGenerator::SwitchLegOff(inkyChain& leg, bool keepsPose) {
-    if (keepsPose || !UserCancelled()) return walker->BakeChain(&leg, false);
-    walker->ReleaseInkyGoals(&leg, false);
-    leg.SetOn(false);
 }
 
 // A foot without vertices has no sole to stand on.

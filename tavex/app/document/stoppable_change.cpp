@@ -1,0 +1,29 @@
+#include "tavex/app/document/stoppable_change.h"
+
+#include "classlib/application.h"
+#include "macshim/toolbox.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/ui/panes/status_bar.h"
+
+bool RunStoppable(TUIDoc& document, const std::string& title, const std::function<void()>& change) {
+    const bool wasDirty = document.dirty;
+    bool isStopped = false;
+    document.BeginUndoStep();
+    SetWatchCursor();
+    {
+        CTavexStatusBar status;
+        status.SetText(title);
+        const Restoring quiet(gBatchUpdate, true);
+        change();
+        isStopped = status.UserCancelled();
+    }
+    if (isStopped) {
+        document.ExchangeChannelStates();
+        document.ForgetUndo();
+    }
+    InitCursor();
+    FinishChange(document);
+    if (isStopped) document.dirty = wasDirty;
+    return !isStopped;
+}
