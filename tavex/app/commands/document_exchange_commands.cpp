@@ -4,7 +4,6 @@
 #include "macshim/toolbox.h"
 #include "platform/streams.h"
 #include "tavex/app/commands/document_commands.h"
-#include "tavex/app/document/stoppable_change.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -16,6 +15,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/animation/stoppable_change.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -142,7 +142,9 @@ void TUIDoc::ImportBVH() {
     const auto apply = [&, isContinuous = VLIsAltDown()] {
         isApplied = currentFigure->ApplyMotion(&motion, isContinuous);
     };
-    if (RunStoppable(*this, std::string(NameIn(chooser.ChosenPath())), apply) && isApplied) TellOfUnknownJoints(motion);
+    if (!RunStoppable(*this, std::string(NameIn(chooser.ChosenPath())), apply)) return;
+    if (isApplied) TellOfUnknownJoints(motion);
+    FinishChange(*this);
 }
 
 // The figure keeps a key at every frame, which Undo takes away. Its chains are plain keys while the motion is written.
@@ -158,10 +160,13 @@ void TUIDoc::ExportBVH() {
         text = WriteBvh(*currentFigure);
         if (hasChains) currentFigure->BakeAllChainsFromOff(false);
     };
-    if (!RunStoppable(*this, std::string(NameIn(path)), write) || ReplaceTextFile(path, text)) return;
+    if (!RunStoppable(*this, std::string(NameIn(path)), write)) return;
+    FinishChange(*this);
+    if (ReplaceTextFile(path, text)) return;
+    const std::string why = host::WhyNotWritten(host::GetLastError());
     ExchangeChannelStates();
     ForgetUndo();
-    ShowWarningText("Cannot open bvh file for writing\n");
+    ShowWarningText("Cannot open bvh file for writing\n" + why);
 }
 
 void TUIDoc::ExportRIB() {

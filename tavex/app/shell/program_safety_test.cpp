@@ -6,7 +6,10 @@
 
 #include "classlib/files.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/interchange/preview_picture.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/animation/stoppable_change.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -86,6 +89,34 @@ TEST_F(ProgramSafety, AFullDiskKeepsThePoseThatWasToBeReplaced) {
     EXPECT_EQ(Contents(path), saved);
     EXPECT_TRUE(save());
     EXPECT_NE(Contents(path), saved);
+}
+
+TEST_F(ProgramSafety, PreferencesThatCannotBeWrittenAreToldOnce) {
+    const FullDisk full(10);
+    for (int i = 0; i < 2; ++i) KeepPreferences();
+    EXPECT_EQ(questions, 1);
+    EXPECT_FALSE(WritePreviewPicture(programEnvironment->ownFolder.Windows("Runtime\\libraries\\pose\\none.tv2")));
+}
+
+TEST_F(ProgramSafety, ALongChangeThatIsStoppedLeavesTheSceneAsItWas) {
+    CAnimController& time = *document->animController;
+    const int frames = time.FrameCount();
+    const float before = Value("lShldr", kRotateZId);
+    document->dirty = false;
+    PPostEvent(keyDown, 27, nullptr);  // Escape
+    int done = 0;
+    const auto change = [&] {
+        time.SetFrameCount(100, false, false);
+        for (; done < 100 && GoesOn(done, 100); ++done) SetValue("lShldr", kRotateZId, 40);
+        SetValue("lShldr", kRotateZId, 50);
+    };
+    EXPECT_FALSE(RunStoppable(*document, "Long", change));
+    EXPECT_LT(done, 100);
+    EXPECT_EQ(Value("lShldr", kRotateZId), before);
+    EXPECT_EQ(time.FrameCount(), frames);
+    EXPECT_FALSE(document->dirty);
+    EXPECT_TRUE(RunStoppable(*document, "Long", [&] { SetValue("lShldr", kRotateZId, 40); }));
+    EXPECT_EQ(Value("lShldr", kRotateZId), 40);
 }
 
 // A bug or a lack of memory inside of a command is told, and the program goes on.

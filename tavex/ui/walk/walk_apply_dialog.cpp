@@ -4,7 +4,6 @@
 #include "classlib/popup.h"
 #include "classlib/text.h"
 #include "macshim/toolbox.h"
-#include "tavex/app/document/stoppable_change.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
@@ -14,6 +13,7 @@
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/animation/stoppable_change.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -152,9 +152,11 @@ void CWalkApplyDialog::MakeWalk() {
         generator->SetFigure(figures[size_t(chosen - 1)]);
         isMade = generator->Generate();
     };
-    const bool isFinished = RunStoppable(*document, GetIndexedString(kWalkTexts, kTitle), make);
+    if (!RunStoppable(*document, GetIndexedString(kWalkTexts, kTitle), make)) return;
+    document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdShowParameters);
-    if (isFinished && !isMade) ShowWarningText(GetIndexedString(kWalkTexts, kNotPossible));
+    document->DoCommand(cmdEvaluateRedraw);
+    if (!isMade) ShowWarningText(GetIndexedString(kWalkTexts, kNotPossible));
 }
 
 void CWalkApplyDialog::DoCommand(int32_t command, intptr_t extra) {

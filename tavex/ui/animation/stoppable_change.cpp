@@ -1,8 +1,7 @@
-#include "tavex/app/document/stoppable_change.h"
+#include "tavex/ui/animation/stoppable_change.h"
 
 #include "classlib/application.h"
 #include "macshim/toolbox.h"
-#include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/ui/panes/status_bar.h"
 
@@ -18,12 +17,10 @@ bool RunStoppable(TUIDoc& document, const std::string& title, const std::functio
         change();
         isStopped = status.UserCancelled();
     }
-    if (isStopped) {
-        document.ExchangeChannelStates();
-        document.ForgetUndo();
-    }
     InitCursor();
-    FinishChange(document);
-    if (isStopped) document.dirty = wasDirty;
-    return !isStopped;
+    if (!isStopped) return true;
+    document.ExchangeChannelStates();
+    document.ForgetUndo();
+    document.dirty = wasDirty;
+    return false;
 }
