@@ -3,10 +3,10 @@
 #include "macshim/quickdraw/colour_state.h"
 #include "macshim/quickdraw/lines.h"
 #include "macshim/quickdraw/patterns.h"
+#include "platform/ui.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/safe_numbers.h"
-#include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
@@ -109,7 +109,7 @@ RGBColor ToToolboxColour(const Vector3& colour) {
 class EdgePen {
   public:
     EdgePen(const actor& object, bool inverts) {
-        if (gCurrentRenderContext && !VLIsControlDown()) {
+        if (gCurrentRenderContext && !host::LastInput().IsDown(host::VK_CONTROL)) {
             lines = gCurrentRenderContext->LineRenderer();
             lines->SetOpacity(256);
             gCurrentRenderContext->SetZEnabled(false);
@@ -256,11 +256,13 @@ void actor::FinishWithoutContext(CUniverse* scene) {
         lines.object->DrawEdges(lines.mesh, lines.display);
 }
 
-// Shift and a number choose the pen while the shadow of a sketched mesh is drawn.
+// Shift and a number choose the pen while the shadow of a sketched mesh is drawn. Asking the host anew for each mesh
+// would slow the view down.
 int SketchStroke() {
     static int stroke = 4;
     constexpr int kStrokes[] = {4, 1, 2, 3};
-    for (int key = 0; VLIsShiftDown() && key < 4; ++key)
-        if (VLIsKeyDown('1' + key)) stroke = kStrokes[key];
+    const host::InputState keys = host::LastInput();
+    for (int key = 0; keys.IsDown(host::VK_SHIFT) && key < 4; ++key)
+        if (keys.IsDown('1' + key)) stroke = kStrokes[key];
     return stroke;
 }

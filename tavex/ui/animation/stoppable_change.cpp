@@ -3,6 +3,7 @@
 #include "classlib/application.h"
 #include "macshim/toolbox.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/scene/globals.h"
 #include "tavex/ui/panes/status_bar.h"
 
 bool RunStoppable(TUIDoc& document, const std::string& title, const std::function<void()>& change) {
