@@ -91,6 +91,15 @@ TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
     EXPECT_TRUE(document->dirty);
 }
 
+TEST_F(DocumentCommands, WhatTheSceneKeepsOfItsLookIsWorthSaving) {
+    for (const int32_t command : {cmdCartoon, cmdFigureCartoon, cmdActorCartoon, cmdGroundShadows, cmdGroundDisplay,
+                                  cmdPaper1, cmdBlueOnWhite, cmdUseLimits}) {
+        document->dirty = false;
+        Do(command);
+        EXPECT_TRUE(document->dirty) << command;
+    }
+}
+
 TEST_F(DocumentCommands, AnAddedFigureIsSelected) {
     document->SelectActor(Part("lForeArm"), false);
     const figure* before = document->currentFigure;

@@ -107,19 +107,20 @@ void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
     document.displayStyle = command.value;
     document.InvalidateAllForDisplay();
     document.UpdateAll(true, false, false);
+    document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
 
 void SetFigureStyle(TUIDoc& document, const DocumentCommand& command) {
     document.currentFigure->displayMode = command.value;
     document.InvalidateAllForDisplay();
-    document.DoCommand(cmdEvaluateRedraw);
+    FinishChange(document);
 }
 
 void SetActorStyle(TUIDoc& document, const DocumentCommand& command) {
     gCurrentActor->displayMode = command.value;
     gCurrentActor->SetChangedForDisplay(true);
-    document.DoCommand(cmdEvaluateRedraw);
+    FinishChange(document);
 }
 
 // What something looks like, or that it looks like its parent.
@@ -157,7 +158,7 @@ template <bool& setting>
 void ToggleDrawing(TUIDoc& document, const DocumentCommand&) {
     setting = !setting;
     document.InvalidateAllForDisplay();
-    document.DoCommand(cmdEvaluateRedraw);
+    FinishChange(document);
 }
 
 template <bool& setting>
@@ -174,7 +175,7 @@ void ToggleGround(TUIDoc& document, const DocumentCommand&) {
     bool& shown = document.display.groundDisplay;
     shown = !shown;
     if (actor* ground = document.FindActor("GROUND")) ground->SetVisible(shown);
-    document.DoCommand(cmdEvaluateRedraw);
+    FinishChange(document);
 }
 
 void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
@@ -219,6 +220,7 @@ void SetColourScheme(TUIDoc& document, const DocumentCommand& command) {
     gForegroundColor = onBlack ? kGreen : kBlue;
     gBackgroundColor = onBlack ? kBlack : kWhite;
     document.InvalidateAllForDisplay();
+    document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
 
@@ -240,6 +242,7 @@ void ChooseColour(TUIDoc& document, const DocumentCommand&) {
 
 void SetPaper(TUIDoc& document, const DocumentCommand& command) {
     document.SetPaperTexture(command.value);
+    document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
 

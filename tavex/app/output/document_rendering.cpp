@@ -157,6 +157,7 @@ void AskOutputSize(TUIDoc& document) {
     document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(size.keepProportions);
     window.SetSizeLocked(size.isLocked);
+    document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
 

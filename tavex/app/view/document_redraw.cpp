@@ -27,6 +27,7 @@ namespace {
 
 constexpr int16_t kCompositedWindow = 500, kClassicWindow = 502;
 constexpr int32_t kBarHeight = 32, kPopupHeight = 24, kPopupWidth = 180, kGap = 4;
+constexpr int32_t kPaletteRoom = 202;                                             // at the right edge of the screen
 constexpr LongPt kClassicMargin = {kScrollBarRoom + kBarHeight, kScrollBarRoom};  // below the view, and beside it
 
 // The place kept by a scene that nobody has moved yet.
@@ -39,15 +40,16 @@ struct ViewSize {
     int32_t width, height;
 };
 ViewSize RoomForView(int left, int top) {
-    constexpr int32_t kPalette = 202, kLeast = 200, kTitle = 20;
+    constexpr int32_t kLeast = 200;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
-    return {std::max<int32_t>(screen.right - left - kPalette - kClassicMargin.h, kLeast),
-            std::max<int32_t>(screen.bottom - std::max(top, GetMBarHeight() + kTitle) - kClassicMargin.v - 3, kLeast)};
+    return {std::max<int32_t>(screen.right - left - kPaletteRoom - kClassicMargin.h, kLeast),
+            std::max<int32_t>(screen.bottom - top - kClassicMargin.v - 3, kLeast)};
 }
 
-// Cameras frame by the width: in a wider view the figure would lose its head and feet.
+// Exactly 4 : 3, so that images come out in the usual sizes. In a wider view the figure would lose its head and feet.
 ViewSize SizeOfFirstView(const ViewSize& room) {
-    return {std::min(room.width, room.height * 4 / 3), room.height};
+    const int32_t unit = std::min(room.width / 4, room.height / 3);
+    return {4 * unit, 3 * unit};
 }
 
 // By one factor, so that the view shows what it showed.
@@ -70,12 +72,15 @@ void TUIDoc::BuildWindow() {
     CConstrainedWindow* frame = made.get();
     SetWindow(std::move(made));
 
-    const ViewSize room = RoomForView(windowLeft, windowTop);
+    constexpr int kTitle = 20;
+    const int top = std::max<int>(windowTop, GetMBarHeight() + kTitle);
+    const ViewSize room = RoomForView(windowLeft, top);
     const bool isFirst = IsFirstPlace(*this);
     const ViewSize size = isFirst ? SizeOfFirstView(room) : ShrunkInto(room, {viewRect.Width(), viewRect.Height()});
     frame->SetMargin(kClassicMargin);
     frame->SetViewSize(size.width, size.height);
-    frame->Move(windowLeft + (isFirst ? (room.width - size.width) / 2 : 0), windowTop);
+    const ViewSize spare = isFirst ? ViewSize{room.width - size.width, room.height - size.height} : ViewSize{};
+    frame->Move(windowLeft + spare.width / 2, top + spare.height / 2);
 
     const int32_t below = size.height + kScrollBarRoom;
     scrollPane = frame->Add<TUIScrollPane>(this, size.width + kScrollBarRoom, below, 0, 0, sizELASTIC, sizELASTIC, true,
@@ -84,19 +89,16 @@ void TUIDoc::BuildWindow() {
     scrollPane->InstallPanorama(mainView);
     mainPane = mainView;
     firstReceiver = mainView;
-    const int32_t top = below + (kBarHeight - kPopupHeight) / 2;
+    const int32_t popupTop = below + (kBarHeight - kPopupHeight) / 2;
     figurePopup =
-        frame->Add<TUIFigurePopupPane>(this, kPopupWidth, kPopupHeight, kGap, top, sizFIXEDLEFT, sizFIXEDBOTTOM);
-    actorPopup = frame->Add<TUIActorPopupPane>(this, kPopupWidth, kPopupHeight, kPopupWidth + 2 * kGap, top,
+        frame->Add<TUIFigurePopupPane>(this, kPopupWidth, kPopupHeight, kGap, popupTop, sizFIXEDLEFT, sizFIXEDBOTTOM);
+    actorPopup = frame->Add<TUIActorPopupPane>(this, kPopupWidth, kPopupHeight, kPopupWidth + 2 * kGap, popupTop,
                                                sizFIXEDLEFT, sizFIXEDBOTTOM);
     for (TUIActorPopupPane* popup : {static_cast<TUIActorPopupPane*>(figurePopup), actorPopup}) {
         popup->ClearItems();
         popup->AddDependent(this);
     }
-    if (gInterfaceManager) {
-        frame->SetViewSize(640, 480);  // its proportions stay
-        ArrangeWindow();
-    }
+    if (gInterfaceManager) ArrangeWindow();
     SetViewRect(0, 0, mainView->ViewHeight(), mainView->ViewWidth());
     UpdateWindowTitle();
 }
@@ -117,6 +119,10 @@ void TUIDoc::ArrangeWindow() {
     if (gInterfaceManager) return gInterfaceManager->AttachView(*this);
     frame.SetRoom({});
     frame.FitToScreen();
+    // The palette that comes now would cover the boxes in its title.
+    const Rect place = frame.GetBounds();
+    const int32_t covered = place.right - ((*GetGrayRgn())->rgnBBox.right - kPaletteRoom);
+    if (covered > 0) frame.Move(std::max(place.left - covered, 0), place.top);
 }
 
 static void ForgetLockSigns() {

@@ -2,6 +2,7 @@
 
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/document_window.h"
 
 namespace {
@@ -12,6 +13,7 @@ struct ClassicView : OpenProgram {
 };
 
 TEST_F(ClassicView, HasExactlyTheSizeThatIsAskedFor) {
+    EXPECT_EQ(Frame().Width() * 3, Frame().Height() * 4) << "the first one";
     for (const auto& [width, height] : {std::pair{400, 300}, {150, 90}}) {
         document->SetAspect(width, height);
         EXPECT_EQ(Frame(), (LongRect{0, 0, height, width}));
@@ -58,6 +60,7 @@ TEST_F(ClassicView, IsWholeInTheCompositedInterfaceAndAfterwards) {
     gTavex->SetInterfaceMode(false);
     EXPECT_EQ(Frame(), whole);
     EXPECT_EQ(document->mainView->ViewWidth(), whole.Width());
+    EXPECT_LE(Window().GetBounds().right, gModes->Window()->GetBounds().left) << "the palette covers its boxes";
 }
 
 }  // namespace

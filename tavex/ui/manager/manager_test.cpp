@@ -41,6 +41,13 @@ TEST_F(CompositedInterface, ANewViewIsExactlyFourToThreeAndLiesInItsArea) {
     EXPECT_EQ(document->mainView->Width() * 3, document->mainView->Height() * 4);
     const LongRect window = ToLong(document->Window()->GetBounds());
     EXPECT_EQ(window.Common(ToLong(gInterfaceManager->GetViewArea())), window);
+
+    // One that was asked for keeps its size in the other interface and back.
+    document->SetAspect(500, 300);
+    gTavex->SetInterfaceMode(false);
+    gTavex->SetInterfaceMode(true);
+    EXPECT_EQ(document->mainView->Width(), 500);
+    EXPECT_EQ(document->mainView->Height(), 300);
 }
 
 TEST_F(CompositedInterface, TheLayoutComesBackUnlessItsFileIsDamaged) {

@@ -33,10 +33,21 @@ void CConstrainedWindow::ChangeSize(int32_t width, int32_t height) {
     CWindow::ChangeSize(width, height);
 }
 
+// A smaller view than the old room had space for was asked for: it keeps its size.
 void CConstrainedWindow::SetRoom(const Rect& area) {
+    const bool filled = FillsRoom();
     room = area;
     SetStandardState(area);
-    if (!EmptyRect(&room)) ScaleIntoRoom();
+    if (EmptyRect(&room)) return;
+    if (filled) return ScaleIntoRoom();
+    FitToScreen();
+    CentreInRoom();
+}
+
+bool CConstrainedWindow::FillsRoom() const {
+    constexpr int32_t kSpare = 4;  // left by exact proportions
+    const LongRect frame = GetFrame(), area = ToLong(room);
+    return !EmptyRect(&room) && (area.Width() - frame.right < kSpare || area.Height() - frame.bottom < kSpare);
 }
 
 // A view of about 4 : 3 has exactly these proportions afterwards, so that images come out in the usual sizes.

@@ -16,7 +16,8 @@ class CConstrainedWindow : public CWindow {
     bool IsSizeLocked() const { return sizeLocked; }
     float Aspect() const { return constrained ? aspect : ViewAspect(); }
 
-    // The part of the screen that is kept free for it, which it fills as far as its proportions allow. Empty: none.
+    // The part of the screen that is kept free for it. A window that filled the last one, or is larger, fills it as far
+    // as its proportions allow. Empty: none.
     void SetRoom(const Rect& area);
     void CentreInRoom();
     void FitToScreen();
@@ -27,6 +28,7 @@ class CConstrainedWindow : public CWindow {
   private:
     float ViewAspect() const;
 
+    bool FillsRoom() const;
     void ScaleIntoRoom();
 
     Rect room;
