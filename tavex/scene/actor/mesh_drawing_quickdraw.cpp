@@ -109,7 +109,8 @@ RGBColor ToToolboxColour(const Vector3& colour) {
 class EdgePen {
   public:
     EdgePen(const actor& object, bool inverts) {
-        if (gCurrentRenderContext && !host::LastInput().IsDown(host::VK_CONTROL)) {
+        // What is marked stays so while shortcuts are typed.
+        if (gCurrentRenderContext && (gOverlayDraw || !host::LastInput().IsDown(host::VK_CONTROL))) {
             lines = gCurrentRenderContext->LineRenderer();
             lines->SetOpacity(256);
             gCurrentRenderContext->SetZEnabled(false);
