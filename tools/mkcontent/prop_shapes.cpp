@@ -183,9 +183,9 @@ constexpr double kCentimetre = 0.003763;
 
 // In centimetres. It stands under the library's sitting figure.
 Shape Chair() {
-    constexpr double kSeat = 42.5, kRail = 84;
+    constexpr double kSeat = 37.7, kRail = 82;
     Shape chair("chair");
-    chair.Board({22, 1.6, 21}, 4, [](const Vec& p) { return p + Vec{0, kSeat, 3}; });
+    chair.Board({22, 2.5, 21}, 4, [](const Vec& p) { return p + Vec{0, kSeat, 3}; });
     const auto backAt = [](double x) { return -23.5 + x * x / 90; };
     chair.Board({22, 1.1, 5.5}, 5, [&](const Vec& p) { return Vec{p.x, kRail - p.z, backAt(p.x) + p.y}; });
     for (double x : {-17.0, -10.2, -3.4, 3.4, 10.2, 17.0}) {
