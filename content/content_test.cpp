@@ -407,6 +407,18 @@ TEST_F(Content, TheHorseStandsOnTheGroundInItsPoses) {
     sheet.Save("content_horse");
 }
 
+// As it comes and in its poses, through the camera of a new scene; only rearing it needs a wider one.
+TEST_F(Content, TheHorseKeepsItsHeadInThePicture) {
+    Studio studio("Horse", "Animals");
+    for (const char* entry : {"", "pose/Horse/Standing.tv2", "pose/Horse/Trotting.tv2", "pose/Horse/Grazing.tv2",
+                              "camera/Basic Cameras/From Afar.cm2", "pose/Horse/Rearing.tv2"}) {
+        if (*entry) studio.Apply(entry);
+        const Shot shot = studio.Draw(380, 290);
+        const auto row = shot.pixels.begin();
+        EXPECT_EQ(std::count(row, row + shot.width, *row), shot.width) << entry;
+    }
+}
+
 TEST_F(Content, Lights) {
     ShowEntries("light/Basic Lights", "content_lights", 300, 340, [](Studio& studio) {
         studio.Aim(0.36f, -4, 25, {0, 0.56f, 0});

@@ -185,8 +185,9 @@ std::string WritePart(const FigureDescription& figure, int index) {
         const int axis = AxisNumber(letter);
         const auto& [minimum, maximum] = part.limits[size_t(axis)];
         const std::string& turn = part.turnNames[size_t(axis)];
-        text += WriteChannel({Capital("rotate", axis), Small(axis, "rot"),
-                              turn.empty() ? Listed(kRotateItem + axis) : turn, 0, minimum, maximum, 1, false});
+        text +=
+            WriteChannel({Capital("rotate", axis), Small(axis, "rot"), turn.empty() ? Listed(kRotateItem + axis) : turn,
+                          part.turns[size_t(axis)], minimum, maximum, 1, false});
     }
     text += WriteOffsetsAfter(part.joint);
     text += WriteTranslations(parent != nullptr);

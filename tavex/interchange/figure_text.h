@@ -26,6 +26,7 @@ struct FigurePart {
     std::string displayName;                      // without one users read the name
     std::array<std::string, 3> turnNames;         // of the dials about x, y and z, likewise
     std::array<char, 3> order = {'x', 'y', 'z'};  // of its rotations; the first turns the part around its own axis
+    Vector3 turns;                                // in degrees about x, y and z, as a new figure stands
     int parent = -1;
     Vector3 joint, end, centre;
     float twistStart = 0.02f, twistEnd = 0.07f;  // along the first axis

@@ -185,6 +185,8 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         JointRow& joint = Joint(name);
         joint.turnNames = {words.at(2), words.at(3), words.at(4)};
         for (size_t i = 5; i < words.size(); ++i) joint.shownName += (i > 5 ? " " : "") + words[i];
+    } else if (keyword == "stands") {
+        Joint(name).turns = VecAt(Numbers(words, 2, 3), 0);
     } else if (keyword == "rigid" || keyword == "curve") {
         for (size_t i = 1; i < words.size(); ++i)
             Joint(words[i]).*(keyword == "rigid" ? &JointRow::isRigid : &JointRow::isCurve) = true;

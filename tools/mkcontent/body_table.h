@@ -62,6 +62,7 @@ struct JointRow {
     bool hasReachOnSelf = false;                            // and into the part
     std::string shownName;                                  // without its side; empty when the program's texts have it
     std::array<std::string, 3> turnNames = {"xrot", "yrot", "zrot"};
+    Vec turns;  // degrees about x, y and z, as a new figure stands
     bool isRigid = false, isCurve = false;
     std::optional<std::array<Vec, 2>>
         cut;  // of a skin without rings: a place on the part's border, and which way it lies

@@ -105,6 +105,7 @@ class FigureMaker {
         const std::string shownSide = side.empty() ? "" : isRight ? "Right " : "Left ";
         part.displayName = joint.shownName.empty() ? ShownName(part.name) : shownSide + joint.shownName;
         std::ranges::transform(joint.turnNames, part.turnNames.begin(), ShownName);
+        part.turns = ToFloat(isRight ? -Mirrored(joint.turns) : joint.turns);
         part.isRigid = joint.isRigid;
         part.isCurve = joint.isCurve;
         std::copy_n(joint.order.begin(), 3, part.order.begin());
