@@ -13,6 +13,7 @@
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_editing.h"
+#include "tavex/scene/globals.h"
 
 namespace {
 
@@ -124,6 +125,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
         resourceFile = OpenGeometryOfObj(path);
         if (resourceFile == -1) return ShowWarningText(MessageText(kGeometryNotOpened, path)), 1;
     }
+    const Restoring offset(gGeomHandlerOffset, Vector3{});  // as the new figure will read its mesh
     std::set<std::string> materials;
     std::vector<BoundingBox> boxes(figure.parts.size());
     for (size_t i = 0; i < boxes.size(); ++i) {
