@@ -15,6 +15,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/animation/stoppable_change.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -65,11 +66,7 @@ void TellOfUnknownJoints(const BvhMotion& motion) {
 }
 
 void KeyEveryFrame(const figure& body) {
-    for (actor* part : body.actors) {
-        for (CChannel* channel : part->channels)
-            channel->track->AddKeysInRange(0, body.scene->animController->LastFrame());
-        part->Invalidate();
-    }
+    for (actor* part : body.actors) ActorKeyRange(part, 0, body.scene->animController->LastFrame());
 }
 
 // ---- The scene for a renderer ----
@@ -160,12 +157,14 @@ void TUIDoc::ExportBVH() {
         text = WriteBvh(*currentFigure);
         if (hasChains) currentFigure->BakeAllChainsFromOff(false);
     };
+    const bool wasDirty = dirty;
     if (!RunStoppable(*this, std::string(NameIn(path)), write)) return;
     FinishChange(*this);
     if (ReplaceTextFile(path, text)) return;
     const std::string why = host::WhyNotWritten(host::GetLastError());
     ExchangeChannelStates();
     ForgetUndo();
+    dirty = wasDirty;
     ShowWarningText("Cannot open bvh file for writing\n" + why);
 }
 

@@ -63,6 +63,14 @@ TEST_F(Exchange, ACutOffMotionIsToldAndReadAsFarAsItGoes) {
     EXPECT_NE(Value("hip", kRotateXId), 0);
 }
 
+TEST_F(Exchange, AMotionThatCannotBeWrittenLeavesTheSceneUnchanged) {
+    document->dirty = false;
+    host::HostScript("file \"/proc/walk.bvh\"\nwait\n");
+    Do(cmdExportMotion);
+    EXPECT_EQ(questions, 1);
+    EXPECT_FALSE(document->dirty);
+}
+
 TEST_F(Exchange, ImagesOfTheViewShowNoSelection) {
     document->SelectActor(Part("chest"), true);
     Do(cmdRedraw);

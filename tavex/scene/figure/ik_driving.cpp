@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -274,17 +275,8 @@ void figure::UpdateInkyChannels() {
 // ---- Baking ----
 
 void inkyChain::KeyFrameRange(int first, int last) {
-    CAnimController* controller = gCurrentAnimController;
-    if (last < 0 || !controller) return;
-
-    const auto key = [&](class actor* part) {
-        if (!part) return;
-        for (CChannel* channel : part->channels)
-            channel->track->AddKeysInRange(std::max(first, 0), std::min(last, controller->LastFrame()));
-        part->Invalidate();
-    };
-    for (const InkyLink& link : links) key(link.actor);
-    key(goal);
+    for (const InkyLink& link : links) ActorKeyRange(link.actor, first, last);
+    if (goal) ActorKeyRange(goal, first, last);
 }
 
 // Wherever the goal or what the chain hangs on has a key, the parts of the chain get one.

@@ -8,6 +8,7 @@
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/zone_partners.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
@@ -279,6 +280,24 @@ void ActorClampKeys(actor* object) {
 
 void ActorKeyAtCurrentFrame(actor* object) {
     object->KeyChannelsAtCurrentFrame(false);
+}
+
+void ActorKeyRange(actor* object, int fromFrame, int toFrame) {
+    fromFrame = std::max(fromFrame, 0);
+    toFrame = std::min(toFrame, object->scene->animController->LastFrame());
+    if (toFrame < fromFrame) return;
+
+    // Rotations along the shortest way don't follow the curves, on which new keys are put.
+    const bool hasRotations =
+        object->HasFlag(kActorQuaternions) && object->BuildRotationCache(fromFrame, toFrame - fromFrame + 2);
+    for (CChannel* channel : object->channels) {
+        CKeyTrack& track = *channel->track;
+        const bool leavesCurve = hasRotations && track.flags & kQuaternionTrack && track.KeyCount() > 1;
+        track.AddKeysInRange(fromFrame, toFrame);
+        for (int frame = fromFrame; leavesCurve && frame <= toFrame; ++frame)
+            track.SetKey(frame, channel->frameCache[size_t(frame - channel->cacheFirstFrame)]);
+    }
+    object->Invalidate();
 }
 
 void LightRefreshChannels(actor* object) {

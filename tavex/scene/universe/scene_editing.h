@@ -18,6 +18,7 @@ void FigureSolveChains(figure* object);
 void ActorReapplyAndRefresh(actor* object);
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
+void ActorKeyRange(actor* object, int fromFrame, int toFrame);  // every frame, which changes no motion
 
 // These pass over everything that is no light.
 void LightRefreshChannels(actor* object);

@@ -29,6 +29,31 @@ TEST_F(EditingTest, CopiesValuesFromSideToSide) {
     EXPECT_EQ(Value("rForeArm", kRotateYId), -40);
 }
 
+TEST_F(EditingTest, AKeyAtEveryFrameChangesNoMotion) {
+    actor* hand = person.Part("lHand");
+    CAnimController& time = *scene.animController;
+    time.SetFrameCount(31, false, false);
+    hand->FindChannelById(kRotateXId)->SetValueAtFrame(80, 12);
+    hand->FindChannelById(kRotateZId)->SetValueAtFrame(350, 30);
+    for (const bool shortestWay : {false, true}) {
+        hand->SetQuaternionRotation(shortestWay);
+        const auto motion = [&] {
+            std::vector<float> angles;
+            for (int frame = 0; frame <= 30; ++frame)
+                for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+                    angles.push_back(hand->FindChannelById(id)->ValueAtFrame(float(frame)));
+            return angles;
+        };
+        const std::vector<float> before = motion();
+        hand->RememberChannelState();
+        ActorKeyRange(hand, 1, 40);
+        EXPECT_EQ(hand->FindChannelById(kRotateYId)->track->KeyCount(), 31);
+        hand->SetQuaternionRotation(shortestWay);  // nothing is kept from before
+        EXPECT_THAT(motion(), testing::Pointwise(testing::FloatNear(0.01f), before));
+        hand->ApplyChannelsAtFrame();
+    }
+}
+
 TEST_F(EditingTest, MirrorsJoints) {
     const auto joint = [&](const char* part, int id) {
         auto* channel = NewObject<CJointChannel>(kJointChannel, &scene);

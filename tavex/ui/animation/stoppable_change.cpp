@@ -9,6 +9,7 @@
 bool RunStoppable(TUIDoc& document, const std::string& title, const std::function<void()>& change) {
     const bool wasDirty = document.dirty;
     bool isStopped = false;
+    gApplication->UpdateWindows();  // what a dialog has covered
     document.BeginUndoStep();
     SetWatchCursor();
     {

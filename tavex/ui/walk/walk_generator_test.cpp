@@ -6,6 +6,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 #include "tavex/ui/walk/walk_apply_dialog.h"
 
 namespace {
@@ -221,11 +222,13 @@ TEST_F(Walking, BlendsFromThePoseBeforeAndWalksBackwards) {
 }
 
 TEST_F(Walking, StaysOnTheSpot) {
+    const Restoring shortestWay(gQuatInterpolation, true);
     generator.options.onTheSpot = true;
     generator.options.cycleCount = 2;
     generator.SetFrameRange(0, 60, 30);
     walker->root->FindChannelById(kTranslateXId)->KeyAllWithValue(0.5f);
     ASSERT_TRUE(generator.Generate());
+    EXPECT_TRUE(walker->PartNamed("hip")->HasFlag(kActorQuaternions)) << "as the rest of the scene";
     GoTo(0);
     const float start = Joint("lFoot").z;
     GoTo(9);

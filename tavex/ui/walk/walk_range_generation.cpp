@@ -88,6 +88,7 @@ bool CWalkGenerator::Generate() {
         if (std::exchange(switchedOn[side], false) && foot) walker->BakeChain(foot->goalOfChain, false);
     }
     walker->UpdateInkyChannels();
+    walker->SetQuaternionRotation(gQuatInterpolation);  // off while the range is keyed
     return isDone;
 }
 
