@@ -238,6 +238,7 @@ int CUniverse::Read(SceneReader& in) {
     if (!SceneIO(kMergeIO)) DropKeysBeyondEnd(*this);
     for (const auto& task : in.afterwards) task();
     for (figure* object : figures) RenameFigureActors(*object);
+    ForEachActor([](actor* object) { object->SetQuaternionRotation(gQuatInterpolation); });
     gGeometryCache.PurgeUnused();
     animController->InvalidateAllSplines();
     MakeActorNamesUnique();

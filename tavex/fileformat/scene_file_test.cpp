@@ -47,6 +47,17 @@ TEST(SceneFile, CanHoldThePresentPoseOnly) {
     EXPECT_EQ(track.ValueAt(0), 10);
 }
 
+TEST(SceneFile, RotationsGoTheShortestWayAgain) {
+    const TestProgramFolder folder;
+    const Restoring shortestWay(gQuatInterpolation, true);
+    SmallFigure small;
+    ASSERT_TRUE(small.scene.WriteFile(":turns.tv3", false));
+    gQuatInterpolation = false;
+    LoadedScene loaded;
+    EXPECT_EQ(loaded.ReadFile(":turns.tv3"), 0);
+    EXPECT_TRUE(loaded.scene.FindActor("head")->FindChannelById(kRotateXId)->track->flags & kQuaternionTrack);
+}
+
 // As in a document, the window knows how large the view is.
 class SceneInWindow : public CUniverse {
   public:
