@@ -109,7 +109,7 @@ TEST(ResourceCompiler, TellsWhereASourceIsWrong) {
     const std::string output = folder.Host("out.rsr"), problems = folder.Host("problems");
     for (const auto& each : cases) {
         folder.Write("bad.txt", each.source);
-        const std::string command = REZC " build " + folder.Host() + " -o " + output + " 2> " + problems;
+        const std::string command = "'" REZC "' build " + folder.Host() + " -o " + output + " 2> " + problems;
         EXPECT_NE(std::system(command.c_str()), 0) << each.source;
         std::ifstream in(problems);
         EXPECT_THAT((std::string{std::istreambuf_iterator<char>(in), {}}), testing::HasSubstr(each.problem));
