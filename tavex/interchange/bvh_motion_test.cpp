@@ -56,13 +56,18 @@ TEST(BvhMotion, DamagedFilesSayWhatIsWrongAndGiveWhatTheyHave) {
     }
 }
 
+// The same motion with other names.
+std::string ArmOf(const char* root, const char* joint) {
+    std::string text = kArm;
+    text.replace(text.find("Hips"), 4, root);
+    text.replace(text.find("left hip"), 8, joint);
+    return text;
+}
+
 TEST(BvhMotion, OfTwoJointsForOnePartTheFirstMovesIt) {
     SmallFigure person;
-    std::string text = kArm;
-    text.replace(text.find("Hips"), 4, "lradius");
-    text.replace(text.find("left hip"), 8, "lwrist");
     BvhMotion motion;
-    ASSERT_EQ(motion.Read(text, false), BvhMotion::kFine);
+    ASSERT_EQ(motion.Read(ArmOf("lradius", "lwrist"), false), BvhMotion::kFine);
     motion.MapToFigure(person.body);
     EXPECT_TRUE(motion.UnknownJoints().empty());
     ASSERT_EQ(motion.PoseAt(1).size(), 1u);
@@ -72,11 +77,8 @@ TEST(BvhMotion, OfTwoJointsForOnePartTheFirstMovesIt) {
 TEST(BvhMotion, CollarsThatAreCalledChestsKeepTheirAxes) {
     SmallFigure person;
     person.Part("lShldr")->SetInternalName("lCollar:1");
-    std::string text = kArm;
-    text.replace(text.find("Hips"), 4, "Chest");
-    text.replace(text.find("left hip"), 8, "Chest");
     BvhMotion motion;
-    ASSERT_EQ(motion.Read(text, false), BvhMotion::kFine);
+    ASSERT_EQ(motion.Read(ArmOf("Chest", "Chest"), false), BvhMotion::kFine);
     motion.MapToFigure(person.body);
     const std::vector<FigureMotion::JointPose>& poses = motion.PoseAt(1);
     ASSERT_EQ(poses.size(), 2u);
