@@ -21,6 +21,7 @@ class TUIActorPopupPane;
 class TUIApp;
 class TUIDoc;
 class TUIFigurePopupPane;
+class TUIPopupBar;
 class TUIPane;
 class TUIScrollPane;
 class camera;
@@ -201,6 +202,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     TUIScrollPane* scrollPane = nullptr;
     TUIPane* mainView = nullptr;
+    TUIPopupBar* popupBar = nullptr;  // holds the two pop-ups
     TUIActorPopupPane* actorPopup = nullptr;
     TUIFigurePopupPane* figurePopup = nullptr;
     CHierarchyWindow* hierarchyWindow = nullptr;  // made when it is first wanted

@@ -26,9 +26,9 @@
 namespace {
 
 constexpr int16_t kCompositedWindow = 500, kClassicWindow = 502;
-constexpr int32_t kBarHeight = 32, kPopupHeight = 24, kPopupWidth = 180, kGap = 4;
-constexpr int32_t kPaletteRoom = 202;                                             // at the right edge of the screen
-constexpr LongPt kClassicMargin = {kScrollBarRoom + kBarHeight, kScrollBarRoom};  // below the view, and beside it
+constexpr int32_t kPaletteRoom = 202;  // at the right edge of the screen
+constexpr LongPt kClassicMargin = {kScrollBarRoom + TUIPopupBar::kHeight,
+                                   kScrollBarRoom};  // below the view, and beside it
 
 // The place kept by a scene that nobody has moved yet.
 bool IsFirstPlace(const CUniverse& scene) {
@@ -89,11 +89,10 @@ void TUIDoc::BuildWindow() {
     scrollPane->InstallPanorama(mainView);
     mainPane = mainView;
     firstReceiver = mainView;
-    const int32_t popupTop = below + (kBarHeight - kPopupHeight) / 2;
-    figurePopup =
-        frame->Add<TUIFigurePopupPane>(this, kPopupWidth, kPopupHeight, kGap, popupTop, sizFIXEDLEFT, sizFIXEDBOTTOM);
-    actorPopup = frame->Add<TUIActorPopupPane>(this, kPopupWidth, kPopupHeight, kPopupWidth + 2 * kGap, popupTop,
-                                               sizFIXEDLEFT, sizFIXEDBOTTOM);
+    popupBar = frame->Add<TUIPopupBar>(this, size.width + kScrollBarRoom, TUIPopupBar::kHeight, 0, below, sizELASTIC,
+                                       sizFIXEDBOTTOM);
+    figurePopup = popupBar->AddPopup<TUIFigurePopupPane>();
+    actorPopup = popupBar->AddPopup<TUIActorPopupPane>();
     for (TUIActorPopupPane* popup : {static_cast<TUIActorPopupPane*>(figurePopup), actorPopup}) {
         popup->ClearItems();
         popup->AddDependent(this);
@@ -108,13 +107,12 @@ void TUIDoc::ArrangeWindow() {
     CConstrainedWindow& frame = *DocumentWindow();
     const int32_t width = mainView->ViewWidth(), height = mainView->ViewHeight();
     const bool isClassic = !gInterfaceManager;
-    const int32_t below = isClassic ? kBarHeight : 0;
+    const int32_t below = isClassic ? TUIPopupBar::kHeight : 0;
     scrollPane->ChangeSize({0, 0, frame.GetFrame().bottom - below - scrollPane->Height(), 0}, true);
     scrollPane->ShowBars(isClassic);
     frame.SetMargin(isClassic ? kClassicMargin : LongPt{});
     frame.CWindow::ChangeSize(width + frame.Margin().h, height + frame.Margin().v);
-    for (CView* popup : {static_cast<TUIActorPopupPane*>(figurePopup), actorPopup})
-        isClassic ? popup->Show() : popup->Hide();
+    isClassic ? popupBar->Show() : popupBar->Hide();
     frame.Refresh();
     if (gInterfaceManager) return gInterfaceManager->AttachView(*this);
     frame.SetRoom({});

@@ -3,6 +3,23 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/ui/support/pascal_strings.h"
 
+void TUIPopupBar::AdjustToEnclosure(const LongRect& delta) {
+    CPane::AdjustToEnclosure(delta);
+    ShareWidth();
+}
+
+void TUIPopupBar::ShareWidth() {
+    constexpr int32_t kWidest = 180, kGap = 4;
+    const int32_t share = std::clamp((width - kGap) / int32_t(subviews.size()) - kGap, 0, kWidest);
+    int32_t left = kGap;
+    for (const auto& view : subviews) {
+        auto& popup = static_cast<CPane&>(*view);
+        popup.Place(left, popup.GetPlace().v, true);
+        popup.ChangeSize({0, 0, 0, share - popup.Width()}, true);
+        left += share + kGap;
+    }
+}
+
 void TUIActorPopupPane::ClearItems() {
     items.clear();
     marked = 0;

@@ -32,3 +32,22 @@ class TUIActorPopupPane : public CStdPopupPane {
 };
 
 class TUIFigurePopupPane : public TUIActorPopupPane {};
+
+// Pop-ups side by side. A narrow window leaves each of them less room.
+class TUIPopupBar : public CPane {
+  public:
+    static constexpr int32_t kHeight = 32;
+
+    template <typename Popup>
+    Popup* AddPopup() {
+        Popup* popup =
+            Add<Popup>(supervisor, 0, kPopupHeight, 0, (kHeight - kPopupHeight) / 2, sizFIXEDLEFT, sizFIXEDTOP);
+        ShareWidth();
+        return popup;
+    }
+    void AdjustToEnclosure(const LongRect& delta) override;
+
+  private:
+    static constexpr int32_t kPopupHeight = 24;
+    void ShareWidth();
+};
