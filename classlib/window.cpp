@@ -107,6 +107,11 @@ void CWindow::ChangeSize(int32_t width, int32_t height) {
     for (size_t i = 0; i < subviews.size(); ++i) subviews[i]->AdjustToEnclosure(delta);
 }
 
+void CWindow::SetBounds(const Rect& bounds) {
+    Move(bounds.left, bounds.top);
+    ChangeSize(bounds.right - bounds.left, bounds.bottom - bounds.top);
+}
+
 void CWindow::SetSizeLimits(const Rect& limits) {
     sizeLimits = limits;
     ChangeSize(GetFrame().right, GetFrame().bottom);
@@ -123,19 +128,26 @@ void CWindow::Grow(const EventRecord& event) {
     if (size) ChangeSize(size & 0xFFFF, size >> 16);
 }
 
-// Of the screen as it is now: the frame may have grown.
-static Rect WholeScreenState() {
+Rect CWindow::ZoomedState() const {
+    if (!EmptyRect(&standardState)) return standardState;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     const int16_t top = screen.top + GetMBarHeight() + 20;
     return {top, int16_t(screen.left + 4), int16_t(screen.bottom - 4), int16_t(screen.right - 4)};
 }
 
+bool CWindow::IsZoomed() const {
+    return !EmptyRect(&zoomedBounds) && GetBounds() == zoomedBounds;
+}
+
+void CWindow::FillZoomedState() {
+    SetBounds(ZoomedState());
+    zoomedBounds = GetBounds();
+}
+
 void CWindow::Zoom(int16_t) {
-    if (!zoomed) userState = GetBounds();
-    zoomed = !zoomed;
-    const Rect state = !zoomed ? userState : EmptyRect(&standardState) ? WholeScreenState() : standardState;
-    Move(state.left, state.top);
-    ChangeSize(state.right - state.left, state.bottom - state.top);
+    if (IsZoomed()) return SetBounds(userState);
+    userState = GetBounds();
+    FillZoomedState();
 }
 
 void CWindow::Close() {

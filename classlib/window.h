@@ -36,10 +36,12 @@ class CWindow : public CView {
     void SetStandardState(const Rect& bounds) { standardState = bounds; }
     void SetUserState(const Rect& bounds) { userState = bounds; }
     Rect GetBounds() const;  // content, global
+    void SetBounds(const Rect& bounds);
 
     virtual void Drag(const EventRecord& event);
     virtual void Grow(const EventRecord& event);
     virtual void Zoom(int16_t part);
+    bool IsZoomed() const;  // until it is moved or gets another size
     virtual void Close();
 
     void SetTitle(const Str255 title);
@@ -70,13 +72,15 @@ class CWindow : public CView {
     void TakeApart();
 
   protected:
+    virtual Rect ZoomedState() const;  // the standard state; without one, the screen as it is now
+    void FillZoomedState();
     void Adopt(WindowPtr window, bool floats, CBureaucrat* chief);
 
     WindowPtr macWindow = nullptr;
     Rect sizeLimits{100, 100, 32000, 32000};
     Rect standardState;
     Rect userState;
-    bool zoomed = false;
+    Rect zoomedBounds;  // that the last zoom gave it
     bool floating = false;
     bool modal = false;
     bool closeBox = false;

@@ -22,6 +22,7 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/walk/walk_designer_window.h"
@@ -207,6 +208,7 @@ void TUIApp::TaskGone(CTask* task) {
 void TUIApp::Idle() {
     if (gWalkDesignWindow) gWalkDesignWindow->Idle();
     if (!document) return;
+    if (!interfaceManager) document->DocumentWindow()->FollowScreen();
     if (gRedrawPending || gLightRedrawPending) {
         gLightRedrawPending = false;
         document->DoCommand(cmdRedraw);

@@ -3,6 +3,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/document_window.h"
 
 namespace {
@@ -49,6 +50,31 @@ TEST_F(ClassicView, CanBeLargerThanTheScreen) {
     EXPECT_EQ(document->mainView->Width(), 485);
     document->SetAspect(400, 300);
     EXPECT_EQ(document->mainView->ViewWidth(), 400);
+}
+
+TEST_F(ClassicView, FillsTheScreenBesideThePalette) {
+    const Rect first = Window().GetBounds();
+    for (bool keepsProportions : {false, true}) {
+        document->DocumentWindow()->SetConstrainProportions(keepsProportions);
+        Window().Zoom(0);
+        const Rect filled = Window().GetBounds(), screen = (*GetGrayRgn())->rgnBBox;
+        EXPECT_GT(filled.right - filled.left, first.right - first.left);
+        EXPECT_LT(filled.right, gModes->Window()->GetBounds().left);
+        EXPECT_LE(filled.bottom, screen.bottom);
+        EXPECT_EQ(std::abs(Frame().Width() * 3 - Frame().Height() * 4) <= 4, keepsProportions);
+        Window().Zoom(0);
+        EXPECT_EQ(Window().GetBounds(), first);
+    }
+}
+
+TEST_F(ClassicView, HasItsPopupsBesideEachOtherAtAnyWidth) {
+    for (int width : {800, 300, 120}) {
+        Window().ChangeSize(width, 300);
+        const CPane &figures = *document->figurePopup, &actors = *document->actorPopup;
+        EXPECT_GT(figures.Width(), width < 400 ? width / 3 : 150);
+        EXPECT_GT(actors.GetPlace().h, figures.GetPlace().h + figures.Width());
+        EXPECT_LT(actors.GetPlace().h + actors.Width(), width);
+    }
 }
 
 TEST_F(ClassicView, IsWholeInTheCompositedInterfaceAndAfterwards) {

@@ -1,5 +1,6 @@
 #include "tavex/ui/panes/document_window.h"
 
+#include "classlib/desktop.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 
@@ -37,7 +38,7 @@ void CConstrainedWindow::ChangeSize(int32_t width, int32_t height) {
 void CConstrainedWindow::SetRoom(const Rect& area) {
     const bool filled = FillsRoom();
     room = area;
-    SetStandardState(area);
+    screen = {};
     if (EmptyRect(&room)) return;
     if (filled) return ScaleIntoRoom();
     FitToScreen();
@@ -73,8 +74,57 @@ void CConstrainedWindow::CentreInRoom() {
          room.top + std::max(room.bottom - room.top - frame.bottom, 0) / 2);
 }
 
+// Without what palettes at the right edge cover, where the boxes in its title are.
+Rect CConstrainedWindow::FreeScreen() const {
+    constexpr int16_t kGap = 4;
+    const Rect whole = CWindow::ZoomedState();
+    Rect free = whole;
+    for (const CWindow* palette : gDesktop->floatingWindows) {
+        const Rect place = palette->GetBounds();
+        const bool isAtEdge = whole.right - place.right < (place.right - place.left) / 2;
+        if (palette->IsVisible() && isAtEdge && place.left > (whole.left + whole.right) / 2)
+            free.right = std::min<int16_t>(free.right, place.left - kGap);
+    }
+    return free;
+}
+
+// The largest size within another one that its proportions allow.
+LongPt CConstrainedWindow::SizeWithin(LongPt size) const {
+    if (!constrained) return size;
+    const LongPt view = size - margin;
+    const int32_t width = std::min(view.h, int32_t(std::lround(float(view.v) * aspect)));
+    return margin + LongPt{std::min(view.v, int32_t(std::lround(float(width) / aspect))), width};
+}
+
+Rect CConstrainedWindow::ZoomedState() const {
+    const LongRect area = ToLong(EmptyRect(&room) ? FreeScreen() : room);
+    const LongPt size = SizeWithin({area.Height(), area.Width()});
+    const int32_t top = area.top + (area.Height() - size.v) / 2, left = area.left + (area.Width() - size.h) / 2;
+    return ToRect({top, left, top + size.v, left + size.h});
+}
+
+void CConstrainedWindow::Zoom(int16_t part) {
+    if (sizeLocked) return;
+    CWindow::Zoom(part);
+    FitToScreen();  // which may have become smaller
+}
+
 void CConstrainedWindow::RestoreIfMaximized() {
-    if (zoomed) Zoom(0);
+    if (IsZoomed()) CWindow::Zoom(0);
+}
+
+// It comes back to its place when there is room for it again.
+void CConstrainedWindow::FollowScreen() {
+    const Rect now = (*GetGrayRgn())->rgnBBox, before = std::exchange(screen, now);
+    if (EmptyRect(&before) || before == now) return;
+    if (IsZoomed()) return FillZoomedState();
+    if (GetBounds() != fittedBounds) wantedBounds = GetBounds();
+    const LongRect wanted = ToLong(wantedBounds), free = ToLong(FreeScreen());
+    const LongPt size = SizeWithin({std::min(wanted.Height(), free.Height()), std::min(wanted.Width(), free.Width())});
+    Move(std::clamp(wanted.left, free.left, free.right - size.h),
+         std::clamp(wanted.top, free.top, std::max(free.top, free.bottom - size.v)));
+    ChangeSize(size.h, size.v);
+    fittedBounds = GetBounds();
 }
 
 void CConstrainedWindow::FitToScreen() {

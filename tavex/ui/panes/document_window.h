@@ -22,16 +22,22 @@ class CConstrainedWindow : public CWindow {
     void CentreInRoom();
     void FitToScreen();
     void RestoreIfMaximized();
+    void FollowScreen();  // without a room: between two events, in case the screen has got another size
     void ChangeSize(int32_t width, int32_t height) override;
+    void Zoom(int16_t part) override;
     void SetViewSize(int32_t width, int32_t height) { ChangeSize(width + margin.h, height + margin.v); }
 
   private:
+    Rect ZoomedState() const override;
+    Rect FreeScreen() const;
+    LongPt SizeWithin(LongPt size) const;
     float ViewAspect() const;
-
     bool FillsRoom() const;
     void ScaleIntoRoom();
 
     Rect room;
+    Rect screen;                      // as it was last seen
+    Rect wantedBounds, fittedBounds;  // before and after it had to follow the screen
     float aspect = 4.0f / 3;
     LongPt margin;
     bool constrained = false;
