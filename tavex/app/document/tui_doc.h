@@ -149,7 +149,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     // ---- Drawing of the view: document_view_drawing
 
-    int BeginViewDrawing();  // 0, or why nothing can be drawn
+    bool FitDrawingBuffer();  // to the view; false without memory
+    int BeginViewDrawing();   // 0, or why nothing can be drawn
     void DrawBackgroundLayers();
     void EndViewDrawing();
     void SketchRender(bool intoView);

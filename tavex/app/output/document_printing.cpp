@@ -4,7 +4,6 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_rendering.h"
 #include "tavex/app/output/printing.h"
-#include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -22,11 +21,11 @@ Rect RectOfSize(int left, int top, int width, int height) {
 }
 
 // As large as the paper allows, in its middle, and so that it can be cut into equal bands.
-Rect PlaceOnPaper(const Rect& paper, const TUIPane& view) {
+Rect PlaceOnPaper(const Rect& paper, const CGWorldBuffer& picture) {
     const int width = paper.right - paper.left, height = paper.bottom - paper.top;
-    const double scale = std::min(double(width) / view.ViewWidth(), double(height) / view.ViewHeight());
+    const double scale = std::min(double(width) / picture.Width(), double(height) / picture.Height());
     const auto enlarged = [scale](int side) { return std::max(int(side * scale) / kBands, 1) * kBands; };
-    const int across = enlarged(view.ViewWidth()), down = enlarged(view.ViewHeight());
+    const int across = enlarged(picture.Width()), down = enlarged(picture.Height());
     return RectOfSize(paper.left + (width - across) / 2, paper.top + (height - down) / 2, across, down);
 }
 
@@ -82,7 +81,7 @@ int16_t TUIDoc::SetPrintRange(int16_t& first, int16_t& last) {
 void TUIDoc::PrintPage(int16_t page) {
     GrafPtr paper;
     GetPort(&paper);
-    const Rect place = PlaceOnPaper(paper->portRect, *mainView);
+    const Rect place = PlaceOnPaper(paper->portRect, *drawingBuffer);
     if (!renderShown && currentCamera) {
         {
             const PortKeeper toPaper;

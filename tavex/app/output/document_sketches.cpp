@@ -30,6 +30,7 @@ static void OpenDesigner(TUIDoc& document) {
 void TUIDoc::SketchRender(bool intoView) {
     if (!currentCamera || !mainView) return;
     if (!intoView) return OpenDesigner(*this);
+    if (!FitDrawingBuffer()) return;
     CTavexStatusBar status;
     status.SetText("Sketching...");
     {

@@ -81,14 +81,18 @@ void TilePaper(const TVLPixelMap& target, Point corner, const TVLPixelMap& paper
 
 }  // namespace
 
+bool TUIDoc::FitDrawingBuffer() {
+    const int width = mainView->ViewWidth(), height = mainView->ViewHeight();
+    if (drawingBuffer->Width() == width && drawingBuffer->Height() == height) return true;
+    if (!drawingBuffer->Resize(width, height)) return false;
+    drawingBuffer->SetOrigin(0, 0);
+    return true;
+}
+
 int TUIDoc::BeginViewDrawing() {
     if (!mainView) return -1;
-    const int width = mainView->ViewWidth(), height = mainView->ViewHeight();
     if (!MakesPicture(*this)) {
-        if (drawingBuffer->Width() != width || drawingBuffer->Height() != height) {
-            if (!drawingBuffer->Resize(width, height)) return -1;
-            drawingBuffer->SetOrigin(0, 0);
-        }
+        if (!FitDrawingBuffer()) return -1;
         drawingBuffer->BeginDrawing();
     }
     PenNormal();
@@ -167,8 +171,10 @@ void TUIDoc::BackgroundFromView() {
     CGWorldBuffer own;
     CGWorldBuffer& view = PictureOfView(*this, own);
     picture->BeginDrawing();
+    RGBBackColor(&gBackgroundColor);
+    EraseRect(&frame);
     UsePlainPen();
-    view.CopyToPort(frame, frame);
+    view.CopyToPort(view.GetBounds(), mainView->PlaceOf(view));
     picture->EndDrawing();
     backgroundBuffer = std::move(picture);
     backgroundFile.clear();  // it goes beside the scene when that is saved
@@ -187,8 +193,7 @@ void TUIDoc::CopyViewToClipboard() {
     const TVLPixelMap* pixels = view.LockPixelMap();
     if (!pixels) return;
     CDibHolder picture;
-    if (picture.FromPixMap(*pixels, {0, 0, mainView->ViewWidth(), mainView->ViewHeight()}, IsShiftKeyDown()))
-        picture.CopyToClipboard();
+    if (picture.FromPixMap(*pixels, pixels->Bounds(), IsShiftKeyDown())) picture.CopyToClipboard();
     view.UnlockPixelMap();
     DoCommand(cmdArrowCursor);
 }

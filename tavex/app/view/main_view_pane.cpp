@@ -106,6 +106,14 @@ void TUIPane::ResizeFrame(const LongRect& delta) {
     SetBounds({0, 0, std::max(height, kept.bottom), std::max(width, kept.right)});
 }
 
+Rect TUIPane::PlaceOf(const CGWorldBuffer& picture) const {
+    const double scale =
+        std::min({1.0, double(ViewWidth()) / picture.Width(), double(ViewHeight()) / picture.Height()});
+    const int across = int(std::lround(picture.Width() * scale)), down = int(std::lround(picture.Height() * scale));
+    const int left = (ViewWidth() - across) / 2, top = (ViewHeight() - down) / 2;
+    return {int16_t(top), int16_t(left), int16_t(top + down), int16_t(left + across)};
+}
+
 void TUIScrollPane::ShowBars(bool on) {
     for (CScrollBar* bar : {horizontal, vertical}) on ? bar->Show() : bar->Hide();
     InstallPanorama(Panorama());
@@ -126,14 +134,14 @@ void TUIPane::Draw(const Rect& area) {
     TUIDoc* document = Document();
     if (!document || gOpeningDocument) return;
     NameForScripts(*this);
-    const CGWorldBuffer* picture = document->drawingBuffer;
-    const bool isUpToDate = hasPicture && picture->Width() == ViewWidth() && picture->Height() == ViewHeight();
-    if (isUpToDate || document->renderShown) {
+    CGWorldBuffer* picture = document->drawingBuffer;
+    const bool fills = picture->Width() == ViewWidth() && picture->Height() == ViewHeight();
+    if ((fills && hasPicture) || (document->renderShown && !document->antialiasedShown)) {
         const RGBColor black = {}, white = {0xFFFF, 0xFFFF, 0xFFFF};
         PenNormal();
         RGBForeColor(&black);
         RGBBackColor(&white);
-        document->drawingBuffer->CopyToPort(area, area);
+        fills ? picture->CopyToPort(area, area) : picture->CopyToPort(picture->GetBounds(), PlaceOf(*picture));
         if (!document->renderShown) DrawHandles();
         PaintOverlay();
     } else {

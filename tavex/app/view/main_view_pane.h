@@ -5,6 +5,7 @@
 #include "classlib/panorama.h"
 #include "tavex/scene/object_ref.h"
 
+class CGWorldBuffer;
 class CUniverse;
 class TUIDoc;
 class actor;
@@ -22,6 +23,8 @@ class TUIPane : public CPanorama {
     int32_t ViewHeight() const { return bounds.Height(); }
     Rect ViewBounds() const { return ToRect(bounds); }
     void ResizeFrame(const LongRect& delta) override;
+    // A finished image keeps its size when the view gets another: it stands in the middle, smaller if it has to be.
+    Rect PlaceOf(const CGWorldBuffer& picture) const;
 
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
