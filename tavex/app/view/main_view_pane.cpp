@@ -199,7 +199,8 @@ void TUIPane::ShowHover(actor* object) {
 
 void TUIPane::EndHoverOutside(const InterfaceEvent& pointer) {
     const Rect frame = ToRect(GetFrame());
-    if (pointer.window == Document()->Window() && PtInRect(ToPoint(WindowToFrame(pointer.where)), &frame)) return;
+    const bool isReached = pointer.window == Document()->Window() && !gDesktop->FrontWindowIsModal();
+    if (isReached && PtInRect(ToPoint(WindowToFrame(pointer.where)), &frame)) return;
     if (Overlay()) Overlay()->TrackHover(nullptr);
     hoverPlace = {-1, -1};
     ShowHover(nullptr);
@@ -221,7 +222,7 @@ void TUIPane::AdjustCursor(Point where, Region**) {
     const bool keepsActor = IsKeyHeld(kKeyShift) && gCurrentTool != kScaleTool;
     if (document->viewRenderBusy || document->renderShown || gCurrentTool == kColourTool ||
         gCurrentTool == kGroupTool || (gCurrentMode != kActorMode && !gInterfaceManager) || keepsActor ||
-        where == hoverPlace)
+        where == hoverPlace || gDesktop->FrontWindowIsModal())
         return;
     hoverPlace = where;
     ShowHover(PickActor(where, gInterfaceManager));
