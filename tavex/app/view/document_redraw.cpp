@@ -27,8 +27,8 @@ namespace {
 
 constexpr int16_t kCompositedWindow = 500, kClassicWindow = 502;
 constexpr int32_t kPaletteRoom = 202;  // at the right edge of the screen
-constexpr LongPt kClassicMargin = {kScrollBarRoom + TUIPopupBar::kHeight,
-                                   kScrollBarRoom};  // below the view, and beside it
+constexpr int32_t kLibraryRoom = 220;  // left of it, when it opens
+constexpr LongPt kClassicMargin = {kScrollBarRoom + TUIPopupBar::kHeight, kScrollBarRoom};  // below and beside the view
 
 // The place kept by a scene that nobody has moved yet.
 bool IsFirstPlace(const CUniverse& scene) {
@@ -80,7 +80,9 @@ void TUIDoc::BuildWindow() {
     frame->SetMargin(kClassicMargin);
     frame->SetViewSize(size.width, size.height);
     const ViewSize spare = isFirst ? ViewSize{room.width - size.width, room.height - size.height} : ViewSize{};
-    frame->Move(windowLeft + spare.width / 2, top + spare.height / 2);
+    const int32_t besideLibrary = spare.width - kLibraryRoom;
+    frame->Move(windowLeft + (besideLibrary < 0 ? spare.width / 2 : std::min(spare.width / 2, besideLibrary)),
+                top + spare.height / 2);
 
     const int32_t below = size.height + kScrollBarRoom;
     scrollPane = frame->Add<TUIScrollPane>(this, size.width + kScrollBarRoom, below, 0, 0, sizELASTIC, sizELASTIC, true,
