@@ -245,6 +245,11 @@ TEST_F(Screen, FilesAreChosenAndNeverLostUnasked) {
         "\"jump\"\nkey return");
     EXPECT_TRUE(AskForFileToSave(dialog));
     EXPECT_EQ(dialog.path, place + "\\jump.tv3");
+
+    FileDialog image{.name = "face.jpg", .folder = place, .filters = {{"JPEG", {"jpg"}}, {"TIFF", {"tif"}}}};
+    HostScript("wait dialog \"Save\"\npress \"JPEG\"\npress \"TIFF\"\npress \"Save\"");
+    EXPECT_TRUE(AskForFileToSave(image));
+    EXPECT_EQ(image.path, place + "\\face.tif") << "the name follows the kind of file";
     EXPECT_EQ(HostScriptFailure(), "");
 }
 

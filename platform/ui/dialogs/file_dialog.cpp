@@ -100,7 +100,7 @@ class FileBox {
         for (const FileFilter& filter : dialog.filters) lines.push_back(filter.description);
         kinds = &box.Add<DropDown>(RECT{256, 220, 416, 244}, lines,
                                    std::clamp(dialog.filter, 0, std::max(0, int(lines.size()) - 1)));
-        kinds->changed = [this] { Fill(); };
+        kinds->changed = [this] { KindChosen(); };
         kinds->state.disabled = lines.empty();
         box.AddButtons({saving ? "Save" : "Open", "Cancel"});
         box.SetFocus(*name);
@@ -170,6 +170,16 @@ class FileBox {
     void NameChosen() {
         const ListRow& row = list->rows[size_t(list->chosen)];
         if (!row.folder || !saving) name->SetText(HostSpelling(row.text));
+    }
+
+    // A name that ends as another kind of file follows the choice.
+    void KindChosen() {
+        const std::string typed = name->Text();
+        const auto isTyped = [&](const FileFilter& each) { return HasExtensionOf(each, typed); };
+        if (saving && !Filter()->extensions.empty() && !isTyped(*Filter()) &&
+            std::ranges::any_of(dialog.filters, isTyped))
+            name->SetText(WithExtension(typed.substr(0, typed.rfind('.'))));
+        Fill();
     }
 
     // In the host's spelling. Blanks around it are slips, unless a file is called so.
