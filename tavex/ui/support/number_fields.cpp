@@ -24,12 +24,17 @@ bool IsNumberText(std::string_view text) {
     return digits > 0 && signs <= 1 && digits + signs == text.size();
 }
 
+double TypedNumber(std::string text) {
+    std::ranges::replace(text, ',', '.');
+    return ParseLocalNumber(text);
+}
+
 bool HoldsNumber(const CEditText& field) {
     return !host::Trimmed(TextOf(field)).empty() && IsNumberText(TextOf(field));
 }
 
 double NumberIn(const CEditText& field) {
-    return ParseLocalNumber(TextOf(field));
+    return TypedNumber(TextOf(field));
 }
 
 void ShowNumber(CEditText& field, int number) {

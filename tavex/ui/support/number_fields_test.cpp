@@ -10,3 +10,7 @@ TEST(NumberFields, TellNumbersFromOtherTexts) {
                  {".", false},  {"1.2.3", false},  {"12px", false}, {"1 000", false}, {"1-2", false}};
     for (const auto& c : cases) EXPECT_EQ(IsNumberText(c.text), c.isNumber) << '"' << c.text << '"';
 }
+
+TEST(NumberFields, ReadPointAndCommaAlike) {
+    for (const char* text : {"0.6", "0,6", " 0,60"}) EXPECT_DOUBLE_EQ(TypedNumber(text), 0.6) << text;
+}
