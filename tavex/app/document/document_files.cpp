@@ -20,6 +20,7 @@
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
@@ -66,6 +67,15 @@ void JoinAnimations(CAnimController& time, int framesBefore) {
     if (added == framesBefore) return;
     if (added < framesBefore) time.SetFrameCount(framesBefore, false, false);
     time.SetCurrentFrame(float(std::min(added, framesBefore) - 1), true, true);
+}
+
+// A scene file does not name the figure that was being worked on: it is that of the chosen part, or of the part that
+// the camera stays with.
+figure* FigureAtWork(const TUIDoc& scene) {
+    const actor* const cameraPlace = scene.currentCamera ? scene.currentCamera->parent : nullptr;
+    for (const actor* each : {static_cast<const actor*>(scene.currentActor), cameraPlace})
+        if (each && each->figure) return each->figure;
+    return scene.currentFigure;
 }
 
 }  // namespace
@@ -160,6 +170,7 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     if (gImportingScene) JoinAnimations(*animController, framesBefore);
     RestoreSceneGlobals();
     if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
+    if (!gImportingScene) SetCurrentFigure(FigureAtWork(*this));
     RebuildFigurePopup();
     animController->SetCurrentFrame(animController->CurrentFrame(), false, true);
     return isRead;

@@ -164,7 +164,7 @@ TEST_F(Document, InAnUncompressedMovieTheFigureIsOpaque) {
     EXPECT_EQ(pixels[(height - 1) * width] >> 24, 0u);
 }
 
-TEST_F(Document, TheCameraOfABodyPartGoesToTheFigureThatIsAdded) {
+TEST_F(Document, TheCameraOfABodyPartStaysWithTheFigureAtWork) {
     const host::TemporaryFolder folder;
     const figure* first = document->currentFigure;
     Do(cmdPosingCamera);
@@ -173,6 +173,16 @@ TEST_F(Document, TheCameraOfABodyPartGoesToTheFigureThatIsAdded) {
     Do(cmdAddScene);
     ASSERT_NE(document->currentFigure, first);
     EXPECT_EQ(document->currentCamera->parent->figure, document->currentFigure);
+
+    // Reading makes each figure of the file the current one in turn; the last of them was not at work.
+    document->SetCurrentFigure(document->figures.GetFirst());
+    for (const char* chosen : {"head", "LIGHT1"}) {
+        document->SelectActor(document->FindActor(chosen), true);
+        ASSERT_TRUE(document->WriteFile(folder.Windows("both.tv3").c_str()));
+        ASSERT_TRUE(document->ReadSceneFile(folder.Windows("both.tv3")));
+        EXPECT_NE(document->currentFigure, document->figures.GetAt(document->figures.GetCount())) << chosen;
+        EXPECT_EQ(document->currentCamera->parent->figure, document->currentFigure) << chosen;
+    }
 }
 
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
