@@ -85,6 +85,13 @@ TEST_F(DocumentCommands, SomeCamerasStayWithABodyPart) {
     }
 }
 
+TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
+    const actor* head = Part("head");
+    document->NewFigure();
+    Do(cmdFaceCamera);
+    EXPECT_EQ(document->currentCamera->parent, head);
+}
+
 TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
     document->dirty = false;
     document->currentFigure->NotifyOwner(cmdSceneChanged);

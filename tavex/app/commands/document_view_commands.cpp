@@ -58,7 +58,8 @@ const CameraView& ViewOf(const DocumentCommand& command) {
 }
 
 void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
-    actor* part = scene.currentFigure ? scene.currentFigure->PartNamed(view.bodyPart) : nullptr;
+    // Clothes have no head: while they are chosen, the face camera looks at who wears them.
+    actor* part = scene.currentFigure ? scene.FindActor(view.bodyPart) : nullptr;
     follower.SetParent(part);
     follower.target = part;
     if (!part) return;
