@@ -239,12 +239,12 @@ void CChannel::RemoveValueOp(CValueOp* op) {
 }
 
 void CChannel::BeginTracking() {
-    gChannelTracking = isTracked = true;
+    gChannelTracking = true;
     if (IsRelative()) dragStartValue = GetValue();
 }
 
 void CChannel::EndTracking() {
-    gChannelTracking = isTracked = false;
+    gChannelTracking = false;
     if (IsRelative()) SetValue(0);
 }
 

@@ -209,7 +209,6 @@ class CChannel : public CSceneElement {
     // The animated value, before value operations and limits.
     virtual float TrackValue();
 
-    bool isTracked = false;    // its own dial is being dragged
     bool isEvaluated = false;  // its value operations are at work
 };
 

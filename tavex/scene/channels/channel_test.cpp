@@ -262,4 +262,17 @@ TEST_F(Channels, HandDialsTurnTheFingers) {
     grasp->SetValue(30);
     hand->UpdateLocalMatrix();
     EXPECT_EQ(bend->GetValue(), -90) << "only a drag turns them";
+
+    actor* otherHand = test.NewActor("rHand", nullptr);
+    actor* otherFinger = test.NewActor("rIndex1", otherHand);
+    for (const int axis : {0, 1, 2})
+        Add(otherFinger, ObjectTypeCode(kRotateXChannel + axis), kRotateXId + axis, "turn");
+    CChannel* otherGrasp = Add(otherHand, kHandGraspChannel, kHandGraspId, "grasp", 0, 0);
+    grasp->SetLink(otherGrasp);
+    grasp->BeginTracking();
+    grasp->SetValue(20);
+    otherHand->UpdateLocalMatrix();
+    grasp->EndTracking();
+    otherHand->UpdateLocalMatrix();
+    EXPECT_NEAR(otherFinger->FindChannelById(kRotateZId)->GetValue(), 18, 1e-4f) << "a linked hand goes along";
 }

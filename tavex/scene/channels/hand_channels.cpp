@@ -57,11 +57,9 @@ void CHandChannel::Init(std::string_view name, int newGroup, int newChannelId, a
 }
 
 void CHandChannel::Apply(float weight) {
-    if (isTracked) {
-        const float value = GetValue(), change = value - dragStartValue;
-        dragStartValue = value;
-        if (change != 0)
-            for (actor* child : owner->children) TurnJoints(child, change, DialFor(typeCode));
-    }
+    const float value = GetValue(), change = value - dragStartValue;
+    dragStartValue = value;
+    if (gChannelTracking && change != 0)
+        for (actor* child : owner->children) TurnJoints(child, change, DialFor(typeCode));
     CChannel::Apply(weight);
 }
