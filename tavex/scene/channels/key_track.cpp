@@ -215,13 +215,11 @@ bool CKeyTrack::IsConstantAt(int frame) const {
 
 void CKeyTrack::SetInterpolationRange(int fromFrame, int toFrame, int kind) {
     if (kind != kSplineKey && kind != kLinearKey && kind != kConstantKey) return;
-    if (IsLocked() || IsStatic()) return;
     AddKeyAtFrame(fromFrame);
     AddKeyAtFrame(toFrame);
-    const int first = FindKey(fromFrame), last = FindKey(toFrame);
-    for (int i = first; i <= last; ++i) {
+    for (int i = KeyIndexAtOrBefore(fromFrame - 1) + 1; i <= KeyIndexAtOrBefore(toFrame); ++i) {
         if (!(flags & kInterpStyleLocked)) SetKeyFlags(i, kind);
-        if (i > first) ClearBreak(i);
+        if (keys[i].frame > fromFrame) ClearBreak(i);
     }
 }
 

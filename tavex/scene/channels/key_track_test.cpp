@@ -136,6 +136,12 @@ TEST_F(KeyTrack, RangesTakeAKind) {
     EXPECT_TRUE(track.IsSplineAt(4) && track.IsLinearAt(5) && track.IsLinearAt(19) && track.IsSplineAt(20));
     EXPECT_FALSE(track.IsBreakAt(10));
     EXPECT_TRUE(track.IsConstantAt(21));
+
+    CKeyTrack still;
+    still.SetStatic(true);
+    still.SetLinearRange(0, 20);
+    EXPECT_THAT(Frames(still), ElementsAre(0));
+    EXPECT_TRUE(still.IsLinearAt(0)) << "for the time when it moves again";
 }
 
 TEST_F(KeyTrack, RetimesMovesAndThinsKeys) {
