@@ -16,27 +16,28 @@ struct Level {
 };
 using Levels = std::array<Level, 256>;
 
-// Values divided into `steps`, with thresholds from 0 to `finest`; level n adds places[n].
+// Values divided into `steps`, and each step into `finest` mixtures that lie `apart` in the pattern; level n adds
+// places[n].
 template <size_t count>
-constexpr Levels MakeLevels(const std::array<uint8_t, count>& places, int finest) {
+constexpr Levels MakeLevels(const std::array<uint8_t, count>& places, int finest, int apart = 1) {
     constexpr int steps = int(count) - 1, width = 255 / steps;
     Levels levels = {};
     for (int value = 0; value < 256; ++value) {
         const int low = value == 255 ? steps : value * steps >> 8, high = std::min(low + 1, steps);
         const int above = value - 256 * low / steps;
-        const int threshold = std::clamp((above * finest + width / 2) / width, 0, finest);
-        levels[size_t(value)] = {uint8_t(threshold), places[size_t(low)], places[size_t(high)],
-                                 places[size_t(threshold * 2 >= finest ? high : low)]};
+        const int mixture = std::clamp((2 * above * finest + width) / (2 * width), 0, finest);
+        levels[size_t(value)] = {uint8_t(mixture * apart), places[size_t(low)], places[size_t(high)],
+                                 places[size_t(mixture * 2 >= finest ? high : low)]};
     }
     return levels;
 }
 
-constexpr Levels kRed = MakeLevels(std::array<uint8_t, 6>{0, 36, 72, 108, 144, 180}, 16);
-constexpr Levels kGreen = MakeLevels(std::array<uint8_t, 6>{0, 6, 12, 18, 24, 30}, 16);
-constexpr Levels kBlue = MakeLevels(std::array<uint8_t, 6>{0, 1, 2, 3, 4, 5}, 16);
+constexpr Levels kRed = MakeLevels(std::array<uint8_t, 6>{0, 36, 72, 108, 144, 180}, 15);
+constexpr Levels kGreen = MakeLevels(std::array<uint8_t, 6>{0, 6, 12, 18, 24, 30}, 15);
+constexpr Levels kBlue = MakeLevels(std::array<uint8_t, 6>{0, 1, 2, 3, 4, 5}, 15);
 // Every third grey stands on the diagonal of the cube, the others behind it.
-constexpr Levels kGreyOfCube =
-    MakeLevels(std::array<uint8_t, 16>{0, 216, 217, 43, 218, 219, 86, 220, 221, 129, 222, 223, 172, 224, 225, 215}, 16);
+constexpr Levels kGreyOfCube = MakeLevels(
+    std::array<uint8_t, 16>{0, 216, 217, 43, 218, 219, 86, 220, 221, 129, 222, 223, 172, 224, 225, 215}, 4, 4);
 constexpr Levels kGrey = MakeLevels(std::array<uint8_t, 16>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, 4);
 
 constexpr int kCubePattern[4][4] = {{0, 12, 3, 15}, {8, 4, 11, 7}, {2, 14, 1, 13}, {10, 6, 9, 5}};

@@ -65,6 +65,7 @@ TEST_F(PaletteScreens, MixColoursInPatterns) {
     const Found mixed = Shown(0x8000FF, ditherCopy);
     EXPECT_EQ(mixed.size(), 2u);
     EXPECT_TRUE(mixed.contains(0x6600FF) && mixed.contains(0x9900FF));
+    EXPECT_EQ(Shown(0x3366FF, ditherCopy), (Found{{0x3366FF, 60}, {0x0033FF, 4}}));
 }
 
 TEST_F(PaletteScreens, TakeOnTheColoursOfTheActivePalette) {
