@@ -237,5 +237,5 @@ void sphereZoneProp::Write(SceneWriter& out) {
 }
 
 void spheres2ZoneProp::Write(SceneWriter& out) {
-    WriteBlock(*this, out, [&] { WriteFalloff(out); });
+    WriteBlock(*this, out, [] {});
 }

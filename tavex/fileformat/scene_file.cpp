@@ -253,7 +253,7 @@ int CUniverse::ReadFile(const char* path, ReadMode mode, const char* name) {
     if (mode.warns) gChannelWarning = false;
     SceneReader in(this);
     const int status = in.OpenSceneFile(name ? name : path) ? Read(in) : -1;
-    if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Caution, kSettingsLeftOutAlert);
+    if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Notice, kSettingsLeftOutAlert);
     return status;
 }
 
