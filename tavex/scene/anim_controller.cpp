@@ -38,6 +38,11 @@ void CAnimController::GoToLoopStart() {
     scene->Notify(notifyCode);
 }
 
+CAnimController::FrameRange CAnimController::PlayRange() const {
+    const int first = std::clamp(loopStart, 0, LastFrame());
+    return {first, std::clamp(loopEnd, first, LastFrame())};
+}
+
 void CAnimController::GoToLastFrame() {
     SetCurrentFrame(float(LastFrame()), true, frameHookFlag);
     scene->Notify(notifyCode);

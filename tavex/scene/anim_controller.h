@@ -57,6 +57,11 @@ class CAnimController {
     virtual void SetLoopStart(int frame) { loopStart = frame; }
     virtual void SetLoopEnd(int frame) { loopEnd = frame; }
     virtual void SetFramesPerSecond(int rate);
+    // The frames that play, the last one included. A scene file may tell of a longer animation.
+    struct FrameRange {
+        int first = 0, last = 0;
+    };
+    FrameRange PlayRange() const;
 
     // These tell the scene.
     void GoToFrame(int frame);

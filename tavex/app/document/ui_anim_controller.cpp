@@ -38,8 +38,7 @@ void TUIAnimController::SetFramesPerSecond(int rate) {
 TUIAnimController::Playback TUIAnimController::BeginPlayback() {
     playing = true;
     if (gAnimPalette) gAnimPalette->SetPlaying(true);
-    const int first = std::clamp(loopStart, 0, LastFrame());
-    const int last = loopEnd > first ? std::min(loopEnd, LastFrame()) : LastFrame();
+    const auto [first, last] = PlayRange();
     const int frame = int(currentFrame);
     return {.first = first,
             .last = last,

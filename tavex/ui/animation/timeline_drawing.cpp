@@ -80,10 +80,9 @@ void TUITimePane::Redraw(uint32_t parts) {
 void TUITimePane::Draw(const Rect&) {
     PenNormal();
     if (!Time()) return Fill(ToRect(GetFrame()), kBackground);
-    // A scene file may tell of a longer animation.
-    TUIAnimController& time = *Time();
-    time.SetLoopStart(std::clamp(time.loopStart, 0, time.LastFrame()));
-    time.SetLoopEnd(std::clamp(time.loopEnd, time.loopStart, time.LastFrame()));
+    const auto [first, last] = Time()->PlayRange();
+    Time()->SetLoopStart(first);
+    Time()->SetLoopEnd(last);
     ListRows();
     KeepInRange();
     DrawParts(drawParts);

@@ -95,6 +95,18 @@ TEST_F(Dialogs, MoviesCountWholeFrames) {
     EXPECT_EQ(dialog.Text(dialog.kCountText), "33");
 }
 
+TEST_F(Dialogs, MoviesBeginWithTheFramesThatPlay) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(100, false, false);
+    for (const auto& [first, last, length] : {std::tuple{10, 19, "0:00:00:10"}, {10, 10, "0:00:00:01"}}) {
+        time.SetLoopStart(first);
+        time.SetLoopEnd(last);
+        CMakeMovie dialog;
+        dialog.Init(document, document);
+        EXPECT_EQ(dialog.Text(dialog.kLengthText), length);
+    }
+}
+
 TEST_F(Dialogs, TypedFramesAreExported) {
     document->animController->SetFrameCount(10, false, false);
     for (const auto& [typed, first] : {std::pair{"", 0}, std::pair{"text \"3\"\n", 2}}) {

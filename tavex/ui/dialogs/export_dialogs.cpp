@@ -7,8 +7,8 @@ void CFrameRangeDialog<Layout>::Init(CDirectorOwner* chief, const CAnimControlle
     CViewDialog<Layout>::Init(chief);
     current = int(time.CurrentFrame());
     for (const int32_t item : {Layout::kFirst, Layout::kLast}) this->SetRange(item, 1, time.FrameCount());
-    const int32_t last = time.loopEnd > time.loopStart ? time.loopEnd : time.LastFrame();
-    this->SetValues({.isCurrent = true, .first = time.loopStart + 1, .last = last + 1});
+    const auto [first, last] = time.PlayRange();
+    this->SetValues({.isCurrent = true, .first = first + 1, .last = last + 1});
 }
 
 // Who types frames wants them.

@@ -64,11 +64,9 @@ void CMakeMovie::DefaultValues(Values& values) {
     SetRange(kRate, 1, rate);
     SetItem(kRateText, "(" + std::to_string(rate) + ")");
 
-    const bool hasRange = controller->loopEnd > controller->loopStart;
-    movie.outputStartFrame = hasRange ? controller->loopStart : 0;
-    movie.outputEndFrame = hasRange ? controller->loopEnd : controller->LastFrame();
-    ShowTime(kStart, movie.outputStartFrame);
-    ShowTime(kEnd, movie.outputEndFrame);
+    const auto [first, last] = controller->PlayRange();
+    ShowTime(kStart, movie.outputStartFrame = first);
+    ShowTime(kEnd, movie.outputEndFrame = last);
 }
 
 // A field goes as far as it does in the last frame, or all the way when one before it counts.
