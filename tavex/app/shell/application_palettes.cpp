@@ -14,6 +14,7 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/walk/walk_designer_window.h"
 
@@ -121,6 +122,7 @@ void TUIApp::ShowEditingTools() {
     gModes->ShowDials(gPreferences.parmDialsOn);
     gModes->OpenAt(std::exchange(hasBeenOpen, true) ? CornerOf(*gModes) : gPreferences.modePaletteLoc);
     gModes->RefreshDialValues();
+    if (document) document->DocumentWindow()->LeaveToPalettes();
 }
 
 // The dials are the lower part of the palette of tools: they bring it along.

@@ -113,6 +113,10 @@ void CConstrainedWindow::RestoreIfMaximized() {
     if (IsZoomed()) CWindow::Zoom(0);
 }
 
+void CConstrainedWindow::LeaveToPalettes() {
+    if (IsZoomed()) FillZoomedState();
+}
+
 // It comes back to its place when there is room for it again.
 void CConstrainedWindow::FollowScreen() {
     const Rect now = (*GetGrayRgn())->rgnBBox, before = std::exchange(screen, now);

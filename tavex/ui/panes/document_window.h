@@ -22,7 +22,8 @@ class CConstrainedWindow : public CWindow {
     void CentreInRoom();
     void FitToScreen();
     void RestoreIfMaximized();
-    void FollowScreen();  // without a room: between two events, in case the screen has got another size
+    void LeaveToPalettes();  // their part of the screen, when it fills that
+    void FollowScreen();     // without a room: between two events, in case the screen has got another size
     void ChangeSize(int32_t width, int32_t height) override;
     void Zoom(int16_t part) override;
     void SetViewSize(int32_t width, int32_t height) { ChangeSize(width + margin.h, height + margin.v); }
