@@ -63,14 +63,15 @@ class PolygonBatch {
             const std::span<const int32_t> tex = mesh.TexCorners(i);
             polygon.hasTexture = int(tex.size()) >= element.count;
             polygon.hasBasis = source.bumpFrames != nullptr;
+            const bool fromBehind = IsSeenFromBehind(i);
             outline.clear();
             for (int k = 0; k < element.count; ++k) {
-                outline.push_back(CornerOf(i, mesh.sets[element.first + k]));
+                outline.push_back(CornerOf(i, mesh.sets[element.first + k], fromBehind));
                 if (!polygon.hasTexture) continue;
                 const GeomTexVertex& place = mesh.texture->tverts[tex[k]];
                 outline.back().tex = {place.u, place.v};
             }
-            if (polygon.hasBasis) TurnMirroredBasis(source.backFaceFlags && source.backFaceFlags[i]);
+            if (polygon.hasBasis) TurnMirroredBasis(fromBehind);
             ClipPolygon(outline);
             if (outline.size() < 3) continue;
             polygon.material = materials[std::min(size_t(element.material), materials.size() - 1)];
@@ -88,12 +89,35 @@ class PolygonBatch {
     std::vector<ImagePolygon> polygons;
 
   private:
-    ImageCorner CornerOf(int element, int vertex) const {
+    // Where a body turns away, a bent polygon may show a corner of its front although its whole does not.
+    bool IsSeenFromBehind(int element) const {
+        if (!source.backFaceFlags || !source.backFaceFlags[element]) return false;
+        const std::span<const int32_t> vertices = source.mesh->Corners(source.mesh->elems[element]);
+        const size_t count = vertices.size();
+        const auto pixel = [&](size_t k) {
+            const int32_t vertex = vertices[k % count];
+            return source.vertices[vertex] * (1 / source.vertexW[vertex]);
+        };
+        const auto isBeforeEye = [&](int32_t vertex) {
+            return source.vertexW[vertex] < 0 || source.vertexW[vertex] == 1;
+        };
+        if (count < 4 || !std::ranges::all_of(vertices, isBeforeEye)) return true;
+        double front = 0, back = 0;
+        for (size_t k = 0; k < count; ++k) {
+            const Vector3 a = pixel(k), b = pixel(k + 1) - a, c = pixel(k + 2) - a;
+            const double area = double(b.x) * c.y - double(b.y) * c.x;
+            (area < 0 ? front : back) += std::abs(area);
+        }
+        constexpr double kVisible = 0.001;
+        return front <= kVisible * back;
+    }
+
+    ImageCorner CornerOf(int element, int vertex, bool fromBehind) const {
         const Vector3& point = source.vertices[vertex];
         ImageCorner corner{.x = point.x, .y = point.y, .z = point.z, .w = source.vertexW[vertex]};
         corner.position = source.vertexPositions[vertex];
         corner.normal = source.vertexNormals ? (*source.vertexNormals)[vertex] : source.faceNormals[element];
-        if (source.backFaceFlags && source.backFaceFlags[element]) corner.normal = -corner.normal;
+        if (fromBehind) corner.normal = -corner.normal;
         if (source.bumpFrames) corner.basis = (*source.bumpFrames)[vertex];
         return corner;
     }

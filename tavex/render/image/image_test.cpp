@@ -105,6 +105,21 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
     }
 }
 
+// Most of it turns away, one corner doesn't. Dark spots would show along the rims of bodies.
+TEST_F(FinalImage, LightsABentPolygonFromItsFront) {
+    const std::unique_ptr<light> lights[] = {LightFrom({0, 0, 1}, 1, 1, 1)};
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 80);
+    Subject bent(MeshFromObj("v -1 -1 0\nv -1 1 0\nv 1 1 0\nv -0.2 0.4 1\nusemtl skin\nf 1 2 3 4\n"),
+                 {.name = "skin", .KdColor = {1, 1, 1, 1}, .KsColor = {}});
+    ImageMesh mesh = bent.Seen(eye);
+    const uint8_t turnsAway = 1;
+    mesh.backFaceFlags = &turnsAway;
+    mesh.vertexNormals = std::make_shared<std::vector<Vector3>>(4, Vector3{0, 0, 1});
+    PictureReceiver receiver;
+    ASSERT_TRUE(MakeImage({&mesh, 1}, SetupFor(eye, lights), {.width = 80, .height = 80}, receiver));
+    EXPECT_EQ(receiver.picture.At(32, 32) & 0xFFFFFF, 0xFFFFFFu);
+}
+
 // The camera stands in a tent: no matter how much of it lies behind the eye, it fills the image.
 TEST_F(FinalImage, ClipsWhatLiesBehindTheEye) {
     std::vector<Subject> subjects;
