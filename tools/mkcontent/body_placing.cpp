@@ -411,7 +411,7 @@ class Placing {
                               across * std::cos(elevation) + Vec{0, std::sin(elevation), 0});
         }
         const double jaw = lowest + body["head.backrise"] * Smooth(0.9, 2.3, azimuth) +
-                           body["head.jawrise"] * Smooth(0.55, 1.35, azimuth);
+                           body["head.jawrise"] * Smooth(0.2, 1.2, azimuth);
         const double y = Mix(jaw, centreHeight, (height - lowest) / (centreHeight - lowest));
         return field.Cast({0, y, body["head.zc"]}, across);
     }
