@@ -29,7 +29,7 @@ class Combing {
 
     BodyMesh Run() {
         AddSheet(false);
-        if (hangs) AddSheet(true);
+        AddSheet(true);
         const int locks = body.Int("locks");
         for (int i = 0; i < locks; ++i) AddLock(last * (i + dice(0, 1)) / locks);
         return std::move(mesh);
