@@ -8,7 +8,8 @@
 namespace {
 
 constexpr int kSize = 1024, kBleed = 6;  // pixels; colours run over the edges of the parts, so that no seam shows
-constexpr double kPlain = 0.93;          // of untouched skin: some places are lighter
+// Of untouched skin. The view tells 32 tones apart: this is the middle of one, so that pores don't show as dots there.
+constexpr double kPlain = 236 / 255.0;
 
 class Painter {
   public:
@@ -99,14 +100,14 @@ class Painter {
             return {tone, tone - 0.01, tone - 0.01};
         }
 
-        double blood = 0.07 + 0.05 * middle + 0.05 * wide;
+        double blood = 0.02 * middle + 0.02 * wide;
         for (const auto& [place, radius, strength] : blushes) {
             const double s = Length(p - place) / radius;
             if (s < 1.6) blood += strength * std::exp(-2.2 * s * s);
         }
         blood += 0.55 * Smooth(71, 76, p.x) * (1 - Smooth(146.2, 147.6, p.y));  // palm and the inside of the fingers
         if (p.y < 3) blood += 0.5 * (1 - Smooth(0.3, 1.4, p.y));                // sole
-        const double pores = 1 + 0.014 * fine + 0.012 * middle;
+        const double pores = 1 + 0.006 * fine + 0.005 * middle;
         Vec colour = Vec{1 - 0.03 * blood, 1 - 0.17 * blood, 1 - 0.155 * blood} * (kPlain * pores);
 
         return p.y > 155 ? Times(colour, FaceShade(p, fine)) : colour;
@@ -121,8 +122,8 @@ class Painter {
             return std::exp(-std::pow(Length(Over(p - centre, radii)), 2));
         };
         const double cheek = 166.6 + 0.42 * std::max(0.0, p.x - 2.5);
-        const double beard = Smooth(cheek + 1.4, cheek - 0.4, p.y) * Smooth(1.5, 4.5, p.z) * Smooth(157.5, 160, p.y);
-        tint({0.85, 0.89, 0.92}, body["beard"] * beard * (0.8 + 0.2 * fine));  // where it has been shaved
+        const double beard = Smooth(cheek + 1.4, cheek - 0.4, p.y) * Smooth(1.5, 4.5, p.z) * Smooth(159.5, 161.5, p.y);
+        tint({0.86, 0.87, 0.89}, body["beard"] * beard * (0.8 + 0.2 * fine));  // where it has been shaved
 
         const double hairline = HairlineAt(body, p);
         // It begins softly over the forehead, where not all hair grows as low.
