@@ -5,6 +5,7 @@
 #include "tools/mkcontent/body_mesh.h"
 #include "tools/mkcontent/dice.h"
 #include "tools/mkcontent/png_file.h"
+#include "tools/mkcontent/text.h"
 
 namespace {
 
@@ -95,6 +96,19 @@ class Shape {
             const double angle = 2 * std::numbers::pi * u;
             return Mix(from, to, v) + (side * std::cos(angle) + up * std::sin(angle)) * Mix(fromRadius, toRadius, v);
         });
+    }
+
+    // Flat on the ground, with a texture that is seen from above.
+    Shape& Disc(double radius, int sides, int rings) {
+        const size_t first = mesh.textures.size();
+        std::vector<std::array<double, 2>> fromAbove;
+        Surface(sides, rings, [&](double u, double v) {
+            const double angle = 2 * std::numbers::pi * u, x = v * std::cos(angle), z = v * std::sin(angle);
+            fromAbove.push_back({0.5 + x / 2, 0.5 - z / 2});
+            return Vec{radius * x, 0, radius * z};
+        });
+        std::ranges::copy(fromAbove, mesh.textures.begin() + long(first));
+        return *this;
     }
 
     // A board with a rounded edge. Its outline is an oval for an exponent of 2, and the squarer the higher that is.
@@ -247,13 +261,20 @@ Shape Plane(const char* name, double size, int cells, double height = 0) {
     });
 }
 
-// The floor of new scenes: thin lines from border to border show how far away things are.
+// The floor of new scenes. It is round, so that it looks the same from all sides; thin lines show how far away things
+// are.
 std::string Ground() {
-    constexpr int kCells = 20, kRow = kCells + 1;
-    std::string text = Plane("ground", 4, kCells).Obj() + "usemtl Grid\n";
-    for (int i = 0; i <= kCells; ++i) {
-        text += "l " + std::to_string(i + 1) + " " + std::to_string(kCells * kRow + i + 1) + "\n";
-        text += "l " + std::to_string(i * kRow + 1) + " " + std::to_string(i * kRow + kRow) + "\n";
+    constexpr double kRadius = 2, kCell = 0.2;
+    constexpr int kSides = 64, kRings = 6;
+    std::string text = Shape("ground").Disc(kRadius, kSides, kRings).Obj() + "usemtl Grid\n";
+    const auto line = [&](double x1, double z1, double x2, double z2) {
+        text += Format("v %.6f 0 %.6f\nv %.6f 0 %.6f\nl -2 -1\n", x1, z1, x2, z2);
+    };
+    const int count = int(kRadius / kCell);
+    for (int i = 1 - count; i < count; ++i) {
+        const double place = i * kCell, half = std::sqrt(kRadius * kRadius - place * place);
+        line(place, -half, place, half);
+        line(-half, place, half, place);
     }
     return text;
 }
