@@ -54,7 +54,7 @@ std::vector<LibraryItem> MakePropItems(const BodyTable& body) {
     const JointRow head = Skeleton(body).Joint("head");
     const Vec joint = head.centre * body["scale"], top = TopOfHead(body, head) * body["scale"];
     for (const auto& [name, set, colour] : kHairs) {
-        PropText hair = HairText(Format("hair:%s.obj", set), colour, joint, top);
+        PropText hair = HairText(Format("people:%s.obj", set), colour, joint, top);
         hair.shownName = hair.name;
         hair.parent = "smartparent head";
         hair.growsWith.clear();  // until the program knows whose head it is
@@ -67,8 +67,11 @@ std::vector<PropShape> MakeHairShapes(const std::string& tablePath) {
     const BodyField field(BodyTable(tablePath, {}));
     std::vector<PropShape> shapes;
     for (const auto& hair : kHairs) {
-        const BodyTable body(tablePath, {hair.set, "wig"});
-        shapes.push_back({Format("hair/%s.obj", hair.set), WriteObj(CombHair(body, field), body["scale"])});
+        // In scenes that were saved before, heads have hair of their own, which is to stay below.
+        for (const auto& [folder, fit] : {std::pair{"people", "wig"}, {"hair", "widewig"}}) {
+            const BodyTable body(tablePath, {hair.set, fit});
+            shapes.push_back({Format("%s/%s.obj", folder, hair.set), WriteObj(CombHair(body, field), body["scale"])});
+        }
     }
     return shapes;
 }
