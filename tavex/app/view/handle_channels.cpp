@@ -277,7 +277,9 @@ std::optional<Vector3> TUICurveProp::PixelOf(const Vector3d& point) const {
     Vector3 undivided;
     float w = 0;
     MatrixTransformPointsW(&world, &undivided, &w, 1, gViewMatrix);
-    if (scene->currentCamera && scene->currentCamera->IsPerspective() && w >= -0.00001f) return {};
+    camera* eye = scene->currentCamera;
+    const bool canBeBehind = eye && eye->IsPerspective() && eye->FocalFactor() != 0;
+    if (canBeBehind && w >= -0.00001f) return {};
     return MatrixTransformPoint(world, gViewMatrix);
 }
 

@@ -41,6 +41,14 @@ TEST_F(HandleChannels, MoveTheZonesThatTheyShowAndUndoPutsThemBack) {
     EXPECT_LT(Length(bend->HandlePlaces()[1] - places[1]), 1e-4f);
 }
 
+TEST_F(HandleChannels, CurvesAreFoundWithAndWithoutPerspective) {
+    auto* curve = dynamic_cast<TUICurveProp*>(document->CreateCurveProp());
+    for (const int32_t view : {cmdMainCamera, cmdTopCamera}) {
+        Do(view);
+        EXPECT_LT(curve->CurveDistance({100, 100}), 1e6f) << view;
+    }
+}
+
 TEST_F(HandleChannels, AreWrittenAsThePlainKinds) {
     actor* curve = document->CreateCurveProp();
     ASSERT_TRUE(dynamic_cast<TUICurveProp*>(curve));
