@@ -6,6 +6,7 @@
 #include "tavex/scene/geometry/mesh_arrays.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -185,6 +186,6 @@ void curveProp::BuildGeometry() {
 
 int curveProp::Draw(const Matrix4& view) {
     if (!geometry) BuildGeometry();
-    if (!geometry || gCustomRendered || scene->sketchRequested || scene->sketchPass) return 0;
+    if (!geometry || IsHiddenHelper(scene)) return 0;
     return prop::Draw(view);
 }

@@ -2,6 +2,7 @@
 
 #include "tavex/scene/deform/prop_channels.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/universe/universe.h"
 
 CZoneProp::~CZoneProp() {
@@ -53,6 +54,6 @@ void spheres2ZoneProp::BuildGeometry() {
 
 int spheres2ZoneProp::Draw(const Matrix4& view) {
     if (!geometry) BuildGeometry();
-    if (!geometry || gCustomRendered || scene->sketchRequested || scene->sketchPass) return 0;
+    if (!geometry || IsHiddenHelper(scene)) return 0;
     return CZoneProp::Draw(view);
 }

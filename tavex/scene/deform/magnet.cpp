@@ -6,6 +6,7 @@
 #include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -96,7 +97,7 @@ bool CDeformerProp::InvolvesActor() const {
 
 int CDeformerProp::Draw(const Matrix4& view) {
     if (!geometry) BuildGeometry();
-    if (!geometry || gCustomRendered || scene->sketchRequested || scene->sketchPass) return 0;
+    if (!geometry || IsHiddenHelper(scene)) return 0;
     return prop::Draw(view);
 }
 

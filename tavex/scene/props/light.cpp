@@ -10,6 +10,7 @@
 #include "tavex/scene/deform/prop_channels.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
+#include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
@@ -324,8 +325,7 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
 // ---- The light in the view ----
 
 bool light::IsDrawnInView() const {
-    return scene && !scene->sketchRequested && !scene->sketchPass && !gCustomRendered &&
-           (lightType == kSpotLight || ShowsDirection());
+    return scene && !IsHiddenHelper(scene) && (lightType == kSpotLight || ShowsDirection());
 }
 
 // That of the selected light is always there to be dragged, but in no picture.

@@ -312,7 +312,6 @@ class CUniverse : public CSceneElement {
 
     // Set by the document around its passes.
     int32_t drawingState = 1;  // 1 normal, 2 and 3 while picking materials and groups
-    bool sketchRequested = false;
     bool sketchPass = false;
     bool collectOutlines = false;  // actors add their outlines, in pixels
     std::vector<std::vector<Vector3>> outlines;
