@@ -148,6 +148,9 @@ class TVLRenderContext {
     void SetSpecularColor(const Vector3& color);
     const Vector3& EmissiveColor() const { return emissiveColor; }
     Vector3 ShadeColor(int vertex, const Vector3& normal, const Vector3& color) const;
+    // The same for four vertices at once.
+    std::array<Vector3, 4> ShadeFour(const std::array<int, 4>& vertices, const std::array<Vector3, 4>& normals,
+                                     const std::array<Vector3, 4>& colors) const;
     float VertexIntensity(const Vector3& normal) const;
     // For the callbacks: first the colour of the polygon, then for each of its vertices whether it has to be shaded in
     // this colour. It then counts as shaded.

@@ -1,5 +1,6 @@
 // The light on the vertices of a mesh. Vertices are shaded when the first polygon that needs them is drawn.
 #include "tavex/render/context/drawers.h"
+#include "tavex/render/spans/polygon_setup.h"
 
 // Channels stay inside their range with room for what interpolation and dithering add.
 constexpr float kLowestColor = 5 / 256.0f, kHighestColor = 255 / 256.0f - 1 / 32.0f;
@@ -9,14 +10,43 @@ static Vector3 Multiply(const Vector3& a, const Vector3& b) {
     return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
 
-static inline Vector3 Clamp(const Vector3& v, float low, float high) {
-    const auto held = [=](float value) { return std::min(std::max(low, value), high); };  // without branches
-    return {held(v.x), held(v.y), held(v.z)};
+// Four vertices are lit side by side.
+using FourVectors = VectorOf<Float4>;
+
+static inline Float4 Each(float value) {
+    return _mm_set1_ps(value);
+}
+
+static inline FourVectors Each(const Vector3& v) {
+    return {Each(v.x), Each(v.y), Each(v.z)};
+}
+
+static inline FourVectors SideBySide(const std::array<Vector3, 4>& v) {
+    return {Float4{v[0].x, v[1].x, v[2].x, v[3].x}, Float4{v[0].y, v[1].y, v[2].y, v[3].y},
+            Float4{v[0].z, v[1].z, v[2].z, v[3].z}};
+}
+
+static inline FourVectors Multiply(const FourVectors& a, const FourVectors& b) {
+    return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+
+static inline Float4 Clamp(Float4 value, float low, float high) {
+    return Min(Each(high), Max(value, Each(low)));
+}
+
+static inline FourVectors Clamp(const FourVectors& v, float low, float high) {
+    return {Clamp(v.x, low, high), Clamp(v.y, low, high), Clamp(v.z, low, high)};
+}
+
+static inline Float4 LengthOf(const FourVectors& v) {
+    return _mm_sqrt_ps(Dot(v, v));
 }
 
 // A cheap stand-in for a power: 0 at 0, 1 at 1, steeper for a larger exponent.
-static float Highlight(float reflection, float exponent) {
-    return reflection > 0 ? reflection / (exponent - exponent * reflection + reflection) : 0;
+template <typename Number>
+static inline Number Highlight(Number reflection, float exponent) {
+    const Number power = reflection / (exponent - exponent * reflection + reflection);
+    return reflection > 0 ? power : Number{};
 }
 
 void TVLLight::SetCone(float outer, float inner) {
@@ -31,17 +61,16 @@ void TVLLight::SetRange(float nearest, float farthest) {
     rangeScale = farthest != nearest ? 1 / (farthest - nearest) : 0;
 }
 
-// How much of a light arrives at a point, and from where.
+// How much of a light arrives at four points, and from where.
 struct Arriving {
-    Vector3 direction;
-    float strength = 1;
-    float cone = 1;  // less at the soft edge of a spot
+    FourVectors direction;
+    Float4 strength = Each(1);
+    Float4 cone = Each(1);  // less at the soft edge of a spot
 };
 
-static Arriving ArrivingFromNear(const TVLLight& light, const Vector3& point) {
-    const Vector3 way = light.positionEye - point;
-    const float distance = Length(way);
-    if (distance == 0) return {way, 0};
+static Arriving ArrivingFromNear(const TVLLight& light, const FourVectors& points) {
+    const FourVectors way = Each(light.positionEye) - points;
+    const Float4 distance = LengthOf(way);
 
     Arriving arriving{way * (1 / distance)};
     switch (light.attenuation) {
@@ -49,15 +78,14 @@ static Arriving ArrivingFromNear(const TVLLight& light, const Vector3& point) {
         case TVLLight::kByDistanceSquared: arriving.strength = 1 / (distance * distance); break;
         case TVLLight::kNotAttenuated: break;
         case TVLLight::kBetweenRanges:
-            arriving.strength = distance <= light.rangeNear
-                                    ? 1
-                                    : std::clamp((light.rangeFar - distance) * light.rangeScale, 0.0f, 1.0f);
+            arriving.strength =
+                distance <= light.rangeNear ? Each(1) : Clamp((light.rangeFar - distance) * light.rangeScale, 0, 1);
             break;
     }
     if (light.kind == TVLLight::kSpot) {
-        const float cosine = Dot(light.directionEye, arriving.direction);
-        const float edge = std::clamp((cosine - light.coneOuter) * light.coneScale, 0.0f, 1.0f);
-        if (cosine < light.coneInner) arriving.cone = edge * edge * edge;
+        const Float4 cosine = Dot(Each(light.directionEye), arriving.direction);
+        const Float4 edge = Clamp((cosine - light.coneOuter) * light.coneScale, 0, 1);
+        arriving.cone = cosine < light.coneInner ? edge * edge * edge : Each(1);
     }
     return arriving;
 }
@@ -134,48 +162,68 @@ void TVLRenderContext::SetSpecularColor(const Vector3& color) {
     ResetIntensities();
 }
 
-Vector3 TVLRenderContext::ShadeColor(int vertex, const Vector3& normal, const Vector3& color) const {
+[[gnu::always_inline]] inline std::array<Vector3, 4> TVLRenderContext::ShadeFour(
+    const std::array<int, 4>& vertices, const std::array<Vector3, 4>& normals,
+    const std::array<Vector3, 4>& colors) const {
     const bool shiny = specularStrength != 0 && specularColor != Vector3{};
-    const Vector3 n = nonUniformScale ? Normalized(Multiply(normal, axisLengthInverse)) : normal;
-    const auto point = [&] {
-        const float* position = &mesh.vertices[ptrdiff_t(vertex) * mesh.vertexStride];
-        return Multiply({position[0], position[1], position[2]}, axisLengthInverse);
+    FourVectors n = SideBySide(normals);
+    if (nonUniformScale) {
+        n = Multiply(n, Each(axisLengthInverse));
+        const Float4 length = LengthOf(n);
+        n = n * (length > 0 ? 1 / length : Each(1));
+    }
+    const auto points = [&] {
+        std::array<Vector3, 4> all;
+        for (int i = 0; i < 4; ++i) {
+            const float* position = &mesh.vertices[ptrdiff_t(vertices[i]) * mesh.vertexStride];
+            all[i] = {position[0], position[1], position[2]};
+        }
+        return Multiply(SideBySide(all), Each(axisLengthInverse));
     };
 
-    Vector3 diffuse, added = ambientTerm;
+    FourVectors diffuse = Each(Vector3{}), added = Each(ambientTerm);
     for (const TVLLight& light : lights) {
         if (light.off) continue;
         const bool isNear = light.kind == TVLLight::kPoint || light.kind == TVLLight::kSpot;
-        const Arriving arriving = isNear ? ArrivingFromNear(light, point()) : Arriving{light.directionEye};
-        const float facing = Dot(n, arriving.direction);
-        const float lit = (twoSidedLighting ? std::abs(facing) : facing) * arriving.cone;
-        if (lit <= 0) continue;
-
-        diffuse += light.color * (lit * arriving.strength);
+        const Arriving arriving = isNear ? ArrivingFromNear(light, points()) : Arriving{Each(light.directionEye)};
+        const Float4 facing = Dot(n, arriving.direction);
+        const Float4 lit = (twoSidedLighting ? Abs(facing) : facing) * arriving.cone;
+        const auto ifLit = [lit](Float4 value) { return lit > 0 ? value : Float4{}; };
+        diffuse += Each(light.color) * ifLit(lit * arriving.strength);
         if (!shiny) continue;
-        const float reflection = Dot(arriving.direction - n * (2 * facing), mesh.eyeDirection) * arriving.cone;
-        const float highlight = specularStrength * Highlight(reflection, specularExponent) * arriving.strength;
-        added += Multiply(light.specular, specularColor) * highlight;
+        const Float4 reflection = Dot(arriving.direction - n * (2 * facing), Each(mesh.eyeDirection)) * arriving.cone;
+        const Float4 highlight = specularStrength * Highlight(reflection, specularExponent) * arriving.strength;
+        added += Each(Multiply(light.specular, specularColor)) * ifLit(highlight);
     }
 
-    Vector3 result = Multiply(diffuse, color);
+    FourVectors result = Multiply(diffuse, SideBySide(colors));
     // A texture shows as it is under a light of one half.
     const bool onTexture = mesh.displayMode == kModeLitTexture;
     if (onTexture)
-        result = (Clamp(result, 0, 1) + added) * 0.5f;
+        result = (Clamp(result, 0, 1) + added) * Each(0.5f);
     else
         result += added;
     result = Clamp(result, kLowestColor, kHighestColor);
-    if (!depthCue) return result;
-    if (!onTexture) return Fogged(vertex, result);
 
-    // The light under which the texture looks like the fog.
-    Vector3 light;
-    for (int i = 0; i < 3; ++i) {
-        const float own = std::max(textureColor[i], 0.01f), fog = fogColor[i];
-        light[i] = fog < own ? 0.5f * fog / own : 0.5f + 0.5f * (fog - own);
+    std::array<Vector3, 4> shaded;
+    for (int i = 0; i < 4; ++i) shaded[i] = {result.x[i], result.y[i], result.z[i]};
+    if (!depthCue) return shaded;
+
+    Vector3 light = fogColor;
+    if (onTexture) {
+        // The light under which the texture looks like the fog.
+        for (int i = 0; i < 3; ++i) {
+            const float own = std::max(textureColor[i], 0.01f), fog = fogColor[i];
+            light[i] = fog < own ? 0.5f * fog / own : 0.5f + 0.5f * (fog - own);
+        }
     }
-    return Fogged(vertex, result, light);
+    for (int i = 0; i < 4; ++i) shaded[i] = Fogged(vertices[i], shaded[i], light);
+    return shaded;
+}
+
+Vector3 TVLRenderContext::ShadeColor(int vertex, const Vector3& normal, const Vector3& color) const {
+    return ShadeFour({vertex, vertex, vertex, vertex}, {normal, normal, normal, normal},
+                     {color, color, color, color})[0];
 }
 
 Vector3 TVLRenderContext::Fogged(int vertex, const Vector3& color, const Vector3& fog) const {
@@ -222,24 +270,48 @@ bool HasCornerNormals(const TVLRenderContext& context) {
     return context.cornerNormalIndices != nullptr;
 }
 
+void ShadeVertices(TVLRenderContext& context, std::span<const int> vertices, const Vector3& color) {
+    TVLRenderState& mesh = context.mesh;
+    for (size_t first = 0; first < vertices.size(); first += 4) {
+        std::array<int, 4> four;
+        std::array<Vector3, 4> normals, colors;
+        for (size_t k = 0; k < 4; ++k) {
+            four[k] = vertices[std::min(first + k, vertices.size() - 1)];
+            normals[k] = NormalAt(mesh, four[k]);
+            colors[k] = mesh.colors ? mesh.colors[four[k]] : color;
+        }
+        const std::array<Vector3, 4> shaded = context.ShadeFour(four, normals, colors);
+        for (size_t k = 0; k < 4; ++k) mesh.shadedColors[four[k]] = shaded[k];
+    }
+}
+
 template <bool always>
 void ShadeColors(TVLRenderContext& context, const int* vertices, int count, const Vector3* color) {
     TVLRenderState& mesh = context.mesh;
     const Vector3& polygonColor = color ? *color : context.defaultColor;
     context.ShadeIn(polygonColor);
-    if (!always && !HasCornerNormals(context) && vertices) {
-        // Most polygons of a smooth mesh find their corners shaded.
-        const uint32_t *marks = mesh.shadeMarks.data(), mark = context.ShadeMark();
-        int first = 0;
-        while (first < count && marks[vertices[first]] == mark) ++first;
-        if (first == count) return;
+    if (always || HasCornerNormals(context)) {
+        for (int i = 0; i < count; ++i) {
+            const int v = vertices ? vertices[i] : i,
+                      normal = HasCornerNormals(context) ? context.cornerNormalIndices[i] : v;
+            context.NeedsShading(v);
+            mesh.shadedColors[v] =
+                context.ShadeColor(v, NormalAt(mesh, normal), mesh.colors ? mesh.colors[v] : polygonColor);
+        }
+        return;
     }
-    for (int i = 0; i < count; ++i) {
-        const int v = vertices ? vertices[i] : i;
-        if (!context.NeedsShading(v) && !always && !HasCornerNormals(context)) continue;
-        const int normal = HasCornerNormals(context) ? context.cornerNormalIndices[i] : v;
-        mesh.shadedColors[v] =
-            context.ShadeColor(v, NormalAt(mesh, normal), mesh.colors ? mesh.colors[v] : polygonColor);
+
+    const uint32_t *marks = mesh.shadeMarks.data(), mark = context.ShadeMark();
+    int first = 0;  // that is not shaded yet
+    while (first < count && marks[vertices ? vertices[first] : first] == mark) ++first;
+    std::array<int, 64> waiting;
+    for (int i = first; i < count;) {
+        size_t found = 0;
+        for (; i < count && found < waiting.size(); ++i) {
+            waiting[found] = vertices ? vertices[i] : i;
+            found += context.NeedsShading(waiting[found]);
+        }
+        ShadeVertices(context, {waiting.data(), found}, polygonColor);
     }
 }
 

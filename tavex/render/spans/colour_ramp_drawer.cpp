@@ -36,8 +36,7 @@ void TVLRampSpanDrawer::SelectFillers() {
 }
 
 void TVLRampSpanDrawer::FillTriangle(const Vector3* points, const float* intensities, const int* indices) {
-    const int edges = SetEdges(points, indices, 3);
-    if (!edges) return;
+    if (!FindPixels(points, indices, 3)) return;
 
     const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
     const auto value = [&](int corner) {
@@ -45,7 +44,7 @@ void TVLRampSpanDrawer::FillTriangle(const Vector3* points, const float* intensi
         return ColourAndDepth({intensity, 0, 0}, points[indices[corner]].z, 32);
     };
     SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
-    WalkEdges(edges, filler);
+    FillFound(filler);
 }
 
 void TVLRampSpanDrawer::FillPolygon(const Vector3* points, const float* intensities, const int* indices, int count) {

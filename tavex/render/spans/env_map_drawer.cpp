@@ -17,10 +17,9 @@ void TVLEnvMapSpanDrawer::SetColor(const Vector3& rgb) {
     for (int i = 0; i < 3; ++i) tint[i] = uint8_t(ColorChannel(rgb[i]) >> 3);
 }
 
-int TVLEnvMapSpanDrawer::SetEnvPlanes(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
-                                      const int* envIndices) {
-    const int edges = SetEdges(points, indices, 3);
-    if (!edges) return 0;
+bool TVLEnvMapSpanDrawer::SetEnvPlanes(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
+                                       const int* envIndices) {
+    if (!FindPixels(points, indices, 3)) return false;
 
     const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
     const auto value = [&](int corner) {
@@ -28,13 +27,12 @@ int TVLEnvMapSpanDrawer::SetEnvPlanes(const Vector3* points, const TVLTexCoord* 
         return Float4{env.u, env.v, 0, points[indices[corner]].z};
     };
     SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
-    return edges;
+    return true;
 }
 
 void TVLEnvMapSpanDrawer::FillEnvPolygon(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
                                          const int* envIndices) {
-    const int edges = SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices);
-    if (edges) WalkEdges(edges, filler);
+    if (SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices)) FillFound(filler);
 }
 
 void TVLEnvMapSpanDrawer::FillEnvFan(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
@@ -48,13 +46,12 @@ void TVLEnvMapSpanDrawer::FillEnvFan(const Vector3* points, const TVLTexCoord* e
 void TVLEnvMapSpanDrawer::FillEnvTexturedPolygon(const Vector3* points, const TVLTexCoord* envCoords,
                                                  const TVLTexCoord* texCoords, const int* indices,
                                                  const int* envIndices, const int* texIndices) {
-    const int edges = SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices);
-    if (!edges) return;
+    if (!SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices)) return;
 
     const int* tex = texIndices ? texIndices : indices;
     SetTexturePlanes(points[indices[0]], points[indices[1]], points[indices[2]], texCoords[tex[0]], texCoords[tex[1]],
                      texCoords[tex[2]]);
-    WalkEdges(edges, inPerspective ? perspectiveFiller : affineFiller);
+    FillFound(inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLEnvMapSpanDrawer::FillEnvTexturedFan(const Vector3* points, const TVLTexCoord* envCoords,

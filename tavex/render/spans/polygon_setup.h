@@ -126,3 +126,20 @@ inline Float4 ColourAndDepth(const Vector3& colour, float depth, int targetDepth
     const Float4 value = {colour.x, colour.y, colour.z, depth};
     return Min(Max(value, Float4{margin, margin, margin, 0}), Float4{highest, highest, highest, 1});
 }
+
+template <typename ColourOf>
+void TVLSpanDrawer::FillFewRows(ColourOf&& colourOf) {
+    const UInt4 start = origin + UInt4{0, 0, 0, zBias};
+    for (int i = 0; i < fewRowCount; ++i) {
+        const PixelRow& span = fewRows[i];
+        int32_t* depths = zBuffer + ptrdiff_t(span.row) * target.width;
+        uint32_t* pixels = reinterpret_cast<uint32_t*>(target.Row(span.row));
+        UInt4 value = start + uint32_t(span.first - originX) * stepX + uint32_t(span.row - originY) * stepY;
+        for (int x = span.first; x < span.end; ++x, value += stepX) {
+            const int32_t depth = int32_t(value[3]), old = depths[x];
+            const uint32_t colour = colourOf(value, x, span.row), oldColour = pixels[x];
+            depths[x] = old < depth ? depth : old;
+            pixels[x] = old < depth ? colour : oldColour;
+        }
+    }
+}

@@ -3,6 +3,13 @@
 #include "tavex/render/spans/flat_fillers.h"
 #include "tavex/render/spans/polygon_setup.h"
 
+// Held far beyond any target, where the fixed-point form still has room for 4096 steps.
+static inline int64_t ToFixed(double x) {
+    constexpr double kFarthest = 1 << 26, kEdgeOne = 1 << TVLSpanDrawer::kEdgeBits;
+    const __m128d held = _mm_min_sd(_mm_set_sd(kFarthest), _mm_max_sd(_mm_set_sd(x), _mm_set_sd(-kFarthest)));
+    return _mm_cvttsd_si64(_mm_mul_sd(held, _mm_set_sd(kEdgeOne)));
+}
+
 void TVLSpanDrawer::SelectFillers() {
     filler = ChooseModeFiller(*this, FlatFillers(target.depth));
 }
@@ -29,6 +36,66 @@ TVLRect* TVLSpanDrawer::GetClipRect(TVLRect* rect) const {
     return rect;
 }
 
+bool TVLSpanDrawer::FindPixels(const Vector3* points, const int* indices, int count) {
+    fewRowCount = 0;
+    if (count == 3) {
+        // Without branches: nobody can foretell how a small triangle lies.
+        constexpr float kFarthestRow = 1 << 30;
+        const Float4 heights = {points[indices[0]].y, points[indices[1]].y, points[indices[2]].y, 0};
+        const UInt4 rows = RoundToFixed(Min(_mm_set1_ps(kFarthestRow), Max(heights, _mm_set1_ps(-kFarthestRow))));
+        const int a = int(rows[0]), b = int(rows[1]), c = int(rows[2]);
+        const int top = std::min(std::min(a, b), c), bottom = std::max(std::max(a, b), c);
+        const int firstRow = std::max(top, clipTop), endRow = std::min(bottom, clipBottom);
+        if (firstRow >= endRow) return false;
+        if (endRow - firstRow <= kFewRows) {
+            const int highest = (a != top) << (b != top), lowest = 2 - (c != bottom) * (1 + (b != bottom));
+            const int between = 3 - highest - lowest;
+            FindFewRows(points[indices[highest]], points[indices[between]], points[indices[lowest]], firstRow,
+                        int(rows[between]), endRow);
+            return fewRowCount > 0;
+        }
+    }
+    edgeCount = SetEdges(points, indices, count);
+    return edgeCount > 0;
+}
+
+// With the same numbers as in the edge arrays.
+[[gnu::always_inline]] inline void TVLSpanDrawer::FindFewRows(const Vector3& top, const Vector3& middle,
+                                                              const Vector3& bottom, int firstRow, int middleRow,
+                                                              int endRow) {
+    // The long side, and the others above and below the middle corner.
+    const int lowerRow = std::max(middleRow, firstRow);
+    const Double2 x = {top.x, middle.x}, y = {top.y, middle.y}, toX = {middle.x, bottom.x}, toY = {middle.y, bottom.y};
+    const Double2 slopes = (toX - x) / (toY - y);
+    const Double2 starts = x + (Double2{firstRow + 0.5, lowerRow + 0.5} - y) * slopes;
+    const double slope = (double(bottom.x) - top.x) / (double(bottom.y) - top.y);
+
+    constexpr int64_t kHalf = 1 << (kEdgeBits - 1);
+    const int64_t step = ToFixed(slope), upperStep = ToFixed(slopes[0]), lowerStep = ToFixed(slopes[1]);
+    int64_t side = ToFixed(top.x + (firstRow + 0.5 - top.y) * slope) + kHalf, upper = ToFixed(starts[0]) + kHalf,
+            lower = ToFixed(starts[1]) + kHalf - (lowerRow - firstRow) * lowerStep;
+    for (int row = firstRow; row < endRow; ++row, side += step, upper += upperStep, lower += lowerStep) {
+        const int64_t above = -int64_t{row < middleRow}, other = (upper & above) | (lower & ~above);
+        const int first = std::max(clipLeft, int(std::min(side, other) >> kEdgeBits));
+        const int end = std::min(clipRight, int(std::max(side, other) >> kEdgeBits));
+        fewRows[fewRowCount] = {row, first, end};
+        fewRowCount += first < end;
+        if (zBuffer) __builtin_prefetch(zBuffer + ptrdiff_t(row) * target.width + first, 1);
+        __builtin_prefetch(target.Row(row) + 4 * ptrdiff_t(first), 1);
+    }
+}
+
+void TVLSpanDrawer::FillFound(SpanFiller fill) {
+    for (int i = 0; i < fewRowCount; ++i) {
+        const PixelRow& span = fewRows[i];
+        edgeX[0] = int64_t{span.first} << kEdgeBits;
+        edgeX[1] = int64_t{span.end} << kEdgeBits;
+        edgeStep[0] = edgeStep[1] = 0;
+        fill(*this, 0, 1, span.row, span.row + 1);
+    }
+    if (fewRowCount == 0) WalkEdges(edgeCount, fill);
+}
+
 int TVLSpanDrawer::SetEdges(const Vector3* points, const int* indices, int count) {
     return count == 3 ? SetEdgesOf<3>(points, indices, 3) : SetEdgesOf<kMaxEdges>(points, indices, count);
 }
@@ -44,12 +111,6 @@ inline int TVLSpanDrawer::SetEdgesOf(const Vector3* points, const int* indices, 
         lowest = std::max(lowest, rows[i]);
     }
     if (highest == lowest || lowest <= clipTop || highest >= clipBottom) return 0;
-
-    // Held far beyond any target, where the fixed-point form still has room for 4096 steps.
-    const auto toFixed = [](double x) {
-        constexpr double kFarthest = 1 << 26, kEdgeOne = 1 << kEdgeBits;
-        return int64_t(std::min(std::max(-kFarthest, x), +kFarthest) * kEdgeOne);
-    };
 
     bool allLeft = true, allRight = true;
     int edges = 0;
@@ -70,8 +131,8 @@ inline int TVLSpanDrawer::SetEdgesOf(const Vector3* points, const int* indices, 
         const int endRow = std::min(down ? toRow : fromRow, clipBottom);
         if (firstRow < endRow) {
             const double slope = (double(lower.x) - upper.x) / (double(lower.y) - upper.y);
-            edgeX[edges] = toFixed(upper.x + (firstRow + 0.5 - upper.y) * slope);
-            edgeStep[edges] = toFixed(slope);
+            edgeX[edges] = ToFixed(upper.x + (firstRow + 0.5 - upper.y) * slope);
+            edgeStep[edges] = ToFixed(slope);
             edgeFirstRow[edges] = firstRow;
             edgeEndRow[edges] = endRow;
             if (firstRow < edgeFirstRow[topEdge]) topEdge = edges;
@@ -107,9 +168,10 @@ void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, i
         for (int k = 2; k < count; ++k) FillFlatPolygon(points, FanTriangle(indices, k).data(), 3, pixel);
         return;
     }
-    const int edges = SetEdges(points, indices, count);
-    if (!edges) return;
+    if (!FindPixels(points, indices, count)) return;
 
     SetDepthPlane(*this, points, indices, count);
-    WalkEdges(edges, filler);
+    static const SpanFiller plainFiller = FlatFillers(32).zOpaque;
+    if (fewRowCount && filler == plainFiller) return FillFewRows([pixel](UInt4, int, int) { return pixel; });
+    FillFound(filler);
 }

@@ -30,6 +30,7 @@ constexpr int32_t kOpaque = 256;
 // Four quantities side by side, computed at once. Fixed-point values wrap, so they are unsigned.
 using UInt4 = uint32_t __attribute__((vector_size(16)));
 using Float4 = float __attribute__((vector_size(16)));
+using Double2 = double __attribute__((vector_size(16)));
 
 // Red, green, blue and depth of a polygon (or what its display mode keeps in their place), changing evenly over it:
 // the value at the centre of pixel (x, row) is origin + (x - originX) * stepX + (row - originY) * stepY.
@@ -116,10 +117,32 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
     int32_t topEdge = 0;
 
   protected:
+    // First what a polygon covers, false when that is nothing; then, with its planes set, filled.
+    bool FindPixels(const Vector3* points, const int* indices, int count);
+    void FillFound(SpanFiller fill);
+
+    // Most triangles of a fine mesh cover a few pixels in a few rows. Where these are simply drawn over what is farther
+    // away, they need no span filler: colourOf gives a pixel for its red, green, blue and depth, its column and row.
+    template <typename ColourOf>
+    void FillFewRows(ColourOf&& colourOf);
+    int fewRowCount = 0;  // 0: the polygon is higher, and has edges instead
+
     // Fills the edge arrays. Returns the number of edges, 0 when the polygon touches no pixel of the clip rectangle.
     int SetEdges(const Vector3* points, const int* indices, int count);
-    template <int most>
-    int SetEdgesOf(const Vector3* points, const int* indices, int count);
     // Pairs the left and the right chain of edges from the top down.
     void WalkEdges(int edgeCount, SpanFiller fill);
+
+  private:
+    static constexpr int kFewRows = 8;
+    struct PixelRow {
+        int32_t row, first, end;
+    };
+
+    void FindFewRows(const Vector3& top, const Vector3& middle, const Vector3& bottom, int firstRow, int middleRow,
+                     int endRow);
+    template <int most>
+    int SetEdgesOf(const Vector3* points, const int* indices, int count);
+
+    std::array<PixelRow, kFewRows> fewRows;
+    int edgeCount = 0;
 };

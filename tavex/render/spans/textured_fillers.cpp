@@ -144,6 +144,11 @@ constexpr TextureFillerRow kTextureFillers[] = {
 
 }  // namespace
 
+uint32_t LitTexel(uint32_t texel, UInt4 light) {
+    const UInt4 lit = Modulate(UInt4{texel >> 19, texel >> 11, texel >> 3} & 31, light >> 17);
+    return lit[0] << 16 | lit[1] << 8 | lit[2];
+}
+
 const FillerSet& TextureFillers(TextureFillerKey key) {
     static constexpr FillerSet kNone;
     // What there is no filler for: a filter that does not repeat the texture, filters of 16-bit texels, and holding

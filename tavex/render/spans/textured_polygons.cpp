@@ -1,5 +1,6 @@
 // Polygons of the two drawers that show a texture.
 #include "tavex/render/spans/polygon_setup.h"
+#include "tavex/render/spans/texture_sampling.h"
 #include "tavex/render/spans/textured_fillers.h"
 #include "tavex/render/spans/textured_span_drawer.h"
 
@@ -19,8 +20,7 @@ void TVLLitTextureSpanDrawer::SelectFillers() {
 void TVLLitTextureSpanDrawer::FillTexturedPolygon(const Vector3* points, const Vector3* colours,
                                                   const TVLTexCoord* texCoords, const int* indices,
                                                   const int* texIndices, int count) {
-    const int edges = SetEdges(points, indices, count);
-    if (!edges) return;
+    if (!FindPixels(points, indices, count)) return;
 
     const int* tex = texIndices ? texIndices : indices;
     const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
@@ -29,7 +29,16 @@ void TVLLitTextureSpanDrawer::FillTexturedPolygon(const Vector3* points, const V
     };
     SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
     SetTexturePlanes(a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
-    WalkEdges(edges, inPerspective ? perspectiveFiller : affineFiller);
+    static const SpanFiller plainFiller = TextureFillers({true, 32, 32}).zOpaque;
+    if (fewRowCount && !inPerspective && affineFiller == plainFiller) {
+        const TextureSampler<Sampling::Wrap> sampler(*this);
+        return FillFewRows([&](UInt4 light, int x, int row) {
+            const uint32_t dx = x - originX, dy = row - originY;
+            return LitTexel(sampler.TexelAt(uOrigin + dx * uStepX + dy * uStepY, vOrigin + dx * vStepX + dy * vStepY),
+                            light);
+        });
+    }
+    FillFound(inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLLitTextureSpanDrawer::FillTexturedFan(const Vector3* points, const Vector3* colours,
@@ -50,14 +59,13 @@ void TVLDecalSpanDrawer::SelectFillers() {
 
 void TVLDecalSpanDrawer::FillDecalPolygon(const Vector3* points, const TVLTexCoord* texCoords, const int* indices,
                                           const int* texIndices, int count) {
-    const int edges = SetEdges(points, indices, count);
-    if (!edges) return;
+    if (!FindPixels(points, indices, count)) return;
 
     const int* tex = texIndices ? texIndices : indices;
     SetDepthPlane(*this, points, indices, 3);
     SetTexturePlanes(points[indices[0]], points[indices[1]], points[indices[2]], texCoords[tex[0]], texCoords[tex[1]],
                      texCoords[tex[2]]);
-    WalkEdges(edges, inPerspective ? perspectiveFiller : affineFiller);
+    FillFound(inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLDecalSpanDrawer::FillDecalFan(const Vector3* points, const TVLTexCoord* texCoords, const int* indices,

@@ -9,8 +9,7 @@ void TVLTexturedSpanDrawer::SelectFillers() {
 }
 
 void TVLTexturedSpanDrawer::FillTriangle(const Vector3* points, const Vector3* colours, const int* indices) {
-    const int edges = SetEdges(points, indices, 3);
-    if (!edges) return;
+    if (!FindPixels(points, indices, 3)) return;
 
     const int i = indices[0], j = indices[1], k = indices[2];
     const Vector3 &a = points[i], &b = points[j], &c = points[k];
@@ -20,7 +19,14 @@ void TVLTexturedSpanDrawer::FillTriangle(const Vector3* points, const Vector3* c
                          : ColourAndDepth(colour, points[index].z, target.depth);
     };
     SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(i), value(j), value(k));
-    WalkEdges(edges, filler);
+    static const SpanFiller plainFiller = GouraudFillers(32).zOpaque;
+    if (fewRowCount && filler == plainFiller) {
+        return FillFewRows([](UInt4 value, int, int) {
+            const UInt4 channels = value >> 17;
+            return channels[0] << 16 | channels[1] << 8 | channels[2];
+        });
+    }
+    FillFound(filler);
 }
 
 void TVLTexturedSpanDrawer::FillPolygon(const Vector3* points, const Vector3* colours, const int* indices, int count) {

@@ -215,10 +215,12 @@ class MeshPainter {
         rows.clear();
         for (int i = 0; i < display.numbVerts && !IsPicking() && !context.ClipNear(); ++i)
             rows.push_back(std::lrint(context.ScreenPoints()[i].y));
+        const bool seesOutsidesOnly = SeesOutsidesOnly();
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             const std::span<int32_t> corners = mesh.Corners(element);
             if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
+            if (seesOutsidesOnly && IsTurnedAway(corners)) continue;
             const auto isInFirstRow = [&](int32_t corner) { return rows[corner] == rows[corners[0]]; };
             if (!rows.empty() && std::all_of(corners.begin(), corners.end(), isInFirstRow)) continue;
             if (IsPicking())
@@ -323,34 +325,59 @@ class MeshPainter {
         if (style == kShadedOutline && !IsPicking() && !object.IsKindOf(kAnyCurveProp)) DrawPaper();
         if (mesh.numbMaterials == 0) GeomAddPreviewMaterial(&mesh);
 
-        int lastMaterial = -1;
-        Vector3 diffuse;
-        const bool seesOutsidesOnly = !context.cullingOff && !context.ClipNear() && !context.IsOrthographic();
-        for (int i = 0; i < mesh.numbElems; ++i) {
-            const GeomElement& element = mesh.elems[i];
-            if (element.IsHidden()) continue;
-            if (IsPicking()) {
-                PickElement(i);
-            } else {
-                if (element.material != lastMaterial || showsGroup) {
-                    lastMaterial = element.material;
-                    diffuse = SetupStyleMaterial(mesh.materials[element.material].material, i);
-                }
-                if (seesOutsidesOnly && element.IsFace() && IsTurnedAway(mesh.Corners(element))) continue;
-                DrawElement(i, IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse);
-            }
+        if (IsPicking()) {
+            for (int i = 0; i < mesh.numbElems; ++i) PickElement(i);
+            return;
+        }
+        for (int i = 0; i < mesh.numbElems;) {
+            const int first = i++;
+            if (mesh.elems[first].IsHidden()) continue;
+            while (i < mesh.numbElems && !showsGroup && mesh.elems[i].material == mesh.elems[first].material) ++i;
+            DrawAlike(first, i);
         }
     }
+
+    // Draws elements of one material, lit together: that takes less time than for one after the other.
+    void DrawAlike(int first, int end) {
+        const Vector3 diffuse = SetupStyleMaterial(mesh.materials[mesh.elems[first].material].material, first);
+        const Vector3* shown = IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse;
+        static std::vector<int> seen, corners;
+        const auto [seenCount, cornerCount] = FindSeen(first, end, seen, corners);
+        if (!look->byFace && (context.DisplayMode() == kModeSmooth || context.DisplayMode() == kModeLitTexture))
+            context.colorCallback(context, corners.data(), cornerCount, shown);
+        for (int i = 0; i < seenCount; ++i) DrawElement(seen[i], shown);
+    }
+
+    // How many elements and how many corners they have. The lists only grow, and what is not seen is written over.
+    std::pair<int, int> FindSeen(int first, int end, std::vector<int>& seen, std::vector<int>& corners) const {
+        seen.resize(std::max(seen.size(), size_t(mesh.numbElems)));
+        corners.resize(std::max(corners.size(), size_t(mesh.numbSets)));
+        int seenCount = 0, cornerCount = 0;
+        const bool seesOutsidesOnly = SeesOutsidesOnly();
+        for (int i = first; i < end; ++i) {
+            const GeomElement& element = mesh.elems[i];
+            const std::span<int32_t> its = mesh.Corners(element);
+            const bool isSeen = !element.IsHidden() & !(seesOutsidesOnly && element.IsFace() && IsTurnedAway(its));
+            for (int k = 0; k < element.count; ++k) corners[cornerCount + k] = its[k];
+            cornerCount += element.count * isSeen;
+            seen[seenCount] = i;
+            seenCount += isSeen;
+        }
+        return {seenCount, cornerCount};
+    }
+
+    bool SeesOutsidesOnly() const { return !context.cullingOff && !context.ClipNear() && !context.IsOrthographic(); }
 
     // Half of a mesh: the drawers would refuse each of its triangles.
     bool IsTurnedAway(std::span<const int32_t> corners) const {
         const Vector3* points = context.ScreenPoints();
         const Vector3& a = points[corners[0]];
+        bool isAway = corners.size() > 2;
         for (size_t k = 2; k < corners.size(); ++k) {
             const Vector3 &b = points[corners[k - 1]], &c = points[corners[k]];
-            if (!((b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) > 0)) return false;
+            isAway &= (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) > 0;
         }
-        return corners.size() > 2;
+        return isAway;
     }
 
     // Outlines in the colours of the shading stand before a body of the background's colour.
@@ -370,7 +397,7 @@ class MeshPainter {
 
     void PickElement(int i) {
         const GeomElement& element = mesh.elems[i];
-        if (!element.IsFace() || element.count < 3) return;
+        if (element.IsHidden() || !element.IsFace() || element.count < 3) return;
         intptr_t id = i;
         if (pass == kActorPickPass) {
             const int ownStyle = object.DisplayMode(true);

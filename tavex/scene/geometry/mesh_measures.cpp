@@ -1,6 +1,7 @@
 #include "tavex/scene/geometry/mesh_measures.h"
 
 #include "tavex/base/arrays.h"
+#include "tavex/base/fast_loops.h"
 #include "tavex/scene/geometry/mesh.h"
 
 namespace {
@@ -28,8 +29,8 @@ bool HasNormal(const GeomElement& element) {
     return element.IsFace() && element.count >= 3;
 }
 
-// Newell's sums over the corners of an element, of length 1.
-Vector3 ElementNormal(const GeomMesh* mesh, const GeomElement& element) {
+// Newell's sums over the corners of an element: they point along its normal.
+Vector3 AlongNormal(const GeomMesh* mesh, const GeomElement& element) {
     const int32_t* corners = mesh->sets + element.first;
     Vector3 sum;
     const Vector3* previous = &mesh->verts[corners[element.count - 1]];
@@ -40,7 +41,7 @@ Vector3 ElementNormal(const GeomMesh* mesh, const GeomElement& element) {
         sum.z += (previous->x - corner->x) * (previous->y + corner->y);
         previous = corner;
     }
-    return Normalized(sum);
+    return sum;
 }
 
 // The direction from the centre of a triangle in which one texture coordinate grows while the other stays. The corner
@@ -190,11 +191,20 @@ void NewellNormal(const Vector3* points, int count, Vector3* normal, bool normal
     *normal = normalize ? Normalized(sum) : sum;
 }
 
+// Those without length stay as they are.
+FAST_LOOP static void NormalizeAll(Vector3* vectors, int count) {
+    for (int i = 0; i < count; ++i) {
+        const float length = Length(vectors[i]);
+        vectors[i] *= length > 0 ? 1 / length : 1;
+    }
+}
+
 void GeomElementNormals(const GeomMesh* mesh, Vector3* normals) {
     for (const GeomElement& element : mesh->Elements()) {
-        if (HasNormal(element)) *normals = ElementNormal(mesh, element);
+        if (HasNormal(element)) *normals = AlongNormal(mesh, element);
         ++normals;
     }
+    NormalizeAll(normals - mesh->numbElems, mesh->numbElems);
 }
 
 void GeomElementNormalsFacing(GeomMesh* mesh, Vector3* normals) {
@@ -217,7 +227,7 @@ Vector3* GeomVertexNormals(const GeomMesh* mesh, const Vector3* elementNormals, 
         const Vector3& normal = *elementNormals++;
         for (int32_t vertex : mesh->Corners(element)) normals[vertex] += normal;
     }
-    for (Vector3& normal : normals) normal = Normalized(normal);
+    NormalizeAll(vertexNormals, mesh->numbVerts);
     return vertexNormals;
 }
 
