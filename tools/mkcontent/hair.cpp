@@ -75,7 +75,7 @@ class Combing {
     // A low ridge that rises from the sheet and runs out into a tip.
     void AddLock(double across) {
         const double length = body["locks.length"] * dice(0.75, 1);
-        const double end = std::min(dice(length, 1 + length / 2), dice(0.95, 0.995)),
+        const double end = std::min(dice(length, 1 + length / 2), hangs ? dice(0.93, 0.97) : dice(0.95, 0.995)),
                      start = std::max(end - length, 0.0);
         const double width = body["locks.width"] * dice(0.6, 1.3), ridge = body["locks.ridge"] * dice(0.5, 1.2);
         const double drift = dice(-1.5, 1.5) * width, flick = body["locks.flick"] * dice(0, 1), left = dice(0, 0.9);
