@@ -4,6 +4,7 @@
 #include <png.h>
 
 #include <filesystem>
+#include <fstream>
 #include <set>
 
 #include "macshim/files/paths_and_volumes.h"
@@ -150,6 +151,23 @@ std::vector<std::string> Entries(const std::string& folder) {
     for (const auto& entry : fs::directory_iterator(ProgramFolder() / "Runtime/libraries" / folder))
         if (entry.path().extension() != ".rsr") names.insert(folder + "/" + entry.path().filename().string());
     return {names.begin(), names.end()};
+}
+
+// The faces that a scene keeps move points by their number: they are lost when a mesh has more or fewer.
+TEST_F(Content, MeshesOfSavedScenesKeepTheirPoints) {
+    const struct {
+        const char* file;
+        long points;
+    } cases[] = {{"people/standard.obj", 25977},
+                 {"people/woman.obj", 26597},
+                 {"standard/standard.obj", 33525},
+                 {"standard/woman.obj", 34316}};
+    for (const auto& c : cases) {
+        std::ifstream file(ProgramFolder() / "Runtime/Geometries" / c.file);
+        long points = 0;
+        for (std::string line; std::getline(file, line);) points += line.starts_with("v ");
+        EXPECT_EQ(points, c.points) << c.file;
+    }
 }
 
 TEST_F(Content, FiguresStandFromAllSides) {

@@ -36,9 +36,10 @@ class Finishing {
         AddEyeballs(model.mesh, body);
         AddMorphs();
         model.hair = CombHair(body, net.field);
+        model.hairLining = LineHair(body, net.field);
         AddTexturePlaces();
         model.plainPoints = model.mesh.points;
-        for (BodyMesh* mesh : {&model.mesh, &model.hair})
+        for (BodyMesh* mesh : {&model.mesh, &model.hair, &model.hairLining})
             for (Vec& point : mesh->points) point = proportions(point);
         return std::move(model);
     }

@@ -17,6 +17,6 @@ struct BodyModel {
     BodyMesh mesh;  // with the proportions of the table
     std::vector<FaceMorph> morphs;
     std::vector<Vec> plainPoints;  // the same before the proportions: where the table's places are
-    BodyMesh hair;                 // what the head wears
+    BodyMesh hair, hairLining;     // what the head wears
 };
 BodyModel MakeBody(const BodyTable& body);

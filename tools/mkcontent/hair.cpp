@@ -29,9 +29,14 @@ class Combing {
 
     BodyMesh Run() {
         AddSheet(false);
-        AddSheet(true);
+        if (hangs) AddSheet(true);
         const int locks = body.Int("locks");
         for (int i = 0; i < locks; ++i) AddLock(last * (i + dice(0, 1)) / locks);
+        return std::move(mesh);
+    }
+
+    BodyMesh Lining() {
+        if (!hangs) AddSheet(true);
         return std::move(mesh);
     }
 
@@ -111,6 +116,10 @@ class Combing {
 
 BodyMesh CombHair(const BodyTable& body, const BodyField& head) {
     return Combing(body, head).Run();
+}
+
+BodyMesh LineHair(const BodyTable& body, const BodyField& head) {
+    return Combing(body, head).Lining();
 }
 
 double HairlineAt(const BodyTable& body, const Vec& p) {

@@ -7,6 +7,8 @@
 
 // Its places on the picture of SaveHairTexture run across and along the strands.
 BodyMesh CombHair(const BodyTable& body, const BodyField& head);
+// The inner side, which shows where the edge of short hair stands off the head. Hair that hangs has it already.
+BodyMesh LineHair(const BodyTable& body, const BodyField& head);
 
 // The height at which hair begins, all round the head.
 double HairlineAt(const BodyTable& body, const Vec& p);

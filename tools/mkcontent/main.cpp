@@ -90,10 +90,12 @@ void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& ru
     }
     const std::string hairFile = std::string(row.geometry) + "Hair.obj";
     Write(runtime / "Geometries/people" / file, WriteObj(model.mesh, body["scale"]));
-    Write(runtime / "Geometries/people" / hairFile, WriteObj(model.hair, body["scale"]));
+    BodyMesh hair = model.hair;
+    hair.Add(model.hairLining);
+    Write(runtime / "Geometries/people" / hairFile, WriteObj(hair, body["scale"]));
     Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:people:" + file, "people:" + hairFile));
 
-    // In scenes that were saved before, the hair is a part of the head.
+    // In scenes that were saved before, the hair is a part of the head. Their faces fit only this number of points.
     model.hair.parts = {"head"};
     model.mesh.Add(model.hair);
     Write(old, WriteObj(model.mesh, body["scale"]));

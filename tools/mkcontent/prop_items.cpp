@@ -70,7 +70,9 @@ std::vector<PropShape> MakeHairShapes(const std::string& tablePath) {
         // In scenes that were saved before, heads have hair of their own, which is to stay below.
         for (const auto& [folder, fit] : {std::pair{"people", "wig"}, {"hair", "widewig"}}) {
             const BodyTable body(tablePath, {hair.set, fit});
-            shapes.push_back({Format("%s/%s.obj", folder, hair.set), WriteObj(CombHair(body, field), body["scale"])});
+            BodyMesh mesh = CombHair(body, field);
+            mesh.Add(LineHair(body, field));
+            shapes.push_back({Format("%s/%s.obj", folder, hair.set), WriteObj(mesh, body["scale"])});
         }
     }
     return shapes;
