@@ -270,6 +270,13 @@ class Rings {
         const double width = body["ear.w"], height = body["ear.h"], tilt = Radians(body["ear.tilt"]);
         const std::vector<double>&list = body.List("ear.rings"), &forms = body.List("ear.forms");
         std::vector<Loop> rings = {outline};
+        // Where the ear is grown to the head, each ring lies inside the one before it.
+        std::vector<double> grownSizes;
+        for (size_t row = list.size() / 5 * 5; row > 0; row -= 5) {
+            const double next = grownSizes.empty() ? 0 : grownSizes.back();
+            grownSizes.push_back(std::max(list[row - 5], next + 0.05));
+        }
+        std::ranges::reverse(grownSizes);
         for (size_t row = 0; row + 4 < list.size(); row += 5) {
             const double size = list[row], back = list[row + 2], up = list[row + 3];
             const bool isOnHead = list[row + 4] == 0;
@@ -280,8 +287,10 @@ class Rings {
                 if (c < 0) a *= 1 - 0.34 * c * c;
                 if (a < 0) a *= 0.62 + 0.12 * std::max(0.0, -c);
                 if (c < -0.55) c = -0.55 + 0.62 * (c + 0.55);
-                a = a * size + back;
-                c = c * size + up;
+                const double grown = Smooth(-0.15, -0.62, a + 0.12 * std::max(0.0, c));
+                const double sizeHere = Mix(size, grownSizes[row / 5], grown);
+                a = a * sizeHere + back;
+                c = c * sizeHere + up;
                 const double across = 0.61 * a * width, along = c * height / 2;
                 const double z = body["ear.z"] - across * std::cos(tilt) - along * std::sin(tilt),
                              y = body["ear.y"] + along * std::cos(tilt) - across * std::sin(tilt);
