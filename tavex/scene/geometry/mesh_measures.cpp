@@ -95,7 +95,8 @@ std::vector<std::array<int, 3>> CutIntoTriangles(std::span<const Vector3> points
         // When no ear is left the outline crosses itself: any corner will do.
         if ((convex && free) || tried > 2 * count) {
             triangles.push_back({previous, corner, next});
-            left.erase(left.begin() + (at + 1) % count);
+            at = (at + 1) % count;
+            left.erase(left.begin() + at);  // what is left begins at the next corner
             tried = 0;
         } else {
             ++at;
@@ -103,7 +104,7 @@ std::vector<std::array<int, 3>> CutIntoTriangles(std::span<const Vector3> points
         }
         at %= left.size();
     }
-    triangles.push_back({left[0], left[1], left[2]});
+    triangles.push_back({left[at], left[(at + 1) % 3], left[(at + 2) % 3]});
     return triangles;
 }
 

@@ -191,6 +191,13 @@ TEST(MeshMeasures, PolygonsBecomeTrianglesOfTheSameShape) {
         EXPECT_FLOAT_EQ(Area(mesh), c.area) << c.what;
         EXPECT_EQ(mesh->numbElems, 1 + c.triangles) << c.what;
     }
+
+    // Around a hexagon every other corner goes first: no corner collects all edges.
+    const GeomMeshPtr hexagon =
+        MeshFromObj("v 2 0 0\nv 1 2 0\nv -1 2 0\nv -2 0 0\nv -1 -2 0\nv 1 -2 0\nf 1 2 3 4 5 6\n");
+    GeomTriangulate(hexagon.get());
+    const std::span<int32_t> corners(hexagon->sets + 6, size_t(hexagon->numbSets - 6));
+    EXPECT_THAT(corners, testing::ElementsAre(0, 1, 2, 2, 3, 4, 4, 5, 0, 0, 2, 4));
 }
 
 TEST(DisplayMesh, EdgesKnowTheirNeighbours) {
