@@ -112,7 +112,7 @@ bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& 
     uint32_t mode = kNormalIO | kPoseIO;
     if (markedOnly) mode |= kMarkedIO;
     if (!currentOnly && !AskForFrameRange(scene)) return false;
-    if (currentOnly) mode |= kCurrentCameraIO;
+    mode |= currentOnly ? kCurrentCameraIO : kFrameRangeIO;
     const Restoring restored(gSceneIOFlags, mode);
 
     SceneWriter out;

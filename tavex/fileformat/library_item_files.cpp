@@ -43,9 +43,8 @@ bool SaveLibraryItem(SceneWriter& out, std::string_view path) {
 namespace {
 
 constexpr int16_t kPoseFolder = 47, kFigureFolder = 50, kHandFolder = 57, kFaceFolder = 58;
-constexpr uint32_t kPoseNow = kNormalIO | kPoseIO | kOneKeyIO;  // one pose
-constexpr uint32_t kPoseKeys = kNormalIO | kPoseIO;             // with its keys
-constexpr uint32_t kPoseFromHere = kPoseKeys | kFrameRangeIO;   // reading, from the current frame on
+constexpr uint32_t kPoseNow = kNormalIO | kPoseIO | kOneKeyIO;       // one pose
+constexpr uint32_t kPoseKeys = kNormalIO | kPoseIO | kFrameRangeIO;  // keys, from the current frame on
 
 std::string WithExtension(std::string_view name, std::string_view extension) {
     if (name.empty()) name = "_TAVEX_TMP_";
@@ -131,7 +130,7 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
     KeyAllAtCurrentFrame();
     if (options.bakeIK) BakeAllChains(false);
-    ApplyFile(*this, path, kPoseFromHere | options.extraBits, options.warn);
+    ApplyFile(*this, path, kPoseKeys | options.extraBits, options.warn);
     if (options.bakeIK) BakeAllChainsFromOff(false);
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;
@@ -159,7 +158,7 @@ bool figure::WriteScaleFile(const char* name, const char* subFolder, bool allFra
 
 bool figure::ReadScaleFile(const char* name, const char* subFolder) {
     KeyAllAtCurrentFrame();
-    ApplyFile(*this, LibraryPath(kPoseFolder, TextOf(subFolder), TextOf(name)), kPoseFromHere | kScalesIO, false);
+    ApplyFile(*this, LibraryPath(kPoseFolder, TextOf(subFolder), TextOf(name)), kPoseKeys | kScalesIO, false);
     return true;
 }
 

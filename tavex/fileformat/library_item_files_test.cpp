@@ -91,6 +91,31 @@ TEST_F(LibraryItems, AFaceHoldsItsMorphsOnly) {
     EXPECT_EQ(Turn("head", 0)->GetValue(), 0);
 }
 
+TEST_F(LibraryItems, AnimatedHandsAndLightsKeepTheFramesOfTheirRange) {
+    CUniverse& scene = small.scene;
+    scene.BuildDefaultLights();
+    scene.startFrame = 7;
+    scene.endFrame = 12;
+    const struct {
+        CChannel* dial;
+        std::function<bool()> write, read;
+    } items[] = {
+        {Turn("lHand", 1), [&] { return small.body->WriteHandFile("wave", nullptr, true); },
+         [&] { return small.body->ReadHandFile("wave", nullptr, true); }},
+        {scene.lights.GetFirst()->FindChannelById(kKdRedId), [&] { return WriteLightFile(scene, "flash.lt2"); },
+         [&] { return ReadLightFile(scene, "flash.lt2"); }},
+    };
+    for (const auto& [dial, write, read] : items) {
+        for (const int frame : {0, 7, 10, 20}) dial->SetValueAtFrame(float(frame) / 32, frame);
+        ASSERT_TRUE(write());
+        dial->track->DeleteKeysInRange(1, 29);
+        ASSERT_TRUE(read());
+        ASSERT_EQ(dial->track->KeyCount(), 2);
+        EXPECT_EQ(dial->track->ValueAt(0), 7 / 32.0f);
+        EXPECT_EQ(dial->track->ValueAt(3), 10 / 32.0f);
+    }
+}
+
 TEST_F(LibraryItems, ScalesStayWhileAFigureIsReplaced) {
     CChannel* scale = small.Part("lShin")->FindChannelById(kScaleYId);
     scale->SetValue(1.5f);
