@@ -74,13 +74,7 @@ Rect Desktop() {
 int16_t Rescued(int16_t value, int16_t low, int16_t high, const Place& place, int16_t fixed, bool nearEdge) {
     if (place.rescue == Rescue::Size) return std::min(value, int16_t(high - low - 15));
     if (value > low + 1 && value < high - 1) return value;
-    if (place.rescue == Rescue::Fixed) {
-        if (!nearEdge) return fixed;
-        // What stood beside the document on a wider desktop does so on this one, too.
-        constexpr int kPaletteWidth = 192;
-        const int beside = value > low + 1 ? std::max<int>(fixed, high - kPaletteWidth) : fixed;
-        return int16_t(std::min(high - 10, beside));
-    }
+    if (place.rescue == Rescue::Fixed) return nearEdge ? std::min(int16_t(high - 10), fixed) : fixed;
     const int margin = place.rescue == Rescue::Inside30 ? 30 : 40;
     return int16_t(value <= low + 1 ? low + margin : high - margin);
 }

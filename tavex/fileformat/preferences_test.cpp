@@ -61,15 +61,11 @@ TEST_F(Preferences, AreMadeKeptAndMended) {
     EXPECT_TRUE(record.depthCue) << "keys are written in capitals";
     EXPECT_EQ(record.backgroundColor.red, 0);
     EXPECT_EQ(record.backgroundColor.blue, 2);
-    EXPECT_EQ(record.modePaletteLoc.v, 35) << "back on the desktop";
+    EXPECT_EQ(record.modePaletteLoc.h, 468) << "back on the desktop";
+    EXPECT_EQ(record.modePaletteLoc.v, 35);
     EXPECT_EQ(record.animPaletteSize.h, 100);
     EXPECT_EQ(record.animPaletteSize.v, 90);
     EXPECT_EQ(record.graphPaletteLoc.h, graph.h) << "half a place is none";
-
-    ReplaceTextFile(path, "MODE_PALETTE_LOC 32767 52");
-    ReadPreferences(record);
-    EXPECT_GT(record.modePaletteLoc.h, 468) << "from a wider desktop to the right edge, not onto the figure";
-    EXPECT_EQ(record.modePaletteLoc.v, 52);
 
     record.useVelmUI = false;
     ASSERT_TRUE(WritePreferences(record));

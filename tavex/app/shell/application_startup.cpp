@@ -55,11 +55,12 @@ void LoadPreferences() {
     ReadPreferences(gPreferences);
     // Side by side as they stood by themselves, or where places outside of the desktop go: nobody has put them there,
     // and on a screen of another size they would cover the picture.
-    constexpr int16_t kBroughtBack = 35;
+    const Point broughtBack = {35, std::min(int16_t(screen.right - 10), int16_t(468))};
     Point &toolsNow = gPreferences.modePaletteLoc, &libraryNow = gPreferences.libraryPaletteLoc;
     const bool areUnmoved =
         toolsNow.v == tools.v && libraryNow.v == library.v && toolsNow.h - libraryNow.h == tools.h - library.h;
-    if (!gPreferences.uiPrevious || areUnmoved || toolsNow.v == kBroughtBack) toolsNow = tools, libraryNow = library;
+    const bool areBroughtBack = toolsNow.v == broughtBack.v || toolsNow.h == broughtBack.h;
+    if (!gPreferences.uiPrevious || areUnmoved || areBroughtBack) toolsNow = tools, libraryNow = library;
     gFastTracking = gPreferences.boundingBoxes;
     gBendBodies = gPreferences.bendBodyParts;
     gQuatInterpolation = gPreferences.quaternionOn;
