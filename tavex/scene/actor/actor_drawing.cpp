@@ -213,6 +213,7 @@ Vector3 GetShadowColorFloats() {
 
 uint32_t LineColour(const Vector3& colour) {
     uint32_t result = 0;
-    for (int i = 0; i < 3; ++i) result = result << 8 | uint32_t(std::clamp(std::lrint(colour[i] * 256), 0L, 255L));
+    for (int i = 0; i < 3; ++i)
+        result = result << 8 | uint32_t(std::clamp(std::lrint(colour[i] * 65536) >> 8, 0L, 255L));
     return result;
 }

@@ -117,6 +117,26 @@ TEST(ActorDrawing, ShowsWhatTheViewAdds) {
     sheet.Save("actor_view_aids");
 }
 
+TEST(ActorDrawing, LaysTheShoulderGuideOnTopOfTheChest) {
+    constexpr int kWidth = 300, kHeight = 420;
+    ViewOfFigure view(kWidth, kHeight);
+    view.Draw(kShaded);
+    const std::vector<uint32_t> plain = view.picture.pixels;
+    view.test.scene.display.hipShoulder = true;
+    view.test.scene.currentFigure->root = view.test.Part("hip");
+    view.Draw(kShaded);
+    const auto changed = std::ranges::mismatch(plain, view.picture.pixels).in1 - plain.begin();
+
+    const actor* chest = view.test.Part("chest");
+    Vector3 least, top, centre;
+    GeomBounds(chest->geometry, &least, &top, &centre);
+    const Vector3 back = {0, top.y, -0.03f}, front = {0, top.y, 0.03f};
+    const auto row = [&](const Vector3& point) {
+        return MatrixTransformPoint(MatrixTransformPoint(point, chest->displayMatrix), gViewMatrix).y;
+    };
+    EXPECT_NEAR(double(changed / kWidth), std::min(row(back), row(front)), 1.5);
+}
+
 TEST(ActorDrawing, LeavesTheLinesOfTheOverlayInTheLineMask) {
     constexpr int kWidth = 150, kHeight = 210;
     CGWorldBuffer buffer;

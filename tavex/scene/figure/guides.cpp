@@ -162,9 +162,11 @@ void figure::DrawGuides() {
     if (shown.headGuides) pen.Draw(canonScale, toPixels);
     if (shown.hipShoulder) {
         for (const actor* part : {hip, PartNamed("chest")}) {
-            if (!part) continue;
+            if (!part || !part->geometry) continue;
+            Vector3 minimum, maximum, centre;
+            GeomBounds(part->geometry, &minimum, &maximum, &centre);
             FigureGuide bar;
-            AddSquare(bar, 0.1f, part->boundsMax.y, 0.03f);
+            AddSquare(bar, 0.1f, maximum.y, 0.03f);
             Matrix4 partToPixels;
             MatrixMultiply(part->displayMatrix, gViewMatrix, partToPixels);
             pen.Draw(bar, partToPixels);
