@@ -191,12 +191,14 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
         mask->MoveTo(from.h, from.v);
         mask->LineTo(to.h, to.v);
     };
-    const auto draw = [&](int start, int end) {
+    const auto draw = [&](int start, int end, bool isLine = false) {
         const std::optional<Point> from = PixelOf(*display, start), to = PixelOf(*display, end);
         if (!from || !to) return;
         if (cover) {
             const auto place = [](Point p) { return Vector3{float(p.h), float(p.v), 0}; };
-            for (const auto& [a, b] : cover->AtRim(place(*from), place(*to)))
+            // Lines that are drawn on a surface, as the floor has, are no rim of it.
+            for (const auto& [a, b] :
+                 isLine ? cover->AtRim(place(*from), place(*to), 0) : cover->AtRim(place(*from), place(*to)))
                 drawLine({int16_t(a.y), int16_t(a.x)}, {int16_t(b.y), int16_t(b.x)});
             return;
         }
@@ -217,7 +219,7 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
         if (edge.marks & 1 || mesh->elems[edge.element].kind == kPointElement) continue;
         edge.marks |= 1;
         if (edge.opposite) edge.opposite->marks |= 1;
-        draw(edge.startVertex, edge.endVertex);
+        draw(edge.startVertex, edge.endVertex, mesh->elems[edge.element].kind == kLineElement);
     }
 }
 

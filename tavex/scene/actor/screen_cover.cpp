@@ -64,12 +64,12 @@ bool ScreenCover::Covers(float x, float y) const {
     return column >= 0 && column < width && row >= 0 && row < height && covered[size_t(row) * width + column];
 }
 
-std::vector<ScreenCover::Piece> ScreenCover::AtRim(const Vector3& from, const Vector3& to) const {
-    constexpr float kStep = 4, kBeside = 2.5f;
+std::vector<ScreenCover::Piece> ScreenCover::AtRim(const Vector3& from, const Vector3& to, float reach) const {
+    constexpr float kStep = 4;
     const Vector3 way = {to.x - from.x, to.y - from.y, 0};
     const float length = Length(way);
     if (length == 0 || length > 10000) return {};
-    const Vector3 beside = Vector3{-way.y, way.x, 0} * (kBeside / length);
+    const Vector3 beside = Vector3{-way.y, way.x, 0} * (reach / length);
     const int steps = std::max(int(length / kStep), 1);
     const auto at = [&](float step) { return from + way * (step / float(steps)); };
 

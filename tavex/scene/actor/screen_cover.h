@@ -18,9 +18,9 @@ class ScreenCover {
 
     bool Covers(float x, float y) const;
 
-    // The pieces of a line that lie at the rim.
+    // The pieces of a line that lie at the rim: within the reach beside them the mesh ends.
     using Piece = std::pair<Vector3, Vector3>;
-    std::vector<Piece> AtRim(const Vector3& from, const Vector3& to) const;
+    std::vector<Piece> AtRim(const Vector3& from, const Vector3& to, float reach = 2.5f) const;
 
   private:
     void Fill(const std::vector<Vector3>& corners);

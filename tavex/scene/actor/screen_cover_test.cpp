@@ -32,5 +32,7 @@ TEST(ScreenCover, KeepsOnlyTheLinesAroundTheMesh) {
     EXPECT_NEAR(lengthAtRim({10, 10, 0}, {10, 50, 0}), 40, 0.01f) << "a free side";
     EXPECT_NEAR(lengthAtRim({50, 10, 0}, {50, 50, 0}), 20, 4) << "half of it lies on the other square";
     EXPECT_EQ(lengthAtRim({35, 35, 0}, {45, 45, 0}), 0) << "in the middle";
+    EXPECT_EQ(cover.AtRim({12, 12, 0}, {12, 40, 0}).size(), 1u);
+    EXPECT_TRUE(cover.AtRim({12, 12, 0}, {12, 40, 0}, 0).empty()) << "a line on the square, close to its side";
     DisposeGeomMesh(mesh);
 }
