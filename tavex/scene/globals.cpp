@@ -42,6 +42,7 @@ bool gBoxesAlways = false;
 bool gFastTracking = false;
 bool gDepthCue = false;
 bool gGroundShadows = true;
+bool gShowLights = false;
 
 Matrix4 gViewMatrix;
 float gDepthMin = 0;

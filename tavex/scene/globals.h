@@ -61,6 +61,7 @@ extern bool gBoxesAlways;   // boxes in place of meshes
 extern bool gFastTracking;  // the same while something moves
 extern bool gDepthCue;      // far things fade into the background
 extern bool gGroundShadows;
+extern bool gShowLights;  // where lights stand and point; the next document takes it over
 
 // The camera that drew last: from the world to pixels, and the range of depth in the picture.
 extern Matrix4 gViewMatrix;

@@ -181,7 +181,7 @@ void ToggleGround(TUIDoc& document, const DocumentCommand&) {
 
 void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
     bool& shown = document.display.lightDisplay;
-    shown = !shown;
+    shown = gShowLights = !shown;
     for (light* object : document.lights) {
         object->SetVisible(shown || object == gCurrentActor);
         object->SetChangedForDisplay(true);

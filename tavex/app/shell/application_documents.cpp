@@ -114,7 +114,7 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     SetCurrentDocument(doc);
     try {
         doc->LoadDefaultScene();
-        if (gPreferences.showLights && !doc->display.lightDisplay) doc->DoCommand(cmdLightIndicators);
+        if (gShowLights && !doc->display.lightDisplay) doc->DoCommand(cmdLightIndicators);
         if (withDefaultFigure) doc->LoadSceneResource(kNewScene);
         if (withDefaultFigure && doc->currentFigure) doc->currentFigure->SwitchLegChainsOn();
     } catch (...) {

@@ -62,6 +62,7 @@ void LoadPreferences() {
     const bool areBroughtBack = toolsNow.v == broughtBack.v || toolsNow.h == broughtBack.h;
     if (!gPreferences.uiPrevious || areUnmoved || areBroughtBack) toolsNow = tools, libraryNow = library;
     gFastTracking = gPreferences.boundingBoxes;
+    gShowLights = gPreferences.showLights;
     gBendBodies = gPreferences.bendBodyParts;
     gQuatInterpolation = gPreferences.quaternionOn;
 }

@@ -113,6 +113,19 @@ TEST_F(Application, GraphsGoWithWhatTheyShow) {
     EXPECT_EQ(CountGraphs(), 0);
 }
 
+TEST_F(Application, LightsThatAreShownAreAlsoShownInTheNextDocument) {
+    const auto isShown = [&] {
+        return document->display.lightDisplay && !document->FindActor("LIGHT1")->HasFlag(kActorOff);
+    };
+    EXPECT_FALSE(isShown());
+    Do(cmdLightIndicators);
+    StartAnew();
+    EXPECT_TRUE(isShown());
+    Do(cmdLightIndicators);
+    StartAnew();
+    EXPECT_FALSE(isShown());
+}
+
 TEST_F(Application, PalettesCloseWithTheDocumentAndKeepTheirPlaces) {
     for (int32_t command : {cmdLibraries, cmdWalkDesigner, cmdJointEditor, cmdHierarchyEditor, cmdHierarchyEditor})
         Do(command);

@@ -17,6 +17,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/support/command_numbers.h"
 
@@ -78,6 +79,7 @@ struct OpenProgram : testing::Test, AlertHook {
         ASSERT_TRUE(programEnvironment->Start()) << "build the target dist first";
         SetAlertHook(this);
         gServices.showAlert = [this](const std::string&, int32_t) { return ++questions, answer; };
+        gShowLights = false;  // what the test before has chosen
         gTavex->CreateDocument();
         document = gTavex->document;
         ASSERT_TRUE(document);
