@@ -59,10 +59,10 @@ void CQelSplineView::DoClick(Point where, int16_t modifiers, uint32_t) {
 void CQelSplineView::DragPoint(Point where) {
     constexpr float kNear = 3;
     spline->SetTolerance(kNear / float(std::max(width - 1, 1)));
-    float x = ColumnToPosition(where.h), y = spline->Evaluate(x);
-    int32_t point = spline->KeyNear(x, y, true);
-    if (!point) point = spline->AddKey(x, y);
-    const float start = y, perPixel = ValuePerPixel();
+    const float x = ColumnToPosition(where.h), start = spline->Evaluate(x), perPixel = ValuePerPixel();
+    float nearX = x, nearY = start;
+    int32_t point = spline->KeyNear(nearX, nearY, true);
+    if (!point) point = spline->AddKey(x, start);
     FollowMouse(where, [&](Point now) {
         point = spline->MoveKey(point, x, std::clamp(start - float(now.v - where.v) * perPixel, 0.0f, 1.0f));
         spline->Solve();
