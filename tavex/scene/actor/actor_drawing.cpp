@@ -83,10 +83,16 @@ int actor::DrawGhost(const Matrix4& view) {
     return error;
 }
 
+// While the group editor shows one object alone, with the lights on it.
+static bool IsLeftOut(const actor& object) {
+    return object.scene && object.scene->group.Hides(&object) && !object.IsKindOf(kLightType) &&
+           !object.IsKindOf(kCameraType) && !object.IsKindOf(kMatSphereType);
+}
+
 int actor::DrawGeometry() {
     if (scene && scene->geometryEnumerator) return ReportGeometry();
     if (gMemoryFailed) return -1;
-    if (HasFlag(kActorOff) || (scene && scene->group.Hides(this))) return 0;
+    if (HasFlag(kActorOff) || IsLeftOut(*this)) return 0;
     if (!colourSet) colour = gForegroundColor;
     const ShownMesh shown = MeshInView();
     if (!shown.display || shown.display->numbEdges == 0) return 0;

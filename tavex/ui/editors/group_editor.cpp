@@ -202,8 +202,8 @@ void CGrouping::DeleteGroup() {
         if (slot >= 0) mesh.groupNames[slot] = {};
     });
     const std::vector<std::string> names = GroupNames(*Owner()->geometry);
-    const int next = std::min<int>(popup->Menu()->CurrentItem(), int(names.size()));
-    SelectGroup(next > 0 ? names[size_t(next - 1)] : "");
+    const size_t next = size_t(popup->Menu()->CurrentItem() - 1);
+    SelectGroup(names.empty() ? "" : names[next < names.size() ? next : 0]);
 }
 
 void CGrouping::CombineWithGroup(int32_t command) {
