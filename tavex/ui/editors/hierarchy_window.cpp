@@ -105,7 +105,7 @@ void CHierarchyWindow::SelectObject(const CSceneElement* object) {
 // Figures are made of an object and all that hangs on it; a chain joins the others in their folder.
 void CHierarchyWindow::UpdateButtons() {
     const CHierarchyRow* row = view->SelectedRow();
-    const actor* selected = row ? row->node->Actor() : nullptr;
+    const actor* selected = view->SelectedActor();
     const bool isFolder = row && row->node->typeCode == ObjectTypeCode(kChainFolderNode);
     for (const auto& [button, command] : kButtons) {
         const bool isOffered = command == kNewChain     ? isFolder
@@ -132,8 +132,7 @@ void CHierarchyWindow::DoCommand(int32_t command, intptr_t extra) {
 }
 
 void CHierarchyWindow::UseSelectedObjects(int32_t command) {
-    const CHierarchyRow* row = view->SelectedRow();
-    actor* top = row ? row->node->Actor() : nullptr;
+    actor* top = view->SelectedActor();
     if (!top) return;
     std::vector<actor*> objects;
     const std::function<void(actor*)> collect = [&](actor* object) {
