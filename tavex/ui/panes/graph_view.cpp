@@ -4,6 +4,7 @@
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 #include "tavex/base/safe_numbers.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/locale_numbers.h"
 #include "tavex/ui/support/mouse_follower.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -188,17 +189,18 @@ void CGraphView::DoClick(Point where, int16_t modifiers, uint32_t) {
 // ---- Rulers ----
 
 void CGraphGuide::ReadView(const ViewItem& item) {
+    constexpr int16_t kTextSize = 1046;
     CPane::ReadView(item);
     isVertical = item.GetNumber("vertical", 0);
+    textSize = int16_t(std::atoi(GetIndexedString(kTextSize, 1).c_str()));
 }
 
 void CGraphGuide::Draw(const Rect&) {
-    constexpr int16_t kTextSize = 11;
     const Rect frame = ToRect(GetFrame());
     EraseRect(&frame);
     if (!view) return;
     TextFont(0);
-    TextSize(kTextSize);
+    TextSize(textSize);
     TextFace(0);
     SetPenColour(host::look::kTextSecondary);
     isVertical ? DrawValues() : DrawTimes();

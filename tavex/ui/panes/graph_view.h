@@ -96,6 +96,7 @@ class CGraphGuide : public CPane {
     void DrawTimes() const;
 
     bool isVertical = false, hasDecimals = false;
+    int16_t textSize = 0;
     const CGraphView* view = nullptr;
 };
 
