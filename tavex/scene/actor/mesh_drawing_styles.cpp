@@ -278,6 +278,11 @@ class MeshPainter {
         return group.word < mesh.GroupWords() && mesh.Groups(element)[group.word] & group.bit;
     }
 
+    // The Group Editor tells which elements of its object are in no group or in many.
+    bool ShowsElementsByCount() const {
+        return scene.group.owner == &object && (scene.group.showManyGroups || scene.group.showNoGroup);
+    }
+
     // Prepares the context for elements of a material. Answers their colour.
     Vector3 SetupStyleMaterial(const MaterialRecord* material, int element) {
         const Vector3 highlight = IsHighlighted(element) ? kHighlighted : kNotHighlighted;
@@ -287,13 +292,15 @@ class MeshPainter {
         if (look->light == Light::None || !material) {
             const bool isPaper = style == kHiddenLine;
             const Vector3 plain = isPaper ? Limited(ColourFloats(gBackgroundColor)) : colour;
-            const Vector3 shown = showsGroup && (!isPaper || IsHighlighted(element)) ? highlight : plain;
+            const bool isMarked = !isPaper || IsHighlighted(element) || ShowsElementsByCount();
+            const Vector3 shown = showsGroup && isMarked ? highlight : plain;
             if (IsSketchPass(style)) {
                 context.SetDisplayMode(kModeSmooth);
                 return shown;
             }
             SetFlatColours(shown);
             context.SetEmissiveColor(shown);  // edges take it
+            if (material) SetOpacityOf(*material);
             return context.depthCue ? Vector3{} : shown;
         }
 
@@ -302,12 +309,14 @@ class MeshPainter {
         context.SetSpecularColor(Limited(Scaled(material->KsColor)));
         context.SetMaterialColor(look->glows ? Vector3{} : ambient);
         context.SetEmissiveColor(look->glows ? ambient : Vector3{});
-        context.SetOpacity(1 - std::min(material->tMax, 0.9f));
+        SetOpacityOf(*material);
         usesReflections = false;
         if (style == kTextureShaded && !showsGroup) return SetUpMap(*material, diffuse);
         context.SetDisplayMode(look->contextMode);
         return diffuse;
     }
+
+    void SetOpacityOf(const MaterialRecord& material) { context.SetOpacity(1 - std::min(material.tMax, 0.9f)); }
 
     Vector3 SetUpMap(const MaterialRecord& material, const Vector3& diffuse) {
         usesReflections = material.reflectionIndex >= 2;
