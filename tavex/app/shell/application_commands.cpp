@@ -209,6 +209,11 @@ void TUIApp::Idle() {
     if (gWalkDesignWindow) gWalkDesignWindow->Idle();
     if (!document) return;
     if (!interfaceManager) document->DocumentWindow()->FollowScreen();
+    // The deformers of the selected part alone are shown: they follow the selection.
+    constexpr auto kCurrentOnly = DeformerDisplay::CurrentOnly;
+    if (document->deformerDisplay == kCurrentOnly && document->sceneFlags & kSelectionChanged &&
+        document->ShowDeformers(kCurrentOnly))
+        gRedrawPending = true;
     if (gRedrawPending || gLightRedrawPending) {
         gLightRedrawPending = false;
         document->DoCommand(cmdRedraw);

@@ -247,6 +247,17 @@ TEST_F(Application, AClickOnAPartGoesThroughTheZoneOfItsMagnet) {
     EXPECT_EQ(found->displayName, chest->displayName);
 }
 
+TEST_F(Application, TheMagnetOfTheSelectedPartAloneIsShown) {
+    Do(cmdCreateMagnet);
+    const ObjectRef<actor> magnet = gCurrentActor;
+    Do(cmdCurrentDeformer);
+    for (const auto& [name, isShown] : {std::pair{"lHand", false}, {"chest", true}}) {
+        document->SelectActor(Part(name), true);
+        gTavex->Idle();
+        EXPECT_EQ(!magnet->HasFlag(kActorOff), isShown) << name;
+    }
+}
+
 TEST_F(Application, TwistTurnsACameraAboutItsLineOfSight) {
     camera* const eye = document->currentCamera;
     document->SelectActor(eye, false);
