@@ -244,6 +244,7 @@ void Parser::ChooseGroups(std::string_view line) {
 // Corners are "vertex", "vertex/texture", "vertex//normal" or "vertex/texture/normal". Negative numbers count back from
 // what was read last.
 void Parser::AddElement(std::string_view line, GeomElementKind kind) {
+    constexpr std::string_view kInCorner = "0123456789/-";
     const auto firstCorner = int32_t(mesh->corners.size()), firstTexture = int32_t(mesh->textureCorners.size());
     const auto index = [](int32_t number, size_t read) { return number < 0 ? number + int32_t(read) : number - 1; };
     const char* place = line.data();
@@ -262,7 +263,7 @@ void Parser::AddElement(std::string_view line, GeomElementKind kind) {
             if (next.ec == std::errc() && textureVertexCount)
                 mesh->textureCorners.push_back(index(texture, mesh->textureVertices.size()));
         }
-        while (place < end && kBlanks.find(*place) == kBlanks.npos) ++place;
+        while (place < end && kInCorner.find(*place) != kInCorner.npos) ++place;
     }
     const auto corners = int32_t(mesh->corners.size()) - firstCorner;
     if (!corners) return;

@@ -18,7 +18,7 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     host.scene[0].groupNames = {"lid", "Big_Box"};
     host.scene[0].faces[5].groups = {0, 1};
     host.scene[0].materials[1].textureIndex = 3;
-    host.scene[1].faces[0].kind = kOutlineElement;  // as imported triangles are
+    host.scene[1].faces[0].kind = kOutlineElement;
     ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
 
     const std::string text = Unix(folder.Read("two.obj"));
@@ -26,7 +26,7 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     EXPECT_THAT(text, HasSubstr("\nmtllib\ttwo.mtl\n"));
     EXPECT_THAT(text, HasSubstr("\nusemtl red\nf 1/1/1 2/2/2 6/3/6 5/4/5\n"));
     EXPECT_THAT(text, HasSubstr("\ng lid Big_Box\nusemtl green\n"));
-    EXPECT_THAT(text, HasSubstr("\ng Plate\nusemtl red\nf 9//9 10//10 11//11 12//12\n"));
+    EXPECT_THAT(text, HasSubstr("\ng Plate\nusemtl red\nfo 9//9 10//10 11//11 12//12\n"));
     const std::string materials = Unix(folder.Read("two.mtl"));
     EXPECT_THAT(materials, HasSubstr("newmtl green\nNs 30\nKa 0 0 0\nKd 0 1 0\nKs 1 1 1\nmap_Kd  map3.png\n"));
     EXPECT_EQ(materials.find("newmtl red"), materials.rfind("newmtl red"));
@@ -125,6 +125,7 @@ TEST(ObjReader, UnderstandsEveryWayToWriteAFace) {
         {"f 1//1 2//2 3//3", kFaceElement, {0, 1, 2}, {}},
         {"f 1/1/7 2/2/8 3/3/9", kFaceElement, {0, 1, 2}, {0, 1, 2}},
         {"f -3/-3 -2/-2 -1/-1", kFaceElement, {0, 1, 2}, {0, 1, 2}},
+        {"f 1,2,3", kFaceElement, {0, 1, 2}, {}},
         {"fo 3 2 1", kOutlineElement, {2, 1, 0}, {}},
         {"l 1 2", kLineElement, {0, 1}, {}},
         {"p 1", kPointElement, {0}, {}},

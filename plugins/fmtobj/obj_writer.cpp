@@ -12,8 +12,7 @@
 
 namespace {
 
-// By the kind of an element. Outlines are faces, too: few programs know their own keyword "fo".
-constexpr const char* kKeywords[] = {"f", "l", "f", "p"};
+constexpr const char* kKeywords[] = {"fo", "l", "f", "p"};  // by the kind of an element
 
 // "walk_1" of the first frame is "walk" for all of them.
 std::string NameOfFrames(std::string_view name) {

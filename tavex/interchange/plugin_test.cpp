@@ -418,7 +418,7 @@ TEST_F(Import, WholeMeshesBringTheirMaterials) {
     k3DSuite.CloseImportReceivers();
 }
 
-TEST_F(Import, TrianglesBringTheirColours) {
+TEST_F(Import, TrianglesBecomeFacesWithTheirColours) {
     k3DSuite.BeginImport(nullptr);
     k3DSuite.SetPhotometryCount(2);
     const PhotometryRecord red{.diffuse = 1, .colour = 0xFF0000, .name = "paint"},
@@ -437,6 +437,7 @@ TEST_F(Import, TrianglesBringTheirColours) {
     ASSERT_EQ(mesh->numbElems, 2);
     EXPECT_EQ(mesh->materials[mesh->elems[0].material].material->KdColor[0], 1);
     EXPECT_EQ(mesh->materials[mesh->elems[1].material].material->KdColor[2], 0.5f);
+    EXPECT_EQ(mesh->elems[0].kind, kFaceElement);
 }
 
 }  // namespace
