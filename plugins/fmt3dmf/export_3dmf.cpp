@@ -22,7 +22,8 @@ void CheckCancelled() {
     if (gUserSuite->Cancelled()) StopWith(kPlugInCancelled);
 }
 
-// The faces of an object that have one photometry, and a mesh of just their vertices.
+// The faces of an object that have one photometry, and their mesh. Vertices keep their order, and an object in one
+// piece keeps all of them: shapes that are made elsewhere have to fit the same vertices again.
 struct Piece {
     std::vector<const MeshViewFace*> faces;
     MF3DMesh mesh;
@@ -30,16 +31,24 @@ struct Piece {
     void MakeMesh(const ObjectMeshView& view) {
         mesh.type = kMF3DObjMesh;
         mesh.faceCount = uint32_t(faces.size());
-        std::unordered_map<int32_t, uint32_t> numbers(faces.size());
+        std::vector<bool> isUsed(size_t(view.numVertices), faces.size() == size_t(view.numFaces));
+        for (const MeshViewFace* face : faces)
+            for (const int32_t vertex : Vertices(*face)) isUsed[size_t(vertex)] = true;
+        std::vector<uint32_t> numbers(isUsed.size());
+        for (size_t i = 0; i < isUsed.size(); ++i) {
+            numbers[i] = uint32_t(mesh.vertices.size());
+            if (isUsed[i]) mesh.vertices.push_back(view.vertices[i]);
+        }
         for (const MeshViewFace* face : faces) {
             mesh.sizes.push_back(face->count);
-            for (const int32_t vertex : std::span(face->coordinates, size_t(face->count))) {
-                const auto [number, isNew] = numbers.try_emplace(vertex, uint32_t(mesh.vertices.size()));
-                if (isNew) mesh.vertices.push_back(view.vertices[vertex]);
-                mesh.indices.push_back(number->second);
-            }
+            for (const int32_t vertex : Vertices(*face)) mesh.indices.push_back(numbers[size_t(vertex)]);
         }
         while (mesh.vertices.size() < 3) mesh.vertices.emplace_back();  // readers ask for them, whatever the faces are
+    }
+
+  private:
+    static std::span<const int32_t> Vertices(const MeshViewFace& face) {
+        return {face.coordinates, size_t(face.count)};
     }
 };
 

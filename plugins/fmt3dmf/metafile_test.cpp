@@ -427,14 +427,14 @@ TEST_F(MetafileTest, WhatIsExportedComesBackTheSame) {
 
 TEST_F(MetafileTest, AnExportIsLittleEndianWithAGroupForEachMesh) {
     host.scene = {host.scene[1]};
-    host.scene[0].faces[0].corners = {0, 1, 2};
+    host.scene[0].faces[0].corners = {1, 2, 3};
     ASSERT_EQ(host.Export(folder.Windows("scene.3mf")), 0);
     const Binary b{.isBigEndian = false};
     const std::string mesh =
-        b.Object('mesh', b.Words({3}) + b.Reals({2, 0, 0, 3, 0, 0, 3, 1, 0}) + b.Words({1, 0, 3, 0, 1, 2}));
+        b.Object('mesh', b.Words({4}) + b.Reals({2, 0, 0, 3, 0, 0, 3, 1, 0, 2, 1, 0}) + b.Words({1, 0, 3, 1, 2, 3}));
     const std::string normal = b.Object('cntr', b.Object('attr') + b.Object('nrml', b.Reals({0, 0, 1})));
     const std::string corners =
-        b.Object('cntr', b.Object('crnr', b.Words({3, 0, 1, 0, 1, 1, 0, 2, 1, 0})) + Repeated(normal, 3));
+        b.Object('cntr', b.Object('crnr', b.Words({3, 1, 1, 0, 2, 1, 0, 3, 1, 0})) + Repeated(normal, 3));
     const std::string colours = b.Object(
         'cntr', b.Object('attr') + b.Object('kdif', b.Reals({0.6f, 0, 0})) + b.Object('kspc', b.Reals({0.4f, 0, 0})));
     EXPECT_EQ(folder.Read("scene.3mf"), b.Header() + b.Object('bgng', b.Object('dspg')) +

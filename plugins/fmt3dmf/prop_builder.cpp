@@ -189,7 +189,7 @@ void PropBuilder::CreateMaterial(Group& group) {
     materials.push_back(group.colours);
     group.material = int16_t(materials.size());
     if (group.material >= materialLimit)
-        Refuse(kImportStopped, kTooManyMaterialsAlert, {std::to_string(materialLimit - 1)});
+        Refuse(kImportStopped, kTooManyMaterialsAlert, {std::to_string(materialLimit)});
     const ObjectRecord object{.photometry = group.material};
     CheckHost(gSuite3D->SetObjectCount(group.material));
     CheckHost(gSuite3D->SetPhotometryCount(group.material));
