@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
 
 #include "cvkwriter/cvk_object.h"
 #include "cvkwriter/mesh/triangle_mesh.h"
@@ -215,13 +214,10 @@ void CCvkObjectBuilder::FillMaterialGroups(const Data& data, DuTrans& mesh, cons
     }
 
     size_t grouped = 0;
-    std::map<ICvkTexture*, Ref<TxtInfo>> textures;  // one that several groups show is written once
     for (const Group& source : data.groups) {
         const int32_t number = int32_t(set.groups.size());
         MaterialGroup& group = set.groups.emplace_back();
-        const auto [known, isNew] = textures.try_emplace(source.texture);
-        if (isNew) known->second = MakeTxtInfo(source.texture);
-        group.texture = known->second;
+        group.texture = MakeTxtInfo(source.texture);
         if (source.material) group.material = MakeMatInfo(*source.material);
         for (size_t i = 0; i < source.triangles.size(); ++i) {
             Face* face = size_t(source.triangles[i]) < faceOf.size() ? faceOf[source.triangles[i]] : nullptr;

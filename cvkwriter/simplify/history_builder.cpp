@@ -1,6 +1,7 @@
 #include "cvkwriter/simplify/history_builder.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "cvkwriter/mesh/mesh_object.h"
 #include "cvkwriter/mesh/triangle_mesh.h"
@@ -162,14 +163,16 @@ void UmfHistoryBuilder::BuildHistory() {
 
 // Counts the faces of the vertices down. The result are the vertices that go, in the order in which a split adds them.
 std::vector<Vertex*> UmfHistoryBuilder::CountDown(Vertex* added, Vertex* kept, std::span<Face* const> faces) {
-    std::vector<Vertex*> going = {added};
-    for (Face* face : faces) {
+    std::vector<Vertex*> going;
+    for (Face* face : faces | std::views::reverse) {
         removed_[size_t(face->index)] = true;
         for (Vertex* vertex : face->vertices)
             if (--FaceCount(vertex) == 0 && vertex != added && vertex != kept) going.push_back(vertex);
     }
     FaceCount(kept) += std::exchange(FaceCount(added), 0);
     if (!FaceCount(kept)) going.push_back(kept);
+    going.push_back(added);
+    std::ranges::reverse(going);
     return going;
 }
 

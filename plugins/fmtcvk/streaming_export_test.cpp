@@ -48,7 +48,7 @@ TEST_F(StreamingExportTest, WritesAnObjectForEachFigure) {
     ASSERT_EQ(host.Export(folder.Windows("scene.cvk")), 0);
 
     const std::vector<ReadRecord> records = Records("scene.cvk");
-    ASSERT_THAT(Names(records), ElementsAre("umf", "umf", "txm")) << "both materials share one texture";
+    ASSERT_THAT(Names(records), ElementsAre("umf", "umf", "txm", "txm")) << "each material brings its own";
     const MeshReader ball(records[0]), figure(records[1]);
     EXPECT_EQ(ball.triangles.size(), 2u);
     EXPECT_EQ(ball.positions.size(), 4u);
