@@ -142,6 +142,7 @@ void CKeyFramer::DragRoot(const CVector& worldMovement) {
     // A click that chooses a member is not yet a drag.
     dragSum.Add(worldMovement);
     if (worldMovement == VectorZero || (editor.selected != kCenter && dragSum.Length() < 1)) return;
+    StopToEdit();
     editor.MoveRoot(worldMovement);
     RefreshKeyMarks();
 }

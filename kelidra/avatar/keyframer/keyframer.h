@@ -118,6 +118,7 @@ class CKeyFramer : public CGadget {
     void ClearGesture();
     void NewGesture();
     void TogglePlay();
+    void StopToEdit();
     void ApplyBall();
 
     // slot_files.cpp

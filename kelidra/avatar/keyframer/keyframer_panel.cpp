@@ -118,7 +118,10 @@ int CKeyFramer::HandleWidgetEvent(EventCode code, const WidgetEvent* report) {
             ApplyBall();
             return 1;
         case kEventMemberChosen: editor.SelectMember(report->index); break;
-        case kEventSetKey: editor.SetKeyAtCurrent(); break;
+        case kEventSetKey:
+            StopToEdit();
+            editor.SetKeyAtCurrent();
+            break;
         case kEventToggleKey: editor.ToggleKey(); break;
         case kEventCopyKey: editor.CopyKeyTo(report->index); break;
         default: return 0;
@@ -146,9 +149,13 @@ int CKeyFramer::PressButton(int number) {
     }
 }
 
-void CKeyFramer::ApplyBall() {
-    // A pose that is being played has no key to go to.
+// A pose that is being played has no key to go to.
+void CKeyFramer::StopToEdit() {
     if (editor.editedPlayback.IsPlaying()) TogglePlay();
+}
+
+void CKeyFramer::ApplyBall() {
+    StopToEdit();
     editor.ApplyBall(pressRoot);
     RefreshKeyMarks();
 }
@@ -167,10 +174,10 @@ void CKeyFramer::SelectSlot(uint32_t entryId) {
     ShowCurrentSlot();
 }
 
-// Whatever the editor held is gone.
+// Whatever the editor held is gone. On other tabs the avatar stands, also after an export.
 void CKeyFramer::ShowCurrentSlot() {
     editor.LoadSlotIntoEditor(PlaybackOf(currentSlot));
-    editor.ShowPose();
+    panelOpen ? editor.ShowPose() : editor.PoseStandUpRest();
     playingShown = false;
     RefreshWidgets();
 }
