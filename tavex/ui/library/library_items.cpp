@@ -183,8 +183,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
 
     document.DoCommand(cmdWatchCursor);
     document.ForgetUndo();
-    const std::string currentPart = gCurrentActor && gCurrentActor->figure == old ? gCurrentActor->displayName : "";
-    const ObjectRef<actor> otherActor(currentPart.empty() ? gCurrentActor.Get() : nullptr);
+    const ObjectRef<actor> otherActor(gCurrentActor && gCurrentActor->figure != old ? gCurrentActor.Get() : nullptr);
     CAnimController& time = *document.animController;
     const float frame = time.CurrentFrame();
     FigureState state{old->displayName, old->internalName, old->number, {}};
@@ -230,8 +229,6 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     document.RebuildFigurePopup();
     figure* const person = document.currentFigure;
     actor* next = otherActor;
-    if (!next && person)
-        next = person->actors.Find([&](const actor* part) { return part->displayName == currentPart; });
     if (!next && person) next = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
     document.SelectActor(next, false);
     document.FollowCurrentFigure();

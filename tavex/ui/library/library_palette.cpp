@@ -51,11 +51,6 @@ TUIDoc* OpenDocument() {
     return gTavex ? gTavex->document : nullptr;
 }
 
-// Those of all kinds. What is missing is made; false: that can't be done.
-bool LibraryFoldersExist() {
-    return std::ranges::all_of(kLibraryKinds, [](LibraryKind kind) { return MakeLibraryFolder(kind); });
-}
-
 void StopPlaying() {
     auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController);
     if (player && player->IsPlaying()) player->Stop(false);
@@ -75,7 +70,8 @@ void CLibraries::Init(CDirectorOwner* chief) {
 }
 
 void CLibraries::OpenPalette() {
-    SwitchKind(LibraryKind::Pose);
+    SelectKind(LibraryKind::Pose);  // its files may have changed
+    if (!Entries()) return;
     OpenAt(gPreferences.libraryPaletteLoc);
     window->Select();
 }
@@ -120,7 +116,7 @@ void CLibraries::UpdateMenus() {
 
 void CLibraries::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (provider == popup && reason == kPopupChosen) return ChooseLibrary(*static_cast<int16_t*>(info));
-    if (provider == table && reason == kRowChosen) return ShowSelectedEntry();
+    if (provider == table && reason == kRowChosen) return StopPlaying(), ShowSelectedEntry();
     CFloatDirector::ProviderChanged(provider, reason, info);
 }
 
@@ -137,7 +133,7 @@ void CLibraries::SelectKind(LibraryKind wanted) {
 }
 
 void CLibraries::OpenCurrentLibrary() {
-    if (!LibraryFoldersExist()) {
+    if (!EnsureLibraryFolders()) {
         ShowWarningText(MessageText(kNoFolders));
         window->Hide();
         return;
@@ -349,7 +345,9 @@ void CLibraries::AddToLibrary(int32_t command) {
 void CLibraries::DeleteEntry() {
     constexpr int16_t kReallyDelete = 134, kYes = 1;
     const LibraryEntry entry = SelectedEntry();
-    if (entry.name.empty() || CallAlertHook(AlertKind::Caution, kReallyDelete) != kYes) return;
+    if (entry.name.empty()) return;
+    StopPlaying();
+    if (CallAlertHook(AlertKind::Caution, kReallyDelete) != kYes) return;
     DeleteEntryFiles(entry);
 }
 

@@ -165,10 +165,12 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     const int figures = document->figures.GetCount();
     ASSERT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
     const ObjectRef<figure> old(&Person());
+    document->SelectActor(Part("lHand"), false);
 
     host::HostScript("wait\nkey return\nwait\nkey return");  // what it keeps, and whether its proportions
     Apply(LibraryKind::Figure, "People", "Tall Figure");
     EXPECT_FALSE(old);
+    EXPECT_EQ(gCurrentActor.Get(), Person().defaultPick.Get());
     EXPECT_EQ(document->figures.GetCount(), figures);
     EXPECT_EQ(Person().displayName, "Anna");
     EXPECT_NEAR(Value("lForeArm", kRotateYId), elbow, 0.1f);
@@ -250,6 +252,17 @@ TEST_F(Library, PropsAreSavedWithTheirDeformers) {
     ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Bent Ball"}, false));
     Apply(LibraryKind::Prop, "Basic Props", "Bent Ball");
     EXPECT_EQ(document->actors.GetCount(), before + 4) << "ball, magnet, base and zone";
+}
+
+TEST_F(Library, ThePaletteOpensWithWhatHasComeMeanwhile) {
+    gLibraries->OpenPalette();
+    const std::string library = gLibraries->GetLibraryName();
+    gLibraries->CloseWindow(gLibraries->Window());
+    Write("pose/" + library + "/0 New.tv2");
+    gLibraries->OpenPalette();
+    EXPECT_EQ(gLibraries->SelectedEntry().name, "0 New.tv2");
+    std::filesystem::remove(FolderOf("pose/" + library + "/0 New.tv2"));
+    gLibraries->CloseWindow(gLibraries->Window());
 }
 
 TEST_F(Library, PopupsAreFilledWithAnyText) {
