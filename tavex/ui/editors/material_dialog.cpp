@@ -222,8 +222,11 @@ void TUISmoothParmsDLOGDirector::StoreMaterial() {
 }
 
 void TUISmoothParmsDLOGDirector::ValueChanged(const ItemValue& value, int32_t item) {
-    for (const auto& map : kMaps)
-        if (map.item == item && Shown()) Shown()->*map.place = value.value;
+    for (const auto& map : kMaps) {
+        if (map.item != item || !Shown()) continue;
+        for (MaterialRecord& material : objects[shownObject].materials)
+            if (&material == Shown() || IsOn(kForAll)) material.*map.place = value.value;
+    }
     if (item != kObjects && item != kMaterials) return;
     StoreMaterial();
     const auto chosen = size_t(value.value - 1);

@@ -61,4 +61,12 @@ TEST_F(MaterialDialog, ForAllMaterialsSharesTheMapsOfTheShownOne) {
     dialog.DoCommand(cmdOK);
     EXPECT_EQ(Materials()[3].textureIndex, map);
     EXPECT_EQ(Materials()[3].NsExponent, before[3].NsExponent);
+
+    // Choosing it then goes to all at once, whatever becomes of the box.
+    TUISmoothParmsDLOGDirector again;
+    again.Init(document);
+    Choose(again, kTextureMap, 1);
+    SetBox(again, kForAll, false);
+    again.DoCommand(cmdOK);
+    EXPECT_EQ(Materials()[3].textureIndex, 1);
 }
