@@ -78,16 +78,16 @@ void CTreeMaker::AddSliders(CWidgetField& field) {
 void CTreeMaker::Grow() {
     TUIDoc* document = gTavex->document;
     if (!document || !gCurrentActor || !gCurrentActor->geometry) return;
-    constexpr const char* kName = "Hair 1";
+    const std::string name = "Hair 1";
     source = gCurrentActor;
     document->ForgetUndo();
     auto* made = NewObject<prop>(kPropType, document, document->listener);
     made->Reset();
-    made->SetInternalName(kName);
+    made->SetInternalName(source->figure ? name + ":" + std::to_string(source->figure->number) : name);
     made->CreateTransformChannels();
     made->SetParent(source);
     source->figure ? source->figure->AddActor(made) : document->AddActor(made, true, true);
-    made->SetDisplayName(kName);
+    made->SetDisplayName(name);
     document->MakeActorNameUnique(made, false);
     made->SetGeometrySource(kGeomCustom);
     GeomMaterial hair;
