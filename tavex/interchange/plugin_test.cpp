@@ -391,6 +391,14 @@ TEST_F(Import, CallsAtTheWrongTimeAndWrongIndicesAreRefused) {
     EXPECT_EQ(k3DSuite.BeginMesh(&one), 0);
     EXPECT_EQ(k3DSuite.SetCoord(1, &place), kPlugInBadParameter);
     EXPECT_EQ(k3DSuite.EndImport(), kPlugInCannot);  // its triangle has not come
+    k3DSuite.BeginImport(nullptr);
+    k3DSuite.BeginPolygons();
+    const MeshCountsRecord two{2, 4, 0, 0, 4};
+    k3DSuite.BeginMesh(&two);
+    int32_t corners[] = {0, 1, 2, 3};
+    const PolygonRecord square{.object = 1, .count = 4, .coordinates = corners};
+    EXPECT_EQ(k3DSuite.AddPolygon(&square), 0);
+    EXPECT_EQ(k3DSuite.EndImport(), kPlugInCannot);  // nor the second polygon
     EXPECT_EQ(test.scene.actors.GetCount(), 1);
 
     EXPECT_EQ(SendSquare(4711), 0);  // a corner that is not there

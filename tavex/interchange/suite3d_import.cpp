@@ -340,7 +340,6 @@ bool Replace(Item*& items, int32_t& count, const std::vector<Item>& with) {
 
 int32_t TakeIndexed() {
     GeomMesh* mesh = import->mesh.get();
-    if (import->delivered != import->counts.triangles) return kPlugInCannot;
     if (!Replace(mesh->verts, mesh->numbVerts, import->coordinates) ||
         !Replace(mesh->texture->tverts, mesh->texture->numbTVerts, import->textureCoordinates))
         return kPlugInNoMemory;
@@ -391,6 +390,7 @@ std::vector<MaterialRecord> MakeMaterials(GeomMesh* mesh) {
 }
 
 int32_t Complete() {
+    if (import->delivered != import->counts.triangles) return kPlugInCannot;
     switch (import->state) {
         case State::Fresh: return kPlugInCannot;
         case State::Rejected: return kPlugInNotImplemented;
