@@ -110,7 +110,7 @@ bool MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) 
 
 std::string ProposedName(const TUIDoc& document) {
     constexpr int16_t kNames = 1, kMovieName = 6;
-    const std::string name = BaseNameOfPath(document.animController->movie.movieName);
+    const std::string name = NameOfMovie(*document.animController);
     return name.empty() ? GetIndexedString(kNames, kMovieName) : name;
 }
 

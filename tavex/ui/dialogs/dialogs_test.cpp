@@ -107,6 +107,16 @@ TEST_F(Dialogs, MoviesBeginWithTheFramesThatPlay) {
     }
 }
 
+TEST_F(Dialogs, MoviesGoByTheNameOfTheirScene) {
+    std::string& name = document->animController->movie.movieName;
+    for (const auto& [stored, shown] : {std::pair{"Untitled.tv3", "Untitled"}, {"take 1.5", "take 1.5"}}) {
+        name = stored;
+        CMakeMovie dialog;
+        dialog.Init(document, document);
+        EXPECT_EQ(dialog.Text(dialog.kName), shown);
+    }
+}
+
 TEST_F(Dialogs, TypedFramesAreExported) {
     document->animController->SetFrameCount(10, false, false);
     for (const auto& [typed, first] : {std::pair{"", 0}, std::pair{"text \"3\"\n", 2}}) {

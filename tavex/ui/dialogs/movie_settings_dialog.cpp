@@ -1,5 +1,6 @@
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
 
+#include "macshim/files/paths_and_volumes.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/safe_numbers.h"
@@ -22,6 +23,13 @@ constexpr float kResolutions[] = {1, 0.5f, 0.25f};
 }  // namespace
 
 // ---- What the settings mean ----------------------------------------------------------------------------------------
+
+std::string NameOfMovie(const CAnimController& controller) {
+    std::string name(NameIn(controller.movie.movieName));
+    for (const char* ending : {"tv3", "avi"})  // other points belong to the name, as in "take 1.5"
+        if (StrEqualNoCase(SetPathExtension(name, ending), name)) name = SetPathExtension(name, "");
+    return name;
+}
 
 MovieSize SizeOfMovie(CUniverse& scene) {
     const MovieSettings& movie = scene.animController->movie;
@@ -51,7 +59,7 @@ void CMakeMovie::Init(CUniverse* newScene, CDirectorOwner* chief) {
 void CMakeMovie::DefaultValues(Values& values) {
     MovieSettings& movie = controller->movie;
     const int rate = controller->framesPerSecond;
-    values = {.name = std::string(BaseNameOfPath(movie.movieName)),
+    values = {.name = NameOfMovie(*controller),
               .size = movie.resolution > 0.5f    ? 1
                       : movie.resolution > 0.25f ? 2
                                                  : 3,

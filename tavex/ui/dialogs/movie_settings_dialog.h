@@ -11,6 +11,7 @@ enum MovieOutput { kAviMovie = 1, kImageSequence };
 struct MovieSize {
     int width = 0, height = 0;
 };
+std::string NameOfMovie(const CAnimController& controller);  // without the ending of a scene or a movie
 // In the proportions of the view.
 MovieSize SizeOfMovie(CUniverse& scene);
 int RateOfMovie(const CAnimController& controller);     // frames a second
