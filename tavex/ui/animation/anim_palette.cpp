@@ -331,7 +331,10 @@ void CAnimPalette::DoCommand(int32_t command, intptr_t extra) {
 
 void CAnimPalette::AskLength() {
     int frameCount = Time()->FrameCount();
-    if (AskForFrame<CTotalFrames>(gTavex->document, frameCount)) TakeLength(frameCount);
+    if (!AskForFrame<CTotalFrames>(gTavex->document, frameCount)) return;
+    const int frame = int(Time()->CurrentFrame());
+    TakeLength(frameCount);
+    Time()->GoToFrame(frame);  // or to the last one
 }
 
 void CAnimPalette::AskFrame() {

@@ -1,5 +1,6 @@
 // The dialogs of the Animation menu, filled in by keys as a user would.
 #include "tavex/app/testing/open_program.h"
+#include "tavex/ui/animation/anim_palette.h"
 
 namespace {
 
@@ -29,6 +30,16 @@ TEST_F(AnimationDialogs, LengthIsAskedInFramesOrAsATime) {
     EXPECT_EQ(time.FrameCount(), 90) << "the seconds count";
     Answer(cmdAnimationSetup, "key tab\nkey tab\nkey tab\nkey tab\ntext \"7\"\nkey escape\n");
     EXPECT_EQ(time.FrameCount(), 90) << "cancelled";
+}
+
+TEST_F(AnimationDialogs, AShorterAnimationStandsAtItsEnd) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(30, false, false);
+    time.GoToFrame(25);
+    host::HostScript("text \"20\"\nkey return\n");
+    gAnimPalette->DoCommand(cmdPaletteLength);
+    EXPECT_EQ(time.FrameCount(), 20);
+    EXPECT_EQ(time.CurrentFrame(), 19);
 }
 
 TEST_F(AnimationDialogs, AHeightThatIsNearlyRightStays) {

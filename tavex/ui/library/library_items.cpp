@@ -88,9 +88,9 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     actor* last = nullptr;
     for (actor* object : ReadNewActors(document, entry, kNewObjectsIO)) {
         if (!object->IsKindOf(kAnyProp)) continue;
-        const std::string name = StripNumberSuffix(object->internalName.substr(0, object->internalName.find(':')));
         if (!IsDeformerPart(*object)) {
-            object->SetInternalName(name + "_1");  // the scene counts on when there is one
+            const std::string name = StripNumberSuffix(object->displayName);
+            object->SetInternalName(name.substr(0, name.find(':')) + "_1");  // the scene counts on when there is one
             object->SetDisplayName(name);
         }
         object->SetFlag(kActorCustomMaterial, true);

@@ -152,6 +152,10 @@ TEST_F(Library, PropsAreNumbered) {
     Apply(LibraryKind::Prop, "Basic Props", "Ball");
     EXPECT_NE(gCurrentActor, first);
     EXPECT_NE(gCurrentActor->internalName, first->internalName);
+    gCurrentActor->SetDisplayName("Moon 2");
+    ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Own"}, false));
+    Apply(LibraryKind::Prop, "Basic Props", "Own");
+    EXPECT_EQ(gCurrentActor->displayName, "Moon");
 
     const std::pair<const char*, const char*> kNames[] = {
         {"chair_2", "chair"}, {"chair 12", "chair"}, {"chair_a2", "chair_a2"}, {"_2", "_2"}, {"chair_", "chair_"}};
