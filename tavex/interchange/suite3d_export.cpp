@@ -346,7 +346,7 @@ int32_t BeginExport(ExportHeader* header) {
                    .isFirstFrame = isFirstFrame,
                    .plugInFlag = wanted.plugInFlag,
                    .useMaterials = wanted.useMaterials,
-                   .scale = 103.2258f};
+                   .scale = 103.22581f};
     }
     if (!gCurrentScene) return kPlugInCannot;
     gCurrentScene->Notify(cmdWatchCursor);
