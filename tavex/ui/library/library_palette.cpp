@@ -255,6 +255,7 @@ void CLibraries::ShowEntry(const LibraryEntry& entry) {
 }
 
 void CLibraries::SelectEntry(std::string_view name) {
+    if (!Entries()) return;  // its folder can't be made
     table->SelectRow(std::max(Entries()->FindEntry(name) - 1, 0), true);
     table->ScrollToSelection();
 }
