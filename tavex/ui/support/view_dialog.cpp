@@ -73,7 +73,7 @@ bool ViewItems::ReportChange(CCollaborator* provider, int32_t reason, void* info
 // ---- Dialogs
 
 CViewDialogBase::~CViewDialogBase() {
-    if (gApplication) gApplication->SetLastTask(nullptr);
+    if (gApplication && !keepsUndo) gApplication->SetLastTask(nullptr);
 }
 
 void CViewDialogBase::ValueToPane(int32_t item, ValuePlace value) const {

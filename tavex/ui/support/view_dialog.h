@@ -83,13 +83,14 @@ using CTemplateDialog = CViewDirector<CDLOGDirector>;  // keeps its values itsel
 // The part of a dialog that does not depend on its values.
 class CViewDialogBase : public CViewDirector<CDialogDirector> {
   public:
-    ~CViewDialogBase() override;  // nothing that was done before can be undone then
+    ~CViewDialogBase() override;  // nothing that was done before can be undone then, unless it keeps that
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
 
   protected:
     virtual void ButtonCommand(int32_t command) {}  // of the view's buttons but OK and Cancel
     bool IsCancelled() const { return dismissedBy == cmdCancel; }
+    bool keepsUndo = false;
 
     using ValuePlace = std::variant<bool*, int32_t*, float*, std::string*>;
     void ValueToPane(int32_t item, ValuePlace value) const;
