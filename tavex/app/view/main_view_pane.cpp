@@ -193,6 +193,7 @@ void TUIPane::PaintOverlay() {
 void TUIPane::ShowHover(actor* object) {
     if (object == hoverActor) return;
     hoverActor = object;
+    if (Document()->renderShown) return;  // a finished picture has no outlines, and would be gone
     const Restoring hover(highlightRedraw, true);
     Document()->DoCommand(cmdRedraw);
 }
