@@ -70,12 +70,11 @@ void JoinAnimations(CAnimController& time, int framesBefore) {
 }
 
 // A scene file does not name the figure that was being worked on: it is that of the chosen part, or of the part that
-// the camera stays with.
+// the camera stays with. The camera of a scene that is added stays out of it.
 figure* FigureAtWork(const TUIDoc& scene) {
-    const actor* const cameraPlace = scene.currentCamera ? scene.currentCamera->parent : nullptr;
-    for (const actor* each : {static_cast<const actor*>(scene.currentActor), cameraPlace})
-        if (each && each->figure) return each->figure;
-    return scene.currentFigure;
+    if (scene.currentActor && scene.currentActor->figure) return scene.currentActor->figure;
+    const actor* cameraPlace = scene.currentCamera && !gImportingScene ? scene.currentCamera->parent : nullptr;
+    return cameraPlace && cameraPlace->figure ? cameraPlace->figure : scene.currentFigure;
 }
 
 }  // namespace
@@ -170,7 +169,7 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     if (gImportingScene) JoinAnimations(*animController, framesBefore);
     RestoreSceneGlobals();
     if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
-    if (!gImportingScene) SetCurrentFigure(FigureAtWork(*this));
+    SetCurrentFigure(FigureAtWork(*this));
     RebuildFigurePopup();
     animController->SetCurrentFrame(animController->CurrentFrame(), false, true);
     return isRead;

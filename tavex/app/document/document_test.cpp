@@ -176,13 +176,16 @@ TEST_F(Document, TheCameraOfABodyPartStaysWithTheFigureAtWork) {
 
     // Reading makes each figure of the file the current one in turn; the last of them was not at work.
     document->SetCurrentFigure(document->figures.GetFirst());
-    for (const char* chosen : {"head", "LIGHT1"}) {
+    for (const char* chosen : {"LIGHT1", "head"}) {
         document->SelectActor(document->FindActor(chosen), true);
         ASSERT_TRUE(document->WriteFile(folder.Windows("both.tv3").c_str()));
         ASSERT_TRUE(document->ReadSceneFile(folder.Windows("both.tv3")));
         EXPECT_NE(document->currentFigure, document->figures.GetAt(document->figures.GetCount())) << chosen;
         EXPECT_EQ(document->currentCamera->parent->figure, document->currentFigure) << chosen;
     }
+    host::HostScript("file \"" + folder.Host("both.tv3") + "\"\n");
+    Do(cmdAddScene);
+    EXPECT_EQ(document->currentActor->figure, document->currentFigure);
 }
 
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
