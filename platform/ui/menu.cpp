@@ -162,6 +162,7 @@ class OpenMenu {
 
     HMENU menu;
     int chosen = -1;
+    int present = -1;  // from which the arrow keys start
 
   private:
     int Hidden() const { return fullHeight - (overlay->Place().bottom - overlay->Place().top); }
@@ -369,7 +370,7 @@ class Tracker {
     void Step(int direction) {
         OpenMenu& menu = *open.back();
         const int count = int(menu.menu->items.size());
-        int index = menu.chosen < 0 && direction < 0 ? 0 : menu.chosen;
+        int index = menu.chosen >= 0 ? menu.chosen : menu.present >= 0 ? menu.present : std::min(0, -direction);
         for (int i = 0; i < count; ++i) {
             index = (index + direction + count) % count;
             if (menu.menu->items[size_t(index)].flags & MF_SEPARATOR) continue;
@@ -491,9 +492,11 @@ int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int, HWND owner, const 
 int TrackPopupMenuOver(HMENU menu, UINT item, int x, int y, int leastWidth) {
     if (!Find(menu)) return 0;
     Tracker tracker(nullptr, false);
-    for (size_t i = 0; i < menu->items.size() && menu->items[i].id != item; ++i) y -= ItemHeight(menu->items[i]);
+    size_t present = 0;
+    while (present < menu->items.size() && menu->items[present].id != item) y -= ItemHeight(menu->items[present++]);
     tracker.Open(menu, 0, {x, y - kEdge}, leastWidth);
     if (tracker.open.empty()) return 0;
+    if (present < menu->items.size()) tracker.open.back()->present = int(present);
     POINT press;
     GetCursorPos(&press);
     const Menu::Item* chosen = tracker.Track(press);

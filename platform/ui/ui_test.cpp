@@ -115,6 +115,21 @@ struct Screen : testing::Test {
     }
 };
 
+TEST_F(Screen, KeysGoOnFromThePresentItemOfAPopup) {
+    const HMENU menu = CreatePopupMenu();
+    for (const UINT item : {1, 2, 3}) AppendMenuA(menu, MF_STRING, item, "Item");
+    const struct {
+        UINT present;
+        const char* keys;
+        int answer;
+    } cases[] = {{2, "key down", 3}, {2, "key up", 1}, {0, "key down", 1}};
+    for (const auto& c : cases) {
+        HostScript((std::string("move 5 500\n") + c.keys + "\nkey return").c_str());
+        EXPECT_EQ(TrackPopupMenuOver(menu, c.present, 300, 300, 0), c.answer) << c.present << c.keys;
+    }
+    DestroyMenu(menu);
+}
+
 TEST_F(Screen, MenusOpenByClicksDragsAndKeys) {
     std::filesystem::create_directories("build/pictures");
     Play(R"(wait
