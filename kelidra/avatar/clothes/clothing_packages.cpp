@@ -130,9 +130,12 @@ std::unique_ptr<CSappe> FileMan::ReadPackage(CDPFile& file) {
 bool FileMan::ReadLayer(CDPFile& file, CSappe& package) const {
     auto layer = std::make_unique<CPatchLayer>(textureEngine.Count());
     if (!layer->Read(file)) return true;
-    for (const std::string& picture : layer->picturePaths) {
-        if (picture.empty() || CImage().LoadFile(picture)) continue;
-        WarnOfUnreadable(picture);
+    // Of several pictures those that are whole are painted, and the texture engine tells of the others.
+    const std::vector<std::string>& pictures = layer->picturePaths;
+    const auto first = std::ranges::find_if_not(pictures, &std::string::empty);
+    const auto isReadable = [](const std::string& picture) { return CImage().LoadFile(picture); };
+    if (first != pictures.end() && std::none_of(first, pictures.end(), isReadable)) {
+        WarnOfUnreadable(*first);
         return false;
     }
     layer->blend = package.level;

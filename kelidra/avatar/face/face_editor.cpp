@@ -133,9 +133,7 @@ bool CFaceEditorGadget::ImportPhoto(const std::string& path) {
 void CFaceEditorGadget::AskForExport() {
     auto* dialogs = manager->Find<CDialBox>();
     if (!hasPhoto || !dialogs) return;
-    const bool wasModified = modified;
     ApplyFace();
-    SetModified(wasModified);  // the avatar has not got this picture
     dialogs->AskSaveFile(exportTitle, scene.dataFolder + photoFolder + "\\Face.tga", this, kExportChosen,
                          kExportCancelled);
 }

@@ -102,12 +102,14 @@ void CKeyFramer::LoadGestures(CDPFile& file) {
     if (!file.FindSection(kSection)) return;
     StopGestures();
     for (Slot& slot : slots) slot.path.clear();
-    // The lines also give speed and looping, but so do the gestures' own files.
     for (int slot = 0; slot < kSlots && !file.EndOfSection(); file.NextLine(), ++slot) {
         const std::string path = file.ReadString();
         if (path.empty()) continue;
         slot = SlotNamedBy(path, slot);
         slots[slot].path = path.size() > 1 && path[1] == ':' ? path : scene.dataFolder + path;
+        file.ReadFloat();  // the speed, which the gesture's own file gives
+        // For a 3D Studio file, which does not tell.
+        PlaybackOf(slot).SetLoop(host::EqualIgnoringCase(file.ReadString(), "loop"));
     }
     LoadSlotFiles();
     RelabelEntries();

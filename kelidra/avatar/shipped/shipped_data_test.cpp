@@ -187,6 +187,13 @@ TEST_F(ShippedData, TheHandleMovesTheOriginOfADeformationInTheFirstSlot) {
     EXPECT_LT(edited->Frame().Translation().Distance({-27, 30, 60}), 5);
 }
 
+TEST_F(ShippedData, AGarmentIsWornWithoutItsOneDamagedPicture) {
+    folder.Write("Woman/wsleeves_2.tga", "cut");
+    Wear("Woman\\sleeves.SAP");
+    EXPECT_EQ(std::ranges::count(maker->fileMan->Packages(), "Long sleeves", &CSappe::name), 1);
+    EXPECT_THAT(messages.texts, testing::ElementsAre(testing::HasSubstr("wsleeves_2.tga")));
+}
+
 TEST_F(ShippedData, NewGesturesTakeTheFreeSlotsInTurn) {
     const std::string whole = folder.Read("Woman/start.SAV");
     folder.Write("Woman/start.SAV", whole.substr(0, whole.find("[GESTURES]")));
@@ -202,10 +209,13 @@ TEST_F(ShippedData, AStudioAnimationPlaysFromAGestureSlot) {
     nod.nodes[0].rotations = {{}, {1, 0}, {20, 1}};
     std::vector<std::string> errors;
     folder.Write("nod.3ds", WriteDatabase3ds(nod, errors));
-    CDPFile file = folder.Sections("[GESTURES]|nod.3ds");
+    CDPFile file = folder.Sections("[GESTURES]|nod.3ds|nod.3ds,0,LOOP");
     maker->ReadSaveExtras(file);
     Play("key return\nkey 1\nwait ms 2000");
     EXPECT_NEAR(std::abs(maker->model->FindNode("dummy-tet")->rotation.x), std::sin(0.5f), 0.01f);
+    EXPECT_FALSE(maker->keyFramer->gestureSet.IsAnyPlaying());
+    Play("key 2\nwait ms 2000");
+    EXPECT_TRUE(maker->keyFramer->gestureSet.IsAnyPlaying());
     EXPECT_THAT(messages.texts, testing::IsEmpty());
 }
 
