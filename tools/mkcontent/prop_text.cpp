@@ -26,11 +26,10 @@ std::string WritePropBlock(const PropText& prop) {
                  {"translateZ", "ztran", 0, -100000, 0.002f}};
     // All between them acts about the joint.
     const auto addOffset = [&](int axis, const char* type, const std::string& name, double value) {
-        text +=
-            WriteChannel({"xyz"[axis] + std::string(type), name, name, float(value), -100000, 100000, 0.004f, true});
+        text += WriteChannel(
+            {"xyz"[axis] + std::string(type), name, ShownName(name), float(value), -100000, 100000, 0.004f, true});
     };
-    const bool hasJoint = Length(prop.origin) > 0;
-    for (int axis = 2; axis >= 0 && hasJoint; --axis)
+    for (int axis = 2; axis >= 0; --axis)
         addOffset(axis, "OffsetA", std::string("origin") + "XYZ"[axis], prop.origin[size_t(axis)]);
     for (const auto& dial : dials) {
         text += WriteChannel(
@@ -40,8 +39,8 @@ std::string WritePropBlock(const PropText& prop) {
         text += Format("\t\t\tvalueOpTimes\n\t\t\t\t_NO_FIG_\n\t\t\t\t%s\n\t\t\t\t%s\n\t\t\t}\n",
                        prop.growsWith.c_str(), dial.name);
     }
-    for (int axis = 0; axis < 3 && hasJoint; ++axis)
-        addOffset(axis, "OffsetB", "xyz"[axis] + std::string("OffB"), -prop.origin[size_t(axis)]);
+    for (int axis = 0; axis < 3; ++axis)
+        addOffset(axis, "OffsetB", "xyz"[axis] + std::string("OffB"), 0 - prop.origin[size_t(axis)]);
     text += Format("\t\t}\n\tendPoint %g %g %g\n\torigin %g %g %g\n\tcustomMaterial 1\n", prop.end.x, prop.end.y,
                    prop.end.z, prop.origin.x, prop.origin.y, prop.origin.z);
     const Vec &colour = prop.colour, glow = colour * 0.18;

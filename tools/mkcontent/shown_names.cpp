@@ -8,6 +8,7 @@ namespace {
 constexpr struct {
     int list;
     const char* items;
+    int first = 1;
 } kLists[] = {
     {1024,
      "BODY head neck chest abdomen hip lThigh lShin lFoot rThigh rShin rFoot lShldr lForeArm lHand rShldr rForeArm "
@@ -16,15 +17,16 @@ constexpr struct {
     {1028,
      "taper twist side-side bend scale xScale yScale zScale xrot yrot zrot xtran ytran ztran focal pitch yaw roll RED "
      "GREEN BLUE INTENSITY turn front-back dollyX dollyY dollyZ"},
+    {1028, "originX originY originZ", 44},
 };
 
 }  // namespace
 
 std::string ShownName(const std::string& internalName) {
-    for (const auto& [list, items] : kLists) {
+    for (const auto& [list, items, first] : kLists) {
         const std::vector<std::string> names = Words(items);
         const auto found = std::ranges::find(names, internalName);
-        if (found != names.end()) return Format("GetStringRes(%d,%d)", list, int(found - names.begin()) + 1);
+        if (found != names.end()) return Format("GetStringRes(%d,%d)", list, int(found - names.begin()) + first);
     }
     return internalName;
 }
