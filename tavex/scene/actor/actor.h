@@ -617,7 +617,7 @@ class actor : public CSceneElement {
     Vector3 BendHandle();
     void EndWhereChildBegins();
     void SetInterpolation(int fromFrame, int toFrame, int kind);
-    void AimAt(const actor& target, float share);
+    void AimAt(actor& target, float share);
     void KeepWorldUnder(actor* newParent);
     void MakeGeometryOwn();  // a copy when others share it
     GeomMesh* LoadAlternate(const AlternateGeomRecord& alternate);

@@ -253,7 +253,7 @@ void actor::ApplyPointAtPass(bool updateFirst) {
     for (actor* child : children) child->ApplyPointAtPass(updateFirst);
 }
 
-void actor::AimAt(const actor& target, float share) {
+void actor::AimAt(actor& target, float share) {
     const Vector3 keptEnd = endPoint, keptEnd0 = endPoint0;
     const bool looksAlongZ = IsKindOf(kLightType) || IsKindOf(kCameraType);
     if (looksAlongZ) endPoint = endPoint0 = origin - Vector3{0, 0, 0.1f};
@@ -261,7 +261,7 @@ void actor::AimAt(const actor& target, float share) {
     endPoint = keptEnd;
     endPoint0 = keptEnd0;
 
-    const Vector3 targetOrigin = MatrixTransformPoint(target.origin, target.displayMatrix);
+    const Vector3 targetOrigin = target.ComputeJointPoints().origin;  // of a camera: its eye
     Matrix4 turn;
     MatrixRotationTowards(worldEndPoint - worldOrigin, targetOrigin - worldOrigin, turn, share);
     SetWorldMatrix(AffineProduct(worldMatrix, AboutPoint(turn, worldOrigin)));

@@ -172,6 +172,12 @@ TEST_F(FigureTest, CamerasPointAtItAndItLooksBack) {
     EXPECT_GT(aims(MatrixTransformDirection({0, 1, 0}, head->displayMatrix), Place(head), person.Part("lHand")),
               0.9999f);
     EXPECT_GT(aims(MatrixTransformDirection({0, 0, -1}, view->displayMatrix), view->EyePoint(), head), 0.9999f);
+
+    view->SetPointAtTarget(nullptr);
+    head->SetPointAtTarget(view);
+    person.scene.UpdateAll(true, false, false);
+    const Vector3 look = Normalized(MatrixTransformDirection({0, 1, 0}, head->displayMatrix));
+    EXPECT_GT(Dot(look, Normalized(view->EyePoint() - Place(head))), 0.9999f) << "into the eye of the camera";
 }
 
 TEST_F(FigureTest, EachKeepsItsOwnCentreOfMass) {

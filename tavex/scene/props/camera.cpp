@@ -173,9 +173,9 @@ Vector3 camera::EyePoint() const {
 }
 
 JointPoints camera::ComputeJointPoints() {
-    const Vector3 eye = {0, 0, IsPerspective() ? kEyeDistance : 0};
-    return {MatrixTransformPoint(eye, worldMatrix), MatrixTransformPoint(eye + Vector3{0, 0, -0.1f}, worldMatrix),
-            MatrixTransformPoint(eye + Vector3{0, 0.1f, 0}, worldMatrix)};
+    const Vector3 eye = EyePoint();
+    return {eye, eye + MatrixTransformDirection({0, 0, -0.1f}, worldMatrix),
+            eye + MatrixTransformDirection({0, 0.1f, 0}, worldMatrix)};
 }
 
 void camera::ApplyPointAtPass(bool updateFirst) {
