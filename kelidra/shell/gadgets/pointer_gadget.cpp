@@ -1,5 +1,7 @@
 #include "kelidra/shell/gadgets/pointer_gadget.h"
 
+#include <algorithm>
+
 #include "kelidra/engine/files/keyed_section.h"
 #include "kelidra/engine/scene/scene.h"
 #include "kelidra/engine/scene/view3d.h"
@@ -71,13 +73,21 @@ bool CPointerGadget::ReadMouse() {
     float x = cursor.x, y = cursor.y;
     if (view->windowed) {
         const host::RECT stage = GetStageRect(mainWindow);
-        if (x < stage.left || x >= stage.right || y < stage.top || y >= stage.bottom) return false;
+        if (x < stage.left || x >= stage.right || y < stage.top || y >= stage.bottom) {
+            if (!IsPressing()) return false;
+            x = std::clamp<float>(x, stage.left, stage.right - 1);
+            y = std::clamp<float>(y, stage.top, stage.bottom - 1);
+        }
         x = (x - stage.left) * 2 * view->halfWidth / (stage.right - stage.left);
         y = (y - stage.top) * 2 * view->halfHeight / (stage.bottom - stage.top);
     }
     pointerX = x + kWithinPixel.x;
     pointerY = y + kWithinPixel.y;
     return true;
+}
+
+bool CPointerGadget::IsPressing() const {
+    return lastPresses || std::ranges::any_of(buttons, [](const ButtonState& b) { return b.pressed || b.held; });
 }
 
 int CPointerGadget::Frame(uint32_t) {

@@ -25,7 +25,7 @@ class CPointerGadget : public CGadget {
     bool AttachScene(CScene* newScene);
 
     int Frame(uint32_t now) override;  // 1 while a button is down
-    bool ReadMouse();                  // false outside the view
+    bool ReadMouse();                  // false outside the view, unless a drag has left it, which goes on at its edge
 
     bool Down(MouseButton button) const { return StateOf(button).down; }
     bool Pressed(MouseButton button) const { return StateOf(button).pressed; }
@@ -64,6 +64,7 @@ class CPointerGadget : public CGadget {
     const ButtonState& StateOf(MouseButton button) const { return buttons[static_cast<int>(button)]; }
 
     void MakeDefaultCamera();
+    bool IsPressing() const;
     void LeaveView();
     void PlacePointerObject();
     bool UpdateButtons();
