@@ -1,9 +1,12 @@
 #include "plugins/kit/dialog_support.h"
 
 #include <charconv>
+#include <cstring>
 
 #include "macshim/files/paths_and_volumes.h"
+#include "macshim/memory/memory_manager.h"
 #include "macshim/quickdraw/quickdraw.h"
+#include "macshim/resources/resource_manager.h"
 #include "macshim/utilities/system.h"
 
 namespace {
@@ -58,6 +61,19 @@ DialogPtr NewDialogAtPercent(int16_t id, void* storage, WindowPtr behind, int16_
 
 DialogPtr NewDialogCentred(int16_t id, void* storage, WindowPtr behind) {
     return NewDialogAtPercent(id, storage, behind, 50);
+}
+
+void CentreAlert(int16_t id) {
+    const Handle alert = GetResource('ALRT', id);
+    if (!alert || !*alert || GetHandleSize(alert) < Size(sizeof(Rect))) return;
+    Rect place;
+    std::memcpy(&place, *alert, sizeof place);
+    const Rect screen = MainScreen();
+    const int freeWidth = screen.right - screen.left - (place.right - place.left);
+    const int freeHeight = screen.bottom - screen.top - (place.bottom - place.top);
+    OffsetRect(&place, int16_t(screen.left + freeWidth / 2 - place.left),
+               int16_t(screen.top + freeHeight / 3 - place.top));
+    std::memcpy(*alert, &place, sizeof place);
 }
 
 bool DragDialogEvent(const EventRecord& event, DialogPtr dialog) {

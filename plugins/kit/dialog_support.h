@@ -9,6 +9,7 @@ void GetScreenBounds(Rect* main, Rect* other, bool* hasOther);
 // On the main screen: in the middle from left to right, and with this share of the free height above it.
 DialogPtr NewDialogAtPercent(int16_t id, void* storage, WindowPtr behind, int16_t percent);
 DialogPtr NewDialogCentred(int16_t id, void* storage, WindowPtr behind);
+void CentreAlert(int16_t id);                                      // the next time that it is shown
 bool DragDialogEvent(const EventRecord& event, DialogPtr dialog);  // keeps a movable modal dialog in front
 
 void SetForeColorHex(uint32_t colour);                                    // 0xRRGGBB

@@ -291,6 +291,13 @@ TEST_F(PlugInTest, DialogsArePlacedFramedAndAskedForNumbers) {
     EXPECT_EQ(corner.h, (screen.left + screen.right - 200) / 2);
     EXPECT_EQ(corner.v, top + (screen.bottom - top - 120) / 4);
 
+    constexpr int16_t kAlert = 16210;
+    CentreAlert(kAlert);
+    Rect alert;
+    std::memcpy(&alert, *GetResource('ALRT', kAlert), sizeof alert);
+    EXPECT_EQ(alert.left, (screen.left + screen.right - 400) / 2);
+    EXPECT_EQ(alert.right, alert.left + 400);
+
     const auto pixel = [](int16_t h, int16_t v) {
         RGBColor colour;
         GetCPixel(h, v, &colour);

@@ -7,6 +7,7 @@
 #include "macshim/utilities/toolbox.h"
 #include "platform/files.h"
 #include "platform/streams.h"
+#include "plugins/kit/dialog_support.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/plugin_entry.h"
 #include "plugins/kit/suite_acquisition.h"
@@ -64,5 +65,6 @@ int16_t ShowAlert(int16_t id, std::initializer_list<std::string_view> texts) {
     for (size_t i = 0; i < std::min(texts.size(), std::size(parameters)); ++i)
         CopyName(texts.begin()[i], parameters[i]);
     ParamText(parameters[0], parameters[1], parameters[2], parameters[3]);
+    CentreAlert(id);
     return StopAlert(id, nullptr);
 }
