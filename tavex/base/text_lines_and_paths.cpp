@@ -34,6 +34,7 @@ bool ReadTextLine(std::string& line, FILE* file) {
         line.back() = ' ';
         line.push_back(' ');
     }
+    if (line.ends_with('\\')) line.back() = ' ';  // nothing is left to join
     return true;
 }
 

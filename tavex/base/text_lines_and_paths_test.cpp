@@ -32,6 +32,7 @@ TEST(TextLines, EndAsOnAnySystem) {
     EXPECT_THAT(Lines("a\n\nb"), ElementsAre("a", "", "b")) << "the last one has no break";
     EXPECT_THAT(Lines("a\r\n\r\nb"), ElementsAre("a", "", "b"));
     EXPECT_THAT(Lines("f 1 2 \\\r\n3 4\nf 5"), ElementsAre("f 1 2   3 4", "f 5")) << "joined by a backslash";
+    EXPECT_THAT(Lines("f 5 \\"), ElementsAre("f 5  ")) << "with nothing to join";
     EXPECT_THAT(Lines(""), ElementsAre());
 
     std::string longLine(10000, 'x');

@@ -127,7 +127,7 @@ void TVLCoverageMask::Place(const TVLPixelMap* source, const TVLPixelMap& dest, 
     VLRotateMatrixZ(toSource, angle);
     VLTranslateMatrix(toSource, {column * source->width, row * source->height, 0});
 
-    const auto strength = static_cast<uint32_t>(256 - std::clamp(transparency, 0.0f, 1.0f) * 256);
+    const uint32_t strength = 256 - static_cast<uint32_t>(std::clamp(transparency, 0.0f, 1.0f) * 256);
     for (int32_t line = 0; line < dest.height; ++line) {
         Vector3 from, to;
         VLTransformPoint(from, {0, float(line), 0}, toSource);
