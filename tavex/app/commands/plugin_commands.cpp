@@ -90,7 +90,9 @@ bool ChooseObjects(TUIDoc& document, ExportFrames& frames) {
     return true;
 }
 
+// The last frame that was written stays the current one.
 void Export(TUIDoc& document, PlugInRecord& format) {
+    document.ForgetUndo();
     CAnimController& time = *document.animController;
     ExportFrames frames;
     {
@@ -100,19 +102,15 @@ void Export(TUIDoc& document, PlugInRecord& format) {
     }
     if (!ChooseObjects(document, frames)) return;
 
-    const float before = time.CurrentFrame();
-    const AtEnd goBack([&] {
-        time.SetCurrentFrame(before, false, true);
-        document.DoCommand(cmdEvaluateRedraw);
-    });
     SetExportFrameRange(frames);
     SetExportMode(ExportMode::None);
     for (int frame = frames.first; frame <= frames.last && GetExportMode() != ExportMode::Scene; ++frame) {
         time.SetCurrentFrame(float(frame), false, false);
         document.UpdateAll(true, true, true);
         SetExportFirstFrame(frame == frames.first);
-        if (RunExportPlugIn(format, frame, frames.first, frames.last)) return;
+        if (RunExportPlugIn(format, frame, frames.first, frames.last)) break;
     }
+    FinishChange(document);
 }
 
 }  // namespace

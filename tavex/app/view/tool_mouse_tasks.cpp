@@ -238,7 +238,7 @@ class TUIRotateMouseTask : public ToolTask {
         const float across = float(current.h - previous.h) * scale, down = float(current.v - previous.v) * scale;
         if (axes.x) Add(turns.channels[0], -across);
         if (axes.y) Add(turns.channels[1], -down);
-        if (axes.z) Add(turns.channels[2], axes.x || axes.y ? down : -0.5f * (down + across));
+        if (axes.z) Add(turns.channels[2], axes.x || axes.y ? down : -0.5f * down);
     }
 
     // As if it hung in a ball of glass.
