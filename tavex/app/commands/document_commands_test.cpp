@@ -90,6 +90,11 @@ TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
     document->NewFigure();
     Do(cmdFaceCamera);
     EXPECT_EQ(document->currentCamera->parent, head);
+
+    Do(cmdMainCamera);
+    while (document->figures.GetCount()) document->DeleteCurrentFigure(true);
+    Do(cmdFaceCamera);
+    EXPECT_EQ(document->currentCamera, document->mainCamera) << "there is no face to look at";
 }
 
 TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {

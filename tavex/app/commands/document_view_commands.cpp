@@ -68,16 +68,17 @@ void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& vie
         if (CChannel* channel = follower.FindChannelByName(kOffsets[axis])) channel->SetForGood(view.offset[axis]);
 }
 
+// The face camera needs a face; the others that stay with a body part do without it.
+bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
+    return CameraOf(document, ViewOf(command)) && (command.number != cmdFaceCamera || document.FindActor("head"));
+}
+
 void LookThrough(TUIDoc& document, const DocumentCommand& command) {
-    document.ShowCamera(CameraOf(document, ViewOf(command)));
+    if (HasCamera(document, command)) document.ShowCamera(CameraOf(document, ViewOf(command)));
 }
 
 bool LooksThrough(const TUIDoc& document, const DocumentCommand& command) {
     return document.currentCamera && document.CurrentCameraCommand() == command.number;
-}
-
-bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
-    return CameraOf(document, ViewOf(command));
 }
 
 void FlyAround(TUIDoc& document, const DocumentCommand&) {

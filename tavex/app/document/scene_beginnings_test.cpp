@@ -28,6 +28,7 @@ TEST_F(SceneBeginnings, ANewSceneBeginsWithTheUsersOwn) {
     ASSERT_FALSE(std::filesystem::exists(preset));
     EXPECT_FALSE(document->SaveToPresetPath(3));
     SetValue("lShldr", kRotateZId, 40);
+    document->SelectActor(Part("lHand"), false);
     ASSERT_TRUE(document->SaveToPresetPath(kPreferredScene));
     EXPECT_FALSE(document->file) << "it is no file of the document";
 
@@ -37,6 +38,7 @@ TEST_F(SceneBeginnings, ANewSceneBeginsWithTheUsersOwn) {
         gTavex->CreateDocument();
         document = gTavex->document;
         EXPECT_NEAR(Value("lShldr", kRotateZId), own ? 40 : 0, 1e-3f);
+        EXPECT_EQ(gCurrentActor.Get(), Part(own ? "lHand" : "chest"));
         EXPECT_FALSE(document->file);
     }
     std::filesystem::remove(preset);

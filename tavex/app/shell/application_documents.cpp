@@ -117,6 +117,7 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
         if (gShowLights && !doc->display.lightDisplay) doc->DoCommand(cmdLightIndicators);
         if (withDefaultFigure) doc->LoadSceneResource(kNewScene);
         if (withDefaultFigure && doc->currentFigure) doc->currentFigure->SwitchLegChainsOn();
+        if (withDefaultFigure) doc->SelectActor(doc->FindActor("chest"), false);
     } catch (...) {
         SetCurrentDocument(nullptr);
         throw;
@@ -145,7 +146,6 @@ void TUIApp::ShowDocument() {
 void TUIApp::CreateDocument() {
     if (!CloseOpenDocument()) return;
     if (!gPreferences.launchPreferred || !OpenPreferredScene(kPreferredScene)) NewDocument(true);
-    document->SelectActor(document->FindActor("chest"), false);
     ShowDocument();
 }
 
