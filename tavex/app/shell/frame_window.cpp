@@ -180,6 +180,7 @@ LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lPar
 }
 
 LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    static bool isSessionEnding = false;
     LRESULT result = 0;
     if (HandOn(window, message, wParam, lParam, &result)) return result;
     switch (message) {
@@ -193,7 +194,7 @@ LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         case WM_CLOSE: return RequestQuitting(), 0;
         // This may come in the middle of a render, so no document is closed here. The host then asks the frame to
         // close, which waits for its turn and asks about what is unsaved.
-        case WM_QUERYENDSESSION: return 1;
+        case WM_QUERYENDSESSION: isSessionEnding = true; return 1;
         case WM_SYSCOLORCHANGE: MSH_InitColors(); return 0;
         case WM_WININICHANGE: MSH_WinIniChange(reinterpret_cast<const char*>(lParam)); return 0;
         case WM_ACTIVATEAPP:
@@ -202,7 +203,7 @@ LRESULT FrameWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
             return 0;
         case WM_COMMAND: return DoFrameCommand(window, wParam, lParam);
         case WM_SYSCOMMAND:
-            if (IsBlockedByModal(window) && (wParam & 0xFFF0) != SC_CLOSE) return 0;
+            if (!std::exchange(isSessionEnding, false) && IsBlockedByModal(window)) return 0;
             if ((wParam & 0xFFF0) == SC_SCREENSAVE) MSH_ActivateApp(false);
             if (MSH_SysCommand(window, 1, window, wParam)) return 0;
             break;
