@@ -104,7 +104,7 @@ void TUIDoc::UpdateWindowTitle() {
 bool TUIDoc::AskSaveChanges() {
     if (!dirty) return true;
     if (Window()) Window()->Select();
-    const SaveAnswer answer = AskToSave(kSaveAlert, FileName());
+    const SaveAnswer answer = AskToSave(kSaveAlert, file ? FileName() : SetPathExtension(FileName(), "tv3"));
     return answer == SaveAnswer::Save ? Save() : answer == SaveAnswer::DontSave;
 }
 

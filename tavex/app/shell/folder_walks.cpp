@@ -13,7 +13,11 @@ void WalkFolderFiles(FolderPlace folder, std::span<const OSType> types, const Fo
 }
 
 void WalkFolderFolders(FolderPlace folder, std::span<const OSType> types, const FolderVisitor& visit) {
-    ScanFolder({.start = folder, .types = types, .reportsFolders = true, .isCancelled = CheckCancel}, visit);
+    ScanFolder({.start = folder, .types = types, .reportsFolders = true, .isCancelled = CheckCancel},
+               [&](const FolderItem& item) {
+                   const bool isInside = item.catalogue.ioFlParID != folder.directory;
+                   if (item.IsFolder() != isInside) visit(item);
+               });
 }
 
 OSErr OpenWorkingDir(ParmBlkPtr block) {

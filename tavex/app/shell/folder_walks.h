@@ -6,7 +6,7 @@
 using FolderVisitor = std::function<void(const FolderItem&)>;
 
 void ScanFolderFiles(FolderPlace folder, std::span<const OSType> types, const FolderVisitor& visit);
-// These two end when the user cancels. The second tells of each folder before its files.
+// These two end when the user cancels. The second tells of each folder in this one, and then of all files below it.
 void WalkFolderFiles(FolderPlace folder, std::span<const OSType> types, const FolderVisitor& visit);
 void WalkFolderFolders(FolderPlace folder, std::span<const OSType> types, const FolderVisitor& visit);
 

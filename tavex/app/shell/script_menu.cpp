@@ -43,21 +43,20 @@ void BuildScriptMenu() {
     context.SaveVolume();
     if (!help || folder.empty() || context.EnterProgramSubfolder(folder.c_str()) != noErr) return;
 
-    std::map<int32_t, host::HMENU> menus;  // by the folder
+    host::HMENU menu = nullptr;  // of the folder
     const OSType scripts[] = {'TV4S'};
     uint16_t command = kFirstCommand;
     WalkFolderFolders(context.Place(), scripts, [&](const FolderItem& item) {
         if (item.IsFolder()) {
-            if (menus.empty()) host::AppendMenuA(help, host::MF_SEPARATOR, 0, nullptr);
-            const host::HMENU menu = menus[item.catalogue.ioDirID] = host::CreatePopupMenu();
+            if (!menu) host::AppendMenuA(help, host::MF_SEPARATOR, 0, nullptr);
+            menu = host::CreatePopupMenu();
             host::AppendMenuA(help, host::MF_POPUP, reinterpret_cast<uintptr_t>(menu), item.name.c_str());
             return;
         }
-        const auto menu = menus.find(item.catalogue.ioFlParID);
-        if (menu == menus.end() || command > kLastCommand) return;
+        if (command > kLastCommand) return;
         const std::string target = FirstLineOf(item);
         if (target.empty()) return;
-        host::AppendMenuA(menu->second, host::MF_STRING, command, BaseNameOfPath(item.name).c_str());
+        host::AppendMenuA(menu, host::MF_STRING, command, BaseNameOfPath(item.name).c_str());
         links[command++] = target;
     });
     context.RestoreVolume();
