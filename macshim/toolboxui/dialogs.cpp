@@ -543,6 +543,8 @@ static WindowPtr ShownDialog() {
     return FrontWindow();
 }
 
+void (*UpdateBehindDialog)(WindowPtr window) = nullptr;
+
 static void OwnModalDialog(ModalFilterProc filter, int16_t* hit) {
     const WindowPtr window = ShownDialog();
     if (!FindDialog(window)) return;
@@ -552,9 +554,10 @@ static void OwnModalDialog(ModalFilterProc filter, int16_t* hit) {
     } ended;
     InitCursor();
     for (;;) {
-        // Other windows are drawn when the program's own event loop runs again.
         EventRecord event;
         NextEvent(everyEvent, &event, 3, nullptr, window);
+        const WindowPtr uncovered = event.what == nullEvent ? NextWindowToUpdate() : nullptr;
+        if (uncovered && UpdateBehindDialog && !FindDialog(uncovered)) UpdateBehindDialog(uncovered);
         Dialog* dialog = FindDialog(window);
         if (!dialog) return;
         if (MovesDefault(*dialog, event)) continue;

@@ -431,6 +431,7 @@ void DisposeDialog(DialogPtr dialog);
 void DrawDialog(DialogPtr dialog);
 void UpdateDialog(DialogPtr dialog, RgnHandle region);
 void ModalDialog(ModalFilterProc filter, int16_t* item);
+extern void (*UpdateBehindDialog)(WindowPtr window);  // set by the program; the dialog has been moved away from there
 Boolean IsDialogEvent(const EventRecord* event);
 Boolean DialogSelect(const EventRecord* event, DialogPtr* dialog, int16_t* item);
 

@@ -38,6 +38,21 @@ AlertSign SignOf(AlertKind kind) {
                                        : AlertSign::Question;
 }
 
+// In the middle of drawing, the windows behind an alert have to wait.
+bool CanUpdateWindows() {
+    return gApplication && !gBatchUpdate && !(gIsViewBeingDrawn && gIsViewBeingDrawn());
+}
+
+void UpdateUncovered(WindowPtr window) {
+    CWindow* uncovered = WindowObject(window);
+    if (!uncovered || !CanUpdateWindows()) return;
+    GrafPtr port;
+    GetPort(&port);
+    uncovered->Update();
+    SetPort(port);
+    ForceNextPrepare();
+}
+
 class EngineAlerts : public AlertHook {
   public:
     int32_t ShowAlert(AlertKind kind, int32_t alertId, int32_t list, int32_t index) override {
@@ -60,9 +75,7 @@ int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
     GrafPtr port;
     GetPort(&port);
     InitCursor();
-    // What has just been opened shows its contents behind the alert; in the middle of drawing it has to wait.
-    const bool isDrawing = gIsViewBeingDrawn && gIsViewBeingDrawn();
-    if (gApplication && !isDrawing && !gBatchUpdate) gApplication->UpdateWindows();
+    if (CanUpdateWindows()) gApplication->UpdateWindows();  // what has just been opened shows its contents
     if (gDecorator) gDecorator->PositionDialog('ALRT', id);
     int16_t item = 2;
     switch (sign) {
@@ -116,6 +129,7 @@ DialogPtr CenteredDialog(int16_t id, void* storage, WindowPtr behind, int percen
 
 void ConnectEngineAlerts() {
     static EngineAlerts alerts;
+    UpdateBehindDialog = UpdateUncovered;
     SetAlertHook(&alerts);
     gServices.showAlert = [](const std::string& text, int32_t kind) {
         return int32_t(ShowAlert(kPlainText, SignOf(AlertKind(kind)), text));
