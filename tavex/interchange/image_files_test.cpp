@@ -85,6 +85,18 @@ TEST(ImageFiles, EveryFormatKeepsItsPictureAndResolution) {
     }
 }
 
+// Wide ones are cut into several bitmaps, and what is narrow is not packed.
+TEST(ImageFiles, PicturesOfAnyWidth) {
+    for (const int width : {1, 2, 63, 64, 4095, 4096, 4097}) {
+        const std::vector<uint32_t> picture = TestPicture(width, 3);
+        const Decoded read = Decode(WritePict({picture.data(), width, 3, 72, false}));
+        ASSERT_TRUE(read.good) << width;
+        int different = 0;
+        for (size_t i = 0; i < picture.size(); ++i) different += read.pixels[i] != (picture[i] | 0xFF000000);
+        EXPECT_EQ(different, 0) << width;
+    }
+}
+
 TEST(ImageFiles, BitmapsWithFewColoursAndRuns) {
     const uint32_t K = 0xFF000000, R = 0xFFFF0000, G = 0xFF00FF00, B = 0xFF0000FF;
     const std::vector<uint32_t> expected = {R, R, R, G, K, R, G, B};  // the bottom row comes first in the file

@@ -30,8 +30,9 @@ class PictureWriter {
     std::vector<char> plain, packed;
 };
 
-// First all its reds, then the greens, then the blues, in runs.
+// First all its reds, then the greens, then the blues, in runs. A single pixel stands as it is, behind an empty byte.
 void PictureWriter::Row(std::span<const uint32_t> pixels) {
+    if (pixels.size() == 1) return Long(int32_t(pixels[0] & 0xFFFFFF));
     plain.clear();
     for (int shift : {16, 8, 0})
         for (const uint32_t pixel : pixels) plain.push_back(char(pixel >> shift));
@@ -55,7 +56,7 @@ void PictureWriter::Columns(const ImagePixels& image, int32_t left, int32_t righ
     Word(kComponentRuns);
     Long(0);
     Long(resolution), Long(resolution);
-    Word(kDirectColour), Word(32), Word(kComponents), Word(8);
+    Word(kDirectColour), Word(32), Word(width == 1 ? 4 : kComponents), Word(8);
     Long(0), Long(0), Long(0);
     Frame(0, 0, image.height, width);
     Frame(0, left, image.height, right);
