@@ -307,6 +307,20 @@ TEST_F(CopyBitsTest, MasksComeFromOutlines) {
     EXPECT_EQ(world.At(0, 0), kWhite);
 }
 
+TEST_F(CopyBitsTest, TheCurrentWorldGivesAMaskOfItself) {
+    TestWorld world(20, 9, 7, 3);
+    const Rect frame = {4, 9, 10, 17};
+    FrameRect(&frame);
+    for (const bool filled : {false, true}) {
+        const auto region = reinterpret_cast<RgnHandle>(MSH_CreateMask(world.Bits(), filled, true));
+        ASSERT_TRUE(region);
+        EXPECT_TRUE(PtInRgn({4, 9}, region));
+        EXPECT_EQ(PtInRgn({6, 12}, region), filled) << "inside the frame";
+        EXPECT_FALSE(PtInRgn({11, 12}, region));
+        DisposeRgn(region);
+    }
+}
+
 TEST_F(CopyBitsTest, BlackAndWhiteBecomeThePortsColoursInIndexedPixels) {
     TestWorld world(3, 1);
     const Rect all = {0, 0, 1, 3}, first = {0, 0, 1, 1}, last = {0, 2, 1, 3};

@@ -30,6 +30,8 @@ struct StoredImage {
     int Height() const { return ::Height(bits.bounds); }
     int Depth() const { return isPixMap ? map.pixelSize : 1; }
     int RowBytes() const { return RowBytesOf(bits); }
+    int PackType() const { return Depth() > 8 ? map.packType : int16_t(kDefaultPacking); }  // of colours, not indices
+    int PlaneBytes() const { return RowBytes() / 4; }
     bool IsSound() const {
         const int depth = Depth();
         const bool known = depth == 1 || depth == 2 || depth == 4 || depth == 8 || depth == 16 || depth == 32;
@@ -39,6 +41,11 @@ struct StoredImage {
 };
 
 // ---- Reading -------------------------------------------------------------------------------------------------------
+
+void Draw(const BitMap& image, const Rect& from, const Rect& to, int16_t mode) {
+    const QDProcsPtr procs = current.port->grafProcs;
+    (procs && procs->bitsProc ? procs->bitsProc : StdBits)(&image, &from, &to, mode, nullptr);
+}
 
 StoredImage ReadImageHeader(Reader& reader, bool isDirect) {
     StoredImage image;
@@ -73,13 +80,13 @@ StoredImage ReadImageHeader(Reader& reader, bool isDirect) {
 
 // One stored row as plain bytes; planes stay apart.
 bool ReadRow(Reader& reader, const StoredImage& image, bool isPacked, std::vector<uint8_t>& row) {
-    const int rowBytes = image.RowBytes(), packing = image.isPixMap ? int(image.map.packType) : 0;
-    const bool planes = image.Depth() == 32 && packing != kNotPacked && packing != kWithoutPadByte;
-    const int stored = packing == kWithoutPadByte && image.Depth() == 32 ? rowBytes / 4 * 3
-                       : planes                                          ? image.Width() * image.map.cmpCount
+    const int rowBytes = image.RowBytes(), packing = image.PackType();
+    const bool isPlain = !isPacked || rowBytes < kShortestPacked || packing == kNotPacked || packing == kWithoutPadByte;
+    const int stored = image.Depth() == 32 && packing == kWithoutPadByte ? rowBytes / 4 * 3
+                       : image.Depth() == 32 && !isPlain                 ? image.PlaneBytes() * image.map.cmpCount
                                                                          : rowBytes;
     row.assign(size_t(std::max(stored, 0)), 0);
-    if (!isPacked || rowBytes < kShortestPacked || packing == kNotPacked || packing == kWithoutPadByte) {
+    if (isPlain) {
         return reader.Read(row.data(), row.size());
     }
     const size_t count = rowBytes > kLongestByteCount ? reader.Word() : reader.Byte();
@@ -105,7 +112,7 @@ void DecodeRow(const StoredImage& image, const std::vector<uint8_t>& row, uint32
             const auto component = [&](int c) -> uint32_t {  // -1 alpha, 0 red, 1 green, 2 blue
                 const int place = packing == kNotPacked        ? 4 * x + 1 + c
                                   : packing == kWithoutPadByte ? 3 * x + c
-                                                               : (planes - 3 + c) * width + x;
+                                                               : (planes - 3 + c) * image.PlaneBytes() + x;
                 return place >= 0 && size_t(place) < row.size() ? row[size_t(place)] : 0;
             };
             const bool hasAlpha = packing != kWithoutPadByte && planes == 4;
@@ -122,15 +129,25 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
     StoredImage image = ReadImageHeader(reader, isDirect);
     const Rect from = reader.ReadRect(), to = frame.Map(reader.ReadRect());
     int16_t mode = reader.Short();
-    if (mode == ditherCopy) mode = srcCopy;
+    if (mode == ditherCopy && IsColorPort(current.port) && current.record->depth > 8) mode = srcCopy;
     if (hasRegion) reader.Skip(size_t(std::max(reader.Word() - 2, 0)));
     if (!image.IsSound() || reader.IsAtEnd()) return;
 
     // Rows are kept as they come: a damaged picture cannot ask for more memory than it has data for.
     const size_t width = size_t(image.Width());
-    std::vector<uint32_t> pixels;
     std::vector<uint8_t> row;
     int rows = 0;
+    Rect& bounds = image.bits.bounds;
+    if (!image.isPixMap) {  // drawn in the colours of the port
+        std::vector<uint8_t> bits;
+        for (; rows < image.Height() && ReadRow(reader, image, isPacked, row); ++rows)
+            bits.insert(bits.end(), row.begin(), row.end());
+        bounds.bottom = int16_t(bounds.top + rows);
+        image.bits.baseAddr = reinterpret_cast<Ptr>(bits.data());
+        if (rows) Draw(image.bits, from, to, mode);
+        return;
+    }
+    std::vector<uint32_t> pixels;
     while (rows < image.Height() && ReadRow(reader, image, isPacked, row)) {
         pixels.resize(pixels.size() + width);
         DecodeRow(image, row, &pixels[pixels.size() - width]);
@@ -143,8 +160,7 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
     constexpr int kWidestRow = kRowBytesMask / 4;  // what rowBytes can say
     map.baseAddr = reinterpret_cast<Ptr>(pixels.data());
     map.rowBytes = int16_t((width * 4 & kRowBytesMask) | 0x8000);
-    map.bounds = {image.bits.bounds.top, image.bits.bounds.left, int16_t(image.bits.bounds.top + rows),
-                  image.bits.bounds.right};
+    map.bounds = {bounds.top, bounds.left, int16_t(bounds.top + rows), bounds.right};
     // Rows too long for the field that tells their length go by way of a bitmap.
     host::HBITMAP bitmap = nullptr;
     if (int(width) > kWidestRow) {
@@ -152,8 +168,7 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
         map.pmVersion = kLibraryPixMap;
         host::SetBitmapBits(bitmap, host::DWORD(pixels.size() * 4), pixels.data());
     }
-    const QDProcsPtr procs = current.port->grafProcs;
-    (procs && procs->bitsProc ? procs->bitsProc : StdBits)(&map, &from, &to, mode, nullptr);
+    Draw(map, from, to, mode);
     host::DeleteObject(bitmap);
 }
 

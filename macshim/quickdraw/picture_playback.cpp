@@ -146,7 +146,7 @@ class Player {
     Reader reader;
     Frame frame;
     int version = 1;
-    Rect clipBox = {-32767, -32767, 32767, 32767}, shape;
+    Rect clipBox = {-16383, -16383, 16383, 16383}, shape;
     RgnHandle clipShape = NewRgn();
     bool clipShapeFollows = false, hasClipShape = false;  // the shape belongs to the next box, to this one
     Point lineEnd, textPlace, ovalSize = {1, 1};
@@ -322,15 +322,15 @@ void Player::PlayShape(int opcode) {
         KillPoly(poly);
         return;
     }
-    if (!sameRect) shape = frame.Map(reader.ReadRect());
+    const Rect stored = sameRect ? shape : reader.ReadRect(), r = frame.Map(stored);
     const int16_t start = kind == kArc ? reader.Short() : int16_t(0), arc = kind == kArc ? reader.Short() : int16_t(0);
     if (verb > kFill || reader.IsAtEnd()) return;
+    if (kind != kArc) shape = stored;  // the next one may stand in the same rectangle
     switch (kind) {
-        case kRect: return ProcedureFor(&QDProcs::rectProc, StdRect)(int16_t(verb), &shape);
-        case kRoundRect:
-            return ProcedureFor(&QDProcs::rRectProc, StdRRect)(int16_t(verb), &shape, ovalSize.h, ovalSize.v);
-        case kOval: return ProcedureFor(&QDProcs::ovalProc, StdOval)(int16_t(verb), &shape);
-        case kArc: return ProcedureFor(&QDProcs::arcProc, StdArc)(int16_t(verb), &shape, start, arc);
+        case kRect: return ProcedureFor(&QDProcs::rectProc, StdRect)(int16_t(verb), &r);
+        case kRoundRect: return ProcedureFor(&QDProcs::rRectProc, StdRRect)(int16_t(verb), &r, ovalSize.h, ovalSize.v);
+        case kOval: return ProcedureFor(&QDProcs::ovalProc, StdOval)(int16_t(verb), &r);
+        case kArc: return ProcedureFor(&QDProcs::arcProc, StdArc)(int16_t(verb), &r, start, arc);
     }
 }
 
@@ -359,8 +359,8 @@ void Player::PlayText(int opcode) {
 
 void Player::PlayComment(int opcode) {
     const int16_t kind = reader.Short();
-    if (opcode == kShortComment) return PicComment(kind, 0, nullptr);
-    const int size = reader.Word();
+    const int size = opcode == kLongComment ? reader.Word() : 0;
+    if (!size) return PicComment(kind, 0, nullptr);
     std::vector<uint8_t> bytes(static_cast<size_t>(size));
     if (!reader.Read(bytes.data(), bytes.size())) return;
     Handle data = nullptr;

@@ -349,12 +349,95 @@ TEST_F(Pictures, HoldImagesOfAnyWidthAndRefuseThoseWithoutColours) {
     };
     for (const int width : {4094, 4096, 8190, 8192}) {
         TestWorld world(8, 8);
-        Play(image(picture::kPackBitsRect, width));
+        Play(image(picture::kBitsRect, width));
         EXPECT_EQ(world.Count(0xFF0000), 64) << width;
     }
     TestWorld world(8, 8);
     Play(image(picture::kDirectBitsRect, 8));
     EXPECT_EQ(world.Count(0xFFFFFF), 64);
+}
+
+TEST_F(Pictures, PackIndicesWhateverTheirKindOfPackingSays) {
+    for (const int packType : {0, 1, 2}) {
+        TestWorld world(8, 8);
+        Play({picture::kPackBitsRect,
+              0x8008,
+              0,
+              0,
+              1,
+              8,
+              0,
+              packType,
+              0,
+              0,
+              72,
+              0,
+              72,
+              0,
+              0,
+              8,
+              1,
+              8,
+              0,
+              0,
+              0,
+              0,
+              0,
+              0,
+              0,
+              0,
+              0,
+              0,
+              0,
+              0xFFFF,
+              0,
+              0,  // one colour
+              0,
+              0,
+              1,
+              8,
+              0,
+              0,
+              8,
+              8,
+              srcCopy,  // all over the picture
+              0x02F9,
+              0x0000});  // two bytes: eight zeros
+        EXPECT_EQ(world.Count(0xFF0000), 64) << packType;
+    }
+}
+
+// Each draws the same when it is played, whatever stands between two shapes of one size.
+TEST_F(Pictures, PlayEachCallWhereItWasMade) {
+    static const Rect all = {0, 0, 40, 40}, r = {2, 2, 12, 12}, other = {20, 20, 38, 38};
+    static uint16_t rows[8] = {0xFFFF, 0, 0xFFFF, 0, 0xFFFF, 0, 0xFFFF, 0};
+    static const BitMap stripes = {reinterpret_cast<Ptr>(rows), 2, {0, 0, 8, 16}};
+    static const RGBColor red = {0xFFFF, 0, 0};
+    struct {
+        const char* what;
+        void (*draw)();
+    } cases[] = {{"an arc", [] { PaintRect(&r), PaintArc(&other, 0, 90), InvertRect(&r); }},
+                 {"another origin", [] { PaintRect(&r), SetOrigin(-9, -9), InvertRect(&r); }},
+                 {"bits in the port's colour",
+                  [] { RGBForeColor(&red), StdBits(&stripes, &stripes.bounds, &r, srcOr, nullptr); }},
+                 {"a copy through a mask", [] {
+                      CopyMask(&stripes, &stripes, &(*toolboxGlobals.thePort)->portBits, &stripes.bounds,
+                               &stripes.bounds, &other);
+                  }}};
+    for (const auto& c : cases) {
+        TestWorld direct(40, 40);
+        RGBBackColor(&red), EraseRect(&all), BackColor(whiteColor);
+        c.draw();
+        TestWorld recorder(40, 40);
+        const PicHandle picture = OpenPicture(&all);
+        c.draw();
+        ClosePicture();
+        TestWorld played(40, 40);
+        RGBBackColor(&red), EraseRect(&all), BackColor(whiteColor);
+        DrawPicture(picture, &all);
+        KillPicture(picture);
+        EXPECT_EQ(played.Pixels(), direct.Pixels()) << c.what;
+    }
 }
 
 TEST_F(Pictures, PlayShapesAsTheOrdinaryCallsDo) {

@@ -73,6 +73,20 @@ std::vector<uint8_t> AsBits(const BitMap& image, const Rect& from, int rowBytes,
     return rows;
 }
 
+// A picture knows no masks. Combined with the source twice and whitened by the mask in between, the destination becomes
+// the source there and is as it was everywhere else.
+void RecordCopyThroughMask(const BitMap* source, const BitMap* mask, const BitMap* destination, const Rect* sourceRect,
+                           const Rect* maskRect, const Rect* destinationRect) {
+    constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
+    RGBColor ink, paper;
+    GetForeColor(&ink), GetBackColor(&paper);
+    RGBForeColor(&kBlack), RGBBackColor(&kWhite);
+    CopyBits(source, destination, sourceRect, destinationRect, srcXor, nullptr);
+    CopyBits(mask, destination, maskRect, destinationRect, srcBic, nullptr);
+    CopyBits(source, destination, sourceRect, destinationRect, srcXor, nullptr);
+    RGBForeColor(&ink), RGBBackColor(&paper);
+}
+
 }  // namespace
 
 void SeedFill(const void* source, void* destination, int16_t sourceRowBytes, int16_t destinationRowBytes,
@@ -128,6 +142,9 @@ void CalcCMask(const BitMap* source, const BitMap* destination, const Rect* from
 void CopyMask(const BitMap* source, const BitMap* mask, const BitMap* destination, const Rect* sourceRect,
               const Rect* maskRect, const Rect* destinationRect) {
     if (EmptyRect(sourceRect) || EmptyRect(maskRect) || EmptyRect(destinationRect)) return;
+    if (current.port && current.port->picSave) {
+        return RecordCopyThroughMask(source, mask, destination, sourceRect, maskRect, destinationRect);
+    }
     // The mask at the destination's size and place becomes the region that the copy is limited to.
     const int width = Width(*destinationRect), height = Height(*destinationRect), rowBytes = (width + 15) / 16 * 2;
     std::vector<uint8_t> rows(size_t(rowBytes) * size_t(height));
@@ -155,7 +172,8 @@ void CopyMask(const BitMap* source, const BitMap* mask, const BitMap* destinatio
 }
 
 Handle MSH_CreateMask(const BitMap* image, int32_t fillFromEdges, int32_t asRegion) {
-    const PixelOperand operand(*image);
+    PixelOperand operand(*image);
+    if (operand.device && host::GetBitmapPixels(operand.map->pmBitmap, &operand.pixels)) operand.device = nullptr;
     const Rect bounds = operand.map->bounds;
     const int width = Width(bounds), height = Height(bounds), rowBytes = (width + 15) / 16 * 2;
     if (width <= 0 || height <= 0 || operand.device || !operand.CanBeRead()) return nullptr;
