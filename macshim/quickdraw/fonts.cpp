@@ -157,10 +157,14 @@ const FontNode* FaceOfNumber(int16_t number) {
     }
     for (const FontMapEntry& entry : tables.map) {
         if (entry.number != number) continue;
+        // One of the family; rather with letters of their own widths.
+        const FontNode* best = nullptr;
         for (const FontNode& node : tables.faces) {
-            if ((node.pitchAndFamily & 0xF0) == entry.family) return &node;
+            const int pitch = node.pitchAndFamily & 0x0F;
+            if ((node.pitchAndFamily & 0xF0) != entry.family || !pitch) continue;
+            if (!best || pitch > (best->pitchAndFamily & 0x0F)) best = &node;
         }
-        return nullptr;
+        return best;
     }
     return applicationFace;
 }
@@ -179,7 +183,7 @@ host::HFONT FontOfLibrary(const GrafPort& port, const PortRecord& record) {
     constexpr int kSystemEm = -12, kSmallEm = -10;
     if (port.txFont == -2 || port.txFont == -3) return SharedFont("MS Sans Serif", kSmallEm);
     if (!record.dialogFont || port.txFace) return nullptr;
-    if (port.txFont == 0 || port.txFont == 1) return SharedFont("MSH_System", kSystemEm);
+    if (port.txFont == 0 || (port.txFont == 1 && !host::IsDoubleByteText())) return SharedFont("MSH_System", kSystemEm);
     constexpr int16_t kMonaco = 4;
     if (port.txFont == kMonaco && port.txSize <= 12) return SharedFont("MSH_Mono", port.txSize >= 10 ? -10 : -8);
     return nullptr;
@@ -331,6 +335,14 @@ void RealizePortFont() {
     }
 }
 
+std::string TextForFont(const void* text, int count) {
+    constexpr int kLongestExpansion = 4;
+    std::string converted(size_t(std::max(count, 0)) * kLongestExpansion, 0);
+    const int options = kDropLineEnds | (current.record->isTrueType ? kNoExpansion : 0);
+    converted.resize(uint16_t(MSH_MacToAnsiBuf(text, converted.data(), int16_t(count), options)));
+    return converted;
+}
+
 Boolean IsOutline(Point, Point) {
     RealizePortFont();
     return current.record->isTrueType;
@@ -387,10 +399,11 @@ class MeasuringContext {
 void MeasureWidths() {
     const PortMapping& mapping = current.record->mapping;
     for (int character = 0; character < 256; ++character) {
-        const char ansi = char(AnsiFromMac(uint8_t(character)));
+        const uint8_t byte = uint8_t(character);
+        const std::string text = TextForFont(&byte, 1);
         host::SIZE size;
-        host::GetTextExtentPoint32A(current.dc, &ansi, 1, &size);
-        const int64_t width = character == '\r' ? 0 : int64_t(size.cx) << 16;
+        host::GetTextExtentPoint32A(current.dc, text.data(), int(text.size()), &size);
+        const int64_t width = int64_t(size.cx) << 16;
         portWidths.widths[character] = Fixed(width * mapping.sourceExtent.h / mapping.deviceExtent.h);
     }
 }

@@ -24,7 +24,8 @@ int16_t MSH_GetIntlSystemFont();
 
 // The font of the current port for txFont, txFace and txSize, selected into its context.
 void RealizePortFont();
-void LoadFontMap();  // when it is not loaded
+std::string TextForFont(const void* text, int count);  // in the host's characters, as far as the font has them
+void LoadFontMap();                                    // when it is not loaded
 void FreeFontMap();
 void FreeFonts();
 

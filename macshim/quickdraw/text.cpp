@@ -46,24 +46,23 @@ Run MeasureRun(const void* text, int count) {
     }
     if (count == 1 && characters[0] <= 13) return run;
 
-    Fixed carried = 0x8000;  // advances are rounded so that their sum stays right
-    int local = 0;
-    for (int i = 0; i < count; ++i) {
-        const uint8_t character = characters[i];
-        if (character == '\r' || character == '\n') continue;
-        run.text += textConversion.masked ? '*' : char(AnsiFromMac(character));
-        run.spaces += character == ' ';
-        if (!current.record->deviceIndependentText) continue;
-        const Fixed width = extended.widths[character] + (character == ' ' ? port.spExtra : 0);
+    run.text = TextForFont(text, count);
+    run.spaces = textConversion.spaces;
+    if (current.record->deviceIndependentText) {
         const PortMapping& mapping = current.record->mapping;
-        carried += Fixed(int64_t(width) * mapping.deviceExtent.h / mapping.sourceExtent.h);
-        const int advance = carried >> 16;
-        carried &= 0xFFFF;
-        run.advances.push_back(advance);
-        run.width += advance;
-        if (extended.positions) extended.positions[local++] = int16_t((width + 0x8000) >> 16);
+        Fixed carried = 0x8000;  // advances are rounded so that their sum stays right
+        int local = 0;
+        for (const char drawn : run.text) {
+            const Fixed width = extended.widths[MacFromAnsi(uint8_t(drawn))] + (drawn == ' ' ? port.spExtra : 0);
+            carried += Fixed(int64_t(width) * mapping.deviceExtent.h / mapping.sourceExtent.h);
+            const int advance = carried >> 16;
+            carried &= 0xFFFF;
+            run.advances.push_back(advance);
+            run.width += advance;
+            if (extended.positions && local < count) extended.positions[local++] = int16_t((width + 0x8000) >> 16);
+        }
+        return run;
     }
-    if (current.record->deviceIndependentText) return run;
 
     const int extra = port.spExtra ? ScaleRoundH(port.spExtra * run.spaces) : 0;
     host::SetTextJustification(current.dc, extra, run.spaces);

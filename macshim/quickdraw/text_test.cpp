@@ -104,6 +104,11 @@ TEST_F(QuickDrawText, FacesOfFixedSizesAreTakenInTheirOwn) {
     };
     EXPECT_EQ(heightAt(16), 18) << "the line of that size";
     EXPECT_EQ(heightAt(14), -14);
+
+    // Such faces lack some characters of the Macintosh: others spell them.
+    EXPECT_EQ(StringWidth("\002a\xAA"_p), StringWidth("\005a(tm)"_p));
+    TextFont(3);
+    EXPECT_LT(StringWidth("\002a\xAA"_p), StringWidth("\005a(tm)"_p));
     host::RemoveRasterFaces();
 }
 
@@ -144,6 +149,16 @@ TEST_F(QuickDrawText, HiddenTextShowsStars) {
     textConversion.masked = true;
     EXPECT_EQ(StringWidth("\003iWi"_p), stars);
     textConversion.masked = false;
+}
+
+TEST_F(QuickDrawText, StaysAsItIsWithoutTranslation) {
+    TestWorld world(100, 20);
+    const int16_t e = CharWidth('e'), ellipsis = CharWidth(0xC9);
+    ASSERT_NE(e, ellipsis);
+    SetCharTranslation(false);
+    EXPECT_EQ(CharWidth(0xE9), e) << "an accent does not widen a letter";
+    EXPECT_EQ(CharWidth(0x85), ellipsis);
+    SetCharTranslation(true);
 }
 
 TEST_F(QuickDrawText, IsDrawnInAnyModeInsideABracket) {

@@ -203,7 +203,10 @@ FreeTypeGlyphs::FreeTypeGlyphs(FT_Face face, const LOGFONTA& request) : face(fac
     metrics.tmStruckOut = request.lfStrikeOut;
     const bool fixed = FT_IS_FIXED_WIDTH(face);
     const BYTE family = known ? known->family : fixed ? BYTE(FF_MODERN) : BYTE(request.lfPitchAndFamily & 0xF0);
-    metrics.tmPitchAndFamily = BYTE((fixed ? 0 : TMPF_FIXED_PITCH) | TMPF_VECTOR | TMPF_TRUETYPE | family);
+    const bool isOutline =
+        std::ranges::none_of(deviceFaces, [&](const DeviceFace& device) { return device.name == request.lfFaceName; });
+    metrics.tmPitchAndFamily =
+        BYTE((fixed ? 0 : TMPF_FIXED_PITCH) | (isOutline ? TMPF_VECTOR | TMPF_TRUETYPE : 0) | family);
 
     lineThickness = std::max(1, scaled(face->underline_thickness, em));
     underlineTop = std::max(1, scaled(-face->underline_position, em) - lineThickness / 2);
