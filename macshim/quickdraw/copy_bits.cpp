@@ -117,6 +117,12 @@ host::RECT Moved(host::RECT r, int dx, int dy) {
     return {r.left + dx, r.top + dy, r.right + dx, r.bottom + dy};
 }
 
+// Says that its pixels are colours and has no room for them.
+bool LacksColours(const PixMap& map) {
+    constexpr int16_t kDirectColour = 16;
+    return map.pixelType == kDirectColour && map.pixelSize < 16 && !map.pmTable;
+}
+
 int32_t SeedOf(CTabHandle table) {
     return HasRecord(table) ? (*table)->ctSeed : 0;
 }
@@ -242,10 +248,11 @@ void CopyBits(const BitMap* source, const BitMap* destination, const Rect* from,
         return procedure(source, from, to, mode, mask);
     }
     PixelOperand in(*source);
-    if (EmptyRect(&in.map->bounds)) return;
+    if (EmptyRect(&in.map->bounds) || LacksColours(*in.map)) return;
     if (port && port->picSave) return picture::RecordPixels(in, *from, *to, mode);
 
     const PixelOperand out(*destination);
+    if (LacksColours(*out.map)) return;
     const bool highlights = mode == srcXor && !(*toolboxGlobals.HiliteMode & 0x80) && !in.device && out.device;
     const bool colorizes = in.map->pixelSize > 1 && NeedsColorize(out, mode);  // one-bit images are coloured anyway
     if (!highlights || !HiliteCopyBits(*in.map, *from, *to)) Transfer(in, out, *from, *to, mode, mask, colorizes);

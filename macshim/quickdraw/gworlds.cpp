@@ -121,7 +121,11 @@ void DisposeGWorld(GWorldPtr port) {
     pixels.pmMemoryDC = pixels.pmDeviceDC = nullptr, pixels.pmSavedObject = nullptr;
     if (pixels.pmTable == world->ownColours) DisposeCTable(std::exchange(pixels.pmTable, nullptr));
     DisposePalette(GetPalette(world));
+    const bool wasCurrent = current.port == world;
     CloseCPort(world);
+    if (const GrafPtr front = wasCurrent && windowHooks.frontWindow ? windowHooks.frontWindow() : nullptr) {
+        SetPort(front);
+    }
     delete world;
 }
 

@@ -47,12 +47,16 @@ bool EnsureRows(BitMap& bits, int rowBytes, bool fixedMemory) {
 
 }  // namespace
 
-CTabHandle ColorTableFromPixels(const std::vector<uint32_t>& colours, bool reversed) {
-    const CTabHandle table = colours.empty() ? nullptr : NewColorTable(int(colours.size()));
+CTabHandle ColorTableFromPixels(const std::vector<uint32_t>& colours, bool reversed, int entries) {
+    const int count = int(colours.size());
+    entries = std::max(entries, count);
+    const CTabHandle table = colours.empty() ? nullptr : NewColorTable(entries);
     if (!table) return nullptr;
     (*table)->ctSeed = GetCTSeed();
-    for (size_t i = 0; i < colours.size(); ++i) {
-        (*table)->ctTable[i].rgb = ColourOfPixel(colours[reversed ? colours.size() - 1 - i : i]);
+    for (int i = 0; i < entries; ++i) {
+        const int place = reversed ? entries - 1 - i : i;
+        const uint16_t grey = uint16_t(reversed ? i - 511 : i + 257);
+        (*table)->ctTable[i].rgb = place < count ? ColourOfPixel(colours[size_t(place)]) : RGBColor{grey, grey, grey};
     }
     return table;
 }
@@ -109,7 +113,7 @@ PixMapHandle MSH_NewDIBPixMap(const void* packedDIB) {
         const PixelOperand operand(map);
         const bool reversed = RunsFromBlack(operand.pixels.colours);
         if (reversed) map.pmExtFlags |= pmIndicesReversed;
-        if (const CTabHandle table = ColorTableFromPixels(operand.pixels.colours, reversed)) {
+        if (const CTabHandle table = ColorTableFromPixels(operand.pixels.colours, reversed, 1 << depth)) {
             DisposeCTable(std::exchange(map.pmTable, table));
         }
     }

@@ -25,4 +25,5 @@ enum UnfoldOption : uint16_t {
 };
 int32_t MSH_UnfoldPixMap(PixMap* source, BitMap* destination, const Rect*, const Rect*, uint16_t options);
 
-CTabHandle ColorTableFromPixels(const std::vector<uint32_t>& colours, bool reversed);
+// With more entries than colours, the others are greys that no image uses.
+CTabHandle ColorTableFromPixels(const std::vector<uint32_t>& colours, bool reversed, int entries = 0);

@@ -99,7 +99,9 @@ void SetDefaults(GrafPtr port, bool isColor) {
     for (const RgnHandle region : {port->visRgn, port->clipRgn}) {
         if (region) SetRectRgn(region, -16383, -16383, 16383, 16383);
     }
-    InitPortMapping(*current.record);
+    PortRecord& record = *current.record;
+    record.lineWidthSet = false, record.lineWidth = 0x10000, record.brushAlignment = 0;
+    InitPortMapping(record);
     MSH_ClipRgnChange(port);
     host::SetTextAlign(current.dc, host::TA_BASELINE);
 }

@@ -275,6 +275,20 @@ TEST_F(Ports, WorldsLeaveTheColoursOfTheMainDevice) {
     DisposeGDevice(other);
 }
 
+TEST_F(Ports, TheFrontWindowFollowsAWorldThatGoes) {
+    static GrafPort front;
+    OpenPort(&front);
+    const auto before = std::exchange(windowHooks.frontWindow, []() -> GrafPtr { return &front; });
+    const Rect bounds = {0, 0, 4, 4};
+    GWorldPtr world;
+    ASSERT_EQ(NewGWorld(&world, 32, &bounds, nullptr, nullptr, 0), noErr);
+    SetGWorld(world, nullptr);
+    DisposeGWorld(world);
+    EXPECT_EQ(*toolboxGlobals.thePort, &front);
+    windowHooks.frontWindow = before;
+    ClosePort(&front);
+}
+
 TEST_F(Ports, LeaveRoomForTheFrameOfTheWindowUnlessToldOtherwise) {
     for (const bool whole : {false, true}) {
         QuickDrawShutdown();

@@ -268,7 +268,7 @@ void DrawRgn(GrafVerb verb, RgnHandle region) {
     if (!HasRecord(region) || !CanDraw()) return;
     const Rect box = (*region)->rgnBBox;
     if (EmptyRect(&box)) return;
-    if (FormOf(region) == RegionForm::Rectangle) return verb == kFrame ? FrameRectangle(box) : FillRectangle(verb, box);
+    if (FormOf(region) == RegionForm::Rectangle && verb == kFrame) return FrameRectangle(box);
 
     const RgnHandle device = NewRgn();
     CopyRgn(region, device);

@@ -44,7 +44,7 @@ void SetLibraryOptions(uint32_t mask, uint32_t values) {
 int DeviceDepth(host::HDC dc, int* rasterCaps) {
     if (rasterCaps) *rasterCaps = host::GetDeviceCaps(dc, host::RASTERCAPS);
     const int bits = host::GetDeviceCaps(dc, host::BITSPIXEL) * host::GetDeviceCaps(dc, host::PLANES);
-    return bits >= 31 ? 32 : bits > 16 ? 24 : bits;
+    return bits >= 31 ? 32 : bits >= 15 && bits != 16 ? 24 : bits;
 }
 
 host::HDC SharedMemoryDC() {
