@@ -71,7 +71,7 @@ bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar* status) {
         if (!source->CastsShadow()) continue;
         if (status) status->SetText(text + source->displayName);
         source->RenderDepthMap();
-        if (UserCancelled()) return false;
+        if (gMemoryFailed || UserCancelled()) return false;
     }
     return true;
 }

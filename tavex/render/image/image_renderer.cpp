@@ -1,8 +1,10 @@
 #include "tavex/render/image/image_renderer.h"
 
 #include "macshim/quickdraw/quickdraw.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/resource_ids.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/quickdraw_preview.h"
 #include "tavex/render/image/render_pass.h"
@@ -31,7 +33,8 @@ class PortReceiver : public ImageReceiver {
 
     bool Begin(int newWidth, int newHeight) override {
         width = newWidth, height = newHeight;
-        return buffer.Create(width, height, 32) && buffer.LockPixelMap();
+        if (!buffer.Create(width, height, 32) || !buffer.LockPixelMap()) throw std::bad_alloc();
+        return true;
     }
 
     void StoreRow(int row, std::span<const uint32_t> pixels) override {
@@ -108,6 +111,7 @@ void CSceneRenderer::Render() try {
     gShadowPass ? RenderDepthMap(seen) : RenderImage(seen);
 } catch (const std::bad_alloc&) {
     gMemoryFailed = gRenderIncomplete = true;
+    CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
 }
 
 ShadingSetup CSceneRenderer::Setup() const {

@@ -34,7 +34,7 @@ class ImageReceiver {
   public:
     virtual ~ImageReceiver() = default;
 
-    // False when there is no room for the image.
+    // False when there is no room for the image, which the user has then been told.
     virtual bool Begin(int width, int height) = 0;
     // Pixels are 0xAARRGGBB; the upper byte says how much of the background shows, 0 = nothing.
     virtual void StoreRow(int row, std::span<const uint32_t> pixels) = 0;

@@ -160,6 +160,15 @@ TEST_F(FinalImage, StopsWhenTheUserWantsIt) {
     full.isFull = true;
     EXPECT_FALSE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 100, .height = 200}, full));
     EXPECT_EQ(full.rows, 0);
+
+    struct ShortOfMemory : PictureReceiver {
+        void StoreRow(int, std::span<const uint32_t>) override { throw std::bad_alloc(); }
+        void End(bool) override { isEnded = true; }
+        bool isEnded = false;
+    } shortOfMemory;
+    EXPECT_THROW(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 100, .height = 200}, shortOfMemory),
+                 std::bad_alloc);
+    EXPECT_TRUE(shortOfMemory.isEnded) << "its window would stay open";
 }
 
 // A red square in front of a large green one, with a floor that reaches behind the eye.

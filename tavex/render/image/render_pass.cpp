@@ -138,12 +138,8 @@ void SetDepthRange(ShadingSetup& setup, const ImagePolygons& polygons, const Ima
     setup.SetDepths(nearest, farthest);
 }
 
-}  // namespace
-
-bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const ImageFrame& frame,
-               ImageReceiver& receiver) {
-    if (frame.width < 1 || frame.height < 1 || !receiver.Begin(frame.width, frame.height)) return false;
-
+// False when the user cancelled it.
+bool MakeRows(std::span<const ImageMesh> meshes, ShadingSetup setup, const ImageFrame& frame, ImageReceiver& receiver) {
     const ImagePolygons polygons(meshes, frame.left, frame.top);
     const PolygonRows touching(polygons, frame.height);
     if (setup.depthCue) SetDepthRange(setup, polygons, frame);
@@ -192,6 +188,21 @@ bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const Imag
             while (rows.Unstored() > 0 && rows.IsNextMade()) store();
         }
     });
+    return complete;
+}
+
+}  // namespace
+
+bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const ImageFrame& frame,
+               ImageReceiver& receiver) {
+    if (frame.width < 1 || frame.height < 1 || !receiver.Begin(frame.width, frame.height)) return false;
+    bool complete = false;
+    try {
+        complete = MakeRows(meshes, setup, frame, receiver);
+    } catch (const std::bad_alloc&) {
+        receiver.End(false);
+        throw;
+    }
     receiver.End(complete);
     return complete;
 }
