@@ -29,8 +29,9 @@ std::unique_ptr<TVLImage> ReadBmpImage(const TVLFilePath& path) {
     const int64_t width = header.biWidth, height = std::abs(int64_t{header.biHeight});
     const int depth = header.biBitCount;
     const bool knownDepth = depth == 1 || depth == 8 || depth == 16 || depth == 24 || depth == 32;
-    if (!knownDepth || header.biCompression != 0 || width < 1 || height < 1 || width > kLargestSide ||
-        height > kLargestSide) {
+    constexpr uint32_t kWithMasks = 3;  // how many programs write 32 bits, in the usual order all the same
+    const bool isPlain = header.biCompression == 0 || (header.biCompression == kWithMasks && depth == 32);
+    if (!knownDepth || !isPlain || width < 1 || height < 1 || width > kLargestSide || height > kLargestSide) {
         return nullptr;
     }
 

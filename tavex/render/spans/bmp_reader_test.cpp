@@ -31,6 +31,7 @@ TEST(BmpReader, ReadsUncompressedBitmaps) {
     } cases[] = {
         {"8 bits", Bitmap(8, 2), 8, false},
         {"24 bits from the top down", Bitmap(24, -2), 24, true},
+        {"32 bits with masks", Bitmap(32, 2, 3), 32, false},
         {"another kind of file", "GIF" + Bitmap(8, 2), 0, false},
         {"compressed", Bitmap(8, 2, 1), 0, false},
         {"cut short", cut, 0, false},
