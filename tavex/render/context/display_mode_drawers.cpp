@@ -114,13 +114,18 @@ struct LitTextureMode : SmoothMode {
     }
 };
 
-// Each edge in the colour of its first corner. Neighbours share it: it is drawn with the first of them.
+// Each edge in the colour of its first corner; near the eye, where edges are long, its colour changes along it.
+// Neighbours share an edge: it is drawn with the first of them.
 struct WireMode : SmoothMode {
     using SmoothMode::SmoothMode;
     void Draw(const Corners& corners) {
         for (int i = 0; i < corners.count; ++i) {
             const int from = corners.points[i], to = corners.points[i + 1 < corners.count ? i + 1 : 0];
             if (!IsNew({std::min(from, to), std::max(from, to), context.ShadeMark()})) continue;
+            if (mesh.clipNear) {
+                drawers.lines.DrawShadedLineAt(Points(), mesh.shadedColors.data(), from, to);
+                continue;
+            }
             drawers.lines.color = PackColor(mesh.shadedColors[from]);
             drawers.lines.DrawLineAt(Points(), from, to);
         }

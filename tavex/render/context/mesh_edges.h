@@ -53,7 +53,6 @@ class TVLEdgeTable {
     int32_t faceCount = 0;
 
     // How the edges are drawn.
-    float centreX = 0, centreY = 0;  // projection centre of clipped points
     Vector3 thickness = {1, 1, 1};
     Vector3 color = {};
     int32_t style = 2;  // 0 = a line of one pixel, others are thick

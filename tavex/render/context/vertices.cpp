@@ -146,7 +146,6 @@ bool TVLRenderContext::ComputeEnvCoords(const float frame[12]) {
 
 void TVLRenderContext::SaveState(std::unique_ptr<TVLRenderState>& slot) {
     slot = std::make_unique<TVLRenderState>(std::move(mesh));
-    mesh = TVLRenderState{.displayMode = slot->displayMode};
 }
 
 void TVLRenderContext::RestoreState(TVLRenderState& state) {
