@@ -64,17 +64,16 @@ bool HasBackgroundMovie(const CUniverse& scene) {
     return scene.animController && scene.animController->backgroundMovie.shown && gServices.drawBackgroundMovie;
 }
 
-// The largest place of a picture in the view that keeps its shape.
-Rect PlaceInView(const CGWorldBuffer& picture, int width, int height) {
+// The largest place of a picture in the image that keeps its shape, as in the view.
+Rect PlaceOf(const CGWorldBuffer& picture, int width, int height) {
     const float scale = std::min(float(width) / float(picture.Width()), float(height) / float(picture.Height()));
     const int shownWidth = int(std::lrint(picture.Width() * scale)),
               shownHeight = int(std::lrint(picture.Height() * scale));
     return RectOf((width - shownWidth) / 2, (height - shownHeight) / 2, shownWidth, shownHeight);
 }
 
-// What stands behind the scene instead of a colour: the background picture or movie, as large as the image. In the view
-// the picture stands where it always does there.
-std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int height, bool inView) {
+// What stands behind the scene instead of a colour: the background picture or movie.
+std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int height) {
     auto backdrop = std::make_unique<CGWorldBuffer>();
     if (!backdrop->Create(width, height, 32)) return nullptr;
 
@@ -88,7 +87,7 @@ std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int hei
         CGWorldBuffer& picture = *scene.backgroundBuffer;
         constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};  // or the copy would be tinted
         RGBBackColor(&kWhite);
-        picture.CopyToPort(picture.GetBounds(), inView ? PlaceInView(picture, width, height) : whole);
+        picture.CopyToPort(picture.GetBounds(), PlaceOf(picture, width, height));
     }
     backdrop->EndDrawing();
     return backdrop;
@@ -140,7 +139,6 @@ void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
     if (seen.empty() || !gCurrentCamera) return;
 
     ImageFrame frame{.antialiasing = antialiasing};
-    bool inView = false;
     if (toNewWindow) {
         frame.width = newWinWidth, frame.height = newWinHeight;
     } else if (gPrinting || gMakingMovie || scene->pictureSize.width) {
@@ -149,7 +147,6 @@ void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
         frame.left = port->portRect.left, frame.top = port->portRect.top;
         frame.width = port->portRect.right - frame.left, frame.height = port->portRect.bottom - frame.top;
     } else {
-        inView = true;
         ViewRect view;
         scene->GetViewRect(&view);
         frame.left = view.left, frame.top = view.top, frame.width = view.Width(), frame.height = view.Height();
@@ -163,7 +160,7 @@ void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
     std::unique_ptr<CGWorldBuffer> backdrop;
     const bool hasPicture = scene->backgroundBuffer || HasBackgroundMovie(*scene);
     if (renderOver == RenderOver::Picture && hasPicture && !gPrinting) {
-        backdrop = MakeBackdrop(*scene, frame.width, frame.height, inView);
+        backdrop = MakeBackdrop(*scene, frame.width, frame.height);
         if (backdrop) frame.backdrop = backdrop->LockPixelMap();
     }
 

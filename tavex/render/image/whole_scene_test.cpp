@@ -82,7 +82,8 @@ TEST_F(WholeScene, BumpsStayWhereTheyAre) {
     gImageMaps.BumpMapAt(map)->image = nullptr;
 }
 
-// A wide picture behind the scene keeps its shape in the view, as it does while the scene is posed.
+// A wide picture behind the scene keeps its shape in the view and in images of any other size, as it does while the
+// scene is posed.
 TEST_F(WholeScene, ThePictureBehindKeepsItsShape) {
     ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     ShippedView view(200, 200);
@@ -97,12 +98,15 @@ TEST_F(WholeScene, ThePictureBehindKeepsItsShape) {
     renderer.renderOver = RenderOver::Picture;
     const Restoring current(gSceneRenderer, &renderer);
     const Restoring finished(gCustomRendered, true);
-    TestWorld world(200, 200);
-    view.scene.currentCamera->RenderView();
-    EXPECT_EQ(world.At(5, 60), 0x2040E0u);
-    EXPECT_EQ(world.At(195, 140), 0x2040E0u);
-    EXPECT_EQ(world.At(5, 40), world.At(195, 160)) << "the colour above and below";
-    EXPECT_NE(world.At(5, 40), 0x2040E0u);
+    for (const int size : {0, 200}) {
+        view.scene.pictureSize = {size, size};
+        TestWorld world(200, 200);
+        view.scene.currentCamera->RenderView();
+        EXPECT_EQ(world.At(5, 60), 0x2040E0u) << size;
+        EXPECT_EQ(world.At(195, 140), 0x2040E0u) << size;
+        EXPECT_EQ(world.At(5, 40), world.At(195, 160)) << "the colour above and below";
+        EXPECT_NE(world.At(5, 40), 0x2040E0u) << size;
+    }
 }
 
 // While something is dragged in the finished picture, polygons drawn with the pen of the port stand in for it.
