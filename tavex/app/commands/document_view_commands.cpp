@@ -263,6 +263,7 @@ void ShowBackground(TUIDoc& document, bool on) {
 void TakeBackgroundFromView(TUIDoc& document, const DocumentCommand&) {
     document.animController->backgroundMovie.shown = false;
     document.BackgroundFromView();
+    if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
     document.DoCommand(cmdSceneChanged);
     ShowBackground(document, document.backgroundBuffer != nullptr);
 }

@@ -6,6 +6,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/preferences.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/file_chooser.h"
@@ -128,6 +129,7 @@ TEST_F(SceneBeginnings, ABackgroundTakenFromTheViewStaysWithTheScene) {
             different += (*kept->LockPixelMap()->At<uint32_t>(x, y) & 0xFFFFFF) != before[i++];
     EXPECT_EQ(different, 0u);
     EXPECT_TRUE(document->display.bgPicOn);
+    EXPECT_EQ(gSceneRenderer->renderOver, RenderOver::Picture) << "final images show it as well";
 
     Do(cmdClearBackground);
     save();
