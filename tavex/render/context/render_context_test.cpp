@@ -169,6 +169,29 @@ TEST(RenderContext, TellsWhatLiesUnderTheMouse) {
     EXPECT_EQ(fixture.context.HitCount(), 0);
 }
 
+// A red and a blue corner in front of the camera; the third may lie behind it.
+TEST(RenderContext, OutlinesNearTheEyeChangeTheirColourOnTheWay) {
+    const Vector3 colours[] = {{0.9f, 0, 0}, {0, 0, 0.9f}, {0, 0.9f, 0}};
+    for (const bool isNear : {false, true}) {
+        RenderFixture fixture(120, 90);
+        fixture.context.SetBackfaceCulling(false);
+        fixture.context.SetDisplayMode(kModeWire);
+        fixture.context.SetShadeMode(2);
+        fixture.context.SetColorArray(colours, 3);
+        const TestMesh triangle{.points = {{-1, 0, 0}, {1, 0, 0}, {0, 1, isNear ? 6.0f : 0.0f}},
+                                .normals = std::vector(3, Vector3{0, 0, 1}),
+                                .texCoords = std::vector<float>(6),
+                                .triangles = {{0, 1, 2}}};
+        fixture.Begin({0, 0, 0});
+        fixture.SetMesh(triangle);
+        fixture.DrawMesh(triangle, kRed);
+        EXPECT_EQ(fixture.context.ClipNear(), isNear);
+        const uint32_t middle = fixture.picture.At(60, 45);
+        EXPECT_GT(middle >> 16 & 255, 40u);
+        EXPECT_EQ((middle & 255) > 40, isNear);
+    }
+}
+
 TEST(RenderContext, DrawsAKeptMeshAgain) {
     RenderFixture fixture(120, 90);
     const TestMesh ball = Sphere(16), box = Box(1);
