@@ -5,6 +5,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/shell/progress_display.h"
+#include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -18,7 +19,6 @@
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/export_dialogs.h"
 #include "tavex/ui/dialogs/import_options_dialog.h"
-#include "tavex/ui/manager/manager.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -117,8 +117,7 @@ void Export(TUIDoc& document, PlugInRecord& format) {
 
 static void ShowPlugInLoading(const std::string& name) {
     constexpr int16_t kLoading = 14;
-    ShowStatusText(1, GetIndexedString(kPlugInTexts, kLoading));
-    ShowStatusText(0, name);
+    gTavex->ShowStartupText(GetIndexedString(kPlugInTexts, kLoading), name);
 }
 
 void ConnectPlugIns() {

@@ -132,8 +132,15 @@ void TUIApp::ShowStartupScreen() {
     interfaceManager ? ShowStartupStep(CInterfaceManager::StartupStep::AboutOn) : startupScreen->Init();
 }
 
+void TUIApp::ShowStartupText(const std::string& text, const std::string& below) {
+    if (startupScreen) return startupScreen->ShowText(text, below);
+    ShowStatusText(1, text);
+    ShowStatusText(0, below);
+}
+
 void TUIApp::EndStartupScreen(bool timed) {
     if (!startupScreen) return;
+    startupScreen->ShowText({}, {});
     startupScreen->Wait(timed);
     ShowStartupStep(CInterfaceManager::StartupStep::AboutOff);
     startupScreen.reset();

@@ -4,7 +4,9 @@
 #include "macshim/toolbox.h"
 #include "macshim/utilities/system.h"
 #include "platform/clock.h"
+#include "platform/ui/paint.h"
 #include "tavex/app/shell/waiting_requests.h"
+#include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_keeper.h"
 #include "tavex/ui/support/program_version.h"
 
@@ -41,7 +43,20 @@ void CStartupScreen::Draw() const {
     TextSize(14);
     DrawText(kProgramVersion, 0, sizeof kProgramVersion - 1);
     TextSize(12);
+    constexpr int16_t kFirstLine = 233, kLineHeight = 15;
+    for (int16_t i = 0; i < 2; ++i) {
+        MoveTo(288, int16_t(kFirstLine + i * kLineHeight));
+        DrawString(ToolboxText(lines[i]));
+    }
     RGBForeColor(&black);
+}
+
+void CStartupScreen::ShowText(const std::string& text, const std::string& below) {
+    lines[0] = text;
+    lines[1] = below;
+    if (!window) return;
+    Draw();
+    host::PresentScreen(true);
 }
 
 void CStartupScreen::UpdateWindows() const {

@@ -11,10 +11,14 @@ class CStartupScreen {
     void Wait(bool timed);  // for a click or a key; timed: four seconds at most
     void Dispose();
 
+    // Two lines that say what the program does just now.
+    void ShowText(const std::string& text, const std::string& below);
+
   private:
     void Draw() const;
     void UpdateWindows() const;
 
     PicHandle picture = nullptr;
     WindowPtr window = nullptr;
+    std::string lines[2];
 };

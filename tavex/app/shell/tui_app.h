@@ -33,6 +33,7 @@ class TUIApp : public CApplication, public CSizeListenerOwner {
     void MakeDesktop() override;
     void SetUpFileParameters() override;
     void SetUpMenus() override;
+    void ShowStartupText(const std::string& text, const std::string& below);
 
     // ---- application_commands
 
