@@ -153,8 +153,12 @@ void CEditText::Draw(const Rect& area) {
     TEUpdate(&area, editor);
 }
 
-void CEditText::DoClick(Point where, int16_t modifiers, uint32_t) {
-    if (!Editor()) return;
+void CEditText::OpenedByClick() {
+    clicksCountFrom = TickCount() + GetDblTime();
+}
+
+void CEditText::DoClick(Point where, int16_t modifiers, uint32_t when) {
+    if (when < clicksCountFrom || !Editor()) return;
     Prepare();
     TEClick(where, modifiers & shiftKey, editor);
 }

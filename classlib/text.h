@@ -35,6 +35,7 @@ class CEditText : public CStaticText {
     void SetText(const Str255 text) override;
     void SetEditable(bool on);
     void SelectAll();
+    void OpenedByClick();  // which may be half of a double click: its other half leaves all selected
     RGBColor GroundColor() const override;
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
@@ -54,6 +55,7 @@ class CEditText : public CStaticText {
 
     TEHandle editor = nullptr;
     bool editable = true;
+    uint32_t clicksCountFrom = 0;
 };
 
 class CDialogText : public CEditText {

@@ -56,6 +56,7 @@ class CInPlaceEditor : public CViewDialog<Layout> {
     template <typename Value>
     bool Run(const Value& value) {
         this->SetItem(kField, value);
+        this->template Item<CEditText>(kField).OpenedByClick();
         const Restoring elsewhereAccepts(gDesktop->inPlaceEditing, 1);
         return this->RunModal() != cmdCancel;
     }

@@ -16,6 +16,9 @@ TEST_F(InPlaceEditors, TakeWhatIsInRange) {
     Type("text \"99\"\nkey return\nwait\nkey return\nwait\nkey escape\n");  // the second one closes the complaint
     EXPECT_FALSE(EditInPlace(kPlace, frame, 1, 20));
     EXPECT_EQ(frame, 12);
+    Type("click 230 210\ntext \"7\"\nkey return\n");  // the second half of the double click that opens the field
+    EXPECT_TRUE(EditInPlace(kPlace, frame, 1, 2000));
+    EXPECT_EQ(frame, 7);
 
     float angle = 0;
     Type("text \"-2.5\"\nkey return\n");
