@@ -130,16 +130,15 @@ inline Float4 ColourAndDepth(const Vector3& colour, float depth, int targetDepth
 template <typename ColourOf>
 void TVLSpanDrawer::FillFewRows(ColourOf&& colourOf) {
     const UInt4 start = origin + UInt4{0, 0, 0, zBias};
-    for (int i = 0; i < fewRowCount; ++i) {
-        const PixelRow& span = fewRows[i];
-        int32_t* depths = zBuffer + ptrdiff_t(span.row) * target.width;
-        uint32_t* pixels = reinterpret_cast<uint32_t*>(target.Row(span.row));
-        UInt4 value = start + uint32_t(span.first - originX) * stepX + uint32_t(span.row - originY) * stepY;
-        for (int x = span.first; x < span.end; ++x, value += stepX) {
+    ForFewRows([&](int row, int x, int end) {
+        int32_t* depths = zBuffer + ptrdiff_t(row) * target.width;
+        uint32_t* pixels = reinterpret_cast<uint32_t*>(target.Row(row));
+        UInt4 value = start + uint32_t(x - originX) * stepX + uint32_t(row - originY) * stepY;
+        for (; x < end; ++x, value += stepX) {
             const int32_t depth = int32_t(value[3]), old = depths[x];
-            const uint32_t colour = colourOf(value, x, span.row), oldColour = pixels[x];
+            const uint32_t colour = colourOf(value, x, row), oldColour = pixels[x];
             depths[x] = old < depth ? depth : old;
             pixels[x] = old < depth ? colour : oldColour;
         }
-    }
+    });
 }

@@ -37,7 +37,7 @@ TVLRect* TVLSpanDrawer::GetClipRect(TVLRect* rect) const {
 }
 
 bool TVLSpanDrawer::FindPixels(const Vector3* points, const int* indices, int count) {
-    fewRowCount = 0;
+    fewRows = 0;
     if (count == 3) {
         // Without branches: nobody can foretell how a small triangle lies.
         constexpr float kFarthestRow = 1 << 30;
@@ -50,50 +50,59 @@ bool TVLSpanDrawer::FindPixels(const Vector3* points, const int* indices, int co
         if (endRow - firstRow <= kFewRows) {
             const int highest = (a != top) << (b != top), lowest = 2 - (c != bottom) * (1 + (b != bottom));
             const int between = 3 - highest - lowest;
-            FindFewRows(points[indices[highest]], points[indices[between]], points[indices[lowest]], firstRow,
-                        int(rows[between]), endRow);
-            return fewRowCount > 0;
+            if (FindFewRows(points[indices[highest]], points[indices[between]], points[indices[lowest]], firstRow,
+                            int(rows[between]), endRow - firstRow))
+                return fewRows != 0;
         }
     }
     edgeCount = SetEdges(points, indices, count);
     return edgeCount > 0;
 }
 
-// With the same numbers as in the edge arrays.
-[[gnu::always_inline]] inline void TVLSpanDrawer::FindFewRows(const Vector3& top, const Vector3& middle,
+// In single precision, four rows at once. False where an edge runs so close to the centre of a pixel that this cannot
+// tell its side.
+[[gnu::always_inline]] inline bool TVLSpanDrawer::FindFewRows(const Vector3& top, const Vector3& middle,
                                                               const Vector3& bottom, int firstRow, int middleRow,
-                                                              int endRow) {
+                                                              int count) {
+    constexpr float kFarthest = 2048, kLargestError = 1 / 1024.0f;
     // The long side, and the others above and below the middle corner.
-    const int lowerRow = std::max(middleRow, firstRow);
-    const Double2 x = {top.x, middle.x}, y = {top.y, middle.y}, toX = {middle.x, bottom.x}, toY = {middle.y, bottom.y};
-    const Double2 slopes = (toX - x) / (toY - y);
-    const Double2 starts = x + (Double2{firstRow + 0.5, lowerRow + 0.5} - y) * slopes;
-    const double slope = (double(bottom.x) - top.x) / (double(bottom.y) - top.y);
+    const Float4 x = {top.x, top.x, middle.x, 0}, y = {top.y, top.y, middle.y, 0};
+    const Float4 toX = {bottom.x, middle.x, bottom.x, 0}, toY = {bottom.y, middle.y, bottom.y, 1};
+    if (AnyAbove(Max(Abs(x), Abs(toX)), kFarthest)) return false;
 
-    constexpr int64_t kHalf = 1 << (kEdgeBits - 1);
-    const int64_t step = ToFixed(slope), upperStep = ToFixed(slopes[0]), lowerStep = ToFixed(slopes[1]);
-    int64_t side = ToFixed(top.x + (firstRow + 0.5 - top.y) * slope) + kHalf, upper = ToFixed(starts[0]) + kHalf,
-            lower = ToFixed(starts[1]) + kHalf - (lowerRow - firstRow) * lowerStep;
-    for (int row = firstRow; row < endRow; ++row, side += step, upper += upperStep, lower += lowerStep) {
-        const int64_t above = -int64_t{row < middleRow}, other = (upper & above) | (lower & ~above);
-        const int first = std::max(clipLeft, int(std::min(side, other) >> kEdgeBits));
-        const int end = std::min(clipRight, int(std::max(side, other) >> kEdgeBits));
-        fewRows[fewRowCount] = {row, first, end};
-        fewRowCount += first < end;
-        if (zBuffer) __builtin_prefetch(zBuffer + ptrdiff_t(row) * target.width + first, 1);
-        __builtin_prefetch(target.Row(row) + 4 * ptrdiff_t(first), 1);
+    const Float4 slopes = (toX - x) / (toY - y), clipFrom = _mm_set1_ps(float(clipLeft)),
+                 clipTo = _mm_set1_ps(float(clipRight));
+    firstOfFew = firstRow;
+    unsigned covered = 0, unclear = 0;
+    for (int i = 0; i < count; i += 4) {
+        const Float4 row = float(firstRow + i) + Float4{0, 1, 2, 3};
+        const auto along = [&](int edge) { return x[edge] + (row + 0.5f - y[edge]) * slopes[edge]; };
+        const Float4 side = along(0), other = row < float(middleRow) ? along(1) : along(2);
+        const auto column = [&](Float4 place, int32_t* columns) {
+            const Float4 held = Min(Max(place, clipFrom), clipTo);
+            const __m128i nearest = _mm_cvtps_epi32(held);
+            _mm_store_si128(reinterpret_cast<__m128i*>(columns), nearest);
+            const Float4 off = Abs(held - Float4(_mm_cvtepi32_ps(nearest)));
+            unclear |= unsigned(_mm_movemask_ps(_mm_cmpgt_ps(off, _mm_set1_ps(0.5f - kLargestError)))) << i;
+            return nearest;
+        };
+        const __m128i from = column(Min(side, other), &fewFrom[i]), to = column(Max(side, other), &fewTo[i]);
+        covered |= unsigned(_mm_movemask_ps(Float4(_mm_cmplt_epi32(from, to)))) << i;
     }
+    const unsigned all = (1u << count) - 1;
+    if (unclear & all) return false;
+    fewRows = covered & all;
+    return true;
 }
 
 void TVLSpanDrawer::FillFound(SpanFiller fill) {
-    for (int i = 0; i < fewRowCount; ++i) {
-        const PixelRow& span = fewRows[i];
-        edgeX[0] = int64_t{span.first} << kEdgeBits;
-        edgeX[1] = int64_t{span.end} << kEdgeBits;
+    if (!fewRows) return WalkEdges(edgeCount, fill);
+    ForFewRows([&](int row, int from, int to) {
+        edgeX[0] = int64_t{from} << kEdgeBits;
+        edgeX[1] = int64_t{to} << kEdgeBits;
         edgeStep[0] = edgeStep[1] = 0;
-        fill(*this, 0, 1, span.row, span.row + 1);
-    }
-    if (fewRowCount == 0) WalkEdges(edgeCount, fill);
+        fill(*this, 0, 1, row, row + 1);
+    });
 }
 
 int TVLSpanDrawer::SetEdges(const Vector3* points, const int* indices, int count) {
@@ -172,6 +181,6 @@ void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, i
 
     SetDepthPlane(*this, points, indices, count);
     static const SpanFiller plainFiller = FlatFillers(32).zOpaque;
-    if (fewRowCount && filler == plainFiller) return FillFewRows([pixel](UInt4, int, int) { return pixel; });
+    if (fewRows && filler == plainFiller) return FillFewRows([pixel](UInt4, int, int) { return pixel; });
     FillFound(filler);
 }

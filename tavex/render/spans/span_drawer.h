@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstdint>
 
 #include "tavex/base/math_types.h"
@@ -125,7 +126,7 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
     // away, they need no span filler: colourOf gives a pixel for its red, green, blue and depth, its column and row.
     template <typename ColourOf>
     void FillFewRows(ColourOf&& colourOf);
-    int fewRowCount = 0;  // 0: the polygon is higher, and has edges instead
+    uint32_t fewRows = 0;  // a bit for each that has pixels; 0: the polygon has edges instead
 
     // Fills the edge arrays. Returns the number of edges, 0 when the polygon touches no pixel of the clip rectangle.
     int SetEdges(const Vector3* points, const int* indices, int count);
@@ -134,15 +135,20 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
 
   private:
     static constexpr int kFewRows = 8;
-    struct PixelRow {
-        int32_t row, first, end;
-    };
-
-    void FindFewRows(const Vector3& top, const Vector3& middle, const Vector3& bottom, int firstRow, int middleRow,
-                     int endRow);
+    bool FindFewRows(const Vector3& top, const Vector3& middle, const Vector3& bottom, int firstRow, int middleRow,
+                     int count);
+    // Calls draw(row, first column, end column).
+    template <typename Draw>
+    void ForFewRows(Draw&& draw) const {
+        for (uint32_t left = fewRows; left; left &= left - 1) {
+            const int i = std::countr_zero(left);
+            draw(firstOfFew + i, fewFrom[i], fewTo[i]);
+        }
+    }
     template <int most>
     int SetEdgesOf(const Vector3* points, const int* indices, int count);
 
-    std::array<PixelRow, kFewRows> fewRows;
+    int32_t firstOfFew = 0;
+    alignas(16) int32_t fewFrom[kFewRows], fewTo[kFewRows];
     int edgeCount = 0;
 };

@@ -30,7 +30,7 @@ void TVLLitTextureSpanDrawer::FillTexturedPolygon(const Vector3* points, const V
     SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
     SetTexturePlanes(a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
     static const SpanFiller plainFiller = TextureFillers({true, 32, 32}).zOpaque;
-    if (fewRowCount && !inPerspective && affineFiller == plainFiller) {
+    if (fewRows && !inPerspective && affineFiller == plainFiller) {
         const TextureSampler<Sampling::Wrap> sampler(*this);
         return FillFewRows([&](UInt4 light, int x, int row) {
             const uint32_t dx = x - originX, dy = row - originY;

@@ -20,7 +20,7 @@ void TVLTexturedSpanDrawer::FillTriangle(const Vector3* points, const Vector3* c
     };
     SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(i), value(j), value(k));
     static const SpanFiller plainFiller = GouraudFillers(32).zOpaque;
-    if (fewRowCount && filler == plainFiller) {
+    if (fewRows && filler == plainFiller) {
         return FillFewRows([](UInt4 value, int, int) {
             const UInt4 channels = value >> 17;
             return channels[0] << 16 | channels[1] << 8 | channels[2];
