@@ -31,7 +31,6 @@ constexpr int32_t kOpaque = 256;
 // Four quantities side by side, computed at once. Fixed-point values wrap, so they are unsigned.
 using UInt4 = uint32_t __attribute__((vector_size(16)));
 using Float4 = float __attribute__((vector_size(16)));
-using Double2 = double __attribute__((vector_size(16)));
 
 // Red, green, blue and depth of a polygon (or what its display mode keeps in their place), changing evenly over it:
 // the value at the centre of pixel (x, row) is origin + (x - originX) * stepX + (row - originY) * stepY.
