@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolboxui/testing/program.h"
 #include "macshim/utilities/trap_patches.h"
@@ -41,7 +39,6 @@ class Data {
 
 struct DialogTest : ProgramTest {
     DialogTest() {
-        std::filesystem::create_directories("build/pictures");
         CreateResFile(PString(folder.Windows("test.rsr")));
         file = OpenResFile(PString(folder.Windows("test.rsr")));
         Data().Words({100, 200, 250, 560, 10, 0x5555}).Add('ALRT', 10);

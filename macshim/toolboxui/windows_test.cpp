@@ -1,7 +1,5 @@
 #include "macshim/toolboxui/testing/program.h"
 
-#include <filesystem>
-
 #include "platform/ui/theme.h"
 
 namespace {
@@ -66,7 +64,6 @@ TEST_F(ProgramTest, WindowsOpenDrawMoveGrowAndClose) {
     SetWindowZoomStates(b, nullptr, &whole);
 
     std::vector<std::string> events;
-    std::filesystem::create_directories("build/pictures");
     Run(R"(wait
            expect pixel 110 110 4020c0
            expect pixel 210 210 40f0c0

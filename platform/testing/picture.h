@@ -1,7 +1,6 @@
 // Pictures that tests leave in build/pictures/ to be looked at, and their comparison with stored ones.
 #pragma once
 
-#include <filesystem>
 #include <string>
 
 #include "platform/gdi.h"
@@ -19,7 +18,6 @@ inline HostPicture PictureOf(const uint32_t* pixels, int width, int height, ptrd
 
 inline void SavePicture(const std::string& name, const uint32_t* pixels, int width, int height, ptrdiff_t rowPixels,
                         int scale = 1) {
-    std::filesystem::create_directories("build/pictures");
     PictureOf(pixels, width, height, rowPixels, scale).SavePng("build/pictures/" + name + ".png");
 }
 

@@ -131,7 +131,6 @@ TEST_F(Screen, KeysGoOnFromThePresentItemOfAPopup) {
 }
 
 TEST_F(Screen, MenusOpenByClicksDragsAndKeys) {
-    std::filesystem::create_directories("build/pictures");
     Play(R"(wait
             click 30 16
             move 60 140
