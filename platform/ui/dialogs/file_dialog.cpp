@@ -175,9 +175,7 @@ class FileBox {
     // A name that ends as another kind of file follows the choice.
     void KindChosen() {
         const std::string typed = name->Text();
-        const auto isTyped = [&](const FileFilter& each) { return HasExtensionOf(each, typed); };
-        if (saving && !Filter()->extensions.empty() && !isTyped(*Filter()) &&
-            std::ranges::any_of(dialog.filters, isTyped))
+        if (saving && !Filter()->extensions.empty() && !HasExtensionOf(*Filter(), typed) && HasExtensionOfAny(typed))
             name->SetText(WithExtension(typed.substr(0, typed.rfind('.'))));
         Fill();
     }
@@ -193,10 +191,13 @@ class FileBox {
     }
 
     // A point in a name is no extension unless one of the dialog's kinds of file has it.
+    bool HasExtensionOfAny(const std::string& typed) const {
+        return std::ranges::any_of(dialog.filters, [&](const FileFilter& each) { return HasExtensionOf(each, typed); });
+    }
+
     std::string WithExtension(const std::string& typed) const {
         const FileFilter* filter = Filter();
-        const auto isTyped = [&](const FileFilter& each) { return HasExtensionOf(each, typed); };
-        if (!filter || filter->extensions.empty() || std::ranges::any_of(dialog.filters, isTyped)) return typed;
+        if (!filter || filter->extensions.empty() || HasExtensionOfAny(typed)) return typed;
         return typed + (typed.ends_with('.') ? "" : ".") + LowerCase(filter->extensions.front());
     }
 

@@ -90,7 +90,7 @@ void TUIDoc::RestoreSceneGlobals() {
 std::string TUIDoc::FileName() const {
     constexpr int16_t kUntitled = 2;
     return file ? std::string(reinterpret_cast<const char*>(file->Name() + 1), file->Name()[0])
-                : GetIndexedString(kTitleTexts, kUntitled);
+                : SetPathExtension(GetIndexedString(kTitleTexts, kUntitled), "tv3");
 }
 
 void TUIDoc::UpdateWindowTitle() {
@@ -104,7 +104,7 @@ void TUIDoc::UpdateWindowTitle() {
 bool TUIDoc::AskSaveChanges() {
     if (!dirty) return true;
     if (Window()) Window()->Select();
-    const SaveAnswer answer = AskToSave(kSaveAlert, file ? FileName() : SetPathExtension(FileName(), "tv3"));
+    const SaveAnswer answer = AskToSave(kSaveAlert, FileName());
     return answer == SaveAnswer::Save ? Save() : answer == SaveAnswer::DontSave;
 }
 

@@ -110,7 +110,7 @@ void CConstrainedWindow::Zoom(int16_t part) {
 }
 
 void CConstrainedWindow::RestoreIfMaximized() {
-    if (IsZoomed()) CWindow::Zoom(0);
+    if (IsZoomed()) Zoom(0);
 }
 
 void CConstrainedWindow::LeaveToPalettes() {

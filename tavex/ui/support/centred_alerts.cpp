@@ -45,12 +45,7 @@ bool CanUpdateWindows() {
 
 void UpdateUncovered(WindowPtr window) {
     CWindow* uncovered = WindowObject(window);
-    if (!uncovered || !CanUpdateWindows()) return;
-    GrafPtr port;
-    GetPort(&port);
-    uncovered->Update();
-    SetPort(port);
-    ForceNextPrepare();
+    if (uncovered && CanUpdateWindows()) uncovered->Update();
 }
 
 class EngineAlerts : public AlertHook {
