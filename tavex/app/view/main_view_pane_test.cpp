@@ -67,6 +67,19 @@ TEST_F(ClassicView, FillsTheScreenBesideThePalette) {
     }
 }
 
+TEST_F(ClassicView, ThatFillsItsRoomFollowsItAndComesBack) {
+    const Rect room = {100, 100, 600, 900}, smaller = {100, 100, 400, 700};
+    document->DocumentWindow()->SetMargin({});
+    document->DocumentWindow()->SetRoom(room);
+    const Rect first = Window().GetBounds();
+    Window().Zoom(0);
+    document->DocumentWindow()->SetRoom(smaller);
+    EXPECT_EQ(Window().GetBounds(), smaller);
+    Window().Zoom(0);
+    document->DocumentWindow()->SetRoom(room);
+    EXPECT_EQ(Window().GetBounds(), first);
+}
+
 TEST_F(ClassicView, HasItsPopupsBesideEachOtherAtAnyWidth) {
     for (int width : {800, 300, 120}) {
         Window().ChangeSize(width, 300);

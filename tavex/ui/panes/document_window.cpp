@@ -36,10 +36,11 @@ void CConstrainedWindow::ChangeSize(int32_t width, int32_t height) {
 
 // A smaller view than the old room had space for was asked for: it keeps its size.
 void CConstrainedWindow::SetRoom(const Rect& area) {
-    const bool filled = FillsRoom();
+    const bool filled = FillsRoom(), zoomed = IsZoomed();
     room = area;
     screen = {};
     if (EmptyRect(&room)) return;
+    if (zoomed) return FillZoomedState();
     if (filled) return ScaleIntoRoom();
     FitToScreen();
     CentreInRoom();
