@@ -351,28 +351,19 @@ class MeshPainter {
         const Vector3 diffuse = SetupStyleMaterial(mesh.materials[mesh.elems[first].material].material, first);
         const Vector3* shown = IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse;
         static std::vector<int> seen, corners;
-        const auto [seenCount, cornerCount] = FindSeen(first, end, seen, corners);
-        if (!look->byFace && (context.DisplayMode() == kModeSmooth || context.DisplayMode() == kModeLitTexture))
-            context.colorCallback(context, corners.data(), cornerCount, shown);
-        for (int i = 0; i < seenCount; ++i) DrawElement(seen[i], shown);
-    }
-
-    // How many elements and how many corners they have. The lists only grow, and what is not seen is written over.
-    std::pair<int, int> FindSeen(int first, int end, std::vector<int>& seen, std::vector<int>& corners) const {
-        seen.resize(std::max(seen.size(), size_t(mesh.numbElems)));
-        corners.resize(std::max(corners.size(), size_t(mesh.numbSets)));
-        int seenCount = 0, cornerCount = 0;
+        seen.clear();
+        corners.clear();
         const bool seesOutsidesOnly = SeesOutsidesOnly();
         for (int i = first; i < end; ++i) {
             const GeomElement& element = mesh.elems[i];
             const std::span<int32_t> its = mesh.Corners(element);
-            const bool isSeen = !element.IsHidden() & !(seesOutsidesOnly && element.IsFace() && IsTurnedAway(its));
-            for (int k = 0; k < element.count; ++k) corners[cornerCount + k] = its[k];
-            cornerCount += element.count * isSeen;
-            seen[seenCount] = i;
-            seenCount += isSeen;
+            if (element.IsHidden() || (seesOutsidesOnly && element.IsFace() && IsTurnedAway(its))) continue;
+            seen.push_back(i);
+            corners.insert(corners.end(), its.begin(), its.end());
         }
-        return {seenCount, cornerCount};
+        if (!look->byFace && (context.DisplayMode() == kModeSmooth || context.DisplayMode() == kModeLitTexture))
+            context.colorCallback(context, corners.data(), int(corners.size()), shown);
+        for (const int i : seen) DrawElement(i, shown);
     }
 
     bool SeesOutsidesOnly() const { return !context.cullingOff && !context.ClipNear() && !context.IsOrthographic(); }
