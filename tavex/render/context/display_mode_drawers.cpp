@@ -184,12 +184,11 @@ struct EnvMapTextureMode : Mode {
 inline float SignedArea(const TVLRenderState& mesh, const int* indices, int count) {
     const bool byVolume = mesh.clipNear && !mesh.orthographic;
     const Vector3* points = (byVolume || mesh.orthographic ? mesh.eyePoints : mesh.screenPoints).data();
-    const Vector3 &a = points[indices[0]], *b = &points[indices[1]];
+    const Vector3& a = points[indices[0]];
     float area = 0;
     for (int k = 2; k < count; ++k) {
-        const Vector3* c = &points[indices[k]];
-        area += byVolume ? Dot(a, Cross(*b, *c)) : (b->x - a.x) * (c->y - b->y) - (b->y - a.y) * (c->x - b->x);
-        b = c;
+        const Vector3 &b = points[indices[k - 1]], &c = points[indices[k]];
+        area += byVolume ? Dot(a, Cross(b, c)) : (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x);
     }
     return area;
 }

@@ -6,8 +6,7 @@
 // Held far beyond any target, where the fixed-point form still has room for 4096 steps.
 static inline int64_t ToFixed(double x) {
     constexpr double kFarthest = 1 << 26, kEdgeOne = 1 << TVLSpanDrawer::kEdgeBits;
-    const __m128d held = _mm_min_sd(_mm_set_sd(kFarthest), _mm_max_sd(_mm_set_sd(x), _mm_set_sd(-kFarthest)));
-    return _mm_cvttsd_si64(_mm_mul_sd(held, _mm_set_sd(kEdgeOne)));
+    return int64_t(std::min(std::max(-kFarthest, x), +kFarthest) * kEdgeOne);
 }
 
 void TVLSpanDrawer::SelectFillers() {

@@ -390,6 +390,45 @@ TEST(SpanDrawer, NeighboursMeetWithoutGapsOrOverlaps) {
     }
 }
 
+// They take a short way, which a fourth corner and an open screen door close.
+TEST(SpanDrawer, SmallTrianglesLookLikeLargeOnes) {
+    constexpr int kFourCorners[] = {0, 1, 2, 2};
+    const Slopes texture(128, 64, 32);
+    const TVLTexCoord texCoords[] = {{0.1f, 0.2f}, {0.9f, 0.3f}, {0.4f, 0.95f}};
+    TVLSpanDrawer flat;
+    TVLTexturedSpanDrawer smooth;
+    TVLLitTextureSpanDrawer lit;
+    lit.SetTexture(&texture.map);
+    const struct {
+        TVLSpanDrawer& drawer;
+        std::function<void(const Vector3* points, int count)> draw;
+    } cases[] = {
+        {flat, [&](auto points, int count) { flat.FillFlatPolygon(points, kFourCorners, count, 0x4080C0); }},
+        {smooth, [&](auto points, int) { smooth.FillTriangle(points, kColours, kFourCorners); }},
+        {lit, [&](auto points,
+                  int count) { lit.FillTexturedPolygon(points, kColours, texCoords, kFourCorners, nullptr, count); }},
+    };
+    for (const auto& [drawer, draw] : cases) {
+        Canvas canvases[] = {Canvas(32), Canvas(32)};
+        for (const bool isLongWay : {false, true}) {
+            canvases[isLongWay].AttachTo(drawer);
+            if (isLongWay) drawer.options |= kSpanStipple, drawer.opacity = kOpaque - 1;
+            drawer.SelectFillers();
+            std::minstd_rand random(9);
+            std::uniform_real_distribution<float> place(-3, kWidth), shift(-5, 5), depth(0, 1);
+            for (int i = 0; i < 3000; ++i) {
+                const float x = place(random), y = place(random), width = i % 10 ? 1 : 300;
+                Vector3 points[3];
+                for (Vector3& point : points) point = {x + shift(random) * width, y + shift(random), depth(random)};
+                draw(points, isLongWay ? 4 : 3);
+            }
+        }
+        EXPECT_EQ(canvases[0].pixels, canvases[1].pixels);
+        EXPECT_EQ(canvases[0].depths, canvases[1].depths);
+        EXPECT_NE(canvases[0].pixels, Canvas(32).pixels);
+    }
+}
+
 TEST(SpanDrawer, TakesAnyNumbers) {
     Canvas canvas(32);
     TVLTexturedSpanDrawer drawer;
