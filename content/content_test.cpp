@@ -153,7 +153,7 @@ std::vector<std::string> Entries(const std::string& folder) {
     return {names.begin(), names.end()};
 }
 
-// The faces that a scene keeps move points by their number: they are lost when a mesh has more or fewer.
+// The morphs that a scene keeps move points by their number: they are lost when a mesh has more or fewer.
 TEST_F(Content, MeshesOfSavedScenesKeepTheirPoints) {
     const struct {
         const char* file;
@@ -161,7 +161,8 @@ TEST_F(Content, MeshesOfSavedScenesKeepTheirPoints) {
     } cases[] = {{"people/standard.obj", 25977},
                  {"people/woman.obj", 26597},
                  {"standard/standard.obj", 33525},
-                 {"standard/woman.obj", 34316}};
+                 {"standard/woman.obj", 34316},
+                 {"hair/shorthair.obj", 9318}};
     for (const auto& c : cases) {
         std::ifstream file(ProgramFolder() / "Runtime/Geometries" / c.file);
         long points = 0;

@@ -67,13 +67,15 @@ std::vector<PropShape> MakeHairShapes(const std::string& tablePath) {
     const BodyField field(BodyTable(tablePath, {}));
     std::vector<PropShape> shapes;
     for (const auto& hair : kHairs) {
-        // In scenes that were saved before, heads have hair of their own, which is to stay below.
-        for (const auto& [folder, fit] : {std::pair{"people", "wig"}, {"hair", "widewig"}}) {
-            const BodyTable body(tablePath, {hair.set, fit});
-            BodyMesh mesh = CombHair(body, field);
-            mesh.Add(LineHair(body, field));
-            shapes.push_back({Format("%s/%s.obj", folder, hair.set), WriteObj(mesh, body["scale"])});
-        }
+        const BodyTable body(tablePath, {hair.set, "wig"});
+        BodyMesh mesh = CombHair(body, field);
+        mesh.Add(LineHair(body, field));
+        shapes.push_back({Format("people/%s.obj", hair.set), WriteObj(mesh, body["scale"])});
+
+        // In scenes that were saved before, heads have hair of their own, which is to stay below. Morphs of the
+        // library's hair fit only this number of points there.
+        const BodyTable wide(tablePath, {hair.set, "widewig"});
+        shapes.push_back({Format("hair/%s.obj", hair.set), WriteObj(CombHair(wide, field), wide["scale"])});
     }
     return shapes;
 }
