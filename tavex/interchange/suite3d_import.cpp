@@ -280,12 +280,8 @@ void OrientTriangle(ResolvedTriangle& triangle) {
 
 bool AddResolved(ResolvedTriangle triangle) {
     OrientTriangle(triangle);
-    GeomMesh* mesh = import->mesh.get();
-    if (!GeomAddTriangle(mesh, triangle.coordinates, triangle.textureCoordinates,
-                         MaterialOf(triangle.photometry, triangle.object)))
-        return false;
-    mesh->elems[mesh->numbElems - 1].kind = kFaceElement;  // many programs pass over outlines in OBJ files
-    return true;
+    return GeomAddTriangle(import->mesh.get(), triangle.coordinates, triangle.textureCoordinates,
+                           MaterialOf(triangle.photometry, triangle.object));
 }
 
 int32_t AddTriangle(const ResolvedTriangle* triangle) {

@@ -265,7 +265,7 @@ bool GeomAddTriangle(GeomMesh* mesh, const Vector3 corners[3], const GeomTexVert
     const int32_t vertices[] = {v, v + 1, v + 2}, texVertices[] = {t, t + 1, t + 2};
     return AppendItems(mesh->verts, mesh->numbVerts, corners, 3) &&
            AppendItems(texture->tverts, texture->numbTVerts, texCorners, 3) &&
-           GeomAddElement(mesh, vertices, 3, texVertices, 3, kOutlineElement, nullptr, material);
+           GeomAddElement(mesh, vertices, 3, texVertices, 3, kFaceElement, nullptr, material);
 }
 
 bool GeomAddPolyline(GeomMesh* mesh, const Vector3* points, int count, GeomElementKind kind) {

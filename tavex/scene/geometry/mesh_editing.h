@@ -38,7 +38,8 @@ void GeomOrientToNormals(GeomMesh* mesh, bool clockwise, const Vector3* normals,
 bool GeomTextureBounds(const GeomMesh* mesh, GeomTexVertex* minimum, GeomTexVertex* maximum);
 void GeomFlipTextureCoords(GeomMesh* mesh, bool flipU, bool flipV);
 
-// A triangle with corners and texture vertices of its own. False when memory runs out.
+// A triangle with corners and texture vertices of its own. It is a face: many programs pass over outlines in OBJ files.
+// False when memory runs out.
 bool GeomAddTriangle(GeomMesh* mesh, const Vector3 corners[3], const GeomTexVertex texCorners[3], int material);
 // An element over new vertices.
 bool GeomAddPolyline(GeomMesh* mesh, const Vector3* points, int count, GeomElementKind kind);
