@@ -44,7 +44,6 @@ void CWindow::Adopt(WindowPtr made, bool floats, CBureaucrat* chief) {
     floating = floats;
     closeBox = macWindow->goAwayFlag;
     visible = macWindow->visible;
-    userState = GetBounds();
     if (gDesktop) gDesktop->AddWindow(this);
 }
 
@@ -129,7 +128,6 @@ void CWindow::Grow(const EventRecord& event) {
 }
 
 Rect CWindow::ZoomedState() const {
-    if (!EmptyRect(&standardState)) return standardState;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
     const int16_t top = screen.top + GetMBarHeight() + 20;
     return {top, int16_t(screen.left + 4), int16_t(screen.bottom - 4), int16_t(screen.right - 4)};

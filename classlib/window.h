@@ -33,8 +33,6 @@ class CWindow : public CView {
     virtual void ChangeSize(int32_t width, int32_t height);
     void SetSizeLimits(const Rect& limits);  // left, top: least width and height; right, bottom: greatest
     Rect GetSizeLimits() const { return sizeLimits; }
-    void SetStandardState(const Rect& bounds) { standardState = bounds; }
-    void SetUserState(const Rect& bounds) { userState = bounds; }
     Rect GetBounds() const;  // content, global
     void SetBounds(const Rect& bounds);
 
@@ -72,15 +70,14 @@ class CWindow : public CView {
     void TakeApart();
 
   protected:
-    virtual Rect ZoomedState() const;  // the standard state; without one, the screen as it is now
+    virtual Rect ZoomedState() const;  // the screen as it is now
     void FillZoomedState();
     void Adopt(WindowPtr window, bool floats, CBureaucrat* chief);
 
     WindowPtr macWindow = nullptr;
     Rect sizeLimits{100, 100, 32000, 32000};
-    Rect standardState;
-    Rect userState;
-    Rect zoomedBounds;  // that the last zoom gave it
+    Rect userState;     // before the last zoom
+    Rect zoomedBounds;  // that it gave the window
     bool floating = false;
     bool modal = false;
     bool closeBox = false;
