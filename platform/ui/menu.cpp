@@ -348,11 +348,11 @@ class Tracker {
     }
 
     bool Release(POINT place) {
-        Point(place);
         pressedTitle = openTitle;
         // Released where it was pressed: the menu stays open for a second click.
         const bool moved = std::abs(place.x - pressedAt.x) > 3 || std::abs(place.y - pressedAt.y) > 3;
         if (!moved && !isSecondPress) return false;
+        Point(place);
         for (size_t level = open.size(); level-- > 0;) {
             if (open[level]->Contains(place)) return Finish(level, open[level]->ItemAt(place));
         }

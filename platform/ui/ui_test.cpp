@@ -127,6 +127,10 @@ TEST_F(Screen, KeysGoOnFromThePresentItemOfAPopup) {
         HostScript((std::string("move 5 500\n") + c.keys + "\nkey return").c_str());
         EXPECT_EQ(TrackPopupMenuOver(menu, c.present, 300, 300, 0), c.answer) << c.present << c.keys;
     }
+    HostScript("move 310 355\nkey escape");
+    TrackPopupMenuOver(menu, 1, 300, 300, 0);
+    HostScript("up\nkey down\nkey return");
+    EXPECT_EQ(TrackPopupMenuOver(menu, 1, 300, 300, 0), 2) << "also when another item opens under the pointer";
     DestroyMenu(menu);
 }
 

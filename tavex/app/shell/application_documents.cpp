@@ -115,9 +115,11 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     try {
         doc->LoadDefaultScene();
         if (gShowLights && !doc->display.lightDisplay) doc->DoCommand(cmdLightIndicators);
-        if (withDefaultFigure) doc->LoadSceneResource(kNewScene);
-        if (withDefaultFigure && doc->currentFigure) doc->currentFigure->SwitchLegChainsOn();
-        if (withDefaultFigure) doc->SelectActor(doc->FindActor("chest"), false);
+        if (withDefaultFigure) {
+            doc->LoadSceneResource(kNewScene);
+            if (doc->currentFigure) doc->currentFigure->SwitchLegChainsOn();
+            doc->SelectActor(doc->FindActor("chest"), false);
+        }
     } catch (...) {
         SetCurrentDocument(nullptr);
         throw;
