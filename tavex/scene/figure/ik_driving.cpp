@@ -279,30 +279,6 @@ void inkyChain::KeyFrameRange(int first, int last) {
     if (goal) ActorKeyRange(goal, first, last);
 }
 
-// Wherever the goal or what the chain hangs on has a key, the parts of the chain get one.
-void figure::PrepareBakeKeys(inkyChain* only) {
-    CAnimController* controller = scene->animController.get();
-    const ObjectRef<actor> current = gCurrentActor;
-    const float frame = controller->CurrentFrame();
-    ForEachChain(only, [&](inkyChain& chain) {
-        if (!chain.Goal() || !chain.LinkCount()) return;
-        for (actor* leader : {chain.Goal(), chain.LinkActor(0)->parent.Get()}) {
-            if (!leader) continue;
-            gCurrentActor = leader;
-            controller->SetCurrentFrame(0, false, false);
-            do {
-                for (const InkyLink& link : chain.links) link.actor->KeyMotionChannelsAtCurrentFrame();
-                if (leader != chain.Goal()) chain.Goal()->KeyMotionChannelsAtCurrentFrame();
-                const int next = controller->NextKeyFrame(false);
-                controller->SetCurrentFrame(next == int(controller->CurrentFrame()) ? 0 : float(next), false, false);
-            } while (controller->CurrentFrame() > 0 &&
-                     GoesOn(int(controller->CurrentFrame()), controller->FrameCount()));
-        }
-    });
-    gCurrentActor = current;
-    controller->SetCurrentFrame(std::trunc(frame), false, false);
-}
-
 // Calls the step at every key frame of the figure.
 template <typename Step>
 void figure::BakeAtKeyFrames(Step step) {
@@ -312,13 +288,24 @@ void figure::BakeAtKeyFrames(Step step) {
     scene->currentFigure = this;
     controller->SetCurrentFrame(0, false, false);
     do {
-        scene->UpdateAll(true, true, true);
         step();
         const int next = controller->NextKeyFrame(true);
         controller->SetCurrentFrame(next == int(controller->CurrentFrame()) ? 0 : float(next), false, false);
     } while (controller->CurrentFrame() > 0 && GoesOn(int(controller->CurrentFrame()), controller->FrameCount()));
     scene->currentFigure = current;
     controller->SetCurrentFrame(frame, false, false);
+}
+
+// Wherever the figure has a key, the parts of the chain get one. Between keys they would follow those that are already
+// baked, which count from another parent.
+void figure::PrepareBakeKeys(inkyChain* only) {
+    BakeAtKeyFrames([&] {
+        ForEachChain(only, [](inkyChain& chain) {
+            if (!chain.Goal() || !chain.LinkCount()) return;
+            for (const InkyLink& link : chain.links) link.actor->KeyMotionChannelsAtCurrentFrame();
+            chain.Goal()->KeyMotionChannelsAtCurrentFrame();
+        });
+    });
 }
 
 void figure::BakeChain(inkyChain* chain, bool keepGoal) {
@@ -331,6 +318,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
         PrepareBakeKeys(chain);
         if (chain->Goal()) SetRotationClamping(chain->Goal(), true);
         BakeAtKeyFrames([&] {
+            scene->UpdateAll(true, true, true);
             SolveChains(chain);
             ReleaseInkyGoals(chain, keepGoal);
             root->BakePoseToChannels(true);
@@ -354,6 +342,7 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
         PrepareBakeKeys(chain);
         if (chain->Goal()) SetRotationClamping(chain->Goal(), false);
         BakeAtKeyFrames([&] {
+            scene->UpdateAll(true, true, true);
             AttachInkyGoals(chain);
             root->BakePoseToChannels(true);
             ReleaseInkyGoals(chain, keepGoal);

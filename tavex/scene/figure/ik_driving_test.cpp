@@ -131,4 +131,26 @@ TEST_F(FigureIk, BakingKeepsThePoseWithoutTheChain) {
     EXPECT_LT(Length(Place(hand) - at10), 0.005f);
 }
 
+TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
+    CAnimController& time = *person.scene.animController;
+    SwitchOn();
+    MoveHand({-0.1f, 0.15f, 0.1f});
+    time.SetCurrentFrame(10, false, false);
+    MoveHand({0.05f, 0.1f, 0});
+    for (const int frame : {3, 5}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        person.Turn("head", 1, 30);
+    }
+    const auto fingertips = [&] {
+        person.scene.UpdateAll(true, true, true);
+        Solve();
+        return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
+    };
+    const Vector3 before = fingertips();
+    body->BakeChain(arm, false);
+    EXPECT_LT(Length(fingertips() - before), 0.005f) << "off";
+    body->BakeChainFromOff(arm, false);
+    EXPECT_LT(Length(fingertips() - before), 0.005f) << "on";
+}
+
 }  // namespace
