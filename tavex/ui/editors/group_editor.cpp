@@ -184,7 +184,7 @@ void CGrouping::NewGroup() {
     std::ranges::replace(name, ' ', '_');
     name = name.substr(0, sizeof(GeomGroupName::text) - 1);
     const bool isThere = GeomFindGroup(Owner()->geometry, name.c_str()) >= 0;
-    if (isThere && CallAlertHook(AlertKind::Notice, kMessageAlert, kGroupEditorTexts, kGroupExists) != 1) return;
+    if (isThere && CallAlertHook(AlertKind::Notice, kOkCancelAlert, kGroupEditorTexts, kGroupExists) != 1) return;
     if (!isThere) {
         Edit([&](GeomMesh& mesh) {
             int word = 0;
