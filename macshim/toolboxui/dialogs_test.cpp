@@ -112,6 +112,17 @@ TEST_F(DialogTest, DialogsHaveTextsBoxesAndItemsOfTheirOwn) {
     GetDialogItemText(handle, text);
     EXPECT_EQ(TextOf(text), "Key Light");
 
+    // A number is chosen as a whole.
+    SetDialogItemText(handle, PString("-0.500"));
+    host::HostScript(R"(wait
+                        origin "Light Properties"
+                        click 100 50 2
+                        text "2"
+                        key return)");
+    for (hit = 0; hit != 1;) ModalDialog(nullptr, &hit);
+    GetDialogItemText(handle, text);
+    EXPECT_EQ(TextOf(text), "2");
+
     // An alert in front of a dialog leaves it as it was.
     host::HostScript("wait\nkey return\nwait\nkey return");
     EXPECT_EQ(NoteAlert(10, nullptr), 1);

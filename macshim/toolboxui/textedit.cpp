@@ -198,15 +198,20 @@ void Replace(TEHandle handle, std::string_view with) {
     TESelView(handle);
 }
 
-bool IsWordCharacter(char c) {
+// Numbers are words with their sign and point.
+bool IsInWord(std::string_view text, size_t at) {
+    const auto isDigit = [text](size_t i) { return i < text.size() && std::isdigit(uint8_t(text[i])); };
+    const char c = text[at];
+    if (c == '.' || c == ',') return isDigit(at - 1) && isDigit(at + 1);
+    if (c == '-') return at == 0 && isDigit(1);
     return std::isalnum(uint8_t(c)) || uint8_t(c) >= 0x80 || c == '\'' || c == '_';
 }
 
 void SelectWord(TERec& te, int offset) {
     const std::string_view text = TextOf(te);
     int start = offset, end = offset;
-    while (start > 0 && IsWordCharacter(text[size_t(start) - 1])) --start;
-    while (end < int(text.size()) && IsWordCharacter(text[size_t(end)])) ++end;
+    while (start > 0 && IsInWord(text, size_t(start) - 1)) --start;
+    while (end < int(text.size()) && IsInWord(text, size_t(end))) ++end;
     Select(te, start, std::max(end, std::min(start + 1, int(te.teLength))));
 }
 
