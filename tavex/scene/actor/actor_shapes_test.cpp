@@ -221,6 +221,22 @@ TEST(ActorShapes, ProjectsATextureFromTheCamera) {
     view.Draw(kTextureShaded);
     sheet.Insert(view.picture, kWidth, 0);
     sheet.Save("actor_projected_texture");
+
+    // Reflections on the skin leave the textures of the other materials in their places.
+    MaterialRecord *skin = nullptr, *preset = nullptr;
+    ASSERT_TRUE(view.test.scene.currentFigure->FindMaterial("skin", &skin, &preset));
+    const auto drawn = [&](int reflected, int othersTexture) {
+        for (MaterialRecord* material = view.test.scene.currentFigure->materials; material; material = material->next)
+            if (material != skin) material->textureIndex = othersTexture;
+        skin->reflectionIndex = reflected;
+        view.Draw(kTextureShaded);
+        return view.picture.pixels;
+    };
+    const std::vector<uint32_t> textured = drawn(0, place), plain = drawn(0, 0), reflecting = drawn(place, place);
+    EXPECT_NE(textured, plain);
+    EXPECT_NE(textured, reflecting);
+    for (size_t i = 0; i < textured.size(); ++i)
+        ASSERT_TRUE(textured[i] == plain[i] || textured[i] == reflecting[i]) << i % kWidth << " " << i / kWidth;
     gServices.readImage = nullptr;
     gImageMaps.ReleaseImages();
 }

@@ -323,7 +323,10 @@ class MeshPainter {
         const TVLPixelMap* map =
             gImageMaps.PreviewTexture(usesReflections ? material.reflectionIndex : material.textureIndex);
         usesReflections &= map != nullptr;
-        if (map) context.SetTexture(map);
+        if (map) {
+            context.SetTexture(map);
+            TakeTextureCoords();
+        }
         context.SetDisplayMode(map ? kModeLitTexture : kModeSmooth);
         return usesReflections ? Limited(Scaled(material.ReflectionColor)) : diffuse;
     }
@@ -418,11 +421,9 @@ class MeshPainter {
         }
         if (element.kind == kLineElement) return DrawPolyline(corners, element.count, diffuse);
 
-        // Reflections replace the texture coordinates, which are those of the mesh else.
         if (context.DisplayMode() == kModeLitTexture) {
             context.cornerTexCoordIndices = usesReflections ? corners : mesh.TexCorners(i).data();
             if (!context.cornerTexCoordIndices) return DrawWithoutTexture(element, corners, diffuse);
-            if (usesReflections) TakeReflections();
         }
         drawer.faceNormalCursor = look->byFace && look->light == Light::Material ? &display.elemNormals[i] : nullptr;
         if (look->contextMode == kModeWire || element.count == 3)
@@ -477,10 +478,12 @@ class MeshPainter {
         context.SetDisplayMode(kModeLitTexture);
     }
 
-    void TakeReflections() {
-        if (!reflections.empty()) return;
+    // Materials that reflect have reflections in place of the mesh's texture coordinates.
+    void TakeTextureCoords() {
+        if (std::exchange(hasReflectionsTaken, usesReflections) == usesReflections) return;
+        if (!usesReflections) return SetUpTexture();
         const Vector3 eyePoint = eye.EyePoint();
-        for (int i = 0; i < display.numbVerts; ++i)
+        for (int i = int(reflections.size()); i < display.numbVerts; ++i)
             reflections.push_back(ReflectionCoords(display.positions[i], display.vertexNormals[i], eyePoint));
         context.SetTextureArray(&reflections[0].u, 2, int(reflections.size()));
         context.PrepareTextureCoords();
@@ -565,7 +568,7 @@ class MeshPainter {
     int style;
     const StyleLook* look;
     Vector3 colour;  // of the actor
-    bool usesReflections = false;
+    bool usesReflections = false, hasReflectionsTaken = false;
     std::vector<Vector3> vertexColours;
     std::vector<GeomTexVertex> reflections;
 };
