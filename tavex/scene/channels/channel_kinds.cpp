@@ -337,8 +337,7 @@ void CCameraFramingChannel::Apply(float weight) {
 
 // The cone of a spot light and 5 degrees around it fill the picture.
 void CCameraFramingChannel::ApplyFocal(camera* view) {
-    light* lamp =
-        view->parent && view->parent->IsKindOf(kLightType) ? static_cast<light*>(view->parent.Get()) : nullptr;
+    light* lamp = view->ParentLight();
     if (!view->IsLightCamera() || !lamp) return;
     if (lamp->lightType == kInfiniteLight) return KeyAllWithValue(0);
 

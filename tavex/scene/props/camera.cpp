@@ -111,9 +111,12 @@ void camera::SetViewport(float left, float right, float bottom, float top) {
     viewportTop = top;
 }
 
+light* camera::ParentLight() const {
+    return parent && parent->IsKindOf(kLightType) ? static_cast<light*>(parent.Get()) : nullptr;
+}
+
 bool camera::IsInfiniteLightCamera() const {
-    return IsLightCamera() && parent && parent->IsKindOf(kLightType) &&
-           static_cast<const light*>(parent.Get())->lightType == kInfiniteLight;
+    return IsLightCamera() && ParentLight() && ParentLight()->lightType == kInfiniteLight;
 }
 
 float camera::FocalFactor() {
@@ -149,7 +152,7 @@ void camera::UpdateWorldMatrix() {
     if (!target && parent) {
         Matrix4 parentWorld = parent->worldMatrix;
         // Under an infinite light the camera turns along but stays where it is.
-        if (parent->IsKindOf(kLightType) && static_cast<const light*>(parent.Get())->lightType == kInfiniteLight) {
+        if (ParentLight() && ParentLight()->lightType == kInfiniteLight) {
             parentWorld[12] = parentWorld[13] = parentWorld[14] = 0;
         }
         parentFrame = Inverse(parentWorld);
@@ -248,8 +251,8 @@ CameraViewport camera::ComputeViewport() {
     scene->GetViewRect(&view);
     CameraViewport port;
 
-    if (gShadowPass && parent && parent->IsKindOf(kLightType)) {
-        port.width = port.height = static_cast<const light*>(parent.Get())->depthMapSize;
+    if (gShadowPass && ParentLight()) {
+        port.width = port.height = ParentLight()->depthMapSize;
         port.right = port.bottom = float(port.width);
         return port;
     }
@@ -323,7 +326,7 @@ void camera::RenderView() {
     const Matrix4 view = Product(ProjectionOntoImagePlane(aspectFactor), toPixels);
     gViewMatrix = scene->viewMatrix = view;
     gCurrentCamera = this;
-    if (gShadowPass && IsLightCamera() && parent) static_cast<light*>(parent.Get())->depthMatrix = view;
+    if (gShadowPass && IsLightCamera() && ParentLight()) ParentLight()->depthMatrix = view;
 
     if (gDepthCue) scene->ComputeDepthRange(view);
     scene->DrawSceneChecked(view, true);

@@ -7,6 +7,8 @@
 #include "tavex/base/math_types.h"
 #include "tavex/scene/actor/actor.h"
 
+class light;
+
 enum class CameraModel : int32_t {
     Perspective = 1,  // the program's own: the eye stands 1.1 in front of the camera's origin
     Lens = 2,
@@ -36,6 +38,7 @@ class camera : public actor {
     void SetCameraModel(CameraModel model) { cameraModel = model; }
     bool IsPerspective() const { return cameraModel == CameraModel::Perspective; }
     bool IsLightCamera() const { return cameraModel == CameraModel::Depth; }
+    light* ParentLight() const;  // null when it hangs on something else
     bool IsInfiniteLightCamera() const;
 
     const Matrix4& WorldMatrix() const { return worldMatrix; }

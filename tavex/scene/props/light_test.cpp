@@ -46,7 +46,7 @@ TEST_F(LightTest, TheDefaultLightIsASpotWithAShadowCamera) {
     EXPECT_EQ(lamp->lightType, kSpotLight);
     ASSERT_NE(lamp->depthCamera, nullptr);
     EXPECT_TRUE(lamp->depthCamera->IsLightCamera());
-    EXPECT_EQ(lamp->depthCamera->parent, lamp);
+    EXPECT_EQ(lamp->depthCamera->ParentLight(), lamp);
     EXPECT_TRUE(lamp->CastsShadow());
     const float turn = lamp->FindChannelById(kRotateYId)->GetValue();
     EXPECT_TRUE(turn >= -120 && turn <= -60);
@@ -55,6 +55,9 @@ TEST_F(LightTest, TheDefaultLightIsASpotWithAShadowCamera) {
     lamp->SetLightType(kInfiniteLight);
     EXPECT_TRUE(lamp->FindChannelById(kLiteFalloffEndId)->IsHidden());
     EXPECT_TRUE(lamp->FindChannelById(kTranslateXId)->IsHidden());
+
+    lamp->depthCamera->SetParent(scene.rootActor);  // as a damaged scene has it
+    EXPECT_EQ(lamp->depthCamera->ParentLight(), nullptr);
 }
 
 TEST_F(LightTest, ASpotFallsOffToItsRimAndWithDistance) {
