@@ -197,6 +197,7 @@ class SdlBackend : public Backend {
             std::fprintf(stderr, "The program's window cannot be opened: %s\n", SDL_GetError());
             std::exit(1);
         }
+        SDL_GetWindowSurface(window);  // it may make the window anew, which then has no size to come back to
         SDL_SetWindowMinimumSize(window, OnDesktop(kLeastSize.cx), OnDesktop(kLeastSize.cy));
         ReadSize();
         SDL_StartTextInput();
