@@ -14,7 +14,7 @@ enum MetafileAlert : int16_t {
     kTooDeepAlert = 16220,
     kTooManyMaterialsAlert = 16230,
     kReferenceAlert = 16240,
-    kDamagedObjectAlert = 16250,  // first button: stop
+    kDamagedObjectAlert = 16250,  // second button: go on
     kNoShapesAlert = 16260,
     kPixelSizeAlert = 16270,
     kHolesAlert = 16280,       // first button: leave the mesh out

@@ -71,9 +71,10 @@ MF3DObjectPtr Import::Next() {
         const MF3DError error = MF3DReadObject(stream, object);
         if (!error || error == kMF3DNoMoreObjects) return object;
         if (error == kMF3DOutOfMemory || IsVersionRefusal(error)) StopWith(error);
-        if (ChoosesFirstButton(kDamagedObjectAlert,
-                               {std::to_string(objectsRead), CharactersOf(stream.TypeBeingRead()), name}))
-            StopWith(error);
+        constexpr int16_t kGoOn = 2;
+        const int16_t answer =
+            ShowAlert(kDamagedObjectAlert, {std::to_string(objectsRead), CharactersOf(stream.TypeBeingRead()), name});
+        if (answer != kGoOn) StopWith(error);
     }
 }
 

@@ -319,6 +319,7 @@ TEST_F(MetafileTest, TheUserIsToldAndDecides) {
         {kHeader + kTriangle + "Box ( )", 2, {kPrimitiveAlert}, 0},
         {damaged, 1, {kDamagedObjectAlert}, 0},
         {damaged, 2, {kDamagedObjectAlert}, 2},
+        {damaged, 0, {kDamagedObjectAlert}, 0},
         {kHeader + "Container ( Point ( 1 x ) " + kTriangle + ")", 2, {kDamagedObjectAlert}, 1},
         {b.Header() + b.Triangle() + b.Triangle().substr(0, 20), 2, {kDamagedObjectAlert}, 1},
         {b.Header() + b.Triangle() + "\r\n", 1, {}, 1},

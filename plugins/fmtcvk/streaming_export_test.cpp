@@ -77,9 +77,9 @@ TEST_F(StreamingExportTest, WritesAFileForEachFrame) {
 TEST_F(StreamingExportTest, AsksBeforeASeriesReplacesFiles) {
     host.lastFrame = 2;
     folder.Write("walk_0002.cvk", "mine");
-    EXPECT_EQ(ExportPressing("walk_1.cvk", "Cancel"), kPlugInCancelled);
+    EXPECT_EQ(ExportAnswering("walk_1.cvk", "key escape"), kPlugInCancelled);
     EXPECT_EQ(folder.Read("walk_0000.cvk") + folder.Read("walk_0002.cvk"), "mine");
-    EXPECT_EQ(ExportPressing("walk_1.cvk", "Replace"), 0);
+    EXPECT_EQ(ExportAnswering("walk_1.cvk", "press Replace"), 0);
     EXPECT_NE(folder.Read("walk_0002.cvk"), "mine");
 }
 

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "macshim/toolboxui/toolboxui.h"
 #include "platform/trimmed.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/import_surroundings.h"
@@ -147,7 +146,7 @@ int32_t SendFaces(const DxfFaces& faces) {
 
 int32_t Refuse(std::initializer_list<DxfAlert> alerts) {
     for (const DxfAlert alert : alerts)
-        if (alert) StopAlert(alert, nullptr);
+        if (alert) ShowAlert(alert);
     return kPlugInCancelled;
 }
 
@@ -168,8 +167,8 @@ int32_t ImportDxf(const FileFormatMessage& message) {
     gUserSuite->EndProgress();
     if (faces.isCancelled) return kPlugInCancelled;
     if (faces.triangles.empty()) return Refuse({faces.problem ? kNothingReadAlert : kNoAlert, kNoFacesAlert});
-    if (faces.hasBlocks) StopAlert(kBlocksAlert, nullptr);
-    if (faces.problem) StopAlert(faces.problem, nullptr);
+    if (faces.hasBlocks) ShowAlert(kBlocksAlert);
+    if (faces.problem) ShowAlert(faces.problem);
 
     ImportHeader header;
     if (const int32_t result = gSuite3D->BeginImport(&header)) return result;

@@ -10,7 +10,7 @@ struct DxfTest : PlugInTest {
     // Imports while a user reads the alerts and closes them.
     int32_t ImportAnswering(const std::string& text, const std::vector<std::string>& alerts) {
         std::string script;
-        for (const std::string& alert : alerts) script += "wait\nexpect text \"" + alert + "\"\nkey return\n";
+        for (const std::string& alert : alerts) script += "wait\nexpect text \"" + alert + "\"\nkey escape\n";
         if (!alerts.empty()) host::HostScript(script.c_str());
         folder.Write("file.dxf", text);
         const int32_t result = host.Import(folder.Windows("file.dxf"));

@@ -93,9 +93,9 @@ TEST_F(ObjTest, SaysWhatIsWrong) {
 
 TEST_F(ObjTest, AsksBeforeItReplacesAnotherLibrary) {
     folder.Write("a.mtl", "mine");
-    EXPECT_EQ(ExportPressing("a.obj", "Cancel"), kPlugInCancelled);
+    EXPECT_EQ(ExportAnswering("a.obj", "key escape"), kPlugInCancelled);
     EXPECT_EQ(folder.Read("a.mtl") + folder.Read("a.obj"), "mine");
-    EXPECT_EQ(ExportPressing("a.obj", "Replace"), 0);
+    EXPECT_EQ(ExportAnswering("a.obj", "press Replace"), 0);
     EXPECT_THAT(folder.Read("a.mtl"), HasSubstr("newmtl red"));
     EXPECT_EQ(host.Export(folder.Windows("a.obj")), 0) << "the same again needs no question";
 }

@@ -60,11 +60,19 @@ int32_t TellNotWritten(int16_t textItem, std::string_view name) {
     return kPlugInCancelled;
 }
 
+static Boolean AnswerByKey(DialogPtr, EventRecord* event, int16_t* button) {
+    constexpr char kReturn = 13, kEnter = 3, kEscape = 27;
+    const char key = char(event->message);
+    if (event->what != keyDown || (key != kReturn && key != kEnter && key != kEscape)) return false;
+    *button = key == kEscape ? 0 : 1;
+    return true;
+}
+
 int16_t ShowAlert(int16_t id, std::initializer_list<std::string_view> texts) {
     Str255 parameters[4] = {};
     for (size_t i = 0; i < std::min(texts.size(), std::size(parameters)); ++i)
         CopyName(texts.begin()[i], parameters[i]);
     ParamText(parameters[0], parameters[1], parameters[2], parameters[3]);
     CentreAlert(id);
-    return StopAlert(id, nullptr);
+    return StopAlert(id, AnswerByKey);
 }

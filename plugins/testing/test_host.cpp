@@ -779,8 +779,8 @@ void PlugInTest::ExpectFailedExportsToBeExplained(const std::string& name) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Host()), {}), 1);
 }
 
-int32_t PlugInTest::ExportPressing(const std::string& name, const std::string& button) {
-    host::HostScript(("wait\npress \"" + button + "\"\n").c_str());
+int32_t PlugInTest::ExportAnswering(const std::string& name, const std::string& answer) {
+    host::HostScript(("wait\n" + answer + "\n").c_str());
     const int32_t result = host.Export(folder.Windows(name));
     for (EventRecord event; !host::HostScriptDone();) WaitNextEvent(everyEvent, &event, 1, nullptr);
     return result;

@@ -105,7 +105,7 @@ struct PlugInTest : ProgramTest {
     ~PlugInTest() override;
     // A full disk, and a scene with what is no number: each leaves the old file, and tells the user why.
     void ExpectFailedExportsToBeExplained(const std::string& name);
-    int32_t ExportPressing(const std::string& name, const std::string& button);  // of the alert that it shows
+    int32_t ExportAnswering(const std::string& name, const std::string& answer);  // to its alert, by script
 
     TestHost host;
     host::TemporaryFolder folder;
