@@ -366,6 +366,8 @@ bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool mark
 bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     figure* const person = document.currentFigure;
     if (NeedsFigure(entry.kind) && !person) return SysBeep(3), false;
+    const char* hand = side == HandSide::Left ? "lHand" : "rHand";
+    if (entry.kind == LibraryKind::Hand && !person->PartNamed(hand)) return SysBeep(3), false;
     if (entry.kind == LibraryKind::Face && !person->PartNamed("head")) return SysBeep(3), false;
     if (entry.kind == LibraryKind::Hair) {
         actor* const hair = FindHair(*person);

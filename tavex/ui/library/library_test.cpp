@@ -102,6 +102,14 @@ TEST_F(Library, WhatCannotBeReadChangesNothing) {
     }
 }
 
+TEST_F(Library, AsksForNoNameOfAHandThatTheFigureLacks) {
+    actor* const hand = Part("rHand");
+    hand->SetInternalName("claw");
+    hand->SetDisplayName("Claw");
+    LibraryEntry entry{LibraryKind::Hand, "Basic Hands"};
+    EXPECT_FALSE(SaveLibraryEntry(*document, entry, HandSide::Right));
+}
+
 TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
     const int before = Person().actors.GetCount(), inScene = document->actors.GetCount();
     for (const char* name : {"Long", "Short", "Long"}) {
