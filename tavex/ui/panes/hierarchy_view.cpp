@@ -101,8 +101,15 @@ figure* FigureOf(const CHierarchyNode* node) {
     return nullptr;
 }
 
+// Parameters and chains share their names with those of other objects.
 std::string KeyOf(const CHierarchyRow& row) {
-    return std::to_string(row.icon) + row.node->internalName;
+    std::string key = std::to_string(row.icon) + row.node->internalName;
+    const auto isObject = [](uint32_t code) {
+        return code == ObjectTypeCode(kActorNode) || code == ObjectTypeCode(kFigureNode);
+    };
+    for (const CHierarchyNode* node = row.node; node->parent && !isObject(node->typeCode); node = node->parent)
+        key += "/" + node->parent->internalName;
+    return key;
 }
 
 bool IsBelow(const actor* object, const actor* ancestor) {

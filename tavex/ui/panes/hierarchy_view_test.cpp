@@ -90,6 +90,12 @@ TEST_F(Hierarchy, TheOrderOfRotationsIsThatOfTheirRows) {
     };
     view->DropOn(rowOf(before[2]), rowOf(before[0]), DropPlace::Above);
     EXPECT_EQ(head->RotationOrder().order, (AxisOrder{before[2], before[0], before[1]}));
+
+    // Every part has parameters of these names.
+    CChannel* const turn = head->FindChannelById(kRotateXId);
+    document->hierarchyWindow->SelectObject(turn);
+    document->hierarchyWindow->Rebuild();
+    EXPECT_EQ(view->SelectedRow()->node->Channel(), turn);
 }
 
 // Loose objects that go by the names of body parts come to hang together like them.
