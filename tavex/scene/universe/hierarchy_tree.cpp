@@ -96,6 +96,7 @@ void CActorFilter::BuildIKChainNodes(CHierarchyNode* figureNode) {
         CHierarchyNode* chainNode = NewNode(kChainNode, nullptr, folder);
         folder->children.push_back(chainNode);
         chainNode->displayName = chain->displayName;
+        chainNode->internalName = chain->internalName;
         chainNode->nodeFlags |= kNodeFolder;
         chainNode->chain = chain.get();
 

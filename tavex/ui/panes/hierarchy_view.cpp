@@ -478,7 +478,7 @@ void CHierarchyView::DropOn(int dragged, int target, DropPlace place) {
             TakeRotationOrder(owner);
             break;
         }
-        case Drop::JoinChain: FigureOf(&to)->AddToChain(to.Chain(), from.Actor(), false); break;
+        case Drop::JoinChain: FigureOf(&to)->AddToChain(to.Chain(), from.Actor(), true); break;  // a limb has an end
     }
     if (scene) scene->InvalidateCaches();
     BroadcastChange(kSceneEdited, nullptr);

@@ -77,6 +77,17 @@ TEST_F(Hierarchy, TakesOnlyDropsThatMakeSense) {
     EXPECT_TRUE(document->dirty);
 }
 
+TEST_F(Hierarchy, TheLastPartOfAChainPullsTheOthers) {
+    figure& person = *document->currentFigure;
+    const ObjectRef<inkyChain> spine(person.ChainAt(person.NewInkyChain()));
+    spine->SetInternalName("spine");
+    document->hierarchyWindow->Rebuild();
+    for (const char* part : {"abdomen", "chest", "neck"}) view->DropOn(Row(part), Row("spine"), DropPlace::Onto);
+    EXPECT_EQ(spine->Goal(), Part("neck"));
+    EXPECT_EQ(spine->LinkCount(), 2);
+    EXPECT_EQ(spine->LinkActor(1), Part("chest"));
+}
+
 TEST_F(Hierarchy, TheOrderOfRotationsIsThatOfTheirRows) {
     document->hierarchyWindow->DoCommand(4007);
     actor* head = Part("head");
