@@ -1,5 +1,6 @@
 #include "tavex/app/view/handle_track_tasks.h"
 
+#include "classlib/application.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/parameter_undo.h"
 #include "tavex/app/document/tui_doc.h"
@@ -62,6 +63,10 @@ class ZoneHandleTask : public HandleTask {
             depth = const_cast<camera*>(eye)->Depth(MatrixTransformPoint(part.origin, part.displayMatrix));
     }
 
+    bool IsTypedInto(const CCollaborator* other, const CZoneChannel& of) const {
+        return other && typedInto == other && channel.Get() == &of && !undone;
+    }
+
     void Undo() override {
         if (!channel) return;
         const HandleSettings present = handles->GetSettings();
@@ -69,6 +74,8 @@ class ZoneHandleTask : public HandleTask {
         settings = present;
         Redraw(*channel->owner);
     }
+
+    const CCollaborator* typedInto = nullptr;
 
   private:
     bool Drag(Point& current, Point previous) override {
@@ -142,12 +149,17 @@ void DragZoneHandle(TUIPane& pane, CZoneChannel& channel, ZoneHandles& handles, 
     Track(pane, std::make_unique<ZoneHandleTask>(channel, handles, handle), *channel.owner, where);
 }
 
-void ChangeSettings(CZoneChannel& channel, ZoneHandles& handles, const HandleSettings& settings) {
+void ChangeSettings(CZoneChannel& channel, ZoneHandles& handles, const HandleSettings& settings,
+                    const CCollaborator* field) {
+    const auto* last = dynamic_cast<const ZoneHandleTask*>(gApplication->LastTask());
+    const bool isTypedOn = last && last->IsTypedInto(field, channel);
     auto task = std::make_unique<ZoneHandleTask>(channel, handles, 0);
+    task->typedInto = field;
     handles.SetSettings(settings);
     CUniverse& scene = *channel.owner->scene;
     scene.Notify(cmdSceneChanged);
-    if (auto* document = dynamic_cast<TUIDoc*>(&scene)) document->NotifyTask(task.release());
+    auto* document = dynamic_cast<TUIDoc*>(&scene);
+    if (document && !isTypedOn) document->NotifyTask(task.release());
     Redraw(*channel.owner);
 }
 

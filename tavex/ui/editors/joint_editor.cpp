@@ -316,7 +316,7 @@ void CJointTweak::UpdateSphereInverses() {
 // ---- Changes
 
 // A field that holds no number leaves its setting alone.
-void CJointTweak::Apply() {
+void CJointTweak::Apply(const CCollaborator* typedInto) {
     const Target* target = Shown();
     if (!target) return;
     CZoneChannel& channel = *target->channel;
@@ -330,7 +330,7 @@ void CJointTweak::Apply() {
     if (channel.hasSphereMats && !hadSpheres) PutSpheresAtJoint(channel);
     if (auto* joint = dynamic_cast<CJointChannel*>(&channel))
         joint->SetDoBulge(window->Find<CControl>(kFirstItem + kBulges)->GetValue());
-    ChangeSettings(channel, *target->handles, settings);
+    ChangeSettings(channel, *target->handles, settings, typedInto);
     if (channel.hasSphereMats == hadSpheres) return;
     UpdateZoneSpheres();
     channel.owner->scene->Notify(cmdEvaluateRedraw);
@@ -381,7 +381,7 @@ void CJointTweak::ProviderChanged(CCollaborator* provider, int32_t reason, void*
         UpdateZoneSpheres();
         if (edited) edited->scene->Notify(cmdRedraw);
     } else if (reason == kControlChanged || reason == kTextChanged) {
-        Apply();
+        Apply(reason == kTextChanged ? provider : nullptr);
     }
 }
 

@@ -41,7 +41,7 @@ class CJointTweak : public CFloatDirector {
     void ShowMarkers();
     void EnsureZoneSpheres();
     void UpdateZoneSpheres();
-    void Apply();
+    void Apply(const CCollaborator* typedInto = nullptr);
     void ZeroFigureRotations();
     void AlignOrientation();
 

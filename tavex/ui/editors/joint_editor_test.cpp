@@ -57,6 +57,24 @@ TEST_F(JointEditor, LeavesTheJointWhereItIsWhileAFieldHoldsNoNumber) {
     EXPECT_NEAR(Part("lForeArm")->origin.x, before, 0.001f) << "fields show three decimals";
 }
 
+TEST_F(JointEditor, TakesBackATypedNumberAsAWhole) {
+    Choose(1);
+    const float before = Part("lForeArm")->origin.x;
+    auto* x = gJointEditor->Window()->Find<CEditText>(248 * 256 + 3);
+    for (const char* typed : {"\x01"
+                              "0",
+                              "\x02"
+                              "0.",
+                              "\x03"
+                              "0.3"})
+        x->SetText(StringPtr(typed));
+    EXPECT_NEAR(Part("lForeArm")->origin.x, 0.3f, 1e-4f);
+    Do(cmdUndo);
+    EXPECT_NEAR(Part("lForeArm")->origin.x, before, 0.001f);
+    Do(cmdUndo);
+    EXPECT_NEAR(Part("lForeArm")->origin.x, 0.3f, 1e-4f);
+}
+
 TEST_F(JointEditor, MovesTheNullZone) {
     actor* part = Part("lForeArm");
     CZoneChannel* zones = part->FindJointChannel(kJointXId + part->RotationOrder().order[1]);
