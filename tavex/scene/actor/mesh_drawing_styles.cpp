@@ -21,6 +21,8 @@ constexpr Vector3 kHighlighted = {kBrightest, 0.1f, 0.1f}, kNotHighlighted = {0.
 constexpr Vector3 kOriginMarkerColour = {0.9f, 0, 0}, kEndMarkerColour = {0, 0.9f, 0};
 constexpr Vector3 kSketchLineColour = {0.1f, 0.1f, 0.1f};
 
+enum ShadeModes { kShadedOnce = 0, kColoursAsTheyAre = 2, kNotShaded = 4 };
+
 // What the scene is drawn for.
 enum DrawingPass { kNormalPass = 1, kActorPickPass = 2, kGroupPickPass = 3 };
 // What a hit in an actor pick stands for when it is no material.
@@ -220,12 +222,14 @@ class MeshPainter {
             const GeomElement& element = mesh.elems[i];
             const std::span<int32_t> corners = mesh.Corners(element);
             if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
-            if (seesOutsidesOnly && IsTurnedAway(corners)) continue;
+            const int away = seesOutsidesOnly ? TurnedAway(corners) : -1;
+            if (away == element.count - 2) continue;
             const auto isInFirstRow = [&](int32_t corner) { return rows[corner] == rows[corners[0]]; };
             if (!rows.empty() && std::all_of(corners.begin(), corners.end(), isInFirstRow)) continue;
             if (IsPicking())
                 context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i,
                                       reinterpret_cast<intptr_t>(&object));
+            const Restoring culled(context.cullingOff, context.cullingOff || away == 0);
             drawer.DrawTriangleFan(corners.data(), element.count, &shadow);
         }
     }
@@ -234,7 +238,7 @@ class MeshPainter {
 
     // With depth cue the colour has to go through the shading, as a glow.
     void SetFlatColours(const Vector3& glow) {
-        context.SetShadeMode(0);
+        context.SetShadeMode(kShadedOnce);
         context.SetSpecularColor({});
         context.SetMaterialColor({});
         context.SetEmissiveColor(context.depthCue ? glow : Vector3{});
@@ -286,7 +290,7 @@ class MeshPainter {
     // Prepares the context for elements of a material. Answers their colour.
     Vector3 SetupStyleMaterial(const MaterialRecord* material, int element) {
         const Vector3 highlight = IsHighlighted(element) ? kHighlighted : kNotHighlighted;
-        context.SetShadeMode(IsSketchPass(style) ? 2 : 0);
+        context.SetShadeMode(IsSketchPass(style) ? kColoursAsTheyAre : kShadedOnce);
         context.specularStrength = 2;
         context.specularExponent = material ? material->NsExponent * 10 : 100;
         if (look->light == Light::None || !material) {
@@ -353,34 +357,49 @@ class MeshPainter {
     void DrawAlike(int first, int end) {
         const Vector3 diffuse = SetupStyleMaterial(mesh.materials[mesh.elems[first].material].material, first);
         const Vector3* shown = IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse;
-        static std::vector<int> seen, corners;
+        struct Seen {
+            int element;
+            bool isWhole;  // all of its triangles are seen
+        };
+        static std::vector<Seen> seen;
+        static std::vector<int> corners;
         seen.clear();
         corners.clear();
         const bool seesOutsidesOnly = SeesOutsidesOnly();
         for (int i = first; i < end; ++i) {
             const GeomElement& element = mesh.elems[i];
+            if (element.IsHidden()) continue;
             const std::span<int32_t> its = mesh.Corners(element);
-            if (element.IsHidden() || (seesOutsidesOnly && element.IsFace() && IsTurnedAway(its))) continue;
-            seen.push_back(i);
+            const bool hasSides = seesOutsidesOnly && element.IsFace() && element.count > 2;
+            const int away = hasSides ? TurnedAway(its) : 0;
+            if (hasSides && away == element.count - 2) continue;
+            seen.push_back({i, hasSides && away == 0});
             corners.insert(corners.end(), its.begin(), its.end());
         }
-        if (!look->byFace && (context.DisplayMode() == kModeSmooth || context.DisplayMode() == kModeLitTexture))
+        const bool isSmooth =
+            !look->byFace && (context.DisplayMode() == kModeSmooth || context.DisplayMode() == kModeLitTexture);
+        if (isSmooth) {
             context.colorCallback(context, corners.data(), int(corners.size()), shown);
-        for (const int i : seen) DrawElement(i, shown);
+            context.SetShadeMode(kNotShaded);
+        }
+        for (const Seen& each : seen) {
+            const Restoring culled(context.cullingOff, context.cullingOff || each.isWhole);
+            DrawElement(each.element, shown, isSmooth && each.isWhole);
+        }
     }
 
     bool SeesOutsidesOnly() const { return !context.cullingOff && !context.ClipNear() && !context.IsOrthographic(); }
 
-    // Half of a mesh: the drawers would refuse each of its triangles.
-    bool IsTurnedAway(std::span<const int32_t> corners) const {
+    // How many triangles of a polygon the drawers would refuse. In half of a mesh these are all.
+    int TurnedAway(std::span<const int32_t> corners) const {
         const Vector3* points = context.ScreenPoints();
         const Vector3& a = points[corners[0]];
-        bool isAway = corners.size() > 2;
+        int away = 0;
         for (size_t k = 2; k < corners.size(); ++k) {
             const Vector3 &b = points[corners[k - 1]], &c = points[corners[k]];
-            isAway &= (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) > 0;
+            away += (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) > 0;
         }
-        return isAway;
+        return away;
     }
 
     // Outlines in the colours of the shading stand before a body of the background's colour.
@@ -411,7 +430,8 @@ class MeshPainter {
         context.ActiveDrawerForMode(kModePick)->DrawTriangleFan(mesh.Corners(element).data(), element.count, nullptr);
     }
 
-    void DrawElement(int i, const Vector3* diffuse) {
+    // Smooth polygons that are seen whole need not be cut here.
+    void DrawElement(int i, const Vector3* diffuse, bool isWhole = false) {
         const GeomElement& element = mesh.elems[i];
         const int32_t* corners = mesh.Corners(element).data();
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
@@ -426,7 +446,7 @@ class MeshPainter {
             if (!context.cornerTexCoordIndices) return DrawWithoutTexture(element, corners, diffuse);
         }
         drawer.faceNormalCursor = look->byFace && look->light == Light::Material ? &display.elemNormals[i] : nullptr;
-        if (look->contextMode == kModeWire || element.count == 3)
+        if (look->contextMode == kModeWire || element.count == 3 || isWhole)
             drawer.DrawPolygon(corners, element.count, diffuse);
         else
             DrawFan(drawer, corners, element.count, diffuse);
@@ -474,6 +494,7 @@ class MeshPainter {
 
     void DrawWithoutTexture(const GeomElement& element, const int32_t* corners, const Vector3* diffuse) {
         context.SetDisplayMode(kModeSmooth);
+        context.SetShadeMode(kShadedOnce);
         DrawFan(*context.ActiveDrawerForMode(), corners, element.count, diffuse);
         context.SetDisplayMode(kModeLitTexture);
     }
