@@ -178,7 +178,7 @@ TEST_F(Content, FiguresStandFromAllSides) {
         Studio studio(fs::path(path).stem().string());
         EXPECT_EQ(studio.Complaints(), "") << path;
         EXPECT_NEAR(studio.LowestPoint(), 0, 0.002f) << path << ": soles and bare feet stand on the ground";
-        studio.Apply("pose/Standing/Relaxed.tv2");
+        studio.Apply("pose/Everyday/Relaxed.tv2");
         EXPECT_EQ(studio.Complaints(), "") << path;
         for (float yaw : {0.0f, 45.0f, 90.0f, 180.0f}) {
             studio.Aim(0.55f, -4, yaw, {0, 0.35f, 0});
@@ -207,7 +207,7 @@ void ShowEntries(const std::string& folder, const char* name, int width, int hei
 }
 
 TEST_F(Content, Poses) {
-    ShowEntries("pose/Standing", "content_poses", 380, 420, [](Studio& studio) {
+    ShowEntries("pose/Everyday", "content_poses", 380, 420, [](Studio& studio) {
         EXPECT_NEAR(studio.LowestPoint(), 0, 0.006f) << "the figure stands on the ground";
         studio.Aim(0.78f, -6, 30, {0, 0.36f, 0});
     });
@@ -377,7 +377,7 @@ TEST_F(Content, EyesTurnAndLeaveTheHeadAlone) {
 // The underwear glows in a colour that nothing else has.
 TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
     std::vector<std::string> poses;
-    for (const char* folder : {"pose/Standing", "pose/Moving", "pose/Seated and Kneeling"})
+    for (const char* folder : {"pose/Everyday", "pose/Moving", "pose/Seated and Kneeling"})
         for (const std::string& entry : Entries(folder)) poses.push_back(entry);
     Sheet sheet(int(poses.size()) * 4, int(poses.size()), 150, 260);
     for (const auto& [name, owner] : {std::pair{"Standard Figure", "Man's"}, {"Woman", "Woman's"}}) {
@@ -503,7 +503,7 @@ TEST_F(Content, EveryEntryHasAPreview) {
     constexpr uint32_t kGround = 0x46;
     std::vector<std::string> entries;
     for (const char* folder :
-         {"figure/People", "figure/Clothes", "figure/Animals", "pose/Horse", "prop/Furniture", "pose/Standing",
+         {"figure/People", "figure/Clothes", "figure/Animals", "pose/Horse", "prop/Furniture", "pose/Everyday",
           "pose/Moving", "pose/Seated and Kneeling", "pose/Walk Designer", "hand/Basic Hands", "face/Expressions",
           "hair/Basic Hair", "prop/Basic Props", "light/Basic Lights", "camera/Basic Cameras"})
         for (const std::string& entry : Entries(folder)) entries.push_back(entry);

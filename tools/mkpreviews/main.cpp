@@ -34,7 +34,7 @@ namespace fs = std::filesystem;
 constexpr uint32_t kOntoFigure = kNormalIO | kPoseIO | kFrameRangeIO;
 constexpr const char* kFigure = ":Runtime:libraries:figure:People:Standard Figure.cr2";
 constexpr const char* kHorse = ":Runtime:libraries:figure:Animals:Horse.cr2";
-constexpr const char* kAtEase = ":Runtime:libraries:pose:Standing:Relaxed.tv2";
+constexpr const char* kAtEase = ":Runtime:libraries:pose:Everyday:Relaxed.tv2";
 
 class Studio : private CSceneListener {
   public:

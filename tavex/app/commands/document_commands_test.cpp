@@ -217,7 +217,7 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
 }
 
 TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {
-    EXPECT_TRUE(document->currentFigure->ReadPoseFile("Waving", "Standing"));
+    EXPECT_TRUE(document->currentFigure->ReadPoseFile("Waving", "Everyday"));
     EXPECT_GT(std::abs(Value("rForeArm", kRotateYId)), 60);
 }
 

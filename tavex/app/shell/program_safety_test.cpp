@@ -73,13 +73,13 @@ TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
 
 // The angles of a pose and its chains are two blocks of one file.
 TEST_F(ProgramSafety, AFullDiskKeepsThePoseThatWasToBeReplaced) {
-    LibraryEntry entry{LibraryKind::Pose, "Standing"};
+    LibraryEntry entry{LibraryKind::Pose, "Everyday"};
     const auto save = [&] {
         host::HostScript("wait\ntext \"Kept\"\nkey return");
         return SaveLibraryEntry(*document, entry);
     };
     ASSERT_TRUE(save());
-    const std::string path = programEnvironment->ownFolder.Host("Runtime/libraries/pose/Standing/Kept.tv2");
+    const std::string path = programEnvironment->ownFolder.Host("Runtime/libraries/pose/Everyday/Kept.tv2");
     const std::string saved = Contents(path);
     SetValue("lShldr", kRotateZId, 40);
     {

@@ -292,12 +292,13 @@ void TUIPane::ToggleDynamicsLock(Point where) {
     document->DoCommand(cmdRedraw);
 }
 
-// Whatever the mode was: it becomes that of the object.
+// Whatever the mode was: it becomes that of the object. A prop is kept when it is dragged from the figure's ring.
 void TUIPane::FollowClickedObject(Point where) {
     TUIDoc* document = Document();
     actor* const found = PickActor(where, true);
-    if (!found) return;
-    found == BodyOf(*document) ? document->SelectActor(found, false) : void(document->PickActorAt(where, false));
+    const bool isBody = found == BodyOf(*document), keepsProp = gCurrentActor && gCurrentActor->IsKindOf(kAnyProp);
+    if (!found || (isBody && keepsProp)) return;
+    isBody ? document->SelectActor(found, false) : void(document->PickActorAt(where, false));
     document->SyncToCurrentActor();
 }
 
@@ -349,6 +350,15 @@ void TUIPane::DragFromOverlay(Point where, bool changeMode) {
     if (drags && (!changeMode || gCurrentMode == kBodyMode)) DragWithTool(where, false);
 }
 
+bool TUIPane::ClickHandles(Point where, int16_t modifiers, uint32_t when) {
+    if (gJointEditor) {
+        const Restoring editing(Document()->jointEditClick, true);
+        if (gJointEditor->ClickZones(this, where, modifiers, when)) return true;
+    }
+    TUICurveProp* curve = CurrentCurve();
+    return curve && curve->ClickHandles(this, where);
+}
+
 void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     TUIDoc* document = Document();
     if (!document) return;
@@ -358,13 +368,10 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
 
     using enum CToolOverlay::Click;
     const CToolOverlay::Click onOverlay = Overlay() ? Overlay()->DoClick(where, modifiers) : Beside;
+    if (onOverlay == Beside && ClickHandles(where, modifiers, when)) return;
+    document->DoCommand(cmdSceneChanged);
     if (onOverlay == ToolChosen) DragFromOverlay(where, !(modifiers & shiftKey));
     if (onOverlay != Beside) return;
-    if (gJointEditor) {
-        const Restoring editing(document->jointEditClick, true);
-        if (gJointEditor->ClickZones(this, where, modifiers, when)) return;
-    }
-    if (TUICurveProp* curve = CurrentCurve(); curve && curve->ClickHandles(this, where)) return;
     if (IsKeyHeld(kKeyOption)) {
         if (HasPerspective(*document)) TrackCurrentCamera(RotateTask(), where);
         return;

@@ -56,6 +56,7 @@ class TUIPane : public CPanorama {
 
   private:
     TUIDoc* Document() const;
+    bool ClickHandles(Point where, int16_t modifiers, uint32_t when);
     void ToggleDynamicsLock(Point where);
     void FollowClickedObject(Point where);
     void DragWithTool(Point where, bool changeMode);

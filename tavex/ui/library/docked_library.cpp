@@ -152,10 +152,11 @@ void CLibrariesT3::ShowKind(LibraryKind wanted) {
     }
     kind = wanted;
     std::string& library = Current().library;
-    if (!std::ranges::count(LibrariesOf(kind), library)) {
-        gLibraries->SelectKind(kind);  // which knows the one of the last session, or the usual one
-        library = gLibraries->GetLibraryName();
-    }
+    const std::vector<std::string> libraries = LibrariesOf(kind);
+    if (!std::ranges::count(libraries, library))
+        library = kind == LibraryKind::Figure ? GetIndexedString(kFileNameTexts, InfoOf(kind).defaultLibrary)
+                  : libraries.empty()         ? ""
+                                              : std::ranges::min(libraries);
     RebuildEntryList();
 
     std::vector<LibraryEntry> all;

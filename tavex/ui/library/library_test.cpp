@@ -62,7 +62,7 @@ TEST_F(Library, ListsTheEntriesOfALibrary) {
 
 TEST_F(Library, PosesHandsAndFacesGoToTheFigureAndCanBeTakenBack) {
     const float armOut = Value("lShldr", kRotateZId);
-    Apply(LibraryKind::Pose, "Standing", "Relaxed.tv2");
+    Apply(LibraryKind::Pose, "Everyday", "Relaxed.tv2");
     EXPECT_LT(Value("lShldr", kRotateZId), -45);
     Do(cmdUndo);
     EXPECT_NEAR(Value("lShldr", kRotateZId), armOut, 0.01f);
@@ -171,7 +171,7 @@ TEST_F(Library, PropsAreNumbered) {
 }
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
-    Apply(LibraryKind::Pose, "Standing", "Hands on Hips");
+    Apply(LibraryKind::Pose, "Everyday", "Hands on Hips");
     Person().SetName("Anna");
     const float elbow = Value("lForeArm", kRotateYId);
     const int figures = document->figures.GetCount();
@@ -222,17 +222,17 @@ TEST_F(Library, WhatIsSavedComesBack) {
 TEST_F(Library, AnimatedPosesKeepTheFramesThatTheUserChooses) {
     document->animController->SetFrameCount(30, false, false);
     Part("rForeArm")->FindChannelById(kRotateYId)->SetValueAtFrame(60, 20);
-    LibraryEntry entry{LibraryKind::Pose, "Standing"};
+    LibraryEntry entry{LibraryKind::Pose, "Everyday"};
     host::HostScript("wait\ntext \"Moving\"\nkey return\nwait\npress \"Frames\"\nkey return");
     ASSERT_TRUE(SaveLibraryEntry(*document, entry));
-    std::ifstream file(FolderOf("pose/Standing/Moving.tv2"));
+    std::ifstream file(FolderOf("pose/Everyday/Moving.tv2"));
     const std::string text{std::istreambuf_iterator<char>(file), {}};
     EXPECT_NE(text.find("clearFigureKeys 30"), text.npos);
 
     entry.name.clear();
     host::HostScript("wait\ntext \"Never\"\nkey return\nwait\nkey escape");
     EXPECT_FALSE(SaveLibraryEntry(*document, entry));
-    EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/Standing/Never.tv2")));
+    EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/Everyday/Never.tv2")));
 }
 
 TEST_F(Library, ADotInANameKeepsTheEntrysPictureItsOwn) {

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/app/view/figure_ring.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/scene/globals.h"
@@ -97,6 +98,21 @@ TEST_F(CompositedInterface, TheModeFollowsTheObject) {
         EXPECT_TRUE(ToolUsable(gCurrentMode, kTranslateTool, false)) << name << " can't be moved";
         EXPECT_TRUE(Element(kFirstDial).IsShown()) << name;
     }
+}
+
+TEST_F(CompositedInterface, TheFiguresRingTakesTheFigureUnlessAPropIsChosen) {
+    const auto clickRing = [this] {
+        const FigureRing ring = FindFigureRing(*document).value();
+        document->mainView->DoClick({int16_t(ring.y), int16_t(ring.x - ring.radius)}, 0, 0);
+        return gCurrentActor.Get();
+    };
+    document->SelectActor(Part("head"), false);
+    Do(cmdRedraw);
+    EXPECT_EQ(clickRing(), document->currentFigure->root);
+    EXPECT_EQ(gCurrentMode, kBodyMode);
+    Do(cmdCreateBall);
+    const actor* const ball = gCurrentActor;
+    EXPECT_EQ(clickRing(), ball);
 }
 
 TEST_F(CompositedInterface, ControlsOutliveWhatTheyShow) {
