@@ -281,7 +281,7 @@ void Player::PlayState(int opcode) {
             reader.Skip(size_t(std::max(size - 3 - name[0], 0)));
             int16_t local;
             GetFNum(name, &local);
-            fonts.Add(number, local ? local : number);
+            fonts.Add(number, local);
             return;
         }
         default: return SkipUnknown(opcode);

@@ -43,6 +43,8 @@ void Begin(PicHandle handle, bool isScrap) {
     Recording recording;
     recording.handle = handle, recording.isScrap = isScrap;
     recording.origin = {current.port->portRect.top, current.port->portRect.left};
+    // A plain port plays with the patterns it has: the picture's own stand in it from their first use on.
+    if (!IsColorPort(current.port)) recording.pen = kWhitePattern, recording.background = kBlackPattern;
     recordings.push_back(recording);
     current.port->picSave = AsHandle(handle);
 }

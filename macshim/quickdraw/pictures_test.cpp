@@ -457,6 +457,38 @@ TEST_F(Pictures, PlayShapesAsTheOrdinaryCallsDo) {
     EXPECT_EQ(calls, 2);
 }
 
+// Numbers of fonts differ from one machine to the next: a name that is not known here must not become another font.
+TEST_F(Pictures, WriteInTheSystemFontWhereTheirOwnIsMissing) {
+    TestWorld world(8, 8);
+    int16_t courier;
+    GetFNum(reinterpret_cast<ConstStringPtr>("\013Courier New"), &courier);
+    const std::vector<int> useIt = {0x0003, courier};
+    std::vector<int> nameIt = {0x002C, 10, courier, 7 << 8 | 'n', 'o' << 8 | 't', 'h' << 8 | 'i', 'n' << 8 | 'g'};
+    nameIt.insert(nameIt.end(), useIt.begin(), useIt.end());
+    Play(useIt);
+    EXPECT_EQ(world.port->txFont, courier);
+    Play(nameIt);
+    EXPECT_EQ(world.port->txFont, 0);
+}
+
+TEST_F(Pictures, BringTheirPatternsToPlainPorts) {
+    GrafPort port;
+    OpenPort(&port);
+    uint8_t rows[8 * 2] = {};
+    const BitMap bits = {reinterpret_cast<Ptr>(rows), 2, {0, 0, 8, 16}};
+    SetPortBits(&bits);
+    const Rect frame = {0, 0, 8, 16}, left = {0, 0, 8, 8};
+    const PicHandle picture = OpenPicture(&frame);
+    PaintRect(&frame), EraseRect(&left);
+    ClosePicture();
+    PenPat(&kGrayPattern), BackPat(&kGrayPattern);
+    DrawPicture(picture, &frame);
+    EXPECT_EQ(rows[0], 0x00);
+    EXPECT_EQ(rows[1], 0xFF);
+    KillPicture(picture);
+    ClosePort(&port);
+}
+
 TEST_F(Pictures, LeaveThePortsOwnPatternsAlone) {
     TestWorld world(8, 8);
     const std::vector<int> red = {picture::kPnPixPat, 2, 0, 0, 0, 0, 0xFFFF, 0, 0},
