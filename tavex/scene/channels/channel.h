@@ -138,7 +138,7 @@ class CChannel : public CSceneElement {
     virtual void Reapply();
     virtual void RefreshValue();
 
-    // One step of undo for values, keys and the length of the animation.
+    // One step of undo for values and keys; the scene remembers the length of the animation.
     void RememberState();
     void RestoreState(bool swap);
 

@@ -228,6 +228,15 @@ TEST_F(Channels, SetLightsAndCameras) {
         view->UpdateLocalMatrix();
         EXPECT_NEAR(view->GetLocalMatrix().Translation().x, 4, 1e-5f);
         EXPECT_NEAR(view->focal, 2, 1e-5f);
+
+        // Nor does a reset move it, which also brings back the scale.
+        scale->SetStoredValue(1);
+        scale->SetValue(3);
+        view->FindChannelById(kFocalId)->SetStoredValue(25.4f);
+        view->FindChannelById(kFocalId)->Reapply();
+        EXPECT_NEAR(scale->GetValue(), 1, 1e-5f);
+        view->UpdateLocalMatrix();
+        EXPECT_NEAR(view->GetLocalMatrix().Translation().x, 6, 1e-5f);
     }
     CChannel* focal = test.Part("view")->FindChannelById(kFocalId);
     focal->SetValue(5000);
