@@ -118,11 +118,6 @@ PixelOperand::PixelOperand(const BitMap& given) {
     }
 }
 
-CTabHandle PixelOperand::Colors() const {
-    if (kind == OperandKind::Device || kind == OperandKind::Bitmap) return MainDeviceColors();
-    return map->pmTable;
-}
-
 ContextOf::ContextOf(const PixelOperand& operand)
     : dc(operand.device ? operand.device : host::CreatePixelDC(operand.pixels)), owned(!operand.device) {
     if (owned) host::SetWindowOrgEx(dc, operand.map->bounds.left, operand.map->bounds.top);

@@ -22,8 +22,6 @@ struct PixelOperand {
     struct PortRecord* record = nullptr;  // of a device: maps local coordinates to its own
 
     bool CanBeRead() const { return device || pixels.topRow; }
-    bool IsPlainBits() const { return map == &described; }
-    CTabHandle Colors() const;
 
   private:
     PixMap described;

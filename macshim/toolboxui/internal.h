@@ -62,9 +62,7 @@ int32_t MenuChoiceOf(uint16_t command);
 
 // ---- Windows ------------------------------------------------------------------------------------------------------
 
-WindowPtr FirstWindow();
 bool IsWindowOpen(const void* window);
-WindowPtr NextWindowToUpdate();  // the first visible one with something to draw
-void UniteUpdate(WindowPtr window, const host::RECT& clientArea);
+WindowPtr NextWindowToUpdate();       // the first visible one with something to draw
 void ResizePortOf(WindowPtr window);  // to the host's window
 void ForgetDialog(WindowPtr window);  // before a dialog's window goes

@@ -316,10 +316,6 @@ void DisposeWindow(WindowPtr window) {
 
 // ---- Looking up ---------------------------------------------------------------------------------------------------
 
-WindowPtr FirstWindow() {
-    return Head();
-}
-
 bool IsWindowOpen(const void* pointer) {
     for (WindowPtr window = Head(); window; window = window->nextWindow) {
         if (window == pointer) return true;
