@@ -369,6 +369,9 @@ TEST_F(Import, ModelsAreCentredScaledAndTurnedToTheirNormals) {
     ASSERT_EQ(SendSquare(), 0);
     GeomBounds(Newest(), &minimum, &maximum, &centre);
     EXPECT_LT(Length(centre - Vector3{6, 5, 5}), 1e-5f);
+    const actor* prop = test.scene.actors.GetAt(1);
+    EXPECT_EQ(prop->origin, Vector3()) << "the model turns about the origin of its file";
+    EXPECT_TRUE(prop->showOrigin);
 }
 
 TEST_F(Import, CallsAtTheWrongTimeAndWrongIndicesAreRefused) {

@@ -73,8 +73,17 @@ void Bind(GeomMaterial& entry, MaterialRecord& material) {
     entry.material = entry.presetMaterial = &material;
 }
 
+// A model in pieces turns about the point from which its file measures.
+void ShowFileOrigin(actor& prop) {
+    prop.SetOriginPoint({}, true);
+    prop.SetEndPoint({0.3f, 0.3f, 0});
+    prop.SetDisplayOrigin(true, false);
+    prop.UpdateTransforms();
+    gCurrentScene->Notify(cmdEvaluateRedraw);
+}
+
 // The mesh comes from a file of unknown origin: it is checked before anything else walks its corners.
-int32_t MakeProp(GeomMesh* mesh, std::string_view fileName) {
+int32_t MakeProp(GeomMesh* mesh, std::string_view fileName, bool isInPieces) {
     if (!gCurrentScene) return kPlugInCannot;
     for (Vector3& vertex : mesh->Vertices())
         for (float* part : {&vertex.x, &vertex.y, &vertex.z}) *part = Bounded(*part, kLargestFileNumber);
@@ -82,7 +91,9 @@ int32_t MakeProp(GeomMesh* mesh, std::string_view fileName) {
     GeomValidateElements(mesh);
     if (!mesh->numbElems) return kPlugInCannot;
     Place(mesh);
-    return gCurrentScene->CreatePropFromGeometry(mesh, FreeName(fileName)) ? kPlugInDone : kPlugInNoMemory;
+    actor* prop = gCurrentScene->CreatePropFromGeometry(mesh, FreeName(fileName));
+    if (prop && isInPieces) ShowFileOrigin(*prop);
+    return prop ? kPlugInDone : kPlugInNoMemory;
 }
 
 // ---- Meshes that arrive whole ----
@@ -120,7 +131,7 @@ struct MeshReceiver final : TvxGeometryEnumerator {
         GeomValidateElements(mesh.get());
         if (gImportOptions.reverseWinding) GeomReverseWinding(mesh.get());
         GeomFlipTextureCoords(mesh.get(), gImportOptions.flipU, gImportOptions.flipV);
-        MakeProp(mesh.get(), displayName);
+        MakeProp(mesh.get(), displayName, false);
         return 0;
     }
 };
@@ -413,7 +424,7 @@ int32_t Complete() {
     GeomValidateElements(mesh);
     if (corners == mesh->numbSets) OrientToNormals(mesh);
     if (gImportOptions.reverseWinding) GeomReverseWinding(mesh);
-    return MakeProp(mesh, importedFile);
+    return MakeProp(mesh, importedFile, true);
 }
 
 int32_t EndImport() {

@@ -44,11 +44,12 @@ TUIAnimController::Playback TUIAnimController::BeginPlayback() {
             .last = last,
             .frame = frame < first || frame >= last ? first : frame,
             .millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1),
-            .due = double(host::timeGetTime())};
+            .due = double(host::timeGetTime()),
+            .roundBegan = host::timeGetTime()};
 }
 
 void TUIAnimController::PlaybackTick(Playback& playback) {
-    auto& [first, last, frame, millisecondsPerFrame, due, isSounding, hasEnded] = playback;
+    auto& [first, last, frame, millisecondsPerFrame, due, roundBegan, framesInRound, isSounding, hasEnded] = playback;
     SetCurrentFrame(float(frame), false, true);
     scene->Notify(notifyCode);
     if (gAnimPalette && !IsKeyHeld(kKeyControl)) gAnimPalette->ShowFrame();
@@ -61,7 +62,14 @@ void TUIAnimController::PlaybackTick(Playback& playback) {
     const int skipped = followsClock && late > 0 ? int(late / millisecondsPerFrame) : 0;
     due += skipped * millisecondsPerFrame;
     frame += 1 + skipped;
+    ++framesInRound;
     if (frame <= last) return;
+    if (loops) {
+        const uint32_t now = host::timeGetTime(), perFrame = (now - roundBegan) / framesInRound;
+        if (perFrame) scene->achievedRate = 1000.0f / float(perFrame);
+        roundBegan = now;
+        framesInRound = 0;
+    }
     frame = first + (frame - last - 1) % (last - first + 1);
     isSounding = false;
     if (!loops) hasEnded = std::exchange(playing, false);
@@ -72,11 +80,7 @@ void TUIAnimController::Play() {
     startedAt = currentFrame;
     const Restoring quick(gAnimationPlaying, true);
     Playback playback = BeginPlayback();
-    while (playing) {
-        const uint32_t began = host::timeGetTime();
-        PlaybackTick(playback);
-        scene->achievedRate = 1000.0f / float(std::max<uint32_t>(host::timeGetTime() - began, 1));
-    }
+    while (playing) PlaybackTick(playback);
     if (clip) clip->Stop();
     if (playback.hasEnded) SetCurrentFrame(startedAt, true, true);
     gAnimationPlaying = false;

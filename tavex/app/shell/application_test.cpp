@@ -63,10 +63,10 @@ TEST_F(Application, KeysDoWhatTheButtonsOfTheAnimationPaletteDo) {
     }
 
     Time().GoToFrame(3);
-    host::HostScript("wait ms 100\nkey x\n");
+    host::HostScript("wait ms 300\nkey x\n");
     Press(kKeyReturn);
     EXPECT_EQ(Time().CurrentFrame(), 3) << "a key goes back to where playing began";
-    EXPECT_GT(document->achievedRate, 0);
+    EXPECT_NEAR(document->achievedRate, 30, 2) << "measured over a whole round";
 
     Do(cmdDropLastFrame);
     EXPECT_EQ(Time().FrameCount(), 9);
