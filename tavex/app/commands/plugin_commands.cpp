@@ -62,23 +62,21 @@ void Import(TUIDoc& document, PlugInRecord& format) {
     if (document.actors.GetCount() != before) FinishChange(document);
 }
 
-// Figures with their parts, and props. The ground belongs to the view: as a part of a model it would dwarf the rest.
-struct ModelFilter : CActorFilter {
-    static constexpr uint32_t kWhatHasAShape = 0x10000E34;
-    ModelFilter() : CActorFilter(kWhatHasAShape) {}
-    bool AcceptsActor(const actor* object) const override {
-        return object->internalName != "GROUND" && CActorFilter::AcceptsActor(object);
-    }
-};
+// Left in, it would dwarf the rest: models are read in again at the size of a figure.
+void UntickGround(CHierarchyNode& scene) {
+    for (CHierarchyNode* node : scene.rootNode->children)
+        if (node->Actor()->HasBaseName("GROUND")) node->nodeFlags &= ~kNodeSelected;
+}
 
 // The user ticks what goes into the files; it is marked then.
 bool ChooseObjects(TUIDoc& document, ExportFrames& frames) {
-    ModelFilter filter;
-    const HierarchyTree tree = filter.BuildTree(&document);
+    constexpr uint32_t kWhatHasAShape = 0x10000E34;
+    const HierarchyTree tree = CActorFilter(kWhatHasAShape).BuildTree(&document);
     CCountSelectedWalker before, after;
     {
         CHierarchySelection dialog;
         dialog.Init(&document, tree.get(), true);
+        UntickGround(*tree);
         before.WalkTree(tree.get());
         if (dialog.RunModal() != cmdOK) return false;
     }
