@@ -14,15 +14,19 @@ char SignOfSettings() {
     return record && **record ? **record : '.';
 }
 
-char& DecimalSign() {
+char& UsedSign() {
     static char sign = SignOfSettings();
     return sign;
 }
 
 }  // namespace
 
+char DecimalSign() {
+    return UsedSign();
+}
+
 void SetDecimalSign(char sign) {
-    DecimalSign() = sign;
+    UsedSign() = sign;
 }
 
 double ParseLocalNumber(std::string_view text) {

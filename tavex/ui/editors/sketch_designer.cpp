@@ -551,8 +551,8 @@ bool CIllustrationWindow::SavePreset(const std::string& name) const {
 }
 
 void CIllustrationWindow::DeletePreset() {
-    constexpr int16_t kNotFound = 36, kReallyDelete = 134, kYes = 1;
-    if (presetName.empty() || CallAlertHook(AlertKind::Caution, kReallyDelete) != kYes) return;
+    constexpr int16_t kNotFound = 36;
+    if (presetName.empty()) return;
     const std::string path = PresetPath(presetName);
     if (!host::DeleteFileA(path.c_str())) ShowWarningText(GetIndexedString(kMessageTexts, kNotFound) + path);
     FillPresetMenu("");

@@ -18,15 +18,10 @@ std::string TextOf(const CEditText& field) {
 bool IsNumberText(std::string_view text) {
     text = host::Trimmed(text);
     if (text.empty()) return true;
-    if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
-    const size_t signs = size_t(std::ranges::count_if(text, [](char c) { return c == '.' || c == ','; }));
+    if (text.starts_with('-')) text.remove_prefix(1);
+    const size_t signs = size_t(std::ranges::count(text, DecimalSign()));
     const size_t digits = size_t(std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }));
     return digits > 0 && signs <= 1 && digits + signs == text.size();
-}
-
-double TypedNumber(std::string text) {
-    std::ranges::replace(text, ',', '.');
-    return ParseLocalNumber(text);
 }
 
 bool HoldsNumber(const CEditText& field) {
@@ -34,7 +29,7 @@ bool HoldsNumber(const CEditText& field) {
 }
 
 double NumberIn(const CEditText& field) {
-    return TypedNumber(TextOf(field));
+    return ParseLocalNumber(TextOf(field));
 }
 
 void ShowNumber(CEditText& field, int number) {

@@ -8,8 +8,7 @@ class CEditText;
 
 constexpr int16_t kNotANumberAlert = 158;
 
-bool IsNumberText(std::string_view text);  // digits, a decimal sign, a minus before them; or nothing, which is 0
-double TypedNumber(std::string text);  // with a point or a comma, whatever the settings say; 0 for text that is none
+bool IsNumberText(std::string_view text);  // digits, the decimal sign of the settings, a minus before them; or nothing
 bool HoldsNumber(const CEditText& field);  // not when it is empty
 double NumberIn(const CEditText& field);   // 0 for text that is none
 void ShowNumber(CEditText& field, int number);
