@@ -85,14 +85,13 @@ class LightControls : public ControlGroup {
         FinishChange(*ShownDocument());
     }
 
-    // Beside the markers it is the chosen light that comes to the pointer.
     void DragMarker(TVLPoint start) {
         TUIDoc& document = *ShownDocument();
         const int marker = ball->MarkerAt(start);
-        const ObjectRef<light> dragged = marker >= 0 ? shown[size_t(marker)] : chosen;
-        if (!dragged) return;
-        const bool fromBehind = marker >= 0 && dragged->GetDirection(true).z < 0;
-        const TVLPoint held = marker >= 0 ? ball->MarkerPlace(marker) : start;
+        if (marker < 0) return;
+        const ObjectRef<light> dragged = shown[size_t(marker)];
+        const bool fromBehind = dragged->GetDirection(true).z < 0;
+        const TVLPoint held = ball->MarkerPlace(marker);
         document.SelectActor(dragged, false);
         document.SyncToCurrentActor();
 
