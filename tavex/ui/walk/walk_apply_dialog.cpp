@@ -84,8 +84,9 @@ void CWalkApplyDialog::FillValues() {
     PopupPaneFill(Window()->Find<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
 
     const WalkOptions& options = generator->options;
-    Window()->Find<CIntegerText>(kFirstFrame)->SetNumber(generator->StartFrame() + 1);
-    Window()->Find<CIntegerText>(kLastFrame)->SetNumber(generator->EndFrame() + 1);
+    constexpr int32_t kFirst = 1, kLast = 120;
+    Window()->Find<CIntegerText>(kFirstFrame)->SetNumber(kFirst);
+    Window()->Find<CIntegerText>(kLastFrame)->SetNumber(kLast);
     Window()->Find<CIntegerText>(kBlendInFrames)->SetNumber(options.blendInFrames);
     Window()->Find<CIntegerText>(kBlendOutFrames)->SetNumber(options.blendOutFrames);
     Window()->Find<CIntegerText>(kCycles)->SetNumber(int32_t(std::lround(options.cycleCount)));
@@ -98,7 +99,7 @@ void CWalkApplyDialog::FillValues() {
     EnableChoices();
 }
 
-// On the spot there is no path to follow and nothing ahead to look at.
+// On the spot there is nothing ahead to look at.
 void CWalkApplyDialog::EnableChoices() {
     const auto enable = [this](int32_t item, bool on) {
         CView* view = Window()->FindItem(item);
@@ -106,13 +107,9 @@ void CWalkApplyDialog::EnableChoices() {
         view->Refresh();
     };
     const bool followsPath = !IsOn(kOnTheSpot) && !paths.empty();
-    enable(kPath, followsPath);
-    enable(kFitSteps, followsPath);
     enable(kTurnHead, followsPath);
     for (const auto& look : kLooks) enable(look.item, followsPath && IsOn(kTurnHead));
     enable(kCycles, IsOn(kOnTheSpot));
-    enable(kBlendInFrames, IsOn(kBlendIn));
-    enable(kBlendOutFrames, IsOn(kBlendOut));
 }
 
 void CWalkApplyDialog::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {

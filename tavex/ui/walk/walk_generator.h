@@ -87,7 +87,6 @@ class CWalkGenerator {
 
     // Frames count from 0; when the end lies before the start, the figure walks backwards.
     void SetFrameRange(int32_t start, int32_t end, int32_t rate);
-    int32_t StartFrame() const { return startFrame; }
     int32_t EndFrame() const { return endFrame; }
 
     // Keys every frame of the range. False, with nothing keyed, when the figure has no legs and feet to walk with, the
