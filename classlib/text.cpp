@@ -169,6 +169,7 @@ void CEditText::AdjustCursor(Point where, RgnHandle region) {
 }
 
 void CEditText::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    if (editable && event && event->modifiers & cmdKey && (character | 0x20) == 'a') return SelectAll();
     if (!editable || !IsTextKey(character, event) || !Editor())
         return CStaticText::DoKeyDown(character, keyCode, event);
     Prepare();

@@ -49,7 +49,7 @@ void baseProp::FitToParent() {
 }
 
 bool IsHiddenHelper(const CUniverse* scene) {
-    return gCustomRendered || (scene && scene->sketchPass);
+    return gCustomRendered || gMakingMovie || (scene && scene->sketchPass);
 }
 
 int baseProp::Draw(const Matrix4& view) {

@@ -27,5 +27,5 @@ class baseProp : public prop {
 void FitToParent(actor* object, float size, const Vector3& place);
 float LargestExtent(const actor* object);
 
-// Helpers don't show in final images and sketches.
+// Helpers don't show in final images, movies and sketches, but in the pictures of library entries.
 bool IsHiddenHelper(const CUniverse* scene);

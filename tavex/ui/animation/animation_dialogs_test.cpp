@@ -30,6 +30,8 @@ TEST_F(AnimationDialogs, LengthIsAskedInFramesOrAsATime) {
     EXPECT_EQ(time.FrameCount(), 90) << "the seconds count";
     Answer(cmdAnimationSetup, "key tab\nkey tab\nkey tab\nkey tab\ntext \"7\"\nkey escape\n");
     EXPECT_EQ(time.FrameCount(), 90) << "cancelled";
+    Answer(cmdAnimationSetup, "key tab\nkey tab\nkey tab\nkey tab\ntext \"9\"\nkey ctrl+a\ntext \"120\"\nkey return\n");
+    EXPECT_EQ(time.FrameCount(), 120) << "all of the text was chosen";
 }
 
 TEST_F(AnimationDialogs, AShorterAnimationStandsAtItsEnd) {
