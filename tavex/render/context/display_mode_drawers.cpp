@@ -28,11 +28,18 @@ struct Mode {
     const Vector3* faceNormal = nullptr;
 };
 
-struct SmoothMode : Mode {
+struct VertexColourMode : Mode {
     using Mode::Mode;
     void Shade(const Corners& corners, const Vector3* rgb) { ShadeColors(corners, rgb); }
+};
+
+struct SmoothMode : VertexColourMode {
+    using VertexColourMode::VertexColourMode;
     void Draw(const Corners& corners) {
         drawers.gouraud.FillPolygon(Points(), mesh.shadedColors.data(), corners.points, corners.count);
+    }
+    void DrawTriangles(const Corners& corners) {
+        drawers.gouraud.FillTriangles(Points(), mesh.shadedColors.data(), corners.points, corners.count);
     }
 };
 
@@ -87,6 +94,10 @@ struct FlatMode : Mode {
         drawers.flat.FillFlatPolygon(Points(), corners.points, corners.count,
                                      TargetPixel(packed, context.Target()->depth));
     }
+    void DrawTriangles(const Corners& corners) {
+        drawers.flat.FillFlatTriangles(Points(), corners.points, corners.count,
+                                       TargetPixel(packed, context.Target()->depth));
+    }
 
     Vector3 lastColor;
     uint32_t packed = 0;
@@ -106,18 +117,22 @@ struct TextureMode : Mode {
     }
 };
 
-struct LitTextureMode : SmoothMode {
-    using SmoothMode::SmoothMode;
+struct LitTextureMode : VertexColourMode {
+    using VertexColourMode::VertexColourMode;
     void Draw(const Corners& corners) {
         drawers.litTexture.FillTexturedFan(Points(), mesh.shadedColors.data(), mesh.texCoords2D.data(), corners.points,
                                            corners.texCoords, corners.count);
+    }
+    void DrawTriangles(const Corners& corners) {
+        drawers.litTexture.FillTexturedTriangles(Points(), mesh.shadedColors.data(), mesh.texCoords2D.data(),
+                                                 corners.points, corners.texCoords, corners.count);
     }
 };
 
 // Each edge in the colour of its first corner; near the eye, where edges are long, its colour changes along it.
 // Neighbours share an edge: it is drawn with the first of them.
-struct WireMode : SmoothMode {
-    using SmoothMode::SmoothMode;
+struct WireMode : VertexColourMode {
+    using VertexColourMode::VertexColourMode;
     void Draw(const Corners& corners) {
         for (int i = 0; i < corners.count; ++i) {
             const int from = corners.points[i], to = corners.points[i + 1 < corners.count ? i + 1 : 0];
@@ -148,8 +163,8 @@ struct WireMode : SmoothMode {
     std::array<Edge, 1024> drawn;
 };
 
-struct DotMode : SmoothMode {
-    using SmoothMode::SmoothMode;
+struct DotMode : VertexColourMode {
+    using VertexColourMode::VertexColourMode;
     void Draw(const Corners& corners) {
         for (int i = 0; i < corners.count; ++i) {
             const int v = corners.points[i];
@@ -209,6 +224,20 @@ class ModeDrawer final : public TVLPrimitiveDrawer {
         mode.Shade(corners, rgb);
         mode.Draw(corners);
         return true;
+    }
+
+    // Where all are to be seen, filled modes take them in one piece.
+    void DrawTriangles(const int* indices, int count, const Vector3* rgb) override {
+        if constexpr (requires { mode.DrawTriangles(Corners{}); }) {
+            if (context.cullingOff && !context.mesh.clipNear && !context.cornerNormalIndices && !faceNormals) {
+                const Corners corners{indices, indices,
+                                      context.cornerTexCoordIndices ? context.cornerTexCoordIndices : indices, count};
+                mode.faceNormal = nullptr;
+                mode.Shade(corners, rgb);
+                return mode.DrawTriangles(corners);
+            }
+        }
+        TVLPrimitiveDrawer::DrawTriangles(indices, count, rgb);
     }
 
   private:

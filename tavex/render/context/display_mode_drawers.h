@@ -33,7 +33,7 @@ class TVLPrimitiveDrawer {
     // A convex polygon. False when it turns its back to the viewer.
     virtual bool DrawPolygon(const int* indices, int count, const Vector3* rgb) = 0;
 
-    void DrawTriangles(const int* indices, int count, const Vector3* rgb);
+    virtual void DrawTriangles(const int* indices, int count, const Vector3* rgb);
     void DrawQuads(const int* indices, int count, const Vector3* rgb);
     void DrawTriangleStrip(const int* indices, int count, const Vector3* rgb);
     void DrawTriangleFan(const int* indices, int count, const Vector3* rgb);

@@ -183,3 +183,7 @@ void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, i
     if (fewRows && filler == plainFiller) return FillFewRows([pixel](UInt4, int, int) { return pixel; });
     FillFound(filler);
 }
+
+void TVLSpanDrawer::FillFlatTriangles(const Vector3* points, const int* indices, int count, uint32_t pixel) {
+    for (int i = 0; i < count; i += 3) FillFlatPolygon(points, &indices[i], 3, pixel);
+}

@@ -94,6 +94,8 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
 
     // Points are x and y in pixels and the depth; `pixel` is a pixel of the target. All polygons have to be convex.
     virtual void FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel);
+    // Three indices for each.
+    void FillFlatTriangles(const Vector3* points, const int* indices, int count, uint32_t pixel);
 
     SpanFiller filler = FillNone;
 

@@ -50,6 +50,14 @@ void TVLLitTextureSpanDrawer::FillTexturedFan(const Vector3* points, const Vecto
     }
 }
 
+void TVLLitTextureSpanDrawer::FillTexturedTriangles(const Vector3* points, const Vector3* colours,
+                                                    const TVLTexCoord* texCoords, const int* indices,
+                                                    const int* texIndices, int count) {
+    for (int i = 0; i < count; i += 3) {
+        FillTexturedPolygon(points, colours, texCoords, &indices[i], &texIndices[i], 3);
+    }
+}
+
 void TVLDecalSpanDrawer::SelectFillers() {
     if (HasTexture())
         SelectTextureFillers(false);

@@ -33,6 +33,11 @@ void TVLTexturedSpanDrawer::FillPolygon(const Vector3* points, const Vector3* co
     for (int k = 2; k < count; ++k) FillTriangle(points, colours, FanTriangle(indices, k).data());
 }
 
+void TVLTexturedSpanDrawer::FillTriangles(const Vector3* points, const Vector3* colours, const int* indices,
+                                          int count) {
+    for (int i = 0; i < count; i += 3) FillTriangle(points, colours, &indices[i]);
+}
+
 void TVLTexturedSpanDrawer::SetTexture(const TVLPixelMap* map) {
     texture = map ? *map : TVLPixelMap{};
     RefreshTextureScale();

@@ -14,6 +14,7 @@ class TVLTexturedSpanDrawer : public TVLSpanDrawer {
     // One colour for each point. A polygon of more corners is a fan of triangles.
     void FillTriangle(const Vector3* points, const Vector3* colours, const int* indices);
     void FillPolygon(const Vector3* points, const Vector3* colours, const int* indices, int count);
+    void FillTriangles(const Vector3* points, const Vector3* colours, const int* indices, int count);
 
     // 32-bit words, one for each texel. Null: no texture. The pixels stay the caller's.
     void SetTexture(const TVLPixelMap* map);
@@ -53,6 +54,8 @@ class TVLLitTextureSpanDrawer : public TVLTexturedSpanDrawer {
                              const int* indices, const int* texIndices, int count);
     void FillTexturedFan(const Vector3* points, const Vector3* colours, const TVLTexCoord* texCoords,
                          const int* indices, const int* texIndices, int count);
+    void FillTexturedTriangles(const Vector3* points, const Vector3* colours, const TVLTexCoord* texCoords,
+                               const int* indices, const int* texIndices, int count);
 
   protected:
     // The fillers follow the texture; each polygon takes the one it needs.

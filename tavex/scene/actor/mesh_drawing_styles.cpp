@@ -3,6 +3,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/render_context.h"
+#include "tavex/render/context/seen_triangles.h"
 #include "tavex/render/lines/line_renderer.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/outlines.h"
@@ -211,26 +212,13 @@ class MeshPainter {
     }
 
     void DrawShadowPolygons(const Vector3& shadow) {
-        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode(IsPicking() ? int(kModePick) : -1);
-        // Squashed flat, half of the polygons of a fine mesh lie between two rows of pixels.
-        static std::vector<long> rows;
-        rows.clear();
-        for (int i = 0; i < display.numbVerts && !IsPicking() && !context.ClipNear(); ++i)
-            rows.push_back(std::lrint(context.ScreenPoints()[i].y));
-        const bool seesOutsidesOnly = SeesOutsidesOnly();
+        if (!IsPicking()) return DrawTriangles(0, mesh.numbElems, &shadow, nullptr);
+        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode(kModePick);
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
-            const std::span<int32_t> corners = mesh.Corners(element);
             if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
-            const int away = seesOutsidesOnly ? TurnedAway(corners) : -1;
-            if (away == element.count - 2) continue;
-            const auto isInFirstRow = [&](int32_t corner) { return rows[corner] == rows[corners[0]]; };
-            if (!rows.empty() && std::all_of(corners.begin(), corners.end(), isInFirstRow)) continue;
-            if (IsPicking())
-                context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i,
-                                      reinterpret_cast<intptr_t>(&object));
-            const Restoring culled(context.cullingOff, context.cullingOff || away == 0);
-            drawer.DrawTriangleFan(corners.data(), element.count, &shadow);
+            context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i, reinterpret_cast<intptr_t>(&object));
+            drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, &shadow);
         }
     }
 
@@ -348,58 +336,54 @@ class MeshPainter {
         for (int i = 0; i < mesh.numbElems;) {
             const int first = i++;
             if (mesh.elems[first].IsHidden()) continue;
-            while (i < mesh.numbElems && !showsGroup && mesh.elems[i].material == mesh.elems[first].material) ++i;
+            while (i < mesh.numbElems && !showsGroup && IsAlike(first, i)) ++i;
             DrawAlike(first, i);
         }
     }
 
-    // Draws elements of one material, lit together: that takes less time than for one after the other.
+    bool IsAlike(int a, int b) const {
+        return mesh.elems[a].material == mesh.elems[b].material && mesh.elems[a].IsFace() == mesh.elems[b].IsFace() &&
+               mesh.TexCorners(a).empty() == mesh.TexCorners(b).empty();
+    }
+
     void DrawAlike(int first, int end) {
         const Vector3 diffuse = SetupStyleMaterial(mesh.materials[mesh.elems[first].material].material, first);
         const Vector3* shown = IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse;
-        struct Seen {
-            int element;
-            bool isWhole;  // all of its triangles are seen
-        };
-        static std::vector<Seen> seen;
-        static std::vector<int> corners;
-        seen.clear();
-        corners.clear();
-        const bool seesOutsidesOnly = SeesOutsidesOnly();
+        if (mesh.elems[first].IsFace() && look->contextMode != kModeWire) {
+            const bool isLitByFace = look->byFace && look->light == Light::Material;
+            return DrawTriangles(first, end, shown, isLitByFace ? display.elemNormals : nullptr);
+        }
         for (int i = first; i < end; ++i) {
-            const GeomElement& element = mesh.elems[i];
-            if (element.IsHidden()) continue;
-            const std::span<int32_t> its = mesh.Corners(element);
-            const bool hasSides = seesOutsidesOnly && element.IsFace() && element.count > 2;
-            const int away = hasSides ? TurnedAway(its) : 0;
-            if (hasSides && away == element.count - 2) continue;
-            seen.push_back({i, hasSides && away == 0});
-            corners.insert(corners.end(), its.begin(), its.end());
-        }
-        const bool isSmooth =
-            !look->byFace && (context.DisplayMode() == kModeSmooth || context.DisplayMode() == kModeLitTexture);
-        if (isSmooth) {
-            context.colorCallback(context, corners.data(), int(corners.size()), shown);
-            context.SetShadeMode(kNotShaded);
-        }
-        for (const Seen& each : seen) {
-            const Restoring culled(context.cullingOff, context.cullingOff || each.isWhole);
-            DrawElement(each.element, shown, isSmooth && each.isWhole);
+            if (!mesh.elems[i].IsHidden()) DrawElement(i, shown);
         }
     }
 
-    bool SeesOutsidesOnly() const { return !context.cullingOff && !context.ClipNear() && !context.IsOrthographic(); }
+    // Draws faces as triangles, as polygons need not be flat. What is seen of them is handed over in one piece: that
+    // takes far less time than one after the other.
+    void DrawTriangles(int first, int end, const Vector3* shown, const Vector3* faceNormals) {
+        const bool usesCoords = context.DisplayMode() == kModeLitTexture && !usesReflections,
+                   hasCoords = usesCoords && !mesh.TexCorners(first).empty();
+        if (usesCoords && !hasCoords) context.SetDisplayMode(kModeSmooth);
 
-    // How many triangles of a polygon the drawers would refuse. In half of a mesh these are all.
-    int TurnedAway(std::span<const int32_t> corners) const {
-        const Vector3* points = context.ScreenPoints();
-        const Vector3& a = points[corners[0]];
-        int away = 0;
-        for (size_t k = 2; k < corners.size(); ++k) {
-            const Vector3 &b = points[corners[k - 1]], &c = points[corners[k]];
-            away += (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) > 0;
+        static SeenTriangles seen;
+        static std::vector<Vector3> normals;
+        seen.Start(context);
+        normals.clear();
+        for (int i = first; i < end; ++i) {
+            const GeomElement& element = mesh.elems[i];
+            if (element.IsHidden() || !element.IsFace()) continue;
+            const int32_t* corners = mesh.Corners(element).data();
+            seen.Add(corners, hasCoords ? mesh.TexCorners(i).data() : nullptr, element.count);
+            if (faceNormals) normals.resize(seen.count / 3, faceNormals[i]);
         }
-        return away;
+
+        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
+        const Restoring culled(context.cullingOff, context.cullingOff || !context.ClipNear());
+        context.cornerTexCoordIndices = hasCoords ? seen.texCorners.data() : nullptr;
+        drawer.faceNormals = faceNormals ? normals.data() : nullptr;
+        drawer.DrawTriangles(seen.corners.data(), seen.count, shown);
+        drawer.faceNormals = drawer.faceNormalCursor = nullptr;
+        context.cornerTexCoordIndices = nullptr;
     }
 
     // Outlines in the colours of the shading stand before a body of the background's colour.
@@ -430,28 +414,17 @@ class MeshPainter {
         context.ActiveDrawerForMode(kModePick)->DrawTriangleFan(mesh.Corners(element).data(), element.count, nullptr);
     }
 
-    // Smooth polygons that are seen whole need not be cut here.
-    void DrawElement(int i, const Vector3* diffuse, bool isWhole = false) {
+    void DrawElement(int i, const Vector3* diffuse) {
         const GeomElement& element = mesh.elems[i];
         const int32_t* corners = mesh.Corners(element).data();
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
         if (element.kind == kPointElement) {
             if (object.IsCurrentActor()) drawer.DrawPoints(corners, element.count, diffuse);
-            return;
-        }
-        if (element.kind == kLineElement) return DrawPolyline(corners, element.count, diffuse);
-
-        if (context.DisplayMode() == kModeLitTexture) {
-            context.cornerTexCoordIndices = usesReflections ? corners : mesh.TexCorners(i).data();
-            if (!context.cornerTexCoordIndices) return DrawWithoutTexture(element, corners, diffuse);
-        }
-        drawer.faceNormalCursor = look->byFace && look->light == Light::Material ? &display.elemNormals[i] : nullptr;
-        if (look->contextMode == kModeWire || element.count == 3 || isWhole)
+        } else if (element.kind == kLineElement) {
+            DrawPolyline(corners, element.count, diffuse);
+        } else {
             drawer.DrawPolygon(corners, element.count, diffuse);
-        else
-            DrawFan(drawer, corners, element.count, diffuse);
-        drawer.faceNormalCursor = nullptr;
-        context.cornerTexCoordIndices = nullptr;
+        }
     }
 
     // Lines are lit like thin tubes, on the side that is turned up and to the front.
@@ -473,30 +446,6 @@ class MeshPainter {
         drawer.DrawLines(corners, count, diffuse, true);
         drawer.faceNormalCursor = nullptr;
         context.SetDisplayMode(mode);
-    }
-
-    // Polygons need not be flat: triangles always are.
-    void DrawFan(TVLPrimitiveDrawer& drawer, const int32_t* corners, int count, const Vector3* diffuse) {
-        const int* texCorners = context.cornerTexCoordIndices;
-        for (int k = 2; k < count; ++k) {
-            const int triangle[] = {corners[0], corners[k - 1], corners[k]};
-            int texTriangle[3];
-            if (texCorners) {
-                texTriangle[0] = texCorners[0];
-                texTriangle[1] = texCorners[k - 1];
-                texTriangle[2] = texCorners[k];
-                context.cornerTexCoordIndices = texTriangle;
-            }
-            drawer.DrawPolygon(triangle, 3, diffuse);
-        }
-        context.cornerTexCoordIndices = texCorners;
-    }
-
-    void DrawWithoutTexture(const GeomElement& element, const int32_t* corners, const Vector3* diffuse) {
-        context.SetDisplayMode(kModeSmooth);
-        context.SetShadeMode(kShadedOnce);
-        DrawFan(*context.ActiveDrawerForMode(), corners, element.count, diffuse);
-        context.SetDisplayMode(kModeLitTexture);
     }
 
     // Materials that reflect have reflections in place of the mesh's texture coordinates.
