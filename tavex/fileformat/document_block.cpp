@@ -137,7 +137,7 @@ constexpr auto kKeywords = KeywordTable<DocBlock>({
     {"pickActor",
      [](SceneReader& in, DocBlock& block) {
          actor* picked = LookupReadActor(in, in.ReadValueLine());
-         if (!picked || picked->HasFlag(kActorHidden)) return;
+         if (!picked || picked->HasFlag(kActorOff)) return;
          block.scene.SelectActor(picked, true);
          if (picked->IsKindOf(kCameraType)) UseCamera(block.scene, static_cast<camera&>(*picked));
      }},

@@ -82,6 +82,20 @@ TEST(SceneFile, TheViewIsTheOneInTheWindow) {
     EXPECT_NEAR(eye->FindChannelById(kRotateZId)->GetValue(), 0, 0.1f) << "a level drag through the middle";
 }
 
+TEST(SceneFile, OpensWithItsView) {
+    LoadedScene loaded;
+    for (const char* name : {"main", "side"}) {
+        auto* eye = NewObject<camera>(kCameraType, &loaded.scene);
+        eye->internalName = name;
+        loaded.scene.AddActor(eye, false);
+        if (!loaded.scene.currentCamera) loaded.scene.currentCamera = eye;
+    }
+    loaded.scene.currentActor = loaded.scene.FindActor("side");  // its dials are shown, not what it sees
+    const LoadedScene again(loaded.Text());
+    ASSERT_TRUE(again.scene.currentCamera);
+    EXPECT_EQ(again.scene.currentCamera->internalName, "main");
+}
+
 TEST(SceneFile, IsNotReplacedByHalfOfOne) {
     const TestProgramFolder folder;
     LoadedScene loaded;

@@ -145,22 +145,13 @@ class EdgePen {
     void DrawLine(Point from, Point to) {
         if (lines) {
             lines->DrawSmoothLine(from.h, from.v, to.h, to.v);
-            if (isBold) DrawBeside(from, to);
             return;
         }
         MoveTo(from.h, from.v);
         LineTo(to.h, to.v);
     }
 
-    bool isBold = false;  // two pixels wide
-
   private:
-    void DrawBeside(Point from, Point to) {
-        const bool isFlat = std::abs(to.h - from.h) > std::abs(to.v - from.v);
-        const int right = !isFlat, down = isFlat;
-        lines->DrawSmoothLine(from.h + right, from.v + down, to.h + right, to.v + down);
-    }
-
     TVLLineRenderer* lines = nullptr;
 };
 
@@ -170,7 +161,6 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     const bool isMarker = mesh == markerGeometry.get();
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
     EdgePen pen(*this, isMarker || (isOverlay && !gPrinting && !gOffscreenOutput));
-    pen.isBold = isOverlay && !isMarker;
     if (isMarker)
         pen.SetColour(display == endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour);
     else
@@ -259,13 +249,12 @@ void actor::FinishWithoutContext(CUniverse* scene) {
         lines.object->DrawEdges(lines.mesh, lines.display);
 }
 
-// Shift and a number choose the pen while the shadow of a sketched mesh is drawn. Asking the host anew for each mesh
-// would slow the view down.
-int SketchStroke() {
-    static int stroke = 4;
+int gSketchStroke = 4;
+
+// Asking the host anew for each mesh would slow the view down.
+void ChooseSketchStroke() {
     constexpr int kStrokes[] = {4, 1, 2, 3};
     const host::InputState keys = host::LastInput();
     for (int key = 0; keys.IsDown(host::VK_SHIFT) && key < 4; ++key)
-        if (keys.IsDown('1' + key)) stroke = kStrokes[key];
-    return stroke;
+        if (keys.IsDown('1' + key)) gSketchStroke = kStrokes[key];
 }

@@ -196,6 +196,7 @@ class MeshPainter {
         MatrixScale(1, 0.001f, 1, flat);
         MatrixMultiply(flat, gViewMatrix, flat);
         Transform(flat);
+        if (style == kSketchShaded) ChooseSketchStroke();
         const Vector3 shadow = Limited(GetShadowColorFloats());
         if (look->filled && style != kHiddenLine && style != kShadedOutline) {
             SetFlatColours(shadow);
@@ -505,7 +506,7 @@ class MeshPainter {
         const bool isSketch = style == kSketchShaded && !isMarker;
         const bool fades = context.depthCue && !isSketch && !isMarker;
         const Vector3 lineColour = LineColour(), thickness = ViewScale() * (isSketch ? 2.0f : 1.0f);
-        const std::span<TVLEdgeTable::Edge> edges = PrepareEdges(isSketch ? SketchStroke() : 0, thickness, lineColour);
+        const std::span<TVLEdgeTable::Edge> edges = PrepareEdges(isSketch ? gSketchStroke : 0, thickness, lineColour);
         context.SetSmoothLines(!isMarker);  // smooth lines leave no depth: what is drawn later would cover the marker
         // The edges of a fine mesh would cover it.
         const bool isFine = !isMarker && !isSketch && style != kHiddenLine;

@@ -33,5 +33,6 @@ Vector3 GetShadowColorFloats();
 // As lines are coloured: 0x00RRGGBB.
 uint32_t LineColour(const Vector3& colour);
 
-// The pen of sketched outlines. Shift and the keys 1 to 4 choose it.
-int SketchStroke();
+// The pen of sketched outlines. Shift and the keys 1 to 4 choose it while a sketched mesh gets its ground shadow.
+extern int gSketchStroke;
+void ChooseSketchStroke();
