@@ -296,7 +296,7 @@ void camera::DrawLabel(const CameraViewport& port) const {
     const auto pixel = [](float place) { return int16_t(std::clamp(ToInt(place), INT16_MIN, INT16_MAX)); };
     const auto [left, right] = std::minmax({pixel(port.left), pixel(port.right)});
     const auto [top, bottom] = std::minmax({pixel(port.top), pixel(port.bottom)});
-    RGBForeColor(&gForegroundColor);
+    scene->pictureSize.width ? ForeColor(blackColor) : RGBForeColor(&gForegroundColor);
     const Rect frame = {top, left, bottom, right};
     FrameRect(&frame);
     TextSize(12);

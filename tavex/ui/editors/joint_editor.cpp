@@ -328,6 +328,10 @@ void CJointTweak::Apply(const CCollaborator* typedInto) {
     const bool hadSpheres =
         std::exchange(channel.hasSphereMats, window->Find<CControl>(kFirstItem + kSphereZones)->GetValue() != 0);
     if (channel.hasSphereMats && !hadSpheres) PutSpheresAtJoint(channel);
+    if (CZoneChannel* partner = FindPartner(channel); partner && hadSpheres && !channel.hasSphereMats) {
+        partner->hasSphereMats = false;
+        partner->RecalcWeights();
+    }
     if (auto* joint = dynamic_cast<CJointChannel*>(&channel))
         joint->SetDoBulge(window->Find<CControl>(kFirstItem + kBulges)->GetValue());
     ChangeSettings(channel, *target->handles, settings, typedInto);

@@ -4,6 +4,7 @@
 #include "classlib/text.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/ui/support/dialog_commands.h"
 
@@ -89,6 +90,20 @@ TEST_F(JointEditor, MovesTheNullZone) {
     EXPECT_NEAR(zones->nullZoneSphere.matrix[12], 0.25f, 1e-5f);
     Choose(1);
     EXPECT_TRUE(sphere->HasFlag(kActorOff));
+}
+
+TEST_F(JointEditor, SwitchesSphereZonesOnBothSidesOfTheJoint) {
+    actor* part = Part("lForeArm");
+    CZoneChannel* zones = part->FindJointChannel(kJointXId + part->RotationOrder().order[1]);
+    const CZoneChannel* partner = FindPartner(*zones);
+    ASSERT_TRUE(partner);
+    Choose(3);
+    for (const bool isOn : {true, false}) {
+        gJointEditor->Window()->Find<CControl>(248 * 256 + 61)->SetValue(isOn);
+        gJointEditor->DoCommand(cmdApplyJoint);
+        EXPECT_EQ(zones->hasSphereMats, isOn);
+        EXPECT_EQ(partner->hasSphereMats, isOn);
+    }
 }
 
 }  // namespace
