@@ -151,13 +151,12 @@ TEST(ActorDrawing, LeavesTheLinesOfTheOverlayInTheLineMask) {
     gCurrentActor->SetChangedForDisplay(true);
     EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
 
-    int masked = 0, seen = 0;  // seen: also drawn in the picture, or one column to the right
+    int masked = 0, seen = 0;  // seen: also drawn in the picture, one column to the right
     for (int y = 0; y < kHeight; ++y) {
         for (int x = 1; x < kWidth; ++x) {
             if (!mask.At(x - 1, y)) continue;
             ++masked;
-            const uint32_t plain = view.picture.pixels[0];
-            seen += view.picture.At(x - 1, y) != plain || view.picture.At(x, y) != plain;
+            seen += view.picture.At(x, y) != view.picture.pixels[0];
         }
     }
     EXPECT_GT(masked, 50);

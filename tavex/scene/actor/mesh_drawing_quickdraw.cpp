@@ -145,13 +145,22 @@ class EdgePen {
     void DrawLine(Point from, Point to) {
         if (lines) {
             lines->DrawSmoothLine(from.h, from.v, to.h, to.v);
+            if (isBold) DrawBeside(from, to);
             return;
         }
         MoveTo(from.h, from.v);
         LineTo(to.h, to.v);
     }
 
+    bool isBold = false;  // two pixels wide
+
   private:
+    void DrawBeside(Point from, Point to) {
+        const bool isFlat = std::abs(to.h - from.h) > std::abs(to.v - from.v);
+        const int right = !isFlat, down = isFlat;
+        lines->DrawSmoothLine(from.h + right, from.v + down, to.h + right, to.v + down);
+    }
+
     TVLLineRenderer* lines = nullptr;
 };
 
@@ -161,6 +170,7 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     const bool isMarker = mesh == markerGeometry.get();
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
     EdgePen pen(*this, isMarker || (isOverlay && !gPrinting && !gOffscreenOutput));
+    pen.isBold = isOverlay && !isMarker;
     if (isMarker)
         pen.SetColour(display == endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour);
     else
