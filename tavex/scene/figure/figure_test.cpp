@@ -59,14 +59,13 @@ TEST_F(FigureTest, TakesTheDocumentsStyleUntilItHasOne) {
 
 TEST_F(FigureTest, CanonsRescaleTheBody) {
     const float grownUp = Place(person.Part("head")).y;
-    const float ground = person.Part("lFoot")->WorldBounds().minimum.y;
     body->ApplyCanonType(1152);
     person.scene.UpdateAll(true, false, false);
     EXPECT_EQ(body->CanonTypeCommand(), 1152);
     EXPECT_FLOAT_EQ(person.Part("head")->FindChannelById(kScaleId)->GetValue(), 1.75f);
     EXPECT_FLOAT_EQ(person.Part("BODY")->FindChannelById(kScaleId)->GetValue(), 0.35f);
     EXPECT_LT(Place(person.Part("head")).y, grownUp * 0.7f);
-    EXPECT_NEAR(person.Part("lFoot")->WorldBounds().minimum.y, ground, 1e-4f);
+    EXPECT_FLOAT_EQ(person.Part("BODY")->FindChannelById(kTranslateYId)->GetValue(), -0.326f);
 
     body->ApplyCanonType(1149);
     EXPECT_FLOAT_EQ(person.Part("lForeArm")->FindChannelById(kScaleZId)->GetValue(), 1.14f);

@@ -164,13 +164,6 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
     SetChannel(part->FindChannelByName("taper"), 0);
 }
 
-float LowestPoint(const figure& person) {
-    float lowest = std::numeric_limits<float>::infinity();
-    for (actor* part : person.actors)
-        if (part->geometry) lowest = std::min(lowest, part->WorldBounds().minimum.y);
-    return lowest;
-}
-
 }  // namespace
 
 int figure::CanonTypeCommand() const {
@@ -193,7 +186,6 @@ void figure::ApplyCanonType(int command) {
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
-    const float ground = LowestPoint(*this);
 
     for (const auto& [name, row] : kParts) {
         actor* part = PartNamed(name);
@@ -208,12 +200,6 @@ void figure::ApplyCanonType(int command) {
             SetChannel(body->FindChannelById(kTranslateYId), canon.bodyHeight);
             SetPartScaleChannels(body, {.all = canon.bodyScale});
         }
-        body->UpdateTransforms();
-
-        // It stands where it stood, wherever the figure has the pivot of its body.
-        CChannel* height = body->FindChannelById(kTranslateYId);
-        const float sunk = ground - LowestPoint(*this);
-        if (height && canon.command && std::isfinite(sunk)) SetChannel(height, height->GetValue() + sunk);
         body->UpdateTransforms();
     }
     if (canon.command) canonType = canon.heads;
