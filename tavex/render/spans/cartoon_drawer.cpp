@@ -52,21 +52,15 @@ struct HatchedShader : CartoonShader {
     int position = 0;
 };
 
-template <typename Pixel, typename Shader>
-SpanFiller CartoonFiller(const TVLSpanDrawer& drawer) {
-    return drawer.zBuffer ? FillPixels<Pixel, PixelMode{.depth = true}, Shader>
-                          : FillPixels<Pixel, PixelMode{}, Shader>;
-}
-
 }  // namespace
 
 void TVLCartoonSpanDrawer::SelectFillers() {
-    if (target.depth == 16)
-        filler = CartoonFiller<uint16_t, CartoonShader>(*this);
-    else if (target.depth != 32)
+    constexpr PixelMode kWithDepth{.depth = true};
+    if (!zBuffer || (target.depth != 16 && target.depth != 32))
         filler = FillNone;
-    else if (gTiles[0].empty())
-        filler = CartoonFiller<uint32_t, CartoonShader>(*this);
+    else if (target.depth == 16)
+        filler = FillPixels<uint16_t, kWithDepth, CartoonShader>;
     else
-        filler = CartoonFiller<uint32_t, HatchedShader>(*this);
+        filler = gTiles[0].empty() ? FillPixels<uint32_t, kWithDepth, CartoonShader>
+                                   : FillPixels<uint32_t, kWithDepth, HatchedShader>;
 }

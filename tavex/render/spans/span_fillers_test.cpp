@@ -335,7 +335,6 @@ TEST(SpanFillers, CartoonsHaveFourTones) {
     Canvas canvas(32);
     TVLCartoonSpanDrawer drawer;
     canvas.AttachTo(drawer);
-    drawer.zBuffer = nullptr;
     drawer.toneDark = 1, drawer.toneMid = 2, drawer.toneLight = 3;
     drawer.SelectFillers();
     const struct {
@@ -345,6 +344,7 @@ TEST(SpanFillers, CartoonsHaveFourTones) {
                  {0.51f, 3}, {0.77f, 3}, {0.79f, 0xFFFFFF}, {1, 0xFFFFFF}};
     for (const auto& c : cases) {
         const float intensities[] = {c.intensity, c.intensity, c.intensity};
+        std::ranges::fill(canvas.depths, 0);
         drawer.FillTriangle(kTriangle, intensities, kCorners);
         EXPECT_EQ(canvas.Pixel(24, 20), c.tone) << c.intensity;
     }
