@@ -110,6 +110,17 @@ bool HoldsUnknownStandIn(std::string_view text) {
     return false;
 }
 
+std::string NameFromFile(std::string_view name) {
+    constexpr char32_t kLastCharacter = 0x10FFFF;
+    const std::u32string characters = UnicodeFromUtf8(name);
+    if (std::ranges::any_of(characters, [](char32_t c) { return c > kLastCharacter; })) return std::string(name);
+    if (std::ranges::all_of(characters, [](char32_t c) { return WindowsCharacter(c).has_value(); }))
+        return WindowsFromUtf8(name);
+    const size_t end = name.find_last_of("/\\");
+    if (end == name.npos) return WindowsName(name);
+    return NameFromFile(name.substr(0, end)) + name[end] + NameFromFile(name.substr(end + 1));
+}
+
 // Names may hold blanks, so nothing tells where a path ends: every backslash after its beginning counts.
 std::string WithHostSeparators(std::string_view windowsText) {
     std::string text(windowsText);

@@ -14,6 +14,9 @@ std::string WindowsName(std::string_view hostName);  // remembers the stand-in t
 std::string HostSpelling(std::string_view windowsText);
 bool HoldsUnknownStandIn(std::string_view windowsText);
 
+// A name or path that another program has put into a text file: UTF-8, or Windows-1252 from older ones.
+std::string NameFromFile(std::string_view name);
+
 // A text for the user's eyes: paths in it are the host's. Stand-ins stay, for HostSpelling.
 std::string WithHostSeparators(std::string_view windowsText);
 std::string ShownText(std::string_view windowsText);  // both steps; UTF-8

@@ -8,6 +8,7 @@
 #include <map>
 #include <optional>
 
+#include "platform/host_names.h"
 #include "platform/trimmed.h"
 #include "plugins/fmtobj/texts.h"
 #include "plugins/kit/file_path.h"
@@ -84,10 +85,14 @@ void AddLibraries(std::string_view line, std::vector<std::string>& libraries) {
 }
 
 std::string FullPath(const std::string& folder, std::string_view name) {
-    std::string path(name);
+    std::string path = host::NameFromFile(name);
     std::ranges::replace(path, '/', '\\');
     const bool isFull = path.starts_with('\\') || (path.size() > 1 && path[1] == ':');
     return isFull ? path : folder + path;
+}
+
+std::string GroupName(std::string_view word) {
+    return host::NameFromFile(word).substr(0, sizeof GeomGroupName().text - 1);
 }
 
 // Goes through the text twice: first it counts and collects names, so that every array is made once.
@@ -153,11 +158,11 @@ bool Parser::Count() {
         if (keyword == "v") ++vertexCount;
         if (keyword == "vt") ++textureVertexCount;
         if (FindElementKeyword(keyword)) ++elementCount;
-        if (keyword == "usemtl") materials.Add(host::Trimmed(line));
+        if (keyword == "usemtl") materials.Add(host::NameFromFile(host::Trimmed(line)));
         if (keyword == "mtllib") AddLibraries(line, libraries);
         if (keyword == "g")
             for (std::string_view word = TakeWord(line); !word.empty(); word = TakeWord(line))
-                groups.Add(word.substr(0, sizeof GeomGroupName().text - 1));
+                groups.Add(GroupName(word));
     });
 }
 
@@ -184,7 +189,7 @@ void Parser::ReadLibrary(std::string_view library) {
         const std::string_view keyword = TakeWord(line);
         const std::string_view value = host::Trimmed(line);
         if (keyword == "newmtl") {
-            const int material = materials.Find(value);
+            const int material = materials.Find(host::NameFromFile(value));
             record = material < 0 ? nullptr : mesh->records[size_t(material)].get();
         }
         if (!record) continue;
@@ -222,7 +227,7 @@ bool Parser::ReadElements() {
         } else if (const auto* element = FindElementKeyword(keyword)) {
             AddElement(line, element->kind);
         } else if (keyword == "usemtl") {
-            const int material = materials.Find(host::Trimmed(line));
+            const int material = materials.Find(host::NameFromFile(host::Trimmed(line)));
             if (material >= 0) currentMaterial = uint8_t(material);
         } else if (keyword == "g") {
             ChooseGroups(line);
@@ -233,10 +238,10 @@ bool Parser::ReadElements() {
 void Parser::ChooseGroups(std::string_view line) {
     std::ranges::fill(currentGroups, 0);
     for (std::string_view word = TakeWord(line); !word.empty(); word = TakeWord(line)) {
-        word = word.substr(0, sizeof GeomGroupName().text - 1);
-        const int slot = groups.Find(word);
+        const std::string name = GroupName(word);
+        const int slot = groups.Find(name);
         if (slot < 0) continue;
-        word.copy(mesh->groupNames[size_t(slot)].text, word.size());
+        name.copy(mesh->groupNames[size_t(slot)].text, name.size());
         currentGroups[size_t(slot) / 32] |= 1u << slot % 32;
     }
 }

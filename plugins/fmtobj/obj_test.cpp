@@ -3,6 +3,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -74,6 +75,21 @@ TEST_F(ObjTest, WritesAFileForEachFrame) {
         EXPECT_THAT(text, Not(HasSubstr("Box")));
     }
     EXPECT_THAT(folder.Read("my_walk.mtl"), HasSubstr("newmtl red"));
+}
+
+TEST_F(ObjTest, NamesKeepTheirLettersInEveryProgram) {
+    host.scene[0].groupNames = {"Fu\xDF"};
+    host.scene[0].faces[5].groups = {0};
+    ASSERT_EQ(host.Export(folder.Windows("b\xFCro.obj")), 0);
+    EXPECT_THAT(Unix(folder.Read("büro.obj")), AllOf(HasSubstr("mtllib\tbüro.mtl\n"), HasSubstr("\ng Fuß ")));
+
+    std::filesystem::create_directory(folder.Host("Карты"));
+    folder.Write("Дуб.mtl", "newmtl Größe 2\nKd 0 1 0\nmap_Kd Карты/Дуб.png\n");
+    folder.Write("a.obj", "mtllib Дуб.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Größe 2\nf 1 2 3\n");
+    ASSERT_EQ(host.Import(folder.Windows("a.obj")), 0);
+    EXPECT_THAT(host.meshes[0].materialNames, ElementsAre("Gr\xF6\xDF"
+                                                          "e 2"));
+    EXPECT_EQ(host::HostPath(host.meshes[0].textureFiles[0]), folder.Host("Карты/Дуб.png"));
 }
 
 TEST_F(ObjTest, SaysWhatIsWrong) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/files.h"
+#include "platform/host_names.h"
 #include "plugins/fmtobj/texts.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/sound_numbers.h"
@@ -158,12 +159,13 @@ int32_t WriteFiles(const CObjWriter& writer, const std::string& path, const std:
     const std::string_view name = std::string_view(path).substr(PathFolder(path).size());
     if (!writer.IsSound()) return TellOfUnsoundNumbers();
     if (writer.Text().empty()) return TellUser(kNothingToWriteText, name);
-    const std::string materials = host::WithDiskLineEnds(writer.MaterialText());
+    const auto asFile = [](std::string_view text) { return host::WithDiskLineEnds(host::HostSpelling(text)); };
+    const std::string materials = asFile(writer.MaterialText());
     if (!library.empty() && !MayWriteLibrary(library, materials)) return kPlugInCancelled;
     host::FileReplacement files;
     if (!library.empty() && !files.Write(library, materials))
         return TellNotWritten(kNotWrittenText, library.substr(PathFolder(library).size()));
-    const bool isWritten = files.Write(path, host::WithDiskLineEnds(writer.Text())) && files.Commit();
+    const bool isWritten = files.Write(path, asFile(writer.Text())) && files.Commit();
     return isWritten ? kPlugInDone : TellNotWritten(kNotWrittenText, name);
 }
 

@@ -10,6 +10,7 @@
 #include "kelidra/engine/files/formatted.h"
 #include "kelidra/engine/files/message_boxes.h"
 #include "platform/files.h"
+#include "platform/host_names.h"
 #include "platform/locale.h"
 
 namespace kelidra {
@@ -66,7 +67,7 @@ bool CVrmlWriter::Export(const CSceneObject& model, const std::string& path, con
     Line("} #switch");
     WriteGestureRoutes();
     WriteProtoEnd();
-    return host::ReplaceWholeFile(GetFileFolder(path) + host::LowerCase(GetFileName(path)), text);
+    return host::ReplaceWholeFile(GetFileFolder(path) + host::LowerCase(GetFileName(path)), host::HostSpelling(text));
 }
 
 // The part, its siblings and all below them. Branches without vertices get no rows; true when any was made.
