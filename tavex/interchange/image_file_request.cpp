@@ -147,6 +147,7 @@ ImageResult CImageFileRequest::AskSaveFile(std::string& name, FilesWritten files
 ImageResult CImageFileRequest::SaveTo(const std::string& wanted) {
     if (!adapter || wanted.empty()) return kImageCancelled;
     path = wanted;
+    host::SetLastError(0);  // not every failure is the host's
     const ImageFormat* format = ImageFormatOfExtension(path);
     const int32_t width = adapter->Width(), height = adapter->Height();
     if (!format || !IsSensibleImageSize(width, height)) return kImageNotWritten;

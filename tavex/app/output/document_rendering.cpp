@@ -34,7 +34,6 @@
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/panes/status_bar.h"
-#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/port_keeper.h"
 
@@ -129,7 +128,7 @@ void SaveViewAsImage(TUIDoc& document) {
     CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(&PictureOfView(document, own)));
     request.vitals.dotsPerInch = newWinDPI;
     std::string name = SetPathExtension(document.FileName(), "");
-    if (request.Save(name) > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
+    if (request.Save(name) > kImageCancelled) ShowNotWritten(request.path);
 }
 
 // The size of what stands behind the scene; nothing without it.

@@ -25,7 +25,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
 #include "tavex/ui/panes/status_bar.h"
-#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {
@@ -233,12 +232,16 @@ void TUIAnimController::MakeMovie() {
     std::string path = ProposedName(document);
     if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
+    host::DWORD error = 0;
     MakeFrames(document, kWritingImage, [&](CGWorldBuffer& frame, int number) {
         request.adapter = PixelsOfFrame(frame, movie);
         failed = request.SaveTo(ImageOfFrame(path, number)) != kImageDone;
+        error = host::GetLastError();
         return !failed;
     });
-    if (failed) StopAlertCentered(kNotWrittenAlert);
+    if (!failed) return;
+    host::SetLastError(error);
+    ShowNotWritten(request.path);
 }
 
 void AskAndMakeMovie(TUIDoc& document) {

@@ -7,6 +7,7 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/printing.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/dib_holder.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -200,7 +201,7 @@ bool TUIRenderWindow::SaveAs() {
     std::string name = GetSaveName();
     const ImageResult result = request.Save(name);
     if (result == kImageDone) dirty = false;
-    if (result > kImageCancelled) StopAlertCentered(kNotWrittenAlert);
+    if (result > kImageCancelled) ShowNotWritten(request.path);
     return result == kImageDone;
 }
 
