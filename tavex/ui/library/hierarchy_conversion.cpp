@@ -55,6 +55,8 @@ std::string CHierarchyBuilder::WriteFiles() {
     std::string name, path;
     for (;;) {
         if (!AskForName(&document, "", name)) return {};
+        name = SafeFileName(name);
+        if (name.empty()) return {};
         path = LibraryPath(kFigureLibrary, subFolder, SetPathExtension(name, "cr2"));
         if (!host::FileExists(ProgramFilePath(path).c_str())) break;
         CallAlertHook(AlertKind::Caution, kFigureExistsAlert);
