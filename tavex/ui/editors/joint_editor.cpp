@@ -362,7 +362,7 @@ void CJointTweak::AlignOrientation() {
 
 void CJointTweak::DoCommand(int32_t command, intptr_t extra) {
     switch (command) {
-        case cmdApplyJoint: return Apply();
+        case cmdApplyJoint: Apply(); return ShowSettings();
         case cmdZeroFigure: return ZeroFigureRotations();
         case cmdAlignJoint: return AlignOrientation();
         default: CFloatDirector::DoCommand(command, extra);
