@@ -181,15 +181,12 @@ void TUITimePane::DrawKeys(const Places& places) {
 
     if (frame < first || frame >= end) return;
     for (int i = firstRow; i < lastRow; ++i) {
-        const CKeyTrack* track = TrackOf(rows[i]);
-        const int key = track ? track->FindKey(frame) : -1;
+        const CKeyTrack* track = rows[i].isOpen ? nullptr : TrackOf(rows[i]);
+        const bool isKey = track && track->FindKey(frame) >= 0;
         const Rect cell =
             Inset({ToShort(TopOf(i)), ToShort(LeftOf(frame)), ToShort(TopOf(i + 1)), ToShort(LeftOf(frame + 1))}, 1);
-        if (rows[i].isOpen && track) {
-            const KeyColours colours = ColoursOf(track->KeyFlagsAtFrame(frame));
-            Fill(cell, key >= 0 ? colours.key : kBackground);
-        }
-        SetPenColour(key >= 0 ? kFrameMark : kFrameWithoutKey);
+        if (rows[i].isOpen) Fill(cell, kBackground);
+        SetPenColour(isKey ? kFrameMark : kFrameWithoutKey);
         FrameRect(&cell);
     }
 }
