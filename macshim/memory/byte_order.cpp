@@ -95,8 +95,8 @@ void SwapFixed(Swapper& swap, const FixedLayout& layout) {
 void SwapColourTable(Swapper& swap, size_t at) {
     swap.Long(at);
     swap.Word(at + 4);
-    const size_t entries = size_t{swap.Word(at + 6)} + 1;
-    swap.Words(at + 8, std::min<size_t>(entries, 0x10000) * 4);
+    const int entries = static_cast<int16_t>(swap.Word(at + 6)) + 1;
+    if (entries > 0) swap.Words(at + 8, static_cast<size_t>(entries) * 4);
 }
 
 // Returns the colour table's place.

@@ -102,7 +102,7 @@ std::optional<std::vector<uint8_t>> MapFrom(std::span<const Item> items, const s
     map.Number(types.size() - 1, 2);
     for (const TypeList& list : types) {
         const size_t listAt = typeListSize + references.bytes.size();
-        if (listAt > kMostMapOffset || list.items.size() > 0x10000) return {};
+        if (listAt > kMostMapOffset || list.items.size() > 0xFFFF) return {};
         map.Number(list.type, 4);
         map.Number(list.items.size() - 1, 2);
         map.Number(listAt, 2);
@@ -152,8 +152,8 @@ std::optional<Map> ReadMap(std::span<const uint8_t> bytes) {
     for (size_t i = 0; i < types; ++i) {
         const size_t entry = typesAt + 2 + i * kTypeEntry;
         const uint32_t type = reader.Long(entry);
-        const size_t count = size_t{reader.Word(entry + 4)} + 1, list = reader.Word(entry + 6);
-        if (list == kNoList) continue;
+        const size_t count = static_cast<uint16_t>(reader.Word(entry + 4) + 1), list = reader.Word(entry + 6);
+        if (list == kNoList || count == 0) continue;
         // Lists that overlap could stand for far more resources than the map has room for.
         if (!reader.Has(typesAt + list, count * kReferenceEntry) ||
             (map.resources.size() + count) * kReferenceEntry > bytes.size())

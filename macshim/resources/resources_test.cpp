@@ -230,6 +230,16 @@ TEST_F(Resources, RefuseHeadersAndMapsThatCannotBeTrue) {
     EXPECT_EQ(ResError(), fnfErr);
 }
 
+TEST_F(Resources, TypesThatHaveNoneLeftDoNoHarm) {
+    std::string file = SmallFile();
+    const size_t types = file.size() - (2 + 2 * 8 + 3 * 12 + 6);
+    file.replace(types + 2 + 8 + 4, 2, "\xFF\xFF");  // the count of 'STR#', less one
+    folder.Write("a.rsr", file);
+    ASSERT_GE(Open("a.rsr"), 0);
+    EXPECT_EQ(TextOf(GetResource('TEXT', 1)), "one");
+    EXPECT_EQ(Count1Resources('STR#'), 0);
+}
+
 std::string Damage(std::string file, size_t mapAt, std::mt19937& random) {
     for (size_t changes = 1 + random() % 4; changes > 0; --changes) {
         const size_t at = random() % 3 ? mapAt + random() % (file.size() - mapAt) : random() % file.size();

@@ -137,9 +137,11 @@ void PackBits(Ptr* source, Ptr* destination, int16_t sourceBytes) {
     while (from < end) {
         const char* stop = from;
         if (startsRun(from)) {
-            while (stop < end && *stop == *from && stop - from < kLongestPacket) ++stop;
-            *to++ = static_cast<char>(1 - (stop - from));
-            *to++ = *from;
+            while (stop < end && *stop == *from) ++stop;
+            for (ptrdiff_t left = stop - from; left > 0; left -= kLongestPacket) {
+                *to++ = static_cast<char>(1 - std::min<ptrdiff_t>(left, kLongestPacket));
+                *to++ = *from;
+            }
         } else {
             while (stop < end && !startsRun(stop) && stop - from < kLongestPacket) ++stop;
             *to++ = static_cast<char>(stop - from - 1);

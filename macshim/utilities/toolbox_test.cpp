@@ -45,6 +45,9 @@ TEST(ToolboxUtilities, PackedBytesComeBack) {
               "\x82"
               "a\xB8"
               "a");
+    from = bytes.data() + 71, to = packed;
+    PackBits(&from, &to, 130);
+    EXPECT_EQ(std::string(packed, to), std::string("\x82\x61\xFF\x61\0\0", 6)) << "a run stays by itself to its end";
     from = bytes.data(), to = packed;
     PackBits(&from, &to, static_cast<int16_t>(bytes.size()));
     EXPECT_EQ(from, bytes.data() + bytes.size());
