@@ -159,7 +159,10 @@ char* CopyPath(std::string_view path, char* out) {
 // Replaces the name at a path's end. A name that begins with a point replaces the extension only.
 char* PathBeside(const std::string& path, const char* name, char* out) {
     size_t kept = path.find_last_of("\\:") + 1;
-    if (name[0] == '.') kept = std::min(path.rfind('.'), path.size());
+    if (name[0] == '.') {
+        const size_t point = path.rfind('.');
+        kept = point != path.npos && point >= kept ? point : path.size();
+    }
     const std::string full = path.substr(0, kept) + (kept + strlen(name) > kMostPath ? "?" : name);
     return CopyPath(full, out);
 }

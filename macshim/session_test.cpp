@@ -83,6 +83,13 @@ TEST_F(Session, FindsFilesBesideTheProgram) {
         char path[kPathSize];
         EXPECT_EQ(MSH_MakeAppPathName(path, c.name.c_str()), c.path);
     }
+
+    std::filesystem::create_directory(folder.Host("other.1"));
+    const std::string before = host::CurrentDirectory();
+    host::SetCurrentDirectoryA(folder.Windows("other.1").c_str());
+    char path[kPathSize];
+    EXPECT_EQ(MakeCurDirPathName(path, ".\\x.rsr"), folder.Windows("other.1\\.\\x.rsr"));
+    host::SetCurrentDirectoryA(before.c_str());
 }
 
 TEST_F(Session, OpensBothResourceFilesTheOnesOfRsrpathFirst) {

@@ -477,6 +477,9 @@ void MemoryInit() {
     zone = {.moreMast = kUsualMasters};
     memoryAccount.bytesInUse = 0;
     memoryAccount.units = 0;
+    // The oldest systems need some of their page file for themselves.
+    intptr_t& reserve = librarySettings[kSettingPageFileReserve];
+    if (host::GetVersion() >> 30 == 2 && !reserve) reserve = 196608;
 }
 
 void MemoryShutdown() {
