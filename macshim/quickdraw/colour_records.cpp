@@ -388,10 +388,17 @@ GDHandle NewGDevice(int16_t refNum, int32_t mode) {
     return device;
 }
 
+static void DisposeProcedures(GDevice& device) {
+    for (DeviceProcNode** GDevice::*list : {&GDevice::gdSearchProc, &GDevice::gdCompProc}) {
+        while (DeviceProcNode** node = device.*list) device.*list = (*node)->next, DisposeHandle(AsHandle(node));
+    }
+}
+
 void InitGDevice(int16_t refNum, int32_t mode, GDHandle device) {
     GDevice& record = **device;
     record.gdRefNum = refNum, record.gdMode = mode;
-    record.gdID = record.gdType = 0;
+    record.gdID = record.gdType = 0, record.gdRefCon = 0;
+    DisposeProcedures(record);
     record.gdFlags = int16_t(display.depth == 1 ? 0xA800 : 0xA801);
     DisposePixMap(record.gdPMap);
     record.gdPMap = NewPixMap();
@@ -418,9 +425,7 @@ void DisposeGDevice(GDHandle device) {
         FreeRecordOfDC(record.gdReserved);
         host::DeleteDC(record.gdReserved);
     }
-    for (DeviceProcNode** GDevice::*list : {&GDevice::gdSearchProc, &GDevice::gdCompProc}) {
-        while (DeviceProcNode** node = record.*list) record.*list = (*node)->next, DisposeHandle(AsHandle(node));
-    }
+    DisposeProcedures(record);
     DisposePixMap(record.gdPMap);
     for (const Handle data : {AsHandle(record.gdITable), record.gdCCXData, record.gdCCXMask}) DisposeHandle(data);
     for (GDHandle* global : {toolboxGlobals.MainDevice, toolboxGlobals.TheGDevice}) {

@@ -182,12 +182,12 @@ Boolean GetPixel(int16_t h, int16_t v) {
 // ---- Devices -------------------------------------------------------------------------------------------------------
 
 void SetDeviceAttribute(GDHandle device, int16_t attribute, Boolean value) {
-    const int16_t bit = int16_t(1 << (attribute & 15));
+    const int16_t bit = int16_t(1u << (attribute & 31));
     int16_t& flags = (*device)->gdFlags;
     flags = int16_t(value ? flags | bit : flags & ~bit);
 }
 Boolean TestDeviceAttribute(GDHandle device, int16_t attribute) {
-    return (*device)->gdFlags >> (attribute & 15) & 1;
+    return uint16_t((*device)->gdFlags) >> (attribute & 31) & 1;
 }
 
 void AddSearch(ColorSearchProc procedure) {

@@ -365,3 +365,20 @@ TEST_F(CopyBitsTest, BitmapsUnfoldIntoPackedRows) {
     EXPECT_EQ(std::string(packed.baseAddr, 6), "\3\2\1\6\5\4");
     DisposePtr(packed.baseAddr), DisposePixMap(source);
 }
+
+TEST_F(CopyBitsTest, ImagesWithAColourTableUnfoldInTheReverseOrder) {
+    struct {
+        host::BITMAPINFOHEADER header{.biWidth = 4, .biHeight = 1, .biBitCount = 8};
+        uint32_t colours[256] = {0xFFFFFF, 0x112233};  // white first, black last
+        uint8_t row[4] = {0, 1, 255, 0};
+    } dib;
+    const PixMapHandle source = MSH_NewDIBPixMap(&dib);
+    PixMap plain;
+    plain.rowBytes = int16_t(0x8000);
+    ASSERT_TRUE(MSH_UnfoldPixMap(*source, &plain, nullptr, nullptr, kUnfoldEightBits));
+    EXPECT_EQ((*plain.pmTable)->ctTable[255].rgb, (RGBColor{0xFFFF, 0xFFFF, 0xFFFF}));
+    EXPECT_EQ((*plain.pmTable)->ctTable[254].rgb, (RGBColor{0x1111, 0x2222, 0x3333}));
+    EXPECT_EQ(uint8_t(plain.baseAddr[0]), 255);
+    EXPECT_EQ(uint8_t(plain.baseAddr[1]), 254);
+    DisposePtr(plain.baseAddr), DisposeCTable(plain.pmTable), DisposePixMap(source);
+}

@@ -15,8 +15,9 @@
 namespace {
 
 struct World : GrafPort {
-    GDHandle device = nullptr;        // made current with the world
-    CTabHandle ownColours = nullptr;  // in place of those that ports share with their device
+    GDHandle device = nullptr;           // made current with the world
+    CTabHandle ownColours = nullptr;     // in place of those that ports share with their device
+    PaletteHandle ownPalette = nullptr;  // made from the colours asked for; programs may attach one of theirs
 };
 
 constexpr int32_t kPixelsLocked = 0x80, kPixelsPurgeable = 0x40;
@@ -105,7 +106,8 @@ OSErr NewGWorld(GWorldPtr* result, int16_t pixelDepth, const Rect* bounds, CTabH
     pixels.pmExtFlags = made.pmExtFlags;
     world->portVersion = kWorldVersion;
     if (colours) {
-        SetPalette(world, NewPalette(int16_t((*colours)->ctSize + 1), colours, pmTolerant, 500), true);
+        world->ownPalette = NewPalette(int16_t((*colours)->ctSize + 1), colours, pmTolerant, 500);
+        SetPalette(world, world->ownPalette, true);
     }
     *result = world;
     SetPort(before);
@@ -120,7 +122,7 @@ void DisposeGWorld(GWorldPtr port) {
     host::DeleteObject(std::exchange(pixels.pmBitmap, nullptr));
     pixels.pmMemoryDC = pixels.pmDeviceDC = nullptr, pixels.pmSavedObject = nullptr;
     if (pixels.pmTable == world->ownColours) DisposeCTable(std::exchange(pixels.pmTable, nullptr));
-    DisposePalette(GetPalette(world));
+    DisposePalette(world->ownPalette);
     const bool wasCurrent = current.port == world;
     CloseCPort(world);
     if (const GrafPtr front = wasCurrent && windowHooks.frontWindow ? windowHooks.frontWindow() : nullptr) {

@@ -193,12 +193,14 @@ Boolean SetPortPix(PixMapHandle pixels) {
     const GrafPtr port = current.port;
     if (!IsColorPort(port)) return true;
     const PixMapHandle before = port->portPixMap;
-    if (HasOption(kOptionStorePortBits) || !HasRecord(pixels) || !HasRecord(before)) {
+    if (!HasRecord(pixels) || !HasRecord(before)) {
         port->portPixMap = pixels;
         return true;
     }
     const PixMap& map = **pixels;
-    DrawIntoPixels(IsInMemory(map) || map.pmBitmap || map.pmDIBBits ? &map : nullptr);
+    if (!HasOption(kOptionStorePortBits)) {
+        DrawIntoPixels(IsInMemory(map) || map.pmBitmap || map.pmDIBBits ? &map : nullptr);
+    }
     port->portPixMap = pixels;
     TakeOrigin(map.bounds, (*before)->bounds);
     MSH_ClipRgnChange(port);

@@ -189,8 +189,7 @@ int32_t MSH_UnfoldPixMap(PixMap* source, BitMap* destination, const Rect*, const
         SetPixelFormat(result, keepsIndices ? sourceDepth : 32);
         isPacked = !keepsIndices && (options & kUnfoldPacked);
         if (isPacked) result.cmpCount = 3;
-        if (keepsIndices)
-            result.pmTable = ColorTableFromPixels(from.pixels.colours, RunsFromBlack(from.pixels.colours));
+        if (keepsIndices) result.pmTable = ColorTableFromPixels(from.pixels.colours, true, 1 << sourceDepth);
     }
     result.bounds = source->bounds;
     const int depth = map ? result.pixelSize : 1;

@@ -275,6 +275,18 @@ TEST_F(Ports, WorldsLeaveTheColoursOfTheMainDevice) {
     DisposeGDevice(other);
 }
 
+TEST_F(Ports, PalettesThatAProgramGaveToAWorldOutliveIt) {
+    const Rect bounds = {0, 0, 4, 4};
+    const CTabHandle colours = GetCTable(4);
+    const PaletteHandle own = NewPalette(4, colours, pmTolerant, 0);
+    GWorldPtr world;
+    ASSERT_EQ(NewGWorld(&world, 32, &bounds, colours, nullptr, 0), noErr);
+    SetPalette(world, own, true);
+    DisposeGWorld(world);
+    EXPECT_TRUE(IsHandle(own));
+    DisposePalette(own), DisposeCTable(colours);
+}
+
 TEST_F(Ports, TheFrontWindowFollowsAWorldThatGoes) {
     static GrafPort front;
     OpenPort(&front);
