@@ -71,9 +71,9 @@ int16_t TUIDoc::FirstPrintPage() const {
 
 // A finished image is one page.
 int16_t TUIDoc::SetPrintRange(int16_t& first, int16_t& last) {
-    first = std::max<int16_t>(first, 1);
-    last =
-        renderShown ? first : int16_t(std::clamp<int>(last, first, std::max<int>(first, animController->FrameCount())));
+    const int frames = animController->FrameCount();
+    first = int16_t(std::clamp<int>(first, 1, frames));
+    last = renderShown ? first : int16_t(std::clamp<int>(last, first, frames));
     return CDocument::SetPrintRange(first, last);
 }
 

@@ -29,6 +29,7 @@ bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketch
         scene.Notify(cmdEvaluateRedraw);
         buffer.EndDrawing();
     };
+    const Restoring paper(scene.paperTexture, -1);  // it lies under the strokes, which would trace its grain
     draw(scene.displayStyle);
     sketch.SetSourceImage(picture);
 
@@ -36,7 +37,6 @@ bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketch
     const Restoring shadows(gGroundShadows, false);
     const Restoring backdrop(scene.display.bgPicOn, false);
     const Restoring movie(scene.animController->backgroundMovie.shown, false);
-    const Restoring paper(scene.paperTexture, -1);
     const Restoring background(gBackgroundColor, kBlack);
     {
         // White that fades with the distance: an arm stands out against the body behind it.

@@ -63,14 +63,14 @@ const char* InterpolationAt(const CChannel& channel, int frame) {
 }
 
 // Its own value, without what other channels add to it.
-void WriteKeyLine(const CChannel& channel, int frame, int shownFrame, std::string& text) {
+void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int shownFrame, std::string& text) {
     const actor* owner = channel.owner;
     if (!owner) return;
     const Restoring raw(owner->scene->rawValues, true);
     char value[48];
     snprintf(value, sizeof value, "%.4f", const_cast<CChannel&>(channel).ValueAtFrame(float(frame)));
-    text += owner->internalName + "\t" + std::to_string(shownFrame) + "\t" + InternalPartName(channel.internalName) +
-            "\t" + InterpolationAt(channel, frame) + "\t" + value + "\r\n";
+    text += owner->internalName + "\t" + std::to_string(shownFrame) + "\t" + InternalPartName(name) + "\t" +
+            InterpolationAt(channel, frame) + "\t" + value + "\r\n";
 }
 
 struct Line {
@@ -94,11 +94,17 @@ bool IsSameWord(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b, [](uint8_t x, uint8_t y) { return tolower(x) == tolower(y); });
 }
 
+// Dials first: the zones behind them go by the same names.
 CChannel* FindParameter(const actor& object, std::string_view name) {
-    return object.channels.Find([name](const CChannel* channel) {
-        return IsSameWord(channel->displayName, name) || IsSameWord(channel->internalName, name) ||
-               IsSameWord(InternalPartName(channel->displayName), name);
-    });
+    const auto find = [&](bool isHidden) {
+        return object.channels.Find([&](const CChannel* channel) {
+            return channel->IsHidden() == isHidden &&
+                   (IsSameWord(channel->displayName, name) || IsSameWord(channel->internalName, name) ||
+                    IsSameWord(InternalPartName(channel->displayName), name));
+        });
+    };
+    CChannel* const dial = find(false);
+    return dial ? dial : find(true);
 }
 
 void TakeInterpolation(CChannel& channel, int frame, int32_t flags) {
@@ -123,7 +129,7 @@ void CKeyClipboard::CopyChannelKeys(const CChannel* channel, int firstFrame, int
     if (channel->IsHidden()) return;
     for (const KeyRecord& key : channel->track->Keys())
         if (key.frame >= firstFrame && key.frame <= lastFrame)
-            WriteKeyLine(*channel, key.frame, key.frame - firstFrame, text);
+            WriteKeyLine(*channel, channel->internalName, key.frame, key.frame - firstFrame, text);
 }
 
 void CKeyClipboard::CopyActorKeys(const actor* object, int firstFrame, int lastFrame, std::string& text) {
@@ -178,12 +184,17 @@ void CKeyClipboard::PasteIntoFigure(const figure* object, CStringScanner& text) 
 
 // ---- Values of the current actor ----
 
+// Under the names of the dials: Bend goes to Bend, whichever axis that is in the other part. Of several dials with one
+// name only the first is found by it.
 void TUIDoc::CopyCurrentValues() const {
     if (!gCurrentActor) return;
     const int frame = int(animController->CurrentFrame());
     std::string text;
-    for (const CChannel* channel : gCurrentActor->channels)
-        if (!channel->IsHidden()) WriteKeyLine(*channel, frame, 0, text);
+    for (const CChannel* channel : gCurrentActor->channels) {
+        if (channel->IsHidden()) continue;
+        const bool isFound = FindParameter(*gCurrentActor, channel->displayName) == channel;
+        WriteKeyLine(*channel, isFound ? channel->displayName : channel->internalName, frame, 0, text);
+    }
     CKeyClipboard::PutText(text);
 }
 

@@ -21,6 +21,15 @@ TEST_F(KeyClipboard, ValuesGoFromPartToPartAndCanBeTakenBack) {
     EXPECT_NEAR(Value("rShldr", kRotateYId), 25, 1e-3f);
     Do(cmdUndo);
     EXPECT_NEAR(Value("rShldr", kRotateYId), 0, 1e-3f);
+
+    // A leg twists about another axis than an arm.
+    document->SelectActor(Part("lForeArm"), false);
+    Part("lForeArm")->FindChannelById(kRotateXId)->SetValue(15);
+    Do(cmdCopy);
+    document->SelectActor(Part("lShin"), false);
+    Do(cmdPaste);
+    EXPECT_NEAR(Value("lShin", kRotateYId), 15, 1e-3f);
+    EXPECT_NEAR(Value("lShin", kRotateXId), 0, 1e-3f);
 }
 
 TEST_F(KeyClipboard, KeysKeepTheirDistanceAndInterpolation) {
