@@ -54,6 +54,9 @@ struct RampMode : Mode {
     void Draw(const Corners& corners) {
         drawers.ramp.FillPolygon(Points(), mesh.intensities.data(), corners.points, corners.count);
     }
+    void DrawTriangles(const Corners& corners) {
+        drawers.ramp.FillTriangles(Points(), mesh.intensities.data(), corners.points, corners.count);
+    }
 };
 
 struct CartoonMode : Mode {
@@ -77,6 +80,9 @@ struct CartoonMode : Mode {
     }
     void Draw(const Corners& corners) {
         drawers.cartoon.FillPolygon(Points(), mesh.intensities.data(), corners.points, corners.count);
+    }
+    void DrawTriangles(const Corners& corners) {
+        drawers.cartoon.FillTriangles(Points(), mesh.intensities.data(), corners.points, corners.count);
     }
 };
 

@@ -13,10 +13,6 @@ static Vector3 Multiply(const Vector3& a, const Vector3& b) {
 // Four vertices are lit side by side.
 using FourVectors = VectorOf<Float4>;
 
-static inline Float4 Each(float value) {
-    return _mm_set1_ps(value);
-}
-
 static inline FourVectors Each(const Vector3& v) {
     return {Each(v.x), Each(v.y), Each(v.z)};
 }

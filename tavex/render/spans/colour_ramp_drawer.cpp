@@ -1,8 +1,7 @@
 #include "tavex/render/spans/colour_ramp_drawer.h"
 
-#include "tavex/render/spans/polygon_setup.h"
 #include "tavex/render/spans/span_rows.h"
-#include "tavex/render/spans/textured_span_drawer.h"
+#include "tavex/render/spans/triangle_filling.h"
 
 namespace {
 
@@ -35,18 +34,26 @@ void TVLRampSpanDrawer::SelectFillers() {
     }
 }
 
-void TVLRampSpanDrawer::FillTriangle(const Vector3* points, const float* intensities, const int* indices) {
-    if (!FindPixels(points, indices, 3)) return;
+void TVLRampSpanDrawer::FillTriangles(const Vector3* points, const float* intensities, const int* indices, int count) {
+    struct {
+        void SetPlanes(Planes& planes, int i) const {
+            const int* corners = &indices[i];
+            const Vector3 &a = points[corners[0]], &b = points[corners[1]], &c = points[corners[2]];
+            const auto value = [&](int corner) {
+                return ColourAndDepth({intensities[corners[corner]], 0, 0}, points[corners[corner]].z, 32);
+            };
+            SetColourPlanes(planes, drawer, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
+        }
+        SpanFiller FillerOf(const Planes&) const { return drawer.filler; }
 
-    const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
-    const auto value = [&](int corner) {
-        const float intensity = intensities[indices[corner]];
-        return ColourAndDepth({intensity, 0, 0}, points[indices[corner]].z, 32);
-    };
-    SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
-    FillFound(filler);
+        const TVLRampSpanDrawer& drawer;
+        const Vector3* points;
+        const float* intensities;
+        const int* indices;
+    } const kind{*this, points, intensities, indices};
+    FillList(kind, points, indices, count);
 }
 
 void TVLRampSpanDrawer::FillPolygon(const Vector3* points, const float* intensities, const int* indices, int count) {
-    for (int k = 2; k < count; ++k) FillTriangle(points, intensities, FanTriangle(indices, k).data());
+    for (int k = 2; k < count; ++k) FillTriangles(points, intensities, FanTriangle(indices, k).data(), 3);
 }

@@ -8,7 +8,7 @@ class TVLRampSpanDrawer : public TVLSpanDrawer {
     void SelectFillers() override;
 
     // Intensities run from 0 to 1.
-    void FillTriangle(const Vector3* points, const float* intensities, const int* indices);
+    void FillTriangles(const Vector3* points, const float* intensities, const int* indices, int count);
     void FillPolygon(const Vector3* points, const float* intensities, const int* indices, int count);
 
     // 512 colours, for 32-bit and for 16-bit targets. They stay the caller's.

@@ -2,7 +2,7 @@
 
 #include "tavex/render/pixel_colors.h"
 #include "tavex/render/spans/env_map_fillers.h"
-#include "tavex/render/spans/polygon_setup.h"
+#include "tavex/render/spans/texture_planes.h"
 
 void TVLEnvMapSpanDrawer::SelectFillers() {
     filler = affineFiller = perspectiveFiller = FillNone;
@@ -17,22 +17,20 @@ void TVLEnvMapSpanDrawer::SetColor(const Vector3& rgb) {
     for (int i = 0; i < 3; ++i) tint[i] = uint8_t(ColorChannel(rgb[i]) >> 3);
 }
 
-bool TVLEnvMapSpanDrawer::SetEnvPlanes(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
+void TVLEnvMapSpanDrawer::SetEnvPlanes(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
                                        const int* envIndices) {
-    if (!FindPixels(points, indices, 3)) return false;
-
     const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
     const auto value = [&](int corner) {
         const TVLTexCoord env = envCoords[envIndices[corner]];
         return Float4{env.u, env.v, 0, points[indices[corner]].z};
     };
-    SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
-    return true;
+    SetColourPlanes(*this, *this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
 }
 
 void TVLEnvMapSpanDrawer::FillEnvPolygon(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
                                          const int* envIndices) {
-    if (SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices)) FillFound(filler);
+    SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices);
+    FillByEdges(points, indices, 3, filler);
 }
 
 void TVLEnvMapSpanDrawer::FillEnvFan(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
@@ -46,12 +44,12 @@ void TVLEnvMapSpanDrawer::FillEnvFan(const Vector3* points, const TVLTexCoord* e
 void TVLEnvMapSpanDrawer::FillEnvTexturedPolygon(const Vector3* points, const TVLTexCoord* envCoords,
                                                  const TVLTexCoord* texCoords, const int* indices,
                                                  const int* envIndices, const int* texIndices) {
-    if (!SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices)) return;
+    SetEnvPlanes(points, envCoords, indices, envIndices ? envIndices : indices);
 
     const int* tex = texIndices ? texIndices : indices;
-    SetTexturePlanes(points[indices[0]], points[indices[1]], points[indices[2]], texCoords[tex[0]], texCoords[tex[1]],
-                     texCoords[tex[2]]);
-    FillFound(inPerspective ? perspectiveFiller : affineFiller);
+    const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
+    SetTexturePlanes(*this, PlaneSolver(a, b, c), a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
+    FillByEdges(points, indices, 3, inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLEnvMapSpanDrawer::FillEnvTexturedFan(const Vector3* points, const TVLTexCoord* envCoords,

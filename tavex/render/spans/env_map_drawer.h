@@ -24,7 +24,7 @@ class TVLEnvMapSpanDrawer : public TVLTexturedSpanDrawer {
     uint8_t tint[3] = {31, 16, 25};  // red, green, blue, 0 to 31
 
   private:
-    bool SetEnvPlanes(const Vector3* points, const TVLTexCoord* envCoords, const int* indices, const int* envIndices);
+    void SetEnvPlanes(const Vector3* points, const TVLTexCoord* envCoords, const int* indices, const int* envIndices);
 
     SpanFiller affineFiller = FillNone, perspectiveFiller = FillNone;
 };

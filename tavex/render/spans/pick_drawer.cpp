@@ -24,7 +24,7 @@ void TVLPickSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indice
     if (count > kMaxEdges) return TVLSpanDrawer::FillFlatPolygon(points, indices, count, pixel);
     const size_t hits = hitList.size();
     if (const int edges = SetEdges(points, indices, count)) {
-        SetDepthPlane(*this, points, indices, count);
+        SetDepthPlane(*this, *this, points, indices, count);
         WalkEdges(edges, filler);
     }
     if (hitList.size() > hits) return;

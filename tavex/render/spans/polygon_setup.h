@@ -1,34 +1,14 @@
 // Set-up steps that the polygon operations of the span drawers share.
 #pragma once
 
-#include <emmintrin.h>
-
 #include "tavex/render/spans/span_drawer.h"
 
 constexpr float kColourOne = 1 << 25;  // 1.0 of a colour or a texture coordinate
 constexpr float kDepthOne = 1 << 27;
 
-// To the nearest integer, halves to even.
-inline UInt4 RoundToFixed(Float4 value) {
-    return reinterpret_cast<UInt4>(_mm_cvtps_epi32(value));
-}
-
-// The same, keeping the low 32 bits of large values.
+// To the nearest integer; keeps the low 32 bits of large values.
 inline uint32_t WrapToFixed(double value) {
     return static_cast<uint32_t>(std::lrint(value));
-}
-
-inline Float4 Min(Float4 a, Float4 b) {
-    return _mm_min_ps(a, b);
-}
-inline Float4 Max(Float4 a, Float4 b) {
-    return _mm_max_ps(a, b);
-}
-inline Float4 Abs(Float4 a) {
-    return Max(a, -a);
-}
-inline bool AnyAbove(Float4 a, float limit) {
-    return _mm_movemask_ps(_mm_cmpgt_ps(a, _mm_set1_ps(limit)));
 }
 
 // How quantities given at three corners change over their plane.
@@ -65,8 +45,9 @@ inline int AnchorPixel(float position, int low, int high) {
 }
 
 // Sets the planes of three colours and the depth. The values at the corners stand as red, green, blue, depth.
-inline void SetColourPlanes(TVLSpanDrawer& drawer, const PlaneSolver& plane, const Vector3& a, const Vector3& b,
-                            const Vector3& c, Float4 valueA, Float4 valueB, Float4 valueC) {
+inline void SetColourPlanes(ColourPlanes& planes, const TVLSpanDrawer& drawer, const PlaneSolver& plane,
+                            const Vector3& a, const Vector3& b, const Vector3& c, Float4 valueA, Float4 valueB,
+                            Float4 valueC) {
     constexpr Float4 kOne = {kColourOne, kColourOne, kColourOne, kDepthOne};
     constexpr float kSteepest = 15;  // larger steps leave the range of the fixed-point form
 
@@ -88,24 +69,25 @@ inline void SetColourPlanes(TVLSpanDrawer& drawer, const PlaneSolver& plane, con
         follow(c, a, valueA - valueC);
     }
 
-    drawer.originX = AnchorPixel(a.x, drawer.clipLeft, drawer.clipRight);
-    drawer.originY = AnchorPixel(a.y, drawer.clipTop, drawer.clipBottom);
-    const float toCentreX = drawer.originX + 0.5f - a.x, toCentreY = drawer.originY + 0.5f - a.y;
-    drawer.origin = RoundToFixed((valueA + stepX * toCentreX + stepY * toCentreY) * kOne);
-    drawer.stepX = RoundToFixed(stepX * kOne);
-    drawer.stepY = RoundToFixed(stepY * kOne);
+    planes.originX = AnchorPixel(a.x, drawer.clipLeft, drawer.clipRight);
+    planes.originY = AnchorPixel(a.y, drawer.clipTop, drawer.clipBottom);
+    const float toCentreX = planes.originX + 0.5f - a.x, toCentreY = planes.originY + 0.5f - a.y;
+    planes.origin = RoundToFixed((valueA + stepX * toCentreX + stepY * toCentreY) * kOne);
+    planes.stepX = RoundToFixed(stepX * kOne);
+    planes.stepY = RoundToFixed(stepY * kOne);
     if (std::abs(toCentreX) + std::abs(toCentreY) < 2) [[likely]]
         return;
 
     // Away from the polygon its planes may lead out of the range. Only what wraps comes back right inside.
     for (int i = 0; i < 4; ++i) {
         const double value = valueA[i] + double(stepX[i]) * toCentreX + double(stepY[i]) * toCentreY;
-        drawer.origin[i] = WrapToFixed(value * kOne[i]);
+        planes.origin[i] = WrapToFixed(value * kOne[i]);
     }
 }
 
 // Only the depth, of a polygon whose first corners may stand in one line.
-inline void SetDepthPlane(TVLSpanDrawer& drawer, const Vector3* points, const int* indices, int count) {
+inline void SetDepthPlane(ColourPlanes& planes, const TVLSpanDrawer& drawer, const Vector3* points, const int* indices,
+                          int count) {
     const auto area = [&](int k) {
         const Vector3 &a = points[indices[0]], &b = points[indices[k - 1]], &c = points[indices[k]];
         return std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y));
@@ -115,7 +97,7 @@ inline void SetDepthPlane(TVLSpanDrawer& drawer, const Vector3* points, const in
         if (area(k) > area(corner)) corner = k;
     }
     const Vector3 &a = points[indices[0]], &b = points[indices[corner - 1]], &c = points[indices[corner]];
-    SetColourPlanes(drawer, PlaneSolver(a, b, c), a, b, c, Float4{0, 0, 0, a.z}, Float4{0, 0, 0, b.z},
+    SetColourPlanes(planes, drawer, PlaneSolver(a, b, c), a, b, c, Float4{0, 0, 0, a.z}, Float4{0, 0, 0, b.z},
                     Float4{0, 0, 0, c.z});
 }
 
@@ -125,20 +107,4 @@ inline Float4 ColourAndDepth(const Vector3& colour, float depth, int targetDepth
     const float margin = 1 / 4096.0f, highest = targetDepth == 16 ? 247 / 256.0f : 1 - margin;
     const Float4 value = {colour.x, colour.y, colour.z, depth};
     return Min(Max(value, Float4{margin, margin, margin, 0}), Float4{highest, highest, highest, 1});
-}
-
-template <typename ColourOf>
-void TVLSpanDrawer::FillFewRows(ColourOf&& colourOf) {
-    const UInt4 start = origin + UInt4{0, 0, 0, zBias};
-    ForFewRows([&](int row, int x, int end) {
-        int32_t* depths = zBuffer + ptrdiff_t(row) * target.width;
-        uint32_t* pixels = reinterpret_cast<uint32_t*>(target.Row(row));
-        UInt4 value = start + uint32_t(x - originX) * stepX + uint32_t(row - originY) * stepY;
-        for (; x < end; ++x, value += stepX) {
-            const int32_t depth = int32_t(value[3]), old = depths[x];
-            const uint32_t colour = colourOf(value, x, row), oldColour = pixels[x];
-            depths[x] = old < depth ? depth : old;
-            pixels[x] = old < depth ? colour : oldColour;
-        }
-    });
 }

@@ -3,11 +3,11 @@
 #pragma once
 
 #include <array>
-#include <bit>
 #include <cstdint>
 
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
+#include "tavex/render/spans/four_numbers.h"
 
 class TVLSpanDrawer;
 
@@ -27,10 +27,6 @@ enum SpanOptions : int32_t {
 };
 
 constexpr int32_t kOpaque = 256;
-
-// Four quantities side by side, computed at once. Fixed-point values wrap, so they are unsigned.
-using UInt4 = uint32_t __attribute__((vector_size(16)));
-using Float4 = float __attribute__((vector_size(16)));
 
 // Red, green, blue and depth of a polygon (or what its display mode keeps in their place), changing evenly over it:
 // the value at the centre of pixel (x, row) is origin + (x - originX) * stepX + (row - originY) * stepY.
@@ -59,14 +55,33 @@ struct ColourPlanes {
 
 // Texture coordinates of a polygon, anchored like its colours.
 struct TexturePlanes {
-    uint32_t uOrigin = 0, uStepX = 0, uStepY = 0;
-    uint32_t vOrigin = 0, vStepX = 0, vStepY = 0;
+    union {
+        UInt4 texOrigin = {};
+        struct {
+            uint32_t uOrigin, vOrigin;
+        };
+    };
+    union {
+        UInt4 texStepX = {};
+        struct {
+            uint32_t uStepX, vStepX;
+        };
+    };
+    union {
+        UInt4 texStepY = {};
+        struct {
+            uint32_t uStepY, vStepY;
+        };
+    };
 
-    // For perspective: the depth, and the coordinates multiplied by the depth.
-    float zOriginF = 0, zStepXf = 0, zStepYf = 0;
-    float uOriginF = 0, uStepXf = 0, uStepYf = 0;
-    float vOriginF = 0, vStepXf = 0, vStepYf = 0;
+    // For perspective: the coordinates multiplied by the depth, and the depth.
+    bool inPerspective = false;
+    struct Place {
+        float u = 0, v = 0, z = 0;
+    } placeOrigin, placeStepX, placeStepY;
 };
+
+struct Planes : ColourPlanes, TexturePlanes {};
 
 // The corners of the triangle that ends at corner k of a polygon cut into a fan.
 inline std::array<int, 3> FanTriangle(const int* indices, int k) {
@@ -74,7 +89,7 @@ inline std::array<int, 3> FanTriangle(const int* indices, int k) {
 }
 
 // The common part of all drawers, and the drawer of polygons with one flat colour.
-class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
+class TVLSpanDrawer : public Planes {
   public:
     static constexpr int kMaxEdges = 64;
     static constexpr int kEdgeBits = 24;
@@ -119,37 +134,22 @@ class TVLSpanDrawer : public ColourPlanes, public TexturePlanes {
     int32_t topEdge = 0;
 
   protected:
-    // First what a polygon covers, false when that is nothing; then, with its planes set, filled.
-    bool FindPixels(const Vector3* points, const int* indices, int count);
-    void FillFound(SpanFiller fill);
+    // Three indices for each triangle (triangle_filling.h).
+    template <typename Kind>
+    void FillList(const Kind& kind, const Vector3* points, const int* indices, int count);
 
-    // Most triangles of a fine mesh cover a few pixels in a few rows. Where these are simply drawn over what is farther
-    // away, they need no span filler: colourOf gives a pixel for its red, green, blue and depth, its column and row.
-    template <typename ColourOf>
-    void FillFewRows(ColourOf&& colourOf);
-    uint32_t fewRows = 0;  // a bit for each that has pixels; 0: the polygon has edges instead
-
+    // A polygon whose planes are set.
+    void FillByEdges(const Vector3* points, const int* indices, int count, SpanFiller fill) {
+        if (const int edges = SetEdges(points, indices, count)) WalkEdges(edges, fill);
+    }
     // Fills the edge arrays. Returns the number of edges, 0 when the polygon touches no pixel of the clip rectangle.
     int SetEdges(const Vector3* points, const int* indices, int count);
     // Pairs the left and the right chain of edges from the top down.
     void WalkEdges(int edgeCount, SpanFiller fill);
 
   private:
-    static constexpr int kFewRows = 8;
-    bool FindFewRows(const Vector3& top, const Vector3& middle, const Vector3& bottom, int firstRow, int middleRow,
-                     int count);
-    // Calls draw(row, first column, end column).
-    template <typename Draw>
-    void ForFewRows(Draw&& draw) const {
-        for (uint32_t left = fewRows; left; left &= left - 1) {
-            const int i = std::countr_zero(left);
-            draw(firstOfFew + i, fewFrom[i], fewTo[i]);
-        }
-    }
+    template <typename Kind>
+    void FillFewPixels(const Kind& kind, const Planes& planes, int row, int x, int end) const;
     template <int most>
     int SetEdgesOf(const Vector3* points, const int* indices, int count);
-
-    int32_t firstOfFew = 0;
-    alignas(16) int32_t fewFrom[kFewRows], fewTo[kFewRows];
-    int edgeCount = 0;
 };

@@ -189,7 +189,7 @@ TEST(SpanFillers, FlatColourFollowsThePlainFormula) {
 TEST(SpanFillers, SmoothColoursFollowThePlainFormula) {
     for (const int depth : {8, 16, 32}) {
         TVLTexturedSpanDrawer drawer;
-        const auto draw = [&] { drawer.FillTriangle(kTriangle, kColours, kCorners); };
+        const auto draw = [&] { drawer.FillTriangles(kTriangle, kColours, kCorners, 3); };
         CheckStages(
             drawer, depth, draw, [](int x, int y) { return AsArray(ColourAt(x, y)); }, 1.6);
     }
@@ -210,7 +210,7 @@ TEST(SpanFillers, TexturesFollowThePlainFormula) {
                 drawer.SetTexture(&texture.map);
                 const auto draw = [&] {
                     if (isLit)
-                        lit.FillTexturedPolygon(kTriangle, kColours, texCoords, kCorners, nullptr, 3);
+                        lit.FillTexturedTriangles(kTriangle, kColours, texCoords, kCorners, kCorners, 3);
                     else
                         decal.FillDecalPolygon(kTriangle, texCoords, kCorners, nullptr, 3);
                 };
@@ -241,7 +241,7 @@ TEST(SpanFillers, LightBeyondItsRangeCountsAsItsEnd) {
                 drawer.SetTexture(&texture.map);
                 drawer.SelectFillers();
                 const Vector3 grey = {light, light, light}, lights[] = {grey, grey, grey};
-                drawer.FillTexturedPolygon(kTriangle, lights, texCoords, kCorners, nullptr, 3);
+                drawer.FillTexturedTriangles(kTriangle, lights, texCoords, kCorners, kCorners, 3);
                 pixels[light == end] = canvas.Pixel(24, 20);
             }
             EXPECT_EQ(pixels[0], pixels[1]) << depth << " bits, " << beyond;
@@ -262,7 +262,7 @@ TEST(SpanFillers, TexelsOf16BitsKeepTheirColourUnderLight) {
     drawer.SetTexture(&texture);
     drawer.SelectFillers();
     const Vector3 half[] = {{0.5f, 0.5f, 0.5f}, {0.5f, 0.5f, 0.5f}, {0.5f, 0.5f, 0.5f}};
-    drawer.FillTexturedPolygon(kTriangle, half, std::array<TVLTexCoord, 3>{}.data(), kCorners, nullptr, 3);
+    drawer.FillTexturedTriangles(kTriangle, half, std::array<TVLTexCoord, 3>{}.data(), kCorners, kCorners, 3);
     EXPECT_EQ(canvas.Pixel(24, 20) & red, red);
     EXPECT_LE((canvas.Pixel(24, 20) & ~red) >> 5 & 63, 2u) << "no green but for the dither";
     VLSetPixelFormat16(5, 5, 5);
@@ -321,7 +321,7 @@ TEST(SpanFillers, GradientsRunThroughTheirRamp) {
         drawer.rampTable = ramp.data();
         drawer.colour = c.kind;
         drawer.SelectFillers();
-        drawer.FillTriangle(kTriangle, positions, kCorners);
+        drawer.FillTriangles(kTriangle, positions, kCorners, 3);
         for (int y = 10; y < 30; ++y) {
             const int x = 24;
             const double position = c.position(PlaneAt(x, y, positions[0].x, positions[1].x, positions[2].x),
@@ -345,7 +345,7 @@ TEST(SpanFillers, CartoonsHaveFourTones) {
     for (const auto& c : cases) {
         const float intensities[] = {c.intensity, c.intensity, c.intensity};
         std::ranges::fill(canvas.depths, 0);
-        drawer.FillTriangle(kTriangle, intensities, kCorners);
+        drawer.FillTriangles(kTriangle, intensities, kCorners, 3);
         EXPECT_EQ(canvas.Pixel(24, 20), c.tone) << c.intensity;
     }
 }
@@ -390,23 +390,46 @@ TEST(SpanDrawer, NeighboursMeetWithoutGapsOrOverlaps) {
     }
 }
 
-// They take a short way, which a fourth corner and an open screen door close.
+// In a list they take a short way, which a fourth corner and an open screen door close.
 TEST(SpanDrawer, SmallTrianglesLookLikeLargeOnes) {
-    constexpr int kFourCorners[] = {0, 1, 2, 2};
+    constexpr int kCount = 3 * 3001;
+    std::vector<Vector3> points(kCount), colours(kCount);
+    std::vector<TVLTexCoord> texCoords(kCount);
+    std::vector<int> indices(kCount);
+    std::iota(indices.begin(), indices.end(), 0);
+    std::minstd_rand random(9);
+    std::uniform_real_distribution<float> place(-3, kWidth), shift(-5, 5), depth(0, 1);
+    for (int i = 0; i < kCount; i += 3) {
+        const float x = place(random), y = place(random), width = i % 10 ? 1 : 300;
+        for (int k = i; k < i + 3; ++k) {
+            points[k] = {x + shift(random) * width, y + shift(random), depth(random)};
+            colours[k] = kColours[k - i];
+            texCoords[k] = {depth(random), 2 * depth(random)};
+        }
+    }
     const Slopes texture(128, 64, 32);
-    const TVLTexCoord texCoords[] = {{0.1f, 0.2f}, {0.9f, 0.3f}, {0.4f, 0.95f}};
     TVLSpanDrawer flat;
     TVLTexturedSpanDrawer smooth;
     TVLLitTextureSpanDrawer lit;
     lit.SetTexture(&texture.map);
     const struct {
         TVLSpanDrawer& drawer;
-        std::function<void(const Vector3* points, int count)> draw;
+        std::function<void(bool isLongWay)> draw;
     } cases[] = {
-        {flat, [&](auto points, int count) { flat.FillFlatPolygon(points, kFourCorners, count, 0x4080C0); }},
-        {smooth, [&](auto points, int) { smooth.FillTriangle(points, kColours, kFourCorners); }},
-        {lit, [&](auto points,
-                  int count) { lit.FillTexturedPolygon(points, kColours, texCoords, kFourCorners, nullptr, count); }},
+        {flat,
+         [&](bool isLongWay) {
+             if (!isLongWay) return flat.FillFlatTriangles(points.data(), indices.data(), kCount, 0x4080C0);
+             for (int i = 0; i < kCount; i += 3) {
+                 const int corners[] = {i, i + 1, i + 2, i + 2};
+                 flat.FillFlatPolygon(points.data(), corners, 4, 0x4080C0);
+             }
+         }},
+        {smooth, [&](bool) { smooth.FillTriangles(points.data(), colours.data(), indices.data(), kCount); }},
+        {lit,
+         [&](bool) {
+             lit.FillTexturedTriangles(points.data(), colours.data(), texCoords.data(), indices.data(), indices.data(),
+                                       kCount);
+         }},
     };
     for (const auto& [drawer, draw] : cases) {
         Canvas canvases[] = {Canvas(32), Canvas(32)};
@@ -414,14 +437,7 @@ TEST(SpanDrawer, SmallTrianglesLookLikeLargeOnes) {
             canvases[isLongWay].AttachTo(drawer);
             if (isLongWay) drawer.options |= kSpanStipple, drawer.opacity = kOpaque - 1;
             drawer.SelectFillers();
-            std::minstd_rand random(9);
-            std::uniform_real_distribution<float> place(-3, kWidth), shift(-5, 5), depth(0, 1);
-            for (int i = 0; i < 3000; ++i) {
-                const float x = place(random), y = place(random), width = i % 10 ? 1 : 300;
-                Vector3 points[3];
-                for (Vector3& point : points) point = {x + shift(random) * width, y + shift(random), depth(random)};
-                draw(points, isLongWay ? 4 : 3);
-            }
+            draw(isLongWay);
         }
         EXPECT_EQ(canvases[0].pixels, canvases[1].pixels);
         EXPECT_EQ(canvases[0].depths, canvases[1].depths);
@@ -439,7 +455,7 @@ TEST(SpanDrawer, TakesAnyNumbers) {
     for (int i = 0; i < 20000; ++i) {
         Vector3 points[3];
         for (Vector3& p : points) p = {kWild[random() % 8], kWild[random() % 8], kWild[random() % 8]};
-        drawer.FillTriangle(points, kColours, kCorners);
+        drawer.FillTriangles(points, kColours, kCorners, 3);
     }
 }
 

@@ -72,7 +72,6 @@ inline int FillRows(TVLSpanDrawer& drawer, int edgeA, int edgeB, int row, int en
 
 // --- Four pixels at once ---
 
-using Mask4 = int32_t __attribute__((vector_size(16)));
 constexpr UInt4 kFour = {0, 1, 2, 3};
 
 template <typename Four>

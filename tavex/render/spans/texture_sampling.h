@@ -29,9 +29,10 @@ class TextureWalk {
     void StartSpan(int row, int x) {
         const int dx = x - drawer.originX, dy = row - drawer.originY;
         if constexpr (perspective) {
-            z = drawer.zOriginF + dx * drawer.zStepXf + dy * drawer.zStepYf;
-            uz = drawer.uOriginF + dx * drawer.uStepXf + dy * drawer.uStepYf;
-            vz = drawer.vOriginF + dx * drawer.vStepXf + dy * drawer.vStepYf;
+            const auto &origin = drawer.placeOrigin, &stepX = drawer.placeStepX, &stepY = drawer.placeStepY;
+            z = origin.z + dx * stepX.z + dy * stepY.z;
+            uz = origin.u + dx * stepX.u + dy * stepY.u;
+            vz = origin.v + dx * stepX.v + dy * stepY.v;
             Divide(u, v);
         } else {
             u = drawer.uOrigin + dx * drawer.uStepX + dy * drawer.uStepY;
@@ -49,9 +50,9 @@ class TextureWalk {
         const int length = end - x > kRun ? kRun : end - x - 1;
         if (length == 0) return end;
 
-        z += length * drawer.zStepXf;
-        uz += length * drawer.uStepXf;
-        vz += length * drawer.vStepXf;
+        z += length * drawer.placeStepX.z;
+        uz += length * drawer.placeStepX.u;
+        vz += length * drawer.placeStepX.v;
         uint32_t nextU, nextV;
         Divide(nextU, nextV);
         // The steps lead from the coordinates reached so far, so that rounding errors do not add up.

@@ -13,18 +13,6 @@ int LightLevel(uint32_t light) {
     return std::clamp(int32_t(light) >> fractionBits, 0, kBrightest);
 }
 
-// What gModulate32 holds, computed for eight channels at once, each in 16 bits. Of its two slopes the upper one counts.
-UInt4 Modulate(UInt4 colours, UInt4 lights) {
-    using Short8 = int16_t __attribute__((vector_size(16)));
-    const __m128i signedLights = _mm_srai_epi16(_mm_slli_epi16(reinterpret_cast<__m128i>(lights), 1), 1);
-    const Short8 colour = reinterpret_cast<Short8>(colours),
-                 light = reinterpret_cast<Short8>(
-                     _mm_min_epi16(_mm_max_epi16(signedLights, _mm_setzero_si128()), _mm_set1_epi16(255)));
-    const Short8 dark = (colour * light) >> 4, bright = 8 * colour + 2 * light - 256;
-    const __m128i value = _mm_max_epi16(reinterpret_cast<__m128i>(dark), reinterpret_cast<__m128i>(bright));
-    return reinterpret_cast<UInt4>(_mm_min_epi16(value, _mm_set1_epi16(255)));
-}
-
 template <typename Pixel, int textureDepth, Sampling sampling, bool perspective>
 struct TextureShader {
     explicit TextureShader(const TVLSpanDrawer& drawer)
@@ -78,10 +66,7 @@ struct LitTextureShader : TextureShader<Pixel, textureDepth, sampling, perspecti
     }
 
     UInt4 FourColours() requires(sizeof(Pixel) == 4 && textureDepth == 32 && sampling == Sampling::Wrap) {
-        const UInt4 texels = this->sampler.FourTexelsAt(this->walk.StepFour());
-        const auto [red, green, blue] = light.StepFour();
-        const UInt4 redAndBlue = Modulate(texels >> 3 & 0x1F001F, red >> 17 << 16 | blue >> 17);
-        return redAndBlue | Modulate(texels >> 11 & 31, green >> 17) << 8;
+        return LitTexels(this->sampler.FourTexelsAt(this->walk.StepFour()), light.StepFour());
     }
 
     ColourWalk light;
@@ -143,11 +128,6 @@ constexpr TextureFillerRow kTextureFillers[] = {
 };
 
 }  // namespace
-
-uint32_t LitTexel(uint32_t texel, UInt4 light) {
-    const UInt4 lit = Modulate(UInt4{texel >> 19, texel >> 11, texel >> 3} & 31, light >> 17);
-    return lit[0] << 16 | lit[1] << 8 | lit[2];
-}
 
 const FillerSet& TextureFillers(TextureFillerKey key) {
     static constexpr FillerSet kNone;

@@ -13,6 +13,3 @@ struct TextureFillerKey {
 
 // Depths other than 16 and 32 give a set that draws nothing.
 const FillerSet& TextureFillers(TextureFillerKey key);
-
-// A texel of 32 bits in the light of a place: red, green and blue with 25 fraction bits.
-uint32_t LitTexel(uint32_t texel, UInt4 light);

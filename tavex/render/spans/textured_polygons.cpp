@@ -1,8 +1,10 @@
 // Polygons of the two drawers that show a texture.
-#include "tavex/render/spans/polygon_setup.h"
+#include "tavex/base/fast_loops.h"
+#include "tavex/render/spans/modulation_tables.h"
+#include "tavex/render/spans/texture_planes.h"
 #include "tavex/render/spans/texture_sampling.h"
 #include "tavex/render/spans/textured_fillers.h"
-#include "tavex/render/spans/textured_span_drawer.h"
+#include "tavex/render/spans/triangle_filling.h"
 
 void TVLLitTextureSpanDrawer::SelectTextureFillers(bool lit) {
     TextureFillerKey key{lit, target.depth, texture.depth, clampUV, bilinear};
@@ -17,28 +19,45 @@ void TVLLitTextureSpanDrawer::SelectFillers() {
     affineFiller = perspectiveFiller = filler;
 }
 
-void TVLLitTextureSpanDrawer::FillTexturedPolygon(const Vector3* points, const Vector3* colours,
-                                                  const TVLTexCoord* texCoords, const int* indices,
-                                                  const int* texIndices, int count) {
-    if (!FindPixels(points, indices, count)) return;
+FAST_LOOP void TVLLitTextureSpanDrawer::FillTexturedTriangles(const Vector3* points, const Vector3* colours,
+                                                              const TVLTexCoord* texCoords, const int* indices,
+                                                              const int* texIndices, int count) {
+    struct {
+        void SetPlanes(Planes& planes, int i) const {
+            const int *corners = &indices[i], *tex = &texIndices[i];
+            const Vector3 &a = points[corners[0]], &b = points[corners[1]], &c = points[corners[2]];
+            const auto value = [&](int corner) {
+                return ColourAndDepth(colours[corners[corner]], points[corners[corner]].z, drawer.target.depth);
+            };
+            const PlaneSolver plane(a, b, c);
+            SetColourPlanes(planes, drawer, plane, a, b, c, value(0), value(1), value(2));
+            drawer.SetTexturePlanes(planes, plane, a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
+        }
+        SpanFiller FillerOf(const Planes& planes) const {
+            return planes.inPerspective ? drawer.perspectiveFiller : drawer.affineFiller;
+        }
+        bool IsPlain(const Planes& planes) const { return isPlain && !planes.inPerspective; }
+        UInt4 Colours(const Planes& planes, const std::array<UInt4, 3>& light, UInt4 way, int row) const {
+            const UInt4 start = planes.texOrigin + uint32_t(row - planes.originY) * planes.texStepY;
+            return LitTexels(sampler.FourTexelsAt({start[0] + way * planes.uStepX, start[1] + way * planes.vStepX}),
+                             light);
+        }
 
-    const int* tex = texIndices ? texIndices : indices;
-    const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
-    const auto value = [&](int corner) {
-        return ColourAndDepth(colours[indices[corner]], points[indices[corner]].z, target.depth);
-    };
-    SetColourPlanes(*this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
-    SetTexturePlanes(a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
-    static const SpanFiller plainFiller = TextureFillers({true, 32, 32}).zOpaque;
-    if (fewRows && !inPerspective && affineFiller == plainFiller) {
-        const TextureSampler<Sampling::Wrap> sampler(*this);
-        return FillFewRows([&](UInt4 light, int x, int row) {
-            const uint32_t dx = x - originX, dy = row - originY;
-            return LitTexel(sampler.TexelAt(uOrigin + dx * uStepX + dy * uStepY, vOrigin + dx * vStepX + dy * vStepY),
-                            light);
-        });
-    }
-    FillFound(inPerspective ? perspectiveFiller : affineFiller);
+        const TVLLitTextureSpanDrawer& drawer;
+        const Vector3 *points, *colours;
+        const TVLTexCoord* texCoords;
+        const int *indices, *texIndices;
+        bool isPlain;
+        TextureSampler<Sampling::Wrap> sampler;
+    } const kind{*this,
+                 points,
+                 colours,
+                 texCoords,
+                 indices,
+                 texIndices,
+                 affineFiller == TextureFillers({true, 32, 32}).zOpaque,
+                 TextureSampler<Sampling::Wrap>(*this)};
+    FillList(kind, points, indices, count);
 }
 
 void TVLLitTextureSpanDrawer::FillTexturedFan(const Vector3* points, const Vector3* colours,
@@ -46,15 +65,7 @@ void TVLLitTextureSpanDrawer::FillTexturedFan(const Vector3* points, const Vecto
                                               int count) {
     for (int k = 2; k < count; ++k) {
         const auto corners = FanTriangle(indices, k), tex = FanTriangle(texIndices ? texIndices : indices, k);
-        FillTexturedPolygon(points, colours, texCoords, corners.data(), tex.data(), 3);
-    }
-}
-
-void TVLLitTextureSpanDrawer::FillTexturedTriangles(const Vector3* points, const Vector3* colours,
-                                                    const TVLTexCoord* texCoords, const int* indices,
-                                                    const int* texIndices, int count) {
-    for (int i = 0; i < count; i += 3) {
-        FillTexturedPolygon(points, colours, texCoords, &indices[i], &texIndices[i], 3);
+        FillTexturedTriangles(points, colours, texCoords, corners.data(), tex.data(), 3);
     }
 }
 
@@ -67,13 +78,11 @@ void TVLDecalSpanDrawer::SelectFillers() {
 
 void TVLDecalSpanDrawer::FillDecalPolygon(const Vector3* points, const TVLTexCoord* texCoords, const int* indices,
                                           const int* texIndices, int count) {
-    if (!FindPixels(points, indices, count)) return;
-
     const int* tex = texIndices ? texIndices : indices;
-    SetDepthPlane(*this, points, indices, 3);
-    SetTexturePlanes(points[indices[0]], points[indices[1]], points[indices[2]], texCoords[tex[0]], texCoords[tex[1]],
-                     texCoords[tex[2]]);
-    FillFound(inPerspective ? perspectiveFiller : affineFiller);
+    const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
+    SetDepthPlane(*this, *this, points, indices, 3);
+    SetTexturePlanes(*this, PlaneSolver(a, b, c), a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
+    FillByEdges(points, indices, count, inPerspective ? perspectiveFiller : affineFiller);
 }
 
 void TVLDecalSpanDrawer::FillDecalFan(const Vector3* points, const TVLTexCoord* texCoords, const int* indices,

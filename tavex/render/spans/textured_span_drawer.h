@@ -6,15 +6,16 @@
 #include "tavex/render/spans/span_drawer.h"
 #include "tavex/render/tex_coord.h"
 
+class PlaneSolver;
+
 // Smooth shading, or a colour gradient where a ramp table is set. Also keeps the texture of the drawers below.
 class TVLTexturedSpanDrawer : public TVLSpanDrawer {
   public:
     void SelectFillers() override;
 
-    // One colour for each point. A polygon of more corners is a fan of triangles.
-    void FillTriangle(const Vector3* points, const Vector3* colours, const int* indices);
-    void FillPolygon(const Vector3* points, const Vector3* colours, const int* indices, int count);
+    // One colour for each point; three indices for each triangle. A polygon of more corners is a fan of triangles.
     void FillTriangles(const Vector3* points, const Vector3* colours, const int* indices, int count);
+    void FillPolygon(const Vector3* points, const Vector3* colours, const int* indices, int count);
 
     // 32-bit words, one for each texel. Null: no texture. The pixels stay the caller's.
     void SetTexture(const TVLPixelMap* map);
@@ -31,13 +32,11 @@ class TVLTexturedSpanDrawer : public TVLSpanDrawer {
     int32_t uShift = 32, vShift = 32;
 
   protected:
-    void SetTexturePlanes(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA, TVLTexCoord texB,
-                          TVLTexCoord texC);
-    bool inPerspective = false;  // how the planes of the current polygon were set
+    // After the colour planes of the same polygon, which anchor them (texture_planes.h).
+    void SetTexturePlanes(Planes& planes, const PlaneSolver& plane, const Vector3& a, const Vector3& b,
+                          const Vector3& c, TVLTexCoord texA, TVLTexCoord texB, TVLTexCoord texC) const;
 
   private:
-    bool ShowsPerspective(const Vector3& a, const Vector3& b, const Vector3& c, TVLTexCoord texA, TVLTexCoord texB,
-                          TVLTexCoord texC) const;
     void RefreshTextureScale();
 
     float uRepeat = 1, vRepeat = 1;  // of the texture, for each unit of a coordinate
@@ -49,13 +48,11 @@ class TVLLitTextureSpanDrawer : public TVLTexturedSpanDrawer {
   public:
     void SelectFillers() override;
 
-    // Null texture indices: the point indices serve.
-    void FillTexturedPolygon(const Vector3* points, const Vector3* colours, const TVLTexCoord* texCoords,
-                             const int* indices, const int* texIndices, int count);
-    void FillTexturedFan(const Vector3* points, const Vector3* colours, const TVLTexCoord* texCoords,
-                         const int* indices, const int* texIndices, int count);
     void FillTexturedTriangles(const Vector3* points, const Vector3* colours, const TVLTexCoord* texCoords,
                                const int* indices, const int* texIndices, int count);
+    // Null texture indices: the point indices serve.
+    void FillTexturedFan(const Vector3* points, const Vector3* colours, const TVLTexCoord* texCoords,
+                         const int* indices, const int* texIndices, int count);
 
   protected:
     // The fillers follow the texture; each polygon takes the one it needs.

@@ -3,7 +3,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/render_context.h"
-#include "tavex/render/context/seen_triangles.h"
+#include "tavex/render/context/triangle_list.h"
 #include "tavex/render/lines/line_renderer.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/outlines.h"
@@ -109,6 +109,17 @@ GeomTexVertex ReflectionCoords(const Vector3& point, const Vector3& normal, cons
 
 // ---- One mesh in one view ----
 
+// Elements that are drawn alike, one after the other.
+struct Run {
+    int material = 0;
+    bool isFaces = false, hasTexCorners = false;
+    int first = 0, end = 0;
+    size_t firstTriangle = 0, endTriangle = 0;
+    bool IsLike(const Run& other) const {
+        return material == other.material && isFaces == other.isFaces && hasTexCorners == other.hasTexCorners;
+    }
+};
+
 class MeshPainter {
   public:
     MeshPainter(actor& object, GeomMesh& mesh, GeomDisplayMesh& display)
@@ -128,6 +139,7 @@ class MeshPainter {
 
     void Draw() {
         SetUpView();
+        if (look->filled && !isMarker && !IsPicking()) TakeElements();
         if (CastsShadowOnGround()) DrawGroundShadow();
         context.TransformLights(Matrix4{}.m);
         context.SetEyeFromMatrix(eye.WorldMatrix().m, true);
@@ -213,7 +225,7 @@ class MeshPainter {
     }
 
     void DrawShadowPolygons(const Vector3& shadow) {
-        if (!IsPicking()) return DrawTriangles(0, mesh.numbElems, &shadow, nullptr);
+        if (!IsPicking()) return DrawTriangles(0, triangles.count, &shadow);
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode(kModePick);
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
@@ -334,55 +346,58 @@ class MeshPainter {
             for (int i = 0; i < mesh.numbElems; ++i) PickElement(i);
             return;
         }
-        for (int i = 0; i < mesh.numbElems;) {
-            const int first = i++;
-            if (mesh.elems[first].IsHidden()) continue;
-            while (i < mesh.numbElems && !showsGroup && IsAlike(first, i)) ++i;
-            DrawAlike(first, i);
+        for (const Run& run : runs) DrawRun(run);
+    }
+
+    // Finds what is drawn alike, and cuts the polygons into triangles: they need not be flat.
+    void TakeElements() {
+        const bool hasTexCorners = style == kTextureShaded;
+        triangles.Start(hasTexCorners, IsLitByFace());
+        runs.clear();
+        for (int i = 0; i < mesh.numbElems; ++i) {
+            const GeomElement& element = mesh.elems[i];
+            if (element.IsHidden()) continue;
+            const std::span<const int32_t> texCorners = hasTexCorners ? mesh.TexCorners(i) : std::span<int32_t>();
+            const Run run = {element.material, element.IsFace(), !texCorners.empty()};
+            if (runs.empty() || showsGroup || !run.IsLike(runs.back())) {
+                runs.push_back(run);
+                runs.back().first = i;
+                runs.back().firstTriangle = triangles.count;
+            }
+            if (run.isFaces)
+                triangles.Add(mesh.Corners(element), (run.hasTexCorners ? texCorners : mesh.Corners(element)).data(),
+                              display.elemNormals[i]);
+            runs.back().end = i + 1;
+            runs.back().endTriangle = triangles.count;
         }
     }
 
-    bool IsAlike(int a, int b) const {
-        return mesh.elems[a].material == mesh.elems[b].material && mesh.elems[a].IsFace() == mesh.elems[b].IsFace() &&
-               mesh.TexCorners(a).empty() == mesh.TexCorners(b).empty();
-    }
+    bool IsLitByFace() const { return look->byFace && look->light == Light::Material; }
 
-    void DrawAlike(int first, int end) {
-        const Vector3 diffuse = SetupStyleMaterial(mesh.materials[mesh.elems[first].material].material, first);
+    void DrawRun(const Run& run) {
+        const Vector3 diffuse = SetupStyleMaterial(mesh.materials[run.material].material, run.first);
         const Vector3* shown = IsSketchPass(style) && style != kSketchFlatPass ? nullptr : &diffuse;
-        if (mesh.elems[first].IsFace() && look->contextMode != kModeWire) {
-            const bool isLitByFace = look->byFace && look->light == Light::Material;
-            return DrawTriangles(first, end, shown, isLitByFace ? display.elemNormals : nullptr);
+        if (run.isFaces && look->contextMode != kModeWire) {
+            if (context.DisplayMode() == kModeLitTexture && !usesReflections && !run.hasTexCorners)
+                context.SetDisplayMode(kModeSmooth);
+            return DrawTriangles(run.firstTriangle, run.endTriangle, shown, IsLitByFace());
         }
-        for (int i = first; i < end; ++i) {
+        for (int i = run.first; i < run.end; ++i) {
             if (!mesh.elems[i].IsHidden()) DrawElement(i, shown);
         }
     }
 
-    // Draws faces as triangles, as polygons need not be flat. What is seen of them is handed over in one piece: that
-    // takes far less time than one after the other.
-    void DrawTriangles(int first, int end, const Vector3* shown, const Vector3* faceNormals) {
-        const bool usesCoords = context.DisplayMode() == kModeLitTexture && !usesReflections,
-                   hasCoords = usesCoords && !mesh.TexCorners(first).empty();
-        if (usesCoords && !hasCoords) context.SetDisplayMode(kModeSmooth);
-
-        static SeenTriangles seen;
-        static std::vector<Vector3> normals;
-        seen.Start(context);
-        normals.clear();
-        for (int i = first; i < end; ++i) {
-            const GeomElement& element = mesh.elems[i];
-            if (element.IsHidden() || !element.IsFace()) continue;
-            const int32_t* corners = mesh.Corners(element).data();
-            seen.Add(corners, hasCoords ? mesh.TexCorners(i).data() : nullptr, element.count);
-            if (faceNormals) normals.resize(seen.count / 3, faceNormals[i]);
-        }
-
+    // What is seen of them is handed over in one piece: that takes far less time than one after the other.
+    void DrawTriangles(size_t first, size_t end, const Vector3* shown, bool isLitByFace = false) {
+        static TriangleList seen;
+        seen.TakeSeen(context, triangles, first, end);
+        if (seen.count == 0) return;
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
         const Restoring culled(context.cullingOff, context.cullingOff || !context.ClipNear());
-        context.cornerTexCoordIndices = hasCoords ? seen.texCorners.data() : nullptr;
-        drawer.faceNormals = faceNormals ? normals.data() : nullptr;
-        drawer.DrawTriangles(seen.corners.data(), seen.count, shown);
+        const bool usesTexCorners = context.DisplayMode() == kModeLitTexture && !usesReflections;
+        context.cornerTexCoordIndices = usesTexCorners ? seen.texCorners[0].data() : nullptr;
+        drawer.faceNormals = isLitByFace ? seen.normals.data() : nullptr;
+        drawer.DrawTriangles(seen.corners[0].data(), 3 * int(seen.count), shown);
         drawer.faceNormals = drawer.faceNormalCursor = nullptr;
         context.cornerTexCoordIndices = nullptr;
     }
@@ -391,14 +406,12 @@ class MeshPainter {
     void DrawPaper() {
         const Vector3 paper = Limited(ColourFloats(gBackgroundColor));
         SetFlatColours(paper);
-        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
-        for (int i = 0; i < mesh.numbElems; ++i) {
-            const GeomElement& element = mesh.elems[i];
-            if (element.IsHidden() || !element.IsFace()) continue;
-            const Vector3 shown = !showsGroup ? paper : IsHighlighted(i) ? kHighlighted : kNotHighlighted;
+        for (const Run& run : runs) {
+            if (!run.isFaces) continue;
+            const Vector3 shown = !showsGroup ? paper : IsHighlighted(run.first) ? kHighlighted : kNotHighlighted;
             if (context.depthCue && showsGroup) context.SetEmissiveColor(shown);
             const Vector3 body = context.depthCue ? Vector3{} : shown;
-            drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, &body);
+            DrawTriangles(run.firstTriangle, run.endTriangle, &body);
         }
     }
 
@@ -525,6 +538,9 @@ class MeshPainter {
             DrawEdge(edge, fades ? context.Fogged(edge.vertex0, shown) : shown);
         }
     }
+
+    static inline std::vector<Run> runs;
+    static inline TriangleList triangles;
 
     actor& object;
     GeomMesh& mesh;

@@ -1,9 +1,9 @@
-#include "tavex/render/context/seen_triangles.h"
+#include "tavex/render/context/triangle_list.h"
 
 #include "tavex/render/context/testing/render_fixture.h"
 
 // What is left out and handed over in one piece gives the same pixels as one triangle after the other.
-TEST(SeenTriangles, LookLikeAllTriangles) {
+TEST(TriangleList, LookLikeAllTriangles) {
     const struct {
         const char* what;
         int columns;
@@ -35,12 +35,13 @@ TEST(SeenTriangles, LookLikeAllTriangles) {
                 TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
                 const Vector3 colour = {0.8f, 0.4f, 0.2f};
                 if (inOnePiece) {
-                    SeenTriangles seen;
-                    seen.Start(context);
-                    for (const auto& triangle : ball.triangles) seen.Add(triangle.data(), triangle.data(), 3);
+                    TriangleList all, seen;
+                    all.Start(true, false);
+                    for (const auto& triangle : ball.triangles) all.Add(triangle, triangle.data(), {});
+                    seen.TakeSeen(context, all, 0, all.count);
                     context.cullingOff = !context.ClipNear();
-                    context.cornerTexCoordIndices = seen.texCorners.data();
-                    drawer.DrawTriangles(seen.corners.data(), seen.count, &colour);
+                    context.cornerTexCoordIndices = seen.texCorners[0].data();
+                    drawer.DrawTriangles(seen.corners[0].data(), 3 * int(seen.count), &colour);
                 } else {
                     for (const auto& triangle : ball.triangles) drawer.DrawPolygon(triangle.data(), 3, &colour);
                 }
