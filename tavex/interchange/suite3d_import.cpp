@@ -79,6 +79,7 @@ void ShowFileOrigin(actor& prop) {
     prop.SetEndPoint({0.3f, 0.3f, 0});
     prop.SetDisplayOrigin(true, false);
     prop.UpdateTransforms();
+    gCurrentScene->Notify(cmdActorsChanged);  // the dials of the origin are there now
     gCurrentScene->Notify(cmdEvaluateRedraw);
 }
 
