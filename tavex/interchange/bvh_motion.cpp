@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "platform/host_names.h"
 #include "platform/trimmed.h"
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/safe_numbers.h"
@@ -142,7 +143,8 @@ class BvhMotion::Parser {
     // Names may have blanks in them.
     void StartJoint() {
         const std::string_view line = TakeLine(text);
-        joints.push_back({.name = std::string(host::Trimmed(line.substr(0, line.find('{')))), .parent = current});
+        joints.push_back(
+            {.name = host::NameFromFile(host::Trimmed(line.substr(0, line.find('{')))), .parent = current});
         current = int(joints.size()) - 1;
     }
 
@@ -359,7 +361,7 @@ class BvhWriter {
 
     void WriteBvhJoint(actor& part, int depth) {
         const std::string indent(size_t(depth), '\t');
-        const std::string name = part.internalName.substr(0, part.internalName.find(':'));
+        const std::string name = host::HostSpelling(part.internalName.substr(0, part.internalName.find(':')));
         out += indent + (depth ? "JOINT " : "ROOT ") + name + "\n" + indent + "{\n" + indent;
         const Vector3 offset = (part.origin - part.parent->origin) * scale;
         if (depth)

@@ -95,6 +95,7 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
     actor* hip = person.Part("hip");
     actor* arm = person.Part("lShldr");
     actor* forearm = person.Part("lForeArm");
+    forearm->SetInternalName("T\xFCr:1");
     forearm->SetOrientation(0, 20, 10, true);
     arm->endPoint.y += 0.1f;
     const auto pose = [&](int frame) {
@@ -115,6 +116,7 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
     }
     const std::string text = WriteBvh(*person.body);
     EXPECT_NE(text.find("{\n\tOFFSET\t0.00  0.00  0.00 \n"), text.npos);
+    EXPECT_NE(text.find("JOINT Tür\n"), text.npos) << "other programs read UTF-8";
     EXPECT_TRUE(text.ends_with(" \n"));
     EXPECT_NE(text.find("Frames:     4\n"), text.npos);
 

@@ -2,6 +2,7 @@
 #include "classlib/application.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolbox.h"
+#include "platform/host_names.h"
 #include "platform/streams.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
@@ -181,7 +182,7 @@ void TUIDoc::ExportRIB() {
         std::rewind(stream.get());
         text.resize(std::fread(text.data(), 1, text.size(), stream.get()));
     }
-    if (!ReplaceTextFile(path, text)) ShowNotWritten(path);
+    if (!ReplaceTextFile(path, host::HostSpelling(text))) ShowNotWritten(path);
     DoCommand(cmdEvaluateRedraw);
     InitCursor();
 }
