@@ -116,7 +116,7 @@ bool MakeLibraryFolder(LibraryKind kind, std::string_view library) {
 
 std::string SafeFileName(std::string name) {
     for (char& c : name)
-        if (c == ':' || c == '/' || c == '\\' || uint8_t(c) < ' ') c = '-';
+        if (uint8_t(c) < ' ' || std::string_view("\\/:*?\"<>|").find(c) != std::string_view::npos) c = '-';
     name.erase(0, std::min(name.find_first_not_of(". ~"), name.size()));  // hidden files and temporary ones
     return name;
 }

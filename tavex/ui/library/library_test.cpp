@@ -37,7 +37,11 @@ struct Library : OpenProgram {
 };
 
 TEST(SafeFileName, StaysInItsFolder) {
-    const char* cases[][2] = {{"Big smile", "Big smile"}, {"../../up", "-..-up"}, {"a:b\\c/d", "a-b-c-d"}, {" ..", ""}};
+    const char* cases[][2] = {{"Big smile", "Big smile"},
+                              {"../../up", "-..-up"},
+                              {"a:b\\c/d", "a-b-c-d"},
+                              {" ..", ""},
+                              {"Who? Me!", "Who- Me!"}};
     for (const auto& [name, safe] : cases) EXPECT_EQ(SafeFileName(name), safe);
 }
 
