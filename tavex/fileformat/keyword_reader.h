@@ -95,8 +95,6 @@ class SceneReader {
 
     std::vector<ObjectRef<figure>> figures;         // whose blocks have been read
     std::vector<std::function<void()>> afterwards;  // what has to wait for the end of the file
-    std::vector<std::string> imageFolders;          // where the user found missing images
-    bool asksForImages = true;                      // until he gives up
     FrameRange keyedFrames;                         // whose old keys give way to those of the file
     std::vector<std::string> notes;
     bool isCutShort = false;  // a file ended inside a block

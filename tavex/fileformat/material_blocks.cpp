@@ -25,24 +25,15 @@ std::string FolderOf(std::string_view path) {
     return std::string(path.substr(0, path.find_last_of('\\') + 1));
 }
 
-// Where the file names it, then beside the scene, where the user found others, and where he says.
-std::string LocateImage(SceneReader& in, std::string_view path) {
-    const std::string named = ProgramFilePath(path);
-    if (host::FileExists(named.c_str())) return named;
-    const std::string file = named.substr(named.find_last_of('\\') + 1);
-    std::vector<std::string> folders = in.imageFolders;
-    folders.push_back(FolderOf(in.FileName()));
-    for (const std::string& folder : folders)
-        if (!folder.empty() && host::FileExists((folder + file).c_str())) return folder + file;
-
-    if (!in.asksForImages || !gServices.findMissingFile) return {};
-    const std::string found = gServices.findMissingFile(named);
-    if (found.empty()) {
-        in.asksForImages = false;
-    } else {
-        in.imageFolders.push_back(FolderOf(found));
-    }
-    return found;
+// Where the file names it, beside the scene, or wherever it is now.
+std::string PlaceOfImage(const SceneReader& in, std::string_view path) {
+    std::string place = ProgramFilePath(path);
+    const auto isThere = [](const std::string& file) { return host::FileExists(file.c_str()); };
+    const std::string folder = FolderOf(in.FileName());
+    const std::string besideScene = folder + place.substr(place.find_last_of('\\') + 1);
+    if (!isThere(place) && !folder.empty() && isThere(besideScene)) place = besideScene;
+    if (gServices.locateImage) return gServices.locateImage(place);
+    return isThere(place) ? place : std::string();
 }
 
 // The place of the map in the registry; 1 for none. One that is missing on this machine stays in the scene.
@@ -55,7 +46,7 @@ int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
     if (const std::string_view extension = std::string_view(path).substr(path.find_last_of('.') + 1);
         path.find('.') != path.npos && StrEqualNoCase(extension, "pict"))
         path = SetPathExtension(path, "tif");
-    std::string found = LocateImage(in, path);
+    std::string found = PlaceOfImage(in, path);
     const bool isMissing = found.empty();
     if (isMissing) found = ProgramFilePath(path);
     const std::string name = found.substr(found.find_last_of('\\') + 1);

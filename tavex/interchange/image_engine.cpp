@@ -32,12 +32,12 @@ void StartImageEngine() {
         if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
     }
     gServices.readImage = ReadImageForScene;
-    gServices.findMissingFile = AskForMissingFile;
+    gServices.locateImage = LocateImage;
 }
 
 void ShutDownImageEngine() {
     gServices.readImage = nullptr;
-    gServices.findMissingFile = nullptr;
+    gServices.locateImage = nullptr;
     favoriteFolders.clear();
 }
 

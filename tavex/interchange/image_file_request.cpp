@@ -8,7 +8,6 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
-#include "tavex/scene/services.h"
 
 bool gAskForMissingImages = true;
 
@@ -53,6 +52,13 @@ std::string WithoutForeignExtension(const std::string& chosen) {
     return SetPathExtension(typed, "") + chosen.substr(typed.size());
 }
 
+std::string AskForMissingFile(const std::string& wanted) {
+    const std::string question = GetIndexedString(kMissingImageTexts, kWhereIsText);
+    if (question.empty()) return {};
+    host::FileDialog dialog{.title = WithName(question, wanted), .filters = Filters(true, true)};
+    return host::AskForFileToOpen(dialog) ? dialog.path : std::string();
+}
+
 }  // namespace
 
 void TellUnreadableImage(std::string_view path) {
@@ -82,15 +88,8 @@ ImageResult CImageFileRequest::LocateAndReadInfo(std::string& wanted) {
     const std::string inFavorites = FindInFavoriteFolders(found);
     if (!ResolveProgramPath(found)) found = wanted;
     if (!host::FileExists(found.c_str()) && !inFavorites.empty()) found = inFavorites;
-    if (!host::FileExists(found.c_str())) found = FindInFavoriteFolders(NameIn(found));
-
-    if (found.empty() && gAskForMissingImages && gServices.findMissingFile) {
-        found = gServices.findMissingFile(wanted);
-        if (found.empty() && CallAlertHook(AlertKind::Question, kYesNoAlert, kMissingImageTexts, kAskAgainText) != 1)
-            gAskForMissingImages = false;
-    }
+    found = LocateImage(found);
     if (found.empty()) return kImageMissing;
-    SetFolder(found);
     wanted = found;
     return ReadInfo(found);
 }
@@ -177,9 +176,13 @@ TVLImage* ReadImageForScene(const std::string& path) {
     return adapter.image.release();
 }
 
-std::string AskForMissingFile(const std::string& wanted) {
-    const std::string question = GetIndexedString(kMissingImageTexts, kWhereIsText);
-    if (question.empty()) return {};
-    host::FileDialog dialog{.title = WithName(question, wanted), .filters = Filters(true, true)};
-    return host::AskForFileToOpen(dialog) ? dialog.path : std::string();
+std::string LocateImage(const std::string& wanted) {
+    std::string found = host::FileExists(wanted.c_str()) ? wanted : FindInFavoriteFolders(NameIn(wanted));
+    if (found.empty() && gAskForMissingImages) {
+        found = AskForMissingFile(wanted);
+        if (found.empty() && CallAlertHook(AlertKind::Question, kYesNoAlert, kMissingImageTexts, kAskAgainText) != 1)
+            gAskForMissingImages = false;
+    }
+    CImageFileRequest::SetFolder(found);
+    return found;
 }

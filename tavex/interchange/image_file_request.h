@@ -56,11 +56,12 @@ class CImageFileRequest {
     bool offersBumpMaps = false;
 };
 
-// Off after the user has refused to look for a missing image.
+// Off after the user has refused to be asked for missing images; a scene that is opened asks again.
 extern bool gAskForMissingImages;
 
-// For gServices: textures are found wherever they may lie, or the user is asked.
+// For gServices. Images that are not where they were are looked for in the folders of those found before, then the user
+// is asked.
 TVLImage* ReadImageForScene(const std::string& path);
-std::string AskForMissingFile(const std::string& wanted);
+std::string LocateImage(const std::string& wanted);
 
 void TellUnreadableImage(std::string_view path);

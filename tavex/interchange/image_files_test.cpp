@@ -6,9 +6,9 @@
 
 #include "platform/files.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/image_file_request.h"
-#include "tavex/scene/services.h"
 
 namespace {
 
@@ -161,14 +161,28 @@ TEST(ImageFiles, RequestsSaveAndLoadBuffersAndFindWhatWasMoved) {
     EXPECT_EQ(request.SaveTo("C:\\no such folder\\a.png"), kImageNotWritten);
 }
 
+// While a scene is read as well as later.
 TEST(ImageFiles, MissingImagesAreAskedForUntilTheUserRefuses) {
-    int asked = 0;
-    gServices.findMissingFile = [&](const std::string&) { return ++asked, std::string(); };
-    EXPECT_EQ(ReadImageForScene("no such image.png"), nullptr);
-    EXPECT_EQ(ReadImageForScene("nor this one.png"), nullptr);
-    EXPECT_EQ(asked, 1);
-    gServices.findMissingFile = nullptr;
-    gAskForMissingImages = true;
+    const auto countQuestions = [](int goOnAsking) {
+        std::string materials;
+        for (const char* image : {"a", "b"})
+            materials += std::string("material ") + image + "\n{\ntextureMap \":no such:" + image + ".png\"\n0 0\n}\n";
+        LoadedScene loaded;
+        loaded.answer = goOnAsking;
+        loaded.Read("{\nprop box\n{\n" + materials + "}\n}\n");
+        EXPECT_EQ(ReadImageForScene("c.png"), nullptr);
+        gAskForMissingImages = true;
+
+        int count = 0;
+        const std::string& shown = loaded.Complaints();
+        for (size_t at = 0; (at = shown.find("alert 138 3", at)) != shown.npos; ++at) ++count;
+        return count;
+    };
+    constexpr int kYes = 1, kNo = 2;
+    gServices.locateImage = LocateImage;
+    EXPECT_EQ(countQuestions(kYes), 3);
+    EXPECT_EQ(countQuestions(kNo), 1);
+    gServices.locateImage = nullptr;
 }
 
 TEST(ImageFiles, ShortPathsCountFromTheProgram) {

@@ -31,12 +31,12 @@ struct EngineServices {
     std::function<void(const std::string& path)> savePreview;
     // Where the windows stand, to a file and back.
     std::function<void(const std::string&path)> saveWindowLayout, readWindowLayout;
-    // Asks for a file that could not be found; empty when the user gives up.
-    std::function<std::string(const std::string& wanted)> findMissingFile;
+    // Where an image file is: as named, in a folder of other images, or where the user says; empty when it is nowhere.
+    std::function<std::string(const std::string& wanted)> locateImage;
 
     bool IsComplete() const {
         return showAlert && showProgress && cancelled && goesOn && openRenderWindow && drawBackgroundMovie &&
-               showDrawingBuffer && readImage && savePreview && saveWindowLayout && readWindowLayout && findMissingFile;
+               showDrawingBuffer && readImage && savePreview && saveWindowLayout && readWindowLayout && locateImage;
     }
 };
 
