@@ -487,7 +487,7 @@ UINT SetSystemPaletteUse(HDC dc, UINT use);
 HDC CreatePrinterDC(SIZE paper, RECT printable);  // dots
 bool StartDoc(HDC dc, const char* windowsPath);
 bool StartPage(HDC dc);  // white
-bool EndPage(HDC dc);
+bool EndPage(HDC dc, int copies = 1);
 bool EndDoc(HDC dc);  // false: the file could not be written, and there is none
 void AbortDoc(HDC dc);
 

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int kDots = 300, kMargin = kDots / 4;  // an inch; a quarter of it stays white all around
-constexpr int16_t kVersion = 3, kWriteError = -36;
+constexpr int16_t kVersion = 3, kWriteError = -36, kMostCopies = 99;
 
 struct Paper {
     const char* name;
@@ -22,6 +22,7 @@ std::string outputPath;  // Windows path
 struct {
     TPPrPort port = nullptr;
     bool own = false, pageOpen = false;
+    int copies = 1;
     GrafPtr before = nullptr;
 } job;
 
@@ -92,7 +93,7 @@ Boolean PrValidate(THPrint record) {
     const TPrJob before = print.prJob;
     print.prJob.iFstPage = std::max<int16_t>(print.prJob.iFstPage, 1);
     print.prJob.iLstPage = std::max(print.prJob.iLstPage, print.prJob.iFstPage);
-    print.prJob.iCopies = std::clamp<int16_t>(print.prJob.iCopies, 1, 99);
+    print.prJob.iCopies = std::clamp(print.prJob.iCopies, int16_t(1), kMostCopies);
     return before.iFstPage != print.prJob.iFstPage || before.iLstPage != print.prJob.iLstPage ||
            before.iCopies != print.prJob.iCopies;
 }
@@ -130,6 +131,11 @@ Boolean PrJobDialog(THPrint record) {
          .value = pages.iLstPage,
          .minimum = 1,
          .maximum = kMostPages},
+        {.kind = host::DialogItem::Number,
+         .label = "Copies",
+         .value = pages.iCopies,
+         .minimum = 1,
+         .maximum = kMostCopies},
     };
     if (host::RunDialog("Print", items, {"Print...", "Cancel"}) != 0) return false;
     host::FileDialog file{.title = "Print to PDF File", .name = "Untitled.pdf", .folder = host::CurrentDirectory()};
@@ -138,6 +144,7 @@ Boolean PrJobDialog(THPrint record) {
     outputPath = file.path;
     pages.iFstPage = int16_t(items[0].value);
     pages.iLstPage = int16_t(std::max(items[0].value, items[1].value));
+    pages.iCopies = int16_t(items[2].value);
     return true;
 }
 
@@ -161,6 +168,7 @@ TPPrPort PrOpenDoc(THPrint record, TPPrPort port, Ptr) {
     GetPort(&job.before);
     job.own = !port;
     job.port = port ? port : new TPrPort;
+    job.copies = print.prJob.iCopies;
     printingState = {.dc = dc,
                      .page = print.prInfo.rPage,
                      .printable = {0, 0, Width(print.prInfo.rPage), Height(print.prInfo.rPage)}};
@@ -185,7 +193,7 @@ void PrOpenPage(TPPrPort port, const Rect*) {
 
 void PrClosePage(TPPrPort port) {
     if (!port || port != job.port || !std::exchange(job.pageOpen, false)) return;
-    if (!host::EndPage(printingState.dc) && !lastError) PrSetError(kWriteError);
+    if (!host::EndPage(printingState.dc, job.copies) && !lastError) PrSetError(kWriteError);
 }
 
 Boolean MSH_PrOpenPageBand(TPPrPort port, Rect* band) {

@@ -21,7 +21,9 @@ TEST_F(ProgramTest, PagesArePrintedToAFile) {
     EXPECT_TRUE((*record)->landscape);
     EXPECT_EQ(Width((*record)->prInfo.rPage), Height(upright));
 
-    host::HostScript("wait dialog \"Print\"\nkey return\nwait dialog \"PDF\"\ntext \"pages\"\nkey return");
+    host::HostScript(
+        "wait dialog \"Copies\"\nkey tab\nkey tab\ntext \"2\"\nkey return\nwait dialog \"PDF\"\ntext \"pages\"\nkey "
+        "return");
     EXPECT_TRUE(PrJobDialog(record));
     EXPECT_EQ(host::HostScriptFailure(), "");
     const TPPrPort port = PrOpenDoc(record, nullptr, nullptr);
@@ -37,7 +39,7 @@ TEST_F(ProgramTest, PagesArePrintedToAFile) {
     PrClose();
     const std::string file = folder.Read("pages.pdf");
     EXPECT_TRUE(file.starts_with("%PDF"));
-    EXPECT_GT(file.size(), 1000u);
+    EXPECT_THAT(file, testing::HasSubstr("/Count 4")) << "two copies of two pages";
     if (std::getenv("KEEP_PDF")) std::filesystem::copy(folder.Host("pages.pdf"), std::getenv("KEEP_PDF"));
 
     // A job that was cancelled leaves no file behind.

@@ -51,7 +51,7 @@ bool Printer::StartPage() {
     return true;
 }
 
-bool Printer::EndPage() {
+bool Printer::EndPage(int copies) {
     if (!IsFine() || !page->memory) return false;
     const Surface& pixels = page->surface;
     cairo_surface_t* image = cairo_image_surface_create_for_data(pixels.top, CAIRO_FORMAT_RGB24, pixels.width,
@@ -59,8 +59,10 @@ bool Printer::EndPage() {
     cairo_t* drawing = cairo_create(file);
     cairo_scale(drawing, kPointsPerDot, kPointsPerDot);
     cairo_set_source_surface(drawing, image, printable.left, printable.top);
-    cairo_paint(drawing);
-    cairo_show_page(drawing);
+    for (int copy = 0; copy < copies; ++copy) {
+        cairo_paint(drawing);
+        cairo_show_page(drawing);
+    }
     const bool drawn = cairo_status(drawing) == CAIRO_STATUS_SUCCESS;
     cairo_destroy(drawing);
     cairo_surface_destroy(image);
@@ -116,8 +118,8 @@ bool StartPage(HDC dc) {
     return true;
 }
 
-bool EndPage(HDC dc) {
-    return dc && dc->printer && dc->printer->EndPage();
+bool EndPage(HDC dc, int copies) {
+    return dc && dc->printer && dc->printer->EndPage(copies);
 }
 
 bool EndDoc(HDC dc) {

@@ -18,7 +18,7 @@ class Printer {
 
     bool Start(const std::string& path);
     bool StartPage();
-    bool EndPage();
+    bool EndPage(int copies);
     bool Finish();  // false: the file could not be written, and nothing is left of it
     void Abort();
 
