@@ -160,6 +160,10 @@ TEST_F(DialogTest, MenusAreReadShownAndChosen) {
            menu "Edit" "Cut"
            key a
            wait
+           key alt+e
+           key down
+           key return
+           wait
            close
            close
            wait)",
@@ -172,7 +176,7 @@ TEST_F(DialogTest, MenusAreReadShownAndChosen) {
             // Texts with signs of their own come in by SetMenuItemText and show at the next opening.
             SetMenuItemText(edit, 1, PString("Undo a/b (left)"));
         });
-    EXPECT_THAT(choices, testing::ElementsAre(152 << 16 | 2, 3 << 16 | 3, 'a', 2 << 16 | 7, 2 << 16 | 7));
+    EXPECT_THAT(choices, testing::ElementsAre(152 << 16 | 2, 3 << 16 | 3, 'a', 3 << 16 | 1, 2 << 16 | 7, 2 << 16 | 7));
 
     host::HostScript("wait dialog \"Undo\"\nexpect text \"Undo a/b (left)\"\npress \"Cut\"");
     EXPECT_EQ(PopUpMenuSelect(edit, 300, 300, 1), 3 << 16 | 3);

@@ -90,23 +90,30 @@ bool IsToolboxWindow(host::HWND window) {
 }
 
 // F10, and Alt with the letter of a menu.
-bool OpensMenu(const host::MSG& message) {
-    const int key = int(message.wParam);
-    const bool byLetter = message.message == host::WM_SYSKEYDOWN && key >= 'A' && key <= 'Z';
-    const bool isFirst = message.message == host::WM_KEYDOWN && key == host::VK_F1 + 9;
-    if (!(byLetter || isFirst) || !IsToolboxWindow(message.hwnd) || DialogNestingCount) return false;
-    // Not where the program would refuse a click on the bar.
-    const auto answer = host::SendMessage(session.frameWindow, host::WM_MOUSEACTIVATE, 0, host::HTMENU);
-    return answer != host::MA_NOACTIVATEANDEAT && host::TrackMenuBarByKey(session.frameWindow, byLetter ? key : 0);
+bool IsMenuKey(const host::MSG& message) {
+    const auto key = message.wParam;
+    return message.message == host::WM_SYSKEYDOWN ? key >= 'A' && key <= 'Z'
+                                                  : message.message == host::WM_KEYDOWN && key == host::VK_F1 + 9;
 }
 
-// Otherwise Alt is a key like others here: what is typed with it goes to the program.
+bool OpensMenu(const host::MSG& message) {
+    if (!IsMenuKey(message) || !IsToolboxWindow(message.hwnd) || DialogNestingCount) return false;
+    // Not where the program would refuse a click on the bar.
+    const auto answer = host::SendMessage(session.frameWindow, host::WM_MOUSEACTIVATE, 0, host::HTMENU);
+    const int letter = message.message == host::WM_SYSKEYDOWN ? int(message.wParam) : 0;
+    return answer != host::MA_NOACTIVATEANDEAT && host::TrackMenuBarByKey(session.frameWindow, letter);
+}
+
+// Alt is a key like others here: what is typed with it goes to the program. Only Alt+F4 is the host's.
+void TakeSystemKey(host::MSG& message) {
+    const bool isSystemKey = message.message >= host::WM_SYSKEYDOWN && message.message <= host::WM_SYSCHAR;
+    if (isSystemKey && message.wParam != host::VK_F4 && IsToolboxWindow(message.hwnd))
+        message.message -= host::WM_SYSKEYDOWN - host::WM_KEYDOWN;
+}
+
 void Deliver(host::MSG& message) {
     if (OpensMenu(message)) return;
-    const bool isSystemKey = message.message >= host::WM_SYSKEYDOWN && message.message <= host::WM_SYSCHAR;
-    if (isSystemKey && message.wParam != host::VK_F4 && IsToolboxWindow(message.hwnd)) {
-        message.message -= host::WM_SYSKEYDOWN - host::WM_KEYDOWN;
-    }
+    TakeSystemKey(message);
     // Help and Undo share F1: the program's own key handler decides.
     const bool isHelpKey = message.message == host::WM_KEYDOWN && message.wParam == host::VK_F1;
     const auto accelerators = static_cast<host::HACCEL>(session.accelerators);
@@ -122,8 +129,10 @@ bool IsInput(const host::MSG& message) {
 }
 
 // For loops that follow the mouse and for long computations: keys and buttons reach the event queue, everything else
-// waits for the event loop. Otherwise a drag or a render could be entered again from inside.
-void CollectKeysAndButtons() {
+// waits for the event loop. Otherwise a drag or a render could be entered again from inside. A key that opens a menu
+// waits, too, with what is typed after it, unless the program looks for keys to stop by.
+enum class MenuKeys { Wait, AreOthers };
+void CollectKeysAndButtons(MenuKeys menuKeys = MenuKeys::Wait) {
     host::CollectInput();
     if (host::IsHostLoopRunning()) return;
     host::MSG message;
@@ -139,11 +148,10 @@ void CollectKeysAndButtons() {
     } kRanges[] = {{host::WM_KEYFIRST, host::WM_KEYLAST}, {host::WM_LBUTTONDOWN, host::WM_MBUTTONDBLCLK}};
     for (const auto& range : kRanges) {
         while (host::PeekMessage(&message, nullptr, range.first, range.last, host::PM_ASIS) &&
-               IsToolboxWindow(message.hwnd)) {
+               IsToolboxWindow(message.hwnd) && (menuKeys == MenuKeys::AreOthers || !IsMenuKey(message))) {
             if (!host::PeekMessage(&message, message.hwnd, range.first, range.last, host::PM_REMOVE | host::PM_ASIS))
                 break;
-            const bool isSystemKey = message.message >= host::WM_SYSKEYDOWN && message.message <= host::WM_SYSCHAR;
-            if (isSystemKey) message.message -= host::WM_SYSKEYDOWN - host::WM_KEYDOWN;
+            TakeSystemKey(message);
             host::DispatchMessage(&message);
         }
     }
@@ -210,12 +218,12 @@ OSErr PostMacEvent(int16_t what, intptr_t message) {
 }
 
 QHdr* GetEvQHdr() {
-    CollectKeysAndButtons();
+    CollectKeysAndButtons(MenuKeys::AreOthers);
     return &Queue();
 }
 
 void FlushEvents(int16_t mask, int16_t stopMask) {
-    CollectKeysAndButtons();
+    CollectKeysAndButtons(MenuKeys::AreOthers);
     for (EvQElPtr element = First(); element;) {
         const EvQElPtr next = Next(element);
         if (uint16_t(stopMask) >> element->evtQWhat & 1) return;
