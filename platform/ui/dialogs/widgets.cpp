@@ -40,9 +40,7 @@ void Label::Draw(HDC dc) {
 }
 
 void Button::Draw(HDC dc) {
-    ControlState shown = state;
-    shown.focused |= isDefault;
-    DrawButtonFace(dc, rect, text, shown);
+    DrawButtonFace(dc, rect, text, state);
 }
 void Button::Release(bool inside) {
     if (inside && !state.disabled) action();
@@ -351,8 +349,12 @@ void DialogBox::Redraw() {
     DrawTitleBar(dc, {0, 0, width, kTitleHeight}, {.text = title, .closeBox = true});
     SetViewportOrgEx(dc, 0, kTitleHeight);
     overlay->texts.clear();
+    const bool isButtonChosen = dynamic_cast<const Button*>(focus);
     for (const auto& widget : widgets) {
-        widget->state.focused = widget.get() == focus && (widget->TakesFocus());
+        const auto* button = dynamic_cast<const Button*>(widget.get());
+        // Of the buttons the one that Return presses.
+        widget->state.focused =
+            widget.get() == focus ? widget->TakesFocus() : button && button->isDefault && !isButtonChosen;
         widget->Draw(dc);
         std::string text = widget->PressText();
         if (const auto* label = dynamic_cast<const Label*>(widget.get())) text = label->text;
