@@ -124,11 +124,12 @@ void CEditText::SetText(const Str255 newText) {
     BroadcastChange(kTextChanged, nullptr);
 }
 
-// Takes over what the editor holds now.
-void CEditText::TextChanged() {
-    const int16_t length = std::min<int16_t>((*editor)->teLength, 255);
-    text[0] = static_cast<uint8_t>(length);
-    memcpy(text + 1, *(*editor)->hText, length);
+// Takes over what the editor holds now. A key may have moved no more than the caret.
+void CEditText::TakeText() {
+    Str255 now;
+    SetPString(now, {*(*editor)->hText, size_t((*editor)->teLength)});
+    if (memcmp(text, now, now[0] + 1) == 0) return;
+    memcpy(text, now, now[0] + 1);
     BroadcastChange(kTextChanged, nullptr);
 }
 
@@ -172,9 +173,11 @@ void CEditText::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord*
     if (editable && event && event->modifiers & cmdKey && (character | 0x20) == 'a') return SelectAll();
     if (!editable || !IsTextKey(character, event) || !Editor())
         return CStaticText::DoKeyDown(character, keyCode, event);
+    // Meant for a menu that is closed now.
+    if (event && event->modifiers & optionKey && character > ' ' && character < 127) return;
     Prepare();
     TEKey(character, editor);
-    TextChanged();
+    TakeText();
 }
 
 void CEditText::DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) {
@@ -190,7 +193,7 @@ void CEditText::DoCommand(int32_t command, intptr_t extra) {
         case cmdPaste: TEPaste(editor); break;
         case cmdClear: TEDelete(editor); break;
     }
-    TextChanged();
+    TakeText();
 }
 
 void CEditText::UpdateMenus() {
@@ -277,7 +280,7 @@ void CIntegerText::SetNumber(int32_t number) {
     SetText(digits);
 }
 
-bool CIntegerText::Read(int32_t& number) const {
+bool CIntegerText::Read(int64_t& number) const {
     std::string_view digits(reinterpret_cast<const char*>(text + 1), text[0]);
     while (!digits.empty() && digits.front() == ' ') digits.remove_prefix(1);
     while (!digits.empty() && digits.back() == ' ') digits.remove_suffix(1);
@@ -288,12 +291,12 @@ bool CIntegerText::Read(int32_t& number) const {
 }
 
 int32_t CIntegerText::GetNumber() const {
-    int32_t number = 0;
-    return Read(number) ? number : 0;
+    int64_t number = 0;
+    return Read(number) && number == int32_t(number) ? int32_t(number) : 0;
 }
 
 bool CIntegerText::Validate() {
-    int32_t number = 0;
+    int64_t number = 0;
     if (!Read(number)) return Refuse(kNotANumber);
     if (number < minimum || number > maximum)
         return Refuse(kOutOfRange, std::to_string(minimum).c_str(), std::to_string(maximum).c_str());

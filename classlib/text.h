@@ -50,7 +50,7 @@ class CEditText : public CStaticText {
 
   protected:
     bool Editor();  // makes it when needed
-    void TextChanged();
+    void TakeText();
     Rect TextArea() const;
 
     TEHandle editor = nullptr;
@@ -79,7 +79,7 @@ class CIntegerText : public CDialogText {
     int32_t GetNumber() const;  // 0 for text that is none
 
   private:
-    bool Read(int32_t& number) const;
+    bool Read(int64_t& number) const;  // any that is typed, also beyond the range
     int32_t minimum = INT32_MIN;
     int32_t maximum = INT32_MAX;
     int32_t ifEmpty = 0;

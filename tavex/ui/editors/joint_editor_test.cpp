@@ -76,6 +76,17 @@ TEST_F(JointEditor, TakesBackATypedNumberAsAWhole) {
     EXPECT_NEAR(Part("lForeArm")->origin.x, 0.3f, 1e-4f);
 }
 
+TEST_F(JointEditor, LeavesTheJointAloneWhenTheCaretMoves) {
+    Choose(1);
+    const float before = Part("lForeArm")->origin.x;
+    ASSERT_NE(before, std::round(before * 1000) / 1000) << "fields show three decimals";
+    auto* x = gJointEditor->Window()->Find<CEditText>(248 * 256 + 3);
+    x->BecomeGopher(true);
+    constexpr int16_t kLeftArrow = 28;
+    x->DoKeyDown(kLeftArrow, kKeyLeft, nullptr);
+    EXPECT_EQ(Part("lForeArm")->origin.x, before);
+}
+
 TEST_F(JointEditor, MovesTheNullZone) {
     actor* part = Part("lForeArm");
     CZoneChannel* zones = part->FindJointChannel(kJointXId + part->RotationOrder().order[1]);
