@@ -205,6 +205,7 @@ CApplication::~CApplication() {
     lastTask.reset();
     DeleteDirectors();
     condemned.clear();
+    SetGrowZone(nullptr);
     FreeReserve();
     desktop.reset();
     if (gBartender == bartender.get()) gBartender = nullptr;
@@ -216,6 +217,7 @@ CApplication::~CApplication() {
 void CApplication::Init(int16_t, Size rainyDay, Size) {
     reserveSize = rainyDay;
     CheckReserve();
+    SetGrowZone(HelpWithMemory);
     decorator = std::make_unique<CDecorator>();
     gDecorator = decorator.get();
     bartender = std::make_unique<CBartender>();
@@ -339,6 +341,13 @@ void CApplication::CheckReserve() {
     if (reserve || reserveSize <= 0) return;
     reserve = NewHandle(reserveSize);
     if (!reserve) Failure(memFullErr, 0);
+}
+
+// Asked by the Toolbox before it refuses memory; it then tries again.
+int32_t CApplication::HelpWithMemory(Size needed) {
+    const bool hasFreed = gApplication->MemoryShortage(needed) || gApplication->reserve;
+    gApplication->FreeReserve();
+    return hasFreed ? needed : 0;
 }
 
 void CApplication::FreeReserve() {

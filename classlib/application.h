@@ -104,7 +104,6 @@ class CApplication : public CDirectorOwner {
 
     virtual bool MemoryShortage(Size bytes) { return false; }
     void CheckReserve();  // takes the reserve again; fails without memory
-    void FreeReserve();
 
     // Windows are freed when the outermost event step is done: their own handlers may still run.
     void FreeLater(std::unique_ptr<CWindow> window);
@@ -115,6 +114,9 @@ class CApplication : public CDirectorOwner {
     std::vector<OSType> fileTypes;
 
   private:
+    void FreeReserve();
+    static int32_t HelpWithMemory(Size needed);
+
     std::unique_ptr<CTask> lastTask;
     std::unique_ptr<CDecorator> decorator;
     std::unique_ptr<CBartender> bartender;

@@ -162,3 +162,7 @@ void CArrayPane::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord
     SelectRow(std::clamp(selected + step, 0, array->Count() - 1), true);
     ScrollToSelection();
 }
+
+void CArrayPane::DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) {
+    DoKeyDown(character, keyCode, event);
+}

@@ -53,6 +53,7 @@ class CArrayPane : public CPanorama {
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+    void DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) override;
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
 
   protected:

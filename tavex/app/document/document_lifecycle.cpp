@@ -104,6 +104,7 @@ void TUIDoc::UpdateWindowTitle() {
 bool TUIDoc::AskSaveChanges() {
     if (!dirty) return true;
     if (Window()) Window()->Select();
+    gApplication->CheckReserve();
     const SaveAnswer answer = AskToSave(kSaveAlert, FileName());
     return answer == SaveAnswer::Save ? Save() : answer == SaveAnswer::DontSave;
 }

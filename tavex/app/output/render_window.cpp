@@ -232,6 +232,7 @@ int16_t TUIRenderWindow::SetPrintRange(int16_t& first, int16_t& last) {
 bool TUIRenderWindow::AskSaveChanges() {
     if (!dirty) return true;
     Window()->Select();
+    gApplication->CheckReserve();
     const SaveAnswer answer = AskToSave(kSaveAlert, GetSaveName());
     return answer == SaveAnswer::Save ? SaveAs() : answer == SaveAnswer::DontSave;
 }

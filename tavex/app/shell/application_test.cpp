@@ -1,4 +1,5 @@
 // Keys, palettes and windows as the application and its document keep them in step.
+#include "platform/memory.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/view/main_view_pane.h"
@@ -39,6 +40,16 @@ struct Application : OpenProgram {
 
 TEST_F(Application, HasAllThatTheEngineNeeds) {
     EXPECT_TRUE(gServices.IsComplete());
+}
+
+TEST_F(Application, GivesItsReserveWhenMemoryIsShort) {
+    host::SetMemoryCeiling(100'000);
+    const Handle first = NewHandle(90'000), second = NewHandle(90'000);
+    host::SetMemoryCeiling(0);
+    EXPECT_TRUE(first && second);
+    DisposeHandle(first);
+    DisposeHandle(second);
+    gApplication->CheckReserve();
 }
 
 TEST_F(Application, KeysDoWhatTheButtonsOfTheAnimationPaletteDo) {
