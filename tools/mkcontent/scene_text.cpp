@@ -88,11 +88,14 @@ double CameraScale(double focal, double width) {
     return focal > 0 ? std::round(1e4 * focal / kMillimetresPerInch * width / kEyeDistance) / 1e4 : width;
 }
 
-// "LHAND_CAMERA" is shown as "Left Hand Camera".
+// "LHAND_CAMERA" is shown as "Left Hand Camera", as in the menus.
 std::string ShownCameraName(const std::string& name) {
     std::string text = name;
-    for (const auto& [start, side] : {std::pair{"LHAND", "LEFT HAND"}, {"RHAND", "RIGHT HAND"}})
-        if (text.starts_with(start)) text.replace(0, 5, side);
+    for (const auto& [start, shown] : {std::pair<std::string, std::string>{"LHAND", "LEFT HAND"},
+                                       {"RHAND", "RIGHT HAND"},
+                                       {"SIDE", "RIGHT"},
+                                       {"AUX", "AUXILIARY"}})
+        if (text.starts_with(start)) text.replace(0, start.size(), shown);
     for (size_t i = 1; i < text.size(); ++i) {
         if (text[i] == '_') text[i] = ' ';
         if (text[i - 1] != ' ') text[i] = char(std::tolower(text[i]));

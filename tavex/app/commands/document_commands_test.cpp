@@ -232,9 +232,13 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
 
     // Whoever works on a foot goes on with that of the other figure.
     document->SelectActor(first->PartNamed("rFoot"), false);
-    document->figurePopup->SelectObject(second);
+    CPopupMenu& people = *document->figurePopup->Menu();
+    people.SelectItem(2);
     document->ProviderChanged(document->figurePopup, kPopupChosen, nullptr);
     EXPECT_EQ(gCurrentActor, second->PartNamed("rFoot"));
+    int16_t mark = 0;
+    GetItemMark(people.MenuHandle(), 2, &mark);
+    EXPECT_NE(mark, kNoMark) << "the menu shows who is chosen";
     EXPECT_TRUE(IsOffered(cmdHideFigure));
     Do(cmdHideFigure);
     EXPECT_FALSE(second->displayOn);

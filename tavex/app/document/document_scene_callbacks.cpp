@@ -85,6 +85,7 @@ void TUIDoc::ProviderChanged(CCollaborator* provider, int32_t reason, void* info
     if (reason == kPopupChosen && provider == figurePopup) {
         const std::string part = currentActor ? currentActor->internalName : "";
         SetCurrentFigure(static_cast<figure*>(figurePopup->ChosenObject()));
+        figurePopup->SelectObject(currentFigure.Get());
         SelectActor(CounterpartOf(part), true);
         SyncToCurrentActor();
         RebuildActorMenu();
