@@ -435,7 +435,8 @@ class MeshPainter {
         if (element.kind == kPointElement) {
             if (object.IsCurrentActor()) drawer.DrawPoints(corners, element.count, diffuse);
         } else if (element.kind == kLineElement) {
-            DrawPolyline(corners, element.count, diffuse);
+            // The lines on the floor help while one works, and would shine through a sketch.
+            if (!scene.sketchPass || !object.HasBaseName("GROUND")) DrawPolyline(corners, element.count, diffuse);
         } else {
             drawer.DrawPolygon(corners, element.count, diffuse);
         }
