@@ -110,10 +110,10 @@ class Painter {
         const double pores = 1 + 0.006 * fine + 0.005 * middle;
         Vec colour = Vec{1 - 0.03 * blood, 1 - 0.17 * blood, 1 - 0.155 * blood} * (kPlain * pores);
 
-        return p.y > 155 ? Times(colour, FaceShade(p, fine)) : colour;
+        return p.y > 155 ? Times(colour, FaceShade(p, fine, middle)) : colour;
     }
 
-    Vec FaceShade(const Vec& p, double fine) const {
+    Vec FaceShade(const Vec& p, double fine, double middle) const {
         Vec shade = {1, 1, 1};
         const auto tint = [&](const Vec& colour, double share) {
             shade = Times(shade, Mix(Vec{1, 1, 1}, colour, share));
@@ -121,8 +121,11 @@ class Painter {
         const auto spot = [&](const Vec& centre, const Vec& radii) {
             return std::exp(-std::pow(Length(Over(p - centre, radii)), 2));
         };
-        const double cheek = 166.6 + 0.42 * std::max(0.0, p.x - 2.5);
-        const double beard = Smooth(cheek + 1.4, cheek - 0.4, p.y) * Smooth(1.5, 4.5, p.z) * Smooth(159.5, 161.5, p.y);
+        // It thins out towards the cheek and the ear, in a round line and unevenly.
+        const double below = (166.6 + 0.42 * std::max(0.0, p.x - 2.5) + 1.6 - p.y + 0.5 * middle) / 3.4;
+        const double before = (p.z - 1 + 0.7 * middle) / 6;
+        const double away = std::hypot(1 - std::clamp(below, 0.0, 1.0), 1 - std::clamp(before, 0.0, 1.0));
+        const double beard = Smooth(1, 0.1, away + 0.12 * fine) * Smooth(159, 162, p.y + middle + 0.3 * fine);
         tint({0.86, 0.87, 0.89}, body["beard"] * beard * (0.8 + 0.2 * fine));  // where it has been shaved
 
         const double hairline = HairlineAt(body, p);
