@@ -1,4 +1,5 @@
 // The light on the vertices of a mesh. Vertices are shaded when the first polygon that needs them is drawn.
+#include "tavex/base/fast_loops.h"
 #include "tavex/render/context/drawers.h"
 #include "tavex/render/spans/polygon_setup.h"
 
@@ -266,7 +267,7 @@ bool HasCornerNormals(const TVLRenderContext& context) {
     return context.cornerNormalIndices != nullptr;
 }
 
-void ShadeVertices(TVLRenderContext& context, std::span<const int> vertices, const Vector3& color) {
+FAST_LOOP void ShadeVertices(TVLRenderContext& context, std::span<const int> vertices, const Vector3& color) {
     TVLRenderState& mesh = context.mesh;
     for (size_t first = 0; first < vertices.size(); first += 4) {
         std::array<int, 4> four;

@@ -1,4 +1,5 @@
 // The way of a mesh to the screen.
+#include "tavex/base/fast_loops.h"
 #include "tavex/render/context/drawers.h"
 
 void TVLRenderContext::SetVertexArray(const float* points, int stride, int count) {
@@ -52,6 +53,21 @@ static bool PrepareArrays(TVLRenderState& mesh) {
     return true;
 }
 
+// Answers the smallest distance.
+FAST_LOOP static float Transform(TVLRenderState& mesh, const Float4 (&rows)[4], Float4 centre) {
+    float nearest = INFINITY;
+    const float* vertex = mesh.vertices;
+    for (int i = 0; i < mesh.vertexCount; ++i, vertex += mesh.vertexStride) {
+        const Float4 eye = vertex[0] * rows[0] + vertex[1] * rows[1] + vertex[2] * rows[2] + rows[3];
+        const float depth = 1 / eye[2];
+        const Float4 screen = mesh.orthographic ? eye + centre : eye * depth;
+        mesh.eyePoints[i] = {eye[0], eye[1], eye[2]};
+        mesh.screenPoints[i] = {screen[0], screen[1], depth};
+        nearest = std::min(nearest, eye[2]);
+    }
+    return nearest;
+}
+
 bool TVLRenderContext::TransformMesh(const float matrix[16], const Vector3& scale, const Vector3& offset) {
     if (!PrepareArrays(mesh)) return false;
 
@@ -75,16 +91,7 @@ bool TVLRenderContext::TransformMesh(const float matrix[16], const Vector3& scal
     if (mesh.orthographic) rows[3] += Float4{moveX, moveY, 1e-6f, 0};
     const Float4 centre = {moveX, moveY, 0, 0};
 
-    float nearest = kNearDistance;
-    const float* vertex = mesh.vertices;
-    for (int i = 0; i < mesh.vertexCount; ++i, vertex += mesh.vertexStride) {
-        const Float4 eye = vertex[0] * rows[0] + vertex[1] * rows[1] + vertex[2] * rows[2] + rows[3];
-        const float depth = 1 / eye[2];
-        const Float4 screen = mesh.orthographic ? eye + centre : eye * depth;
-        mesh.eyePoints[i] = {eye[0], eye[1], eye[2]};
-        mesh.screenPoints[i] = {screen[0], screen[1], depth};
-        nearest = std::min(nearest, eye[2]);
-    }
+    const float nearest = Transform(mesh, rows, centre);
     mesh.clipNear = nearest < kNearDistance;
     mesh.viewCentre = mesh.orthographic ? Vector3{moveX, moveY, 0} : Vector3{};
     ResetIntensities();

@@ -8,8 +8,9 @@ int FillNone(TVLSpanDrawer&, int, int, int, int endRow) {
 
 template <bool test>
 static int FillDepth(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
-    return FillRows(drawer, edgeA, edgeB, firstRow, endRow, [&drawer](int row, int x, int end) {
-        SpanDepth depth(drawer, row, x);
+    SpanDepth depth(drawer);
+    return FillRows(drawer, edgeA, edgeB, firstRow, endRow, [&depth](int row, int x, int end) {
+        depth.StartSpan(row, x);
         for (; x < end; ++x, depth.Step()) {
             if (!test || depth.IsNearer(x)) depth.Store(x);
         }

@@ -16,7 +16,7 @@ struct Gouraud32 : GouraudShader {
     static Channel Pack(Channel red, Channel green, Channel blue) {
         return (red >> 17) << 16 | (green >> 17) << 8 | blue >> 17;
     }
-    uint32_t Colour(uint32_t) const { return Pack(r, g, b); }
+    uint32_t Colour(uint32_t) const { return Pack<uint32_t>(r, g, b); }
     UInt4 FourColours() {
         const auto [red, green, blue] = StepFour();
         return Pack(red, green, blue);

@@ -92,73 +92,79 @@ concept WideShader = requires(Shader shader) {
     shader.FourColours();
 };
 
-// The depths along one span.
+// A quantity that changes evenly along a span: at the next pixel, and at the three after it.
+class SpanWalk {
+  public:
+    explicit SpanWalk(uint32_t step) : step(UInt4{} + step), ways(kFour * step) {}
+
+    void Start(uint32_t value) { four = value + ways; }
+    operator uint32_t() const { return four[0]; }
+    void Step() { four += step; }
+    UInt4 StepFour() {
+        const UInt4 passed = four;
+        four += 4 * step;
+        return passed;
+    }
+
+  private:
+    const UInt4 step, ways;
+    UInt4 four = {};
+};
+
+// The depths along a span.
 class SpanDepth {
   public:
-    SpanDepth(const TVLSpanDrawer& drawer, int row, int x)
-        : stored(drawer.zBuffer + ptrdiff_t(row) * drawer.target.width),
-          depth(drawer.zOrigin + drawer.zBias + (x - drawer.originX) * drawer.zStepX +
-                (row - drawer.originY) * drawer.zStepY),
-          step(drawer.zStepX) {}
+    explicit SpanDepth(const TVLSpanDrawer& drawer) : drawer(drawer), depth(drawer.zStepX) {}
 
+    void StartSpan(int row, int x) {
+        stored = drawer.zBuffer + ptrdiff_t(row) * drawer.target.width;
+        depth.Start(drawer.zOrigin + drawer.zBias + (x - drawer.originX) * drawer.zStepX +
+                    (row - drawer.originY) * drawer.zStepY);
+    }
     bool IsNearer(int x) const { return stored[x] < int32_t(depth); }
     void Store(int x) { stored[x] = int32_t(depth); }
-    void Step() { depth += step; }
+    void Step() { depth.Step(); }
 
     // Of four pixels from x on: which are nearer, and they are stored.
     Mask4 StoreFour(int x) {
-        const Mask4 depths = Mask4(depth + kFour * step), old = LoadFour<Mask4>(&stored[x]), nearer = old < depths;
+        const Mask4 depths = Mask4(depth.StepFour()), old = LoadFour<Mask4>(&stored[x]), nearer = old < depths;
         StoreFourAt(&stored[x], nearer ? depths : old);
-        depth += 4 * step;
         return nearer;
     }
 
   private:
-    int32_t* stored;
-    uint32_t depth, step;
+    const TVLSpanDrawer& drawer;
+    int32_t* stored = nullptr;
+    SpanWalk depth;
 };
 
 struct NoDepth {
-    NoDepth(const TVLSpanDrawer&, int, int) {}
+    explicit NoDepth(const TVLSpanDrawer&) {}
+    void StartSpan(int, int) {}
     bool IsNearer(int) const { return true; }
     void Store(int) {}
     void Step() {}
     Mask4 StoreFour(int) { return Mask4{} == 0; }
 };
 
-// Red, green and blue along a span. The steps are copies: through the drawer they would be read again for each pixel,
-// as if the pixel before could have changed them.
+// Red, green and blue along a span.
 class ColourWalk {
   public:
     explicit ColourWalk(const TVLSpanDrawer& drawer)
-        : drawer(drawer), stepR(drawer.rStepX), stepG(drawer.gStepX), stepB(drawer.bStepX) {}
+        : drawer(drawer), r(drawer.rStepX), g(drawer.gStepX), b(drawer.bStepX) {}
 
     void StartSpan(int row, int x) {
         const uint32_t dx = x - drawer.originX, dy = row - drawer.originY;
-        r = drawer.rOrigin + dx * stepR + dy * drawer.rStepY;
-        g = drawer.gOrigin + dx * stepG + dy * drawer.gStepY;
-        b = drawer.bOrigin + dx * stepB + dy * drawer.bStepY;
+        r.Start(drawer.rOrigin + dx * drawer.rStepX + dy * drawer.rStepY);
+        g.Start(drawer.gOrigin + dx * drawer.gStepX + dy * drawer.gStepY);
+        b.Start(drawer.bOrigin + dx * drawer.bStepX + dy * drawer.bStepY);
     }
-    void Step() {
-        r += stepR;
-        g += stepG;
-        b += stepB;
-    }
-
+    void Step() { r.Step(), g.Step(), b.Step(); }
     // The colours of the next four pixels, and over them.
-    std::array<UInt4, 3> StepFour() {
-        const std::array<UInt4, 3> four = {r + kFour * stepR, g + kFour * stepG, b + kFour * stepB};
-        r += 4 * stepR;
-        g += 4 * stepG;
-        b += 4 * stepB;
-        return four;
-    }
+    std::array<UInt4, 3> StepFour() { return {r.StepFour(), g.StepFour(), b.StepFour()}; }
 
     const TVLSpanDrawer& drawer;
-    uint32_t r = 0, g = 0, b = 0;
-
-  private:
-    const uint32_t stepR, stepG, stepB;
+    SpanWalk r, g, b;
 };
 
 // What a shader does when it has nothing to prepare.
@@ -185,11 +191,12 @@ struct IntensityShader : PlainShader {
 template <typename Pixel, PixelMode mode, typename Shader>
 [[gnu::flatten]] int FillPixels(TVLSpanDrawer& drawer, int edgeA, int edgeB, int firstRow, int endRow) {
     Shader shader(drawer);
+    std::conditional_t<mode.depth, SpanDepth, NoDepth> depth(drawer);
     const uint32_t opacity = drawer.opacity;
     return FillRows(drawer, edgeA, edgeB, firstRow, endRow, [&](int row, int x, int end) {
         Pixel* pixels = reinterpret_cast<Pixel*>(drawer.target.Row(row));
         const uint32_t* thresholds = &gDitherThresholds[(row & 3) * 4];
-        std::conditional_t<mode.depth, SpanDepth, NoDepth> depth(drawer, row, x);
+        depth.StartSpan(row, x);
         shader.StartSpan(row, x, end);
         while (x < end) {
             const int runEnd = shader.StartRun(x, end);

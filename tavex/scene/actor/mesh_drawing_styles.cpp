@@ -268,11 +268,13 @@ class MeshPainter {
 
     void SetUpTexture() {
         const GeomTexture* texture = mesh.texture;
-        const bool hasTexture = texture && texture->numbTVerts > 0;
-        if (style == kTextureShaded && !hasTexture) look = &kStyles[style = kShaded];
-        context.SetTextureArray(hasTexture ? &texture->tverts->u : nullptr, 2, hasTexture ? texture->numbTVerts : 0);
+        if (style != kTextureShaded || !texture || texture->numbTVerts == 0) {
+            if (style == kTextureShaded) look = &kStyles[style = kShaded];
+            return context.SetTextureArray(nullptr, 2, 0);
+        }
+        context.SetTextureArray(&texture->tverts->u, 2, texture->numbTVerts);
         context.SetTextureRepeat(1, -1);
-        if (hasTexture) context.PrepareTextureCoords();
+        context.PrepareTextureCoords();
     }
 
     bool IsHighlighted(int element) const {
