@@ -10,7 +10,8 @@ void TriangleList::Start(bool withTexCorners, bool withNormals) {
     hasNormals = withNormals;
 }
 
-void TriangleList::Grow(size_t more) {
+void TriangleList::MakeRoom(size_t more) {
+    if (corners.size() > count + more) return;
     const size_t size = 2 * (count + more) + 1;
     corners.resize(size);
     texCorners.resize(size);

@@ -14,14 +14,16 @@ class TriangleList {
     // Begins a new list. Texture corners and normals are kept only where they are needed.
     void Start(bool withTexCorners, bool withNormals);
 
-    // Adds those of a polygon.
+    // First room for polygons with so many corners in all, then the triangles of each.
+    void MakeRoom(size_t corners);
     void Add(std::span<const int> polygon, const int* texPolygon, const Vector3& normal) {
-        MakeRoom(polygon.size());
-        for (size_t k = 2; k < polygon.size(); ++k, ++count) {
-            corners[count] = {polygon[0], polygon[k - 1], polygon[k]};
-            if (hasTexCorners) texCorners[count] = {texPolygon[0], texPolygon[k - 1], texPolygon[k]};
-            if (hasNormals) normals[count] = normal;
-        }
+        const auto cut = [&](const int* from, std::array<int, 3>* to) {
+            for (size_t k = 2; k < polygon.size(); ++k) *to++ = {from[0], from[k - 1], from[k]};
+        };
+        cut(polygon.data(), &corners[count]);
+        if (hasTexCorners) cut(texPolygon, &texCorners[count]);
+        if (hasNormals) std::fill_n(&normals[count], polygon.size(), normal);
+        count += polygon.size() < 2 ? 0 : polygon.size() - 2;
     }
 
     // Takes over a part of another list: what turns to the viewer and may have pixels in the clip rectangle, in a fine
@@ -33,11 +35,6 @@ class TriangleList {
     std::vector<Vector3> normals;
 
   private:
-    void MakeRoom(size_t more) {
-        if (corners.size() <= count + more) Grow(more);
-    }
-    void Grow(size_t more);
-
     bool hasTexCorners = false, hasNormals = false;
     std::vector<int> places;  // of what is seen, in the other list
 };

@@ -37,6 +37,7 @@ TEST(TriangleList, LookLikeAllTriangles) {
                 if (inOnePiece) {
                     TriangleList all, seen;
                     all.Start(true, false);
+                    all.MakeRoom(3 * ball.triangles.size());
                     for (const auto& triangle : ball.triangles) all.Add(triangle, triangle.data(), {});
                     seen.TakeSeen(context, all, 0, all.count);
                     context.cullingOff = !context.ClipNear();

@@ -353,24 +353,37 @@ class MeshPainter {
 
     // Finds what is drawn alike, and cuts the polygons into triangles: they need not be flat.
     void TakeElements() {
-        const bool hasTexCorners = style == kTextureShaded;
-        triangles.Start(hasTexCorners, IsLitByFace());
+        triangles.Start(style == kTextureShaded, IsLitByFace());
         runs.clear();
-        for (int i = 0; i < mesh.numbElems; ++i) {
-            const GeomElement& element = mesh.elems[i];
-            if (element.IsHidden()) continue;
-            const std::span<const int32_t> texCorners = hasTexCorners ? mesh.TexCorners(i) : std::span<int32_t>();
-            const Run run = {element.material, element.IsFace(), !texCorners.empty()};
-            if (runs.empty() || showsGroup || !run.IsLike(runs.back())) {
-                runs.push_back(run);
-                runs.back().first = i;
-                runs.back().firstTriangle = triangles.count;
-            }
-            if (run.isFaces)
-                triangles.Add(mesh.Corners(element), (run.hasTexCorners ? texCorners : mesh.Corners(element)).data(),
-                              display.elemNormals[i]);
-            runs.back().end = i + 1;
-            runs.back().endTriangle = triangles.count;
+        for (int i = 0; i < mesh.numbElems; i = runs.back().end) {
+            Run run = RunFrom(i);
+            run.firstTriangle = triangles.count;
+            if (run.isFaces) TakeTriangles(run);
+            run.endTriangle = triangles.count;
+            runs.push_back(run);
+        }
+    }
+
+    Run RunFrom(int first) const {
+        const GeomElement& start = mesh.elems[first];
+        Run run = {start.material, start.IsFace(), HasTexCorners(first), first, first + 1};
+        while (run.end < mesh.numbElems && !showsGroup && mesh.elems[run.end].material == run.material &&
+               mesh.elems[run.end].IsFace() == run.isFaces && HasTexCorners(run.end) == run.hasTexCorners)
+            ++run.end;
+        return run;
+    }
+
+    bool HasTexCorners(int element) const { return style == kTextureShaded && !mesh.TexCorners(element).empty(); }
+
+    void TakeTriangles(const Run& run) const {
+        size_t cornerCount = 0;
+        for (int i = run.first; i < run.end; ++i) cornerCount += mesh.elems[i].count;
+        triangles.MakeRoom(cornerCount);
+        for (int i = run.first; i < run.end; ++i) {
+            if (mesh.elems[i].IsHidden()) continue;
+            const std::span<const int> corners = mesh.Corners(mesh.elems[i]);
+            triangles.Add(corners, run.hasTexCorners ? mesh.TexCorners(i).data() : corners.data(),
+                          display.elemNormals[i]);
         }
     }
 
