@@ -29,19 +29,23 @@ bool HasNormal(const GeomElement& element) {
     return element.IsFace() && element.count >= 3;
 }
 
+// x, y and z side by side, computed at once.
+using Float4 = float __attribute__((vector_size(16)));
+
+Float4 SideBySide(const Vector3& v) {
+    return Float4{v.x, v.y, v.z, 0};
+}
+
 // Newell's sums over the corners of an element: they point along its normal.
-Vector3 AlongNormal(const GeomMesh* mesh, const GeomElement& element) {
-    const int32_t* corners = mesh->sets + element.first;
-    Vector3 sum;
-    const Vector3* previous = &mesh->verts[corners[element.count - 1]];
-    for (int i = 0; i < element.count; ++i) {
-        const Vector3* corner = &mesh->verts[corners[i]];
-        sum.x += (previous->y - corner->y) * (previous->z + corner->z);
-        sum.y += (previous->z - corner->z) * (previous->x + corner->x);
-        sum.z += (previous->x - corner->x) * (previous->y + corner->y);
+Vector3 AlongNormal(const Float4* points, std::span<const int32_t> corners) {
+    Float4 sum = {}, previous = points[corners.back()];
+    for (const int32_t vertex : corners) {
+        const Float4 corner = points[vertex];
+        const Float4 way = previous - corner, both = previous + corner;
+        sum += __builtin_shufflevector(way, way, 1, 2, 0, 3) * __builtin_shufflevector(both, both, 2, 0, 1, 3);
         previous = corner;
     }
-    return sum;
+    return {sum[0], sum[1], sum[2]};
 }
 
 // The direction from the centre of a triangle in which one texture coordinate grows while the other stays. The corner
@@ -201,8 +205,11 @@ FAST_LOOP static void NormalizeAll(Vector3* vectors, int count) {
 }
 
 void GeomElementNormals(const GeomMesh* mesh, Vector3* normals) {
+    static std::vector<Float4> points;
+    points.resize(std::max(points.size(), size_t(mesh->numbVerts)));
+    std::ranges::transform(mesh->Vertices(), points.begin(), SideBySide);
     for (const GeomElement& element : mesh->Elements()) {
-        if (HasNormal(element)) *normals = AlongNormal(mesh, element);
+        if (HasNormal(element)) *normals = AlongNormal(points.data(), mesh->Corners(element));
         ++normals;
     }
     NormalizeAll(normals - mesh->numbElems, mesh->numbElems);
@@ -222,12 +229,13 @@ void GeomElementNormalsFacing(GeomMesh* mesh, Vector3* normals) {
 Vector3* GeomVertexNormals(const GeomMesh* mesh, const Vector3* elementNormals, Vector3* vertexNormals) {
     if (!vertexNormals) vertexNormals = NewArrayOf<Vector3>(mesh->numbVerts);
     if (!vertexNormals) return nullptr;
-    const std::span normals(vertexNormals, size_t(mesh->numbVerts));
-    std::ranges::fill(normals, Vector3());
+    static std::vector<Float4> sums;
+    sums.assign(mesh->numbVerts, Float4{});
     for (const GeomElement& element : mesh->Elements()) {
-        const Vector3& normal = *elementNormals++;
-        for (int32_t vertex : mesh->Corners(element)) normals[vertex] += normal;
+        const Float4 normal = SideBySide(*elementNormals++);
+        for (int32_t vertex : mesh->Corners(element)) sums[vertex] += normal;
     }
+    for (int i = 0; i < mesh->numbVerts; ++i) vertexNormals[i] = {sums[i][0], sums[i][1], sums[i][2]};
     NormalizeAll(vertexNormals, mesh->numbVerts);
     return vertexNormals;
 }
