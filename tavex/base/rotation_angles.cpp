@@ -43,7 +43,11 @@ Angles Decompose(const Matrix4& matrix, const AxisOrder& order, double freeAngle
 }
 
 void MoveToTurnsOf(const Angles& reference, Angles& angles) {
-    for (int i = 0; i < 3; ++i) angles[i] = reference[i] + std::remainder(angles[i] - reference[i], 2 * kPi);
+    for (int i = 0; i < 3; ++i) {
+        const double way = angles[i] - reference[i];
+        // The remainder takes long.
+        angles[i] = reference[i] + (std::abs(way) <= kPi ? way : std::remainder(way, 2 * kPi));
+    }
 }
 
 double SquaredDistance(const Angles& a, const Angles& b) {

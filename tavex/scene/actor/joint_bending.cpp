@@ -60,8 +60,8 @@ RotationChannels actor::RotationOrder() {
         result.channels[axis] = channel;
         places[axis] = place;
     }
-    result.order = {2, 1, 0};
-    std::stable_sort(result.order.begin(), result.order.end(), [&](int a, int b) { return places[a] < places[b]; });
+    // Those that are missing come first.
+    std::ranges::sort(result.order = {2, 1, 0}, {}, [&](int axis) { return std::pair(places[axis], -axis); });
     return result;
 }
 
