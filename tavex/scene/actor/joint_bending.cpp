@@ -59,6 +59,7 @@ RotationChannels actor::RotationOrder() {
         if (axis < 0 || axis > 2 || result.channels[axis]) continue;
         result.channels[axis] = channel;
         places[axis] = place;
+        if (result.AreComplete()) break;
     }
     // Those that are missing come first.
     std::ranges::sort(result.order = {2, 1, 0}, {}, [&](int axis) { return std::pair(places[axis], -axis); });

@@ -192,9 +192,17 @@ float CJointChannel::JointAngle() const {
         std::swap(order[0], order[2]);
         reference = -reference;
     }
-    Vector3 angles;
-    MatrixToAngles(matrix, angles, order, reference);
-    return angles[Axis()];
+    // The three channels of a joint ask for the same, one after the other.
+    static struct {
+        Matrix4 matrix;
+        AxisOrder order;
+        Vector3 reference, angles;
+    } last;
+    if (matrix != last.matrix || order != last.order || reference != last.reference) {
+        last = {matrix, order, reference};
+        MatrixToAngles(matrix, last.angles, order, reference);
+    }
+    return last.angles[Axis()];
 }
 
 void CJointChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {
