@@ -1,5 +1,6 @@
 #include "tavex/render/lines/line_renderer.h"
 
+#include "tavex/base/fast_loops.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/render/pixel_colors.h"
 #include "tavex/render/spans/modulation_tables.h"
@@ -80,6 +81,48 @@ void TVLLineRenderer::Draw(End from, End to, ColorAt&& colorAt) {
 
 // --- Drawing ---
 
+namespace {
+
+constexpr int32_t kOne = 1 << 16;
+
+struct OneColor {
+    uint32_t color;
+    uint32_t operator()(const Vector3&, const Vector3&, float) const { return color; }
+};
+
+// The width of a smooth line of one pixel, measured along the row or column that it crosses. It is looked at in two
+// places of the step, a quarter before and behind its middle.
+struct LineWidth {
+    int32_t width, quarter;
+
+    // How much of the line lies before a place, which counts from its edge: in both places of the step together.
+    int32_t Before(int32_t place) const {
+        return std::min(std::max(place + quarter, 0), width) + std::min(std::max(place - quarter, 0), width);
+    }
+};
+
+// Smooth lines along the rows, like those of the floor, are drawn a portion at once.
+constexpr int kPortion = 16;
+struct LinePortion {
+    int32_t edge, edgeStep;  // where the line begins across the rows
+    int64_t depth, depthStep;
+    LineWidth line;
+    uint32_t color, opacity;
+};
+
+FAST_LOOP void DrawInRow(const LinePortion& portion, int row, uint32_t* pixels, const int32_t* depths) {
+    for (int i = 0; i < kPortion; ++i) {
+        const int32_t place = row * kOne - (portion.edge + i * portion.edgeStep);
+        const uint32_t cover = uint32_t(portion.line.Before(place + kOne) - portion.line.Before(place)) >> 9;
+        const uint32_t weight = std::min(cover * portion.opacity >> 8, 255u), old = pixels[i];
+        const uint32_t drawn = weight == 255 ? portion.color : BlendPixel(old, portion.color, weight);
+        const int32_t depth = int32_t(uint64_t(portion.depth + i * portion.depthStep) >> 16);
+        pixels[i] = depth < depths[i] ? old : drawn;
+    }
+}
+
+}  // namespace
+
 // Walks along the longer side of the line, one row or column at a time. Places across it have 16 fraction bits.
 template <typename Pixel, typename ColorAt>
 void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorAt) {
@@ -91,7 +134,6 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
 
     const float startAt = a.position[along], endAt = b.position[along], length = endAt - startAt;
     if (length == 0) return;
-    constexpr int32_t kOne = 1 << 16;
     const auto fixed = [](float value) { return int32_t(std::lrint(value * kOne)); };
     const float slope = (b.position[across] - a.position[across]) / length, perLength = 1 / std::max(length, 1.0f);
 
@@ -111,15 +153,33 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
     const int64_t depthStep = int64_t(depthSlope * kOne);
     float t = way * perLength;
 
-    // The width of a line of one pixel, measured along the row or column. It is looked at in two places of the step, a
-    // quarter before and behind its middle.
-    const int32_t width = fixed(std::sqrt(1 + slope * slope)), quarter = std::abs(centreStep) / 4;
+    const LineWidth line = {fixed(std::sqrt(1 + slope * slope)), std::abs(centreStep) / 4};
 
     // Copies: through the object they would be read again for each pixel.
     int32_t* const depths = zBuffer;
     uint8_t* const firstRow = target->firstRow;
     const ptrdiff_t rowStep = target->rowStep, depthRow = target->width;
-    for (; step < endStep; ++step, centre += centreStep, depth += depthStep, t += perLength) {
+
+    const bool hasPortions = std::is_same_v<std::remove_cvref_t<ColorAt>, OneColor> && sizeof(Pixel) == 4 && smooth &&
+                             !steep && depths && !dashMask;
+    const auto drawPortion = [&] {
+        const int32_t edge = centre - line.width / 2, lastEdge = edge + (kPortion - 1) * centreStep;
+        const LinePortion portion = {edge, centreStep, depth, depthStep, line, color, opacity};
+        const int firstSide = std::max((std::min(edge, lastEdge) - line.quarter) >> 16, low);
+        const int endSide = std::min(((std::max(edge, lastEdge) + line.width + line.quarter) >> 16) + 1, high);
+        for (int side = firstSide; side < endSide; ++side)
+            DrawInRow(portion, side, reinterpret_cast<uint32_t*>(firstRow + side * rowStep) + step,
+                      &depths[side * depthRow + step]);
+    };
+
+    int taken = 1;
+    for (; step < endStep; step += taken, centre += taken * centreStep, depth += taken * depthStep, t += perLength) {
+        // The ends of the line cover a part of their step.
+        taken = hasPortions && step > firstStep && step + kPortion <= std::min(endStep, lastStep) ? kPortion : 1;
+        if (taken == kPortion) {
+            drawPortion();
+            continue;
+        }
         if ((step - firstStep) & dashMask) continue;
         const uint32_t stepColor =
             TargetPixel(colorAt(a.attribute, b.attribute, std::clamp(t, 0.0f, 1.0f)), sizeof(Pixel) * 8);
@@ -142,18 +202,13 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
             plot(centre >> 16, 256);
             continue;
         }
-        // The ends of the line cover a part of their step.
         const bool isEnd = step == firstStep || step == lastStep;
         const float share = isEnd ? std::min(endAt, step + 1.0f) - std::max(startAt, float(step)) : 1;
         const int32_t stepCover = isEnd ? fixed(share) >> 8 : 256;
-        const int32_t edge = centre - width / 2;
-        // How much of the line lies before a place across it, in both places of the step together.
-        const auto before = [&](int32_t place) {
-            return std::clamp(place - edge + quarter, 0, width) + std::clamp(place - edge - quarter, 0, width);
-        };
-        int side = (edge - quarter) >> 16;
-        for (int32_t covered = 0; covered < 2 * width; ++side) {
-            const int32_t upToHere = before((side + 1) * kOne);
+        const int32_t edge = centre - line.width / 2;
+        int side = (edge - line.quarter) >> 16;
+        for (int32_t covered = 0; covered < 2 * line.width; ++side) {
+            const int32_t upToHere = line.Before((side + 1) * kOne - edge);
             const int32_t weight = (((upToHere - covered) >> 9) * stepCover + 128) >> 8;  // 0 to 256
             covered = upToHere;
             if (weight) plot(side, uint32_t(weight));
@@ -167,13 +222,12 @@ static Vector3 TowardsViewer(const Vector3& p) {
 }
 
 void TVLLineRenderer::DrawLine(const Vector3& p0, const Vector3& p1) {
-    Draw({TowardsViewer(p0), {}}, {TowardsViewer(p1), {}},
-         [this](const Vector3&, const Vector3&, float) { return color; });
+    Draw({TowardsViewer(p0), {}}, {TowardsViewer(p1), {}}, OneColor{color});
 }
 
 void TVLLineRenderer::DrawSmoothLine(float x0, float y0, float x1, float y1) {
     int32_t* const depths = std::exchange(zBuffer, nullptr);
-    Draw({{x0, y0, 0}, {}}, {{x1, y1, 0}, {}}, [this](const Vector3&, const Vector3&, float) { return color; });
+    Draw({{x0, y0, 0}, {}}, {{x1, y1, 0}, {}}, OneColor{color});
     zBuffer = depths;
 }
 

@@ -96,6 +96,31 @@ TEST_F(LineFixture, AreHiddenByWhatIsNearer) {
     EXPECT_EQ(Covered(), 13);
 }
 
+// Along the rows they are drawn many pixels at once, along the columns one by one.
+TEST_F(LineFixture, LookTheSameAlongRowsAndColumns) {
+    lines.zBuffer = depths.data();
+    for (const uint32_t opacity : {256u, 100u}) {
+        lines.SetOpacity(opacity);
+        for (const float end : {8.7f, 12.5f, 29.9f, 31.0f, 50.2f, 65.0f}) {
+            const Vector3 from = {5.3f, 30.2f, 0.7f}, to = {68.4f, end, 0.4f};
+            std::ranges::fill(picture.pixels, 0x204060u);
+            lines.DrawLine(from, to);
+            TestPicture flat = picture;
+            std::ranges::fill(picture.pixels, 0x204060u);
+            lines.DrawLine({from.y, from.x, from.z}, {to.y, to.x, to.z});
+            int covered = 0, different = 0;
+            for (int y = 0; y < 80; ++y) {
+                for (int x = 0; x < 80; ++x) {
+                    covered += flat.At(x, y) != 0x204060u;
+                    different += flat.At(x, y) != picture.At(y, x);
+                }
+            }
+            EXPECT_GT(covered, 30) << end;
+            EXPECT_EQ(different, 0) << end;
+        }
+    }
+}
+
 TEST_F(LineFixture, CanBeDashedAndTranslucent) {
     lines.dashMask = 4;
     lines.DrawSmoothLine(20, 30.5f, 52, 30.5f);
