@@ -121,7 +121,7 @@ class SceneAccess final : public CPlugInSceneAccess {
     int32_t SetFrame(float frame) override {
         const float last = float(gCurrentAnimController->LastFrame());
         gCurrentAnimController->SetCurrentFrame(std::clamp(frame, 0.0f, std::max(last, 0.0f)), false, false);
-        scene.UpdateAll(true, true, true);
+        scene.UpdateAndSolve();
         return 0;
     }
 

@@ -104,7 +104,7 @@ void Export(TUIDoc& document, PlugInRecord& format) {
     SetExportMode(ExportMode::None);
     for (int frame = frames.first; frame <= frames.last && GetExportMode() != ExportMode::Scene; ++frame) {
         time.SetCurrentFrame(float(frame), false, false);
-        document.UpdateAll(true, true, true);
+        document.UpdateAndSolve();
         SetExportFirstFrame(frame == frames.first);
         if (RunExportPlugIn(format, frame, frames.first, frames.last)) break;
     }
