@@ -207,6 +207,10 @@ TEST_F(Screen, DialogsAskAndAnswer) {
                                  "Save As", MB_YESNO | MB_ICONWARNING));
     HostScript("press \"No\"");
     EXPECT_EQ(IDNO, MessageBoxA(frame, "Go on?", nullptr, MB_YESNO));
+    for (const char* key : {"key tab", "key left"}) {
+        HostScript(std::string("wait dialog \"No\"\n") + key + "\nkey return");
+        EXPECT_EQ(IDNO, MessageBoxA(frame, "Go on?", nullptr, MB_YESNO)) << key;
+    }
 
     HostScript(R"(wait dialog "Intensity"
                   key tab

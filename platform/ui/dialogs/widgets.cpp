@@ -375,7 +375,7 @@ Widget* DialogBox::At(POINT place) const {
     return nullptr;
 }
 
-void DialogBox::MoveFocus(int direction) {
+void DialogBox::MoveFocus(int direction, bool amongButtons) {
     const int count = int(widgets.size());
     int index = -1;
     for (int i = 0; i < count; ++i) {
@@ -384,21 +384,17 @@ void DialogBox::MoveFocus(int direction) {
     for (int i = 0; i < count; ++i) {
         index = (index + direction + count) % count;
         Widget& widget = *widgets[size_t(index)];
-        if (!widget.TakesFocus()) continue;
+        if (!widget.TakesFocus() || (amongButtons && !dynamic_cast<Button*>(&widget))) continue;
         focus = &widget;
         if (auto* edit = dynamic_cast<LineEdit*>(&widget)) edit->SelectAll();
         return;
     }
 }
 
-bool DialogBox::PressDefault() {
-    for (const auto& widget : widgets) {
-        const auto* button = dynamic_cast<const Button*>(widget.get());
-        if (!button || !button->isDefault) continue;
-        if (!button->state.disabled) button->action();
-        return true;
-    }
-    return false;
+Button* DialogBox::DefaultButton() const {
+    for (const auto& widget : widgets)
+        if (auto* button = dynamic_cast<Button*>(widget.get()); button && button->isDefault) return button;
+    return nullptr;
 }
 
 bool DialogBox::Handle(const HostInput& input) {
@@ -465,6 +461,8 @@ bool DialogBox::Handle(const HostInput& input) {
             if (Widget* under = At(place)) under->Scroll(input.amount / 120);
             break;
         case HostInput::KeyDown:
+            // One that is still held from before must not answer.
+            if (input.repeated && (input.key == VK_RETURN || input.key == VK_SPACE)) return false;
             caretShown = true;
             lastBlink = input.time;
             if (input.key == VK_ESCAPE) {
@@ -474,7 +472,11 @@ bool DialogBox::Handle(const HostInput& input) {
             if (input.key == VK_TAB) {
                 MoveFocus(IsHeld(VK_SHIFT) ? -1 : 1);
             } else if (!focus || !focus->Key(input.key)) {
-                if (input.key == VK_RETURN) PressDefault();
+                Button* button = DefaultButton();
+                if (input.key == VK_RETURN && button && !button->state.disabled) button->action();
+                // The first button stands at the right.
+                if (dynamic_cast<Button*>(focus) && (input.key == VK_LEFT || input.key == VK_RIGHT))
+                    MoveFocus(input.key == VK_LEFT ? 1 : -1, true);
             }
             break;
         case HostInput::Character:
@@ -507,7 +509,7 @@ int DialogBox::Run() {
               top = isPlaced ? std::clamp<int>(corner.y, 0, roomY) : roomY / 3;
     overlay = std::make_unique<Overlay>(RECT{left, top, left + width, top + height + kTitleHeight});
     if (!focus) MoveFocus(1);
-    if (dynamic_cast<Button*>(focus)) focus = nullptr;  // the default button is marked anyway
+    if (dynamic_cast<Button*>(focus)) focus = DefaultButton();
     const HCURSOR pointer = GetCursor();
     SetCursor(LoadSystemCursor(IDC_ARROW));
     Redraw();

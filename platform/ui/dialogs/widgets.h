@@ -186,8 +186,8 @@ class DialogBox {
   private:
     bool Handle(const HostInput& input);
     Widget* At(POINT place) const;
-    void MoveFocus(int direction);
-    bool PressDefault();
+    void MoveFocus(int direction, bool amongButtons = false);
+    Button* DefaultButton() const;
 
     std::vector<std::unique_ptr<Widget>> widgets;
     std::unique_ptr<Overlay> overlay;
