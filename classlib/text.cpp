@@ -74,6 +74,8 @@ void CStaticText::UseFont() const {
     TextFont(font);
     TextSize(size);
     TextFace(0);
+    const RGBColor ink = GetLookColor(IsActive() ? LookColor::Text : LookColor::DisabledText);
+    RGBForeColor(&ink);
 }
 
 void CStaticText::Draw(const Rect&) {
@@ -97,7 +99,7 @@ Rect CEditText::TextArea() const {
 }
 
 RGBColor CEditText::GroundColor() const {
-    return GetLookColor(LookColor::Field);
+    return GetLookColor(editable && IsActive() ? LookColor::Field : LookColor::DisabledField);
 }
 
 bool CEditText::Editor() {
@@ -140,6 +142,20 @@ void CEditText::SetEditable(bool on) {
     Refresh();
 }
 
+void CEditText::LeaveKeyboard() {
+    if (gGopher == this && supervisor) supervisor->BecomeGopher(true);
+}
+
+void CEditText::Hide() {
+    LeaveKeyboard();
+    CStaticText::Hide();
+}
+
+void CEditText::Deactivate() {
+    LeaveKeyboard();
+    CStaticText::Deactivate();
+}
+
 void CEditText::SelectAll() {
     if (!Editor()) return;
     Prepare();
@@ -149,7 +165,7 @@ void CEditText::SelectAll() {
 void CEditText::Draw(const Rect& area) {
     if (!Editor()) return CStaticText::Draw(area);
     const Rect frame = ToRect(GetFrame());
-    DrawFieldBox(&frame, editable, gGopher == this);
+    DrawFieldBox(&frame, editable && IsActive(), gGopher == this);
     UseFont();
     TEUpdate(&area, editor);
 }
@@ -180,8 +196,9 @@ void CEditText::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord*
     TakeText();
 }
 
+// A Return that is still held from before must not answer the next dialog.
 void CEditText::DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) {
-    DoKeyDown(character, keyCode, event);
+    if (IsTextKey(character, event)) DoKeyDown(character, keyCode, event);
 }
 
 void CEditText::DoCommand(int32_t command, intptr_t extra) {

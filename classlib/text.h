@@ -19,7 +19,7 @@ class CStaticText : public CPane {
     void Draw(const Rect& area) override;
 
   protected:
-    void UseFont() const;
+    void UseFont() const;  // and the colour
 
     Str255 text = {};
     int16_t font = 0;  // the system font
@@ -34,6 +34,8 @@ class CEditText : public CStaticText {
 
     void SetText(const Str255 text) override;
     void SetEditable(bool on);
+    void Hide() override;
+    void Deactivate() override;
     void SelectAll();
     void OpenedByClick();  // which may be half of a double click: its other half leaves all selected
     RGBColor GroundColor() const override;
@@ -51,6 +53,7 @@ class CEditText : public CStaticText {
   protected:
     bool Editor();  // makes it when needed
     void TakeText();
+    void LeaveKeyboard();  // to the dialog or palette
     Rect TextArea() const;
 
     TEHandle editor = nullptr;

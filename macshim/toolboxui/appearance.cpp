@@ -12,6 +12,8 @@ RGBColor GetLookColor(LookColor which) {
         case LookColor::Field: return ColorOf(host::look::kSunken);
         case LookColor::Line: return ColorOf(host::look::kPanelLine);
         case LookColor::Label: return ColorOf(host::look::kTextSecondary);
+        case LookColor::DisabledField: return ColorOf(host::look::kSunkenDisabled);
+        case LookColor::DisabledText: return ColorOf(host::look::kTextDisabled);
         case LookColor::Text: break;
     }
     return ColorOf(host::look::kText);

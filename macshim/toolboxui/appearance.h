@@ -3,7 +3,7 @@
 
 #include "macshim/toolbox_types.h"
 
-enum class LookColor { Panel, Field, Line, Text, Label };
+enum class LookColor { Panel, Field, Line, Text, Label, DisabledField, DisabledText };
 RGBColor GetLookColor(LookColor which);
 
 // All in the current port. The frame of an editable text, with its ground.
