@@ -47,7 +47,7 @@ int MessageBoxA(HWND, const char* text, const char* title, UINT type) {
     int width = 220, buttons = 2 * kDialogMargin + int(answers.size()) * (kButtonWidth + kButtonGap);
     for (const std::string& line : first) width = std::max(width, LabelWidth(line, TextSize::Normal, true));
     for (const std::string& line : rest) width = std::max(width, LabelWidth(line));
-    width = std::max(width + left + 20, buttons);
+    width = std::max(std::min(width, kMostWidth) + left + 20, buttons);  // long names are cut off
     const int lines = int(first.size() + rest.size());
     const int height = std::max(52, 20 + lines * kTextLine) + 20 + kButtonHeight + kDialogMargin;
 
@@ -58,11 +58,11 @@ int MessageBoxA(HWND, const char* text, const char* title, UINT type) {
     }
     int y = 12;
     for (const std::string& line : first) {
-        box.Add<Label>(RECT{left, y, width, y + kTextLine}, line, kText, true);
+        box.Add<Label>(RECT{left, y, width - 16, y + kTextLine}, line, kText, true);
         y += kTextLine;
     }
     for (const std::string& line : rest) {
-        box.Add<Label>(RECT{left, y, width, y + kTextLine}, line, kTextSecondary);
+        box.Add<Label>(RECT{left, y, width - 16, y + kTextLine}, line, kTextSecondary);
         y += kTextLine;
     }
     std::vector<std::string> texts;
