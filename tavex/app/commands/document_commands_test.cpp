@@ -230,11 +230,18 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
     const figure* second = document->currentFigure;
     EXPECT_NE(second, first);
 
-    // Whoever works on a foot goes on with that of the other figure.
-    document->SelectActor(first->PartNamed("rFoot"), false);
+    // Whoever works on a foot goes on with that of the other figure, also after a look at a camera.
     CPopupMenu& people = *document->figurePopup->Menu();
-    people.SelectItem(2);
-    document->ProviderChanged(document->figurePopup, kPopupChosen, nullptr);
+    const auto choose = [&](int16_t person) {
+        people.SelectItem(person);
+        document->ProviderChanged(document->figurePopup, kPopupChosen, nullptr);
+    };
+    document->SelectActor(second->PartNamed("rFoot"), false);
+    document->SelectActor(document->mainCamera, false);
+    choose(1);
+    Do(cmdLastBodyPart);
+    EXPECT_EQ(gCurrentActor, first->PartNamed("rFoot"));
+    choose(2);
     EXPECT_EQ(gCurrentActor, second->PartNamed("rFoot"));
     int16_t mark = 0;
     GetItemMark(people.MenuHandle(), 2, &mark);

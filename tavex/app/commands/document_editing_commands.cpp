@@ -176,6 +176,9 @@ void SelectCamera(TUIDoc& document, const DocumentCommand&) {
 
 void SelectLastBodyPart(TUIDoc& document, const DocumentCommand&) {
     const figure* person = document.currentFigure;
+    // Another figure may have been chosen since then.
+    if (gLastBodyPart && gLastBodyPart->figure && gLastBodyPart->figure != person)
+        gLastBodyPart = document.CounterpartOf(gLastBodyPart->internalName);
     if (!gLastBodyPart && person)
         gLastBodyPart = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
     if (gLastBodyPart) document.SelectActor(gLastBodyPart, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
