@@ -38,7 +38,8 @@ struct SmoothMode : VertexColourMode {
     void Draw(const Corners& corners) {
         drawers.gouraud.FillPolygon(Points(), mesh.shadedColors.data(), corners.points, corners.count);
     }
-    void DrawTriangles(const Corners& corners) {
+    void DrawTriangles(const Corners& corners, const Vector3* rgb) {
+        Shade(corners, rgb);
         drawers.gouraud.FillTriangles(Points(), mesh.shadedColors.data(), corners.points, corners.count);
     }
 };
@@ -54,7 +55,8 @@ struct RampMode : Mode {
     void Draw(const Corners& corners) {
         drawers.ramp.FillPolygon(Points(), mesh.intensities.data(), corners.points, corners.count);
     }
-    void DrawTriangles(const Corners& corners) {
+    void DrawTriangles(const Corners& corners, const Vector3* rgb) {
+        Shade(corners, rgb);
         drawers.ramp.FillTriangles(Points(), mesh.intensities.data(), corners.points, corners.count);
     }
 };
@@ -81,7 +83,8 @@ struct CartoonMode : Mode {
     void Draw(const Corners& corners) {
         drawers.cartoon.FillPolygon(Points(), mesh.intensities.data(), corners.points, corners.count);
     }
-    void DrawTriangles(const Corners& corners) {
+    void DrawTriangles(const Corners& corners, const Vector3* rgb) {
+        Shade(corners, rgb);
         drawers.cartoon.FillTriangles(Points(), mesh.intensities.data(), corners.points, corners.count);
     }
 };
@@ -100,13 +103,21 @@ struct FlatMode : Mode {
         drawers.flat.FillFlatPolygon(Points(), corners.points, corners.count,
                                      TargetPixel(packed, context.Target()->depth));
     }
-    void DrawTriangles(const Corners& corners) {
-        drawers.flat.FillFlatTriangles(Points(), corners.points, corners.count,
-                                       TargetPixel(packed, context.Target()->depth));
+    void DrawTriangles(const Corners& corners, const Vector3* rgb) {
+        colors.assign(1, rgb ? *rgb : Vector3{});
+        if (rgb && faceNormal) {
+            colors.resize(corners.count / 3);
+            context.ShadeFaces({corners.points, size_t(corners.count)}, faceNormal, *rgb, colors.data());
+        }
+        pixels.clear();
+        for (const Vector3& color : colors) pixels.push_back(TargetPixel(PackColor(color), context.Target()->depth));
+        drawers.flat.FillFlatTriangles(Points(), corners.points, corners.count, pixels);
     }
 
     Vector3 lastColor;
     uint32_t packed = 0;
+    std::vector<Vector3> colors;
+    std::vector<uint32_t> pixels;
 };
 
 struct PickMode : Mode {
@@ -129,7 +140,8 @@ struct LitTextureMode : VertexColourMode {
         drawers.litTexture.FillTexturedFan(Points(), mesh.shadedColors.data(), mesh.texCoords2D.data(), corners.points,
                                            corners.texCoords, corners.count);
     }
-    void DrawTriangles(const Corners& corners) {
+    void DrawTriangles(const Corners& corners, const Vector3* rgb) {
+        Shade(corners, rgb);
         drawers.litTexture.FillTexturedTriangles(Points(), mesh.shadedColors.data(), mesh.texCoords2D.data(),
                                                  corners.points, corners.texCoords, corners.count);
     }
@@ -234,13 +246,12 @@ class ModeDrawer final : public TVLPrimitiveDrawer {
 
     // Where all are to be seen, filled modes take them in one piece.
     void DrawTriangles(const int* indices, int count, const Vector3* rgb) override {
-        if constexpr (requires { mode.DrawTriangles(Corners{}); }) {
-            if (context.cullingOff && !context.mesh.clipNear && !context.cornerNormalIndices && !faceNormals) {
+        if constexpr (requires { mode.DrawTriangles(Corners{}, rgb); }) {
+            if (context.cullingOff && !context.mesh.clipNear && !context.cornerNormalIndices) {
                 const Corners corners{indices, indices,
                                       context.cornerTexCoordIndices ? context.cornerTexCoordIndices : indices, count};
-                mode.faceNormal = nullptr;
-                mode.Shade(corners, rgb);
-                return mode.DrawTriangles(corners);
+                mode.faceNormal = faceNormals;
+                return mode.DrawTriangles(corners, rgb);
             }
         }
         TVLPrimitiveDrawer::DrawTriangles(indices, count, rgb);

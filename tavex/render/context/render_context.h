@@ -151,6 +151,8 @@ class TVLRenderContext {
     // The same for four vertices at once.
     std::array<Vector3, 4> ShadeFour(const std::array<int, 4>& vertices, const std::array<Vector3, 4>& normals,
                                      const std::array<Vector3, 4>& colors) const;
+    // The same for flat triangles, three corners for each: as they look at their first corner.
+    void ShadeFaces(std::span<const int> corners, const Vector3* normals, const Vector3& color, Vector3* shaded) const;
     float VertexIntensity(const Vector3& normal) const;
     // For the callbacks: first the colour of the polygon, then for each of its vertices whether it has to be shaded in
     // this colour. It then counts as shaded.

@@ -34,17 +34,23 @@ TEST(TriangleList, LookLikeAllTriangles) {
                 if (each.isParallel) context.TransformMesh(parallel, {1, 1, 1}, {});
                 TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
                 const Vector3 colour = {0.8f, 0.4f, 0.2f};
+                const bool hasNormals = mode == kModeFlat;
                 if (inOnePiece) {
                     TriangleList all, seen;
-                    all.Start(true, false);
+                    all.Start(true, hasNormals);
                     all.MakeRoom(3 * ball.triangles.size());
-                    for (const auto& triangle : ball.triangles) all.Add(triangle, triangle.data(), {});
+                    for (const auto& triangle : ball.triangles)
+                        all.Add(triangle, triangle.data(), ball.normals[triangle[0]]);
                     seen.TakeSeen(context, all, 0, all.count);
                     context.cullingOff = !context.ClipNear();
                     context.cornerTexCoordIndices = seen.texCorners[0].data();
+                    drawer.faceNormals = hasNormals ? seen.normals.data() : nullptr;
                     drawer.DrawTriangles(seen.corners[0].data(), 3 * int(seen.count), &colour);
                 } else {
-                    for (const auto& triangle : ball.triangles) drawer.DrawPolygon(triangle.data(), 3, &colour);
+                    for (const auto& triangle : ball.triangles) {
+                        drawer.faceNormalCursor = hasNormals ? &ball.normals[triangle[0]] : nullptr;
+                        drawer.DrawPolygon(triangle.data(), 3, &colour);
+                    }
                 }
                 pictures[inOnePiece] = fixture.picture;
             }

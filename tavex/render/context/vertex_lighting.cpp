@@ -223,6 +223,22 @@ Vector3 TVLRenderContext::ShadeColor(int vertex, const Vector3& normal, const Ve
                      {color, color, color, color})[0];
 }
 
+FAST_LOOP void TVLRenderContext::ShadeFaces(std::span<const int> corners, const Vector3* normals, const Vector3& color,
+                                            Vector3* shaded) const {
+    const size_t count = corners.size() / 3;
+    for (size_t first = 0; first < count; first += 4) {
+        std::array<int, 4> vertices;
+        std::array<Vector3, 4> fourNormals;
+        for (size_t k = 0; k < 4; ++k) {
+            const size_t face = std::min(first + k, count - 1);
+            vertices[k] = corners[3 * face];
+            fourNormals[k] = normals[face];
+        }
+        const std::array<Vector3, 4> four = ShadeFour(vertices, fourNormals, {color, color, color, color});
+        std::copy_n(four.begin(), std::min<size_t>(4, count - first), &shaded[first]);
+    }
+}
+
 Vector3 TVLRenderContext::Fogged(int vertex, const Vector3& color, const Vector3& fog) const {
     const float distance = mesh.eyePoints[vertex].z * depthScale;
     if (fogMode == kEvenFog) return color + (fog - color) * std::clamp((distance - fogNear) * fogScale, 0.0f, 1.0f);

@@ -3,7 +3,7 @@
 #include "tavex/render/spans/span_rows.h"
 
 struct FlatShader : PlainShader {
-    explicit FlatShader(const TVLSpanDrawer& drawer) : colour(drawer.colour) {}
+    explicit FlatShader(const TVLSpanDrawer& drawer) : colour(drawer.rOrigin) {}
     uint32_t Colour(uint32_t) const { return colour; }
     UInt4 FourColours() const { return UInt4{} + colour; }
     uint32_t colour;

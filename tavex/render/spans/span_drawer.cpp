@@ -103,28 +103,33 @@ void TVLSpanDrawer::WalkEdges(int edgeCount, SpanFiller fill) {
 }
 
 void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel) {
-    colour = pixel;
     if (count > kMaxEdges) {
         for (int k = 2; k < count; ++k) FillFlatPolygon(points, FanTriangle(indices, k).data(), 3, pixel);
         return;
     }
-    if (count == 3) return FillFlatTriangles(points, indices, count, pixel);
     SetDepthPlane(*this, *this, points, indices, count);
+    rOrigin = pixel;
     FillByEdges(points, indices, count, filler);
 }
 
-FAST_LOOP void TVLSpanDrawer::FillFlatTriangles(const Vector3* points, const int* indices, int count, uint32_t pixel) {
+FAST_LOOP void TVLSpanDrawer::FillFlatTriangles(const Vector3* points, const int* indices, int count,
+                                                std::span<const uint32_t> pixels) {
     struct {
-        void SetPlanes(Planes& planes, int i) const { SetDepthPlane(planes, drawer, points, &indices[i], 3); }
+        void SetPlanes(Planes& planes, int i) const {
+            SetDepthPlane(planes, drawer, points, &indices[i], 3);
+            planes.rOrigin = pixels[pixels.size() > 1 ? i / 3 : 0];
+        }
         SpanFiller FillerOf(const Planes&) const { return drawer.filler; }
         bool IsPlain(const Planes&) const { return isPlain; }
-        UInt4 Colours(const Planes&, const std::array<UInt4, 3>&, UInt4, int) const { return UInt4{} + drawer.colour; }
+        UInt4 Colours(const Planes& planes, const std::array<UInt4, 3>&, UInt4, int) const {
+            return UInt4{} + planes.rOrigin;
+        }
 
         const TVLSpanDrawer& drawer;
         const Vector3* points;
         const int* indices;
+        std::span<const uint32_t> pixels;
         bool isPlain;
-    } const kind{*this, points, indices, filler == FlatFillers(32).zOpaque};
-    colour = pixel;
+    } const kind{*this, points, indices, pixels, filler == FlatFillers(32).zOpaque};
     FillList(kind, points, indices, count);
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
@@ -109,8 +110,8 @@ class TVLSpanDrawer : public Planes {
 
     // Points are x and y in pixels and the depth; `pixel` is a pixel of the target. All polygons have to be convex.
     virtual void FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel);
-    // Three indices for each.
-    void FillFlatTriangles(const Vector3* points, const int* indices, int count, uint32_t pixel);
+    // Three indices for each triangle. One pixel for each, or a single one for all.
+    void FillFlatTriangles(const Vector3* points, const int* indices, int count, std::span<const uint32_t> pixels);
 
     SpanFiller filler = FillNone;
 
@@ -121,8 +122,8 @@ class TVLSpanDrawer : public Planes {
     const uint32_t* rampTable = nullptr;  // 512 colours of a gradient fill
     int32_t options = kSpanDefault;
     int32_t opacity = kOpaque;
-    uint32_t zBias = 0;  // added to every depth
-    uint32_t colour = 0;
+    uint32_t zBias = 0;   // added to every depth
+    uint32_t colour = 0;  // the kind of a gradient fill
 
     // The polygon's edges that cross rows of the clip rectangle, in the polygon's order. x has kEdgeBits fraction bits,
     // so that tall edges end where they should, and belongs to the centre of the edge's current row; fillers advance

@@ -408,6 +408,7 @@ TEST(SpanDrawer, SmallTrianglesLookLikeLargeOnes) {
         }
     }
     const Slopes texture(128, 64, 32);
+    constexpr uint32_t kPixel = 0x4080C0;
     TVLSpanDrawer flat;
     TVLTexturedSpanDrawer smooth;
     TVLLitTextureSpanDrawer lit;
@@ -418,10 +419,10 @@ TEST(SpanDrawer, SmallTrianglesLookLikeLargeOnes) {
     } cases[] = {
         {flat,
          [&](bool isLongWay) {
-             if (!isLongWay) return flat.FillFlatTriangles(points.data(), indices.data(), kCount, 0x4080C0);
+             if (!isLongWay) return flat.FillFlatTriangles(points.data(), indices.data(), kCount, {&kPixel, 1});
              for (int i = 0; i < kCount; i += 3) {
                  const int corners[] = {i, i + 1, i + 2, i + 2};
-                 flat.FillFlatPolygon(points.data(), corners, 4, 0x4080C0);
+                 flat.FillFlatPolygon(points.data(), corners, 4, kPixel);
              }
          }},
         {smooth, [&](bool) { smooth.FillTriangles(points.data(), colours.data(), indices.data(), kCount); }},
