@@ -71,6 +71,7 @@ void TUIPrinter::DoPrint() {
     if (PrError()) return void(StopAlertCentered(kNoPrintingAlert));
     TPrJob& job = (*GetPrintRecord())->prJob;
     job.iFstPage = job.iLstPage = owner->FirstPrintPage();
+    job.iCopies = 1;
     if (!PrJobDialog(record)) return FailPrintError();
     int16_t first = job.iFstPage, last = job.iLstPage;
     owner->SetPrintRange(first, last);
