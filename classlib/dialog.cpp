@@ -66,8 +66,10 @@ void CDLOGDirector::Build(int16_t number) {
 bool CDialogDirector::Validate() {
     bool valid = true;
     if (window)
-        ForEachOf<CDialogText>(*window,
-                               [&](CDialogText* text) { valid = valid && (!text->IsVisible() || text->Validate()); });
+        ForEachOf<CDialogText>(*window, [&](CDialogText* text) {
+            const bool isUsed = text->IsVisible() && text->IsActive();
+            valid = valid && (!isUsed || text->Validate());
+        });
     return valid;
 }
 
