@@ -169,6 +169,7 @@ struct ACCEL {
 };
 HACCEL CreateAcceleratorTableA(const ACCEL* entries, int count);
 BOOL DestroyAcceleratorTable(HACCEL table);
+int CommandOfKey(HACCEL table, const MSG* message);  // 0: none
 int TranslateAcceleratorA(HWND window, HACCEL table, const MSG* message);
 
 // ---- Window classes and windows -----------------------------------------------------------------------------------

@@ -104,6 +104,12 @@ bool OpensMenu(const host::MSG& message) {
     return answer != host::MA_NOACTIVATEANDEAT && host::TrackMenuBarByKey(session.frameWindow, letter);
 }
 
+// Help and Undo share F1: the program's own key handler decides.
+bool IsCommandKey(const host::MSG& message) {
+    const bool isHelpKey = message.message == host::WM_KEYDOWN && message.wParam == host::VK_F1;
+    return !isHelpKey && host::CommandOfKey(static_cast<host::HACCEL>(session.accelerators), &message);
+}
+
 // Alt is a key like others here: what is typed with it goes to the program. Only Alt+F4 is the host's.
 void TakeSystemKey(host::MSG& message) {
     const bool isSystemKey = message.message >= host::WM_SYSKEYDOWN && message.message <= host::WM_SYSCHAR;
@@ -114,10 +120,10 @@ void TakeSystemKey(host::MSG& message) {
 void Deliver(host::MSG& message) {
     if (OpensMenu(message)) return;
     TakeSystemKey(message);
-    // Help and Undo share F1: the program's own key handler decides.
-    const bool isHelpKey = message.message == host::WM_KEYDOWN && message.wParam == host::VK_F1;
-    const auto accelerators = static_cast<host::HACCEL>(session.accelerators);
-    if (!isHelpKey && host::TranslateAcceleratorA(session.frameWindow, accelerators, &message)) return;
+    if (IsCommandKey(message)) {
+        host::TranslateAcceleratorA(session.frameWindow, static_cast<host::HACCEL>(session.accelerators), &message);
+        return;
+    }
     host::TranslateMessage(&message);
     host::DispatchMessage(&message);
 }
@@ -129,10 +135,10 @@ bool IsInput(const host::MSG& message) {
 }
 
 // For loops that follow the mouse and for long computations: keys and buttons reach the event queue, everything else
-// waits for the event loop. Otherwise a drag or a render could be entered again from inside. A key that opens a menu
-// waits, too, with what is typed after it, unless the program looks for keys to stop by.
-enum class MenuKeys { Wait, AreOthers };
-void CollectKeysAndButtons(MenuKeys menuKeys = MenuKeys::Wait) {
+// waits for the event loop. Otherwise a drag or a render could be entered again from inside. A key that opens a menu or
+// gives a command waits, too, with what is typed after it, unless the program looks for keys to stop by.
+enum class CommandKeys { Wait, AreOthers };
+void CollectKeysAndButtons(CommandKeys commandKeys = CommandKeys::Wait) {
     host::CollectInput();
     if (host::IsHostLoopRunning()) return;
     host::MSG message;
@@ -148,7 +154,8 @@ void CollectKeysAndButtons(MenuKeys menuKeys = MenuKeys::Wait) {
     } kRanges[] = {{host::WM_KEYFIRST, host::WM_KEYLAST}, {host::WM_LBUTTONDOWN, host::WM_MBUTTONDBLCLK}};
     for (const auto& range : kRanges) {
         while (host::PeekMessage(&message, nullptr, range.first, range.last, host::PM_ASIS) &&
-               IsToolboxWindow(message.hwnd) && (menuKeys == MenuKeys::AreOthers || !IsMenuKey(message))) {
+               IsToolboxWindow(message.hwnd)) {
+            if (commandKeys == CommandKeys::Wait && (IsMenuKey(message) || IsCommandKey(message))) break;
             if (!host::PeekMessage(&message, message.hwnd, range.first, range.last, host::PM_REMOVE | host::PM_ASIS))
                 break;
             TakeSystemKey(message);
@@ -218,12 +225,12 @@ OSErr PostMacEvent(int16_t what, intptr_t message) {
 }
 
 QHdr* GetEvQHdr() {
-    CollectKeysAndButtons(MenuKeys::AreOthers);
+    CollectKeysAndButtons(CommandKeys::AreOthers);
     return &Queue();
 }
 
 void FlushEvents(int16_t mask, int16_t stopMask) {
-    CollectKeysAndButtons(MenuKeys::AreOthers);
+    CollectKeysAndButtons(CommandKeys::AreOthers);
     for (EvQElPtr element = First(); element;) {
         const EvQElPtr next = Next(element);
         if (uint16_t(stopMask) >> element->evtQWhat & 1) return;

@@ -245,19 +245,37 @@ BOOL DestroyAcceleratorTable(HACCEL table) {
     return table != nullptr;
 }
 
-int TranslateAcceleratorA(HWND window, HACCEL table, const MSG* message) {
-    if (!table || IsHostLoopRunning()) return 0;
+int CommandOfKey(HACCEL table, const MSG* message) {
     const bool isKey = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
-    if (!isKey && message->message != WM_CHAR) return 0;
+    if (!table || IsHostLoopRunning() || (!isKey && message->message != WM_CHAR)) return 0;
     const int held = (GetKeyState(VK_SHIFT) < 0 ? FSHIFT : 0) | (GetKeyState(VK_CONTROL) < 0 ? FCONTROL : 0) |
                      (GetKeyState(VK_MENU) < 0 ? FALT : 0);
     for (const ACCEL& entry : table->entries) {
         if (entry.key != message->wParam || bool(entry.fVirt & FVIRTKEY) != isKey) continue;
         if (isKey && (entry.fVirt & (FSHIFT | FCONTROL | FALT)) != held) continue;
-        SendMessage(window, WM_COMMAND, WPARAM(1 << 16 | entry.cmd), 0);
-        return 1;
+        return entry.cmd;
     }
     return 0;
+}
+
+// The program says what can be chosen just now, as when its menus open.
+static bool CanBeChosen(HWND window, UINT command) {
+    const HMENU bar = GetMenu(window);
+    SendMessage(window, WM_INITMENU, reinterpret_cast<WPARAM>(bar), 0);
+    for (int i = 0; i < GetMenuItemCount(bar); ++i) {
+        const HMENU menu = GetSubMenu(bar, i);
+        constexpr UINT kNone = 0xFFFFFFFF;
+        if (GetMenuState(menu, command, 0) == kNone) continue;
+        SendMessage(window, WM_INITMENUPOPUP, reinterpret_cast<WPARAM>(menu), MakeLong(i, 0));
+        return !(GetMenuState(menu, command, 0) & (MF_GRAYED | MF_DISABLED));
+    }
+    return true;
+}
+
+int TranslateAcceleratorA(HWND window, HACCEL table, const MSG* message) {
+    const int command = CommandOfKey(table, message);
+    if (command && CanBeChosen(window, UINT(command))) SendMessage(window, WM_COMMAND, WPARAM(1 << 16 | command), 0);
+    return command != 0;
 }
 
 void ForgetMessagesOf(HWND window) {
