@@ -16,7 +16,7 @@
 namespace picture {
 namespace {
 
-using PatternOrColour = std::variant<Pattern, RGBColor>;
+using PatternOrColour = std::variant<std::monostate, Pattern, RGBColor>;
 
 // What the picture knows already.
 struct Recording {
@@ -44,7 +44,7 @@ void Begin(PicHandle handle, bool isScrap) {
     recording.handle = handle, recording.isScrap = isScrap;
     recording.origin = {current.port->portRect.top, current.port->portRect.left};
     // A plain port plays with the patterns it has: the picture's own stand in it from their first use on.
-    if (!IsColorPort(current.port)) recording.pen = kWhitePattern, recording.background = kBlackPattern;
+    if (!IsColorPort(current.port)) recording.pen = recording.background = {};
     recordings.push_back(recording);
     current.port->picSave = AsHandle(handle);
 }

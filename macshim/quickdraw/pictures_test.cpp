@@ -478,14 +478,17 @@ TEST_F(Pictures, BringTheirPatternsToPlainPorts) {
     const BitMap bits = {reinterpret_cast<Ptr>(rows), 2, {0, 0, 8, 16}};
     SetPortBits(&bits);
     const Rect frame = {0, 0, 8, 16}, left = {0, 0, 8, 8};
-    const PicHandle picture = OpenPicture(&frame);
-    PaintRect(&frame), EraseRect(&left);
-    ClosePicture();
-    PenPat(&kGrayPattern), BackPat(&kGrayPattern);
-    DrawPicture(picture, &frame);
-    EXPECT_EQ(rows[0], 0x00);
-    EXPECT_EQ(rows[1], 0xFF);
-    KillPicture(picture);
+    for (const bool isSwapped : {false, true}) {
+        PenPat(isSwapped ? &kWhitePattern : &kBlackPattern), BackPat(isSwapped ? &kBlackPattern : &kWhitePattern);
+        const PicHandle picture = OpenPicture(&frame);
+        PaintRect(&frame), EraseRect(&left);
+        ClosePicture();
+        PenPat(&kGrayPattern), BackPat(&kGrayPattern);
+        DrawPicture(picture, &frame);
+        EXPECT_EQ(rows[0], isSwapped ? 0xFF : 0x00);
+        EXPECT_EQ(rows[1], isSwapped ? 0x00 : 0xFF);
+        KillPicture(picture);
+    }
     ClosePort(&port);
 }
 
