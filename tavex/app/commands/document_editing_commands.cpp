@@ -175,12 +175,10 @@ void SelectCamera(TUIDoc& document, const DocumentCommand&) {
 }
 
 void SelectLastBodyPart(TUIDoc& document, const DocumentCommand&) {
-    const figure* person = document.currentFigure;
+    const actor* const last = gLastBodyPart;
     // Another figure may have been chosen since then.
-    if (gLastBodyPart && gLastBodyPart->figure && gLastBodyPart->figure != person)
-        gLastBodyPart = document.CounterpartOf(gLastBodyPart->internalName);
-    if (!gLastBodyPart && person)
-        gLastBodyPart = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
+    if (!last || (last->figure && last->figure != document.currentFigure))
+        gLastBodyPart = document.CounterpartOf(last ? last->internalName : "");
     if (gLastBodyPart) document.SelectActor(gLastBodyPart, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
 }
 
