@@ -535,6 +535,7 @@ class actor : public CSceneElement {
 
     ObjectRef<actor> weldedActors[kMaxWelds];
     std::vector<int32_t> weldMaps[kMaxWelds];  // for each vertex that of the other mesh, or -1
+    std::vector<std::pair<int32_t, int32_t>> weldedVertices[kMaxWelds];  // the same in pairs, of those on the seam only
     int32_t weldCount = 0;
     bool weldSeamsCounted = false;
 

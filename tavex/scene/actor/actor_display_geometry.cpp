@@ -156,15 +156,12 @@ void actor::FollowSeams(bool takeNormals, bool inExport) {
     if (weldCount > 0 && !weldSeamsCounted) CountSeamEdges();
     for (int slot = 0; slot < weldCount; ++slot) {
         const actor* other = weldedActors[slot];
-        const std::vector<int32_t>& map = weldMaps[slot];
         if (!other || !other->displayMesh) continue;
         if (inExport ? !other->HasFlag(kActorMarked) : other->HasFlag(kActorOff)) continue;
         const GeomDisplayMesh& theirs = *other->displayMesh;
         GeomDisplayMesh& mine = *displayMesh;
         if (theirs.isProjected != mine.isProjected) continue;
-        for (size_t i = 0; i < map.size(); ++i) {
-            const int32_t m = map[i];
-            if (m < 0) continue;
+        for (const auto& [i, m] : weldedVertices[slot]) {
             mine.positions[i] = theirs.positions[m];
             mine.positions2[i] = theirs.positions2[m];
             mine.vertexValues[i] = theirs.vertexValues[m];
@@ -188,11 +185,7 @@ void actor::CountSeamEdges() {
         const actor* other = weldedActors[slot];
         if (!other || !other->displayMesh) continue;
         std::vector<bool> mine(displayMesh->numbVerts), theirs(other->displayMesh->numbVerts);
-        for (size_t i = 0; i < weldMaps[slot].size(); ++i) {
-            if (weldMaps[slot][i] < 0) continue;
-            mine[i] = true;
-            theirs[weldMaps[slot][i]] = true;
-        }
+        for (const auto& [i, m] : weldedVertices[slot]) mine[i] = theirs[m] = true;
         count(*this, mine);
         count(*other, theirs);
     }

@@ -47,10 +47,15 @@ void actor::WeldTo(actor* other) {
 
     std::vector<int32_t>& map = weldMaps[slot];
     map.clear();
+    weldedVertices[slot].clear();
     weldSeamsCounted = false;
     if (!geometry || !other->geometry) return;
     const VerticesByX vertices(*other->geometry);
-    for (const Vector3& vertex : geometry->Vertices()) map.push_back(vertices.FindCoincidentVertex(vertex));
+    for (const Vector3& vertex : geometry->Vertices()) {
+        const int32_t same = vertices.FindCoincidentVertex(vertex);
+        if (same >= 0) weldedVertices[slot].emplace_back(int32_t(map.size()), same);
+        map.push_back(same);
+    }
 }
 
 void actor::RebuildWelds() {
