@@ -67,13 +67,11 @@ void TVLRenderContext::SetSpanOptions(int options) {
 }
 
 void TVLRenderContext::SetSmoothLines(bool on) {
-    smoothLines = on;
-    SyncTarget();
+    if (std::exchange(smoothLines, on) != on) SyncTarget();
 }
 
 void TVLRenderContext::SetZEnabled(bool on) {
-    zEnabled = on;
-    SyncTarget();
+    if (std::exchange(zEnabled, on) != on) SyncTarget();
 }
 
 void TVLRenderContext::ResyncDrawers(bool newFrontFacing) {
