@@ -36,13 +36,13 @@ void TVLRampSpanDrawer::SelectFillers() {
 
 void TVLRampSpanDrawer::FillTriangles(const Vector3* points, const float* intensities, const int* indices, int count) {
     struct {
-        void SetPlanes(Planes& planes, int i) const {
+        void SetPlanes(Planes& planes, const PlaneSolver& plane, int i) const {
             const int* corners = &indices[i];
             const Vector3 &a = points[corners[0]], &b = points[corners[1]], &c = points[corners[2]];
             const auto value = [&](int corner) {
                 return ColourAndDepth({intensities[corners[corner]], 0, 0}, points[corners[corner]].z, 32);
             };
-            SetColourPlanes(planes, drawer, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
+            SetColourPlanes(planes, drawer, plane, a, b, c, value(0), value(1), value(2));
         }
         SpanFiller FillerOf(const Planes&) const { return drawer.filler; }
 

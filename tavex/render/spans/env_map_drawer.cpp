@@ -24,7 +24,7 @@ void TVLEnvMapSpanDrawer::SetEnvPlanes(const Vector3* points, const TVLTexCoord*
         const TVLTexCoord env = envCoords[envIndices[corner]];
         return Float4{env.u, env.v, 0, points[indices[corner]].z};
     };
-    SetColourPlanes(*this, *this, PlaneSolver(a, b, c), a, b, c, value(0), value(1), value(2));
+    SetColourPlanes(*this, *this, SolverOf(a, b, c), a, b, c, value(0), value(1), value(2));
 }
 
 void TVLEnvMapSpanDrawer::FillEnvPolygon(const Vector3* points, const TVLTexCoord* envCoords, const int* indices,
@@ -48,7 +48,7 @@ void TVLEnvMapSpanDrawer::FillEnvTexturedPolygon(const Vector3* points, const TV
 
     const int* tex = texIndices ? texIndices : indices;
     const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
-    SetTexturePlanes(*this, PlaneSolver(a, b, c), a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
+    SetTexturePlanes(*this, SolverOf(a, b, c), a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
     FillByEdges(points, indices, 3, inPerspective ? perspectiveFiller : affineFiller);
 }
 

@@ -107,7 +107,6 @@ class FewRows {
 
     // Not where a triangle is large, or has an edge so close to the centre of a pixel that this cannot tell its side.
     bool IsClear(int triangle) const { return !(unclear >> triangle & 1); }
-    bool AreClear() const { return unclear == 0; }
 
     // Calls draw(triangle, row, first column, end column), one triangle after the other.
     template <typename Draw>

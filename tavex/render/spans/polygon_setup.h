@@ -1,6 +1,7 @@
 // Set-up steps that the polygon operations of the span drawers share.
 #pragma once
 
+#include "tavex/render/spans/few_rows.h"
 #include "tavex/render/spans/span_drawer.h"
 
 constexpr float kColourOne = 1 << 25;  // 1.0 of a colour or a texture coordinate
@@ -12,18 +13,7 @@ inline uint32_t WrapToFixed(double value) {
 }
 
 // How quantities given at three corners change over their plane.
-class PlaneSolver {
-  public:
-    PlaneSolver(const Vector3& a, const Vector3& b, const Vector3& c) {
-        const double ax = double(a.x) - c.x, ay = double(a.y) - c.y, bx = double(b.x) - c.x, by = double(b.y) - c.y;
-        const double area = bx * ay - by * ax;
-        const double inverse = area != 0 ? 1 / area : 0;
-        xFromA = float(-by * inverse);
-        xFromB = float(ay * inverse);
-        yFromA = float(bx * inverse);
-        yFromB = float(-ax * inverse);
-    }
-
+struct PlaneSolver {
     // Change per pixel and per row, from the differences of the first two corners to the third.
     template <typename T>
     T StepX(T fromA, T fromB) const {
@@ -34,9 +24,37 @@ class PlaneSolver {
         return fromA * yFromA + fromB * yFromB;
     }
 
-  private:
     float xFromA, xFromB, yFromA, yFromB;
 };
+
+// Of four triangles at once, in double precision.
+class PlaneSolvers {
+  public:
+    PlaneSolvers(const Vector3* points, const int* indices) {
+        using Double4 = double __attribute__((vector_size(32)));
+        const FourCorners a(points, indices), b(points, indices + 1), c(points, indices + 2);
+        const Double4 cx = __builtin_convertvector(c.x, Double4), cy = __builtin_convertvector(c.y, Double4);
+        const Double4 ax = __builtin_convertvector(a.x, Double4) - cx, ay = __builtin_convertvector(a.y, Double4) - cy;
+        const Double4 bx = __builtin_convertvector(b.x, Double4) - cx, by = __builtin_convertvector(b.y, Double4) - cy;
+        const Double4 area = bx * ay - by * ax, inverse = area != 0 ? 1 / area : Double4{};
+        xFromA = __builtin_convertvector(-by * inverse, Float4);
+        xFromB = __builtin_convertvector(ay * inverse, Float4);
+        yFromA = __builtin_convertvector(bx * inverse, Float4);
+        yFromB = __builtin_convertvector(-ax * inverse, Float4);
+    }
+    PlaneSolver At(int triangle) const {
+        return {xFromA[triangle], xFromB[triangle], yFromA[triangle], yFromB[triangle]};
+    }
+
+  private:
+    Float4 xFromA, xFromB, yFromA, yFromB;
+};
+
+inline PlaneSolver SolverOf(const Vector3& a, const Vector3& b, const Vector3& c) {
+    const Vector3 corners[] = {a, b, c};
+    constexpr int kIndices[] = {0, 1, 2};
+    return PlaneSolvers(corners, FourTriangles(kIndices, 1).indices).At(0);
+}
 
 // The pixel that anchors the gradients: the one of the first corner. From a corner far outside, rounding errors would
 // grow until the polygon is seen, so the pixel stays inside the clip rectangle.
@@ -85,7 +103,13 @@ inline void SetColourPlanes(ColourPlanes& planes, const TVLSpanDrawer& drawer, c
     }
 }
 
-// Only the depth, of a polygon whose first corners may stand in one line.
+// Only the depth.
+inline void SetDepthPlane(ColourPlanes& planes, const TVLSpanDrawer& drawer, const PlaneSolver& plane, const Vector3& a,
+                          const Vector3& b, const Vector3& c) {
+    SetColourPlanes(planes, drawer, plane, a, b, c, Float4{0, 0, 0, a.z}, Float4{0, 0, 0, b.z}, Float4{0, 0, 0, c.z});
+}
+
+// The same of a polygon whose first corners may stand in one line.
 inline void SetDepthPlane(ColourPlanes& planes, const TVLSpanDrawer& drawer, const Vector3* points, const int* indices,
                           int count) {
     const auto area = [&](int k) {
@@ -97,8 +121,7 @@ inline void SetDepthPlane(ColourPlanes& planes, const TVLSpanDrawer& drawer, con
         if (area(k) > area(corner)) corner = k;
     }
     const Vector3 &a = points[indices[0]], &b = points[indices[corner - 1]], &c = points[indices[corner]];
-    SetColourPlanes(planes, drawer, PlaneSolver(a, b, c), a, b, c, Float4{0, 0, 0, a.z}, Float4{0, 0, 0, b.z},
-                    Float4{0, 0, 0, c.z});
+    SetDepthPlane(planes, drawer, SolverOf(a, b, c), a, b, c);
 }
 
 // Colours as fillers can take them: rounding errors between the corners must not leave the range of a channel. The cut

@@ -102,6 +102,18 @@ void TVLSpanDrawer::WalkEdges(int edgeCount, SpanFiller fill) {
     }
 }
 
+void TVLSpanDrawer::FillTriangle(const Vector3* points, const int* indices, const Planes& planes, SpanFiller fill,
+                                 const FewRows& rows, int triangle) {
+    static_cast<Planes&>(*this) = planes;
+    if (!rows.IsClear(triangle)) return FillByEdges(points, indices, 3, fill);
+    rows.ForRowsOf(triangle, [&](int, int row, int x, int end) {
+        edgeX[0] = int64_t{x} << kEdgeBits;
+        edgeX[1] = int64_t{end} << kEdgeBits;
+        edgeStep[0] = edgeStep[1] = 0;
+        fill(*this, 0, 1, row, row + 1);
+    });
+}
+
 void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, int count, uint32_t pixel) {
     if (count > kMaxEdges) {
         for (int k = 2; k < count; ++k) FillFlatPolygon(points, FanTriangle(indices, k).data(), 3, pixel);
@@ -115,8 +127,9 @@ void TVLSpanDrawer::FillFlatPolygon(const Vector3* points, const int* indices, i
 FAST_LOOP void TVLSpanDrawer::FillFlatTriangles(const Vector3* points, const int* indices, int count,
                                                 std::span<const uint32_t> pixels) {
     struct {
-        void SetPlanes(Planes& planes, int i) const {
-            SetDepthPlane(planes, drawer, points, &indices[i], 3);
+        void SetPlanes(Planes& planes, const PlaneSolver& plane, int i) const {
+            const Vector3 &a = points[indices[i]], &b = points[indices[i + 1]], &c = points[indices[i + 2]];
+            SetDepthPlane(planes, drawer, plane, a, b, c);
             planes.rOrigin = pixels[pixels.size() > 1 ? i / 3 : 0];
         }
         SpanFiller FillerOf(const Planes&) const { return drawer.filler; }

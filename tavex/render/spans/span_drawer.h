@@ -10,6 +10,7 @@
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 #include "tavex/render/spans/four_numbers.h"
 
+class FewRows;
 class TVLSpanDrawer;
 
 // Fills the rows from firstRow up to endRow between two edges of the drawer and returns the row it reached.
@@ -149,6 +150,9 @@ class TVLSpanDrawer : public Planes {
     void WalkEdges(int edgeCount, SpanFiller fill);
 
   private:
+    // One of the four whose rows were found.
+    void FillTriangle(const Vector3* points, const int* indices, const Planes& planes, SpanFiller fill,
+                      const FewRows& rows, int triangle);
     template <typename Kind>
     void FillFewPixels(const Kind& kind, const Planes& planes, int row, int x, int end) const;
     template <int most>

@@ -23,13 +23,12 @@ FAST_LOOP void TVLLitTextureSpanDrawer::FillTexturedTriangles(const Vector3* poi
                                                               const TVLTexCoord* texCoords, const int* indices,
                                                               const int* texIndices, int count) {
     struct {
-        void SetPlanes(Planes& planes, int i) const {
+        void SetPlanes(Planes& planes, const PlaneSolver& plane, int i) const {
             const int *corners = &indices[i], *tex = &texIndices[i];
             const Vector3 &a = points[corners[0]], &b = points[corners[1]], &c = points[corners[2]];
             const auto value = [&](int corner) {
                 return ColourAndDepth(colours[corners[corner]], points[corners[corner]].z, drawer.target.depth);
             };
-            const PlaneSolver plane(a, b, c);
             SetColourPlanes(planes, drawer, plane, a, b, c, value(0), value(1), value(2));
             drawer.SetTexturePlanes(planes, plane, a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
         }
@@ -81,7 +80,7 @@ void TVLDecalSpanDrawer::FillDecalPolygon(const Vector3* points, const TVLTexCoo
     const int* tex = texIndices ? texIndices : indices;
     const Vector3 &a = points[indices[0]], &b = points[indices[1]], &c = points[indices[2]];
     SetDepthPlane(*this, *this, points, indices, 3);
-    SetTexturePlanes(*this, PlaneSolver(a, b, c), a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
+    SetTexturePlanes(*this, SolverOf(a, b, c), a, b, c, texCoords[tex[0]], texCoords[tex[1]], texCoords[tex[2]]);
     FillByEdges(points, indices, count, inPerspective ? perspectiveFiller : affineFiller);
 }
 

@@ -18,10 +18,9 @@ FAST_LOOP void TVLTexturedSpanDrawer::FillTriangles(const Vector3* points, const
             return drawer.rampTable ? Float4{colour.x, colour.y, colour.z, depth}
                                     : ColourAndDepth(colour, depth, drawer.target.depth);
         }
-        void SetPlanes(Planes& planes, int i) const {
+        void SetPlanes(Planes& planes, const PlaneSolver& plane, int i) const {
             const int a = indices[i], b = indices[i + 1], c = indices[i + 2];
-            SetColourPlanes(planes, drawer, PlaneSolver(points[a], points[b], points[c]), points[a], points[b],
-                            points[c], ValueAt(a), ValueAt(b), ValueAt(c));
+            SetColourPlanes(planes, drawer, plane, points[a], points[b], points[c], ValueAt(a), ValueAt(b), ValueAt(c));
         }
         SpanFiller FillerOf(const Planes&) const { return drawer.filler; }
         bool IsPlain(const Planes&) const { return isPlain; }

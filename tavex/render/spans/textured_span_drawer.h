@@ -6,7 +6,7 @@
 #include "tavex/render/spans/span_drawer.h"
 #include "tavex/render/tex_coord.h"
 
-class PlaneSolver;
+struct PlaneSolver;
 
 // Smooth shading, or a colour gradient where a ramp table is set. Also keeps the texture of the drawers below.
 class TVLTexturedSpanDrawer : public TVLSpanDrawer {

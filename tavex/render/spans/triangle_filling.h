@@ -6,7 +6,7 @@
 #include "tavex/render/spans/span_rows.h"
 
 // Kind tells what is drawn:
-//     void SetPlanes(Planes& planes, int i) const         of the triangle whose indices begin at i
+//     void SetPlanes(Planes& planes, const PlaneSolver& plane, int i) const         of the triangle at index i
 //     SpanFiller FillerOf(const Planes& planes) const
 // Small triangles need no span filler where they are simply drawn over what is farther away:
 //     bool IsPlain(const Planes& planes) const
@@ -26,9 +26,10 @@ void TVLSpanDrawer::FillList(const Kind& kind, const Vector3* points, const int*
         // All four are set up before the first is filled: these long chains of calculations run side by side as long as
         // no branch comes between them that nobody can foretell.
         rows.Find(clip, points, four.indices);
+        const PlaneSolvers solvers(points, four.indices);
         int few = 0;  // a bit for each triangle that needs no span filler
         for (int i = 0; i < 4; ++i) {
-            kind.SetPlanes(planes[i], first + 3 * std::min(i, left - 1));
+            kind.SetPlanes(planes[i], solvers.At(i), first + 3 * std::min(i, left - 1));
             if constexpr (requires { kind.IsPlain(planes[i]); })
                 few |= int(rows.IsClear(i) & kind.IsPlain(planes[i]) & (target.width >= 4)) << i;
         }
@@ -37,22 +38,10 @@ void TVLSpanDrawer::FillList(const Kind& kind, const Vector3* points, const int*
             continue;
         }
         for (int i = 0; i < left; ++i) {
-            if (few >> i & 1) {
+            if (few >> i & 1)
                 rows.ForRowsOf(i, fillFew);
-                continue;
-            }
-            static_cast<Planes&>(*this) = planes[i];
-            const SpanFiller fill = kind.FillerOf(planes[i]);
-            if (!rows.IsClear(i)) {
-                FillByEdges(points, &indices[first + 3 * i], 3, fill);
-                continue;
-            }
-            rows.ForRowsOf(i, [&](int, int row, int x, int end) {
-                edgeX[0] = int64_t{x} << kEdgeBits;
-                edgeX[1] = int64_t{end} << kEdgeBits;
-                edgeStep[0] = edgeStep[1] = 0;
-                fill(*this, 0, 1, row, row + 1);
-            });
+            else
+                FillTriangle(points, &indices[first + 3 * i], planes[i], kind.FillerOf(planes[i]), rows, i);
         }
     }
 }
