@@ -93,9 +93,10 @@ class SceneReader {
     int SourceNumber() const { return sources.back().number; }
     const std::string& FileName() const { return sources.front().name; }
 
-    std::vector<ObjectRef<figure>> figures;         // whose blocks have been read
-    std::vector<std::function<void()>> afterwards;  // what has to wait for the end of the file
-    FrameRange keyedFrames;                         // whose old keys give way to those of the file
+    std::vector<ObjectRef<figure>> figures;               // whose blocks have been read
+    std::vector<std::function<void()>> afterwards;        // what has to wait for the end of the file
+    std::unordered_map<std::string, std::string> images;  // where each is; the user is asked once
+    FrameRange keyedFrames;                               // whose old keys give way to those of the file
     std::vector<std::string> notes;
     bool isCutShort = false;  // a file ended inside a block
 

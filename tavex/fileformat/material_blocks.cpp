@@ -26,14 +26,18 @@ std::string FolderOf(std::string_view path) {
 }
 
 // Where the file names it, beside the scene, or wherever it is now.
-std::string PlaceOfImage(const SceneReader& in, std::string_view path) {
+std::string PlaceOfImage(SceneReader& in, std::string_view path) {
     std::string place = ProgramFilePath(path);
     const auto isThere = [](const std::string& file) { return host::FileExists(file.c_str()); };
     const std::string folder = FolderOf(in.FileName());
     const std::string besideScene = folder + place.substr(place.find_last_of('\\') + 1);
     if (!isThere(place) && !folder.empty() && isThere(besideScene)) place = besideScene;
-    if (gServices.locateImage) return gServices.locateImage(place);
-    return isThere(place) ? place : std::string();
+    const auto [image, isNew] = in.images.try_emplace(place);
+    if (isNew && gServices.locateImage)
+        image->second = gServices.locateImage(place);
+    else if (isNew && isThere(place))
+        image->second = place;
+    return image->second;
 }
 
 // The place of the map in the registry; 1 for none. One that is missing on this machine stays in the scene.

@@ -18,6 +18,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/services.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -217,6 +218,7 @@ int CUniverse::Read(SceneReader& in) {
     constexpr int kCutShort = -4, kNoScene = -3, kNoMemory = -2;
     const Restoring batch(gBatchUpdate, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
+    gAskForMissingImages = true;
     const bool isScene = in.StartsWithBlock();
     if (!SceneIO(kMergeIO)) gSceneFileVersion = kVersionOfOldScenes;  // which don't tell it
     try {

@@ -8,8 +8,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
-
-bool gAskForMissingImages = true;
+#include "tavex/scene/services.h"
 
 namespace {
 

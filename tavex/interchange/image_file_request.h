@@ -56,9 +56,6 @@ class CImageFileRequest {
     bool offersBumpMaps = false;
 };
 
-// Off after the user has refused to be asked for missing images; a scene that is opened asks again.
-extern bool gAskForMissingImages;
-
 // For gServices. Images that are not where they were are looked for in the folders of those found before, then the user
 // is asked.
 TVLImage* ReadImageForScene(const std::string& path);

@@ -165,13 +165,12 @@ TEST(ImageFiles, RequestsSaveAndLoadBuffersAndFindWhatWasMoved) {
 TEST(ImageFiles, MissingImagesAreAskedForUntilTheUserRefuses) {
     const auto countQuestions = [](int goOnAsking) {
         std::string materials;
-        for (const char* image : {"a", "b"})
+        for (const char* image : {"a", "b", "a"})
             materials += std::string("material ") + image + "\n{\ntextureMap \":no such:" + image + ".png\"\n0 0\n}\n";
         LoadedScene loaded;
         loaded.answer = goOnAsking;
         loaded.Read("{\nprop box\n{\n" + materials + "}\n}\n");
         EXPECT_EQ(ReadImageForScene("c.png"), nullptr);
-        gAskForMissingImages = true;
 
         int count = 0;
         const std::string& shown = loaded.Complaints();
@@ -180,8 +179,8 @@ TEST(ImageFiles, MissingImagesAreAskedForUntilTheUserRefuses) {
     };
     constexpr int kYes = 1, kNo = 2;
     gServices.locateImage = LocateImage;
-    EXPECT_EQ(countQuestions(kYes), 3);
     EXPECT_EQ(countQuestions(kNo), 1);
+    EXPECT_EQ(countQuestions(kYes), 3) << "the next file asks again, once for each image";
     gServices.locateImage = nullptr;
 }
 

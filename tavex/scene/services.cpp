@@ -1,3 +1,4 @@
 #include "tavex/scene/services.h"
 
 EngineServices gServices;
+bool gAskForMissingImages = true;

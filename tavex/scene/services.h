@@ -42,6 +42,9 @@ struct EngineServices {
 
 extern EngineServices gServices;
 
+// Off after the user has refused to be asked for missing images; each file of objects that is read asks again.
+extern bool gAskForMissingImages;
+
 inline bool GoesOn(int32_t done, int32_t total) {
     return !gServices.goesOn || gServices.goesOn(done, total);
 }

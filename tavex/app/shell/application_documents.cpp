@@ -15,7 +15,6 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/preferences.h"
-#include "tavex/interchange/image_file_request.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
@@ -154,7 +153,6 @@ void TUIApp::CreateDocument() {
 
 void TUIApp::OpenScene(const FSSpec& spec, OSType type) {
     NewDocument(false);
-    gAskForMissingImages = true;
     bool isRead = false;
     {
         const Opening opening;
