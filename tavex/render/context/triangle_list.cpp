@@ -11,18 +11,20 @@ void TriangleList::Start(bool withTexCorners, bool withNormals) {
 }
 
 void TriangleList::MakeRoom(size_t more) {
-    if (corners.size() > count + more) return;
-    const size_t size = 2 * (count + more) + 1;
-    corners.resize(size);
-    texCorners.resize(size);
-    normals.resize(size);
-    places.resize(size);
+    const size_t size = count + more + 1;
+    const auto grow = [size](auto& list) {
+        if (list.size() < size) list.resize(size);
+    };
+    grow(corners);
+    if (hasTexCorners) grow(texCorners);
+    if (hasNormals) grow(normals);
 }
 
 FAST_LOOP void TriangleList::TakeSeen(const TVLRenderContext& context, const TriangleList& all, size_t first,
                                       size_t end) {
     Start(all.hasTexCorners, all.hasNormals);
     MakeRoom(end - first);
+    places.resize(corners.size());
 
     const Vector3 *points = context.ScreenPoints(), *sides = context.EyePoints();
     const Mask4 facing = Mask4{} - int(context.frontFacing), takesAll = Mask4{} - int(context.cullingOff);

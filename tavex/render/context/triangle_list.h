@@ -14,16 +14,17 @@ class TriangleList {
     // Begins a new list. Texture corners and normals are kept only where they are needed.
     void Start(bool withTexCorners, bool withNormals);
 
-    // First room for polygons with so many corners in all, then the triangles of each.
-    void MakeRoom(size_t corners);
+    // First room for so many triangles, then those of each polygon.
+    void MakeRoom(size_t triangles);
     void Add(std::span<const int> polygon, const int* texPolygon, const Vector3& normal) {
         const auto cut = [&](const int* from, std::array<int, 3>* to) {
             for (size_t k = 2; k < polygon.size(); ++k) *to++ = {from[0], from[k - 1], from[k]};
         };
         cut(polygon.data(), &corners[count]);
         if (hasTexCorners) cut(texPolygon, &texCorners[count]);
-        if (hasNormals) std::fill_n(&normals[count], polygon.size(), normal);
-        count += polygon.size() < 2 ? 0 : polygon.size() - 2;
+        const size_t triangles = polygon.size() < 2 ? 0 : polygon.size() - 2;
+        if (hasNormals) std::fill_n(&normals[count], triangles, normal);
+        count += triangles;
     }
 
     // Takes over a part of another list: what turns to the viewer and may have pixels in the clip rectangle, in a fine

@@ -38,7 +38,7 @@ TEST(TriangleList, LookLikeAllTriangles) {
                 if (inOnePiece) {
                     TriangleList all, seen;
                     all.Start(true, hasNormals);
-                    all.MakeRoom(3 * ball.triangles.size());
+                    all.MakeRoom(ball.triangles.size());
                     for (const auto& triangle : ball.triangles)
                         all.Add(triangle, triangle.data(), ball.normals[triangle[0]]);
                     seen.TakeSeen(context, all, 0, all.count);

@@ -376,9 +376,9 @@ class MeshPainter {
     bool HasTexCorners(int element) const { return style == kTextureShaded && !mesh.TexCorners(element).empty(); }
 
     void TakeTriangles(const Run& run) const {
-        size_t cornerCount = 0;
-        for (int i = run.first; i < run.end; ++i) cornerCount += mesh.elems[i].count;
-        triangles.MakeRoom(cornerCount);
+        size_t triangleCount = 0;
+        for (int i = run.first; i < run.end; ++i) triangleCount += std::max(mesh.elems[i].count - 2, 0);
+        triangles.MakeRoom(triangleCount);
         for (int i = run.first; i < run.end; ++i) {
             if (mesh.elems[i].IsHidden()) continue;
             const std::span<const int> corners = mesh.Corners(mesh.elems[i]);
