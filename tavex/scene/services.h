@@ -42,7 +42,7 @@ struct EngineServices {
 
 extern EngineServices gServices;
 
-// Off after the user has refused to be asked for missing images; each file of objects that is read asks again.
+// Off after the user has refused to be asked for missing images; each scene or library file that is read asks again.
 extern bool gAskForMissingImages;
 
 inline bool GoesOn(int32_t done, int32_t total) {

@@ -1,4 +1,4 @@
-// Where triangles have their pixels that cover a few in a few rows, as most of a fine mesh do.
+// Finds the pixels of triangles that have only a few, in a few rows, as most of a fine mesh do.
 #pragma once
 
 #include <bit>
