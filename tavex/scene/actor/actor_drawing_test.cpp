@@ -216,13 +216,12 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
     box->Reset();
     scene.AddActor(box, false);
     box->SetInternalName("box");
-    const auto shadowPixels = [&](float height) {
+    const auto shadowPixels = [&](float height, const char* faces) {
         std::string text;
         for (const float y : {height, height + 0.1f})
             for (const auto& [x, z] : {std::pair{-0.05f, 0.05f}, {0.05f, 0.05f}, {0.05f, -0.05f}, {-0.05f, -0.05f}})
                 text += "v " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + "\n";
-        text += "f 4 3 2 1\nf 5 6 7 8\nf 1 2 6 5\nf 2 3 7 6\nf 3 4 8 7\nf 4 1 5 8\n";
-        box->SetGeometry(MeshFromObj(text).release());
+        box->SetGeometry(MeshFromObj(text + faces).release());
         scene.UpdateAll(true, true, true);
         const Restoring shadows(gGroundShadows, false);
         view.Draw(kShaded);
@@ -233,8 +232,10 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
         for (size_t i = 0; i < without.size(); ++i) count += without[i] != view.picture.pixels[i];
         return count;
     };
-    EXPECT_EQ(shadowPixels(0), 0);
-    EXPECT_GT(shadowPixels(0.1f), 300);
+    constexpr char kBox[] = "f 4 3 2 1\nf 5 6 7 8\nf 1 2 6 5\nf 2 3 7 6\nf 3 4 8 7\nf 4 1 5 8\n";
+    EXPECT_EQ(shadowPixels(0, kBox), 0);
+    EXPECT_GT(shadowPixels(0.1f, kBox), 300);
+    EXPECT_GT(shadowPixels(0.1f, "l 1 2 3 4 1\n"), 50) << "of lines, too";
 }
 
 // A view without a render context gets the lock signs as one picture.

@@ -225,13 +225,28 @@ class MeshPainter {
     }
 
     void DrawShadowPolygons(const Vector3& shadow) {
-        if (!IsPicking()) return DrawTriangles(0, triangles.count, &shadow);
+        if (!IsPicking()) {
+            DrawTriangles(0, triangles.count, &shadow);
+            for (const Run& run : runs)
+                if (!run.isFaces) DrawShadowLines(run, shadow);
+            return;
+        }
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode(kModePick);
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
             context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i, reinterpret_cast<intptr_t>(&object));
             drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, &shadow);
+        }
+    }
+
+    // Of hair and branches.
+    void DrawShadowLines(const Run& run, const Vector3& shadow) {
+        TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
+        for (int i = run.first; i < run.end; ++i) {
+            const GeomElement& element = mesh.elems[i];
+            if (element.kind == kLineElement && !element.IsHidden())
+                drawer.DrawLines(mesh.Corners(element).data(), element.count, &shadow, true);
         }
     }
 
