@@ -133,6 +133,12 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
     }
 }
 
+// As a figure from the library is read.
+TEST(Blocks, ValuesForAllKeysReachChannelsThatHoldStill) {
+    LoadedScene loaded(Channel("valueParm", "keys { static 1 k 0 5 }\nstaticValue 5"), kNewObjectsIO | kAllKeysIO);
+    EXPECT_NE(Plain(loaded.Text()).find("static 1 k 0 5"), std::string::npos) << loaded.Text();
+}
+
 TEST(Blocks, ReadTextsOfAnyShape) {
     const std::string expected = LoadedScene(Box("bend 0\nendPoint 1 2 3")).Text();
     const auto withLineEnds = [](std::string text, const std::string& end) {

@@ -49,8 +49,13 @@ void ReadKey(SceneReader& in, KeysBlock& block) {
     if (channel.IsRelative()) value = 0;
     if (IsMirrored(channel)) value = -value;
     if (SceneIO(kAllKeysIO)) {
-        for (const KeyRecord& key : channel.track->Keys()) block.frames.push_back(key.frame);
-        return channel.KeyAllWithValue(value);
+        CKeyTrack& track = *channel.track;
+        for (const KeyRecord& key : track.Keys()) block.frames.push_back(key.frame);
+        const bool wasStatic = track.IsStatic();
+        track.SetStatic(false);
+        channel.KeyAllWithValue(value);
+        if (wasStatic) track.SetStatic(true);
+        return;
     }
 
     const CAnimController& animation = *in.scene->animController;
