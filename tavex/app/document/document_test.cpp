@@ -102,12 +102,14 @@ TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
     animation->loops = false;
     animation->Play();
     Do(cmdMuteSound);
+    animation->sound.endFrame = 500;
     ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
     Do(cmdClearSound);
     EXPECT_FALSE(IsOffered(cmdMuteSound));
     ASSERT_TRUE(document->ReadSceneFile(folder.Windows("scene.tv3")));
     EXPECT_EQ(animation->sound.file, folder.Windows("one.wav"));
     EXPECT_TRUE(animation->sound.muted);
+    EXPECT_EQ(animation->sound.endFrame, 59) << "no longer than its file is now";
     EXPECT_TRUE(IsOffered(cmdClearSound));
 
     const host::TemporaryFolder moved;

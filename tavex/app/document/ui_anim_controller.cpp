@@ -154,7 +154,11 @@ void TUIAnimController::OpenMedia() {
     find(backgroundMovie.file, kMovieMissing);
     find(sound.file, kSoundMissing);
     clip = CreateWaveClip(sound.file);
-    if (clip) clip->SetFramesPerSecond(framesPerSecond);
+    if (!clip) return;
+    clip->SetFramesPerSecond(framesPerSecond);
+    // The file may have become shorter since.
+    const int last = sound.startFrame + std::max(clip->FrameCount() - 1, 0);
+    sound.endFrame = std::clamp(sound.endFrame, sound.startFrame, last);
 }
 
 // Where every frame is shown, however long that takes, each one plays its own piece.
