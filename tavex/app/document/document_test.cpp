@@ -118,6 +118,11 @@ TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
     ASSERT_TRUE(SpecOfPath(moved.Windows("scene.tv3"), &spec));
     ASSERT_TRUE(document->OpenFile(spec, 'TV3F'));
     EXPECT_EQ(animation->sound.file, moved.Windows("one.wav")) << "it is found beside the scene";
+
+    std::filesystem::remove(moved.Host("one.wav"));
+    questions = 0;
+    ASSERT_TRUE(document->ReadSceneFile(moved.Windows("scene.tv3")));
+    EXPECT_EQ(questions, 1) << "it is told once that it is missing";
 }
 
 TEST_F(Document, FootageKeepsItsShapeInTheViewAndInFinalImages) {

@@ -1,15 +1,11 @@
 #include "tavex/app/document/ui_anim_controller.h"
 
 #include "classlib/application.h"
-#include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/clock.h"
-#include "platform/files.h"
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
-#include "tavex/base/text_lines_and_paths.h"
-#include "tavex/interchange/image_engine.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
@@ -143,16 +139,7 @@ void TUIAnimController::MuteSound(bool muted) {
     if (clip && muted) clip->Stop();
 }
 
-// Files that were moved together with their scene are found beside it. What is missing keeps its place in the scene.
 void TUIAnimController::OpenMedia() {
-    constexpr int16_t kMovieMissing = 26, kSoundMissing = 42;
-    const auto find = [](std::string& file, int16_t message) {
-        if (file.empty() || host::FileExists(file.c_str())) return;
-        const std::string found = FindInFavoriteFolders(NameIn(file));
-        found.empty() ? void(ShowWarningText(GetIndexedString(kMessageTexts, message))) : void(file = found);
-    };
-    find(backgroundMovie.file, kMovieMissing);
-    find(sound.file, kSoundMissing);
     clip = CreateWaveClip(sound.file);
     if (!clip) return;
     clip->SetFramesPerSecond(framesPerSecond);
