@@ -14,7 +14,7 @@ struct RampShader : IntensityShader {
         else
             ramp = ramps.ramp16;
     }
-    uint32_t Colour(uint32_t) const { return ramp[intensity >> 16]; }
+    uint32_t Colour(uint32_t) const { return ramp[std::clamp(int32_t(intensity) >> 16, 0, 511)]; }
 
     const Pixel* ramp;
 };

@@ -72,19 +72,20 @@ inline void SetColourPlanes(ColourPlanes& planes, const TVLSpanDrawer& drawer, c
     Float4 stepX = plane.StepX(valueA - valueC, valueB - valueC);
     Float4 stepY = plane.StepY(valueA - valueC, valueB - valueC);
     if (AnyAbove(Max(Abs(stepX), Abs(stepY)), kSteepest)) [[unlikely]] {
-        // Far thinner than a pixel: only the change along the longest side can be seen.
+        // Far thinner than a pixel: only the change along the longest side can be seen, also at the first corner.
         float longest = 1;
-        const auto follow = [&](const Vector3& from, const Vector3& to, Float4 change) {
+        const auto follow = [&](const Vector3& from, const Vector3& to, Float4 valueFrom, Float4 valueTo) {
             const float dx = to.x - from.x, dy = to.y - from.y, length = dx * dx + dy * dy;
             if (length < longest) return;
             longest = length;
-            stepX = change * (dx / length);
-            stepY = change * (dy / length);
+            stepX = (valueTo - valueFrom) * (dx / length);
+            stepY = (valueTo - valueFrom) * (dy / length);
+            valueA = valueFrom + stepX * (a.x - from.x) + stepY * (a.y - from.y);
         };
         stepX = stepY = Float4{};
-        follow(a, b, valueB - valueA);
-        follow(b, c, valueC - valueB);
-        follow(c, a, valueA - valueC);
+        follow(a, b, valueA, valueB);
+        follow(c, a, valueC, valueA);
+        follow(b, c, valueB, valueC);
     }
 
     planes.originX = AnchorPixel(a.x, drawer.clipLeft, drawer.clipRight);

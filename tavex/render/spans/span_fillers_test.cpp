@@ -446,17 +446,67 @@ TEST(SpanDrawer, SmallTrianglesLookLikeLargeOnes) {
     }
 }
 
-TEST(SpanDrawer, TakesAnyNumbers) {
-    Canvas canvas(32);
-    TVLTexturedSpanDrawer drawer;
-    canvas.AttachTo(drawer);
-    drawer.SelectFillers();
-    const float kWild[] = {0, 1e-30f, 31.5f, -1e9f, 1e30f, INFINITY, -INFINITY, NAN};
+// Thinner than a pixel, they may still cover the centres of some.
+TEST(SpanDrawer, ThinTrianglesKeepToTheColoursOfTheirCorners) {
+    std::minstd_rand random(4);
+    std::uniform_real_distribution<float> share(0.1f, 0.9f), shift(-0.01f, 0.01f);
+    int covered = 0, wrong = 0;
+    for (int i = 0; i < 3000; ++i) {
+        const auto centre = [&] { return Vector3{random() % kWidth + 0.5f, random() % kHeight + 0.5f, 0.5f}; };
+        const Vector3 from = centre(), to = centre(), red[] = {{share(random)}, {share(random)}, {share(random)}};
+        Vector3 points[] = {from + (to - from) * share(random), from, to};
+        for (Vector3& point : points) point += {shift(random), shift(random), 0};
+
+        Canvas canvas(32);
+        std::ranges::fill(canvas.pixels, uint8_t(0));
+        TVLTexturedSpanDrawer drawer;
+        canvas.AttachTo(drawer);
+        drawer.zBuffer = nullptr;
+        drawer.SelectFillers();
+        drawer.FillTriangles(points, red, kCorners, 3);
+        const auto [darkest, brightest] = std::minmax({red[0].x, red[1].x, red[2].x});
+        for (int k = 0; k < kWidth * kHeight; ++k) {
+            const float shown = float(canvas.Pixel(k % kWidth, k / kWidth) >> 16) / 256;
+            if (shown == 0) continue;
+            ++covered;
+            wrong += shown < darkest - 0.01f || shown > brightest + 0.01f;
+        }
+    }
+    EXPECT_GT(covered, 1000);
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST(SpanDrawer, TakesAnyNumbersAndTargetsOfAnySize) {
+    constexpr int kCount = 15;
+    const float kWild[] = {0, 0.4f, 1.6f, 2.5f, 31.5f, 2048, 1e-30f, -1e9f, 1e9f, 1e30f, INFINITY, -INFINITY, NAN};
     std::minstd_rand random(5);
-    for (int i = 0; i < 20000; ++i) {
-        Vector3 points[3];
-        for (Vector3& p : points) p = {kWild[random() % 8], kWild[random() % 8], kWild[random() % 8]};
-        drawer.FillTriangles(points, kColours, kCorners, 3);
+    const auto wild = [&] { return kWild[random() % std::size(kWild)]; };
+    const std::vector<uint32_t> colours(512);
+    for (const auto& [width, height] : {std::pair{1, 1}, {3, 5}, {kWidth, kHeight}}) {
+        std::vector<uint32_t> pixels(width * height);
+        std::vector<int32_t> depths(width * height);
+        const TVLPixelMap map({.base = pixels.data(), .rowBytes = width * 4, .width = width, .height = height});
+        TVLTexturedSpanDrawer smooth;
+        TVLRampSpanDrawer ramp;
+        ramp.ramp32 = colours.data();
+        for (TVLSpanDrawer* drawer : {static_cast<TVLSpanDrawer*>(&smooth), static_cast<TVLSpanDrawer*>(&ramp)}) {
+            drawer->SetTarget(&map);
+            drawer->SetClipRect(nullptr);
+            drawer->zBuffer = depths.data();
+            drawer->SelectFillers();
+        }
+        for (int i = 0; i < 4000; ++i) {
+            Vector3 points[kCount], lights[kCount];
+            float intensities[kCount];
+            int indices[kCount];
+            for (int k = 0; k < kCount; ++k) {
+                points[k] = {wild(), wild(), wild()}, lights[k] = {wild(), wild(), wild()};
+                intensities[k] = wild(), indices[k] = k;
+            }
+            smooth.FillTriangles(points, lights, indices, kCount);
+            std::ranges::fill(depths, 0);
+            ramp.FillTriangles(points, intensities, indices, kCount);
+        }
     }
 }
 
