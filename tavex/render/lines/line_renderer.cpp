@@ -133,9 +133,9 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
     const End &a = forward ? from : to, &b = forward ? to : from;
 
     const float startAt = a.position[along], endAt = b.position[along], length = endAt - startAt;
-    if (length == 0) return;
-    const auto fixed = [](float value) { return int32_t(std::lrint(value * kOne)); };
     const float slope = (b.position[across] - a.position[across]) / length, perLength = 1 / std::max(length, 1.0f);
+    if (!std::isfinite(slope) || !std::isfinite(length)) return;
+    const auto fixed = [](float value) { return int32_t(std::lrint(value * kOne)); };
 
     const int lowStep = steep ? clipRect.top : clipRect.left, highStep = steep ? clipRect.bottom : clipRect.right;
     const int low = steep ? clipRect.left : clipRect.top, high = steep ? clipRect.right : clipRect.bottom;

@@ -61,7 +61,12 @@ TEST_F(LineFixture, StayInTheClipRectangle) {
         else
             lines.DrawDot2D(place(), place());
     }
-    lines.DrawSmoothLine(NAN, 5, INFINITY, -1e30f);
+    const float kWild[] = {5, 50, 1e9f, -1e30f, INFINITY, NAN};
+    for (const float a : kWild) {
+        for (const float b : kWild) {
+            for (const float c : kWild) lines.DrawLine({a, b, 0.5f}, {c, a, b}), lines.DrawLine({40, a, b}, {b, 30, c});
+        }
+    }
     int outside = 0, inside = 0;
     for (int y = 0; y < 80; ++y) {
         for (int x = 0; x < 100; ++x) {
