@@ -3,9 +3,9 @@
 
 #include <bit>
 
+#include "tavex/base/four_numbers.h"
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
-#include "tavex/render/spans/four_numbers.h"
 
 // Four triangles of a list, three indices for each. Where fewer are left, the last one stands for the others.
 class FourTriangles {
@@ -53,7 +53,7 @@ inline Mask4 MayHavePixels(const TVLRect& clip, const FourCorners& a, const Four
            crosses(a.y, b.y, c.y, clip.top, clip.bottom, 0);
 }
 
-// Finds them for four triangles at once, in single precision.
+// The rows of four triangles that have pixels, and from which column to which. In single precision.
 class FewRows {
   public:
     void Find(const TVLRect& clip, const Vector3* points, const int* indices) {

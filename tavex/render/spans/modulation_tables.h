@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-#include "tavex/render/spans/four_numbers.h"
+#include "tavex/base/four_numbers.h"
 
 // For 32-bit pixels: by the five upper bits of the surface colour and 8 bits of light.
 constexpr auto gModulate32 = [] {

@@ -6,9 +6,9 @@
 #include <cstdint>
 #include <span>
 
+#include "tavex/base/four_numbers.h"
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
-#include "tavex/render/spans/four_numbers.h"
 
 class FewRows;
 class TVLSpanDrawer;

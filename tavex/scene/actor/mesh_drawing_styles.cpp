@@ -115,9 +115,6 @@ struct Run {
     bool isFaces = false, hasTexCorners = false;
     int first = 0, end = 0;
     size_t firstTriangle = 0, endTriangle = 0;
-    bool IsLike(const Run& other) const {
-        return material == other.material && isFaces == other.isFaces && hasTexCorners == other.hasTexCorners;
-    }
 };
 
 class MeshPainter {
@@ -370,12 +367,14 @@ class MeshPainter {
     void TakeElements() {
         triangles.Start(style == kTextureShaded, IsLitByFace());
         runs.clear();
-        for (int i = 0; i < mesh.numbElems; i = runs.back().end) {
+        for (int i = 0; i < mesh.numbElems; ++i) {
+            if (mesh.elems[i].IsHidden()) continue;
             Run run = RunFrom(i);
             run.firstTriangle = triangles.count;
             if (run.isFaces) TakeTriangles(run);
             run.endTriangle = triangles.count;
             runs.push_back(run);
+            i = run.end - 1;
         }
     }
 

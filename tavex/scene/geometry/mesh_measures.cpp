@@ -2,6 +2,7 @@
 
 #include "tavex/base/arrays.h"
 #include "tavex/base/fast_loops.h"
+#include "tavex/base/four_numbers.h"
 #include "tavex/scene/geometry/mesh.h"
 
 namespace {
@@ -28,9 +29,6 @@ BoundingBox VertexBounds(const GeomMesh* mesh) {
 bool HasNormal(const GeomElement& element) {
     return element.IsFace() && element.count >= 3;
 }
-
-// x, y and z side by side, computed at once.
-using Float4 = float __attribute__((vector_size(16)));
 
 Float4 SideBySide(const Vector3& v) {
     return Float4{v.x, v.y, v.z, 0};
