@@ -212,13 +212,10 @@ class MeshPainter {
             DrawShadowPolygons(context.depthCue ? Vector3{} : shadow);
         } else if (!IsPicking()) {
             context.LineRenderer()->SetOpacity(128);
-            context.SetSmoothLines(true);
             for (const TVLEdgeTable::Edge& edge : PrepareEdges(0, ViewScale(), shadow))
                 DrawEdge(edge, context.depthCue ? context.Fogged(edge.vertex0, shadow) : shadow);
             context.LineRenderer()->SetOpacity(256);
         }
-        context.SetZEnabled(true);
-        context.SetSmoothLines(true);
     }
 
     void DrawShadowPolygons(const Vector3& shadow) {
@@ -569,6 +566,7 @@ class MeshPainter {
         }
     }
 
+    // Kept from mesh to mesh, so that drawing allocates nothing.
     static inline std::vector<Run> runs;
     static inline TriangleList triangles;
 
