@@ -217,6 +217,7 @@ class figure : public CSceneElement {
     void ReleaseGoal(inkyChain* chain, actor* part);
     void SolveChain(inkyChain* chain);
     void PrepareBakeKeys(inkyChain* only);
+    void BakeWithGoalFrom(inkyChain* chain, Vector3& angles);
     template <typename Visit>
     void ForEachChain(inkyChain* only, Visit visit);
     template <typename Step>

@@ -308,6 +308,15 @@ void figure::PrepareBakeKeys(inkyChain* only) {
     });
 }
 
+// The goal has just changed its parent, so its present angles say nothing about the new ones. These go on from the key
+// before: otherwise it spins between the keys.
+void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
+    actor* goal = chain->Goal();
+    if (goal) goal->rotationAngles = angles;
+    root->BakePoseToChannels(true);
+    if (goal) angles = goal->rotationAngles;
+}
+
 void figure::BakeChain(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || !chain->IsOn()) return;
 
@@ -317,11 +326,12 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
         const Restoring batch(gBatchUpdate, true);
         PrepareBakeKeys(chain);
         if (chain->Goal()) SetRotationClamping(chain->Goal(), true);
+        Vector3 goalAngles;
         BakeAtKeyFrames([&] {
             scene->UpdateAll(true, true, true);
             SolveChains(chain);
             ReleaseInkyGoals(chain, keepGoal);
-            root->BakePoseToChannels(true);
+            BakeWithGoalFrom(chain, goalAngles);
             AttachInkyGoals(chain);
         });
         ReleaseInkyGoals(chain, keepGoal);
@@ -341,10 +351,11 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
         const Restoring batch(gBatchUpdate, true);
         PrepareBakeKeys(chain);
         if (chain->Goal()) SetRotationClamping(chain->Goal(), false);
+        Vector3 goalAngles;
         BakeAtKeyFrames([&] {
             scene->UpdateAll(true, true, true);
             AttachInkyGoals(chain);
-            root->BakePoseToChannels(true);
+            BakeWithGoalFrom(chain, goalAngles);
             ReleaseInkyGoals(chain, keepGoal);
         });
         AttachInkyGoals(chain);

@@ -153,4 +153,17 @@ TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
     EXPECT_LT(Length(fingertips() - before), 0.005f) << "on";
 }
 
+TEST_F(FigureIk, SwitchingDoesNotSpinTheHandBetweenKeys) {
+    CAnimController& time = *person.scene.animController;
+    time.SetCurrentFrame(10, false, false);
+    person.Turn("lShldr", 0, 90);
+    person.Turn("lForeArm", 1, -150);
+    body->BakeChainFromOff(arm, false);
+    MoveHand({0.02f, 0.05f, 0.02f});
+    body->BakeChain(arm, false);
+    for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
+        EXPECT_LT(std::abs(hand->FindChannelById(id)->GetValue()), 90) << "channel " << id;
+    }
+}
+
 }  // namespace
