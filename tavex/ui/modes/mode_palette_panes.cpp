@@ -54,6 +54,15 @@ float FactorOf(const CChannel& channel) {
     return kUnits[size_t(UnitOfDial(channel))].factor;
 }
 
+// The dials of a hand only turn the fingers while they are dragged.
+void SetAsByDrag(CChannel& channel, float value) {
+    if (!channel.IsRelative()) return channel.SetValue(value);
+    channel.BeginTracking();
+    channel.SetValue(value);
+    channel.owner->RefreshAfterPose();
+    channel.EndTracking();
+}
+
 void FinishDialChange(TUIDoc& document, CChannel& channel) {
     channel.owner->RefreshAfterPose();
     FinishChange(document);
@@ -122,7 +131,7 @@ void AskForDialSettings(CChannel& channel) {
     channel.SetMax(wanted.maximum / unit);
     channel.SetTrackingScale(wanted.sensitivity / unit);
     if (!wanted.name.empty()) channel.SetDisplayName(std::string_view(wanted.name).substr(0, 31));
-    channel.SetValue(wanted.value / unit);
+    SetAsByDrag(channel, wanted.value / unit);
     channel.owner->SetCurrentChannel(&channel);
     FinishDialChange(*document, channel);
     if (answer == cmdGraph) gTavex->DoCommand(cmdGraph);
@@ -134,7 +143,7 @@ void TypeDialValue(CChannel& channel, const Rect& placeOnScreen) {
     float typed = present;
     if (!channel.owner || !EditInPlace(placeOnScreen, typed, -kGreatest, kGreatest) || typed == present) return;
     gTavex->document->BeginUndoStep();
-    channel.SetValue(typed / unit);
+    SetAsByDrag(channel, typed / unit);
     FinishDialChange(*gTavex->document, channel);
 }
 
