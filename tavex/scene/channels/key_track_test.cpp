@@ -166,10 +166,18 @@ TEST_F(KeyTrack, RetimesMovesAndThinsKeys) {
     moved.MoveKeys(15, 25, -10, true, 30);
     EXPECT_THAT(Frames(moved), ElementsAre(0, 5, 15, 25));
 
-    CKeyTrack thick;
-    for (int frame = 0; frame <= 20; ++frame) thick.SetKey(frame, float(std::abs(frame - 8)));
+    // Of many keys those stay that the curve needs: at a corner, or where a smooth one would swing out.
+    CKeyTrack thick = TrackOf({{0, 8}});
+    for (int frame = 1; frame <= 20; ++frame) thick.SetKey(frame, float(std::abs(frame - 8)));
     thick.ThinKeys(0, 20, 0.01f);
     EXPECT_THAT(Frames(thick), ElementsAre(0, 8, 20));
+
+    thick = TrackOf({{0, 0, kSplineKey}});
+    for (int frame = 1; frame < 30; ++frame) thick.SetKey(frame, frame == 7 ? -3.0f : 0.0f);
+    thick.ThinKeys(0, 29, 0.15f);
+    EXPECT_LT(thick.KeyCount(), 15);
+    for (int frame = 0; frame < 30; ++frame)
+        EXPECT_NEAR(thick.ValueAt(float(frame)), frame == 7 ? -3 : 0, 0.4f) << "at " << frame;
 }
 
 TEST_F(KeyTrack, FillsWholeAnimations) {

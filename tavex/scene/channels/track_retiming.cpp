@@ -156,38 +156,29 @@ void CKeyTrack::ThinKeys(int fromFrame, int toFrame, float tolerance) {
     const int first = KeyIndexAtOrBefore(fromFrame - 1) + 1, last = KeyIndexAtOrBefore(toFrame);
     if (IsStatic() || IsLocked() || last - first < 2) return;
 
-    // Corners and changes of kind stay. Between two keys that stay, so does the one farthest from the line that joins
-    // them, as long as it is too far.
-    std::vector<bool> stays(keys.size(), false);
-    std::vector<int> ends = {first};
-    for (int i = first + 1; i < last; ++i)
-        if (keys[i].flags != keys[i - 1].flags) ends.push_back(i);
-    ends.push_back(last);
-    std::vector<std::pair<int, int>> stretches;
-    for (size_t i = 1; i < ends.size(); ++i) stretches.emplace_back(ends[i - 1], ends[i]);
-    for (int end : ends) stays[end] = true;
-
-    while (!stretches.empty()) {
-        const auto [start, end] = stretches.back();
-        stretches.pop_back();
-        const KeyRecord &a = keys[start], &b = keys[end];
-        const double slope = (double(b.value) - a.value) / (b.frame - a.frame);
+    // Ends and changes of kind stay. Between two keys that stay, so does the one farthest from their curve, as long as
+    // that is too far.
+    const std::vector<KeyRecord> all = keys;
+    std::vector<bool> stays(all.size(), true);
+    for (int i = first + 1; i < last; ++i) stays[i] = all[i].flags != all[i - 1].flags;
+    for (bool isDone = false; !isDone;) {
+        std::map<int, KeyRecord> kept;
+        for (size_t i = 0; i < all.size(); ++i)
+            if (stays[i]) kept[all[i].frame] = all[i];
+        SetKeys(kept);
+        isDone = true;
         double farthest = tolerance;
         int found = -1;
-        for (int i = start + 1; i < end; ++i) {
-            const double distance = keys[i].value - (a.value + slope * (keys[i].frame - a.frame));
+        for (int i = first + 1; i <= last; ++i) {
+            if (stays[i]) {
+                if (found >= 0) stays[found] = true, isDone = false;
+                farthest = tolerance, found = -1;
+                continue;
+            }
+            const double distance = double(ValueAt(float(all[i].frame))) - all[i].value;
             if (distance * distance >= farthest) farthest = distance * distance, found = i;
         }
-        if (found < 0) continue;
-        stays[found] = true;
-        stretches.emplace_back(start, found);
-        stretches.emplace_back(found, end);
     }
-
-    std::map<int, KeyRecord> kept;
-    for (int i = 0; i < KeyCount(); ++i)
-        if (i < first || i > last || stays[i]) kept[keys[i].frame] = keys[i];
-    SetKeys(kept);
 }
 
 void CKeyTrack::CopyRange(float* values, int fromStart, int fromEnd, int toStart, int toEnd) {
