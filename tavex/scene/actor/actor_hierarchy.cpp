@@ -98,10 +98,13 @@ void actor::KeepWorldUnder(actor* newParent) {
         for (CChannel* channel : channels) channel->track->AddKeyAtFrame(frame);
 
     const float frameBefore = controller->CurrentFrame();
+    Vector3 angles;
     for (const int frame : frames) {
         controller->SetCurrentFrame(float(frame), false, false);
         if (scene) scene->UpdateAll(true, true, true);
+        if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
         reexpress();
+        angles = rotationAngles;
     }
     RotationTrack();
     controller->SetCurrentFrame(frameBefore, false, false);

@@ -169,6 +169,21 @@ TEST(ActorHierarchy, KeepsItsPlaceAtEveryKeyUnderANewParent) {
     }
 }
 
+TEST(ActorHierarchy, DoesNotSpinUnderAParentThatTurns) {
+    SmallFigure test;
+    actor *hat = test.NewActor("hat", test.root, kPropType), *head = test.Part("head");
+    hat->CreateStandardChannels();
+    CAnimController& time = *test.scene.animController;
+    for (const int frame : {0, 10, 20}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        Set(hat, kRotateZId, 0);
+        Set(test.Part("chest"), kRotateZId, 15.0f * frame);
+    }
+    hat->SetParent(head, true);
+    time.SetCurrentFrame(20, false, false);
+    EXPECT_NEAR(hat->FindChannelById(kRotateZId)->GetValue(), -300, 0.1f);
+}
+
 TEST(ActorHierarchy, KeepsItsPlaceWhateverTheJoints) {
     for (const bool isOriented : {false, true}) {
         for (const float scale : {1.0f, 1.5f}) {
