@@ -186,8 +186,10 @@ void CBrowserGadget::EndLookOfReleasedKey() {
 
 void CBrowserGadget::Fly(CameraMove move, int steps, EventCode ended) {
     if (carouselHook) {
-        carouselHook->Root().Detach();
-        carouselHook->Root().position = carouselHookPosition;
+        CTransformNode& hook = carouselHook->Root();
+        hook.SetParent(nullptr);
+        hook.UpdateLocalMatrix();  // the free camera may have turned it
+        hook.position = carouselHookPosition;
     }
     move.steps = steps;
     move.gadget = this;
