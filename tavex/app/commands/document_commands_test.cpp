@@ -179,6 +179,8 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
         Do(height);
         EXPECT_NEAR(lowest(), ground, 0.01f) << height;
         EXPECT_LT(legBend(), 0.005f) << height;
+        const Vector3 up = Normalized(MatrixTransformDirection({0, 1, 0}, Part("lFoot")->worldMatrix));
+        EXPECT_GT(up.y, 0.999f) << height << ": it stood on its toes";
     }
     Do(1155);
     Do(cmdRestoreFigure);

@@ -90,18 +90,11 @@ void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
 
 // ---- Pose and build ----
 
-float LowestPoint(const figure& object) {
-    float lowest = std::numeric_limits<float>::max();
-    for (actor* part : object.actors)
-        if (part->geometry) lowest = std::min(lowest, part->WorldBounds().minimum.y);
-    return lowest;
-}
-
 // The feet stay where they are.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     ChangePose(document, [&] {
         figure& person = *document.currentFigure;
-        const float ground = LowestPoint(person);
+        const float ground = person.LowestPoint();
         // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile.
         std::vector<inkyChain*> switchedOff;
         for (const auto& chain : person.chains) {
@@ -117,7 +110,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         actor* const body = person.PartNamed("BODY");
         if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr) {
-            const float standing = height->GetValue() + ground - LowestPoint(person);
+            const float standing = height->GetValue() + ground - person.LowestPoint();
             height->SetValue(standing);
             height->SetStoredValue(standing);  // a restored figure stands there, too
             document.UpdateFigure(&person);

@@ -258,7 +258,10 @@ void actor::BakePoseToChannels(bool onlyChainParts) {
     SetChangedForDisplay(true);
     const auto isBaking = [](const inkyChain* chain) { return chain && chain->baking; };
     if (!onlyChainParts || isBaking(linkOfChain) || isBaking(goalOfChain)) {
-        TakeJointPoints(ComputeJointPoints());
+        ComputeJointPoints();
+        // Without the part's own scale, which would tip the bone.
+        TakeJointPoints({MatrixTransformPoint(origin, worldMatrix), MatrixTransformPoint(endPoint, worldMatrix),
+                         MatrixTransformPoint(sidePoint, worldMatrix)});
         AlignToJoint(false, false, nullptr, nullptr);
     }
     for (actor* child : children) child->BakePoseToChannels(onlyChainParts);

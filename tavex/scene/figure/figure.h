@@ -113,6 +113,7 @@ class figure : public CSceneElement {
     void ResetRotationsToInitial(actor* part, bool allKeys);
     void ZeroRotations(bool allKeys);
     void DropToFloor(float height);
+    float LowestPoint() const;   // of its skin in the world; above everything without one
     float MeasureThighLength();  // 0 without the parts
 
     // Keys of all members.

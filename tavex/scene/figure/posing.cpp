@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr float kNowhere = 100000;
+
 void SetRotations(actor* part, bool allKeys, bool toInitial) {
     for (const uint32_t kind : {kMatSphereType, kAnyProp, kLightType, kCameraType}) {
         if (part->IsKindOf(kind)) return;
@@ -65,16 +67,20 @@ void figure::ZeroRotations(bool allKeys) {
 
 void figure::DropToFloor(float height) {
     SolveChains();
-    float lowest = 100000;
-    for (actor* part : actors) lowest = std::min(lowest, part->WorldBounds().minimum.y);
-
+    const float lowest = LowestPoint();
     actor* body = PartNamed("BODY");
-    if (!body || lowest == 100000) return;
+    if (!body || lowest == kNowhere) return;
     for (actor* child : body->children) {
         child->MoveInWorld({0, height - lowest, 0});
         child->KeyChannelsAtCurrentFrame(false);
     }
     body->UpdateTransforms();
+}
+
+float figure::LowestPoint() const {
+    float lowest = kNowhere;
+    for (actor* part : actors) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+    return lowest;
 }
 
 float figure::MeasureThighLength() {

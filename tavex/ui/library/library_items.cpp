@@ -171,6 +171,17 @@ void SwitchChains(figure& person, const FigureState& state) {
     }
 }
 
+// With the pose came the height at which the body of another size stood.
+void StandAt(figure& person, float ground) {
+    person.scene->UpdateAndSolve();
+    actor* const body = person.PartNamed("BODY");
+    CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
+    if (!height) return;
+    const float up = ground - person.LowestPoint();
+    const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
+    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + up, key.frame);
+}
+
 // The old figure only goes when the new one is there. False: the user cancelled.
 bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const host::ScratchFolder scratch;
@@ -193,6 +204,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         const WithoutPreviews noPicture;
         time.SetCurrentFrame(0, false, false);
         document.UpdateAndSolve();
+        const float ground = old->LowestPoint(), heads = old->canonType;
         const uint32_t taken = kNoMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
@@ -222,6 +234,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
             if (hair && head) FitHair(*hair, *head);
             SwitchChains(*made, state);
+            if (!*keepsScales && made->canonType != heads) StandAt(*made, ground);
             document.SetGenitalsOn(gPreferences.genitalsOn);
         }
         time.SetCurrentFrame(frame, false, false);

@@ -176,6 +176,8 @@ TEST_F(Library, PropsAreNumbered) {
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     Apply(LibraryKind::Pose, "Everyday", "Hands on Hips");
+    Do(1153);  // a child of five heads
+    const float ground = Person().LowestPoint();
     Person().SetName("Anna");
     const float elbow = Value("lForeArm", kRotateYId);
     const int figures = document->figures.GetCount();
@@ -190,6 +192,7 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_EQ(document->figures.GetCount(), figures);
     EXPECT_EQ(Person().displayName, "Anna");
     EXPECT_NEAR(Value("lForeArm", kRotateYId), elbow, 0.1f);
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "it stood in the ground";
     EXPECT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
     EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/_TAVEX_TMP_.tv2")));
 }
