@@ -80,22 +80,23 @@ void AddJointChannel(std::string& text, const FigurePart& part, int axis, bool i
     text += "\t\t\tcalcWeights\n\t\t\t}\n";
 }
 
-// Carries the scale of a neighbour smoothly into the part.
-void AddSmoothScale(std::string& text, const FigurePart& part, const FigurePart& neighbour, bool isParent) {
+// Carries the scale of a neighbour smoothly into the part: a child, its parent, or one that it only touches.
+enum class Neighbour { Child, Parent, Beside };
+void AddSmoothScale(std::string& text, const FigurePart& part, const FigurePart& neighbour, Neighbour kind) {
     const int axis = AxisNumber(neighbour.order[0]);
     const float c = neighbour.centre[size_t(axis)], p = part.centre[size_t(axis)];
     Add(text, "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n", Capital("smoothScale", axis).c_str(),
         Capital((neighbour.name + "_smoo").c_str(), axis).c_str(),
         Capital((neighbour.name + "_scale").c_str(), axis).c_str());
     text += ShapingBody();
-    const float nearPart = p + (c - p) * 0.333f, nearNeighbour = c + (p - c) * 0.333f;
-    if (c >= p) {
-        Add(text, "\t\t\tsmoothZones -100 -99 %f %f\n", nearPart, nearNeighbour);
-    } else {
-        Add(text, "\t\t\tsmoothZones %f %f 99 100\n", nearNeighbour, nearPart);
-    }
-    Add(text, "\t\t\totherActor %s\n%s\t\t\tcalcWeights\n\t\t\t}\n", neighbour.name.c_str(),
-        isParent ? "\t\t\tflipped\n" : "");
+    const float third = std::abs(c - p) * 0.333f;
+    const auto [low, high] = (kind == Neighbour::Parent ? part : neighbour)
+                                 .scaleChange.value_or(std::array{std::min(p, c) + third, std::max(p, c) - third});
+    Add(text, c >= p ? "\t\t\tsmoothZones -100 -99 %f %f\n" : "\t\t\tsmoothZones %f %f 99 100\n", low, high);
+    Add(text, "\t\t\totherActor %s\n", neighbour.name.c_str());
+    if (kind == Neighbour::Parent) text += "\t\t\tflipped\n";
+    if (kind == Neighbour::Beside && part.reachOnParent) AddReach(text, *part.reachOnParent);
+    text += "\t\t\tcalcWeights\n\t\t\t}\n";
 }
 
 // The joint's place before and after the channels that turn and scale around it.
@@ -168,8 +169,10 @@ std::string WritePart(const FigureDescription& figure, int index) {
         Capital("taper", AxisNumber(part.order[0])).c_str());
     text += ShapingBody(false, "0.04") + "\t\t\t}\n";
     for (const FigurePart& child : figure.parts)
-        if (child.parent == index && !child.isRigid) AddSmoothScale(text, part, child, false);
-    if (parent && !part.isRigid) AddSmoothScale(text, part, *parent, true);
+        if (child.parent == index && !child.isRigid) AddSmoothScale(text, part, child, Neighbour::Child);
+    if (parent && !part.isRigid) AddSmoothScale(text, part, *parent, Neighbour::Parent);
+    for (const auto& [touching, other] : figure.seams)
+        if (touching == index) AddSmoothScale(text, part, figure.parts[size_t(other)], Neighbour::Beside);
 
     text += WriteOffsetsBefore(part.joint);
     text += WriteChannel({"scale", "scale", Listed(kScaleItem), 1, 0.1f, kFar, 0.004f, false});

@@ -30,6 +30,8 @@ struct FigurePart {
     int parent = -1;
     Vector3 joint, end, centre;
     float twistStart = 0.02f, twistEnd = 0.07f;  // along the first axis
+    // Where its scale goes over into its parent's, along the first axis; without it between the middles of the two.
+    std::optional<std::array<float, 2>> scaleChange;
     // By axis: the angles around the joint between which a bend is full and falls off.
     std::array<std::array<float, 4>, 3> bendAngles = {{{315, 225, 135, 45}, {315, 225, 135, 45}, {315, 225, 135, 45}}};
     std::array<std::array<float, 2>, 3> limits = {{{-360000, 360000}, {-360000, 360000}, {-360000, 360000}}};

@@ -177,6 +177,9 @@ void BodyTable::Read(const std::vector<std::string>& words) {
     } else if (keyword == "twist") {
         const std::vector<double> n = Numbers(words, 2, 2);
         Joint(name).twist = {n[0], n[1]};
+    } else if (keyword == "scale") {
+        const std::vector<double> n = Numbers(words, 2, 2);
+        Joint(name).scaleChange = {n[0], n[1]};
     } else if (keyword == "zone") {
         const std::vector<double> n = Numbers(words, 2);
         Joint(name).reachOnParent = {Ellipsoid{VecAt(n, 0), VecAt(n, 3), {}}, Ellipsoid{VecAt(n, 6), VecAt(n, 9), {}}};

@@ -58,6 +58,7 @@ struct JointRow {
     std::string order;
     std::array<std::array<double, 2>, 3> limits = {};
     std::optional<std::array<double, 2>> twist;             // from where to where along the bone
+    std::optional<std::array<double, 2>> scaleChange;       // likewise, from the parent's scale to its own
     std::optional<std::array<Ellipsoid, 2>> reachOnParent;  // how far the bend reaches into the parent
     bool hasReachOnSelf = false;                            // and into the part
     std::string shownName;                                  // without its side; empty when the program's texts have it

@@ -127,14 +127,18 @@ class FigureMaker {
             part.reachOnParent = {PlacedZone(inner, isRight), PlacedZone(outer, isRight)};
             part.hasReachOnSelf = joint.hasReachOnSelf;
         }
-        if (joint.twist) {  // given on the axis of the bone
+        const auto alongBone = [&](double place) {
             const size_t axis = size_t(joint.order[0] - 'x');
-            for (size_t i : {0, 1}) {
-                Vec point = joint.centre;
-                point[axis] = (*joint.twist)[i];
-                (i ? part.twistEnd : part.twistStart) = Placed(isRight ? Mirrored(point) : point)[axis];
-            }
+            Vec point = joint.centre;
+            point[axis] = place;
+            return Placed(isRight ? Mirrored(point) : point)[axis];
+        };
+        if (joint.twist) {
+            part.twistStart = alongBone((*joint.twist)[0]);
+            part.twistEnd = alongBone((*joint.twist)[1]);
         }
+        if (joint.scaleChange)
+            part.scaleChange = {alongBone((*joint.scaleChange)[0]), alongBone((*joint.scaleChange)[1])};
         part.stopsDrag = std::ranges::count(kDragStops, joint.name);
         hasTwist.push_back(joint.twist.has_value());
         if (joint.name == "Hand" && mesh.HasFacesOf("lThumb1")) {
