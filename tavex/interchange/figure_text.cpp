@@ -83,16 +83,15 @@ void AddJointChannel(std::string& text, const FigurePart& part, int axis, bool i
 // Carries the scale of a neighbour smoothly into the part: a child, its parent, or one that it only touches.
 enum class Neighbour { Child, Parent, Beside };
 void AddSmoothScale(std::string& text, const FigurePart& part, const FigurePart& neighbour, Neighbour kind) {
-    const int axis = AxisNumber(neighbour.order[0]);
-    const float c = neighbour.centre[size_t(axis)], p = part.centre[size_t(axis)];
+    const auto& given = (kind == Neighbour::Parent ? part : neighbour).scaleChange;
+    const int axis = given ? given->axis : AxisNumber(neighbour.order[0]);
+    const float c = neighbour.centre[size_t(axis)], p = part.centre[size_t(axis)], third = std::abs(c - p) * 0.333f;
     Add(text, "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n", Capital("smoothScale", axis).c_str(),
         Capital((neighbour.name + "_smoo").c_str(), axis).c_str(),
         Capital((neighbour.name + "_scale").c_str(), axis).c_str());
     text += ShapingBody();
-    const float third = std::abs(c - p) * 0.333f;
-    const auto [low, high] = (kind == Neighbour::Parent ? part : neighbour)
-                                 .scaleChange.value_or(std::array{std::min(p, c) + third, std::max(p, c) - third});
-    Add(text, c >= p ? "\t\t\tsmoothZones -100 -99 %f %f\n" : "\t\t\tsmoothZones %f %f 99 100\n", low, high);
+    Add(text, c >= p ? "\t\t\tsmoothZones -100 -99 %f %f\n" : "\t\t\tsmoothZones %f %f 99 100\n",
+        given ? given->from : std::min(p, c) + third, given ? given->to : std::max(p, c) - third);
     Add(text, "\t\t\totherActor %s\n", neighbour.name.c_str());
     if (kind == Neighbour::Parent) text += "\t\t\tflipped\n";
     if (kind == Neighbour::Beside && part.reachOnParent) AddReach(text, *part.reachOnParent);
@@ -169,16 +168,17 @@ std::string WritePart(const FigureDescription& figure, int index) {
         Capital("taper", AxisNumber(part.order[0])).c_str());
     text += ShapingBody(false, "0.04") + "\t\t\t}\n";
     for (const FigurePart& child : figure.parts)
-        if (child.parent == index && !child.isRigid) AddSmoothScale(text, part, child, Neighbour::Child);
+        if (child.parent == index && !child.isRigid && child.growsWith != part.name)
+            AddSmoothScale(text, part, child, Neighbour::Child);
     if (parent && !part.isRigid) AddSmoothScale(text, part, *parent, Neighbour::Parent);
     for (const auto& [touching, other] : figure.seams)
         if (touching == index) AddSmoothScale(text, part, figure.parts[size_t(other)], Neighbour::Beside);
 
     text += WriteOffsetsBefore(part.joint);
-    text += WriteChannel({"scale", "scale", Listed(kScaleItem), 1, 0.1f, kFar, 0.004f, false});
+    text += WriteChannel({"scale", "scale", Listed(kScaleItem), 1, 0.1f, kFar, 0.004f, false, part.growsWith});
     for (int axis : {0, 1, 2}) {
         text += WriteChannel({Capital("scale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1, 0.1f,
-                              kFar, 0.004f, false});
+                              kFar, 0.004f, false, part.growsWith});
     }
     if (parent && !part.isCurve && !part.isRigid) {
         for (size_t i : {2, 1}) AddJointChannel(text, part, AxisNumber(part.order[i]), false, parent);
@@ -252,10 +252,13 @@ std::string WriteChannel(const ChannelText& channel) {
     Add(text,
         "\t\t%s %s\n\t\t\t{\n\t\t\tname %s\n\t\t\tinitValue %f\n\t\t\thidden %d\n\t\t\tforceLimits 0\n\t\t\tmin %f\n"
         "\t\t\tmax %f\n\t\t\ttrackingScale %f\n\t\t\tkeys\n\t\t\t\t{\n\t\t\t\tstatic 0\n\t\t\t\tk 0 %f\n\t\t\t\t}\n"
-        "\t\t\tinterpStyleLocked 0\n\t\t\t}\n",
+        "\t\t\tinterpStyleLocked 0\n",
         channel.type.c_str(), channel.name.c_str(), channel.displayName.c_str(), channel.value, channel.isHidden,
         channel.minimum, channel.maximum, channel.trackingScale, channel.value);
-    return text;
+    if (!channel.factor.empty())
+        Add(text, "\t\t\tvalueOpTimes\n\t\t\t\t_NO_FIG_\n\t\t\t\t%s\n\t\t\t\t%s\n", channel.factor.c_str(),
+            channel.name.c_str());
+    return text + "\t\t\t}\n";
 }
 
 std::string WriteFigureText(const FigureDescription& figure) {

@@ -14,6 +14,7 @@ struct ChannelText {
     std::string type, name, displayName;
     float value = 0, minimum = -100000, maximum = 100000, trackingScale = 0.004f;
     bool isHidden = false;
+    std::string factor;  // the actor whose dial of the same name multiplies it
 };
 std::string WriteChannel(const ChannelText& channel);
 
@@ -30,8 +31,13 @@ struct FigurePart {
     int parent = -1;
     Vector3 joint, end, centre;
     float twistStart = 0.02f, twistEnd = 0.07f;  // along the first axis
-    // Where its scale goes over into its parent's, along the first axis; without it between the middles of the two.
-    std::optional<std::array<float, 2>> scaleChange;
+    // Where its scale goes over into its parent's; without it between the middles of the two, along their first axes.
+    struct ScaleChange {
+        int axis;
+        float from, to;
+    };
+    std::optional<ScaleChange> scaleChange;
+    std::string growsWith;  // the part whose scales multiply its own; as its parent that keeps its shape at the joint
     // By axis: the angles around the joint between which a bend is full and falls off.
     std::array<std::array<float, 4>, 3> bendAngles = {{{315, 225, 135, 45}, {315, 225, 135, 45}, {315, 225, 135, 45}}};
     std::array<std::array<float, 2>, 3> limits = {{{-360000, 360000}, {-360000, 360000}, {-360000, 360000}}};

@@ -58,10 +58,15 @@ struct JointRow {
     std::string order;
     std::array<std::array<double, 2>, 3> limits = {};
     std::optional<std::array<double, 2>> twist;             // from where to where along the bone
-    std::optional<std::array<double, 2>> scaleChange;       // likewise, from the parent's scale to its own
     std::optional<std::array<Ellipsoid, 2>> reachOnParent;  // how far the bend reaches into the parent
     bool hasReachOnSelf = false;                            // and into the part
-    std::string shownName;                                  // without its side; empty when the program's texts have it
+    struct ScaleChange {
+        int axis;
+        double from, to;
+    };
+    std::optional<ScaleChange> scaleChange;  // where the parent's scale goes over into its own
+    std::string growsWith;                   // the part whose scales multiply its own
+    std::string shownName;                   // without its side; empty when the program's texts have it
     std::array<std::string, 3> turnNames = {"xrot", "yrot", "zrot"};
     Vec turns;  // degrees about x, y and z, as a new figure stands
     bool isRigid = false, isCurve = false;

@@ -127,18 +127,20 @@ class FigureMaker {
             part.reachOnParent = {PlacedZone(inner, isRight), PlacedZone(outer, isRight)};
             part.hasReachOnSelf = joint.hasReachOnSelf;
         }
-        const auto alongBone = [&](double place) {
-            const size_t axis = size_t(joint.order[0] - 'x');
+        const auto placeOn = [&](int axis, double place) {
             Vec point = joint.centre;
-            point[axis] = place;
-            return Placed(isRight ? Mirrored(point) : point)[axis];
+            point[size_t(axis)] = place;
+            return Placed(isRight ? Mirrored(point) : point)[size_t(axis)];
         };
-        if (joint.twist) {
-            part.twistStart = alongBone((*joint.twist)[0]);
-            part.twistEnd = alongBone((*joint.twist)[1]);
+        if (joint.twist) {  // given on the axis of the bone
+            part.twistStart = placeOn(joint.order[0] - 'x', (*joint.twist)[0]);
+            part.twistEnd = placeOn(joint.order[0] - 'x', (*joint.twist)[1]);
         }
-        if (joint.scaleChange)
-            part.scaleChange = {alongBone((*joint.scaleChange)[0]), alongBone((*joint.scaleChange)[1])};
+        if (const auto& change = joint.scaleChange) {
+            const float from = placeOn(change->axis, change->from), to = placeOn(change->axis, change->to);
+            part.scaleChange = {change->axis, std::min(from, to), std::max(from, to)};
+        }
+        if (!joint.growsWith.empty()) part.growsWith = side + joint.growsWith;
         part.stopsDrag = std::ranges::count(kDragStops, joint.name);
         hasTwist.push_back(joint.twist.has_value());
         if (joint.name == "Hand" && mesh.HasFacesOf("lThumb1")) {

@@ -32,12 +32,9 @@ std::string WritePropBlock(const PropText& prop) {
     for (int axis = 2; axis >= 0; --axis)
         addOffset(axis, "OffsetA", std::string("origin") + "XYZ"[axis], prop.origin[size_t(axis)]);
     for (const auto& dial : dials) {
-        text += WriteChannel(
-            {dial.type, dial.name, ShownName(dial.name), dial.value, dial.minimum, 100000, dial.step, false});
-        if (prop.growsWith.empty() || !std::string_view(dial.type).starts_with("propagatingScale")) continue;
-        text.resize(text.rfind("\t\t\t}"));
-        text += Format("\t\t\tvalueOpTimes\n\t\t\t\t_NO_FIG_\n\t\t\t\t%s\n\t\t\t\t%s\n\t\t\t}\n",
-                       prop.growsWith.c_str(), dial.name);
+        const bool isScale = std::string_view(dial.type).starts_with("propagatingScale");
+        text += WriteChannel({dial.type, dial.name, ShownName(dial.name), dial.value, dial.minimum, 100000, dial.step,
+                              false, isScale ? prop.growsWith : ""});
     }
     for (int axis = 0; axis < 3; ++axis)
         addOffset(axis, "OffsetB", "xyz"[axis] + std::string("OffB"), 0 - prop.origin[size_t(axis)]);
