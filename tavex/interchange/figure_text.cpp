@@ -80,6 +80,10 @@ void AddJointChannel(std::string& text, const FigurePart& part, int axis, bool i
     text += "\t\t\tcalcWeights\n\t\t\t}\n";
 }
 
+bool KeepsItsScaleToItself(const FigurePart& part) {
+    return part.scaleOfParent || (part.scaleChange && part.scaleChange->sparesParent);
+}
+
 // Carries the scale of a neighbour smoothly into the part: a child, its parent, or one that it only touches.
 enum class Neighbour { Child, Parent, Beside };
 void AddSmoothScale(std::string& text, const FigurePart& part, const FigurePart& neighbour, Neighbour kind) {
@@ -90,10 +94,15 @@ void AddSmoothScale(std::string& text, const FigurePart& part, const FigurePart&
         Capital((neighbour.name + "_smoo").c_str(), axis).c_str(),
         Capital((neighbour.name + "_scale").c_str(), axis).c_str());
     text += ShapingBody();
-    Add(text, c >= p ? "\t\t\tsmoothZones -100 -99 %f %f\n" : "\t\t\tsmoothZones %f %f 99 100\n",
-        given ? given->from : std::min(p, c) + third, given ? given->to : std::max(p, c) - third);
+    const auto& zone = kind == Neighbour::Parent ? part.scaleOfParent : std::nullopt;
+    const float low = given ? given->from : std::min(p, c) + third, high = given ? given->to : std::max(p, c) - third;
+    if (zone)
+        text += "\t\t\tsmoothZones -100 -99 99 100\n";
+    else
+        Add(text, c >= p ? "\t\t\tsmoothZones -100 -99 %f %f\n" : "\t\t\tsmoothZones %f %f 99 100\n", low, high);
     Add(text, "\t\t\totherActor %s\n", neighbour.name.c_str());
     if (kind == Neighbour::Parent) text += "\t\t\tflipped\n";
+    if (zone) AddReach(text, *zone);
     if (kind == Neighbour::Beside && part.reachOnParent) AddReach(text, *part.reachOnParent);
     text += "\t\t\tcalcWeights\n\t\t\t}\n";
 }
@@ -168,7 +177,7 @@ std::string WritePart(const FigureDescription& figure, int index) {
         Capital("taper", AxisNumber(part.order[0])).c_str());
     text += ShapingBody(false, "0.04") + "\t\t\t}\n";
     for (const FigurePart& child : figure.parts)
-        if (child.parent == index && !child.isRigid && child.growsWith != part.name)
+        if (child.parent == index && !child.isRigid && !KeepsItsScaleToItself(child))
             AddSmoothScale(text, part, child, Neighbour::Child);
     if (parent && !part.isRigid) AddSmoothScale(text, part, *parent, Neighbour::Parent);
     for (const auto& [touching, other] : figure.seams)

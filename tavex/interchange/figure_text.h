@@ -35,9 +35,12 @@ struct FigurePart {
     struct ScaleChange {
         int axis;
         float from, to;
+        bool sparesParent;  // all of it lies within the part, which may have others beside it
     };
     std::optional<ScaleChange> scaleChange;
-    std::string growsWith;  // the part whose scales multiply its own; as its parent that keeps its shape at the joint
+    std::optional<std::array<Zone, 2>>
+        scaleOfParent;      // in place of it: all within the first, nothing outside the second
+    std::string growsWith;  // the part whose scales multiply its own
     // By axis: the angles around the joint between which a bend is full and falls off.
     std::array<std::array<float, 4>, 3> bendAngles = {{{315, 225, 135, 45}, {315, 225, 135, 45}, {315, 225, 135, 45}}};
     std::array<std::array<float, 2>, 3> limits = {{{-360000, 360000}, {-360000, 360000}, {-360000, 360000}}};

@@ -178,8 +178,11 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         const std::vector<double> n = Numbers(words, 2, 2);
         Joint(name).twist = {n[0], n[1]};
     } else if (keyword == "scale") {
-        const std::vector<double> n = Numbers(words, 3, 2);
-        Joint(name).scaleChange = {words.at(2).at(0) - 'x', n[0], n[1]};
+        const std::vector<double> n = Numbers(words, 3);
+        Joint(name).scaleChange = {words.at(2).at(0) - 'x', n.at(0), n.at(1), n.size() > 2 && n[2] != 0};
+    } else if (keyword == "scalezone") {
+        const std::vector<double> n = Numbers(words, 2, 12);
+        Joint(name).scaleOfParent = {Ellipsoid{VecAt(n, 0), VecAt(n, 3), {}}, Ellipsoid{VecAt(n, 6), VecAt(n, 9), {}}};
     } else if (keyword == "grows") {
         for (size_t i = 2; i < words.size(); ++i) Joint(words[i]).growsWith = name;
     } else if (keyword == "zone") {

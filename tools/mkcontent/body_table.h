@@ -63,10 +63,12 @@ struct JointRow {
     struct ScaleChange {
         int axis;
         double from, to;
+        bool sparesParent;
     };
     std::optional<ScaleChange> scaleChange;  // where the parent's scale goes over into its own
-    std::string growsWith;                   // the part whose scales multiply its own
-    std::string shownName;                   // without its side; empty when the program's texts have it
+    std::optional<std::array<Ellipsoid, 2>> scaleOfParent;
+    std::string growsWith;  // the part whose scales multiply its own
+    std::string shownName;  // without its side; empty when the program's texts have it
     std::array<std::string, 3> turnNames = {"xrot", "yrot", "zrot"};
     Vec turns;  // degrees about x, y and z, as a new figure stands
     bool isRigid = false, isCurve = false;

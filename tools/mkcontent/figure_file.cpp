@@ -138,8 +138,10 @@ class FigureMaker {
         }
         if (const auto& change = joint.scaleChange) {
             const float from = placeOn(change->axis, change->from), to = placeOn(change->axis, change->to);
-            part.scaleChange = {change->axis, std::min(from, to), std::max(from, to)};
+            part.scaleChange = {change->axis, std::min(from, to), std::max(from, to), change->sparesParent};
         }
+        if (const auto& zone = joint.scaleOfParent)
+            part.scaleOfParent = {PlacedZone((*zone)[0], isRight), PlacedZone((*zone)[1], isRight)};
         if (!joint.growsWith.empty()) part.growsWith = side + joint.growsWith;
         part.stopsDrag = std::ranges::count(kDragStops, joint.name);
         hasTwist.push_back(joint.twist.has_value());
