@@ -121,8 +121,9 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
     }
     TakeBackground(*this, std::move(picture));
     CConstrainedWindow* window = DocumentWindow();
-    constexpr float kSameShape = 0.000001f;
-    if (window && std::abs(gOutputAspect - window->Aspect()) <= kSameShape) {
+    // Sides are whole pixels: a view that took the shape of this picture is not asked to do so again.
+    const float exactHeight = window ? float(mainView->ViewWidth()) / gOutputAspect : 0;
+    if (window && std::abs(exactHeight - float(mainView->ViewHeight())) < 1) {
         window->SetConstrainProportions(true);
     } else if (window && !gOpeningDocument && ShowAlert(kResizeAlert, AlertSign::Caution) == 1) {
         window->SetConstrainProportions(false);
