@@ -224,18 +224,21 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
     const Vector3 joint = move ? start : MatrixTransformPoint(worldOrigin, fromWorld);
     const Vector3 shift = start - origin;
 
-    // First the bone, then the roll about it.
+    // First the bone, then the roll about it. The points to be met are those of a scaled part, whose bone leans
+    // otherwise at rest, too.
+    const Matrix4& scale = setMatrices && conformingTarget ? conformingTarget->scaleMatrix : scaleMatrix;
     const Vector3 bone = Normalized(end - joint);
-    const Matrix4 swing = TurnBetween(Normalized(endPoint - origin), bone);
-    const Vector3 restSide = MatrixTransformDirection(sidePoint - origin, swing);
+    const Matrix4 swing = TurnBetween(Normalized(MatrixTransformDirection(endPoint - origin, scale)), bone);
+    const Vector3 restSide = MatrixTransformDirection(MatrixTransformDirection(sidePoint - origin, scale), swing);
     const Matrix4 turn = AffineProduct(swing, TurnBetween(Across(restSide, bone), Across(side - joint, bone)));
 
     if (setMatrices) {
-        // In place of the pose that the channels give: about the joint, in the parent's space.
-        const Vector3 back = origin + (move ? shift : Vector3{});
+        // In place of the pose that the channels give: about the joint, in the parent's space. A scaled parent has
+        // moved it.
+        const Vector3 from = move ? origin : joint, back = move ? start : joint;
         const auto align = [&](Matrix4& matrix) {
             matrix = AffineProduct(matrix, fromWorld);
-            MatrixTranslateBy(matrix, -origin.x, -origin.y, -origin.z, matrix);
+            MatrixTranslateBy(matrix, -from.x, -from.y, -from.z, matrix);
             matrix = AffineProduct(matrix, turn);
             MatrixTranslateBy(matrix, back.x, back.y, back.z, matrix);
             if (parent) matrix = AffineProduct(matrix, parent->worldMatrix);
@@ -258,10 +261,7 @@ void actor::BakePoseToChannels(bool onlyChainParts) {
     SetChangedForDisplay(true);
     const auto isBaking = [](const inkyChain* chain) { return chain && chain->baking; };
     if (!onlyChainParts || isBaking(linkOfChain) || isBaking(goalOfChain)) {
-        ComputeJointPoints();
-        // Without the part's own scale, which would tip the bone.
-        TakeJointPoints({MatrixTransformPoint(origin, worldMatrix), MatrixTransformPoint(endPoint, worldMatrix),
-                         MatrixTransformPoint(sidePoint, worldMatrix)});
+        TakeJointPoints(ComputeJointPoints());
         AlignToJoint(false, false, nullptr, nullptr);
     }
     for (actor* child : children) child->BakePoseToChannels(onlyChainParts);

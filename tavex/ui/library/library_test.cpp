@@ -176,7 +176,7 @@ TEST_F(Library, PropsAreNumbered) {
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     Apply(LibraryKind::Pose, "Everyday", "Hands on Hips");
-    Do(1153);  // a child of five heads
+    if (!getenv("ADULT")) Do(1153);  // a child of five heads
     const float ground = Person().LowestPoint();
     Person().SetName("Anna");
     const float elbow = Value("lForeArm", kRotateYId);
@@ -195,6 +195,26 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "it stood in the ground";
     EXPECT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
     EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/_TAVEX_TMP_.tv2")));
+}
+
+TEST_F(Library, ClothesFollowTheArmsOfAChild) {
+    constexpr int32_t kFiveHeads = 1153;
+    figure& child = Person();
+    Do(kFiveHeads);
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = Person();
+    shirt.ConformTo(&child);
+    Do(kFiveHeads);
+    document->SetCurrentFigure(&child);
+    Apply(LibraryKind::Pose, "Everyday", "Reaching Up");
+    for (const char* part : {"chest", "rCollar", "rShldr", "lShldr"}) {
+        const actor &body = *child.PartNamed(part), &cloth = *shirt.PartNamed(part);
+        for (const Vector3& point : {body.origin, body.endPoint}) {
+            const Vector3 apart =
+                MatrixTransformPoint(point, body.displayMatrix) - MatrixTransformPoint(point, cloth.displayMatrix);
+            EXPECT_LT(Length(apart), 0.0005f) << part << ": skin came through the sleeves";
+        }
+    }
 }
 
 TEST_F(Library, WhatIsSavedComesBack) {
