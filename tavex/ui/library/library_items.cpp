@@ -184,6 +184,7 @@ void StandAt(figure& person, float ground) {
 
 // The old figure only goes when the new one is there. False: the user cancelled.
 bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
+    constexpr float kUnscaled = 8;  // heads
     const host::ScratchFolder scratch;
     const std::string pose = scratch.Path("pose.tv2"), scales = scratch.Path("scales");
     figure* const old = document.currentFigure;
@@ -234,7 +235,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
             if (hair && head) FitHair(*hair, *head);
             SwitchChains(*made, state);
-            if (!*keepsScales && made->canonType != heads) StandAt(*made, ground);
+            if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             document.SetGenitalsOn(gPreferences.genitalsOn);
         }
         time.SetCurrentFrame(frame, false, false);

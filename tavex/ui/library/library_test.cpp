@@ -176,7 +176,7 @@ TEST_F(Library, PropsAreNumbered) {
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     Apply(LibraryKind::Pose, "Everyday", "Hands on Hips");
-    if (!getenv("ADULT")) Do(1153);  // a child of five heads
+    Do(1153);  // a child of five heads
     const float ground = Person().LowestPoint();
     Person().SetName("Anna");
     const float elbow = Value("lForeArm", kRotateYId);
@@ -195,6 +195,12 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "it stood in the ground";
     EXPECT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
     EXPECT_FALSE(std::filesystem::exists(FolderOf("pose/_TAVEX_TMP_.tv2")));
+
+    Do(1153);
+    host::HostScript("wait\nkey return\nwait\npress \"Keep the proportions of the present figure\"\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_LT(Value("BODY", kScaleId), 0.6f);
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "it hung in the air";
 }
 
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {
