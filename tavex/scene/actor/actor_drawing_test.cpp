@@ -251,6 +251,7 @@ TEST(ActorDrawing, RecordsLockSigns) {
         EXPECT_EQ(view.test.Part(name)->Draw(gViewMatrix), 0);
         ASSERT_TRUE(gLockMarkerPicture) << name;
     }
+    actor::FinishWithoutContext(&view.test.scene);
     buffer.EndDrawing();
     EXPECT_TRUE(gLockMarkers.empty());
     KillPicture(std::exchange(gLockMarkerPicture, nullptr));
