@@ -175,6 +175,7 @@ TEST(International, PutsLongDatesTogetherFromTheirRecord) {
         DisposeHandle(record);
     }
     unsetenv("TAVEX_SETTINGS");
+    InitInternational();
 }
 
 TEST(International, ReadsDatesAndTimes) {

@@ -86,7 +86,7 @@ TEST_F(LightTest, ShadowsAreSoftAndNeverDarkerThanTheirStrength) {
     lamp->SetDepthMapSize(16);
     lamp->AllocateDepthMap();
     ASSERT_EQ(lamp->depthMap.size(), 17u * 17);
-    EXPECT_EQ(lamp->ShadowFactor({5, 5, 0.5f}), 1) << "an empty map";
+    EXPECT_FLOAT_EQ(lamp->ShadowFactor({5, 5, 0.5f}), 1) << "an empty map";
     std::fill(lamp->depthMap.begin(), lamp->depthMap.end(), 0.6f);
     EXPECT_FLOAT_EQ(lamp->ShadowFactor({5, 5, 0.7f}), 1) << "in front of what the map shows";
     EXPECT_FLOAT_EQ(lamp->ShadowFactor({5, 5, 0.5f}), 0);

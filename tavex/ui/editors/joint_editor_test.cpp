@@ -115,6 +115,7 @@ TEST_F(JointEditor, SwitchesSphereZonesOnBothSidesOfTheJoint) {
         EXPECT_EQ(zones->hasSphereMats, isOn);
         EXPECT_EQ(partner->hasSphereMats, isOn);
     }
+    Choose(1);
 }
 
 }  // namespace

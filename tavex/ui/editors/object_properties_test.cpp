@@ -46,7 +46,7 @@ TEST_F(ObjectProperties, NamesOfPartsHaveNoCommandsOfMenus) {
 TEST_F(ObjectProperties, TheKindOfActorDecidesWhateverTheMode) {
     gModes->SetMode(kBodyMode);
     Answer(document->currentFigure->root, "wait window \"Figure Properties\"\nkey escape\n");
-    const Restoring mode(gCurrentMode, int32_t(kBodyMode));
+    gCurrentMode = kBodyMode;
     gCurrentActor = document->FindActor("LIGHT2");
     host::HostScript("wait\nexpect window \"Light Properties\"\nkey escape\n");
     Do(cmdProperties);
