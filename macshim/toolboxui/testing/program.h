@@ -83,6 +83,7 @@ inline void StartProgram() {
 }
 
 struct EndProgram : testing::Environment {
+    void SetUp() override { StartProgram(); }
     void TearDown() override {
         const host::HWND frame = session.frameWindow;
         MSH_ExitSession();

@@ -48,6 +48,7 @@ class LoadedScene : private AlertHook {
   private:
     int Read(SceneReader& in, uint32_t mode) {
         const Restoring flags(gSceneIOFlags, mode);
+        gFigureResFile = {};
         return scene.Read(in);
     }
     int32_t ShowAlert(AlertKind, int32_t alertId, int32_t, int32_t item) override {
