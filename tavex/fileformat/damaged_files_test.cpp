@@ -5,7 +5,7 @@
 #include <random>
 
 #include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/testing/temporary_folder.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/rich_scene.h"
 #include "tavex/scene/actor/actor.h"
@@ -57,16 +57,12 @@ TEST(DamagedFiles, NeverBringTheProgramDown) {
 
 // A file on disk for the length of a test.
 struct DiskFile {
-    explicit DiskFile(const std::string& name) {
-        char folder[host::MAX_PATH];
-        host::GetTempPathA(sizeof folder, folder);
-        path = folder + name;
-    }
-    ~DiskFile() { host::DeleteFileA(path.c_str()); }
+    explicit DiskFile(const std::string& name) : path(folder.Windows(name)) {}
     const DiskFile& Write(const std::string& text) const {
         EXPECT_TRUE(ReplaceTextFile(path, text));
         return *this;
     }
+    host::TemporaryFolder folder;
     std::string path;
 };
 
