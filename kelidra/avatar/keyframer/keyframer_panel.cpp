@@ -174,7 +174,7 @@ void CKeyFramer::SelectSlot(uint32_t entryId) {
     ShowCurrentSlot();
 }
 
-// Whatever the editor held is gone. On other tabs the avatar stands, also after an export.
+// Whatever the editor held is gone. While the panel is closed the avatar stands, also after an export.
 void CKeyFramer::ShowCurrentSlot() {
     editor.LoadSlotIntoEditor(PlaybackOf(currentSlot));
     panelOpen ? editor.ShowPose() : editor.PoseStandUpRest();
