@@ -4,10 +4,10 @@
 # *_test.cpp. Sources are found by themselves: nobody edits a build file to add one.
 
 add_library(common_headers OBJECT ${CMAKE_SOURCE_DIR}/cmake/common_headers.cpp)
-target_precompile_headers(common_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/common_headers.h)
+target_precompile_headers(common_headers PRIVATE <cmake/common_headers.h>)
 add_library(test_headers OBJECT ${CMAKE_SOURCE_DIR}/cmake/common_headers.cpp)
 target_link_libraries(test_headers PRIVATE GTest::gmock)
-target_precompile_headers(test_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/common_headers.h <gmock/gmock.h> <gtest/gtest.h>)
+target_precompile_headers(test_headers PRIVATE <cmake/common_headers.h> <gmock/gmock.h> <gtest/gtest.h>)
 
 function(add_floor name kind)
     cmake_parse_arguments(FLOOR "" "" "FOLDERS;LINKS" ${ARGN})
