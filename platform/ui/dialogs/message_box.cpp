@@ -52,6 +52,7 @@ int MessageBoxA(HWND, const char* text, const char* title, UINT type) {
     const int height = std::max(52, 20 + lines * kTextLine) + 20 + kButtonHeight + kDialogMargin;
 
     DialogBox box(title ? title : "Error", width, height);
+    box.message = message;
     if (icon) {
         box.Add<Picture>(RECT{20, 14, 52, 46},
                          [glyph = *icon](HDC dc, const RECT& rect) { DrawGlyph(dc, glyph, rect.left, rect.top, 32); });

@@ -363,6 +363,7 @@ void DialogBox::Redraw() {
         overlay->texts.emplace_back(text, RECT{corner.x, corner.y, corner.x + widget->rect.right - widget->rect.left,
                                                corner.y + widget->rect.bottom - widget->rect.top});
     }
+    if (!message.empty()) overlay->texts.emplace_back(message, RECT{});
     SetViewportOrgEx(dc, 0, 0);
     overlay->title = title;
     overlay->Changed();

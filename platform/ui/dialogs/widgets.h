@@ -182,6 +182,7 @@ class DialogBox {
     const int width, height;
     std::function<bool(int answer)> mayEnd;  // false: the dialog stays
     POINT corner;                            // on the screen; 0, 0: in the middle
+    std::string message;                     // in one piece, for scripts: its lines break where the box ends
 
   private:
     bool Handle(const HostInput& input);

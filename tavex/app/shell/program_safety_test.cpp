@@ -40,10 +40,8 @@ struct FullDisk {
 using ProgramSafety = OpenProgram;
 
 TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tavex_full_disk";
-    std::filesystem::remove_all(folder);
-    std::filesystem::create_directories(folder);
-    const std::string path = folder / "scene.tv3";
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Host("scene.tv3");
     FSSpec spec;
     ASSERT_TRUE(SpecOfPath(host::WindowsPath(path), &spec));
     document->file = std::make_unique<CDataFile>();
@@ -62,13 +60,12 @@ TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
     EXPECT_EQ(questions, 1) << "the user has to know";
     EXPECT_TRUE(document->dirty);
     EXPECT_EQ(Contents(path), saved);
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1) << "nothing is left beside it";
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Host()), {}), 1) << "nothing is left beside it";
 
     // With room again the same command succeeds.
     EXPECT_TRUE(document->Save());
     EXPECT_FALSE(document->dirty);
     EXPECT_NE(Contents(path), saved);
-    std::filesystem::remove_all(folder);
 }
 
 // The angles of a pose and its chains are two blocks of one file.
