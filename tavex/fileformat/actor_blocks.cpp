@@ -217,8 +217,14 @@ void ReadSmartParent(SceneReader& in, actor& object) {
     if (parent && parent != object.parent) object.SetParent(parent, false, false, true);
 }
 
+// A standard light that the file leaves out has its name until the whole file is read.
 void ReadName(SceneReader& in, actor& object) {
-    object.SetDisplayName(DisplayPathFromInternal(in.ReadValueLine()));
+    const std::string name = DisplayPathFromInternal(in.ReadValueLine());
+    object.SetDisplayName(name);
+    if (object.displayName == name) return;
+    in.afterwards.push_back([named = ObjectRef<actor>(&object), name] {
+        if (named) named->SetDisplayName(name);
+    });
 }
 
 void ReadCustomMaterial(SceneReader& in, actor& object) {

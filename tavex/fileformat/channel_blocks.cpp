@@ -14,6 +14,7 @@
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -223,9 +224,26 @@ struct ReadRotations {
     std::vector<int> frames;
 };
 
-void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadRotations& rotations) {
+// Of morph targets and other dials that users name. Older versions gave the same name to two of them: the second goes
+// by the next number.
+using DialNames = std::vector<std::pair<ObjectTypeCode, std::string>>;
+
+std::string NameOfDial(const ChannelType& type, const std::string& name, DialNames& readBefore) {
+    if (type.type != kTargetGeomChannel && type.type != kValueParmChannel) return name;
+    const std::string own = FreeName(name, [&](const std::string& taken) {
+        return std::ranges::any_of(readBefore, [&](const auto& dial) {
+            return dial.first == type.type && StrEqualNoCase(dial.second, taken);
+        });
+    });
+    readBefore.emplace_back(type.type, own);
+    return own;
+}
+
+void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadRotations& rotations,
+                      DialNames& dials) {
     std::string name = in.ReadValueLine();
     if (name.empty()) name = "chanWithNoName";
+    name = NameOfDial(type, name, dials);
 
     CChannel* channel = FindChannel(type, name, owner);
     const bool isPose = SceneIO(kPoseIO) && SceneIO(kMergeIO);
@@ -294,12 +312,13 @@ void KeepLensLimits(CChannel& channel) {
 void ReadChannelsBlock(SceneReader& in, actor& owner) {
     if (!in.EnterBlock()) return;
     ReadRotations rotations;
+    DialNames dials;
     for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
         const auto* type = std::ranges::find(kTypes, word, &ChannelType::keyword);
         if (type == std::end(kTypes)) {
             in.PassOver(word);
         } else {
-            ReadChannelBlock(in, *type, owner, rotations);
+            ReadChannelBlock(in, *type, owner, rotations, dials);
         }
     }
 

@@ -29,6 +29,10 @@ void ReadName(SceneReader& in, figure& object) {
     if (SceneIO(kMergeIO)) return;
     if (name == "Figure 1") name = DisplayText(1030, 1) + " 1";
     object.SetName(name);
+    if (object.displayName == name) return;
+    in.afterwards.push_back([named = ObjectRef<figure>(&object), name] {  // as in the blocks of actors
+        if (named) named->SetName(name);
+    });
 }
 
 void ReadRoot(SceneReader& in, figure& object) {

@@ -1,5 +1,6 @@
 // Meshes that were made or changed in the program are kept in the scene file itself, in the manner of an OBJ file.
 
+#include "platform/trimmed.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/geometry/mesh_editing.h"
@@ -56,7 +57,7 @@ void WriteInlineGeometry(SceneWriter& out, const GeomMesh& mesh) {
         const GeomElement& element = mesh.elems[i];
         if (element.material != material && element.material < mesh.numbMaterials) {
             material = element.material;
-            out("\t\tusemtl ", mesh.materials[material].name, "\n");
+            out("\t\tusemtl ", host::Trimmed(mesh.materials[material].name), "\n");
         }
         if (element.IsHidden()) continue;
         if (!std::ranges::equal(mesh.Groups(i), groups)) {

@@ -2,6 +2,7 @@
 // they use them.
 
 #include "platform/files.h"
+#include "tavex/base/moved_files.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
@@ -29,9 +30,10 @@ std::string FolderOf(std::string_view path) {
 std::string PlaceOfImage(SceneReader& in, std::string_view path) {
     std::string place = ProgramFilePath(path);
     const auto isThere = [](const std::string& file) { return host::FileExists(file.c_str()); };
-    const std::string folder = FolderOf(in.FileName());
-    const std::string besideScene = folder + place.substr(place.find_last_of('\\') + 1);
-    if (!isThere(place) && !folder.empty() && isThere(besideScene)) place = besideScene;
+    if (!isThere(place)) {
+        const std::string besideScene = FindMovedFile(place, {FolderOf(in.FileName())});
+        if (!besideScene.empty()) place = besideScene;
+    }
     const auto [image, isNew] = in.images.try_emplace(place);
     if (isNew && gServices.locateImage)
         image->second = gServices.locateImage(place);
@@ -54,9 +56,8 @@ int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
     const bool isMissing = found.empty();
     if (isMissing) found = ProgramFilePath(path);
     const std::string name = found.substr(found.find_last_of('\\') + 1);
-    const int known = isBump ? gImageMaps.FindBumpMap(name) : gImageMaps.FindTextureMap(name);
     const int place = isBump ? gImageMaps.AddBumpMap(name, found) : gImageMaps.AddTextureMap(name, found);
-    if (isMissing && !known) {
+    if (isMissing) {
         (isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->hasFile = false;
         if (warns) in.Warn(MessageText(kMissingImageMessage, found));
     }

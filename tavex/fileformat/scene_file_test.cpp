@@ -108,6 +108,16 @@ TEST(SceneFile, IsNotReplacedByHalfOfOne) {
     EXPECT_EQ(loaded.ReadFile(":kept.tv3"), 0);
 }
 
+// A new scene has lights already when the file is read into it.
+TEST(SceneFile, KeepsTheNameOfALightThatWasDeleted) {
+    LoadedScene loaded("{\nlight lamp\n{\nname Light 1\n}\n}\n");
+    const Restoring opening(gOpeningDocument, true);
+    loaded.Read("{\nversion\n{\nnumber 4\n}\nprop box\n{\nname Light 1\n}\n}\n");
+    EXPECT_FALSE(loaded.scene.FindActor("lamp"));
+    ASSERT_TRUE(loaded.scene.FindActor("box"));
+    EXPECT_EQ(loaded.scene.FindActor("box")->displayName, "Light 1");
+}
+
 TEST(SceneFile, IsImportedIntoAnother) {
     const std::string text = RichScene();
     LoadedScene loaded(text);

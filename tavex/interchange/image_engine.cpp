@@ -2,6 +2,7 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
+#include "tavex/base/moved_files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
@@ -26,11 +27,7 @@ bool StartsWithNoCase(std::string_view text, std::string_view start) {
 }  // namespace
 
 void StartImageEngine() {
-    favoriteFolders.clear();
-    for (int16_t item : kFavoriteItems) {
-        std::string folder = MacPathToWindows(GetIndexedString(kScenePathTexts, item));
-        if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
-    }
+    ResetFavoriteFolders();
     gServices.readImage = ReadImageForScene;
     gServices.locateImage = LocateImage;
 }
@@ -41,6 +38,14 @@ void ShutDownImageEngine() {
     favoriteFolders.clear();
 }
 
+void ResetFavoriteFolders() {
+    favoriteFolders.clear();
+    for (int16_t item : kFavoriteItems) {
+        std::string folder = MacPathToWindows(GetIndexedString(kScenePathTexts, item));
+        if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
+    }
+}
+
 void AddFavoriteFolder(std::string_view folder) {
     if (folder.empty()) return;
     const std::string added = WithBackslash(folder);
@@ -48,12 +53,8 @@ void AddFavoriteFolder(std::string_view folder) {
     favoriteFolders.insert(favoriteFolders.begin(), added);
 }
 
-std::string FindInFavoriteFolders(std::string_view fileName) {
-    for (const std::string& folder : favoriteFolders) {
-        const std::string path = folder + std::string(fileName);
-        if (host::FileExists(path.c_str())) return path;
-    }
-    return {};
+std::string FindInFavoriteFolders(std::string_view path) {
+    return FindMovedFile(path, favoriteFolders);
 }
 
 std::string ProgramFolderPath() {
@@ -80,13 +81,5 @@ bool ResolveProgramPath(std::string& path) {
 
 std::string MakeRelativeToProgramFolder(std::string_view path) {
     const std::string program = ProgramFolderPath();
-    if (!StartsWithNoCase(path, program)) return std::string(path);
-    path.remove_prefix(program.size());
-    for (int16_t item : kFavoriteItems) {  // where it is looked for anyway
-        std::string folder = MacPathToWindows(GetIndexedString(kScenePathTexts, item));
-        if (folder.empty() || !ResolveProgramPath(folder) || !StartsWithNoCase(folder, program)) continue;
-        folder = WithBackslash(std::string_view(folder).substr(program.size()));
-        if (StartsWithNoCase(path, folder)) return std::string(path.substr(folder.size()));
-    }
-    return std::string(path);
+    return std::string(StartsWithNoCase(path, program) ? path.substr(program.size()) : path);
 }

@@ -10,9 +10,11 @@ void ShutDownImageEngine();
 
 // ---- Folders in which missing images are looked for ----
 
+// Those of the program. Each scene begins with them: what was chosen for another says nothing of its images.
+void ResetFavoriteFolders();
 void AddFavoriteFolder(std::string_view folder);
-// The file of that name in the folder that was used last, or in a favourite one; empty when there is none.
-std::string FindInFavoriteFolders(std::string_view fileName);
+// The folder that was used last counts first; empty when the file is in none. See FindMovedFile.
+std::string FindInFavoriteFolders(std::string_view path);
 
 // ---- Paths ----
 

@@ -84,9 +84,7 @@ ImageResult CImageFileRequest::ReadInfo(const std::string& wanted) {
 
 ImageResult CImageFileRequest::LocateAndReadInfo(std::string& wanted) {
     std::string found = wanted.starts_with(':') ? MacPathToWindows(wanted) : wanted;
-    const std::string inFavorites = FindInFavoriteFolders(found);
     if (!ResolveProgramPath(found)) found = wanted;
-    if (!host::FileExists(found.c_str()) && !inFavorites.empty()) found = inFavorites;
     found = LocateImage(found);
     if (found.empty()) return kImageMissing;
     wanted = found;
@@ -176,12 +174,18 @@ TVLImage* ReadImageForScene(const std::string& path) {
 }
 
 std::string LocateImage(const std::string& wanted) {
-    std::string found = host::FileExists(wanted.c_str()) ? wanted : FindInFavoriteFolders(NameIn(wanted));
+    if (host::FileExists(wanted.c_str())) return wanted;
+    std::string found = FindInFavoriteFolders(wanted);
     if (found.empty() && gAskForMissingImages) {
         found = AskForMissingFile(wanted);
         if (found.empty() && CallAlertHook(AlertKind::Question, kYesNoAlert, kMissingImageTexts, kAskAgainText) != 1)
             gAskForMissingImages = false;
     }
+    if (found.empty()) return found;
+    // Others have moved with it: those in its folder, and those in folders beside that.
+    const auto end = std::mismatch(found.rbegin(), found.rend(), wanted.rbegin(), wanted.rend()).first;
+    const size_t sharedEnd = size_t(found.rend() - end);
+    CImageFileRequest::SetFolder(found.substr(0, found.find('\\', sharedEnd) + 1));
     CImageFileRequest::SetFolder(found);
     return found;
 }

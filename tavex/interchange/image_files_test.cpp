@@ -5,6 +5,7 @@
 #include <random>
 
 #include "platform/files.h"
+#include "platform/testing/temporary_folder.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/interchange/image_engine.h"
@@ -182,6 +183,35 @@ TEST(ImageFiles, MissingImagesAreAskedForUntilTheUserRefuses) {
     EXPECT_EQ(countQuestions(kNo), 1);
     EXPECT_EQ(countQuestions(kYes), 3) << "the next file asks again, once for each image";
     gServices.locateImage = nullptr;
+}
+
+// Two pictures of one name stay two, even where their folders were moved.
+TEST(ImageFiles, OfOneNameAreToldApartByTheirFolders) {
+    host::TemporaryFolder folder;
+    const Restoring<decltype(gServices.locateImage)> locating(gServices.locateImage, LocateImage);
+    const auto write = [&](const std::string& project) {
+        for (const char* each : {"/a", "/b"}) {
+            std::filesystem::create_directories(folder.Host(project + each));
+            folder.Write(project + each + "/skin.png");
+        }
+    };
+    const auto scene = [&](const std::string& project) {
+        std::string materials;
+        for (const char* each : {"a", "b"})
+            materials += std::string("material ") + each + "\n{\ntextureMap \"" + folder.Windows(project) + "\\" +
+                         each + "\\skin.png\"\n0 0\n}\n";
+        return "{\nprop box\n{\n" + materials + "}\n}\n";
+    };
+    const auto expectBoth = [&](const std::string& text, const std::string& project) {
+        for (const char* each : {"\\a\\skin.png", "\\b\\skin.png"})
+            EXPECT_NE(text.find(folder.Windows(project) + each), text.npos) << text;
+    };
+    write("old");
+    expectBoth(LoadedScene(scene("old")).Text(), "old");
+
+    std::filesystem::rename(folder.Host("old"), folder.Host("new"));
+    AddFavoriteFolder(folder.Windows("new"));
+    expectBoth(LoadedScene(scene("old")).Text(), "new");
 }
 
 TEST(ImageFiles, ShortPathsCountFromTheProgram) {

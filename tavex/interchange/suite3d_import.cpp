@@ -99,16 +99,16 @@ int32_t MakeProp(GeomMesh* mesh, std::string_view fileName, bool isInPieces) {
 
 // ---- Meshes that arrive whole ----
 
-// Two images of one name are different ones when they lie in different folders.
+// Models that the program has written name their images without the folders: one that the scene shows is meant then.
 int TextureOf(const char* path, bool isBump) {
     if (!path || !*path) return 1;
     const std::string_view name = NameIn(path);
-    const int known = isBump ? gImageMaps.FindBumpMap(name) : gImageMaps.FindTextureMap(name);
-    const ImageMapRecord* map = isBump ? gImageMaps.BumpMapAt(known) : gImageMaps.TextureMapAt(known);
-    // The names of images are written without their folders: one that the program has already may be meant.
-    if (map && (map->path == path || !host::FileExists(path))) return known;
-    const std::string_view ownName = map ? std::string_view(path) : name;
-    return isBump ? gImageMaps.AddBumpMap(ownName, path) : gImageMaps.AddTextureMap(ownName, path);
+    const int count = isBump ? gImageMaps.BumpMapCount() : gImageMaps.TextureMapCount();
+    for (int place = 2; !host::FileExists(path) && place <= count; ++place) {
+        const ImageMapRecord* map = isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place);
+        if (map->name == name && map->IsLoaded()) return place;
+    }
+    return isBump ? gImageMaps.AddBumpMap(name, path) : gImageMaps.AddTextureMap(name, path);
 }
 
 const MaterialRecord kPlain = {.KdColor = {0.8f, 0.8f, 0.8f, 1}, .KsColor = {0.2f, 0.2f, 0.2f, 1}};

@@ -15,6 +15,7 @@
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/animation/animation_dialogs.h"
 #include "tavex/ui/animation/key_clipboard.h"
@@ -343,7 +344,7 @@ void ShowHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
 // The shape that deformers and morphs give the object now gets a dial of its own.
 void CreateMorph(TUIDoc& document, const DocumentCommand&) {
     constexpr int16_t kPrompt = 1, kProposed = 2;
-    std::string name = GetIndexedString(kPromptTexts, kProposed);
+    std::string name = FreeChannelName(*gCurrentActor, GetIndexedString(kPromptTexts, kProposed));
     if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
     document.ForgetUndo();
     gCurrentActor->CreateMorphFromDeformers(name.c_str());

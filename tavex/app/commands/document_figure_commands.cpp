@@ -9,6 +9,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
@@ -190,7 +191,9 @@ void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
 
 void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {
     constexpr int16_t kPrompt = 1, kProposed = 2;
+    actor* const body = document.currentFigure->root;
     std::string name = GetIndexedString(kPromptTexts, kProposed);
+    if (body) name = FreeChannelName(*body, name);
     if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
     document.ForgetUndo();
     document.CreateMorphDial(name);

@@ -15,6 +15,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/preferences.h"
+#include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
@@ -103,6 +104,7 @@ void TUIApp::UseOffscreenView() {
 void TUIApp::NewDocument(bool withDefaultFigure) {
     if (!MakeViewBuffer()) Failure(memFullErr, 0);
     SetWatchCursor();
+    ResetFavoriteFolders();
     // Until it is the current document nobody else knows of it; a failure deletes it together with its window.
     auto made = std::make_unique<TUIDoc>(viewBuffer.get());
     TUIDoc* doc = made.get();

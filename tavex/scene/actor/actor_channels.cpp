@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -243,12 +244,11 @@ void actor::CreateRotateChannels(const char* axisOrder, const char* scaleName, c
 
 bool actor::AddMorphTarget(const GeomMesh* mesh, const char* name) {
     std::unique_ptr<targetGeom> channel(NewObject<targetGeom>(kTargetGeomChannel));
-    channel->Setup(name, 1, kTargetGeomId, this, 0, nullptr);
+    channel->Setup(FreeChannelName(*this, name), 1, kTargetGeomId, this, 0, nullptr);
     if (!geometry || !channel->SetTargetGeometry(mesh)) {
         ShowMessage(kTargetDoesNotMatch);
         return false;
     }
-    channel->SetDisplayName(name);
     channel->SetTrackingScale(0.02f);
     channel->SetSensitivity(0.02f);
     AddChannel(channel.release());

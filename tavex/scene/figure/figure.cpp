@@ -1,5 +1,6 @@
 #include "tavex/scene/figure/figure.h"
 
+#include "platform/trimmed.h"
 #include "tavex/base/random_numbers.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/prop.h"
@@ -15,7 +16,7 @@ constexpr size_t kLongestName = 31;
 // A material that nobody has given a look yet gets one by chance, so that the parts of a mesh can be told apart.
 MaterialRecord* NewRandomMaterial(const char* name) {
     auto* record = new MaterialRecord;
-    std::strncpy(record->name, name, sizeof record->name - 1);
+    host::Trimmed(name).copy(record->name, sizeof record->name - 1);
     for (int i = 0; i < 3; ++i) record->KdColor[i] = float(RandomRange(0, 1));
     for (int i = 0; i < 3; ++i) record->KsColor[i] = float(RandomRange(0, 0.2));
     return record;
@@ -26,8 +27,9 @@ void AppendMaterial(MaterialRecord** first, MaterialRecord* record) {
     *first = record;
 }
 
+// Files keep the names of meshes without the blanks around them.
 MaterialRecord* FindInChain(MaterialRecord* record, std::string_view name) {
-    while (record && record->name != name) record = record->next;
+    while (record && host::Trimmed(record->name) != host::Trimmed(name)) record = record->next;
     return record;
 }
 

@@ -3,6 +3,7 @@
 #include <bit>
 #include <utility>
 
+#include "macshim/files/paths_and_volumes.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/scene/actor/actor.h"
@@ -60,15 +61,25 @@ Vector3 Channels(uint32_t pixel) {
 
 CImageMapRegistry::CImageMapRegistry() : textures(1), bumps(1) {}
 
-int CImageMapRegistry::Find(const List& list, std::string_view name) {
-    const auto found = std::ranges::find(list, name, &ImageMapRecord::name);
-    return found == list.end() ? 0 : int(found - list.begin()) + 1;
+int CImageMapRegistry::Add(List& list, std::string_view name, std::string_view path) {
+    const auto isSame = [&](const ImageMapRecord& map) {
+        return map.path == path && (!path.empty() || map.name == name);
+    };
+    auto found = std::ranges::find_if(list, isSame);
+    if (found == list.end()) found = list.insert(found, {.name = std::string(name), .path = std::string(path)});
+    found->hasFile = !path.empty();
+    return int(found - list.begin()) + 1;
 }
 
-int CImageMapRegistry::Add(List& list, std::string_view name, std::string_view path) {
-    if (const int present = Find(list, name)) return present;
-    list.push_back({.name = std::string(name), .path = std::string(path), .hasFile = !path.empty()});
-    return int(list.size());
+std::vector<std::string> CImageMapRegistry::Names(const List& list) {
+    std::vector<std::string> names;
+    for (const ImageMapRecord& map : std::span(list).subspan(1)) {
+        const std::string_view folder = DirectoryIn(map.path);
+        const bool isAlone = std::ranges::count(list, map.name, &ImageMapRecord::name) == 1;
+        names.push_back(map.name);
+        if (!isAlone && !folder.empty()) names.back().append(" - ").append(NameIn(folder.substr(0, folder.size() - 1)));
+    }
+    return names;
 }
 
 ImageMapRecord* CImageMapRegistry::At(List& list, int index) {
@@ -78,7 +89,11 @@ ImageMapRecord* CImageMapRegistry::At(List& list, int index) {
 void CImageMapRegistry::Load(List& list, int index, int message) {
     ImageMapRecord* record = At(list, index);
     if (record && (record->IsLoaded() || !record->hasFile)) return;
-    if (record && gServices.readImage) record->image.reset(gServices.readImage(record->path));
+    if (record && gServices.readImage) {
+        // The user may show where it is now; scenes name that place from then on.
+        const std::string place = gServices.locateImage ? gServices.locateImage(record->path) : record->path;
+        if (!place.empty()) record->image.reset(gServices.readImage(record->path = place));
+    }
     const bool isBump = message == kMissingBumpMessage;  // heights would get other slopes when cut
     if (record && record->image && sizeLimit > 0 && !isBump) record->image = Reduced(*record->image, sizeLimit);
     if (record && record->image && record->image->Depth() != 32)

@@ -16,8 +16,8 @@ class CUniverse;
 struct MaterialRecord;
 
 struct ImageMapRecord {
-    std::string name;
-    std::string path;      // empty = there is no image
+    std::string name;      // as the user sees it
+    std::string path;      // tells which image it is; empty = there is none
     bool hasFile = false;  // off after a failed try, which is not repeated
     std::unique_ptr<TVLImage> image;
     std::unique_ptr<TVLImage> preview;  // reduced to what the fillers of the views can take
@@ -30,17 +30,18 @@ class CImageMapRegistry {
   public:
     CImageMapRegistry();
 
-    // Answers the place; an image of that name keeps its file.
+    // Answer the place. Another path is another image, whatever its name; one that was missing is looked for again.
     int AddTextureMap(std::string_view name, std::string_view path) { return Add(textures, name, path); }
     int AddBumpMap(std::string_view name, std::string_view path) { return Add(bumps, name, path); }
 
-    // Null for a place that is not in the list, 0 for a name that is not.
+    // Null for a place that is not in the list.
     ImageMapRecord* TextureMapAt(int index) { return At(textures, index); }
     ImageMapRecord* BumpMapAt(int index) { return At(bumps, index); }
-    int FindTextureMap(std::string_view name) const { return Find(textures, name); }
-    int FindBumpMap(std::string_view name) const { return Find(bumps, name); }
     int TextureMapCount() const { return int(textures.size()); }
     int BumpMapCount() const { return int(bumps.size()); }
+    // From place 2 on, for lists to choose from: images of one name come with their folders.
+    std::vector<std::string> TextureMapNames() const { return Names(textures); }
+    std::vector<std::string> BumpMapNames() const { return Names(bumps); }
 
     // Of a chain of materials, or of all that the scene shows. The user is told of images that are missing.
     void LoadMaterialImages(const MaterialRecord* chain, bool loadTextures, bool loadBumps);
@@ -62,7 +63,7 @@ class CImageMapRegistry {
     using List = std::vector<ImageMapRecord>;
 
     static int Add(List& list, std::string_view name, std::string_view path);
-    static int Find(const List& list, std::string_view name);
+    static std::vector<std::string> Names(const List& list);
     static ImageMapRecord* At(List& list, int index);
     void Load(List& list, int index, int message);
 

@@ -29,11 +29,13 @@ class ImageMaps : public testing::Test {
 
 }  // namespace
 
-TEST_F(ImageMaps, AreKnownByNameAndReadWhenNeeded) {
+TEST_F(ImageMaps, AreKnownByTheirPathsAndReadWhenNeeded) {
     EXPECT_EQ(maps.AddTextureMap("skin", "300x200"), 2);
     EXPECT_EQ(maps.AddTextureMap("lost", "nowhere"), 3);
-    EXPECT_EQ(maps.AddTextureMap("skin", "other"), 2);
-    EXPECT_FALSE(maps.TextureMapAt(0) || maps.TextureMapAt(4));
+    EXPECT_EQ(maps.AddTextureMap("skin", "C:\\b\\skin"), 4);
+    EXPECT_EQ(maps.AddTextureMap("skin", "300x200"), 2);
+    EXPECT_EQ(maps.TextureMapNames(), (std::vector<std::string>{"skin", "lost", "skin - b"}));
+    EXPECT_FALSE(maps.TextureMapAt(0) || maps.TextureMapAt(5));
 
     MaterialRecord lost, skin;
     lost.textureIndex = 3;
@@ -41,6 +43,8 @@ TEST_F(ImageMaps, AreKnownByNameAndReadWhenNeeded) {
     lost.next = &skin;
     maps.LoadMaterialImages(&lost, true, true);
     EXPECT_FALSE(maps.TextureMapAt(3)->hasFile);
+    maps.AddTextureMap("lost", "nowhere");
+    EXPECT_TRUE(maps.TextureMapAt(3)->hasFile) << "it may be there again";
     ASSERT_TRUE(maps.TextureMapAt(2)->IsLoaded());
     EXPECT_EQ(maps.PreviewTexture(2)->width, 256);
     EXPECT_EQ(maps.PreviewTexture(2)->height, 128);

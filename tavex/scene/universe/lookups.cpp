@@ -60,6 +60,18 @@ actor* FindByBaseName(const PointerListOf<actor>& list, std::string_view base) {
 
 }  // namespace
 
+std::string FreeName(std::string_view name, const std::function<bool(const std::string& name)>& isTaken) {
+    std::string free(name.substr(0, kLongestName));
+    while (isTaken(free)) Increment(free);
+    return free;
+}
+
+std::string FreeChannelName(actor& owner, std::string_view name) {
+    return FreeName(name, [&](const std::string& taken) {
+        return owner.FindChannelByDisplayName(taken) || owner.FindChannelByName(taken);
+    });
+}
+
 actor* CUniverse::FindActor(std::string_view name) const {
     const std::string_view base = BaseName(name);
     actor* found = FindByBaseName(actors, base);
@@ -82,7 +94,8 @@ figure* CUniverse::FindFigureBySecondName(std::string_view internalName) const {
     return figures.Find([&](const figure* object) { return object->internalName == internalName; });
 }
 
-// Body parts may be named alike in different figures; everything else is one of a kind.
+// Body parts may be named alike in different figures; everything else is one of a kind. Props make way for body parts,
+// which are looked for without the number of their figure.
 void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
     const auto standsAlone = [](const actor* other) {
         return other->IsKindOf(kAnyProp) || other->IsKindOf(kCameraType) || other->IsKindOf(kLightType);
@@ -98,7 +111,10 @@ void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
                 Increment(object->displayName);
                 changed = true;
             }
-            if (object->internalName == other->internalName) {
+            const bool isTaken = standsAlone(object) && !standsAlone(other)
+                                     ? NamesMatchIgnoringSuffix(object->internalName, other->internalName)
+                                     : object->internalName == other->internalName;
+            if (isTaken) {
                 Increment(object->internalName);
                 changed = true;
             }

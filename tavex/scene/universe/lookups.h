@@ -4,6 +4,7 @@
 // colon is the base name.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -19,3 +20,7 @@ bool IsPlainActor(const actor* object);      // neither a light nor a camera
 
 // "box" -> "box 1" -> "box 2", "lHand:2" -> "lHand 1:2".
 std::string IncrementNameSuffix(std::string_view name);
+
+// The name itself when nothing bears it yet, else with the next number that is free.
+std::string FreeName(std::string_view name, const std::function<bool(const std::string& name)>& isTaken);
+std::string FreeChannelName(actor& owner, std::string_view name);

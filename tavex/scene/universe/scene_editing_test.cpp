@@ -162,15 +162,23 @@ TEST_F(EditingTest, ADialBringsBackAMixOfMorphs) {
     GeomMesh* target = CopyGeomMesh(head->geometry);
     for (Vector3& vertex : target->Vertices()) vertex.y += 0.1f;
     head->AddMorphTarget(target, "tall");
+    head->AddMorphTarget(target, "Tall");
     DisposeGeomMesh(target);
-    CChannel* morph = head->FindChannelById(kTargetGeomId);
+    EXPECT_TRUE(head->FindChannelByName("Tall 1")) << "a name is taken in any spelling";
+    CChannel* morph = head->FindChannelByName("tall");
     morph->SetValue(0.4f);
     EXPECT_EQ(scene.CreateMorphDial("Smile"), 1);
     CChannel* dial = person.Part("BODY")->channels.GetFirst();
     EXPECT_EQ(dial->displayName, "Smile");
+    morph->SetValue(0.3f);
+    EXPECT_EQ(scene.CreateMorphDial("Smile"), 1);
+    CChannel* second = person.Part("BODY")->channels.GetFirst();
+    EXPECT_EQ(second->displayName, "Smile 1");
     morph->SetValue(0);
     dial->SetValue(1);
     EXPECT_FLOAT_EQ(morph->GetValue(), 0.4f);
+    second->SetValue(1);
+    EXPECT_FLOAT_EQ(morph->GetValue(), 0.7f);
 }
 
 TEST_F(EditingTest, TheGroundHasAColour) {

@@ -20,6 +20,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 constexpr int16_t kCameraNameTexts = 1025, kShadowCameraItem = 18;
@@ -330,7 +331,7 @@ int CUniverse::CreateMorphDial(std::string_view name) {
 
     actor* owner = currentFigure->root;
     auto* dial = NewObject<CChannel>(kValueParmChannel, this);
-    dial->Init(name, 1, kValueParmId, owner, 0);
+    dial->Init(FreeChannelName(*owner, name), 1, kValueParmId, owner, 0);
     dial->SetForGood(0);
     dial->SetTrackingScale(0.004f);
     dial->SetSensitivity(0.004f);

@@ -90,6 +90,29 @@ bool ReadLine(CStringScanner& text, Line& line) {
     return true;
 }
 
+std::vector<Line> ReadLines(CStringScanner& text) {
+    std::vector<Line> lines;
+    for (Line line; ReadLine(text, line);) lines.push_back(line);
+    return lines;
+}
+
+// Keys go back to the elements that they come from. When none of these is among the chosen ones, the parts of the same
+// names in another figure take them.
+class KeyOwners {
+  public:
+    KeyOwners(const std::vector<Line>& lines, const auto& chosen) {
+        isAtHome = std::ranges::any_of(lines, [&](const Line& line) {
+            return std::ranges::any_of(chosen, [&](const actor* each) { return each->internalName == line.actor; });
+        });
+    }
+    bool Match(const Line& line, const actor& object) const {
+        return isAtHome ? object.internalName == line.actor : object.HasBaseName(line.actor);
+    }
+
+  private:
+    bool isAtHome = false;
+};
+
 bool IsSameWord(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b, [](uint8_t x, uint8_t y) { return tolower(x) == tolower(y); });
 }
@@ -150,15 +173,17 @@ void CKeyClipboard::PasteIntoChannel(CChannel* channel, CStringScanner& text) co
 void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStringScanner& text) const {
     text.SetPosition(0);
     if (channels.size() == 1) return PasteIntoChannel(channels[0], text);
-    std::vector<Line> lines;
-    for (Line line; ReadLine(text, line);) lines.push_back(line);
+    const std::vector<Line> lines = ReadLines(text);
+    std::vector<const actor*> elements;
+    for (const CChannel* channel : channels) elements.push_back(channel->owner);
+    const KeyOwners owners(lines, elements);
     const bool ofOneActor = std::ranges::all_of(lines, [&](const Line& line) { return line.actor == lines[0].actor; });
     const bool ofOneParameter = ofOneActor && std::ranges::all_of(lines, [&](const Line& line) {
                                     return line.parameter == lines[0].parameter;
                                 });
     for (CChannel* channel : channels) {
         for (const Line& line : lines) {
-            if (!ofOneActor && line.actor != channel->owner->internalName) continue;
+            if (!ofOneActor && !owners.Match(line, *channel->owner)) continue;
             if (ofOneParameter || FindParameter(*channel->owner, line.parameter) == channel)
                 PasteLine(*channel, line, pasteStartFrame);
         }
@@ -168,18 +193,14 @@ void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStri
 // A single actor takes what was copied from any other.
 void CKeyClipboard::PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const {
     if (actors.GetCount() == 0) return;
-    for (Line line; ReadLine(text, line);) {
-        const actor* object = actors.GetCount() == 1
-                                  ? actors.GetFirst()
-                                  : actors.Find([&](const actor* each) { return each->internalName == line.actor; });
-        CChannel* channel = object ? FindParameter(*object, line.parameter) : nullptr;
-        if (channel) PasteLine(*channel, line, pasteStartFrame);
+    const std::vector<Line> lines = ReadLines(text);
+    const KeyOwners owners(lines, actors);
+    for (const Line& line : lines) {
+        for (const actor* object : actors) {
+            if (actors.GetCount() > 1 && !owners.Match(line, *object)) continue;
+            if (CChannel* channel = FindParameter(*object, line.parameter)) PasteLine(*channel, line, pasteStartFrame);
+        }
     }
-}
-
-void CKeyClipboard::PasteIntoFigure(const figure* object, CStringScanner& text) const {
-    text.SetPosition(0);
-    if (object) PasteIntoActors(object->actors, text);
 }
 
 // ---- Values of the current actor ----

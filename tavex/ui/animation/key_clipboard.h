@@ -30,7 +30,6 @@ class CKeyClipboard {
     // From the start of the text. The keys of one parameter go into each channel; of several, each takes its own.
     void PasteIntoChannels(std::span<CChannel* const> channels, CStringScanner& text) const;
     void PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const;
-    void PasteIntoFigure(const figure* object, CStringScanner& text) const;  // from the start of the text
 
     int32_t copyStartFrame = 0;   // frames in the text count from here
     int32_t pasteStartFrame = 0;  // where they begin again

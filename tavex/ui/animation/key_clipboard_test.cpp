@@ -57,4 +57,23 @@ TEST_F(KeyClipboard, KeysKeepTheirDistanceAndInterpolation) {
     EXPECT_TRUE(to->track->KeyFlagsAtFrame(5) & kLinearKey);
 }
 
+TEST_F(KeyClipboard, KeysGoHomeOrToTheSamePartsOfAnotherFigure) {
+    PointerListOf<actor> arms;
+    for (const char* name : {"lShldr", "rShldr"}) arms.Append(Part(name));
+    const struct {
+        const char *text, *what;
+        float left, right;
+    } cases[] = {
+        {"rShldr:7\t0\tyrot\tLinear\t7\r\nlShldr:7\t0\tyrot\tLinear\t8\r\n", "copied from another figure", 8, 7},
+        {"rShldr:1\t0\tyrot\tLinear\t3\r\nlShldr:7\t0\tyrot\tLinear\t4\r\n", "copied from both", 8, 3},
+    };
+    gKeyClipboard.pasteStartFrame = 0;
+    for (const auto& c : cases) {
+        CStringScanner text(c.text);
+        gKeyClipboard.PasteIntoActors(arms, text);
+        EXPECT_NEAR(Turn("lShldr")->ValueAtFrame(0), c.left, 1e-3f) << c.what;
+        EXPECT_NEAR(Turn("rShldr")->ValueAtFrame(0), c.right, 1e-3f) << c.what;
+    }
+}
+
 }  // namespace

@@ -144,7 +144,7 @@ void TUITimePane::Paste() {
         } else if (row.object) {
             elements.Append(row.object);
         } else {
-            gKeyClipboard.PasteIntoFigure(row.person, text);
+            for (actor* part : row.person->actors) elements.Append(part);
         }
     }
     gKeyClipboard.PasteIntoChannels(channels, text);

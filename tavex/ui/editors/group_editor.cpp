@@ -2,6 +2,7 @@
 
 #include "classlib/popup.h"
 #include "classlib/view_loader.h"
+#include "platform/trimmed.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
@@ -231,7 +232,8 @@ void CGrouping::AddMaterial() {
 void CGrouping::SetMaterial() {
     std::string name = GetIndexedString(kGroupEditorTexts, kNewMaterialName);
     if (!AskForName(Document(), GetIndexedString(kGroupEditorTexts, kMaterialPrompt), name)) return;
-    name = InternalMaterialName(name);
+    name = InternalMaterialName(host::Trimmed(name));
+    if (name.empty()) return;
     actor* owner = Owner();
     Edit([&](GeomMesh& mesh) {
         GeomAddMaterial(&mesh, name.c_str());

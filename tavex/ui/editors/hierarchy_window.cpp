@@ -7,6 +7,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/hierarchy_conversion.h"
 #include "tavex/ui/panes/float_resize_box.h"
@@ -169,11 +170,10 @@ void CHierarchyWindow::AddChain() {
     const ObjectRef<figure> owner(row->node->figureNode->Figure());
     std::string name = "New IK Chain";
     if (!AskForName(document, "New IK Chain name:", name) || !owner) return;
-    if (!owner->FindInkyChain(name)) {
-        inkyChain* chain = owner->ChainAt(owner->NewInkyChain());
-        chain->SetDisplayName(name);
-        chain->SetInternalName(name);
-    }
+    name = FreeName(name, [&](const std::string& taken) { return owner->FindInkyChain(taken); });
+    inkyChain* chain = owner->ChainAt(owner->NewInkyChain());
+    chain->SetDisplayName(name);
+    chain->SetInternalName(name);
     document->DoCommand(cmdSceneChanged);
     Rebuild();
 }

@@ -9,13 +9,10 @@
 namespace {
 
 std::vector<std::string> DescribeImageMaps() {
-    constexpr int kFirstImage = 2;
     std::vector<std::string> lines = {"Texture maps"};
-    for (int i = kFirstImage; i <= gImageMaps.TextureMapCount(); ++i)
-        lines.push_back("    " + gImageMaps.TextureMapAt(i)->name);
+    for (const std::string& name : gImageMaps.TextureMapNames()) lines.push_back("    " + name);
     lines.push_back("Bump maps");
-    for (int i = kFirstImage; i <= gImageMaps.BumpMapCount(); ++i)
-        lines.push_back("    " + gImageMaps.BumpMapAt(i)->name);
+    for (const std::string& name : gImageMaps.BumpMapNames()) lines.push_back("    " + name);
     return lines;
 }
 

@@ -164,10 +164,8 @@ void TUISmoothParmsDLOGDirector::ShowObjects() {
 
 void TUISmoothParmsDLOGDirector::ShowMapNames() {
     for (const auto& map : kMaps) {
-        std::vector<std::string> names = {NoneText()};
-        const int count = map.isBump ? gImageMaps.BumpMapCount() : gImageMaps.TextureMapCount();
-        for (int place = 2; place <= count; ++place)
-            names.push_back((map.isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->name);
+        std::vector<std::string> names = map.isBump ? gImageMaps.BumpMapNames() : gImageMaps.TextureMapNames();
+        names.insert(names.begin(), NoneText());
         PopupPaneFill(&Item<CPopupPane>(map.item), names, 1);
     }
 }
@@ -260,23 +258,15 @@ void TUISmoothParmsDLOGDirector::RevertMaterial() {
 }
 
 void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
-    constexpr int16_t kIsListed = 153;
     const auto& map = *std::ranges::find(kMaps, command, [](const auto& each) { return each.addCommand; });
     const auto nameOf = [](const std::string& path) { return path.substr(path.find_last_of('\\') + 1); };
-    const auto isListed = [&map](const std::string& name) {
-        return (map.isBump ? gImageMaps.FindBumpMap(name) : gImageMaps.FindTextureMap(name)) != 0;
-    };
 
     CImageFileRequest request;
     request.EnableOwnBitmapFormat(map.isBump);
     std::string path;
     if (request.AskOpenFile(path) != kImageDone) return;
-    if (isListed(nameOf(path))) return void(StopAlertCentered(kIsListed));
     const bool isBumpMap = StrEqualNoCase(SetPathExtension(path, "bum"), path);
-    if (map.isBump && !isBumpMap) {
-        if (!MakeBumpMap(path)) return;
-        if (isListed(nameOf(path))) return void(StopAlertCentered(kIsListed));
-    }
+    if (map.isBump && !isBumpMap && !MakeBumpMap(path)) return;
     const int place =
         map.isBump ? gImageMaps.AddBumpMap(nameOf(path), path) : gImageMaps.AddTextureMap(nameOf(path), path);
     if (Shown()) Shown()->*map.place = place;

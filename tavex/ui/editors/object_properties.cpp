@@ -1,4 +1,5 @@
 #include "tavex/ui/editors/object_properties.h"
+#include "tavex/scene/universe/lookups.h"
 
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
@@ -222,6 +223,7 @@ void CSphereZoneProperties::ButtonCommand(int32_t command) {
 void CAddTargetDlog::DefaultValues(Values& values) {
     constexpr int16_t kProposed = 2;
     values.name = GetIndexedString(kPromptTexts, kProposed);
+    if (gCurrentActor) values.name = FreeChannelName(*gCurrentActor, values.name);
 }
 
 void CAddTargetDlog::ButtonCommand(int32_t) {

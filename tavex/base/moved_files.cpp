@@ -1,0 +1,16 @@
+#include "tavex/base/moved_files.h"
+
+#include <algorithm>
+
+#include "platform/files.h"
+
+std::string FindMovedFile(std::string_view path, const std::vector<std::string>& folders) {
+    while (!path.empty()) {
+        for (const std::string& folder : folders) {
+            const std::string place = folder + std::string(path);
+            if (!folder.empty() && host::FileExists(place.c_str())) return place;
+        }
+        path.remove_prefix(std::min(path.find('\\'), path.size() - 1) + 1);
+    }
+    return {};
+}
