@@ -28,9 +28,9 @@ void SetRotations(actor* part, bool allKeys, bool toInitial) {
 }  // namespace
 
 actor* figure::PartNamed(std::string_view internalName) const {
-    const std::string shown = DisplayPartName(internalName);
-    actor* part = actors.Find([&](const actor* other) { return other->displayName == shown; });
-    return part ? part : actors.Find([&](const actor* other) { return other->HasBaseName(internalName); });
+    actor* part = actors.Find([&](const actor* other) { return other->HasBaseName(internalName); });
+    const std::string shown = DisplayPartName(internalName);  // which users change
+    return part ? part : actors.Find([&](const actor* other) { return other->displayName == shown; });
 }
 
 void figure::ConformTo(figure* target) {

@@ -72,10 +72,14 @@ std::string FreeChannelName(actor& owner, std::string_view name) {
     });
 }
 
+// A loose prop that the user has called "head" is not taken for the head of the figure.
 actor* CUniverse::FindActor(std::string_view name) const {
     const std::string_view base = BaseName(name);
     actor* found = FindByBaseName(actors, base);
-    if (!found && currentFigure) found = FindByBaseName(currentFigure->actors, base);
+    if (currentFigure && (!found || found->IsKindOf(kAnyProp))) {
+        actor* part = FindByBaseName(currentFigure->actors, base);
+        if (part && (!found || !part->IsKindOf(kAnyProp))) found = part;
+    }
     for (auto it = figures.begin(); !found && it != figures.end(); ++it) found = FindByBaseName((*it)->actors, base);
     return found;
 }
@@ -94,8 +98,7 @@ figure* CUniverse::FindFigureBySecondName(std::string_view internalName) const {
     return figures.Find([&](const figure* object) { return object->internalName == internalName; });
 }
 
-// Body parts may be named alike in different figures; everything else is one of a kind. Props make way for body parts,
-// which are looked for without the number of their figure.
+// Body parts may be named alike in different figures; everything else is one of a kind.
 void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
     const auto standsAlone = [](const actor* other) {
         return other->IsKindOf(kAnyProp) || other->IsKindOf(kCameraType) || other->IsKindOf(kLightType);
@@ -111,10 +114,7 @@ void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
                 Increment(object->displayName);
                 changed = true;
             }
-            const bool isTaken = standsAlone(object) && !standsAlone(other)
-                                     ? NamesMatchIgnoringSuffix(object->internalName, other->internalName)
-                                     : object->internalName == other->internalName;
-            if (isTaken) {
+            if (object->internalName == other->internalName) {
                 Increment(object->internalName);
                 changed = true;
             }

@@ -176,8 +176,8 @@ TEST_F(SceneTest, FindsTheNearestOfSeveralHands) {
     scene.SetCurrentFigure(first);
     EXPECT_EQ(scene.FindActor("lHand:7")->figure, first);
     actor* prop = person.NewActor("lHand", scene.rootActor, kPropType);
-    EXPECT_EQ(scene.FindActor("lHand")->figure, first) << "a prop makes way for body parts";
-    prop->internalName = "lHand";
+    EXPECT_EQ(scene.FindActor("lHand")->figure, first) << "a prop does not stand in for a body part";
+    scene.SetCurrentFigure(nullptr);
     EXPECT_EQ(scene.FindActor("lHand"), prop) << "the scene's own actors come first";
     EXPECT_EQ(scene.FindActorByDisplayName("lHand:1"), nullptr);
     EXPECT_EQ(scene.FindFigure("Figure 2"), second);
