@@ -104,7 +104,8 @@ int TextureOf(const char* path, bool isBump) {
     if (!path || !*path) return 1;
     const std::string_view name = NameIn(path);
     const int count = isBump ? gImageMaps.BumpMapCount() : gImageMaps.TextureMapCount();
-    for (int place = 2; !host::FileExists(path) && place <= count; ++place) {
+    const bool isThere = host::FileExists(path);
+    for (int place = 2; place <= count && !isThere; ++place) {
         const ImageMapRecord* map = isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place);
         if (map->name == name && map->IsLoaded()) return place;
     }

@@ -29,7 +29,8 @@ void AppendMaterial(MaterialRecord** first, MaterialRecord* record) {
 
 // Files keep the names of meshes without the blanks around them.
 MaterialRecord* FindInChain(MaterialRecord* record, std::string_view name) {
-    while (record && host::Trimmed(record->name) != host::Trimmed(name)) record = record->next;
+    name = host::Trimmed(name);
+    while (record && record->name != name) record = record->next;
     return record;
 }
 
