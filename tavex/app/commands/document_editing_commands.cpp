@@ -15,6 +15,7 @@
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/animation/animation_dialogs.h"
 #include "tavex/ui/animation/key_clipboard.h"
@@ -207,7 +208,7 @@ bool CanBeDeformed(const TUIDoc&, const DocumentCommand&) {
 
 void AddDeformer(TUIDoc& document, const DocumentCommand& command) {
     actor* target = CanBeDeformed(document, command) ? gCurrentActor.Get() : nullptr;
-    if (!target) target = document.FindActor("head");
+    if (!target) target = FindForCurrentFigure(document, "head");
     if (!target) target = document.rootActor;
     const bool isMagnet = command.number == cmdCreateMagnet;
     document.AddDeformer(target, isMagnet ? "Mag" : "Wave", isMagnet ? kMagnetPropType : kWavePropType,

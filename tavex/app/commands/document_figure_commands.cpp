@@ -9,6 +9,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
@@ -171,6 +172,13 @@ void Conform(TUIDoc& document, const DocumentCommand&) {
     if (dialog.RunModal() == cmdCancel) return;
     document.ForgetUndo();
     document.currentFigure->ConformTo(dialog.ChosenFigure());
+
+    // What comes next is meant for the wearer.
+    const std::string part = document.currentActor ? document.currentActor->internalName : "";
+    document.SetCurrentFigure(WearerOf(document.currentFigure));
+    document.RebuildFigurePopup();
+    document.SelectActor(document.CounterpartOf(part), false);
+    document.SyncToCurrentActor();
     FinishChange(document);
 }
 

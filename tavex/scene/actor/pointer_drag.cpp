@@ -25,6 +25,7 @@ constexpr float kLongestStep = 0.03f;    // between two looks at the pose, of th
 constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr float kLeastProgress = 0.08f;  // of what a step asks for
 constexpr int kMostSteps = 100;
+constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -116,15 +117,42 @@ void AddJoints(actor& part, const Vector3& point, float share, std::vector<Joint
     }
 }
 
+// The part that hangs on this one, when there is no other.
+const actor* OnlyLimbOf(const actor& part) {
+    const actor* only = nullptr;
+    for (const actor* child : part.children) {
+        if (child->typeCode != kBodyPartType || child->figure != part.figure) continue;
+        if (only) return nullptr;
+        only = child;
+    }
+    return only;
+}
+
 // The parts that carry nothing but the lowest one.
 actor& TopOfLimb(actor& lowest, const actor& top) {
-    const auto carriesOthers = [](const actor& part) {
-        return std::ranges::count_if(part.children,
-                                     [](const actor* child) { return child->typeCode == kBodyPartType; }) > 1;
-    };
     actor* limb = &lowest;
-    while (limb != &top && limb->parent && !carriesOthers(*limb->parent)) limb = limb->parent;
+    while (limb != &top && limb->parent && OnlyLimbOf(*limb->parent) == limb) limb = limb->parent;
     return *limb;
+}
+
+// How far a point inside the part has to go towards the viewer to be out. The part is round about its length.
+float WayOut(actor& part, const Vector3& point, const Vector3& sight) {
+    const Vector3 place = MatrixTransformPoint(point, part.inverseDisplayMatrix);
+    const Vector3 way = MatrixTransformDirection(sight, part.inverseDisplayMatrix);
+    const int length = part.RotationOrder().order[0];
+    if (place[length] < part.boundsMin[length] || place[length] > part.boundsMax[length]) return 0;
+
+    float nearness = -1, approach = 0, speed = 0;  // of the circle that the part's outline is made to
+    for (const int axis : {(length + 1) % 3, (length + 2) % 3}) {
+        const float radius = (part.boundsMax[axis] - part.boundsMin[axis]) / 2 * kRoomBeforeTrunk;
+        const float from = (place[axis] - (part.boundsMax[axis] + part.boundsMin[axis]) / 2) / radius;
+        const float step = way[axis] / radius;
+        nearness += from * from;
+        approach += from * step;
+        speed += step * step;
+    }
+    if (nearness >= 0 || speed <= 0) return 0;
+    return (std::sqrt(approach * approach - nearness * speed) - approach) / speed;
 }
 
 // The parts that turn for a drag, from the lowest up to the top one; the lowest is the held part or carries it.
@@ -137,6 +165,8 @@ struct Chain {
     float Size() const;
     std::vector<std::pair<ObjectRef<CChannel>, float>> Pose() const;
     void Bring(const Vector3& point, const Vector3& place) const;
+    std::vector<Vector3> Limb() const;
+    float WayOutOfTrunk(const std::vector<Vector3>& limb) const;
 };
 
 float Chain::Size() const {
@@ -159,15 +189,40 @@ std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
     return pose;
 }
 
+// Joints and ends of the held part and what it carries, in its own coordinates.
+std::vector<Vector3> Chain::Limb() const {
+    std::vector<Vector3> limb = {held.origin, held.endPoint};
+    for (const actor* part = OnlyLimbOf(held); part; part = OnlyLimbOf(*part))
+        limb.push_back(MatrixTransformPoint(EndInWorld(*part), held.inverseDisplayMatrix));
+    return limb;
+}
+
+// Towards the viewer: a limb passes before what it hangs on.
+float Chain::WayOutOfTrunk(const std::vector<Vector3>& limb) const {
+    if (sight == Vector3{}) return 0;
+    std::vector<Vector3> points(limb.size());
+    MatrixTransformPoints(limb.data(), points.data(), int(limb.size()), held.displayMatrix);
+    if (held.parent) points.push_back((points[0] + OriginInWorld(*held.parent)) * 0.5f);
+    float farthest = 0;
+    for (actor* part = TopOfLimb(lowest, top).parent; part && part->figure == held.figure; part = part->parent) {
+        if (part == held.figure->root) break;
+        for (const Vector3& point : points) farthest = std::max(farthest, WayOut(*part, point, sight));
+    }
+    return farthest;
+}
+
 // Turns the chain until a point of the held part is in its place. Where the scene uses no limits, a limb passes them
 // for what is out of reach otherwise.
 void Chain::Bring(const Vector3& point, const Vector3& place) const {
     const float longestStep = kLongestStep * Size(), closeEnough = kCloseEnough * Size(), heldShare = ShareOfHeld(held);
     const auto present = [&] { return MatrixTransformPoint(point, held.displayMatrix); };
-    const auto gap = [&] {
+    const auto gapInView = [&] {
         const Vector3 whole = place - present();
         return whole - sight * Dot(sight, whole);
     };
+    const std::vector<Vector3> limb = Limb();
+    float out = 0;
+    const auto gap = [&] { return gapInView() + sight * (out = WayOutOfTrunk(limb)); };
     const actor* highest = &top;
     bool withinLimits = true;
     std::vector<Joint> joints;
@@ -177,13 +232,14 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
         joints.clear();
         for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
             AddJoints(*part, present(), part == &held ? heldShare : 1, joints);
-        TurnJoints(joints, gap() * std::min(longestStep / before, 1.0f), sight, withinLimits);
+        const Vector3 way = gap() * std::min(longestStep / before, 1.0f);
+        TurnJoints(joints, way, out > 0 ? Vector3{} : sight, withinLimits);
         held.UpdateDownFrom(top);
         if (before - Length(gap()) > kLeastProgress * std::min(longestStep, before)) continue;
 
         for (const Joint& joint : joints) joint.channel->SetValue(joint.value);
         held.UpdateDownFrom(top);
-        if (!withinLimits || gUseLimits) return;
+        if (!withinLimits || gUseLimits || Length(gapInView()) < closeEnough) return;
         withinLimits = false;
         highest = &TopOfLimb(lowest, top);
     }
@@ -213,6 +269,7 @@ void PointerDrag::TakeHand(const Vector3& sight) {
         if (channel) channel->SetValue(value);
     fingerPose.clear();
     Begin(*std::exchange(hand, nullptr));
+    hand = nullptr;  // a chain may lead from the hand to its fingers
     part->UpdateTransforms();
     Follow(whole, sight);
 }
