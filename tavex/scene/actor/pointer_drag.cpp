@@ -25,6 +25,8 @@ constexpr float kLongestStep = 0.03f;    // between two looks at the pose, of th
 constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr float kLeastProgress = 0.08f;  // of what a step asks for
 constexpr int kMostSteps = 100;
+constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
+constexpr int kMostWays = 50;
 constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
 
 // A rotate channel of a part that follows.
@@ -135,24 +137,82 @@ actor& TopOfLimb(actor& lowest, const actor& top) {
     return *limb;
 }
 
-// How far a point inside the part has to go towards the viewer to be out. The part is round about its length.
-float WayOut(actor& part, const Vector3& point, const Vector3& sight) {
-    const Vector3 place = MatrixTransformPoint(point, part.inverseDisplayMatrix);
-    const Vector3 way = MatrixTransformDirection(sight, part.inverseDisplayMatrix);
-    const int length = part.RotationOrder().order[0];
-    if (place[length] < part.boundsMin[length] || place[length] > part.boundsMax[length]) return 0;
+// What a limb hangs on and passes before, as seen by the viewer. Its parts are round about their length.
+class Trunk {
+  public:
+    Trunk(actor& held, actor& limb, const Vector3& sight);
+    float WayOut() const;  // of the limb, towards the viewer
 
-    float nearness = -1, approach = 0, speed = 0;  // of the circle that the part's outline is made to
-    for (const int axis : {(length + 1) % 3, (length + 2) % 3}) {
-        const float radius = (part.boundsMax[axis] - part.boundsMin[axis]) / 2 * kRoomBeforeTrunk;
-        const float from = (place[axis] - (part.boundsMax[axis] + part.boundsMin[axis]) / 2) / radius;
-        const float step = way[axis] / radius;
-        nearness += from * from;
-        approach += from * step;
-        speed += step * step;
+  private:
+    struct Outline {
+        actor* part;
+        int length;  // axis
+        Vector3 middle, radius;
+
+        // The place in the round, from its middle on.
+        Vector3 Place(const Vector3& point) const {
+            const Vector3 from = point - middle;
+            return {from.x / radius.x, from.y / radius.y, from.z / radius.z};
+        }
+        bool Holds(Vector3 place) const {
+            if (std::abs(place[length]) > 1) return false;
+            place[length] = 0;
+            return Dot(place, place) < 1;
+        }
+    };
+    float WayOut(const Outline& outline, const Vector3& point) const;
+
+    actor& held;
+    const Vector3 sight;
+    std::vector<Outline> outlines;
+    std::vector<const actor*> joints;  // that are free of the trunk when the figure is at rest, from the held part on
+    std::vector<Vector3> carried;      // ends of what hangs on the held part, in its coordinates
+};
+
+Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : held(held), sight(sight) {
+    if (sight == Vector3{} || !held.figure) return;
+    for (actor* part = limb.parent; part && part->figure == held.figure; part = part->parent) {
+        if (part == held.figure->root) break;
+        Outline outline = {part, part->RotationOrder().order[0], (part->boundsMin + part->boundsMax) * 0.5f,
+                           (part->boundsMax - part->boundsMin) * 0.5f};
+        for (int axis = 0; axis < 3; ++axis)
+            if (axis != outline.length) outline.radius[axis] *= kRoomBeforeTrunk;
+        outlines.push_back(outline);
     }
-    if (nearness >= 0 || speed <= 0) return 0;
-    return (std::sqrt(approach * approach - nearness * speed) - approach) / speed;
+    for (const actor* part = &held; part != limb.parent; part = part->parent) {
+        const auto holds = [&](const Outline& outline) { return outline.Holds(outline.Place(part->origin)); };
+        if (std::ranges::any_of(outlines, holds)) break;
+        joints.push_back(part);
+    }
+    for (const actor* part = &held; part; part = OnlyLimbOf(*part))
+        carried.push_back(MatrixTransformPoint(EndInWorld(*part), held.inverseDisplayMatrix));
+}
+
+float Trunk::WayOut(const Outline& outline, const Vector3& point) const {
+    Vector3 place = outline.Place(MatrixTransformPoint(point, outline.part->inverseDisplayMatrix));
+    if (!outline.Holds(place)) return 0;
+    const Vector3 way = MatrixTransformDirection(sight, outline.part->inverseDisplayMatrix);
+    Vector3 step = {way.x / outline.radius.x, way.y / outline.radius.y, way.z / outline.radius.z};
+    place[outline.length] = step[outline.length] = 0;
+    const float speed = Dot(step, step), approach = Dot(place, step);
+    if (speed <= 0) return 0;
+    return (std::sqrt(approach * approach + (1 - Dot(place, place)) * speed) - approach) / speed;
+}
+
+float Trunk::WayOut() const {
+    float farthest = 0;
+    const auto look = [&](const Vector3& point) {
+        for (const Outline& outline : outlines) farthest = std::max(farthest, WayOut(outline, point));
+    };
+    for (const Vector3& end : carried) look(MatrixTransformPoint(end, held.displayMatrix));
+    Vector3 below = EndInWorld(held);
+    for (const actor* part : joints) {
+        const Vector3 joint = OriginInWorld(*part);
+        look(joint);
+        look((joint + below) * 0.5f);
+        below = joint;
+    }
+    return farthest;
 }
 
 // The parts that turn for a drag, from the lowest up to the top one; the lowest is the held part or carries it.
@@ -165,8 +225,6 @@ struct Chain {
     float Size() const;
     std::vector<std::pair<ObjectRef<CChannel>, float>> Pose() const;
     void Bring(const Vector3& point, const Vector3& place) const;
-    std::vector<Vector3> Limb() const;
-    float WayOutOfTrunk(const std::vector<Vector3>& limb) const;
 };
 
 float Chain::Size() const {
@@ -189,28 +247,6 @@ std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
     return pose;
 }
 
-// Joints and ends of the held part and what it carries, in its own coordinates.
-std::vector<Vector3> Chain::Limb() const {
-    std::vector<Vector3> limb = {held.origin, held.endPoint};
-    for (const actor* part = OnlyLimbOf(held); part; part = OnlyLimbOf(*part))
-        limb.push_back(MatrixTransformPoint(EndInWorld(*part), held.inverseDisplayMatrix));
-    return limb;
-}
-
-// Towards the viewer: a limb passes before what it hangs on.
-float Chain::WayOutOfTrunk(const std::vector<Vector3>& limb) const {
-    if (sight == Vector3{}) return 0;
-    std::vector<Vector3> points(limb.size());
-    MatrixTransformPoints(limb.data(), points.data(), int(limb.size()), held.displayMatrix);
-    if (held.parent) points.push_back((points[0] + OriginInWorld(*held.parent)) * 0.5f);
-    float farthest = 0;
-    for (actor* part = TopOfLimb(lowest, top).parent; part && part->figure == held.figure; part = part->parent) {
-        if (part == held.figure->root) break;
-        for (const Vector3& point : points) farthest = std::max(farthest, WayOut(*part, point, sight));
-    }
-    return farthest;
-}
-
 // Turns the chain until a point of the held part is in its place. Where the scene uses no limits, a limb passes them
 // for what is out of reach otherwise.
 void Chain::Bring(const Vector3& point, const Vector3& place) const {
@@ -220,9 +256,9 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
         const Vector3 whole = place - present();
         return whole - sight * Dot(sight, whole);
     };
-    const std::vector<Vector3> limb = Limb();
+    const Trunk trunk(held, TopOfLimb(lowest, top), sight);
     float out = 0;
-    const auto gap = [&] { return gapInView() + sight * (out = WayOutOfTrunk(limb)); };
+    const auto gap = [&] { return gapInView() + sight * (out = trunk.WayOut()); };
     const actor* highest = &top;
     bool withinLimits = true;
     std::vector<Joint> joints;
@@ -290,14 +326,19 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
         if (fingerPose.empty()) fingerPose = chain.Pose();
         if (Length(place - start) > chain.Size()) return TakeHand(sight);
     }
-    if (isCarried) {
-        chain.Bring(part->origin, jointPlace);
-        const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - jointPlace);
-        const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
-        Pull(*part, place + slip - EndInWorld(*part));
-    } else {
-        Pull(*part, way * kOwnShare);
-        chain.Bring(part->endPoint, place);
+    // A fast pointer goes the way of a slow one.
+    const int steps = std::clamp(int(Length(way) / (kLongestWay * chain.Size())), 1, kMostWays);
+    for (int left = steps - 1; left >= 0; --left) {
+        const Vector3 rest = way * (float(left) / float(steps));
+        if (isCarried) {
+            chain.Bring(part->origin, jointPlace - rest);
+            const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - (jointPlace - rest));
+            const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
+            Pull(*part, place - rest + slip - EndInWorld(*part));
+        } else {
+            Pull(*part, way * (kOwnShare / float(steps)));
+            chain.Bring(part->endPoint, place - rest);
+        }
     }
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }
