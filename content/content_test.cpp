@@ -285,16 +285,31 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
     sheet.Save("content_drags");
 }
 
-TEST_F(Content, AHandPassesBeforeTheTrunk) {
-    DragListener listener;
-    Studio studio;
-    studio.scene.listener = &listener;
-    actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
-    PointerDrag drag;
-    drag.Begin(hand);
-    for (int i = 0; i < 30; ++i) drag.Follow({-0.015f, -0.001f, 0}, {0, 0, 1});
-    EXPECT_GT(EndOf(hand).z, 0.05f);
-    EXPECT_LT(EndOf(hand).x, -0.05f);
+TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
+    const struct {
+        const char* part;
+        Vector3 place;  // of its end
+    } cases[] = {{"lHand", {-0.06f, 0.54f, 0}}, {"lHand", {-0.07f, 0.38f, 0}}, {"lForeArm", {-0.04f, 0.38f, 0}}};
+    for (const auto& c : cases) {
+        Vector3 slowly;
+        for (const int steps : {50, 5}) {
+            SCOPED_TRACE(c.part + std::to_string(c.place.y) + " " + std::to_string(steps));
+            DragListener listener;
+            Studio studio;
+            studio.scene.listener = &listener;
+            actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+            const actor &hand = *studio.scene.FindActor("lHand"), &forearm = *studio.scene.FindActor("lForeArm");
+            PointerDrag drag;
+            drag.Begin(part);
+            const Vector3 way = c.place - drag.Place();
+            for (int i = 0; i < steps; ++i) drag.Follow(way * (1.0f / float(steps)), {0, 0, 1});
+            EXPECT_LT(std::abs(EndOf(part).x - c.place.x), 0.01f);
+            EXPECT_GT(EndOf(hand).z, 0.05f);
+            EXPECT_GT((PlaceOf(hand) + PlaceOf(forearm)).z / 2, 0.03f);
+            if (steps == 50) slowly = EndOf(hand);
+            EXPECT_LT(Length(EndOf(hand) - slowly), 0.03f);
+        }
+    }
 }
 
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
@@ -312,6 +327,14 @@ TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     EXPECT_EQ(finger.rotationAngles, Vector3{});
     EXPECT_LT(arm.rotationAngles.z, -10);
     EXPECT_LT(Length(EndOf(*studio.scene.FindActor("lHand")) - drag.Place()), 0.001f);
+
+    // A chain may lead back from the hand to the finger.
+    figure& person = *studio.scene.currentFigure;
+    inkyChain* chain = person.ChainAt(person.NewInkyChain());
+    for (const char* part : {"lHand", "lIndex1", "lIndex2"}) person.AddToChain(chain, person.PartNamed(part), true);
+    chain->SetOn(true);
+    drag.Begin(*person.PartNamed("lIndex1"));
+    for (int i = 0; i < 50; ++i) drag.Follow({0, 0.002f, 0});
 }
 
 TEST_F(Content, KneesAndElbowsFoldTheRightWay) {

@@ -18,6 +18,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/props/sphere_handles.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -87,6 +88,7 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     return object;
 }
 
+// A pose ends where its figure ends.
 actor* InCurrentFigure(const CUniverse& scene, std::string_view name) {
     if (!scene.currentFigure) return nullptr;
     return scene.currentFigure->actors.Find([&](const actor* part) { return part->HasBaseName(name); });
@@ -109,11 +111,11 @@ actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view 
         const bool isTheScenesOwn = found && (found->internalName == "UNIVERSE" || found->internalName == "GROUND");
         return isTheScenesOwn ? found : NewActor(in, kind, name);
     }
-    if (SceneIO(kPoseIO) && (isProp || kind.type == kCurvePropType)) return InCurrentFigure(*scene, name);
 
     const std::string wanted = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name);
-    if (actor* found = scene->FindActor(wanted)) return found;
-    return SceneIO(kPoseIO) ? nullptr : NewActor(in, kind, wanted);
+    if (SceneIO(kPoseIO)) return InCurrentFigure(*scene, wanted);
+    actor* found = scene->FindActor(wanted);
+    return found ? found : NewActor(in, kind, wanted);
 }
 
 }  // namespace
@@ -210,7 +212,7 @@ void ReadSmartParent(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
     if (SceneIO(kNoSmartParentIO)) return;
     actor* parent = LookupReadActor(in, name);
-    if (!parent) parent = in.scene->FindActor(name);
+    if (!parent) parent = FindForCurrentFigure(*in.scene, name);
     if (!parent) parent = in.scene->FindActorByDisplayName(name);
     if (!parent) parent = in.scene->rootActor;
     if (auto* kind = dynamic_cast<prop*>(&object)) kind->smartParent = true;
@@ -385,7 +387,7 @@ void ReadDeformTarget(SceneReader& in, CDeformerProp& object) {
     in.afterwards.push_back([&in, deformer = ObjectRef<CDeformerProp>(&object), name] {
         if (!deformer) return;
         actor* target = LookupReadActor(in, name);
-        if (!target) target = in.scene->FindActor(name);
+        if (!target) target = FindForCurrentFigure(*in.scene, name);
         if (!target) target = in.scene->FindActorByDisplayName(name);
         if (target) deformer->TargetChannel(target);
     });

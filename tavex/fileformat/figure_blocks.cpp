@@ -73,8 +73,15 @@ struct ChainBlock {
     inkyChain& chain;
 };
 
-void ReadChainLink(SceneReader& in, ChainBlock& block) {
+// A part serves one chain. Files that name it in two had a hand or a finger come off.
+actor* ReadChainPart(SceneReader& in, const inkyChain& chain) {
     actor* part = LookupReadActor(in, in.ReadValueLine());
+    const auto isOther = [&](const inkyChain* other) { return other && other != &chain; };
+    return part && !isOther(part->linkOfChain) && !isOther(part->goalOfChain) ? part : nullptr;
+}
+
+void ReadChainLink(SceneReader& in, ChainBlock& block) {
+    actor* part = ReadChainPart(in, block.chain);
     if (!part) return;
     const int index = block.owner.FindOrAddLink(&block.chain, part);
     part->linkOfChain = &block.chain;
@@ -83,7 +90,7 @@ void ReadChainLink(SceneReader& in, ChainBlock& block) {
 
 // Each part of the chain follows those behind it, and all of them the goal.
 void ReadGoal(SceneReader& in, ChainBlock& block) {
-    actor* goal = LookupReadActor(in, in.ReadValueLine());
+    actor* goal = ReadChainPart(in, block.chain);
     if (!goal) return;
     inkyChain& chain = block.chain;
     chain.SetGoal(goal);
@@ -196,7 +203,6 @@ void FinishFigure(CUniverse& scene, figure& object) {
         scene.UpdateFigure(&object);
         MeasureBounds(object);
     }
-    object.UpdateInkyChannels();
     scene.RebuildActorMenu();
     scene.Notify(cmdActorsChanged);
 }
@@ -214,6 +220,7 @@ void ReadFigureBlock(SceneReader& in) {
     }
     figure* object = scene.currentFigure;
     ReadBlock(in, *object, kFigureKeywords);
+    object->UpdateInkyChannels();  // before the scene's limits reach the goals, which they don't bind
     in.figures.emplace_back(object);
     in.afterwards.push_back([&scene, read = ObjectRef<figure>(object)] {
         if (read) FinishFigure(scene, *read);

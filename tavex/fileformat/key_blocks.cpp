@@ -119,10 +119,21 @@ static void WriteKeyDetails(SceneWriter& out, const KeyRecord& key) {
     out(key.flags & kBreakKey ? "\t\t\t\tbr\n" : "\t\t\t\tsm\n");
 }
 
+// The goal of a chain that hangs on its limb shows nothing of the way that it went for the chain. A figure without the
+// chain would.
+static bool IsHeldByLimb(const CChannel& channel) {
+    const actor& owner = *channel.owner;
+    return channel.channelId >= kTranslateXId && channel.channelId <= kTranslateZId && owner.IsChainGoal() &&
+           owner.parent == owner.nonInkyParent;
+}
+
 void WriteKeysBlock(SceneWriter& out, CChannel& channel) {
     const CKeyTrack& track = *channel.track;
+    const bool isNothing = SceneIO(kPoseIO) && IsHeldByLimb(channel);
     const float sign = IsMirrored(channel) ? -1.0f : 1.0f;
-    const auto writeKey = [&](int frame, float value) { out("\t\t\t\tk  ", frame, "  ", value * sign, "\n"); };
+    const auto writeKey = [&](int frame, float value) {
+        out("\t\t\t\tk  ", frame, "  ", isNothing ? 0.0f : value * sign, "\n");
+    };
 
     out("\t\t\tkeys\n\t\t\t\t{\n");
     if (IsDefinitionKept(*channel.owner)) out("\t\t\t\tstatic  ", track.IsStatic(), "\n");

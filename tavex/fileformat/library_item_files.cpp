@@ -187,15 +187,13 @@ actor* HandOf(const figure& object, bool left) {
     return object.actors.Find([&](const actor* part) { return part->HasBaseName(left ? "lHand" : "rHand"); });
 }
 
-void WriteActorSubtree(actor& part, SceneWriter& out) {
+// A figure that hangs on the hand is no part of it.
+template <typename Visit>
+void ForEachPartOfHand(actor& part, Visit visit) {
     if (part.IsKindOf(kCameraType)) return;
-    if (!part.HasFlag(kActorNeverWritten)) part.Write(out);
-    for (actor* child : part.children) WriteActorSubtree(*child, out);
-}
-
-void KeyActorSubtree(actor& part) {
-    part.KeyChannelsAtCurrentFrame(false);
-    for (actor* child : part.children) KeyActorSubtree(*child);
+    visit(part);
+    for (actor* child : part.children)
+        if (!child->figure || child->figure == part.figure) ForEachPartOfHand(*child, visit);
 }
 
 }  // namespace
@@ -207,14 +205,16 @@ bool figure::WriteHandFile(const char* name, const char* subFolder, bool left) {
     SceneWriter out;
     BeginSceneText(out);
     WriteClearKeys(out);
-    WriteActorSubtree(*hand, out);
+    ForEachPartOfHand(*hand, [&](actor& part) {
+        if (!part.HasFlag(kActorNeverWritten)) part.Write(out);
+    });
     return SaveLibraryItem(out, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")));
 }
 
 bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
     actor* hand = HandOf(*this, left);
     if (!hand) return false;
-    KeyActorSubtree(*hand);
+    ForEachPartOfHand(*hand, [](actor& part) { part.KeyChannelsAtCurrentFrame(false); });
     ApplyFile(*this, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")),
               kPoseNow | (left ? uint32_t(kOtherHandIO) : 0), true);
     return true;

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/program_folder.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/universe/lookups.h"
 
 namespace {
 
@@ -37,6 +40,46 @@ TEST_F(LibraryItems, APoseComesBackAndLeavesShapeAlone) {
     EXPECT_EQ(small.Part("lForeArm")->FindChannelById(kScaleId)->GetValue(), 2);
     EXPECT_EQ(Turn("lForeArm", 1)->track->ValueAt(0), 0) << "the pose begins at the current frame";
     EXPECT_EQ(gSceneIOFlags, uint32_t(kNormalIO));
+}
+
+TEST_F(LibraryItems, APoseReachesNobodyElse) {
+    small.Turn("head", 0, 30);
+    ASSERT_TRUE(small.body->WritePoseFile("nod", nullptr));
+    small.Turn("head", 0, 5);
+    figure* const person = small.body;
+    actor* const head = small.Part("head");
+    small.AddFigure();
+    delete small.Part("head");
+    ASSERT_TRUE(small.body->ReadPoseFile("nod", nullptr));
+    EXPECT_EQ(head->FindChannelById(kRotateXId)->GetValue(), 5);
+
+    EXPECT_EQ(FindForCurrentFigure(small.scene, "head"), nullptr);
+    small.body->ConformTo(person);
+    EXPECT_EQ(FindForCurrentFigure(small.scene, "head"), head);
+    EXPECT_EQ(WearerOf(small.body), person);
+}
+
+TEST_F(LibraryItems, APoseOfAChainFitsAFigureWithoutIt) {
+    const auto place = [](SmallFigure& of, const char* part, bool end) {
+        const actor& object = *of.Part(part);
+        return MatrixTransformPoint(end ? object.endPoint : object.origin, object.displayMatrix);
+    };
+    inkyChain* arm = small.body->ChainAt(small.body->NewInkyChain());
+    for (const char* part : {"lShldr", "lForeArm", "lHand"}) small.body->AddToChain(arm, small.Part(part), true);
+    small.body->BakeChainFromOff(arm, false);
+    small.Part("lHand")->FindChannelById(kTranslateXId)->SetValue(-0.15f);
+    small.scene.UpdateAndSolve();
+    const Vector3 before = place(small, "lHand", false);
+    const float angle = Turn("lShldr", 2)->GetValue();
+    ASSERT_TRUE(SavePose(*small.body, "reach", nullptr, {}));
+    EXPECT_EQ(Turn("lShldr", 2)->GetValue(), angle);
+    EXPECT_LT(Length(place(small, "lHand", false) - before), 0.001f);
+
+    SmallFigure other;
+    ApplyPose(*other.body, "reach", nullptr, {});
+    other.scene.UpdateAndSolve();
+    EXPECT_LT(Length(place(other, "lHand", false) - before), 0.005f);
+    EXPECT_LT(Length(place(other, "lHand", false) - place(other, "lForeArm", true)), 0.001f);
 }
 
 TEST_F(LibraryItems, AMotionKeepsItsKeys) {

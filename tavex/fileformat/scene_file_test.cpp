@@ -65,6 +65,22 @@ class SceneInWindow : public CUniverse {
     void GetViewRect(ViewRect* out) override { *out = {0, 0, 300, 400}; }
 };
 
+TEST(SceneFile, LimitsDontBindTheGoalOfAChain) {
+    const Restoring limits(gUseLimits, true);
+    SmallFigure small;
+    inkyChain* leg = small.body->ChainAt(small.body->NewInkyChain());
+    leg->SetInternalName("leg");
+    for (const char* part : {"lThigh", "lShin", "lFoot"}) small.body->AddToChain(leg, small.Part(part), true);
+    small.body->BakeChainFromOff(leg, false);
+    CChannel* bend = small.Part("lFoot")->FindChannelById(kRotateXId);
+    bend->SetMax(30);
+    bend->SetValue(70);
+    SceneWriter out;
+    small.scene.Write(out);
+    LoadedScene loaded(out.Text());
+    EXPECT_EQ(loaded.scene.FindActor("lFoot")->FindChannelById(kRotateXId)->GetValue(), 70);
+}
+
 TEST(SceneFile, TheViewIsTheOneInTheWindow) {
     SceneInWindow scene;
     SceneWriter out;

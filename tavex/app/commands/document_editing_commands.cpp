@@ -208,7 +208,7 @@ bool CanBeDeformed(const TUIDoc&, const DocumentCommand&) {
 
 void AddDeformer(TUIDoc& document, const DocumentCommand& command) {
     actor* target = CanBeDeformed(document, command) ? gCurrentActor.Get() : nullptr;
-    if (!target) target = document.FindActor("head");
+    if (!target) target = FindForCurrentFigure(document, "head");
     if (!target) target = document.rootActor;
     const bool isMagnet = command.number == cmdCreateMagnet;
     document.AddDeformer(target, isMagnet ? "Mag" : "Wave", isMagnet ? kMagnetPropType : kWavePropType,

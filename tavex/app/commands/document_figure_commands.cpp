@@ -172,6 +172,13 @@ void Conform(TUIDoc& document, const DocumentCommand&) {
     if (dialog.RunModal() == cmdCancel) return;
     document.ForgetUndo();
     document.currentFigure->ConformTo(dialog.ChosenFigure());
+
+    // What comes next is meant for the wearer.
+    const std::string part = document.currentActor ? document.currentActor->internalName : "";
+    document.SetCurrentFigure(WearerOf(document.currentFigure));
+    document.RebuildFigurePopup();
+    document.SelectActor(document.CounterpartOf(part), false);
+    document.SyncToCurrentActor();
     FinishChange(document);
 }
 

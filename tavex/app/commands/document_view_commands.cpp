@@ -13,6 +13,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
@@ -58,8 +59,8 @@ const CameraView& ViewOf(const DocumentCommand& command) {
 }
 
 void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
-    // Clothes have no head: while they are chosen, the face camera looks at who wears them.
-    actor* part = scene.currentFigure ? scene.FindActor(view.bodyPart) : nullptr;
+    actor* part = scene.currentFigure ? FindForCurrentFigure(scene, view.bodyPart) : nullptr;
+    if (!part && scene.currentFigure && follower.target) return;  // it stays with the one before
     follower.SetParent(part);
     follower.target = part;
     if (!part) return;
@@ -70,7 +71,7 @@ void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& vie
 
 // The face camera needs a face; the others that stay with a body part do without it.
 bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
-    return CameraOf(document, ViewOf(command)) && (command.number != cmdFaceCamera || document.FindActor("head"));
+    return CameraOf(document, ViewOf(command)) && (command.number != cmdFaceCamera || FindForCurrentFigure(document, "head"));
 }
 
 void LookThrough(TUIDoc& document, const DocumentCommand& command) {

@@ -332,12 +332,14 @@ bool NeedsActor() {
 
 bool TUIDoc::SaveQuickSlot(int slot) {
     const Restoring quiet(gBatchUpdate, true);
+    const OnWearer body(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }
 
 bool TUIDoc::LoadQuickSlot(int slot) {
     if (!NeedsActor()) return false;
     BeginUndoStep();
+    const OnWearer body(*this);
     if (!CUniverse::LoadQuickSlot(slot, KindOfSlot())) return false;
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);

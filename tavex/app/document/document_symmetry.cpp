@@ -9,6 +9,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 
 namespace {
@@ -43,10 +44,9 @@ bool IsMirrored(int id, std::string_view part) {
 }
 
 void UpdateBody(CUniverse& scene) {
-    if (actor* body = scene.FindActor("BODY")) body->UpdateTransforms();
+    if (actor* body = FindForCurrentFigure(scene, "BODY")) body->UpdateTransforms();
 }
 
-// Parts are looked up in the whole scene: what the current figure lacks would be found on another one.
 bool HasBothSides(const CUniverse& scene, const std::string& part) {
     const figure* posed = scene.currentFigure;
     return posed && posed->PartNamed("l" + part) && posed->PartNamed("r" + part);
@@ -72,7 +72,7 @@ void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
     const Restoring raw(scene.rawValues, true);
     for (const std::string part : parts) {
         if (!HasBothSides(scene, part)) continue;
-        actor *left = scene.FindActor("l" + part), *right = scene.FindActor("r" + part);
+        actor *left = scene.currentFigure->PartNamed("l" + part), *right = scene.currentFigure->PartNamed("r" + part);
         for (const auto& [id, factor] : kMirroredChannels) {
             CChannel *ofLeft = left->FindChannelById(id), *ofRight = right->FindChannelById(id);
             if (!ofLeft || !ofRight || !IsExchanged(id, part)) continue;
@@ -90,7 +90,7 @@ void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
 bool TUIDoc::CheckSymmetryPair(std::string_view first, std::string_view second) {
     constexpr int16_t kDifferentIK = 25;
     const auto state = [this](std::string_view name) {
-        const actor* part = FindActor(name);
+        const actor* part = FindForCurrentFigure(*this, name);
         const inkyChain* chain = !part ? nullptr : part->goalOfChain ? part->goalOfChain : part->linkOfChain;
         return !part ? 0 : !chain ? 1 : chain->IsOn() ? 3 : 2;
     };
@@ -160,7 +160,7 @@ bool TUIDoc::SwapSides() {
 
 bool TUIDoc::StraightenTorso() {
     for (const char* name : {"abdomen", "chest", "neck", "head"}) {
-        actor* part = FindActor(name);
+        actor* part = FindForCurrentFigure(*this, name);
         if (!part) continue;
         for (int id : {kRotateXId, kRotateYId, kRotateZId})
             if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
@@ -178,6 +178,7 @@ using enum DocumentCommand::Needs;
 // True: the change was made. Its keys are set at the current frame.
 template <typename Change>
 void ChangeSides(TUIDoc& document, Change change) {
+    const OnWearer body(document);
     ChangePose(document, [&] {
         if (!change()) return;
         document.currentFigure->KeyAllAtCurrentFrame();

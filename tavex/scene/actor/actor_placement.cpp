@@ -92,8 +92,13 @@ void actor::DropToFloor(float floorHeight) {
     UpdateTransforms();
 }
 
+// Of the same figure: what it hangs on may be the hand of another.
 actor* actor::HandAncestor() {
-    actor* above = parent;
-    while (above && !above->HasBaseName("rHand") && !above->HasBaseName("lHand")) above = above->parent;
-    return above;
+    const class figure* owner = figure;
+    for (actor* above = parent; above; above = above->parent) {
+        if (!owner) owner = above->figure;  // of a prop that is held
+        if (above->figure != owner) return nullptr;
+        if (above->HasBaseName("rHand") || above->HasBaseName("lHand")) return above;
+    }
+    return nullptr;
 }

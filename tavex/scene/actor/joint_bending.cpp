@@ -153,7 +153,8 @@ Vector3 actor::BendHandle() {
     }
 
     const actor* child = children.GetFirst();
-    if (child && !HasBaseName("BODY") && !child->IsKindOf(kAnyProp) && !child->IsKindOf(kCameraType))
+    if (child && child->figure == figure && !HasBaseName("BODY") && !child->IsKindOf(kAnyProp) &&
+        !child->IsKindOf(kCameraType))
         endPoint = child->origin;
     return endPoint;
 }

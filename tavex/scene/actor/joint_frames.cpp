@@ -13,6 +13,12 @@ bool IsBodyPart(const actor* object) {
     return object && object->IsKindOf(kBodyPartType);
 }
 
+// Another figure may hang on the part.
+bool CarriesLimb(const actor& part) {
+    const actor* child = part.children.GetFirst();
+    return IsBodyPart(child) && child->figure == part.figure;
+}
+
 }  // namespace
 
 void actor::SetOriginPoint(const Vector3& point, bool setRest) {
@@ -68,7 +74,7 @@ void actor::ResetSidePoint() {
 bool actor::HasOwnEnd() const {
     for (const char* name : {"BODY", "hip", "head", "lHand", "rHand"})
         if (HasBaseName(name)) return true;
-    return !IsBodyPart(this) || !IsBodyPart(children.GetFirst());
+    return !IsBodyPart(this) || !CarriesLimb(*this);
 }
 
 void actor::EndWhereChildBegins() {

@@ -25,6 +25,9 @@ constexpr float kLongestStep = 0.03f;    // between two looks at the pose, of th
 constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr float kLeastProgress = 0.08f;  // of what a step asks for
 constexpr int kMostSteps = 100;
+constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
+constexpr int kMostWays = 50;
+constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -116,15 +119,100 @@ void AddJoints(actor& part, const Vector3& point, float share, std::vector<Joint
     }
 }
 
+// The part that hangs on this one, when there is no other.
+const actor* OnlyLimbOf(const actor& part) {
+    const actor* only = nullptr;
+    for (const actor* child : part.children) {
+        if (child->typeCode != kBodyPartType || child->figure != part.figure) continue;
+        if (only) return nullptr;
+        only = child;
+    }
+    return only;
+}
+
 // The parts that carry nothing but the lowest one.
 actor& TopOfLimb(actor& lowest, const actor& top) {
-    const auto carriesOthers = [](const actor& part) {
-        return std::ranges::count_if(part.children,
-                                     [](const actor* child) { return child->typeCode == kBodyPartType; }) > 1;
-    };
     actor* limb = &lowest;
-    while (limb != &top && limb->parent && !carriesOthers(*limb->parent)) limb = limb->parent;
+    while (limb != &top && limb->parent && OnlyLimbOf(*limb->parent) == limb) limb = limb->parent;
     return *limb;
+}
+
+// What a limb hangs on and passes before, as seen by the viewer. Its parts are round about their length.
+class Trunk {
+  public:
+    Trunk(actor& held, actor& limb, const Vector3& sight);
+    float WayOut() const;  // of the limb, towards the viewer
+
+  private:
+    struct Outline {
+        actor* part;
+        int length;  // axis
+        Vector3 middle, radius;
+
+        // The place in the round, from its middle on.
+        Vector3 Place(const Vector3& point) const {
+            const Vector3 from = point - middle;
+            return {from.x / radius.x, from.y / radius.y, from.z / radius.z};
+        }
+        bool Holds(Vector3 place) const {
+            if (std::abs(place[length]) > 1) return false;
+            place[length] = 0;
+            return Dot(place, place) < 1;
+        }
+    };
+    float WayOut(const Outline& outline, const Vector3& point) const;
+
+    actor& held;
+    const Vector3 sight;
+    std::vector<Outline> outlines;
+    std::vector<const actor*> joints;  // that are free of the trunk when the figure is at rest, from the held part on
+    std::vector<Vector3> carried;      // ends of what hangs on the held part, in its coordinates
+};
+
+Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : held(held), sight(sight) {
+    if (sight == Vector3{} || !held.figure) return;
+    for (actor* part = limb.parent; part && part->figure == held.figure; part = part->parent) {
+        if (part == held.figure->root) break;
+        Outline outline = {part, part->RotationOrder().order[0], (part->boundsMin + part->boundsMax) * 0.5f,
+                           (part->boundsMax - part->boundsMin) * 0.5f};
+        for (int axis = 0; axis < 3; ++axis)
+            if (axis != outline.length) outline.radius[axis] *= kRoomBeforeTrunk;
+        outlines.push_back(outline);
+    }
+    for (const actor* part = &held; part != limb.parent; part = part->parent) {
+        const auto holds = [&](const Outline& outline) { return outline.Holds(outline.Place(part->origin)); };
+        if (std::ranges::any_of(outlines, holds)) break;
+        joints.push_back(part);
+    }
+    for (const actor* part = &held; part; part = OnlyLimbOf(*part))
+        carried.push_back(MatrixTransformPoint(EndInWorld(*part), held.inverseDisplayMatrix));
+}
+
+float Trunk::WayOut(const Outline& outline, const Vector3& point) const {
+    Vector3 place = outline.Place(MatrixTransformPoint(point, outline.part->inverseDisplayMatrix));
+    if (!outline.Holds(place)) return 0;
+    const Vector3 way = MatrixTransformDirection(sight, outline.part->inverseDisplayMatrix);
+    Vector3 step = {way.x / outline.radius.x, way.y / outline.radius.y, way.z / outline.radius.z};
+    place[outline.length] = step[outline.length] = 0;
+    const float speed = Dot(step, step), approach = Dot(place, step);
+    if (speed <= 0) return 0;
+    return (std::sqrt(approach * approach + (1 - Dot(place, place)) * speed) - approach) / speed;
+}
+
+float Trunk::WayOut() const {
+    float farthest = 0;
+    const auto look = [&](const Vector3& point) {
+        for (const Outline& outline : outlines) farthest = std::max(farthest, WayOut(outline, point));
+    };
+    for (const Vector3& end : carried) look(MatrixTransformPoint(end, held.displayMatrix));
+    Vector3 below = EndInWorld(held);
+    for (const actor* part : joints) {
+        const Vector3 joint = OriginInWorld(*part);
+        look(joint);
+        look((joint + below) * 0.5f);
+        below = joint;
+    }
+    return farthest;
 }
 
 // The parts that turn for a drag, from the lowest up to the top one; the lowest is the held part or carries it.
@@ -164,10 +252,13 @@ std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
 void Chain::Bring(const Vector3& point, const Vector3& place) const {
     const float longestStep = kLongestStep * Size(), closeEnough = kCloseEnough * Size(), heldShare = ShareOfHeld(held);
     const auto present = [&] { return MatrixTransformPoint(point, held.displayMatrix); };
-    const auto gap = [&] {
+    const auto gapInView = [&] {
         const Vector3 whole = place - present();
         return whole - sight * Dot(sight, whole);
     };
+    const Trunk trunk(held, TopOfLimb(lowest, top), sight);
+    float out = 0;
+    const auto gap = [&] { return gapInView() + sight * (out = trunk.WayOut()); };
     const actor* highest = &top;
     bool withinLimits = true;
     std::vector<Joint> joints;
@@ -177,13 +268,14 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
         joints.clear();
         for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
             AddJoints(*part, present(), part == &held ? heldShare : 1, joints);
-        TurnJoints(joints, gap() * std::min(longestStep / before, 1.0f), sight, withinLimits);
+        const Vector3 way = gap() * std::min(longestStep / before, 1.0f);
+        TurnJoints(joints, way, out > 0 ? Vector3{} : sight, withinLimits);
         held.UpdateDownFrom(top);
         if (before - Length(gap()) > kLeastProgress * std::min(longestStep, before)) continue;
 
         for (const Joint& joint : joints) joint.channel->SetValue(joint.value);
         held.UpdateDownFrom(top);
-        if (!withinLimits || gUseLimits) return;
+        if (!withinLimits || gUseLimits || Length(gapInView()) < closeEnough) return;
         withinLimits = false;
         highest = &TopOfLimb(lowest, top);
     }
@@ -213,6 +305,7 @@ void PointerDrag::TakeHand(const Vector3& sight) {
         if (channel) channel->SetValue(value);
     fingerPose.clear();
     Begin(*std::exchange(hand, nullptr));
+    hand = nullptr;  // a chain may lead from the hand to its fingers
     part->UpdateTransforms();
     Follow(whole, sight);
 }
@@ -233,14 +326,19 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
         if (fingerPose.empty()) fingerPose = chain.Pose();
         if (Length(place - start) > chain.Size()) return TakeHand(sight);
     }
-    if (isCarried) {
-        chain.Bring(part->origin, jointPlace);
-        const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - jointPlace);
-        const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
-        Pull(*part, place + slip - EndInWorld(*part));
-    } else {
-        Pull(*part, way * kOwnShare);
-        chain.Bring(part->endPoint, place);
+    // A fast pointer goes the way of a slow one.
+    const int steps = std::clamp(int(Length(way) / (kLongestWay * chain.Size())), 1, kMostWays);
+    for (int left = steps - 1; left >= 0; --left) {
+        const Vector3 rest = way * (float(left) / float(steps));
+        if (isCarried) {
+            chain.Bring(part->origin, jointPlace - rest);
+            const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - (jointPlace - rest));
+            const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
+            Pull(*part, place - rest + slip - EndInWorld(*part));
+        } else {
+            Pull(*part, way * (kOwnShare / float(steps)));
+            chain.Bring(part->endPoint, place - rest);
+        }
     }
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }

@@ -49,6 +49,23 @@ bool CanBeSolved(const inkyChain& chain) {
     return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
 }
 
+// A link ends where the next one begins, the last one where the goal belongs. Parts between them that are not in the
+// chain keep their pose.
+Vector3 EndOfLink(actor& link, const actor& next, const actor& goal) {
+    actor* const carrier = &next == &goal ? goal.nonInkyParent : next.parent;
+    const actor* above = carrier;
+    while (above && above != &link) above = above->parent;
+    if (above && carrier != &link) {
+        if (!link.conformingTarget) carrier->UpdateDownFrom(link);
+        Matrix4 toLink;
+        MatrixInvert(link.worldMatrix, toLink);
+        return MatrixTransformPoint(MatrixTransformPoint(next.origin, carrier->displayMatrix), toLink);
+    }
+    const Vector3& end = above || &next != &goal ? next.origin : link.endPoint;
+    return link.origin + MatrixTransformPoint(end, link.scaleMatrix) -
+           MatrixTransformPoint(link.origin, link.scaleMatrix);
+}
+
 // Brings a goal that was out of reach back to the chain's end. It goes on pointing to where its own end was.
 void BringGoalBack(actor* goal, const Vector3& residual) {
     const Vector3 end = MatrixTransformPoint(goal->endPoint, goal->displayMatrix);
@@ -110,17 +127,11 @@ void figure::SolveChain(inkyChain* chain) {
         for (const InkyLink& link : chain->links) link.actor->UpdateWorldMatrix();
     }
     for (int i = 0; i < chain->LinkCount(); ++i) {
-        // A link ends where the next one begins, the last one where the goal belongs.
-        const actor* part = chain->LinkActor(i);
-        const actor* next = i + 1 < chain->LinkCount() ? chain->LinkActor(i + 1) : goal;
-        const bool isJoined = next != goal || goal->nonInkyParent == part;
-        const Vector3& end = isJoined ? next->origin : part->endPoint;
-
+        actor* part = chain->LinkActor(i);
         chain->SetLinkMatrix(i, part->worldMatrix);
         chain->SetLinkReferenceAngles(i, part->rotationAngles);
         chain->SetLinkStart(i, part->origin);
-        chain->SetLinkEnd(i, part->origin + MatrixTransformPoint(end, part->scaleMatrix) -
-                                 MatrixTransformPoint(part->origin, part->scaleMatrix));
+        chain->SetLinkEnd(i, EndOfLink(*part, i + 1 < chain->LinkCount() ? *chain->LinkActor(i + 1) : *goal, *goal));
     }
     if (const actor* parent = chain->LinkActor(0)->parent) chain->SetLinkFrame(0, parent->worldMatrix);
     chain->SetGoalMatrix(goal->worldMatrix);
@@ -145,6 +156,15 @@ void figure::SolveChain(inkyChain* chain) {
 
 // ---- Members of chains ----
 
+void SetRotationClamping(actor* part, bool on) {
+    for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
+        if (CChannel* channel = part->FindChannelById(id)) {
+            channel->SetClampMin(on);
+            channel->SetClampMax(on);
+        }
+    }
+}
+
 void figure::MakeGoal(inkyChain* chain, actor* part) {
     chain->SetGoal(part);
     part->goalOfChain = chain;
@@ -152,7 +172,9 @@ void figure::MakeGoal(inkyChain* chain, actor* part) {
     part->nonInkyParent = part->parent;
     part->inkyParent = part->figure ? part->figure->root : nullptr;
     part->ikFlags |= kIsGoal;
-    if (chain->IsOn() && part->inkyParent) part->SetParent(part->inkyParent, true);
+    if (!chain->IsOn()) return;
+    SetRotationClamping(part, false);
+    if (chain->LinkCount() && part->inkyParent) part->SetParent(part->inkyParent, true);
 }
 
 void figure::ReleaseGoal(inkyChain* chain, actor* part) {
@@ -160,6 +182,7 @@ void figure::ReleaseGoal(inkyChain* chain, actor* part) {
     part->nonInkyParent = part->inkyParent = nullptr;
     part->goalOfChain = nullptr;
     part->ikFlags &= ~kIsGoal;
+    SetRotationClamping(part, true);
     if (chain->Goal() == part) chain->SetGoal(nullptr);
 }
 
@@ -173,6 +196,9 @@ int figure::FindOrAddLink(inkyChain* chain, actor* part) {
 
 void figure::AddToChain(inkyChain* chain, actor* part, bool asGoal) {
     if (!chain || !part || chain->FindLink(part) >= 0 || chain->Goal() == part) return;
+
+    // Two chains would pull a part away from its neighbours.
+    for (inkyChain* former : {part->linkOfChain.Get(), part->goalOfChain.Get()}) RemoveFromChain(former, part);
 
     const auto addLink = [&](actor* linkActor) {
         const int index = FindOrAddLink(chain, linkActor);
@@ -239,7 +265,7 @@ void figure::ForEachChain(inkyChain* only, Visit visit) {
 void figure::AttachInkyGoals(inkyChain* only) {
     ForEachChain(only, [](inkyChain& chain) {
         actor* goal = chain.Goal();
-        if (!goal || !goal->inkyParent) return;
+        if (!goal || !goal->inkyParent || !chain.LinkCount()) return;
         goal->SetParent(goal->inkyParent);
         SetTranslationHidden(goal, false);
     });
@@ -255,15 +281,6 @@ void figure::ReleaseInkyGoals(inkyChain* only, bool keepGoal) {
             SetTranslationHidden(goal, true);
         }
     });
-}
-
-void SetRotationClamping(actor* part, bool on) {
-    for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
-        if (CChannel* channel = part->FindChannelById(id)) {
-            channel->SetClampMin(on);
-            channel->SetClampMax(on);
-        }
-    }
 }
 
 void figure::UpdateInkyChannels() {

@@ -117,6 +117,35 @@ TEST_F(FigureIk, TheLastLinkTakesOverFromAGoalThatLeaves) {
     EXPECT_EQ(forearm->linkOfChain, nullptr);
 }
 
+TEST_F(FigureIk, APartServesOneChain) {
+    SwitchOn();
+    inkyChain* other = body->ChainAt(body->NewInkyChain());
+    body->AddToChain(other, hand, true);
+    EXPECT_EQ(hand->goalOfChain, other);
+    EXPECT_EQ(hand->parent, forearm);
+    EXPECT_EQ(arm->Goal(), forearm);
+    body->AddToChain(other, forearm, true);
+    EXPECT_EQ(arm->LinkCount(), 0);
+    EXPECT_EQ(person.Part("lShldr")->parent, person.Part("chest")) << "nothing is left to pull";
+}
+
+TEST_F(FigureIk, PartsBetweenTwoLinksAreStiff) {
+    person.Turn("lForeArm", 1, -40);
+    body->RemoveFromChain(arm, forearm);
+    SwitchOn();
+    MoveHand({0, 0.05f, 0.05f});
+    Solve();
+    EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - Place(hand)), kTolerance);
+}
+
+TEST_F(FigureIk, AFigureThatHangsOnAHandHasHandsOfItsOwn) {
+    actor* const prop = person.NewActor("cup", hand, kPropType);
+    EXPECT_EQ(prop->HandAncestor(), hand);
+    person.AddFigure();
+    person.body->root->SetParent(hand);
+    EXPECT_EQ(person.Part("head")->HandAncestor(), nullptr);
+}
+
 TEST_F(FigureIk, BakingKeepsThePoseWithoutTheChain) {
     SwitchOn();
     MoveHand({-0.1f, 0.15f, 0.1f});

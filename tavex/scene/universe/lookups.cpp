@@ -90,6 +90,27 @@ actor* CUniverse::FindActorByDisplayName(std::string_view name) const {
     return found || !currentFigure ? found : currentFigure->actors.Find(matches);
 }
 
+actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name) {
+    for (const figure* object : {scene.currentFigure.Get(), WearerOf(scene.currentFigure)})
+        if (actor* part = object ? object->PartNamed(BaseName(name)) : nullptr) return part;
+    return FindByBaseName(scene.actors, BaseName(name));
+}
+
+figure* WearerOf(figure* object) {
+    const auto follows = [&](const actor* part) {
+        const actor* target = part->conformingTarget;
+        return target && target->figure && target->figure != object;
+    };
+    for (int layers = object && object->scene ? object->scene->figures.GetCount() : 0; layers > 0; --layers) {
+        const actor* part = object->actors.Find(follows);
+        if (!part) break;
+        object = part->conformingTarget->figure;
+    }
+    return object;
+}
+
+OnWearer::OnWearer(CUniverse& scene) : chosen(scene.currentFigure, ObjectRef<figure>(WearerOf(scene.currentFigure))) {}
+
 figure* CUniverse::FindFigure(std::string_view name) const {
     return figures.Find([&](const figure* object) { return object->displayName == name; });
 }
@@ -164,7 +185,8 @@ void CUniverse::SetCurrentFigure(figure* object) {
     } followers[] = {{posingCamera, "hip"}, {faceCamera, "head"}, {rHandCamera, "rHand"}, {lHandCamera, "lHand"}};
     for (const auto& [follower, part] : followers) {
         if (!follower || follower != currentCamera) continue;
-        actor* target = object ? FindActor(part) : nullptr;
+        actor* target = object ? FindForCurrentFigure(*this, part) : nullptr;
+        if (object && !target) return;  // it stays with the one before
         follower->SetParent(target);
         follower->target = target;
         if (!target) return;

@@ -8,7 +8,11 @@
 #include <string>
 #include <string_view>
 
+#include "tavex/scene/globals.h"
+
 class actor;
+class CUniverse;
+class figure;
 
 std::string_view BaseName(std::string_view name);
 inline bool NamesMatchIgnoringSuffix(std::string_view a, std::string_view b) {
@@ -17,6 +21,22 @@ inline bool NamesMatchIgnoringSuffix(std::string_view a, std::string_view b) {
 
 bool IsFigureBodyPart(const actor* object);  // not the figure's root
 bool IsPlainActor(const actor* object);      // neither a light nor a camera
+
+// A part of the current figure or of who wears it, or else an object of no figure: never a part of somebody else.
+actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);
+
+// Clothing has its pose from the figure that it conforms to, which may be clothing itself: the one below all. Others
+// have their own.
+figure* WearerOf(figure* object);
+
+// While it lives, who wears the current figure is the current one.
+class OnWearer {
+  public:
+    explicit OnWearer(CUniverse& scene);
+
+  private:
+    Restoring<ObjectRef<figure>> chosen;
+};
 
 // "box" -> "box 1" -> "box 2", "lHand:2" -> "lHand 1:2".
 std::string IncrementNameSuffix(std::string_view name);

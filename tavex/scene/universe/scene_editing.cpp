@@ -14,6 +14,7 @@
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 // ---- Values of single channels ----
@@ -34,8 +35,8 @@ float RawValue(CUniverse* scene, CChannel* channel) {
 
 void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view sourceChannel,
                                  std::string_view targetActor, std::string_view targetChannel, float factor, int id) {
-    actor* from = FindActor(sourceActor);
-    actor* to = FindActor(targetActor);
+    actor* from = FindForCurrentFigure(*this, sourceActor);
+    actor* to = FindForCurrentFigure(*this, targetActor);
     if (!from || !to) return;
 
     CChannel* source = FindByName(from, sourceChannel);
@@ -54,7 +55,7 @@ void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view 
 }
 
 void CUniverse::NegateChannel(std::string_view actorName, std::string_view channelName, int id) {
-    actor* object = FindActor(actorName);
+    actor* object = FindForCurrentFigure(*this, actorName);
     if (!object) return;
     CChannel* channel = FindByName(object, channelName);
     if (!channel) channel = object->FindChannelById(id);
@@ -140,8 +141,8 @@ void MirrorPartners(const CZoneChannel& source, CZoneChannel& changed, void (*te
 }  // namespace
 
 void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view targetActor) {
-    actor* from = FindActor(sourceActor);
-    actor* to = FindActor(targetActor);
+    actor* from = FindForCurrentFigure(*this, sourceActor);
+    actor* to = FindForCurrentFigure(*this, targetActor);
     if (!from || !to) return;
 
     to->SetEndPoint(Mirrored(from->endPoint));

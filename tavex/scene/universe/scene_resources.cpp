@@ -8,6 +8,7 @@
 #include "tavex/base/vlcore/PublicAPI/file_path.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/globals.h"
@@ -67,6 +68,13 @@ std::string InProgramFolder(std::string_view colonPath) {
     return path.Text();
 }
 
+// Poses of older versions have one block, with the channels as they were while the chains worked.
+bool HoldsChains(const std::string& path) {
+    constexpr std::string_view kInEachBlock = "thighLength";
+    const std::string text = host::ReadWholeFile(ProgramFilePath(path)).value_or("");
+    return text.find(kInEachBlock) != text.rfind(kInEachBlock);
+}
+
 }  // namespace
 
 bool FileExistsInProgramFolder(std::string_view path) {
@@ -105,7 +113,7 @@ bool CUniverse::SaveQuickSlot(int slot, QuickSlot kind) {
     const std::string path = QuickSlotPath(slot, kind);
     if (kind == QuickSlot::Cameras && currentCamera) return WriteCameraFile(*this, path);
     if (kind == QuickSlot::Pose && currentFigure) {
-        return currentFigure->WritePoseFile(path.c_str(), nullptr, {.pathAsGiven = true});
+        return SavePose(*currentFigure, path.c_str(), nullptr, {.pathAsGiven = true});
     }
     if (kind == QuickSlot::WindowLayout && gServices.saveWindowLayout)
         gServices.saveWindowLayout(InProgramFolder(path));
@@ -117,7 +125,9 @@ bool CUniverse::LoadQuickSlot(int slot, QuickSlot kind) {
     const std::string path = QuickSlotPath(slot, kind);
     if (kind == QuickSlot::Cameras && currentCamera) return ReadCameraFile(*this, path);
     if (kind == QuickSlot::Pose && currentFigure) {
-        return currentFigure->ReadPoseFile(path.c_str(), nullptr, {.pathAsGiven = true});
+        const PoseFileOptions options = {.pathAsGiven = true};
+        if (!HoldsChains(path)) return currentFigure->ReadPoseFile(path.c_str(), nullptr, options);
+        ApplyPose(*currentFigure, path.c_str(), nullptr, options);
     }
     if (kind == QuickSlot::WindowLayout && gServices.readWindowLayout)
         gServices.readWindowLayout(InProgramFolder(path));

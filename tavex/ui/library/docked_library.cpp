@@ -16,6 +16,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/library/library_panes.h"
 #include "tavex/ui/manager/manager.h"
@@ -78,7 +79,7 @@ struct KindUse {
 };
 
 KindUse UseOf(LibraryKind kind, const TUIDoc& document) {
-    actor* const head = document.FindActor("head");
+    actor* const head = FindForCurrentFigure(document, "head");
     const bool isProp = gCurrentActor && gCurrentActor->IsKindOf(kAnyProp);
     switch (kind) {
         case LibraryKind::Pose:

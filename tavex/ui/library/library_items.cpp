@@ -10,6 +10,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -22,6 +23,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 
@@ -65,20 +67,6 @@ void Delete(actor* object) {
     object->SetParent(nullptr);
     if (object->figure) object->figure->RemoveActor(object);
     delete object;
-}
-
-// ---- Poses
-
-// The second reading sets the goals of the IK chains that are on. They would pull the limbs of a figure of quite
-// another size out of shape.
-void ApplyPose(TUIDoc& document, const LibraryEntry& entry) {
-    constexpr float kSimilar = 1.4f;
-    figure& person = *document.currentFigure;
-    gThighLength = 0;
-    const float thigh = person.MeasureThighLength();
-    person.ReadPoseFile(entry.name.c_str(), entry.library.c_str(), {.bakeIK = true});
-    if (gThighLength == 0 || (gThighLength < kSimilar * thigh && thigh < kSimilar * gThighLength))
-        person.ReadPoseFile(entry.name.c_str(), entry.library.c_str(), {.extraBits = kSecondBlockIO});
 }
 
 // ---- Props
@@ -126,6 +114,7 @@ void FitHair(actor& hair, actor& head) {
 
 // New hair takes the place of the figure's old one and moves with its head.
 void WearHair(TUIDoc& document, const LibraryEntry& entry) {
+    document.SetCurrentFigure(WearerOf(document.currentFigure));
     figure& person = *document.currentFigure;
     actor* const head = person.PartNamed("head");
     if (!head) return SysBeep(3);
@@ -144,7 +133,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         document.InvalidateCaches();
         document.UpdateActor(*hair);
     }
-    document.RebuildActorMenu();
+    document.RebuildFigurePopup();
     document.SelectActor(*hair, false);
 }
 
@@ -249,6 +238,18 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     return true;
 }
 
+// What only bodies have. Clothing that is chosen passes it on.
+class OnBody {
+  public:
+    OnBody(TUIDoc& document, LibraryKind kind) {
+        const bool isPose = kind == LibraryKind::Pose || kind == LibraryKind::Hand || kind == LibraryKind::Face;
+        if (isPose) wearer.emplace(document);
+    }
+
+  private:
+    std::optional<OnWearer> wearer;
+};
+
 }  // namespace
 
 std::string StripNumberSuffix(std::string name) {
@@ -266,10 +267,11 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     const ObjectRef<actor> selected(gCurrentActor.Get());
+    const OnBody body(document, entry.kind);
     switch (entry.kind) {
         case LibraryKind::Pose:
             document.BeginUndoStep();
-            ApplyPose(document, entry);
+            ApplyPose(*document.currentFigure, name, library, {});
             break;
         case LibraryKind::Hand:
             document.BeginUndoStep();
@@ -339,31 +341,11 @@ ObjectChoice ChoiceFor(LibraryKind kind) {
     }
 }
 
-// With the chains as they are in a second block. Turning them into joint angles for the first one is taken back.
-bool WritePose(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
-    figure& person = *document.currentFigure;
-    const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    document.ForgetUndo();
-    document.CUniverse::RememberState();
-    std::string firstBlock;
-    bool isWritten = false;
-    {
-        const Restoring quiet(gBatchUpdate, true);
-        isWritten =
-            person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly, .firstBlock = &firstBlock});
-        document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
-        document.UpdateAndSolve();
-    }
-    return isWritten &&
-           person.WritePoseFile(name, library,
-                                {.extraBits = kSecondBlockIO, .markedOnly = markedOnly, .firstBlock = &firstBlock});
-}
-
 bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool markedOnly) {
     figure* const person = document.currentFigure;
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     switch (entry.kind) {
-        case LibraryKind::Pose: return WritePose(document, entry, markedOnly);
+        case LibraryKind::Pose: return SavePose(*person, name, library, {.markedOnly = markedOnly});
         case LibraryKind::Figure: return person->WriteFigureFile(name, library);
         case LibraryKind::Light: return WriteLightFile(document, entry.Path(), "", markedOnly);
         case LibraryKind::Camera: return WriteCameraFile(document, entry.Path(), "", false, markedOnly);
@@ -378,6 +360,7 @@ bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool mark
 }  // namespace
 
 bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
+    const OnBody body(document, entry.kind);
     figure* const person = document.currentFigure;
     if (NeedsFigure(entry.kind) && !person) return SysBeep(3), false;
     const char* hand = side == HandSide::Left ? "lHand" : "rHand";
