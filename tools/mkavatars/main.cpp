@@ -65,12 +65,12 @@ void Make(const fs::path& content, const DataFolder& data) {
     CopyTexts(sources / "texts", data);
     MakeFont(data);
     MakeSounds(data);
-    MakeGestures(poses, ReadTable(content / "figure.par"), data);
     MakePodium(data);
     MakeFaceGrid(data);
 
     const Wardrobe wardrobe(content);
     WriteBaseModels(wardrobe.man, data);
+    MakeGestures(poses, ReadTable(content / "figure.par"), BaseModelOf(wardrobe.man.figure.skin[kFine]), data);
     WriteSliders(wardrobe.sliderTable, data);
     WriteBanks(wardrobe.patternTable, wardrobe.patterns, style, data);
     for (const Collection* collection : {&wardrobe.man, &wardrobe.woman}) {
