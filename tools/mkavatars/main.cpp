@@ -61,7 +61,7 @@ void Make(const fs::path& content, const DataFolder& data) {
     const std::vector<Statement> screen = ReadTable(sources / "screen.par"),
                                  poses = ReadTable(sources / "gestures.par");
     const std::string style = StyleOf(screen);
-    for (const char* folder : {"Saves", "Avatars", "Photos", "Temp"}) data.MakeFolder(folder);
+    for (const char* folder : {"Saves", "Avatars", "Photos", "Anims", "Temp"}) data.MakeFolder(folder);
     CopyTexts(sources / "texts", data);
     MakeFont(data);
     MakeSounds(data);

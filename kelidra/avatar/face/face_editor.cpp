@@ -112,7 +112,8 @@ void CFaceEditorGadget::ShowHint() {
 
 void CFaceEditorGadget::AskForPhoto() {
     if (auto* dialogs = manager->Find<CDialBox>()) {
-        dialogs->AskOpenFile(importTitle, {scene.dataFolder + photoFolder, "*.*"}, this, kImportChosen,
+        const std::string others = shippedFolder.empty() ? "" : scene.dataFolder + shippedFolder;
+        dialogs->AskOpenFile(importTitle, {scene.dataFolder + photoFolder, "*.*", others}, this, kImportChosen,
                              kImportCancelled);
     }
 }

@@ -74,7 +74,7 @@ void COpenFileDialog::Build(CMenuGadget& menu, CGadget& owner) {
 
 void COpenFileDialog::List(const std::string& folder, const OfferedFiles& offered) {
     CFileList list(kMostFiles, CFileList::kFiles);
-    list.List(folder, offered.filter);
+    list.List(folder.substr(0, folder.find_last_not_of('\\') + 1), offered.filter);
     for (const std::string& name : list.names) {
         const auto isNamedSo = [&](const std::string& path) {
             return host::EqualIgnoringCase(GetFileName(path), name);
