@@ -42,6 +42,7 @@ void CAvatarMakerGadget::LoadSections(CDPFile& file) {
         const std::string fileName = file.ReadString();
         avatarPath = fileName.empty() ? "" : scene->dataFolder + fileName;
     }
+    ClearSaveExtras();
     ReadSaveExtras(file);
     for (file.FindSection("SAPFILE"); !file.EndOfSection(); file.NextLine()) {
         fileMan->AddPackage(scene->dataFolder + file.ReadString(), false);

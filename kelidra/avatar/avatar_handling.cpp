@@ -3,6 +3,8 @@
 #include "kelidra/avatar/clothes/clothing_packages.h"
 #include "kelidra/avatar/keyframer/keyframer.h"
 #include "kelidra/avatar/shape/presets.h"
+#include "kelidra/shell/explorer/explorer_gadget.h"
+#include "kelidra/shell/gadgets/camera_gadget.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
 #include "platform/ui.h"
 
@@ -33,6 +35,7 @@ int CAvatarMakerGadget::Frame(uint32_t) {
 }
 
 int CAvatarMakerGadget::Tick() {
+    if (pointer && pointer->cameraGadget->keysOn) return 0;  // the arrows fly the camera
     // Not the manager's word for it: a key may go up while a message box has the keyboard.
     const host::InputState input = host::LastInput();
     const auto isDown = [&](int arrow, int keypad) { return input.IsDown(arrow) || input.IsDown(keypad); };
@@ -52,16 +55,25 @@ void CAvatarMakerGadget::PlaceHandle() {
     root.position = edited->Frame().Translation();
 }
 
+// Not beside a dialog, the menu or the first choices, nor on the tab of gestures without an open board.
+bool CAvatarMakerGadget::MayBeTouched() const {
+    const auto* explorer = manager->Find<CExplorerGadget>();
+    return !(explorer && explorer->IsWaiting()) && (!keyFramer || !keyFramer->IsTabOpen() || keyFramer->IsPosing());
+}
+
 void CAvatarMakerGadget::FollowPointer() {
     if (draggedCopy) return DragClothing();
     const CSceneObject* picked = pointer->pressPick.object;
     if (!picked || !pointer->Holds(MouseButton::Left)) return;
 
     const bool begins = pointer->Pressed(MouseButton::Left);
-    if (picked == model.get() && keyFramer && keyFramer->IsPosing()) {
-        DragModelInPosing(begins);
-    } else if (picked == model.get()) {
-        if (begins) PullClothingOff();
+    if (picked == model.get()) {
+        isDragging = begins ? MayBeTouched() : isDragging && MayBeTouched();
+        if (isDragging && keyFramer && keyFramer->IsPosing()) {
+            DragModelInPosing(begins);
+        } else if (isDragging && begins) {
+            PullClothingOff();
+        }
     } else if (picked == podium) {
         DragPodium(begins);
     } else if (picked == handle) {

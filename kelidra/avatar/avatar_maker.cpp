@@ -18,6 +18,7 @@ namespace {
 
 enum : EventCode { kEventSaveChosen = 0x66601, kEventSaveCancelled, kEventOpenChosen, kEventOpenCancelled };
 
+constexpr const char* kFirstName = "Mibu";
 constexpr const char* kNeckPart = "Cou";
 constexpr float kHeadScale = 5, kNeckAbovePodium = 30;
 
@@ -94,7 +95,6 @@ bool CAvatarMakerGadget::AttachScene(CScene& newScene) {
     scene->HideCursorObject();
     pointer = manager->Find<CPointerGadget>();
     lastPresetPath = scene->dataFolder + "*.dfm";
-    lastSaveFile = scene->dataFolder + saveFolder + "\\mibu.SAV";
     return true;
 }
 
@@ -207,14 +207,20 @@ void CAvatarMakerGadget::RaisePodium(const CVector& delta) {
 }
 
 void CAvatarMakerGadget::PromptSave() {
+    const std::string own = ProposedFile(saveFolder, "SAV");
     if (auto* dialogs = manager->Find<CDialBox>()) {
-        dialogs->AskSaveFile(saveTitle, lastSaveFile, this, kEventSaveChosen, kEventSaveCancelled);
+        dialogs->AskSaveFile(saveTitle, isSaved ? own : FreePath(own), this, kEventSaveChosen, kEventSaveCancelled);
     }
+}
+
+std::string CAvatarMakerGadget::ProposedFile(const std::string& folder, const std::string& extension) const {
+    const std::string path = scene->dataFolder + folder + "\\";
+    return avatarName.empty() ? FreePath(path + kFirstName + "." + extension) : path + avatarName + "." + extension;
 }
 
 bool CAvatarMakerGadget::PromptOpen() {
     auto* dialogs = manager->Find<CDialBox>();
-    return dialogs && dialogs->AskOpenFile(loadTitle, scene->dataFolder + saveFolder, "*.SAV", this, kEventOpenChosen,
+    return dialogs && dialogs->AskOpenFile(loadTitle, {scene->dataFolder + saveFolder, "*.SAV"}, this, kEventOpenChosen,
                                            kEventOpenCancelled);
 }
 
@@ -225,15 +231,20 @@ bool CAvatarMakerGadget::HasUnsavedWork() const {
 void CAvatarMakerGadget::SaveChosen(const std::string& path) {
     if (path.empty()) return;
     const WorldWait wait;
-    lastSaveFile = path;
-    if (!fileMan->SaveWork(path)) ReportFailure(saveTitle);
+    fileMan->SaveWork(path) ? SetSavedName(path) : ReportFailure(saveTitle);
+}
+
+void CAvatarMakerGadget::SetSavedName(const std::string& path) {
+    avatarName = RemoveExtension(GetFileName(path));
+    isSaved = true;
 }
 
 void CAvatarMakerGadget::OpenChosen(const std::string& path) {
     if (!path.empty()) {
         const WorldWait wait;
         if (fileMan->LoadWork(path)) {
-            lastSaveFile = path;
+            SetSavedName(path);
+            turnOffset = kFacingFront;
             fileMan->KeepWork();
         } else {
             ReportFailure(loadTitle + " " + GetFileName(path));
@@ -257,6 +268,10 @@ bool CAvatarMakerGadget::WriteSaveExtras(CDPFile& file) {
     return !keyFramer || keyFramer->SaveGestures(file);
 }
 
+void CAvatarMakerGadget::ClearSaveExtras() {
+    if (keyFramer) keyFramer->ClearGestures();
+}
+
 void CAvatarMakerGadget::ReadSaveExtras(CDPFile& file) {
     if (keyFramer) keyFramer->LoadGestures(file);
 }
@@ -268,14 +283,13 @@ int CAvatarMakerGadget::HandleEvent(EventCode code, const void* data, void* obje
         case kEventOpenChosen: OpenChosen(path()); break;
         case kEventOpenCancelled: OpenChosen(""); break;
         case kEventIntroStarted:
-            modeBeforeIntro = mode;
+            avatarName.clear();
+            isSaved = false;
+            turnOffset = kFacingFront;
             SetMode(Mode::Body);
             michu->ResetWeights();
             break;
-        case kEventIntroEnded:
-            SetMode(modeBeforeIntro);
-            fileMan->KeepWork();
-            break;
+        case kEventIntroEnded: fileMan->KeepWork(); break;
         case kEventTabOpened:
             if (data) SetMode(static_cast<const TabOpened*>(data)->id == kFaceTab ? Mode::Head : Mode::Body);
             [[fallthrough]];

@@ -39,10 +39,12 @@ class CAvatarMakerGadget : public CGadget {
     bool AskModelFile();
     void RaisePodium(const CVector& delta);
 
+    std::string ProposedFile(const std::string& folder, const std::string& extension) const;  // by its name, or a free one
     void PromptSave();
     bool PromptOpen();                              // false when no dialog opens
     bool HasUnsavedWork() const;                    // since the avatar was begun, opened or saved
     void LoadByExtension(const std::string& path);  // a package or a save file
+    void ClearSaveExtras();                         // before another avatar takes the place
     bool WriteSaveExtras(CDPFile& file);
     void ReadSaveExtras(CDPFile& file);
     void ReportFailure(const std::string& title);  // "Impossible"
@@ -67,6 +69,7 @@ class CAvatarMakerGadget : public CGadget {
     std::string modelPath, avatarPath;  // the fine model for editing; the coarse one for export, or empty
     bool editingModelLoaded = false;
     std::string uploaderName = "Upload.exe";
+    std::string avatarName;  // as it was saved, opened or first exported; empty for a new one
     Mode mode = Mode::Body;
 
   private:
@@ -79,10 +82,12 @@ class CAvatarMakerGadget : public CGadget {
     void ChooseModel(const std::string& path);
     void PutNodesOnParts();
     void SaveChosen(const std::string& path);
+    void SetSavedName(const std::string& path);
     void OpenChosen(const std::string& path);
 
     // avatar_handling.cpp
     void PlaceHandle();
+    bool MayBeTouched() const;
     void FollowPointer();
     void DragClothing();
     void PullClothingOff();
@@ -102,12 +107,14 @@ class CAvatarMakerGadget : public CGadget {
     float modelScale = 1;
     uint8_t loadCount = 0;  // gives each loaded mesh a name of its own
     std::string walkFile, lastPresetPath;
-    std::string saveFolder, lastSaveFile, saveTitle, loadTitle;
+    std::string saveFolder, saveTitle, loadTitle;
+    bool isSaved = false;  // under its name
 
-    Mode modeBeforeIntro = Mode::Body;
+    bool isDragging = false;       // since the press began
     float podiumHeightOffset = 0;  // above the camera's target
     float dragTurnFactor = 1;      // 4096ths of a turn for a unit of the drag
-    float turnOffset = kEngineTurn / 2;
+    static constexpr float kFacingFront = kEngineTurn / 2;
+    float turnOffset = kFacingFront;
 };
 
 // Active and owned by the manager. Null when there is one already, the file has no section "Mibu", or no model loads.

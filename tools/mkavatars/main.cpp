@@ -61,16 +61,16 @@ void Make(const fs::path& content, const DataFolder& data) {
     const std::vector<Statement> screen = ReadTable(sources / "screen.par"),
                                  poses = ReadTable(sources / "gestures.par");
     const std::string style = StyleOf(screen);
-    for (const char* folder : {"Saves", "Avatars", "Photos", "Temp"}) data.MakeFolder(folder);
+    for (const char* folder : {"Saves", "Avatars", "Photos", "Anims", "Temp"}) data.MakeFolder(folder);
     CopyTexts(sources / "texts", data);
     MakeFont(data);
     MakeSounds(data);
-    MakeGestures(poses, ReadTable(content / "figure.par"), data);
     MakePodium(data);
     MakeFaceGrid(data);
 
     const Wardrobe wardrobe(content);
     WriteBaseModels(wardrobe.man, data);
+    MakeGestures(poses, ReadTable(content / "figure.par"), BaseModelOf(wardrobe.man.figure.skin[kFine]), data);
     WriteSliders(wardrobe.sliderTable, data);
     WriteBanks(wardrobe.patternTable, wardrobe.patterns, style, data);
     for (const Collection* collection : {&wardrobe.man, &wardrobe.woman}) {

@@ -67,7 +67,6 @@ bool FileMan::LoadSettings(CDPFile& sceneFile) {
     if (!settings.Read(sceneFile, DataFolder()) || !textureEngine.ReadTextureList(sceneFile)) return false;
     faceEditor = CreateFaceEditor(gadgets, *avatarMaker.scene, sceneFile);
     for (const std::string& path : settings.autoLoad) AddPackage(path, false);
-    defaultExportFile = DataFolder() + settings.packageFolder + "\\mibu.wrl";
     return true;
 }
 

@@ -21,6 +21,7 @@ class CMenuGadget;
 class CMichuGadget;
 class CPanel;
 class CPointerGadget;
+class CWidget;
 struct WidgetEvent;
 
 struct CSappe {
@@ -109,7 +110,8 @@ class FileMan {
     void SetOpacity(CSappe& package, float opacity);
 
     CPanel* AddPackageEntry(CPanel& tab, CSappe& package);
-    void AddPatternWidgets(CPanel& panel);
+    float LevelOfEntry(const CWidget& entry) const;
+    void AddPatternWidgets(CPanel& panel, const std::string& pattern);
     void ChoosePackage(const WidgetEvent* entryReport);
     void ChangeCurrentPackage(const std::function<void(CSappe&)>& change);
     void RunFacePackage(const CImage& face);
@@ -147,7 +149,6 @@ class FileMan {
     Rgb8 faceColour = kNoTint;
     bool hasFaceFiles = false;  // in the temporary folder
     std::unique_ptr<CDPFile> keptWork;
-    std::string defaultExportFile;
     uint32_t nextWidgetId = 0xDEAD0000;
 };
 

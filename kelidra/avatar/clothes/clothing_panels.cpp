@@ -42,7 +42,7 @@ void FileMan::CreatePackagePanel(CSappe& package) {
     if (!panel) return;
 
     if (package.layer || !package.items.empty()) {
-        if (bankPicker && !settings.noPatchLevels.Has(package.level)) AddPatternWidgets(*panel);
+        if (bankPicker && !settings.noPatchLevels.Has(package.level)) AddPatternWidgets(*panel, package.pattern);
         auto* colour =
             panel->Add<CColorPickerWidget>(WidgetType::PickRgb, "", nextWidgetId++, &avatarMaker, kEventPackageColour);
         colour->SetRgb(package.tint.red, package.tint.green, package.tint.blue);
@@ -66,11 +66,18 @@ CPanel* FileMan::AddPackageEntry(CPanel& tab, CSappe& package) {
     entry->tag = &package;
     package.hasMenuEntry = true;
     package.menuNumber = int(tab.id);
+    tab.SortWidgets([this](const CWidget& each) { return LevelOfEntry(each); });
     const auto* buttonList = dynamic_cast<CButtonListWidget*>(entry);
     return buttonList ? buttonList->SubPanel() : nullptr;
 }
 
-void FileMan::AddPatternWidgets(CPanel& panel) {
+// Entries that are no garments' come first.
+float FileMan::LevelOfEntry(const CWidget& entry) const {
+    const auto owner = std::ranges::find_if(packages, [&](const auto& each) { return each.get() == entry.tag; });
+    return owner == packages.end() ? 0 : (*owner)->level;
+}
+
+void FileMan::AddPatternWidgets(CPanel& panel, const std::string& pattern) {
     CWidget* sheet =
         panel.AddWidget(WidgetType::Bitmap, "Patchwork", nextWidgetId++, bankPicker, CBankPicker::kEventSheetPressed);
     auto* combo =
@@ -81,8 +88,9 @@ void FileMan::AddPatternWidgets(CPanel& panel) {
     sheet->tag = static_cast<CWidget*>(combo);
     combo->tag = sheet;
 
-    bankPicker->ShowSheet(*sheet, 0);
     for (const CPatchBank& bank : bankPicker->Banks()) combo->AddItem(bank.name);
+    combo->index = bankPicker->BankWith(pattern);
+    bankPicker->ShowSheet(*sheet, combo->index);
     combo->Redraw();
     bankPicker->SetTarget(&avatarMaker, kEventPackagePattern);
 }
@@ -141,6 +149,7 @@ void FileMan::ChangeCurrentPackage(const std::function<void(CSappe&)>& change) {
 void FileMan::ShowAllLevels() {
     showAllLevels = true;
     ApplyTab(kAllTabs);
+    if (CGadget* explorer = gadgets.FindGadget(CExplorerGadget::kName)) gadgets.Send(explorer, kEventStripOff);
 }
 
 // The face goes the way of all paint: as a package, which is written for the purpose.
@@ -178,17 +187,16 @@ void FileMan::TintFace(Rgb8 tint) {
 
 void FileMan::AskExportFile() {
     if (auto* dialogs = gadgets.Find<CDialBox>()) {
-        dialogs->AskSaveFile(settings.saveTitle, defaultExportFile, &avatarMaker, kEventExportChosen,
-                             kEventExportCancelled);
+        dialogs->AskSaveFile(settings.saveTitle, avatarMaker.ProposedFile(settings.packageFolder, "wrl"), &avatarMaker,
+                             kEventExportChosen, kEventExportCancelled);
     }
 }
 
 void FileMan::Export(const std::string& name) {
     ShowAllLevels();  // first, or the shape of the levels above the tab would be missing
-    if (CGadget* explorer = gadgets.FindGadget(CExplorerGadget::kName)) gadgets.Send(explorer, kEventStripOff);
     if (name.empty()) return;
-    defaultExportFile = name;
     if (!SaveAvatTex(name)) return avatarMaker.ReportFailure(settings.saveTitle);
+    if (avatarMaker.avatarName.empty()) avatarMaker.avatarName = RemoveExtension(GetFileName(name));
     if (auto* dialogs = gadgets.Find<CDialBox>()) {
         dialogs->ShowMessage(settings.saveTitle, "Saved in folder " + settings.packageFolder);
     }

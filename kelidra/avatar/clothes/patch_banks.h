@@ -34,6 +34,7 @@ class CBankPicker : public CGadget {
     bool Init(CDPFile& sceneFile);
     void SetTarget(CGadget* gadget, EventCode event);
     const std::vector<CPatchBank>& Banks() const { return banks; }
+    int BankWith(const std::string& pattern) const;  // the first without one
     void ShowSheet(CWidget& picture, int bank) const;
 
     int Frame(uint32_t) override { return 1; }

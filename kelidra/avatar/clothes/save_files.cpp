@@ -43,6 +43,17 @@ Preamble ReadPreamble(CDPFile& file) {
     return preamble;
 }
 
+// The wardrobe shows the collection that the avatar's body is from. Cells only say it, if at all.
+void SelectCollection(CBrowserGadget& browser, CDPFile& file, const Preamble& preamble) {
+    if (!preamble.collection.empty()) return void(browser.SelectCollection(preamble.collection));
+    bool found = preamble.clearing != Clearing::All;
+    const auto tryFolder = [&] {
+        const std::string path = file.ReadString();
+        found = found || browser.SelectCollection(path.substr(0, path.find('\\')));
+    };
+    ReadKeyedSection(file, kPackageSection, {{"SAP", tryFolder}});
+}
+
 bool HoldsAnyWork(CDPFile& file) {
     return std::ranges::any_of(std::array{kPackageSection, kWeightSection, kFaceSection, "GESTURES"},
                                [&](const char* section) { return file.FindSection(section); });
@@ -115,8 +126,8 @@ bool FileMan::LoadWork(const std::string& path) {
     const Preamble preamble = ReadPreamble(file);
     if (preamble.clearing != Clearing::Nothing && NamesOnlyUnreadablePackages(file, DataFolder())) return false;
 
-    auto* browser = gadgets.Find<CBrowserGadget>();
-    if (browser && !preamble.collection.empty()) browser->SelectCollection(preamble.collection);
+    if (preamble.clearing == Clearing::All && !showAllLevels) ShowAllLevels();
+    if (auto* browser = gadgets.Find<CBrowserGadget>()) SelectCollection(*browser, file, preamble);
     DropPackages([&](const CSappe& package) {
         const bool isClothing = package.level > kHighestBodyLevel && CanBeRemoved(package);
         return preamble.clearing == Clearing::All || (preamble.clearing == Clearing::Clothes && isClothing);
@@ -124,7 +135,10 @@ bool FileMan::LoadWork(const std::string& path) {
     ReadPackages(file);
     ReadWeights(file);
 
-    if (preamble.clearing == Clearing::All) faceColour = kNoTint;
+    if (preamble.clearing == Clearing::All) {
+        faceColour = kNoTint;
+        avatarMaker.ClearSaveExtras();
+    }
     if (faceEditor && (preamble.clearing == Clearing::All || file.FindSection(kFaceSection))) {
         faceEditor->LoadVisage(path, file);
     }

@@ -8,6 +8,7 @@ namespace {
 
 constexpr float kSamePlace = 0.01f;  // along each axis
 constexpr int kNoPoint = -1;
+constexpr const char* kBelly = "ventre";
 
 struct WeldPoint {
     CVector position;
@@ -92,10 +93,14 @@ class Welder {
         const CMesh& mesh = *sources[member].mesh;
         const MeshPart& part = mesh.parts[sources[member].member];
         const int parent = welded->parts[member].parent;
+        // A hem that hangs over the waist goes with the hips, as what is worn below it does.
+        const bool canHang = parent != kNoPart && welded->parts[member].name == kBelly;
+        const float waist = welded->parts[member].position.y - kSamePlace;
         for (int vertex = part.firstVertex; vertex < part.firstVertex + part.vertexCount; ++vertex) {
             const int point = PointOf(mesh, vertex) = table.FindOrAdd(mesh.vertices[vertex], member);
             int& owner = table.points[point].owner;
             if (owner != member && parent != kNoPart && welded->parts[owner].parent == parent) owner = parent;
+            if (canHang && mesh.vertices[vertex].y < waist) owner = parent;
         }
     }
 

@@ -21,22 +21,24 @@ constexpr const char* kWalking = R"vrml(]{
   children [
   DEF AvatarInterpolator PositionInterpolator { key [0,1] keyValue [0 0 0,0 0 0] },
   DEF AvatarScript Script {
-  directOutput TRUE
   eventIn SFVec3f set_position IS set_position
+  eventIn SFVec3f isAt
   eventIn SFBool isActive
   exposedField SFBool isPilot IS isPilot
   field SFBool moveActive FALSE
   field SFBool newMove FALSE
   field SFVec3f curPosition 0 0 0
+  field SFVec3f place 0 0 0
   field MFVec3f keyValues[]
-  field SFNode  AvatarTransform USE WalkingAvatar
+  eventOut SFVec3f jump
   eventOut SFTime  startMove
   eventOut SFTime  startWalk
   eventOut SFTime  stopWalk
   eventOut MFVec3f values_changed
   url "vrmlscript:
+  function isAt(value){ place = value; }
   function move(timestamp){
-   keyValues[0] = AvatarTransform.translation_changed;
+   keyValues[0] = place;
    keyValues[1] = curPosition;
    values_changed = keyValues;
    startMove = timestamp;
@@ -54,7 +56,7 @@ constexpr const char* kWalking = R"vrml(]{
    {return;}
    curPosition = value;
    if(isPilot){
-    AvatarTransform.set_translation = value;
+    jump = value;
     startWalk = timestamp;
     stopWalk = timestamp + 1;
     return;
@@ -74,6 +76,8 @@ constexpr const char* kWalkingRoutes[] = {
     " ROUTE AvatarScript.values_changed TO AvatarInterpolator.set_keyValue",
     " ROUTE TimeMove.fraction_changed TO AvatarInterpolator.set_fraction",
     " ROUTE AvatarInterpolator.value_changed TO WalkingAvatar.set_translation",
+    " ROUTE AvatarScript.jump TO WalkingAvatar.set_translation",
+    " ROUTE WalkingAvatar.translation_changed TO AvatarScript.isAt",
     " ROUTE TimeMove.isActive TO AvatarScript.isActive",
     " ROUTE AvatarScript.startMove TO TimeMove.set_startTime",
     " ROUTE AvatarScript.startWalk TO TimeWalk.set_startTime",

@@ -53,11 +53,14 @@ int CFaceEditorGadget::Frame(uint32_t) {
 
 int CFaceEditorGadget::HandleEvent(EventCode code, const void* data, void*) {
     if (code == kEventFaceTakenOff) ForgetFace();
-    if (code == kEventIntroStarted) ShowHint(false);
+    if (code == kEventIntroStarted) tabOpen = false, ShowHint();
     if (!data) return 0;
     switch (code) {
         case kEntry: HandleWidget(*static_cast<const WidgetEvent*>(data)); break;
-        case kEventTabOpened: ShowHint(static_cast<const TabOpened*>(data)->id == kFaceTab && hasPhoto); break;
+        case kEventTabOpened:
+            tabOpen = static_cast<const TabOpened*>(data)->id == kFaceTab;
+            ShowHint();
+            break;
         case kExportChosen: Export(static_cast<const char*>(data)); break;
         case kImportChosen: Import(static_cast<const char*>(data)); break;
         case kEventFaceTinted: {
@@ -98,9 +101,9 @@ void CFaceEditorGadget::Wake() {
     Activate();
 }
 
-void CFaceEditorGadget::ShowHint(bool show) {
+void CFaceEditorGadget::ShowHint() {
     CSceneObject* hint = scene.FindObject("visage");
-    if (show) {
+    if (tabOpen && hasPhoto) {
         scene.ShowObject(hint);
     } else {
         scene.HideObject(hint);
@@ -109,7 +112,9 @@ void CFaceEditorGadget::ShowHint(bool show) {
 
 void CFaceEditorGadget::AskForPhoto() {
     if (auto* dialogs = manager->Find<CDialBox>()) {
-        dialogs->AskOpenFile(importTitle, scene.dataFolder + photoFolder, "*.*", this, kImportChosen, kImportCancelled);
+        const std::string others = shippedFolder.empty() ? "" : scene.dataFolder + shippedFolder;
+        dialogs->AskOpenFile(importTitle, {scene.dataFolder + photoFolder, "*.*", others}, this, kImportChosen,
+                             kImportCancelled);
     }
 }
 
@@ -133,7 +138,7 @@ bool CFaceEditorGadget::ImportPhoto(const std::string& path) {
 void CFaceEditorGadget::AskForExport() {
     auto* dialogs = manager->Find<CDialBox>();
     if (!hasPhoto || !dialogs) return;
-    ApplyFace();
+    MakeFace();
     dialogs->AskSaveFile(exportTitle, scene.dataFolder + photoFolder + "\\Face.tga", this, kExportChosen,
                          kExportCancelled);
 }
@@ -156,20 +161,22 @@ void CFaceEditorGadget::Apply() {
 }
 
 void CFaceEditorGadget::SendFace() {
-    ApplyFace();
+    MakeFace();
+    applied.emplace().photo.CopyFrom(photo);
+    applied->grid = fitting.grid;
+    applied->twin = twin;
+    SetModified(false);
     if (CGadget* maker = manager->FindGadget(CAvatarMakerGadget::kName)) {
         manager->Send(maker, kEventFacePicture, &facePicture);
     }
-    applied = true;
 }
 
-void CFaceEditorGadget::ApplyFace() {
+void CFaceEditorGadget::MakeFace() {
     const WorldWait wait;
     facePicture = WarpPhoto(photo, fitting.grid);
     facePicture.CopyPlanes(mask, kAlphaPlane);
     if (twin == Twin::LeftToRight) facePicture.MirrorLeftToRight();
     if (twin == Twin::RightToLeft) facePicture.MirrorRightToLeft();
-    SetModified(false);
 }
 
 void CFaceEditorGadget::NextTwinMode() {
@@ -187,7 +194,7 @@ void CFaceEditorGadget::ResetGrid() {
 }
 
 void CFaceEditorGadget::ForgetFace() {
-    applied = false;
+    applied.reset();
     modified = true;
     colour = {255, 255, 255};
     colourPicker->SetRgb(colour.red, colour.green, colour.blue);
@@ -195,24 +202,37 @@ void CFaceEditorGadget::ForgetFace() {
     colourPicker->Hide();
 }
 
+// As after a start.
+void CFaceEditorGadget::StartAnew() {
+    ForgetFace();
+    hasPhoto = false;
+    twin = Twin::None;
+    fitting.quadMode = true;
+    fitting.grid = configuredGrid;
+    fitting.Restart();
+    if (display) display->brush->RestoreBackground();
+    ShowModes();
+    SetModified(false);
+}
+
 bool CFaceEditorGadget::SaveVisage(const std::string& savePath, CDPFile& file) const {
     const std::string photoPath = ChangeExtension(savePath, "JPG"), gridPath = ChangeExtension(savePath, "GRD");
-    std::optional<std::string> photoBytes = HasFace() ? photo.FileBytes("JPG") : std::nullopt;
+    std::optional<std::string> photoBytes = HasFace() ? applied->photo.FileBytes("JPG") : std::nullopt;
     if (!photoBytes) return false;
     file.AddCompanion(photoPath, std::move(*photoBytes));
-    file.AddCompanion(fitting.grid.AsFile(gridPath));
+    file.AddCompanion(applied->grid.AsFile(gridPath));
     return file.AddSection(kSaveSection) && file.WriteLine("Grid", GetFileName(gridPath)) &&
-           file.WriteLine("BitMap", GetFileName(photoPath)) && file.WriteLine("TwinMode", static_cast<int>(twin)) &&
+           file.WriteLine("BitMap", GetFileName(photoPath)) && file.WriteLine("TwinMode", static_cast<int>(applied->twin)) &&
            file.WriteLine("Color", colour.red, colour.green, colour.blue);
 }
 
 bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
+    StartAnew();
     std::string gridName = kNoFile, photoName = kNoFile;
-    Twin savedTwin = twin;
     Rgb8 tint = {255, 255, 255};
     const auto readByte = [&] { return static_cast<uint8_t>(file.ReadInt()); };
     const auto readTwin = [&] {
-        savedTwin = static_cast<Twin>(std::clamp<int>(file.ReadInt(), 0, twinCaptions.size() - 1));
+        twin = static_cast<Twin>(std::clamp<int>(file.ReadInt(), 0, twinCaptions.size() - 1));
     };
     if (!ReadKeyedSection(file, kSaveSection,
                           {TextKey(file, "Grid", gridName),
@@ -221,7 +241,7 @@ bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
                            {"Color", [&] {
                                 tint = {readByte(), readByte(), readByte()};
                             }}})) {
-        ForgetFace();
+        ShowHint();
         return false;
     }
 
@@ -231,14 +251,11 @@ bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
     const bool photoRead = photoName == kNoFile || ImportPhoto(folder + photoName);
     if (!photoRead) ShowWarning({"Cannot read the picture", folder + photoName});
 
-    twin = savedTwin;
     fitting.Restart();
-    ShowPhoto();
     ShowModes();
-    if (!photoRead || !hasPhoto) {
-        ForgetFace();
-        return photoRead && gridRead;
-    }
+    ShowHint();
+    if (!hasPhoto) return photoRead && gridRead;
+    ShowPhoto();
     Apply();
     colour = tint;
     colourPicker->SetRgb(tint.red, tint.green, tint.blue);

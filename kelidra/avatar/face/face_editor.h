@@ -21,12 +21,12 @@ class CFaceEditorGadget : public CGadget {
     void Deactivate() override;
 
     bool ImportPhoto(const std::string& path);
-    void ApplyFace();
 
-    // The section "Visage" of a save file; photo and grid lie beside that file, and are written with it.
-    bool HasFace() const { return applied && hasPhoto; }
+    // The section "Visage" of a save file: the face as it was applied, whatever the panel shows by now. Photo and grid
+    // lie beside that file, and are written with it.
+    bool HasFace() const { return applied.has_value(); }
     bool SaveVisage(const std::string& savePath, CDPFile& file) const;  // false without a face
-    // Without the section the editor forgets its face. A photo or grid that cannot be read is shown to the user.
+    // Nothing of the face before stays. A photo or grid that cannot be read is shown to the user.
     bool LoadVisage(const std::string& savePath, CDPFile& file);
 
   private:
@@ -55,18 +55,27 @@ class CFaceEditorGadget : public CGadget {
     bool AddDisplay();
     void LoadMask(const std::string& path);
 
+    // All that makes a face.
+    struct Work {
+        CImage photo;
+        CFaceGrid grid;
+        Twin twin = Twin::None;
+    };
+
     void HandleWidget(const WidgetEvent& report);
     void Wake();
-    void ShowHint(bool show);
+    void ShowHint();
     void AskForPhoto();
     void Import(const std::string& path);
     void AskForExport();
     void Export(const std::string& path);
     void Apply();
+    void MakeFace();
     void SendFace();
     void NextTwinMode();
     void ResetGrid();
     void ForgetFace();
+    void StartAnew();
     void ReportFailure(const std::string& dialogTitle, const std::string& path);
 
     void ShowPhoto();
@@ -82,6 +91,7 @@ class CFaceEditorGadget : public CGadget {
     CColorPickerWidget* colourPicker = nullptr;
 
     std::string title, photoFolder, exportTitle, importTitle;
+    std::string shippedFolder;  // more photos, where none is written
     std::array<std::string, 2> editCaptions;  // quad mode on, off
     std::array<std::string, static_cast<size_t>(Twin::Count)> twinCaptions;
     CFaceGrid configuredGrid;
@@ -92,9 +102,10 @@ class CFaceEditorGadget : public CGadget {
     GridFitting fitting;
     Twin twin = Twin::None;
     Rgb8 colour = {255, 255, 255};
-    bool hasPhoto = false, applied = false;
+    std::optional<Work> applied;
+    bool hasPhoto = false;
     bool modified = false;  // since it was applied
-    bool hidden = true;
+    bool hidden = true, tabOpen = false;
     std::optional<GridPoint> heldAt;  // while the button is down on the photo
 };
 

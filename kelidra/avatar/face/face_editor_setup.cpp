@@ -67,6 +67,7 @@ bool CFaceEditorGadget::ReadSettings(CDPFile& file) {
     bool complete = true;
     ReadKeyedSection(file, kSection,
                      {TextKey(file, "Path", photoFolder),
+                      TextKey(file, "Shipped", shippedFolder),
                       RawTextKey(file, "SaveTitle", exportTitle),
                       RawTextKey(file, "LoadTitle", importTitle),
                       {"GRID", readGrid},

@@ -151,6 +151,12 @@ TEST_F(FaceEditor, ThePartOfThePhotoUnderTheGridLandsOnTheFaceAndSurvivesSaving)
     Click(reset);
     Click(apply);
     EXPECT_NEAR(RedAt(90), 2 * (90 - 64), 6) << "the configured grid, not the saved one";
+
+    CImage::CImageSized(256, 256).SaveTga(logFolder.Windows("other.tga"));
+    editor->HandleEvent(0xFACE0003, logFolder.Windows("other.tga").c_str(), nullptr);
+    Save();
+    ASSERT_TRUE(Load());
+    EXPECT_NEAR(RedAt(90), 2 * (90 - 64), 6) << "a photo that was not applied is not saved";
     EXPECT_TRUE(messages.texts.empty());
 }
 

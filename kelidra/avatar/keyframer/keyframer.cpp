@@ -6,7 +6,7 @@
 #include "kelidra/engine/files/keyed_section.h"
 #include "kelidra/engine/files/message_boxes.h"
 #include "kelidra/engine/scene/scene.h"
-#include "kelidra/shell/widgets/widget.h"
+#include "kelidra/shell/widgets/menus_panels.h"
 #include "platform/ui.h"
 
 namespace kelidra {
@@ -27,6 +27,7 @@ void KeyFramerSettings::Read(CDPFile& file) {
          TextKey(file, "Attente", idleAnimationName),
          TextKey(file, "StandUp", standUpAnimationName),
          TextKey(file, "Path", animationPath),
+         TextKey(file, "Shipped", shippedPath),
          TextKey(file, "Gest", gestLabel),
          TextKey(file, "Load", loadLabel),
          TextKey(file, "Save", saveLabel),
@@ -119,7 +120,7 @@ void CKeyFramer::RestoreRoot() {
     CSkeleton& skeleton = editor.skeleton;
     skeleton.RootNode().position = currentRoot;
     skeleton.members[kPelvis].node->position = pelvisRest;
-    if (!panelOpen) {
+    if (!posed) {
         KeepOnTheGround();
     } else if (!editor.editedPlayback.IsPlaying() && !editor.HasPendingChanges()) {
         editor.ShowPose();
@@ -161,12 +162,39 @@ std::array<CAnimPlayback*, CKeyFramer::kSlots> CKeyFramer::GetGesturesForExport(
 
 int CKeyFramer::Frame(uint32_t) {
     if (!editor.HasModel()) return 0;
+    FollowBoard();
     FollowEditedPlayback();
     gestureSet.Step();
     editor.skeleton.SmoothJoints();
-    panelOpen ? ShowMemberOnBall() : KeepOnTheGround();
+    posed ? ShowMemberOnBall() : KeepOnTheGround();
     currentRoot = editor.skeleton.RootNode().position;
     return 0;
+}
+
+const CPanel* CKeyFramer::OpenedBoard() const {
+    const CButtonListWidget* entry = tabOpen ? slots[currentSlot].entry : nullptr;
+    const CPanel* board = entry ? entry->SubPanel() : nullptr;
+    return board && board->menu->OpenedPanel() == board ? board : nullptr;
+}
+
+bool CKeyFramer::IsPosing() const {
+    const CPanel* board = OpenedBoard();
+    return board && board->IsOpen();
+}
+
+// However the board was opened or closed.
+void CKeyFramer::FollowBoard() {
+    if (posed == (OpenedBoard() != nullptr)) return;
+    posed = !posed;
+    if (posed) {
+        if (idlePlayback) idlePlayback->Stop();
+        StopGestures();
+        editor.ShowPose();
+    } else {
+        CommitSlot();
+        playingShown = false;
+        editor.PoseStandUpRest();
+    }
 }
 
 void CKeyFramer::FollowEditedPlayback() {
@@ -186,6 +214,7 @@ int CKeyFramer::HandleEvent(EventCode code, const void* data, void*) {
         case kEventTabOpened:
             if (data) OnTabOpened(*static_cast<const TabOpened*>(data));
             return 1;
+        case kEventIntroStarted: tabOpen = false; return 0;
         case kEventTogglePlay: TogglePlay(); return playingShown;
         case kEventNewGesture: NewGesture(); return 0;
         case kEventSaveGestureChosen:
@@ -205,17 +234,14 @@ int CKeyFramer::HandleEvent(EventCode code, const void* data, void*) {
 
 void CKeyFramer::OnTabOpened(const TabOpened& tab) {
     if (tab.widgetType != static_cast<int>(WidgetType::Title)) return;
-    if (tab.id == panelId) {
-        if (idlePlayback) idlePlayback->Stop();
-        StopGestures();
-        if (!std::exchange(panelOpen, true)) editor.ShowPose();
-    } else if (std::exchange(panelOpen, false)) {
-        CommitSlot();
-    }
+    tabOpen = tab.id == panelId;
+    if (!tabOpen) return;
+    if (idlePlayback) idlePlayback->Stop();
+    StopGestures();
 }
 
 void CKeyFramer::KeyDown(int key, int, int) {
-    if (!panelOpen) return;
+    if (!IsPosing()) return;
     BallControls& controls = editor.controls;
     switch (key - host::VK_NUMPAD0) {
         case 8: controls.NudgeBall(0, kKeypadStep); break;
@@ -231,11 +257,11 @@ void CKeyFramer::KeyDown(int key, int, int) {
 }
 
 void CKeyFramer::KeyUp(int key, int, int) {
-    if (key == host::VK_SPACE && !panelOpen) StandUp(nullptr);
+    if (key == host::VK_SPACE && !posed) StandUp(nullptr);
     if (key < '0' || key > '9') return;
 
     const int slot = key == '0' ? kSlots - 1 : key - '1';
-    if (panelOpen) {
+    if (tabOpen) {
         OpenSlot(slot);
         TogglePlay();
     } else if (PlaybackOf(slot).IsPlaying()) {

@@ -38,7 +38,8 @@ struct KeyFramerSettings {
     float keyerScale = 0.06f, ballRadiusFactor = 700;
     int lastKey = 7;
     std::string idleAnimationName, standUpAnimationName;
-    std::string animationPath = "Anims";  // inside the data folder
+    std::string animationPath = "Anims";  // the user's gestures, inside the data folder
+    std::string shippedPath;              // those that come with the program; nothing is written there
     std::string gestLabel = "Gest", loadLabel = "Load", saveLabel = "Save", speedLabel = "Speed";
     std::string keyLabel = "Key", newLabel = "New";
 
@@ -59,12 +60,14 @@ class CKeyFramer : public CGadget {
     void DetachModel();
     void RestoreRoot();  // after the model's nodes were put on the places of its parts
 
-    // Presses and drags on the avatar, while the tab is open.
-    bool IsPosing() const { return panelOpen; }
+    // Presses and drags on the avatar are for the board that is seen, and for nobody else while the tab is open.
+    bool IsTabOpen() const { return tabOpen; }
+    bool IsPosing() const;
     void SelectMemberAtPart(int part);
     void DragRoot(const CVector& worldMovement);
 
     // The section "GESTURES" and the gesture files that it names, which are written with the file.
+    void ClearGestures();
     void LoadGestures(CDPFile& file);
     bool SaveGestures(CDPFile& file);
 
@@ -82,7 +85,9 @@ class CKeyFramer : public CGadget {
   private:
     enum BoardButton { kSaveButton = 1, kOpenButton, kClearButton, kRestoreButton, kPlayButton, kLoopButton };
     struct Slot {
-        std::string path;  // of its gesture file
+        std::string path;         // of its gesture file
+        bool hasOwnFile = false;  // which the board has saved or opened; others only give their name
+        std::string clearedPath;  // what that was before the gesture was cleared, until the slot is left
         CButtonListWidget* entry = nullptr;
         CKeyerWidget* keyer = nullptr;
         CSliderWidget* speed = nullptr;
@@ -93,6 +98,8 @@ class CKeyFramer : public CGadget {
     void RemapSlotTracks(CSceneObject& model);
     void CaptureRestPose();
     void KeepOnTheGround();
+    const CPanel* OpenedBoard() const;  // also while a dialog or the wardrobe has put it away
+    void FollowBoard();
     void FollowEditedPlayback();
     void OnTabOpened(const TabOpened& tab);
     void PlayGesture(int slot);
@@ -101,6 +108,7 @@ class CKeyFramer : public CGadget {
 
     // keyframer_panel.cpp
     void AddSlotEntry(CPanel& panel, int slot, CSceneObject& keyerObject);
+    std::string SlotTitle(int slot) const;
     std::string MakeEntryLabel(int slot) const;
     void RelabelEntry(int slot);
     void RelabelEntries();
@@ -116,6 +124,7 @@ class CKeyFramer : public CGadget {
     void ShowCurrentSlot();
     void CommitSlot();
     void ClearGesture();
+    void RestoreGesture();
     void NewGesture();
     void TogglePlay();
     void StopToEdit();
@@ -123,6 +132,7 @@ class CKeyFramer : public CGadget {
 
     // slot_files.cpp
     std::string GestureFolder() const;
+    std::string ShippedFolder() const;  // empty without one
     std::string DefaultSlotPath(int slot) const;
     std::string DialogPath() const;
     void AskSaveGesture();
@@ -138,7 +148,8 @@ class CKeyFramer : public CGadget {
     std::array<Slot, kSlots> slots;
     int currentSlot = 0;
     uint32_t panelId = 0;
-    bool panelOpen = false;
+    bool tabOpen = false;
+    bool posed = false;  // the avatar shows the edited gesture; else it stands or plays one
     bool playingShown = false;
 
     CAnimPlayback* idlePlayback = nullptr;

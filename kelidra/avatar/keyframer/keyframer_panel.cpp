@@ -46,11 +46,14 @@ void CKeyFramer::AddSlotEntry(CPanel& panel, int number, CSceneObject& keyerObje
     slot.speed->SetValue(slot.speed->maximum);
 }
 
+std::string CKeyFramer::SlotTitle(int slot) const {
+    const std::string& path = slots[slot].path;
+    return path.empty() ? settings.gestLabel + std::to_string(slot + 1) : GetFileTitle(path);
+}
+
 // Ten characters of its name, then the key that plays it.
 std::string CKeyFramer::MakeEntryLabel(int slot) const {
-    const std::string& path = slots[slot].path;
-    const std::string title = path.empty() ? settings.gestLabel + std::to_string(slot + 1) : GetFileTitle(path);
-    return Formatted("%-10.10s:%d", title.c_str(), (slot + 1) % kSlots);
+    return Formatted("%-10.10s:%d", SlotTitle(slot).c_str(), (slot + 1) % kSlots);
 }
 
 void CKeyFramer::RelabelEntry(int slot) {
@@ -104,6 +107,7 @@ int CKeyFramer::HandleWidgetEvent(EventCode code, const WidgetEvent* report) {
         case kEventSlotChosen: SelectSlot(report->id); return 0;
         case kEventBoardButton: return PressButton(report->index);
         case kEventGestureSpeed:
+            if (!IsPosing()) return RefreshSpeed(), 1;  // all sliders of the tab are being shuffled
             editor.editedPlayback.SetSpeed(report->value);
             PlaybackOf(currentSlot).SetSpeed(report->value);
             return 1;
@@ -136,7 +140,7 @@ int CKeyFramer::PressButton(int number) {
         case kSaveButton: AskSaveGesture(); return 0;
         case kOpenButton: AskLoadGesture(); return 0;
         case kClearButton: ClearGesture(); return 0;
-        case kRestoreButton: ShowCurrentSlot(); return 0;
+        case kRestoreButton: RestoreGesture(); return 0;
         case kPlayButton: {
             const bool wasPlaying = playingShown;
             TogglePlay();
@@ -165,6 +169,7 @@ void CKeyFramer::OpenSlot(int slot) {
     CPanel* subPanel = slots[slot].entry ? slots[slot].entry->SubPanel() : nullptr;
     if (subPanel && !subPanel->IsOpen()) subPanel->menu->OpenPanel(subPanel);
     SelectSlot(kEventSlotChosen + slot);
+    FollowBoard();
 }
 
 void CKeyFramer::SelectSlot(uint32_t entryId) {
@@ -174,29 +179,43 @@ void CKeyFramer::SelectSlot(uint32_t entryId) {
     ShowCurrentSlot();
 }
 
-// Whatever the editor held is gone. While the panel is closed the avatar stands, also after an export.
+// Whatever the editor held is gone. Without an open board the avatar stands, also after an export.
 void CKeyFramer::ShowCurrentSlot() {
     editor.LoadSlotIntoEditor(PlaybackOf(currentSlot));
-    panelOpen ? editor.ShowPose() : editor.PoseStandUpRest();
+    posed ? editor.ShowPose() : editor.PoseStandUpRest();
     playingShown = false;
     RefreshWidgets();
 }
 
 void CKeyFramer::CommitSlot() {
     std::string& gestureName = editor.editedPlayback.animation->name;
-    if (gestureName.empty()) gestureName = GetFileTitle(DialogPath());
+    if (gestureName.empty()) gestureName = SlotTitle(currentSlot);
     editor.editedPlayback.Stop();
     editor.CommitToSlot(PlaybackOf(currentSlot));
+    slots[currentSlot].clearedPath.clear();
 }
 
-// The slot keeps its gesture for Restore until it is left.
+// The slot keeps its gesture, and its name, for Restore until it is left.
 void CKeyFramer::ClearGesture() {
-    if (!editor.editedPlayback.animation->tracks.empty()) CommitSlot();
+    if (!editor.editedPlayback.animation->tracks.empty()) {
+        CommitSlot();
+        slots[currentSlot].clearedPath = std::exchange(slots[currentSlot].path, DefaultSlotPath(currentSlot));
+        RelabelEntry(currentSlot);
+    }
     editor.NewEditedGesture();
     editor.dirty = true;
     editor.GoToKey(0);
     playingShown = false;
     RefreshWidgets();
+}
+
+void CKeyFramer::RestoreGesture() {
+    Slot& slot = slots[currentSlot];
+    if (!slot.clearedPath.empty()) {
+        slot.path = std::exchange(slot.clearedPath, "");
+        RelabelEntry(currentSlot);
+    }
+    ShowCurrentSlot();
 }
 
 void CKeyFramer::NewGesture() {

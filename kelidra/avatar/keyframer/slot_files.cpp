@@ -1,5 +1,6 @@
 // The files of the gesture slots: one at a time through the board's buttons, and all together with an avatar.
 #include <cstdlib>
+#include <optional>
 
 #include "kelidra/avatar/keyframer/keyframer.h"
 #include "kelidra/engine/files/formatted.h"
@@ -16,11 +17,11 @@ namespace {
 
 constexpr const char* kSection = "GESTURES";
 
-// "Bob.G3.Gsq" belongs into slot 2.
-int SlotNamedBy(const std::string& path, int otherwise) {
+// "Bob.G3.Gsq" belongs into slot 2 of the avatar Bob.
+std::optional<int> SlotNamedBy(const std::string& path) {
     const std::string mark = GetFileExtension(GetFileTitle(path));
     const long number = mark.starts_with('G') ? std::strtol(mark.c_str() + 1, nullptr, 10) : 0;
-    return number >= 1 && number <= CKeyFramer::kSlots ? static_cast<int>(number - 1) : otherwise;
+    return number >= 1 && number <= CKeyFramer::kSlots ? std::optional(static_cast<int>(number - 1)) : std::nullopt;
 }
 
 }  // namespace
@@ -29,32 +30,34 @@ std::string CKeyFramer::GestureFolder() const {
     return scene.dataFolder + settings.animationPath + "\\";
 }
 
+std::string CKeyFramer::ShippedFolder() const {
+    return settings.shippedPath.empty() ? "" : scene.dataFolder + settings.shippedPath + "\\";
+}
+
 std::string CKeyFramer::DefaultSlotPath(int slot) const {
     return GestureFolder() + settings.gestLabel + std::to_string(slot + 1);
 }
 
-// The current slot's file, unless a save file has pointed it out of the data folder.
+// The gesture's own file. One that came with the avatar has none yet, and may share its name with others.
 std::string CKeyFramer::DialogPath() const {
-    const std::string& path = slots[currentSlot].path;
-    if (path.empty()) return DefaultSlotPath(currentSlot);
-    return path.starts_with(scene.dataFolder) && path.find("..", scene.dataFolder.size()) == path.npos
-               ? path
-               : GestureFolder() + GetFileName(path);
+    const Slot& slot = slots[currentSlot];
+    const std::string path = ChangeExtension(slot.path.empty() ? DefaultSlotPath(currentSlot) : slot.path, "GsQ");
+    return slot.hasOwnFile ? path : FreePath(GestureFolder() + GetFileName(path), ShippedFolder());
 }
 
 void CKeyFramer::AskSaveGesture() {
     auto* dialog = manager->Find<CDialBox>();
     if (!dialog) return;
-    dialog->AskSaveFile(settings.saveLabel + "  " + settings.gestLabel, ChangeExtension(DialogPath(), "GsQ"), this,
-                        kEventSaveGestureChosen, kEventSaveGestureCancelled);
+    dialog->AskSaveFile(settings.saveLabel + " " + settings.gestLabel, DialogPath(), this, kEventSaveGestureChosen,
+                        kEventSaveGestureCancelled);
 }
 
 void CKeyFramer::AskLoadGesture() {
     auto* dialog = manager->Find<CDialBox>();
     if (!dialog) return;
-    std::string folder = GetFileFolder(DialogPath());
-    if (folder.ends_with('\\')) folder.pop_back();
-    dialog->AskOpenFile(settings.loadLabel + "  " + settings.gestLabel, folder, "*.Gsq", this, kEventLoadGestureChosen,
+    const auto belongsToAvatar = [](const std::string& name) { return SlotNamedBy(name).has_value(); };
+    dialog->AskOpenFile(settings.loadLabel + " " + settings.gestLabel,
+                        {GestureFolder(), "*.Gsq", ShippedFolder(), belongsToAvatar}, this, kEventLoadGestureChosen,
                         kEventLoadGestureCancelled);
 }
 
@@ -66,9 +69,10 @@ void CKeyFramer::SaveGestureChosen(const std::string& path) {
     if (playback.WriteGestureFile(path, true)) {
         editor.editedPlayback.animation->name = playback.animation->name;
         slots[currentSlot].path = ChangeExtension(path, "GsQ");
+        slots[currentSlot].hasOwnFile = true;
         RelabelEntry(currentSlot);
     } else if (auto* dialog = manager->Find<CDialBox>()) {
-        dialog->ShowMessage(settings.saveLabel + "  " + settings.gestLabel, "Impossible");
+        dialog->ShowMessage(settings.saveLabel + " " + settings.gestLabel, "Impossible");
     }
 }
 
@@ -76,6 +80,7 @@ void CKeyFramer::LoadGestureChosen(const std::string& path) {
     if (path.empty()) return;
     const WorldWait wait;
     if (!LoadSlotFile(currentSlot, ChangeExtension(path, "GsQ"))) return;
+    slots[currentSlot].hasOwnFile = host::EqualIgnoringCase(GetFileFolder(path), GestureFolder());
     editor.currentKey = 0;
     ShowCurrentSlot();
     RelabelEntry(currentSlot);
@@ -95,7 +100,24 @@ bool CKeyFramer::LoadSlotFile(int slot, const std::string& path) {
     gestureSet.ReplaceAnimation(old, playback.animation);
     if (playback.end > settings.lastKey) playback.FitToLength(static_cast<float>(settings.lastKey));
     slots[slot].path = GetFileFolder(path) + loaded->name + ".Gsq";
+    slots[slot].clearedPath.clear();
+    slots[slot].hasOwnFile = false;
     return true;
+}
+
+// As after a start.
+void CKeyFramer::ClearGestures() {
+    StopGestures();
+    for (int slot = 0; slot < kSlots; ++slot) {
+        gestureSet.ClearPlayer(slot);
+        slots[slot].path.clear();
+        slots[slot].clearedPath.clear();
+        slots[slot].hasOwnFile = false;
+    }
+    editor.selected = kBack;
+    editor.currentKey = 0;
+    ShowCurrentSlot();
+    RelabelEntries();
 }
 
 void CKeyFramer::LoadGestures(CDPFile& file) {
@@ -105,7 +127,7 @@ void CKeyFramer::LoadGestures(CDPFile& file) {
     for (int slot = 0; slot < kSlots && !file.EndOfSection(); file.NextLine(), ++slot) {
         const std::string path = file.ReadString();
         if (path.empty()) continue;
-        slot = SlotNamedBy(path, slot);
+        slot = SlotNamedBy(path).value_or(slot);
         slots[slot].path = path.size() > 1 && path[1] == ':' ? path : scene.dataFolder + path;
         file.ReadFloat();  // the speed, which the gesture's own file gives
         // For a 3D Studio file, which does not tell.

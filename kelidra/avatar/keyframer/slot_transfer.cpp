@@ -56,8 +56,8 @@ void CKeyEditor::LoadSlotIntoEditor(const CAnimPlayback& slot) {
 void CKeyEditor::CommitToSlot(CAnimPlayback& slot) {
     if (!HasModel()) return;
     StorePendingKeys();
-    AddGroundTrack();
     if (!dirty) return;
+    AddGroundTrack();
 
     const AnimationPtr gesture = PosedTracksOf(Gesture(), skeleton);
     if (slot.animation) {
@@ -90,7 +90,6 @@ void CKeyEditor::AddGroundTrack() {
         CAnimTrack& track = Gesture().FindOrAddTrack(skeleton.RootNode().index);
         for (int key = 0; key <= lastKey; ++key) track.SetPositionKey(above[key], static_cast<float>(key));
         track.ReducePositionKeys(kGroundTolerance);
-        dirty = true;
     }
     ShowPose();
 }

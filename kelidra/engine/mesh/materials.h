@@ -12,6 +12,8 @@ namespace kelidra {
 
 struct MaterialColour {
     float alpha = 0, red = 1, green = 1, blue = 1;
+
+    void Scale(float light) { red *= light, green *= light, blue *= light; }
 };
 
 enum MaterialFlag : uint32_t {
@@ -26,7 +28,8 @@ enum MaterialFlag : uint32_t {
 struct MaterialValues {
     int sourceIndex = 0;
     MaterialColour ambient;            // group 0: the colour of untextured and of smooth faces
-    MaterialColour diffuse, specular;  // groups 1 and 2: only kept
+    MaterialColour diffuse;            // group 1: only kept
+    MaterialColour specular;           // group 2: what shines is a button, and reacts to the pointer
     MaterialColour tint{1, 1, 1, 1};   // group 3: the colour of textured faces
     uint32_t flags = 0;
     float factor = 0;
@@ -43,6 +46,7 @@ class CMaterial {
     CMaterial& operator=(const CMaterial& source);  // shares the texture; named "source#n"
 
     bool Has(MaterialFlag flag) const { return values.flags & flag; }
+    bool IsOfButton() const { return Has(kMaterialTextured) && values.specular.red > 0.5f; }
     void Set(MaterialFlag flag, bool on) { values.flags = on ? values.flags | flag : values.flags & ~flag; }
     bool SetTexture(TexturePtr newTexture);
     bool MakeTextureUnique();  // gives it a copy of its own to paint on; false when it is not textured

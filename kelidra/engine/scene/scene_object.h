@@ -19,6 +19,7 @@ class CTransformNode {
     bool outOfDate = false;          // set it after changing angles or scale: the local matrix is then rebuilt
     bool top = true;                 // its part has no parent
     bool hidden = false;             // the part is neither drawn nor picked
+    float light = 1;                 // its colours are drawn so many times as bright
 
     // The parent may lie in another object; when that ends, the node hangs on the world root.
     CTransformNode* parent = &WorldRoot();

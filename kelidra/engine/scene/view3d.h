@@ -72,7 +72,8 @@ class CView3D {
     void UpdateNode(CTransformNode& node, int levelsAbove);
     void Project(ScreenVertex& vertex) const;
     void DrawObject(CSceneObject& object, bool picking);
-    void DrawFace(const MeshFace& face, const ScreenVertex& a, const ScreenVertex& b, const ScreenVertex& c);
+    void DrawFace(const MeshFace& face, float light, const ScreenVertex& a, const ScreenVertex& b,
+                  const ScreenVertex& c);
     void SubmitTriangle(const ClipVertex& a, const ClipVertex& b, const ClipVertex& c);
     void SendTriangle(const ClipVertex& a, const ClipVertex& b, const ClipVertex& c);
 

@@ -63,16 +63,20 @@ void CView3D::DrawObject(CSceneObject& object, bool picking) {
             const ScreenVertex &a = screenVertices[face.vertices[0]], &b = screenVertices[face.vertices[1]],
                                &c = screenVertices[face.vertices[2]];
             if (face.hidden || a.clipCode & b.clipCode & c.clipCode) continue;
-            DrawFace(face, a, b, c);
+            DrawFace(face, node.light, a, b, c);
             if (picking && !((a.clipCode | b.clipCode | c.clipCode) & kClipNear)) gPick.TestFace(object, face, a, b, c);
         }
     }
 }
 
-void CView3D::DrawFace(const MeshFace& face, const ScreenVertex& a, const ScreenVertex& b, const ScreenVertex& c) {
+void CView3D::DrawFace(const MeshFace& face, float light, const ScreenVertex& a, const ScreenVertex& b,
+                       const ScreenVertex& c) {
     if (pickOnlyFrame) return;
     ClipVertex first{a}, second{b}, third{c};
     gMaterialTable.SetupTriangle(face, first, second, third);
+    if (light != 1) {
+        for (ClipVertex* vertex : {&first, &second, &third}) vertex->colour.Scale(light);
+    }
     SubmitTriangle(first, second, third);
 }
 

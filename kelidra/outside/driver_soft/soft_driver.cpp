@@ -250,7 +250,9 @@ void SoftDriver::R3DendPolygon() {
         texture->Refresh();
         triangle.texture = texture;
         triangle.look.textureVersion = texture->Version();
-        triangle.look.flags = keyed * SoftTriangle::kKeyed | texture->bilinear * SoftTriangle::kBilinear;
+        const float excess = std::clamp(std::max({colour[0], colour[1], colour[2]}) - 1, 0.0f, 1.0f);
+        triangle.look.flags = keyed * SoftTriangle::kKeyed | texture->bilinear * SoftTriangle::kBilinear |
+                              static_cast<uint32_t>(excess * 255) << SoftTriangle::kGlowShift;
     }
     screen->Add(triangle);
 }

@@ -113,11 +113,13 @@ Word8 SampleSlowly(const Shading& shading, int u, int v) {
 
 // The shaders may write up to three pixels too many.
 void ShadeSlowly(const Shading& shading, int y, int left, int right, uint32_t* row) {
-    const Word8 tint = Widen(shading.colour) + 1;
+    const Word8 tint = Widen(shading.colour) + 1, glow = Word8{} + static_cast<uint16_t>(shading.glow);
     for (int x = left; x < right; x += 4) {
         const auto [u, v] = PlacesAt(shading, x, y);
-        for (int lane = 0; lane < 4; ++lane)
-            row[x + lane] = Narrow(SampleSlowly(shading, u[lane], v[lane]) * tint >> 8) & kWhite;
+        for (int lane = 0; lane < 4; ++lane) {
+            const Word8 texel = SampleSlowly(shading, u[lane], v[lane]);
+            row[x + lane] = Narrow((texel * tint >> 8) + (texel * glow >> 8)) & kWhite;
+        }
     }
 }
 
@@ -151,7 +153,8 @@ void Shade(const Shading& shading, int y, int left, int right, uint32_t* row) {
     if (!shading.texture) {
         const Int4 colour = Int4{} + static_cast<int32_t>(shading.colour);
         for (int x = left; x < right; x += 4) Store(row + x, colour);
-    } else if (shading.bilinear && !shading.keyed && !shading.repeats && shading.colour == kWhite) {
+    } else if (shading.bilinear && !shading.keyed && !shading.repeats && shading.colour == kWhite &&
+               shading.glow == 0) {
         ShadeFiltered(shading, y, left, right, row);
     } else {
         ShadeSlowly(shading, y, left, right, row);
@@ -196,7 +199,7 @@ Shading ShadingOf(const SoftTriangle& triangle, const std::array<Point, 3>& poin
         return TilePainter::Plane{float(atA + (0.5 - points[0].x) * stepX + (0.5 - points[0].y) * stepY), float(stepX),
                                   float(stepY)};
     };
-    Shading shading{triangle.look.colour, triangle.texture};
+    Shading shading{triangle.look.colour, triangle.look.flags >> SoftTriangle::kGlowShift, triangle.texture};
     shading.inverseZ = planeOf([](const auto& corner) -> double { return corner.inverseZ; });
     if (!triangle.texture) return shading;
 

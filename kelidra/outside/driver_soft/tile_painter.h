@@ -15,6 +15,7 @@ struct SoftTriangle {
         float u = 0, v = 0;
     };
     enum Flag : uint32_t { kKeyed = 1, kBilinear = 2 };
+    static constexpr int kGlowShift = 8;  // above the flags: 256ths of a texture's own brightness, on top
 
     // What it looks like: equal bytes give equal pixels.
     struct Look {
@@ -41,7 +42,7 @@ class TilePainter {
         float At(int x, int y) const { return origin + stepX * static_cast<float>(x) + stepY * static_cast<float>(y); }
     };
     struct Shading {
-        uint32_t colour = 0;
+        uint32_t colour = 0, glow = 0;
         const SoftTexture* texture = nullptr;
         bool keyed = false, bilinear = false, repeats = false;
         Plane inverseZ, u, v;        // u and v: in 256ths of a texel, times inverseZ

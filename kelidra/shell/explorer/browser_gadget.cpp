@@ -29,12 +29,12 @@ void CBrowserGadget::Show(const Arrows& arrows, bool shown) {
 
 int CBrowserGadget::Frame(uint32_t) {
     if (pointer->Pressed(MouseButton::Left)) HandlePointer(pointer->pressPick, pointer->pressPoint, MouseButton::Left);
-    if (!tabMenu->OpenedPanel()) ShowPage(0);
+    if (!tabMenu->OpenedPanel()) ShowPage(IsHeld(tabArrows.right));
     EndLookOfReleasedKey();
 
     if (RestsIn(View::Bank)) {
         const auto milliseconds = float(manager->LastFrameTime());
-        pageCarousel.Scroll(float(IsHeld(fileArrows.left) - IsHeld(fileArrows.right)), milliseconds);
+        pageCarousel.Scroll(IsHeld(fileArrows.left) - IsHeld(fileArrows.right), milliseconds);
         collectionCarousel.Scroll(0, milliseconds);
     }
     if (IsHeld(tabArrows.left)) ShowPage(OpenTab() - 1);
@@ -79,10 +79,12 @@ void CBrowserGadget::ChooseZone(int page, TexCoord place) {
     manager->SendToSlot(targetSlot, targetEvent, zone.c_str(), folder.data());
 }
 
-void CBrowserGadget::SelectCollection(std::string_view wanted) {
+bool CBrowserGadget::SelectCollection(std::string_view wanted) {
     const auto found = std::ranges::find_if(
         collections.names, [&](const std::string& each) { return host::EqualIgnoringCase(each, wanted); });
-    if (found != collections.names.end()) ChooseCollection(int(found - collections.names.begin()));
+    if (found == collections.names.end()) return false;
+    ChooseCollection(int(found - collections.names.begin()));
+    return true;
 }
 
 void CBrowserGadget::ChooseCollection(int entry) {
@@ -121,6 +123,17 @@ void CBrowserGadget::ShowPage(int index) {
     PlayInterfaceSound(sounds.scroll);
 }
 
+void CBrowserGadget::Restart() {
+    tabMenu->ClosePanel();
+    subMenu->ClosePanel();
+    ShowCaptions();
+    FlyToCustomView();
+}
+
+bool CBrowserGadget::IsTabArrow(const CSceneObject* object) const {
+    return object && (object == tabArrows.left || object == tabArrows.right);
+}
+
 void CBrowserGadget::EndTurn() {
     if (motion == Motion::Turning) motion = Motion::None;
     EndFlight();
@@ -152,11 +165,15 @@ void CBrowserGadget::EnterBankView() {
 }
 
 void CBrowserGadget::EnterCustomView() {
+    FlyToCustomView();
+    PlayInterfaceSound(sounds.custom);
+}
+
+void CBrowserGadget::FlyToCustomView() {
     view = View::Custom;
     motion = Motion::Turning;
     FlyToTab(kViewSteps, kEventInCustomView);
     SuspendMenus(false);
-    PlayInterfaceSound(sounds.custom);
 }
 
 void CBrowserGadget::ArriveInCustomView() {
@@ -240,6 +257,7 @@ int CBrowserGadget::HandleEvent(EventCode code, const void* data, void*) {
 }
 
 void CBrowserGadget::KeyDown(int key, int, int) {
+    if (camera->keysOn) return;
     if (key == host::VK_UP) Look(Motion::LookingUp);
     if (key == host::VK_DOWN) Look(Motion::LookingDown);
 }

@@ -25,8 +25,10 @@ class CBrowserGadget : public CGadget {
     void SetViews(const CameraViews& newViews, float degreesBetweenTabs);
     bool Start(const std::string& folder, int slotOfTarget, EventCode event);
 
-    void SelectCollection(std::string_view wanted);
+    bool SelectCollection(std::string_view wanted);  // false when there is none of that name
     void ShowPage(int index);  // turns to that tab
+    void Restart();            // as after a start: the first tab opens when the browser is active again
+    bool IsTabArrow(const CSceneObject* object) const;
 
     int Frame(uint32_t now) override;
     int HandleEvent(EventCode code, const void* data, void* object) override;
@@ -66,6 +68,7 @@ class CBrowserGadget : public CGadget {
     void EndFlight();
     void EnterBankView();
     void EnterCustomView();
+    void FlyToCustomView();
     void ArriveInCustomView();
     void EndTurn();
     void Look(Motion direction);

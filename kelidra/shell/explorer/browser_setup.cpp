@@ -62,6 +62,7 @@ bool CBrowserGadget::Setup() {
     const auto arrowsOf = [&](const std::string& list) {
         return Arrows{scene.FindObject("But-" + list + "-Left"), scene.FindObject("But-" + list + "-Right")};
     };
+    collectionCarousel.ofButtons = true;
     tabArrows = arrowsOf("Menu");
     fileArrows = arrowsOf("File");
     collectionArrows = arrowsOf("Coll");

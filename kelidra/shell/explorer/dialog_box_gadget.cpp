@@ -25,9 +25,9 @@ bool CDialBox::AskSaveFile(std::string_view newTitle, const std::string& path, C
     return true;
 }
 
-bool CDialBox::AskOpenFile(std::string_view newTitle, const std::string& folder, const std::string& filter,
-                           CGadget* asking, EventCode accept, EventCode cancel) {
-    return explorer && explorer->AskOpenFile(newTitle, folder, filter, asking, accept, cancel);
+bool CDialBox::AskOpenFile(std::string_view newTitle, const OfferedFiles& offered, CGadget* asking, EventCode accept,
+                           EventCode cancel) {
+    return explorer && explorer->AskOpenFile(newTitle, offered, asking, accept, cancel);
 }
 
 bool CDialBox::ShowMessage(std::string_view newTitle, std::string_view text, CGadget* asking, EventCode ok,

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "kelidra/shell/explorer/file_dialogs.h"
 #include "kelidra/shell/gadgets/gadget_manager.h"
 
 namespace kelidra {
@@ -19,8 +20,8 @@ class CDialBox : public CGadget {
     // The asking gadget has to be active to get its answer. False, and no answer, while another dialog is open.
     bool AskSaveFile(std::string_view newTitle, const std::string& path, CGadget* asking, EventCode accept,
                      EventCode cancel);
-    bool AskOpenFile(std::string_view newTitle, const std::string& folder, const std::string& filter, CGadget* asking,
-                     EventCode accept, EventCode cancel);
+    bool AskOpenFile(std::string_view newTitle, const OfferedFiles& offered, CGadget* asking, EventCode accept,
+                     EventCode cancel);
     bool ShowMessage(std::string_view newTitle, std::string_view text, CGadget* asking = nullptr,
                      EventCode ok = kNoEvent, EventCode cancel = kNoEvent, const void* data = nullptr);
 

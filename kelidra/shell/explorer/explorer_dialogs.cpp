@@ -14,7 +14,7 @@ void CExplorerGadget::BuildDialogs() {
     const auto addTextDialog = [&](const char* panelName, uint32_t id, WidgetType answerType,
                                    std::string_view caption) {
         CPanel* panel = modalMenu->AddPanel(panelName, id, this, id);
-        panel->AddWidget(WidgetType::Button, "...", id + kTextWidget, nullptr, kNoEvent);
+        panel->AddWidget(WidgetType::Dialog, "...", id + kTextWidget, nullptr, kNoEvent);
         panel->AddWidget(answerType, caption, id + kAnswerWidget, this, id);
     };
     addTextDialog("...", kQuestionPanelId, WidgetType::BiBool, texts.yesNo);
@@ -46,10 +46,10 @@ bool CExplorerGadget::AskSaveFile(std::string_view title, const std::string& pat
     return true;
 }
 
-bool CExplorerGadget::AskOpenFile(std::string_view title, const std::string& folder, const std::string& filter,
-                                  CGadget* asking, EventCode accept, EventCode cancel) {
+bool CExplorerGadget::AskOpenFile(std::string_view title, const OfferedFiles& offered, CGadget* asking,
+                                  EventCode accept, EventCode cancel) {
     if (answer) return false;
-    if (!openDialog.Setup(title, folder, filter))
+    if (!openDialog.Setup(title, offered))
         return ShowMessage(title, texts.noFile, asking, cancel, cancel, nullptr);
     return OpenDialog(openDialog.panel, {asking, accept, cancel, cancel, nullptr, &openDialog.path});
 }

@@ -6,6 +6,7 @@
 #include "kelidra/shell/app/world.h"
 #include "kelidra/shell/explorer/browser_gadget.h"
 #include "kelidra/shell/explorer/dialog_box_gadget.h"
+#include "kelidra/shell/explorer/intro_gadget.h"
 #include "kelidra/shell/explorer/scene_objects_loader.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
 #include "platform/locale.h"
@@ -33,7 +34,9 @@ CExplorerGadget::CExplorerGadget(CGadgetManager* manager, CScene& scene)
     wantsKeys = true;
 }
 
-CExplorerGadget::~CExplorerGadget() = default;
+CExplorerGadget::~CExplorerGadget() {
+    if (auto* stillThere = manager ? manager->Find<CPointerGadget>() : nullptr) stillThere->canBePressed = nullptr;
+}
 
 CExplorerGadget* CreateExplorerGadget(CGadgetManager& manager, CScene& scene, CDPFile& sceneFile) {
     auto explorer = std::make_unique<CExplorerGadget>(&manager, scene);
@@ -101,8 +104,15 @@ bool CExplorerGadget::ReadTabs(CDPFile& file) {
 bool CExplorerGadget::Start(const std::string& collectionsFolder) {
     ApplyStoredOptions();
     if (!browser || !browser->Start(collectionsFolder, slot, kEventFileChosen)) return false;
+    if (pointer) pointer->canBePressed = std::bind_front(&CExplorerGadget::CanBePressed, this);
     Activate();
     return true;
+}
+
+// A dialog or the options leave nothing else to be pressed.
+bool CExplorerGadget::CanBePressed(const CSceneObject& object) const {
+    const CMenuGadget* only = answer ? modalMenu.get() : optionMenu->OpenedPanel() ? optionMenu.get() : nullptr;
+    return !only || only->HasPanel(&object) || (only->OpenedPanel() && only->OpenedPanel()->FindByObject(&object));
 }
 
 CAvatarMakerGadget* CExplorerGadget::AvatarMaker() const {
@@ -130,9 +140,14 @@ void CExplorerGadget::Deactivate() {
     locked = true;
 }
 
+bool CExplorerGadget::IsWaiting() const {
+    return locked || answer || optionMenu->OpenedPanel();
+}
+
 int CExplorerGadget::Frame(uint32_t) {
     if (!pointer) return 0;
     if (answer && OfferPress(*modalMenu, MouseButton::Left)) return 0;
+    if (locked && !answer) LeaveIntro();
     if (locked) return 0;
 
     PressWindowCorner();
@@ -143,6 +158,15 @@ int CExplorerGadget::Frame(uint32_t) {
     }
     OfferPress(*tabMenu, MouseButton::Left);
     return 0;
+}
+
+// Tabs and options can be pressed from the first choices on, which are then taken as they stand.
+void CExplorerGadget::LeaveIntro() {
+    if (!pointer->Pressed(MouseButton::Left)) return;
+    const CSceneObject* pressed = pointer->pressPick.object;
+    const bool isOurs = tabMenu->HasPanel(pressed) || optionMenu->HasPanel(pressed) ||
+                        (browser && browser->IsTabArrow(pressed));
+    if (auto* intro = manager->Find<CIntroGadget>(); isOurs && intro && intro->IsActive()) intro->End();
 }
 
 bool CExplorerGadget::OfferPress(CMenuGadget& menu, MouseButton button) {
@@ -198,12 +222,12 @@ void CExplorerGadget::LoadChosenFile(const char* fileName, const char* folder) {
 void CExplorerGadget::KeyUp(int key, int, int) {
     if (answer) return HandleDialogKey(key);
     if (key == host::VK_ESCAPE) PressEscape();
-    if (key == kKeyF5 && !locked) RandomisePanel();
+    if (key == kKeyF5 && !IsWaiting()) RandomisePanel();
 }
 
 void CExplorerGadget::PressEscape() {
     if (optionMenu->OpenedPanel()) return ToggleOptions(kEventOptionsPanel, true);
-    if (subMenu->OpenedPanel()) return subMenu->ClosePanel();
+    if (subMenu->OpenedPanel() && !subMenu->IsSuspended()) return subMenu->ClosePanel();
     AskToQuit();
 }
 

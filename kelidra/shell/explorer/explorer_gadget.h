@@ -31,9 +31,10 @@ class CExplorerGadget : public CGadget {
                   EventCode cancel, const void* data);
     bool AskSaveFile(std::string_view title, const std::string& path, CGadget* asking, EventCode accept,
                      EventCode cancel);
-    bool AskOpenFile(std::string_view title, const std::string& folder, const std::string& filter, CGadget* asking,
-                     EventCode accept, EventCode cancel);
+    bool AskOpenFile(std::string_view title, const OfferedFiles& offered, CGadget* asking, EventCode accept,
+                     EventCode cancel);
     const DialogTexts& Texts() const { return texts; }
+    bool IsWaiting() const;  // for an answer: to a dialog, the options or the first choices
 
     int Frame(uint32_t now) override;
     int HandleEvent(EventCode code, const void* data, void* object) override;
@@ -53,6 +54,8 @@ class CExplorerGadget : public CGadget {
     std::array<CMenuGadget*, 3> ModelessMenus() const { return {tabMenu.get(), subMenu.get(), optionMenu.get()}; }
     CAvatarMakerGadget* AvatarMaker() const;
     bool OfferPress(CMenuGadget& menu, MouseButton button);
+    void LeaveIntro();
+    bool CanBePressed(const CSceneObject& object) const;
     void PressWindowCorner();
     void LoadChosenFile(const char* fileName, const char* folder);
     void PressEscape();

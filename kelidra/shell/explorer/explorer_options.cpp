@@ -135,6 +135,8 @@ void CExplorerGadget::ChooseOption(const WidgetEvent& report) {
 void CExplorerGadget::BeginAnew() {
     const WorldWait wait;
     if (optionMenu->OpenedPanel()) ToggleOptions(kEventOption, true);
+    if (browser) browser->Restart();
+    for (CMenuGadget* menu : {subMenu.get(), modalMenu.get()}) menu->PutHookBack();
     if (auto* intro = manager->Find<CIntroGadget>()) intro->Start();
 }
 

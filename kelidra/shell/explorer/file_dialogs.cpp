@@ -3,17 +3,34 @@
 #include <algorithm>
 
 #include "kelidra/engine/files/file_paths.h"
+#include "platform/files.h"
+#include "platform/locale.h"
 
 namespace kelidra {
 namespace {
 
 constexpr CVector kOutOfSight{10000, 0, 0};
+constexpr size_t kLongestName = 16;
 
 void PutInPlace(CWidget& widget, bool inUse) {
     if (widget.object) widget.object->Root().position = inUse ? VectorZero : kOutOfSight;
 }
 
 }  // namespace
+
+std::string FreePath(const std::string& path, const std::string& otherFolder) {
+    const std::string title = RemoveExtension(GetFileName(path)), extension = "." + GetFileExtension(path);
+    const std::string base = title.substr(0, title.find_last_not_of("0123456789") + 1);
+    int number = std::max(std::atoi(title.substr(base.size()).substr(0, 6).c_str()), 1);
+
+    for (std::string name = title + extension;;) {
+        const bool taken = host::FileExists((GetFileFolder(path) + name).c_str()) ||
+                           (!otherFolder.empty() && host::FileExists((otherFolder + name).c_str()));
+        if (!taken) return GetFileFolder(path) + name;
+        const std::string digits = std::to_string(++number);
+        name = base.substr(0, kLongestName - digits.size()) + digits + extension;
+    }
+}
 
 void CSaveFileDialog::Build(CMenuGadget& menu, CGadget& owner, std::string_view okText) {
     panel = menu.AddPanel("SAVE", kPanelId, &owner, kPanelId);
@@ -55,16 +72,35 @@ void COpenFileDialog::Build(CMenuGadget& menu, CGadget& owner) {
     slider = panel->Add<CSliderWidget>(WidgetType::Slider, "...", kSliderId, &owner, kPanelId);
 }
 
-bool COpenFileDialog::Setup(std::string_view title, const std::string& folder, const std::string& filter) {
-    files.List(folder, filter);
-    if (files.Count() == 0) return false;
+void COpenFileDialog::List(const std::string& folder, const OfferedFiles& offered) {
+    CFileList list(kMostFiles, CFileList::kFiles);
+    list.List(folder.substr(0, folder.find_last_not_of('\\') + 1), offered.filter);
+    for (const std::string& name : list.names) {
+        const auto isNamedSo = [&](const std::string& path) {
+            return host::EqualIgnoringCase(GetFileName(path), name);
+        };
+        if (offered.leavesOut && offered.leavesOut(name)) continue;
+        if (std::ranges::none_of(files, isNamedSo)) files.push_back(list.folder + "\\" + name);
+    }
+}
+
+bool COpenFileDialog::Setup(std::string_view title, const OfferedFiles& offered) {
+    files.clear();
+    List(offered.folder, offered);
+    if (!offered.otherFolder.empty()) {
+        List(offered.otherFolder, offered);
+        std::ranges::stable_sort(files, [](const std::string& a, const std::string& b) {
+            return host::CompareIgnoringCase(GetFileName(a), GetFileName(b)) < 0;
+        });
+    }
+    if (files.empty()) return false;
 
     panel->SetCaption(title);
-    slider->minimum = float(std::min(files.Count() - kButtons, 0));
+    slider->minimum = float(std::min(Count() - kButtons, 0));
     slider->maximum = float(LastFirstShown());
     slider->step = 1;
     slider->SetValue(0);
-    PutInPlace(*slider, files.Count() > kButtons);
+    PutInPlace(*slider, Count() > kButtons);
     ShowPage(0);
     return true;
 }
@@ -72,8 +108,8 @@ bool COpenFileDialog::Setup(std::string_view title, const std::string& folder, c
 void COpenFileDialog::ShowPage(int first) {
     firstShown = std::clamp(first, 0, LastFirstShown());
     for (int k = 0; k < kButtons; ++k) {
-        const bool hasFile = firstShown + k < files.Count();
-        if (hasFile) buttons[k]->SetCaption(GetFileTitle(files.names[firstShown + k]));
+        const bool hasFile = firstShown + k < Count();
+        if (hasFile) buttons[k]->SetCaption(GetFileTitle(files[firstShown + k]));
         PutInPlace(*buttons[k], hasFile);
     }
     panel->Redraw();
@@ -81,8 +117,8 @@ void COpenFileDialog::ShowPage(int first) {
 
 bool COpenFileDialog::Choose(uint32_t buttonId) {
     const uint32_t button = buttonId - kFirstButtonId;
-    if (button >= kButtons || firstShown + int(button) >= files.Count()) return false;
-    path = files.folder + "\\" + files.names[firstShown + button];
+    if (button >= kButtons || firstShown + int(button) >= Count()) return false;
+    path = files[firstShown + button];
     return true;
 }
 

@@ -68,15 +68,24 @@ TEST_F(Browsing, ACarouselStopsAtBothEndsOfItsList) {
     ASSERT_TRUE(carousel.Build(device.scene, model, "skin"));
     carousel.Rewind();
 
-    for (int frame = 0; frame < 300; ++frame) carousel.Scroll(-1, 16);
+    const auto scroll = [&](int direction, int frames) {
+        for (int frame = 0; frame < frames; ++frame) carousel.Scroll(direction, 16);
+    };
+    for (const int frames : {1, 1, 30}) {
+        scroll(-1, frames);
+        scroll(0, 1);
+    }
+    EXPECT_NE(carousel.FirstEntry(), std::floor(carousel.FirstEntry()));
+    scroll(0, 60);
+    EXPECT_EQ(carousel.FirstEntry(), 4) << "two clicks, and a press that lasts for more than one entry";
+
+    scroll(-1, 300);
     EXPECT_EQ(carousel.FirstEntry(), 7);
-    EXPECT_EQ(carousel.SubStep(), 28);
     ASSERT_EQ(device.scene.DisplayList().size(), 3u);
     EXPECT_EQ(carousel.ItemAt(device.scene.DisplayList()[2]), 9);
 
-    for (int frame = 0; frame < 900; ++frame) carousel.Scroll(1, 16);
-    EXPECT_EQ(carousel.FirstEntry(), -1);
-    EXPECT_EQ(carousel.SubStep(), 0);
+    scroll(1, 900);
+    EXPECT_EQ(carousel.FirstEntry(), 0);
 }
 
 TEST_F(Browsing, SectionsPlaceTheirObjects) {

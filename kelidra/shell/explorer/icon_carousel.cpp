@@ -7,8 +7,8 @@
 namespace kelidra {
 namespace {
 
-constexpr float kSpeedGain = 0.0002f, kSpeedLoss = 0.0006f;  // per millisecond
-constexpr float kMostItemsPerMillisecond = 0.1f;
+constexpr float kSlowest = 1 / 350.f, kFastest = 1 / 60.f;  // entries a millisecond
+constexpr float kSpeedGain = 0.000005f;                     // for each millisecond that an arrow is held
 
 }  // namespace
 
@@ -24,7 +24,6 @@ void CIconCarousel::SetArc(float startDegrees, float itemDegrees) {
 bool CIconCarousel::Build(CScene& into, CSceneObject* model, std::string_view materialName) {
     if (!model) return false;
     scene = &into;
-    subStep = kStepsPerItem - 1;
     const int material = gMaterialTable.Find(materialName);
     while (std::ssize(items) < std::min(itemCount, kMostItems)) items.push_back(MakeItem(*model, material));
     brush = std::make_unique<CTextureBrush>(model, material, kBrushPaints);
@@ -39,7 +38,8 @@ CIconCarousel::Item CIconCarousel::MakeItem(const CSceneObject& model, int model
 
     const CMaterial* shared = gMaterialTable.At(modelMaterial);
     if (CMaterial* own = shared ? gMaterialTable.Duplicate(*shared) : nullptr) {
-        own->values.ambient = own->values.diffuse = own->values.specular = {1, 1, 1, 1};
+        own->values.ambient = own->values.diffuse = {1, 1, 1, 1};
+        own->values.specular = ofButtons ? MaterialColour{1, 1, 1, 1} : MaterialColour{1, 0, 0, 0};
         item.material = gMaterialTable.IndexOf(own);
         item.object->ReplaceFaceMaterial(modelMaterial, item.material);
     }
@@ -51,9 +51,9 @@ void CIconCarousel::HangFrom(CTransformNode* parent) {
 }
 
 void CIconCarousel::Place() {
+    const float rolled = place - std::floor(place);
     for (int k = 0; k < std::ssize(items); ++k) {
-        const int ringPoint = subStep + kStepsPerItem * k;
-        const float degrees = startAngle + float(ringPoint + 1) * itemAngle / kStepsPerItem;
+        const float degrees = startAngle + (float(k + 1) - rolled) * itemAngle;
         const float radians = degrees * kPi / 180;
         CTransformNode& root = items[k].object->Root();
         root.position = centre.Plus({radius * std::cos(radians), 0, -radius * std::sin(radians)});
@@ -63,54 +63,42 @@ void CIconCarousel::Place() {
 }
 
 void CIconCarousel::Rewind() {
-    firstEntry = 0;
-    subStep = kStepsPerItem - 1;
-    speed = 0;
+    place = speed = 0;
+    target = heldDirection = 0;
     Place();
     ShowIcons();
 }
 
-void CIconCarousel::Scroll(float acceleration, float milliseconds) {
-    Accelerate(acceleration, milliseconds);
-    if (speed == 0 || frozen) return;
-
-    const int steps =
-        std::clamp(TruncateToInt(milliseconds * std::abs(speed * kStepsPerItem / itemAngle)), 0, kStepsPerItem);
-    const int firstBefore = firstEntry;
-    speed > 0 ? StepBack(steps) : StepOn(steps);
-    if (firstEntry != firstBefore) ShowIcons();
-    Place();
-}
-
-void CIconCarousel::Accelerate(float acceleration, float milliseconds) {
-    if (acceleration != 0) {
-        speed += kSpeedGain * acceleration * milliseconds;
-    } else {
-        speed = std::copysign(std::max(std::abs(speed) - kSpeedLoss * milliseconds, 0.f), speed);
+void CIconCarousel::Scroll(int direction, float milliseconds) {
+    const bool isPressed = direction != 0 && std::exchange(heldDirection, direction) != direction;
+    if (direction == 0) heldDirection = 0;
+    const auto goOnFrom = [&](float entry) {
+        target = std::clamp(int(direction > 0 ? std::ceil(entry) - 1 : std::floor(entry) + 1), 0, LastFirst());
+    };
+    if (isPressed) {
+        const bool turnsBack = (float(target) - place) * float(direction) > 0;
+        goOnFrom(turnsBack ? place : float(target));
     }
-    const float limit = kMostItemsPerMillisecond * std::abs(itemAngle);
-    speed = std::clamp(speed, -limit, limit);
-}
+    if (place == float(target) || frozen) return;
 
-void CIconCarousel::StepBack(int steps) {
-    if (firstEntry < 0) return;
-    subStep += steps;
-    if (subStep <= kStepsPerItem) return;
-    subStep = --firstEntry < 0 ? 0 : subStep - kStepsPerItem;
-}
-
-void CIconCarousel::StepOn(int steps) {
-    const int lastFirst = list.Count() - int(items.size()) / 2;
-    if (firstEntry >= lastFirst) return;
-    subStep -= steps;
-    if (subStep >= 0) return;
-    subStep = ++firstEntry >= lastFirst ? kStepsPerItem : subStep + kStepsPerItem;
+    speed = direction == 0 ? kSlowest : std::clamp(speed + kSpeedGain * milliseconds, kSlowest, kFastest);
+    const int before = int(place);
+    const float distance = speed * milliseconds;
+    if (std::abs(float(target) - place) > distance) {
+        place += std::copysign(distance, float(target) - place);
+    } else {
+        place = float(target);
+        if (direction != 0) goOnFrom(place);
+        if (place == float(target)) speed = 0;
+    }
+    if (int(place) != before) ShowIcons();
+    Place();
 }
 
 void CIconCarousel::ShowIcons() {
     for (int k = 0; k < std::ssize(items); ++k) {
         CMaterial* material = gMaterialTable.At(items[k].material);
-        if (material && HasEntry(firstEntry + k)) material->SetTexture(list.Icon(firstEntry + k));
+        if (material && HasEntry(EntryOf(k))) material->SetTexture(list.Icon(EntryOf(k)));
     }
     if (!frozen) UpdateVisibility();
 }
@@ -119,7 +107,7 @@ void CIconCarousel::UpdateVisibility() {
     frozen = false;
     for (int k = 0; k < std::ssize(items); ++k) {
         CSceneObject* object = items[k].object.get();
-        HasEntry(firstEntry + k) ? void(scene->ShowObject(object)) : scene->HideObject(object);
+        HasEntry(EntryOf(k)) ? void(scene->ShowObject(object)) : scene->HideObject(object);
     }
 }
 
@@ -130,7 +118,7 @@ void CIconCarousel::HideAll() {
 
 int CIconCarousel::ItemAt(const CSceneObject* object) const {
     const auto item = std::ranges::find(items, object, [](const Item& each) { return each.object.get(); });
-    return item == items.end() ? -1 : firstEntry + int(item - items.begin());
+    return item == items.end() ? -1 : EntryOf(int(item - items.begin()));
 }
 
 }  // namespace kelidra

@@ -13,7 +13,6 @@ namespace kelidra {
 class CIconCarousel {
   public:
     static constexpr int kMostItems = 20;
-    static constexpr int kStepsPerItem = 28;
 
     explicit CIconCarousel(const CFileList& list) : list(list) {}
     CIconCarousel(const CIconCarousel&) = delete;
@@ -21,6 +20,7 @@ class CIconCarousel {
 
     // To be set before Build.
     int itemCount = 0;
+    bool ofButtons = false;
     float radius = 0;
     CVector centre;
     void SetArc(float startDegrees, float itemDegrees);
@@ -28,15 +28,16 @@ class CIconCarousel {
     void HangFrom(CTransformNode* parent);  // the arc stays where it is seen
 
     void Rewind();  // after the list was filled anew
-    void Scroll(float acceleration, float milliseconds);
+    // While an arrow is held, towards earlier entries (1) or later ones (-1). Each press goes on by one entry, a long
+    // one further and faster; released (0), the list rolls on until an entry is in its place.
+    void Scroll(int direction, float milliseconds);
     void Place();
     void ShowIcons();
     void UpdateVisibility();
     void HideAll();  // and keeps them hidden until UpdateVisibility
 
     int ItemAt(const CSceneObject* object) const;  // the entry that it shows; -1 for other objects
-    int FirstEntry() const { return firstEntry; }
-    int SubStep() const { return subStep; }
+    float FirstEntry() const { return place; }
     CTextureBrush* Brush() const { return brush.get(); }  // its background is the model's own picture
 
   private:
@@ -46,9 +47,8 @@ class CIconCarousel {
     };
 
     Item MakeItem(const CSceneObject& model, int modelMaterial) const;
-    void Accelerate(float acceleration, float milliseconds);
-    void StepBack(int steps);
-    void StepOn(int steps);
+    int LastFirst() const { return std::max(list.Count() - std::max(int(items.size()) / 2, 1), 0); }
+    int EntryOf(int item) const { return int(place) + item; }
     bool HasEntry(int entry) const { return entry >= 0 && entry < list.Count(); }
 
     const CFileList& list;
@@ -56,8 +56,10 @@ class CIconCarousel {
     std::vector<Item> items;
     std::unique_ptr<CTextureBrush> brush;
     float startAngle = 0, itemAngle = 0;  // degrees
-    int firstEntry = -1, subStep = kStepsPerItem - 1;
-    float speed = 0;  // degrees per millisecond; positive brings earlier entries
+    float place = 0;       // the first entry that is seen; between two while the list rolls
+    int target = 0;        // where it will rest
+    float speed = 0;       // entries a millisecond
+    int heldDirection = 0;
     bool frozen = false;
 };
 

@@ -18,8 +18,8 @@ constexpr size_t kMostGroups = 8, kMostChoices = 8;
 }  // namespace
 
 void CIntroGadget::RadioGroup::Select(int index) {
-    if (index < 0) return;
     current = index;
+    if (index < 0) return;
     for (int each = 0; each < std::ssize(choices); ++each) {
         if (choices[each].plain) choices[each].plain->hidden = each == current;
         if (choices[each].lit) choices[each].lit->hidden = each != current;
@@ -52,7 +52,7 @@ bool CIntroGadget::ReadSections(CDPFile& sceneFile) {
 }
 
 bool CIntroGadget::ReadModes(CDPFile& file) {
-    return ReadKeyedSection(file, "Intro-modes", {{"radio", [&] { modes.current = std::max(file.ReadInt(), 0) - 1; }}},
+    return ReadKeyedSection(file, "Intro-modes", {{"radio", [&] { modes.initial = std::max(file.ReadInt(), 0) - 1; }}},
                             [&](const std::string& partName) { ReadChoice(file, partName, 1, modes); });
 }
 
@@ -61,7 +61,7 @@ bool CIntroGadget::ReadGroups(CDPFile& file) {
     const auto beginGroup = [&] {
         // Choices before the first of these lines belong to its group.
         if (std::exchange(hasRadioLine, true) || groups.empty()) groups.emplace_back();
-        groups.back().current = std::max(file.ReadInt(), 0) - 1;
+        groups.back().initial = std::max(file.ReadInt(), 0) - 1;
     };
     const auto readChoice = [&](const std::string& partName) {
         if (groups.empty()) groups.emplace_back();
@@ -87,8 +87,8 @@ void CIntroGadget::Start() {
     if (CGadget* explorer = manager->FindGadget(CExplorerGadget::kName)) explorer->Deactivate();
     manager->PushFocus(this);
 
-    modes.Select(modes.current);
-    for (RadioGroup& group : groups) group.Select(group.current);
+    modes.Select(modes.initial);
+    for (RadioGroup& group : groups) group.Select(group.initial);
     scene.ShowObject(objectA);
     scene.ShowObject(objectB);
     LoadSelection();

@@ -20,7 +20,8 @@ class CIntroGadget : public CGadget {
     CIntroGadget(CGadgetManager* manager, CScene& scene) : CGadget(manager, kName), scene(scene) {}
 
     bool ReadSections(CDPFile& sceneFile);
-    void Start();
+    void Start();  // with the first choices, whatever was chosen before
+    void End();
 
     int Frame(uint32_t now) override;
     void KeyUp(int key, int repeatCount, int flags) override;
@@ -32,7 +33,7 @@ class CIntroGadget : public CGadget {
     };
     struct RadioGroup {
         std::vector<Choice> choices;
-        int current = 0;
+        int initial = 0, current = 0;
 
         void Select(int index);
         int IndexOf(const CTransformNode* part) const;
@@ -45,7 +46,6 @@ class CIntroGadget : public CGadget {
     void Press(const CTransformNode* part);
     void LoadSelection();
     void LoadFile(const std::string& fileName);
-    void End();
 
     CScene& scene;
     CPointerGadget* pointer = nullptr;

@@ -158,6 +158,14 @@ int CCameraGadget::Tick() {
     return 0;
 }
 
+int CCameraGadget::HandleEvent(EventCode code, const void*, void*) {
+    if (code != kEventIntroStarted) return 0;
+    keysOn = false;
+    velocity = VectorZero;
+    turn1 = turn2 = 0;
+    return 0;
+}
+
 void CCameraGadget::KeyDown(int key, int, int) {
     if (!keysOn) return;
     for (const auto& moving : kMovingKeys) {

@@ -37,6 +37,7 @@ class CCameraGadget : public CGadget {
 
     int Frame(uint32_t now) override;
     int Tick() override;
+    int HandleEvent(EventCode code, const void* data, void* object) override;
     void KeyDown(int key, int repeatCount, int flags) override;
     void KeyUp(int key, int repeatCount, int flags) override;
 

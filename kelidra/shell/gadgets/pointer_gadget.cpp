@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kelidra/engine/files/keyed_section.h"
+#include "kelidra/engine/mesh/materials.h"
 #include "kelidra/engine/scene/scene.h"
 #include "kelidra/engine/scene/view3d.h"
 #include "kelidra/outside/framework/framework.h"
@@ -19,6 +20,7 @@ constexpr std::pair<MouseButton, uint32_t> kButtonBits[] = {{MouseButton::Left, 
                                                             {MouseButton::Middle, kMiddleButtonBit}};
 
 constexpr float kNearestPick = 1;
+constexpr float kLightUnderPointer = 1.2f, kLightWhilePressed = 0.8f;
 
 }  // namespace
 
@@ -99,6 +101,7 @@ int CPointerGadget::Frame(uint32_t) {
     if (!std::exchange(shown, true) && view->ShowsDrawnPointer()) scene->ShowCursorObject();
     PlacePointerObject();
     const bool anyDown = UpdateButtons();
+    LightButton();
 
     lastPresses = manager->ButtonsPressedBefore();
     if (lastPresses) gPick.object = nullptr;  // the next drawing picks anew
@@ -113,8 +116,23 @@ int CPointerGadget::Frame(uint32_t) {
     return anyDown;
 }
 
+// The button under the pointer is brighter, and darker while it is pressed.
+void CPointerGadget::LightButton() {
+    if (litObject) litObject->nodes[litPart].light = 1;
+    litObject = nullptr;
+    CSceneObject* under = shown ? gPick.object.get() : nullptr;
+    if (!under || !gPick.face || (canBePressed && !canBePressed(*under))) return;
+    const CMaterial* material = gMaterialTable.At(gPick.face->material);
+    const bool isPressed = Down(MouseButton::Left);
+    if (!material || !material->IsOfButton() || (isPressed && pressPick.object.get() != under)) return;
+    litObject = under;
+    litPart = gPick.part;
+    under->nodes[litPart].light = isPressed ? kLightWhilePressed : kLightUnderPointer;
+}
+
 void CPointerGadget::LeaveView() {
     if (std::exchange(shown, false)) scene->HideCursorObject();
+    LightButton();
     ResetButtons();
     SetPicking(false);
     ForgetPicks();

@@ -4,6 +4,8 @@
 // follows in the next frame and lasts while the button is down.
 #pragma once
 
+#include <functional>
+
 #include "kelidra/engine/scene/picking.h"
 #include "kelidra/shell/gadgets/gadget_manager.h"
 #include "platform/basics.h"
@@ -45,6 +47,8 @@ class CPointerGadget : public CGadget {
     void UseBusyLook();
     void UseDefaultLook();
 
+    std::function<bool(const CSceneObject&)> canBePressed;  // whether its buttons react to the pointer; else all do
+
     CScene* scene = nullptr;
     CView3D* view = nullptr;
     host::HWND mainWindow = nullptr;
@@ -69,6 +73,7 @@ class CPointerGadget : public CGadget {
     void PlacePointerObject();
     bool UpdateButtons();
     bool CapturePress();
+    void LightButton();
     void ForgetPicks();
     void FollowPointer();
     void UseLook(const std::string& look, bool show);
@@ -77,6 +82,8 @@ class CPointerGadget : public CGadget {
 
     std::array<ButtonState, 4> buttons;  // by MouseButton
     uint32_t lastPresses = 0;
+    ObjectRef litObject;
+    int litPart = 0;
     bool shown = false, clipping = false;
     std::string defaultLook, busyLook;
 };

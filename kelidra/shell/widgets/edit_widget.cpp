@@ -8,8 +8,8 @@ namespace kelidra {
 namespace {
 
 constexpr int kLongestText = 16;
-constexpr int kTextOffset = 8;  // pixels
-constexpr int kMarginColumns = 2;
+constexpr int kTextOffset = 8;  // texels
+constexpr Rgb8 kChosen = {0x1F, 0x7A, 0x88};
 constexpr float kOutOfSight = 10000;
 constexpr int kTicksLit = 11, kTicksDark = 5;
 
@@ -24,7 +24,9 @@ char CharacterOf(int key) {
 
 bool CEditWidget::Press(const PickInfo& pick, const CVector&, MouseButton button) {
     if (AcceptsPress(button) && (IsOn(pick, area.part) || IsOn(pick, area.cursor))) {
+        const bool wasEditing = editing;
         if (!editing) GainFocus();
+        if (wasEditing && std::exchange(allChosen, false)) Redraw();
         PlaySound(WidgetSound::Click);
     }
     return false;
@@ -33,14 +35,15 @@ bool CEditWidget::Press(const PickInfo& pick, const CVector&, MouseButton button
 void CEditWidget::GainFocus() {
     if (menu) menu->TakeKeys(*this);
     editing = cursorLit = true;
+    allChosen = !caption.empty();
     blinkTicks = 0;
     Redraw();
 }
 
 void CEditWidget::LoseFocus() {
     if (menu) menu->GiveUpKeys(*this);
-    editing = false;
-    Refresh();
+    editing = allChosen = false;
+    Redraw();
 }
 
 // It stops being the focus widget as well, or the next dialog could not begin the editing.
@@ -50,12 +53,19 @@ void CEditWidget::OnHide() {
 }
 
 bool CEditWidget::KeyDown(int key, int, int) {
+    const char letter = CharacterOf(key);
+    if ((letter || key == host::VK_BACK) && std::exchange(allChosen, false)) {
+        caption.clear();
+        if (!letter) return Redraw(), false;
+    }
     if (key == host::VK_RETURN || key == host::VK_ESCAPE) {
         editing = false;
     } else if (key == host::VK_BACK) {
         caption.resize(std::max(Length() - 1, 0));
-    } else if (const char letter = CharacterOf(key); letter && Length() < kLongestText) {
+    } else if (letter && Length() < kLongestText) {
         caption += caption.empty() ? letter : host::LowerCase(letter);
+    } else if (key == host::VK_END || key == host::VK_RIGHT) {
+        allChosen = false;
     } else if (key != host::VK_SHIFT) {  // whoever types a name begins with a capital
         PlaySound(WidgetSound::Error);
     }
@@ -63,10 +73,11 @@ bool CEditWidget::KeyDown(int key, int, int) {
     return false;
 }
 
-bool CEditWidget::KeyUp(int key, int, int) {
+bool CEditWidget::KeyUp(int key, int repeatCount, int flags) {
     if (key != host::VK_RETURN && key != host::VK_ESCAPE) return false;
     LoseFocus();
     PlaySound(WidgetSound::Click2);
+    if (key == host::VK_ESCAPE && owner) owner->KeyUp(key, repeatCount, flags);  // to whom it means more
     return key == host::VK_RETURN;
 }
 
@@ -78,14 +89,16 @@ void CEditWidget::Tick() {
 }
 
 void CEditWidget::Redraw() {
+    const std::string_view shown = ShownText();
     brush->RestoreBackground();
-    brush->DrawTextAt(kTextOffset, editing ? caption.substr(Scroll(), Length() - Scroll()) : caption);
+    if (allChosen) brush->FillBehindText(kTextOffset - 2, TextWidth(shown) + 2, kChosen);
+    brush->DrawTextAt(kTextOffset, shown);
     Refresh();
 }
 
 void CEditWidget::Refresh() {
-    if (editing && cursorLit) {
-        area.PlaceCursor((Length() - Scroll() + 0.5f) / (ShownColumns() + kMarginColumns));
+    if (editing && cursorLit && brush->Width() > 0) {
+        area.PlaceCursor(float(kTextOffset + TextWidth(ShownText())) / float(brush->Width()));
     } else if (area.cursor) {
         area.cursor->position.x = kOutOfSight;
     }
@@ -95,12 +108,11 @@ int CEditWidget::Length() const {
     return std::min(static_cast<int>(caption.size()), kLongestText);
 }
 
-int CEditWidget::ShownColumns() const {
-    return std::max(brush->CellsAcross() - kMarginColumns, 0);
-}
-
-int CEditWidget::Scroll() const {
-    return std::max(Length() - ShownColumns(), 0);
+// While it is edited, its end is always seen.
+std::string_view CEditWidget::ShownText() const {
+    std::string_view shown = std::string_view(caption).substr(0, editing ? Length() : caption.size());
+    while (editing && !shown.empty() && TextWidth(shown) > brush->Width() - 2 * kTextOffset) shown.remove_prefix(1);
+    return shown;
 }
 
 }  // namespace kelidra

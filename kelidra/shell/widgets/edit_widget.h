@@ -1,4 +1,5 @@
-// A field for a name of up to 16 letters, digits and spaces. Its text is its caption; Enter reports it.
+// A field for a name of up to 16 letters, digits and spaces. Its text is its caption; Enter reports it. What it holds
+// when the editing begins is chosen, so that the first letter takes its place.
 #pragma once
 
 #include "kelidra/shell/widgets/sliders.h"
@@ -26,11 +27,11 @@ class CEditWidget : public CWidget {
 
   private:
     int Length() const;
-    int ShownColumns() const;
-    int Scroll() const;
+    std::string_view ShownText() const;
 
     const Track area{*this, "Picker", "Repere"};
     bool editing = false;
+    bool allChosen = false;
     bool cursorLit = true;
     int blinkTicks = 0;
 };

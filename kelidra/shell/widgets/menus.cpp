@@ -114,10 +114,14 @@ CWidget* CMenuGadget::FindWidgetInPanel(uint32_t panelId, std::string_view widge
 
 void CMenuGadget::SetHook(CTransformNode* node) {
     hook = node;
-    hookStartZ = hook ? hook->position.z : 0;
+    hookStart = hook ? hook->position : VectorZero;
     for (const auto& panel : panels) {
         if (panel->object) panel->object->Root().SetParent(hook);
     }
+}
+
+void CMenuGadget::PutHookBack() {
+    if (hook) hook->position = hookStart;
 }
 
 void CMenuGadget::MoveHook(const CVector& movement) {
@@ -127,7 +131,7 @@ void CMenuGadget::MoveHook(const CVector& movement) {
 void CMenuGadget::SlideHook(float x, float z) {
     if (!hook) return;
     hook->position.x += x;
-    hook->position.z = std::clamp(hook->position.z + z, hookStartZ, hookStartZ + kFarthestSlide);
+    hook->position.z = std::clamp(hook->position.z + z, hookStart.z, hookStart.z + kFarthestSlide);
 }
 
 void CMenuGadget::SetCircle(const CVector& start, const CVector& step, const CVector& centre) {
@@ -146,6 +150,10 @@ void CMenuGadget::Place(int position) {
     object->Root().position = circle->centre.Plus({radius * Cos4096(bearing), height, radius * Sin4096(bearing)});
     object->Root().angles = {0, static_cast<float>(EngineAngle(yaw)), 0};
     object->UpdateLocalMatrix();
+}
+
+bool CMenuGadget::HasPanel(const CSceneObject* object) const {
+    return std::ranges::any_of(panels, [&](const auto& panel) { return panel->CWidget::FindByObject(object); });
 }
 
 bool CMenuGadget::OpenPanel(CPanel* panel) {

@@ -2,6 +2,7 @@
 // turns the pointer's presses and drags and the keys into the operations of their widgets.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -33,6 +34,8 @@ class CPanel : public CWidget, public std::enable_shared_from_this<CPanel> {
     bool RemoveWidget(CWidget* widget);
     bool RemoveWidgetByName(std::string_view widgetName) { return RemoveWidget(FindWidgetByName(widgetName)); }
     bool RemoveWidgetById(uint32_t widgetId) { return RemoveWidget(FindWidget(widgetId)); }
+
+    void SortWidgets(const std::function<float(const CWidget&)>& orderOf);  // equals stay as they were
 
     CWidget* FindWidget(uint32_t widgetId) const;
     CWidget* FindWidgetByName(std::string_view widgetName) const;  // in any case
@@ -90,11 +93,13 @@ class CMenuGadget : public CGadget {
     CWidget* FindWidgetInPanel(uint32_t panelId, std::string_view widgetName) const;
 
     void SetHook(CTransformNode* node);  // all panels hang on it, and dragging one moves it
+    void PutHookBack();                  // to where it began
     CTransformNode* Hook() const { return hook; }
     // `start` and `step` are yaw in degrees, radius and height.
     void SetCircle(const CVector& start, const CVector& step, const CVector& centre);
     void LayoutPanels();
 
+    bool HasPanel(const CSceneObject* object) const;  // whose own plate it is
     bool OpenPanel(CPanel* panel);
     void ClosePanel();
     CPanel* OpenedPanel() const { return opened; }  // also while the menu is suspended
@@ -138,7 +143,7 @@ class CMenuGadget : public CGadget {
     int suspendCount = 0;
     std::optional<Circle> circle;
     CTransformNode* hook = nullptr;
-    float hookStartZ = 0;
+    CVector hookStart;
     CWidget *draggedWidget = nullptr, *keyWidget = nullptr, *focusWidget = nullptr;
 };
 

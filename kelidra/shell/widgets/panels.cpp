@@ -55,6 +55,11 @@ bool CPanel::RemoveWidget(CWidget* widget) {
     return true;
 }
 
+void CPanel::SortWidgets(const std::function<float(const CWidget&)>& orderOf) {
+    std::ranges::stable_sort(widgets, {}, [&](const auto& widget) { return orderOf(*widget); });
+    for (size_t index = 0; index < widgets.size(); ++index) Hang(index);
+}
+
 CWidget* CPanel::FindWidget(uint32_t widgetId) const {
     return FindIn(widgets, [&](const CWidget& widget) { return widget.id == widgetId; });
 }

@@ -2,16 +2,24 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
+#include <span>
+#include <vector>
 
 namespace kelidra {
 namespace {
 
-constexpr int kFontSide = 256;  // of each of its two pictures
-constexpr int kGlyphsInRow = kFontSide / kGlyphWidth;
+constexpr int kGlyphsInRow = 16, kGlyphsInPicture = 128;
+constexpr int kLetterGap = 1, kBlankWidth = 7;
 constexpr int kLineFeedRows = 8;
 
-// Intensities; 0 is transparent. The second picture lies below the first.
-std::array<uint8_t, 2 * kFontSide * kFontSide> gGlyphs;
+struct Glyph {
+    int width = 0;                                                    // none for a blank
+    std::array<std::array<uint8_t, kGlyphSide>, kGlyphSide> rows{};  // how much of each texel it covers
+
+    int Advance() const { return width > 0 ? width + kLetterGap : kBlankWidth; }
+};
+std::array<Glyph, 2 * kGlyphsInPicture> gGlyphs;
 
 bool IsIndexed() {
     return CTexture::Format() == kFormatIndexed;
@@ -21,22 +29,41 @@ bool IsPaintable() {
     return IsIndexed() || CTexture::Format() == kFormat555 || CTexture::Format() == kFormat565;
 }
 
-bool LoadGlyphs(const std::string& path, uint8_t* glyphs) {
+// `coverageAt` counts from the cell's corner.
+Glyph ReadGlyph(const std::function<uint8_t(int x, int y)>& coverageAt) {
+    Glyph glyph;
+    int left = kGlyphSide, right = 0;
+    for (int y = 0; y < kGlyphSide; ++y) {
+        for (int x = 0; x < kGlyphSide; ++x) {
+            if (coverageAt(x, y) == 0) continue;
+            left = std::min(left, x);
+            right = std::max(right, x + 1);
+        }
+    }
+    glyph.width = std::max(right - left, 0);
+    for (int y = 0; y < kGlyphSide; ++y) {
+        for (int x = 0; x < glyph.width; ++x) glyph.rows[y][x] = coverageAt(left + x, y);
+    }
+    return glyph;
+}
+
+bool LoadGlyphs(const std::string& path, std::span<Glyph> glyphs) {
     CTexture picture(path);
     if (!picture.CreateFromFile(path)) return false;
     const TextureLock lock(&picture);
-    if (!lock || !IsPaintable() || std::min(picture.width, picture.height) < kFontSide) return false;
+    const int columns = kGlyphsInRow * kGlyphSide, rows = int(glyphs.size()) / kGlyphsInRow * kGlyphSide;
+    if (!lock || !IsPaintable() || picture.width < columns || picture.height < rows) return false;
 
-    const bool indexed = IsIndexed();
     const auto pixelAt = [&](int x, int y) {
-        return indexed ? picture.Row<uint8_t>(y)[x] : picture.Row<uint16_t>(y)[x];
+        return IsIndexed() ? picture.Row<uint8_t>(y)[x] : picture.Row<uint16_t>(y)[x];
     };
     const int key = pixelAt(0, 0);
-    for (int y = 0; y < kFontSide; ++y) {
-        for (int x = 0; x < kFontSide; ++x) {
-            const int pixel = pixelAt(x, y);
-            *glyphs++ = static_cast<uint8_t>(pixel == key ? 0 : indexed ? pixel | 1 : pixel * 8 + 1);  // of blue
-        }
+    for (int i = 0; i < std::ssize(glyphs); ++i) {
+        const int left = i % kGlyphsInRow * kGlyphSide, top = i / kGlyphsInRow * kGlyphSide;
+        glyphs[i] = ReadGlyph([&](int x, int y) -> uint8_t {
+            const int pixel = pixelAt(left + x, top + y);
+            return pixel == key ? 0 : IsIndexed() ? pixel | 1 : (pixel & 31) * 255 / 31 | 1;  // of blue
+        });
     }
     return true;
 }
@@ -44,8 +71,15 @@ bool LoadGlyphs(const std::string& path, uint8_t* glyphs) {
 }  // namespace
 
 bool LoadInterfaceFont(const std::string& firstPath, const std::string& secondPath) {
-    const bool first = LoadGlyphs(firstPath, gGlyphs.data());
-    return LoadGlyphs(secondPath, &gGlyphs[gGlyphs.size() / 2]) && first;
+    const std::span<Glyph> glyphs = gGlyphs;
+    const bool first = LoadGlyphs(firstPath, glyphs.first(kGlyphsInPicture));
+    return LoadGlyphs(secondPath, glyphs.last(kGlyphsInPicture)) && first;
+}
+
+int TextWidth(std::string_view text) {
+    int width = 0;
+    for (const char code : text) width += gGlyphs[uint8_t(code)].Advance();
+    return width;
 }
 
 CTextureBrush::CTextureBrush(CSceneObject* templateObject, int slot, uint32_t flags) : flags(flags) {
@@ -62,7 +96,6 @@ CTextureBrush::CTextureBrush(CSceneObject* templateObject, int slot, uint32_t fl
         }
     }
     if ((flags & kBrushPaints) && Material()) target = Material()->texture;
-    BuildColorTable();
 }
 
 void CTextureBrush::MakeMaterialPrivate(int sharedSlot) {
@@ -89,44 +122,65 @@ void CTextureBrush::SetTexture(TexturePtr texture) {
 void CTextureBrush::SetColor(uint8_t red, uint8_t green, uint8_t blue) {
     colour = {red, green, blue};
     pen = IsIndexed() ? blue : PackPixel(CTexture::Format(), colour);
-    BuildColorTable();
-}
-
-void CTextureBrush::BuildColorTable() {
-    for (int i = 0; i < std::ssize(colourTable); ++i) {
-        const auto dimmed = [&](int level) { return static_cast<uint8_t>(level * i >> 8); };
-        const Rgb8 shade = {dimmed(colour.red), dimmed(colour.green), dimmed(colour.blue)};
-        colourTable[i] = IsIndexed() ? static_cast<uint8_t>(i + 1) : PackPixel(CTexture::Format(), shade);
-    }
 }
 
 void CTextureBrush::DrawCaption(std::string_view text) {
-    if (target) DrawTextAt((target->width - static_cast<int>(text.size()) * kGlyphWidth) / 2, text);
+    if (!target) return;
+    std::vector<std::string_view> columns;
+    for (std::string_view rest = text; !rest.empty();) {
+        const size_t end = std::min(rest.find("  "), rest.size());
+        if (end > 0) columns.push_back(rest.substr(0, end));
+        rest.remove_prefix(std::min(rest.find_first_not_of(' ', end), rest.size()));
+    }
+    const int width = target->width / std::max(int(columns.size()), 1);
+    for (int i = 0; i < std::ssize(columns); ++i) PaintText(i * width + (width - TextWidth(columns[i])) / 2, columns[i]);
+    target->caption = text;
 }
 
 void CTextureBrush::DrawTextAt(int x, std::string_view text) {
+    PaintText(x, text);
+    if (target) target->caption = text;
+}
+
+void CTextureBrush::PaintText(int x, std::string_view text) {
     const TextureLock lock(target.get());
     if (!lock || !IsPaintable()) return;
-    target->caption = text;
-    for (; x < 0 && !text.empty(); x += kGlyphWidth) text.remove_prefix(1);
-
-    int y = (target->height - kGlyphHeight) / 2, column = 0;
-    for (const char code : text.substr(0, std::max((target->width - x) / kGlyphWidth, 0))) {
+    int y = (target->height - kGlyphSide) / 2;
+    const int lineStart = x;
+    for (const char code : text) {
         if (code == '\n') {
             y += kLineFeedRows;
-            column = 0;
+            x = lineStart;
         } else {
-            DrawGlyph(x + kGlyphWidth * column++, y, code);
+            DrawGlyph(x, y, code);
+            x += gGlyphs[uint8_t(code)].Advance();
         }
     }
 }
 
 void CTextureBrush::DrawGlyph(int x, int y, uint8_t code) {
-    const uint8_t* glyph = &gGlyphs[code / kGlyphsInRow * kGlyphHeight * kFontSide + code % kGlyphsInRow * kGlyphWidth];
-    for (int row = 0; row < kGlyphHeight; ++row, glyph += kFontSide) {
-        for (int i = 0; i < kGlyphWidth; ++i) {
-            if (glyph[i] != 0 || opaqueText) Put(x + i, y + row, glyph[i] != 0 ? colourTable[glyph[i]] : 0);
-        }
+    const Glyph& glyph = gGlyphs[code];
+    for (int row = 0; row < kGlyphSide; ++row) {
+        for (int i = 0; i < glyph.width; ++i) Blend(x + i, y + row, glyph.rows[row][i]);
+    }
+}
+
+void CTextureBrush::Blend(int x, int y, uint8_t coverage) {
+    if (coverage == 0 || x < 0 || y < 0 || x >= target->width || y >= target->height) return;
+    if (IsIndexed()) return Put(x, y, coverage);
+    const Rgb8 below = UnpackPixel(CTexture::Format(), target->Row<uint16_t>(y)[x]);
+    const auto mixed = [&](int from, int to) { return uint8_t(from + (to - from) * coverage / 255); };
+    Put(x, y,
+        PackPixel(CTexture::Format(), {mixed(below.red, colour.red), mixed(below.green, colour.green),
+                                       mixed(below.blue, colour.blue)}));
+}
+
+void CTextureBrush::FillBehindText(int x, int width, Rgb8 fill) {
+    const TextureLock lock(target.get());
+    if (!lock || !IsPaintable()) return;
+    const int top = (target->height - kGlyphSide) / 2;
+    for (int row = top; row < top + kGlyphSide; ++row) {
+        for (int i = 0; i < width; ++i) Put(x + i, row, IsIndexed() ? fill.blue : PackPixel(CTexture::Format(), fill));
     }
 }
 

@@ -20,12 +20,12 @@ struct TextureBrush : ::testing::Test, WidgetBench {
     // One pixel for "A" and one for the code 200.
     void LoadFont() {
         const auto save = [&](const char* name, int x, int y) {
-            CImage picture = CImage::CImageSized(256, 256);
-            picture.Blue()[y * 256 + x] = 255;
+            CImage picture = CImage::CImageSized(512, 256);
+            picture.Blue()[y * 512 + x] = 255;
             picture.SaveTga(logFolder.Windows(name));
             return logFolder.Windows(name);
         };
-        ASSERT_TRUE(LoadInterfaceFont(save("low.tga", 16 + 1, 4 * 32), save("high.tga", 8 * 16 + 2, 4 * 32 + 3)));
+        ASSERT_TRUE(LoadInterfaceFont(save("low.tga", 32 + 1, 4 * 32), save("high.tga", 8 * 32 + 2, 4 * 32 + 3)));
     }
 
     WidgetStyle style = Template({{"plate", 0, 0, 64, 40}});
@@ -38,9 +38,9 @@ TEST_F(TextureBrush, PaintsOnItsOwnTextureOnly) {
         std::function<void()> paint;
         const char* painted;
     } cases[] = {
-        {[&] { brush.DrawCaption("A\xC8"); }, "17,4 34,7 "},
-        {[&] { brush.DrawCaption("AAAAA"); }, "9,4 25,4 41,4 "},
-        {[&] { brush.DrawTextAt(8, "A\nA"); }, "9,4 9,12 "},
+        {[&] { brush.DrawCaption("A\xC8"); }, "30,4 32,7 "},
+        {[&] { brush.DrawCaption("A   A"); }, "15,4 47,4 "},
+        {[&] { brush.DrawTextAt(8, "A\nA"); }, "8,4 8,12 "},
         {[&] { brush.DrawTextAt(900, "A"); }, ""},
         {[&] { brush.Dot(0, -1); }, "1,1 2,1 "},
         {[&] { brush.Line(3, 3, 3, 3); }, ""},

@@ -15,6 +15,7 @@ std::vector<std::unique_ptr<CWidget>>& Released() {
 std::unique_ptr<CWidget> BuildWidget(WidgetType type, const WidgetStyle* style) {
     switch (type) {
         case WidgetType::Button: return std::make_unique<CButtonWidget>(style);
+        case WidgetType::Dialog: return std::make_unique<CButtonWidget>(style, type);  // a text on a plain plate
         case WidgetType::Boolean: return std::make_unique<CBooleanWidget>(style);
         case WidgetType::Picker: return std::make_unique<CPickerWidget>(style);
         case WidgetType::PickRgb: return std::make_unique<CColorPickerWidget>(style);

@@ -86,7 +86,7 @@ TEST_F(Widgets, AnEditHasTheKeysUntilEnterAndAgainInTheNextDialog) {
     panels->SetFocusWidget(&edit);
     for (int i = 0; i < 20; ++i) Type({'Z'});
     Type({host::VK_ESCAPE});
-    EXPECT_EQ(edit.caption, "Ab7zzzzzzzzzzzzz");
+    EXPECT_EQ(edit.caption, "Zzzzzzzzzzzzzzzz") << "the first letter takes the place of the old name";
     EXPECT_EQ(reports.size(), 1u);
 }
 

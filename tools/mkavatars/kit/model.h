@@ -33,6 +33,7 @@ struct Material {
     Colour colour = kWhite;  // shows where there is no texture
     std::string texture;     // a file beside the model
     bool isTwoSided = false;
+    bool isOfButton = false;  // lights up under the pointer
 };
 
 struct Model {

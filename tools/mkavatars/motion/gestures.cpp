@@ -14,7 +14,9 @@ using kelidra::VectorY;
 using kelidra::VectorZ;
 
 constexpr float kUnitsInCentimetre = 1.19f;
+constexpr float kOnTheGround = 0.1f;
 constexpr int kLastKey = 8;
+constexpr const char* kGestureFolder = "Gestures";  // not the one into which the user saves
 constexpr double kStandUpSpeed = 5;
 constexpr CVector kLeftArm{-1, 0, 0};
 
@@ -133,6 +135,59 @@ float HopOf(const std::vector<const Statement*>& lines) {
     return hop == lines.end() ? 0 : static_cast<float>((*hop)->Number(1)) * kUnitsInCentimetre;
 }
 
+// The body without clothes, for what its pose needs in height.
+class Doll {
+  public:
+    explicit Doll(const Model& body);
+    // Above the ground on which it stands; `hip` is the place of the member "center".
+    float LowestPoint(const Pose& pose, const CVector& hip) const;
+
+  private:
+    struct Limb {
+        std::string name;
+        size_t parent = 0;
+        CVector pivot;                // from the parent's
+        std::vector<CVector> points;  // from its own
+    };
+    std::vector<Limb> limbs;
+};
+
+CVector VectorOf(const Vec& v) {
+    return {static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
+}
+
+Doll::Doll(const Model& body) {
+    for (const Part& part : body.parts) {
+        const auto parent = std::ranges::find(body.parts, part.parent, &Part::name);
+        const bool isRoot = parent == body.parts.end();
+        Limb& limb = limbs.emplace_back(part.name, isRoot ? 0 : parent - body.parts.begin(),
+                                        VectorOf(isRoot ? part.pivot : part.pivot - parent->pivot));
+        for (const Triangle& triangle : part.triangles)
+            for (const Corner& corner : triangle.corners) limb.points.push_back(VectorOf(corner.point - part.pivot));
+    }
+}
+
+float Doll::LowestPoint(const Pose& pose, const CVector& hip) const {
+    std::vector<std::pair<CQuaternion, CVector>> placed;  // turn and pivot in the scene
+    float lowest = 0;
+    for (const Limb& limb : limbs) {
+        const auto turned = pose.find(limb.name);
+        const CQuaternion own = turned == pose.end() ? CQuaternion{} : turned->second;
+        if (placed.empty()) {
+            placed.emplace_back(own, limb.pivot);
+            continue;
+        }
+        const auto [turn, pivot] = placed[limb.parent];
+        const CVector shift = limb.name == "center" ? hip : limb.pivot;
+        placed.emplace_back(turn.Times(own), pivot.Plus(Turned(turn, shift)));
+        kelidra::CMatrix matrix;
+        matrix.FromQuaternion(placed.back().first);
+        for (const CVector& point : limb.points)
+            lowest = std::min(lowest, matrix.Rotate(point).y + placed.back().second.y);
+    }
+    return lowest;
+}
+
 struct Track {
     std::map<int, CQuaternion> rotations;
     std::map<int, CVector> positions;
@@ -148,7 +203,45 @@ Tracks StandTracks(Pose standing, const Joints& joints) {
     return tracks;
 }
 
-Tracks GestureTracks(const Gesture& gesture, Pose standing, const Joints& joints) {
+CQuaternion Mixed(const CQuaternion& a, const CQuaternion& b, float share) {
+    const float toB = std::copysign(share, a.Dot(b)), toA = 1 - share;
+    return Unit({toA * a.x + toB * b.x, toA * a.y + toB * b.y, toA * a.z + toB * b.z, toA * a.w + toB * b.w});
+}
+CVector Mixed(const CVector& a, const CVector& b, float share) {
+    return a.Scaled(1 - share).Plus(b.Scaled(share));
+}
+
+// Between two keys, evenly.
+template <typename Value>
+Value ValueAt(const std::map<int, Value>& keys, int key) {
+    const auto after = keys.lower_bound(key);
+    if (after == keys.end()) return keys.rbegin()->second;
+    if (after->first == key || after == keys.begin()) return after->second;
+    const auto before = std::prev(after);
+    return Mixed(before->second, after->second, float(key - before->first) / float(after->first - before->first));
+}
+
+// Lifts the avatar where it would sink into the ground, as the editor does for gestures that are made there. It then
+// needs every key: the last of those that dip would hold it up until the end.
+void KeepAboveGround(Tracks& tracks, const Joints& joints, const Doll& doll, Pose standing) {
+    const std::map<int, CVector> places =
+        tracks.contains("center") ? tracks["center"].positions : std::map<int, CVector>{{0, joints.hip}};
+    std::map<int, CVector> above;
+    bool dips = false;
+    for (int key = 0; key <= kLastKey; ++key) {
+        Pose pose = standing;
+        for (const auto& [part, track] : tracks) pose[part] = ValueAt(track.rotations, key);
+        const CVector hip = ValueAt(places, key);
+        const float depth = doll.LowestPoint(pose, hip);
+        dips |= depth < -kOnTheGround;
+        above[key] = hip.Minus({0, depth, 0});
+    }
+    if (!dips) return;
+    tracks["center"].positions = above;
+    for (int key : {0, kLastKey}) tracks["center"].rotations[key] = standing["center"];
+}
+
+Tracks GestureTracks(const Gesture& gesture, Pose standing, const Joints& joints, const Doll& doll) {
     Tracks tracks;
     for (const auto& [key, lines] : gesture.lines) {
         const Pose pose = PoseOf(lines);
@@ -169,10 +262,12 @@ Tracks GestureTracks(const Gesture& gesture, Pose standing, const Joints& joints
                 tracks[blend + side].rotations[key] = Half(Unit(q).Conjugate());
         }
     }
+    KeepAboveGround(tracks, joints, doll, standing);
     return tracks;
 }
 
-void WriteGesture(const DataFolder& data, const std::string& name, int length, double speed, const Tracks& tracks) {
+void WriteGesture(const DataFolder& data, const std::string& folder, const std::string& name, int length, double speed,
+                  const Tracks& tracks) {
     std::string text = Formatted("[TYPE]\nVARNEL\n[Sequence]\nName,%s\nLength,%d\nNbMembers,%zu\nSpeed,%.4f\n",
                                  name.c_str(), length, tracks.size(), speed / 1000);
     int number = 0;
@@ -183,7 +278,7 @@ void WriteGesture(const DataFolder& data, const std::string& name, int length, d
         if (!track.positions.empty()) text += Formatted("Positions,%zu\n", track.positions.size());
         for (const auto& [key, p] : track.positions) text += Formatted("%d,%.4f,%.4f,%.4f\n", key, p.x, p.y, p.z);
     }
-    data.WriteText("Anims\\" + name + ".Gsq", text);
+    data.WriteText(folder + "\\" + name + ".Gsq", text);
 }
 
 CVector JointOf(const std::vector<Statement>& figure, const std::string& name) {
@@ -211,19 +306,21 @@ std::vector<Gesture> ReadGestures(const std::vector<Statement>& table) {
 
 }  // namespace
 
-void MakeGestures(const std::vector<Statement>& poses, const std::vector<Statement>& figure, const DataFolder& data) {
+void MakeGestures(const std::vector<Statement>& poses, const std::vector<Statement>& figure, const Model& body,
+                  const DataFolder& data) {
     const Joints joints{JointOf(figure, "hip"), JointOf(figure, "Thigh"), JointOf(figure, "Shin"),
                         JointOf(figure, "Foot")};
     std::vector<Gesture> gestures = ReadGestures(poses);
     const Pose standing = PoseOf(gestures[0].lines[0]);
-    WriteGesture(data, "Stand", 1, kStandUpSpeed, StandTracks(standing, joints));
+    const Doll doll(body);
+    WriteGesture(data, "Body", "Stand", 1, kStandUpSpeed, StandTracks(standing, joints));
     for (const Gesture& gesture : std::span(gestures).subspan(1))
-        WriteGesture(data, gesture.name, kLastKey, gesture.speed, GestureTracks(gesture, standing, joints));
+        WriteGesture(data, kGestureFolder, gesture.name, kLastKey, gesture.speed, GestureTracks(gesture, standing, joints, doll));
 }
 
 std::string GestureListOf(const std::vector<Statement>& poses) {
     std::string text = "[GESTURES]\n";
     for (const Statement& line : poses)
-        if (line.Is("gesture")) text += Formatted("Anims\\%s.Gsq,%.4f\n", line.Word(1).c_str(), line.Number(2) / 1000);
+        if (line.Is("gesture")) text += Formatted("%s\\%s.Gsq,%.4f\n", kGestureFolder, line.Word(1).c_str(), line.Number(2) / 1000);
     return text;
 }

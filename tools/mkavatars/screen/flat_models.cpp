@@ -40,6 +40,7 @@ class ModelMaker {
   private:
     Picture Paint(const Statement& line, const Area& where) const;
     std::string MaterialOf(const Statement& line);
+    Area PictureArea(const Statement& line) const;
     Vec PointAt(const Statement& line, const Uv& share) const;
     void AddPart(const Statement& line);
     void AddBack(const Statement& line);
@@ -74,9 +75,15 @@ std::string ModelMaker::MaterialOf(const Statement& line) {
     }
     if (!line.Has("paint")) line.Fail("neither plain nor paint");
     const std::string material = line.WordOf("paint");
-    if (model.materials.emplace(material, Material{kWhite, material + ".tga"}).second)
-        data.Write(material + ".tga", Paint(line, area));
+    if (model.materials.emplace(material, Material{kWhite, material + ".tga", false, line.Has("button")}).second)
+        data.Write(material + ".tga", Paint(line, PictureArea(line)));
     return material;
+}
+
+Area ModelMaker::PictureArea(const Statement& line) const {
+    if (!line.Has("across")) return area;
+    const size_t first = line.Find("across") + 1;
+    return {line.Number(first), area.top, line.Number(first + 1), area.height};
 }
 
 Vec ModelMaker::PointAt(const Statement& line, const Uv& share) const {
@@ -100,8 +107,11 @@ void ModelMaker::AddPart(const Statement& line) {
             return Corner{PointAt(line, OnCircle(column, kCorners, row ? 0.5 : 0.4))};
         });
     } else {
+        const Area picture = PictureArea(line);
         std::vector<Corner> outline;
-        for (const Uv& share : OutlineOf(line)) outline.push_back({PointAt(line, share), share});
+        for (const Uv& share : OutlineOf(line))
+            outline.push_back({PointAt(line, share),
+                               {(area.left + share.u * area.width - picture.left) / picture.width, share.v}});
         part.AddFan(outline, material);
     }
     model.parts.push_back(std::move(part));

@@ -117,7 +117,7 @@ void WritePortrait(const Collection& collection, const DataFolder& data) {
     constexpr Shot kLikeFaceTexture = {{0, 170.2, 0}, 28.2};
     Sitter sitter = collection.Dressed(collection.OutfitOf({kUsualHair, "portrait"}));
     sitter.weights.clear();
-    data.Write("Photos\\" + collection.figure.name + ".tga", OnBackdrop(sitter, kLikeFaceTexture, 256, 256));
+    data.Write("Portraits\\" + collection.figure.name + ".tga", OnBackdrop(sitter, kLikeFaceTexture, 256, 256));
 }
 
 std::map<std::string, Picture> IntroPhotos(const Collection& woman, const Collection& man) {
