@@ -188,7 +188,7 @@ actor* HandOf(const figure& object, bool left) {
 }
 
 void WriteActorSubtree(actor& part, SceneWriter& out) {
-    if (part.IsKindOf(kCameraType)) return;
+    if (part.IsKindOf(kCameraType) || part.IsKindOf(kLightType)) return;
     if (!part.HasFlag(kActorNeverWritten)) part.Write(out);
     for (actor* child : part.children) WriteActorSubtree(*child, out);
 }

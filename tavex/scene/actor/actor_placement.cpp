@@ -9,6 +9,44 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
+namespace {
+
+using Axes = std::array<Vector3, 3>;  // where the three axes of an actor point, as long as they are
+
+Axes AxesOf(const Matrix4& matrix) {
+    return {Vector3{matrix[0], matrix[1], matrix[2]},
+            {matrix[4], matrix[5], matrix[6]},
+            {matrix[8], matrix[9], matrix[10]}};
+}
+
+bool AreSkewed(const Axes& axes) {
+    constexpr float kRightAngle = 1e-3f;
+    const auto leans = [&](int a, int b) {
+        return std::abs(Dot(axes[a], axes[b])) > kRightAngle * Length(axes[a]) * Length(axes[b]);
+    };
+    return leans(0, 1) || leans(1, 2) || leans(2, 0);
+}
+
+// Makes them a turn: the first keeps its direction, the second comes as near to its own as it can.
+void StandUpright(Axes& axes, int first, int second) {
+    const int third = 3 - first - second;
+    axes[first] = Normalized(axes[first]);
+    axes[second] = Normalized(axes[second] - axes[first] * Dot(axes[first], axes[second]));
+    const Vector3 across = Cross(axes[first], axes[second]);
+    axes[third] = second == (first + 1) % 3 ? across : -across;
+}
+
+// The first of the longest ones but for one axis. Nearly equal ones are equal, here and on the way back.
+int LongestAxis(const Vector3& lengths, int without = -1) {
+    constexpr float kLonger = 1.001f;
+    int longest = -1;
+    for (int axis = 0; axis < 3; ++axis)
+        if (axis != without && (longest < 0 || lengths[axis] > kLonger * lengths[longest])) longest = axis;
+    return longest;
+}
+
+}  // namespace
+
 void actor::RememberChannelState() {
     for (CChannel* channel : channels) channel->RememberState();
 }
@@ -33,13 +71,34 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
     const auto set = [&](int id, float value) {
         if (CChannel* channel = FindChannelById(id)) channel->SetValue(value);
     };
+    Matrix4 turn = WithoutOrientation(place);
+    Vector3 scale = MatrixGetScale(WithoutOrientation(scaled));
+
+    // Under a parent that is stretched across the actor's axes the dials would have to hold a skew. That is given up:
+    // each axis stays as long as it is in the world, and the longest one points where it did.
+    if (Axes axes = AxesOf(turn); AreSkewed(axes)) {
+        const Matrix4 toWorld =
+            flags & kActorOriented ? AffineProduct(inverseOrientationMatrix, parentWorld) : parentWorld;
+        const auto lengthInWorld = [&](const Vector3& axis) { return Length(MatrixTransformDirection(axis, toWorld)); };
+        const Axes before = AxesOf(WithoutOrientation(scaled));
+        Vector3 lengths, extents;
+        for (int axis = 0; axis < 3; ++axis) {
+            lengths[axis] = lengthInWorld(before[axis]);
+            extents[axis] = lengths[axis] * (boundsMax[axis] - boundsMin[axis]);
+        }
+        const int longest = LongestAxis(extents);
+        StandUpright(axes, longest, LongestAxis(extents, longest));
+        for (int axis = 0; axis < 3; ++axis) {
+            scale[axis] = lengths[axis] / std::max(lengthInWorld(axes[axis]), 1e-6f);
+            for (int k = 0; k < 3; ++k) turn[4 * axis + k] = axes[axis][k];
+        }
+    }
     if (setScale) {
-        const Vector3 scale = MatrixGetScale(WithoutOrientation(scaled));
         for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis]);
         set(kScaleId, 1);
     }
     const Vector3 joint = JointInWorld();
-    SetRotationFromMatrix(WithoutOrientation(place));
+    SetRotationFromMatrix(turn);
     for (int axis = 0; axis < 3; ++axis) set(kTranslateXId + axis, place[12 + axis]);
 
     // What the rotation about the joint has moved it by goes back into the translation.
@@ -54,6 +113,7 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
 }
 
 Vector3 actor::JointInWorld() {
+    if (IsKindOf(kCameraType)) return MatrixTransformPoint(origin, worldMatrix);
     const Vector3 joint = MatrixTransformPoint(origin, GetLocalMatrix());
     return parent ? MatrixTransformPoint(MatrixTransformPoint(joint, parent->scaleMatrix), parent->worldMatrix) : joint;
 }

@@ -8,6 +8,7 @@
 #include <string_view>
 
 class actor;
+class camera;
 
 std::string_view BaseName(std::string_view name);
 inline bool NamesMatchIgnoringSuffix(std::string_view a, std::string_view b) {
@@ -16,6 +17,10 @@ inline bool NamesMatchIgnoringSuffix(std::string_view a, std::string_view b) {
 
 bool IsFigureBodyPart(const actor* object);  // not the figure's root
 bool IsPlainActor(const actor* object);      // neither a light nor a camera
+
+// The parent, when it is part of a figure and the camera one of those that stay with such a part without turning along:
+// the posing, face and hand cameras. Null for any other.
+actor* PartToFollow(const camera& view, actor* parent);
 
 // "box" -> "box 1" -> "box 2", "lHand:2" -> "lHand 1:2".
 std::string IncrementNameSuffix(std::string_view name);
