@@ -1,5 +1,7 @@
 // Where the actor stands and what concerns all of its channels at once: remembering them, another parent, the floor.
 
+#include <limits>
+
 #include "tavex/base/arrays.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
@@ -27,22 +29,32 @@ bool AreSkewed(const Axes& axes) {
     return leans(0, 1) || leans(1, 2) || leans(2, 0);
 }
 
-// Makes them a turn: the first keeps its direction, the second comes as near to its own as it can.
-void StandUpright(Axes& axes, int first, int second) {
-    const int third = 3 - first - second;
-    axes[first] = Normalized(axes[first]);
-    axes[second] = Normalized(axes[second] - axes[first] * Dot(axes[first], axes[second]));
-    const Vector3 across = Cross(axes[first], axes[second]);
-    axes[third] = second == (first + 1) % 3 ? across : -across;
+// A turn that is none yet: the first axis keeps its direction, the second comes as near to its own as it can.
+Axes UprightFrom(const Axes& axes, int first, int second) {
+    Axes turn;
+    turn[first] = Normalized(axes[first]);
+    turn[second] = Normalized(axes[second] - turn[first] * Dot(turn[first], axes[second]));
+    const Vector3 across = Cross(turn[first], turn[second]);
+    turn[3 - first - second] = second == (first + 1) % 3 ? across : -across;
+    return turn;
 }
 
-// The first of the longest ones but for one axis. Nearly equal ones are equal, here and on the way back.
-int LongestAxis(const Vector3& lengths, int without = -1) {
-    constexpr float kLonger = 1.001f;
-    int longest = -1;
-    for (int axis = 0; axis < 3; ++axis)
-        if (axis != without && (longest < 0 || lengths[axis] > kLonger * lengths[longest])) longest = axis;
-    return longest;
+// Of these turns the one after which the axes point most nearly where they did in the world. They count by their
+// weights.
+Axes NearestTurn(const Axes& axes, const Matrix4& toWorld, const Vector3& weights) {
+    const auto inWorld = [&](const Vector3& axis) { return Normalized(MatrixTransformDirection(axis, toWorld)); };
+    Axes nearest = axes;
+    float least = std::numeric_limits<float>::max();
+    for (int first = 0; first < 3; ++first) {
+        for (const int second : {(first + 1) % 3, (first + 2) % 3}) {
+            const Axes turn = UprightFrom(axes, first, second);
+            float error = 0;
+            for (int axis = 0; axis < 3; ++axis)
+                error += weights[axis] * (1 - Dot(inWorld(turn[axis]), inWorld(axes[axis])));
+            if (error < least) least = error, nearest = turn;
+        }
+    }
+    return nearest;
 }
 
 }  // namespace
@@ -74,23 +86,17 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
     Matrix4 turn = WithoutOrientation(place);
     Vector3 scale = MatrixGetScale(WithoutOrientation(scaled));
 
-    // Under a parent that is stretched across the actor's axes the dials would have to hold a skew. That is given up:
-    // each axis stays as long as it is in the world, and the longest one points where it did.
-    if (Axes axes = AxesOf(turn); AreSkewed(axes)) {
+    // Under a parent that is stretched across the actor's axes the dials would have to hold a skew. Only that is given
+    // up: each axis stays as long as it is in the world. An axis that such a parent has made long leads the way back.
+    if (const Axes axes = AxesOf(turn); AreSkewed(axes)) {
         const Matrix4 toWorld =
             flags & kActorOriented ? AffineProduct(inverseOrientationMatrix, parentWorld) : parentWorld;
         const auto lengthInWorld = [&](const Vector3& axis) { return Length(MatrixTransformDirection(axis, toWorld)); };
-        const Axes before = AxesOf(WithoutOrientation(scaled));
-        Vector3 lengths, extents;
+        const Vector3 present = MatrixGetScale(WithoutOrientation(AffineProduct(scaleMatrix, localMatrix)));
+        const Axes before = AxesOf(WithoutOrientation(scaled)), after = NearestTurn(axes, toWorld, present);
         for (int axis = 0; axis < 3; ++axis) {
-            lengths[axis] = lengthInWorld(before[axis]);
-            extents[axis] = lengths[axis] * (boundsMax[axis] - boundsMin[axis]);
-        }
-        const int longest = LongestAxis(extents);
-        StandUpright(axes, longest, LongestAxis(extents, longest));
-        for (int axis = 0; axis < 3; ++axis) {
-            scale[axis] = lengths[axis] / std::max(lengthInWorld(axes[axis]), 1e-6f);
-            for (int k = 0; k < 3; ++k) turn[4 * axis + k] = axes[axis][k];
+            scale[axis] = lengthInWorld(before[axis]) / std::max(lengthInWorld(after[axis]), 1e-6f);
+            for (int k = 0; k < 3; ++k) turn[4 * axis + k] = after[axis][k];
         }
     }
     if (setScale) {
