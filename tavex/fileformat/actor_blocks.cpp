@@ -136,6 +136,10 @@ void PlaceInScene(SceneReader& in, actor& object) {
 
 void PlaceInCurrentFigure(SceneReader& in, actor& object) {
     figure* owner = in.scene->currentFigure;
+    if (object.IsKindOf(kCameraType) || object.IsKindOf(kLightType)) {  // older scenes counted what hangs on a figure
+        object.SetInternalName(BaseName(object.internalName));
+        return PlaceInScene(in, object);
+    }
     if (!owner || object.figure == owner) return;
     if (object.figure) object.figure->RemoveActor(&object);
     in.scene->actors.Remove(&object);
@@ -296,7 +300,10 @@ void ReadBuiltInGeometry(SceneReader& in, actor& object) {
     if (gGeometryCache.LoadActorResource(id, file, false)) {
         if (GeomMesh* mesh = gGeometryCache.Find(name, id, file, true, true)) object.SetGeometry(mesh);
     }
-    if (!object.geometry) in.Note("there is no geometry \"" + name + "\" in " + gCurrentResFile.name);
+    if (!object.geometry) {
+        in.Note("there is no geometry \"" + name + "\" in " + gCurrentResFile.name);
+        if (object.typeCode == kBodyPartType) in.strayParts.emplace_back(ObjectRef<actor>(&object), in.notes.back());
+    }
     object.SetGeometrySource(kGeomHandlerGeom, id, name);
 }
 

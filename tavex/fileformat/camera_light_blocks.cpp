@@ -5,6 +5,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 // ---- The blocks ----
@@ -50,9 +51,8 @@ void ReadCameraBlock(SceneReader& in, camera& object) {
     if (gImportingScene) return in.SkipBlock();
     ReadBlock(in, object, kCameraKeywords, ReadActorKeyword);
     in.afterwards.push_back([eye = ObjectRef<camera>(&object)] {
-        // It follows a part of a figure.
-        if (!eye || !eye->parent || !eye->parent->figure) return;
-        eye->target = eye->parent;
+        if (!eye) return;
+        eye->target = PartToFollow(*eye, eye->parent);
         eye->UpdateTransforms();
     });
 }

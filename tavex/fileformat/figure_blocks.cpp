@@ -6,6 +6,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -42,10 +43,11 @@ void ReadRoot(SceneReader& in, figure& object) {
     object.root = root;
 }
 
-void ReadChild(SceneReader& in, figure&) {
+void ReadChild(SceneReader& in, figure& object) {
     actor* child = LookupReadActor(in, in.ReadValueLine());
     actor* parent = LookupReadActor(in, in.ReadValueLine());
-    if (!child || !parent) return;
+    if (!parent) parent = object.root;  // a figure of the library comes without what its parts hung on
+    if (!child || !parent || child == parent) return;
     if (child->parent != parent) child->SetParent(parent);
     PlaceInCurrentFigure(in, *child);
 }
@@ -183,6 +185,26 @@ constexpr auto kFigureKeywords = KeywordTable<figure>({
     {"rightHandType", Ignore<1>},
 });
 
+// Scenes used to keep a part that hangs on something else apart from its figure, where its mesh can't be found.
+void TakeInStrayParts(SceneReader& in, figure& owner) {
+    for (const auto& [part, note] : in.strayParts) {
+        if (!part || part->figure ||
+            owner.actors.Find([&](actor* own) { return own->HasBaseName(part->internalName); }))
+            continue;
+        const int id = part->geometrySourceId, file = gFigureResFile.reference;
+        if (!gGeometryCache.LoadActorResource(id, file, false)) continue;
+        GeomMesh* mesh = gGeometryCache.Find(part->geometrySourceName, id, file, true, true);
+        if (!mesh) continue;
+        const Restoring offset(gGeomHandlerOffset, part->storageOffset);
+        PlaceInCurrentFigure(in, *part);
+        part->SetGeometry(mesh);
+        part->RebuildWelds();
+        for (actor* neighbour : part->notifyTargets)
+            if (neighbour) neighbour->RebuildWelds();
+        std::erase(in.notes, note);
+    }
+}
+
 void MeasureBounds(figure& object) {
     constexpr float kSizeFactor = 1 / 1.85f;
     BoundingBox box;
@@ -221,6 +243,7 @@ void ReadFigureBlock(SceneReader& in) {
     figure* object = scene.currentFigure;
     ReadBlock(in, *object, kFigureKeywords);
     object->UpdateInkyChannels();  // before the scene's limits reach the goals, which they don't bind
+    if (!SceneIO(kMergeIO)) TakeInStrayParts(in, *object);
     in.figures.emplace_back(object);
     in.afterwards.push_back([&scene, read = ObjectRef<figure>(object)] {
         if (read) FinishFigure(scene, *read);

@@ -93,10 +93,12 @@ class SceneReader {
     int SourceNumber() const { return sources.back().number; }
     const std::string& FileName() const { return sources.front().name; }
 
-    std::vector<ObjectRef<figure>> figures;               // whose blocks have been read
-    std::vector<std::function<void()>> afterwards;        // what has to wait for the end of the file
-    std::unordered_map<std::string, std::string> images;  // where each is; the user is asked once
-    FrameRange keyedFrames;                               // whose old keys give way to those of the file
+    bool isWholeScene = false;               // as the program saves it: with all of its settings
+    std::vector<ObjectRef<figure>> figures;  // whose blocks have been read
+    std::vector<std::pair<ObjectRef<actor>, std::string>> strayParts;  // without their mesh, and the note about it
+    std::vector<std::function<void()>> afterwards;                     // what has to wait for the end of the file
+    std::unordered_map<std::string, std::string> images;               // where each is; the user is asked once
+    FrameRange keyedFrames;                                            // whose old keys give way to those of the file
     std::vector<std::string> notes;
     bool isCutShort = false;  // a file ended inside a block
 

@@ -190,7 +190,7 @@ actor* HandOf(const figure& object, bool left) {
 // A figure that hangs on the hand is no part of it.
 template <typename Visit>
 void ForEachPartOfHand(actor& part, Visit visit) {
-    if (part.IsKindOf(kCameraType)) return;
+    if (part.IsKindOf(kCameraType) || part.IsKindOf(kLightType)) return;
     visit(part);
     for (actor* child : part.children)
         if (!child->figure || child->figure == part.figure) ForEachPartOfHand(*child, visit);

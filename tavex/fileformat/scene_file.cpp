@@ -124,6 +124,7 @@ constexpr auto kSceneKeywords = KeywordTable<CUniverse>({
     {"renderDefaults", Block<ReadRenderDefaultsBlock>},
     {"illustrationParms",
      [](SceneReader& in, CUniverse& scene) {
+         in.isWholeScene = true;
          gImportingScene ? in.SkipBlock() : ReadIllustrationParmsBlock(in, scene.illustrationParms);
      }},
     {"useResFile", [](SceneReader& in, CUniverse&) { ReadUseResFile(in, false); }},
@@ -168,19 +169,19 @@ void DiscardUnplacedActors(SceneReader& in, bool keepsAny) {
 }
 
 // A scene is read on top of the standard cameras and lights. One that the program has saved names all of them but for
-// the lights that were deleted.
-void DropLightsNotInFile(const SceneReader& in) {
-    const auto isInFile = [&](const actor* object) {
-        return LookupNamed(in, KeywordOf(*object), object->internalName) == object;
-    };
-    const auto isMissingView = [&](actor* object) {
-        return object->IsKindOf(kCameraType) && !static_cast<camera*>(object)->IsLightCamera() && !isInFile(object);
-    };
-    if (in.scene->actors.Find(isMissingView)) return;
-    while (light* lamp = in.scene->lights.Find([&](const light* other) { return !isInFile(other); })) {
-        if (lamp->depthCamera && !isInFile(lamp->depthCamera)) delete lamp->depthCamera.Get();
-        delete lamp;
-    }
+// those that were deleted; others may count on them.
+void DropViewsNotInFile(const SceneReader& in) {
+    CUniverse& scene = *in.scene;
+    std::unordered_set<const actor*> inFile;
+    for (const auto& kind : in.actors)
+        for (const auto& [name, named] : kind) inFile.insert(named.object);
+    if (!in.isWholeScene || gSceneFileVersion < kFileVersion || !inFile.contains(scene.mainCamera)) return;
+
+    std::vector<ObjectRef<actor>> missing;
+    for (actor* object : scene.actors)
+        if ((object->IsKindOf(kCameraType) || object->IsKindOf(kLightType)) && !inFile.contains(object))
+            missing.emplace_back(object);
+    for (const ObjectRef<actor>& object : missing) delete object.Get();
 }
 
 // Files by hand may leave out what everything hangs on. (SetParent would take the joints of props for old ones.)
@@ -235,7 +236,7 @@ int CUniverse::Read(SceneReader& in) {
 
     if (!rootActor) rootActor = LookupReadActor(in, "UNIVERSE");
     DiscardUnplacedActors(in, true);
-    if (gOpeningDocument && !SceneIO(kMergeIO) && !gImportingScene && !in.isCutShort) DropLightsNotInFile(in);
+    if (gOpeningDocument && !SceneIO(kMergeIO) && !gImportingScene && !in.isCutShort) DropViewsNotInFile(in);
     HangUnderRoot(*this);
     if (!SceneIO(kMergeIO)) DropKeysBeyondEnd(*this);
     for (const auto& task : in.afterwards) task();

@@ -341,6 +341,8 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     const Vector3 now = MatrixTransformPoint(hand->geometry->verts[0], hand->displayMatrix);
     EXPECT_LT(Length(now - place), 1e-4f);
     Do(cmdEvaluateRedraw);
+    Do(cmdCreateCurve);
+    EXPECT_FALSE(IsOffered(cmdReplacePart)) << "its points would make its old shape again";
 }
 
 TEST_F(DocumentCommands, NothingChangesBehindADialog) {

@@ -242,10 +242,7 @@ void AddFigure(TUIDoc& document, const DocumentCommand& command) {
 // ---- The current object ----
 
 bool CanDelete(const TUIDoc& document, const DocumentCommand&) {
-    const actor* object = gCurrentActor;
-    if (object->IsKindOf(kCameraType)) return object != static_cast<actor*>(document.mainCamera);
-    return object->IsKindOf(kLightType) || object->IsKindOf(kBasePropType) ||
-           (object->IsKindOf(kAnyProp) && !object->HasBaseName("GROUND"));
+    return document.CanBeDeleted(*gCurrentActor);
 }
 
 bool IsProp(const TUIDoc&, const DocumentCommand&) {
@@ -295,8 +292,10 @@ bool CanBeMorphed(const TUIDoc&, const DocumentCommand&) {
     return gCurrentActor->geometry && (gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType));
 }
 
+// Curves and deformers make their shape themselves, each time that a scene is opened.
 bool CanBeReplaced(const TUIDoc&, const DocumentCommand&) {
-    return gCurrentActor->geometry && !gCurrentActor->HasBaseName("BODY");
+    const actor& object = *gCurrentActor;
+    return object.geometry && !object.HasBaseName("BODY") && !object.IsKindOf(kAnyCurveProp) && !IsDeformerPart(object);
 }
 
 void ChangeParent(TUIDoc& document, const DocumentCommand&) {
@@ -304,12 +303,7 @@ void ChangeParent(TUIDoc& document, const DocumentCommand&) {
     CChooseParent dialog;
     dialog.Init(&document, document, child);
     if (dialog.RunModal() == cmdCancel) return;
-    actor* const parent = dialog.Chosen();
-    document.ForgetUndo();
-    child->SetParent(parent ? parent : document.rootActor.Get(), true, parent && dialog.BendsWithParent(), true,
-                     AskUniqueActorName);
-    document.RebuildActorMenu();
-    FinishChange(document);
+    document.ChangeParent(*child, dialog.Chosen(), dialog.BendsWithParent());
 }
 
 bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {

@@ -186,14 +186,10 @@ void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
     CFigParentDlog dialog;
     dialog.Init(&document, document);
     if (dialog.RunModal() == cmdCancel) return;
-    const actor* parent = dialog.Chosen();
-    if (!parent) return;
-    document.ForgetUndo();
-    if (parent->figure)
-        document.ParentCurrentFigure(parent->figure->displayName, parent->displayName);
-    else
-        document.ParentCurrentFigure(parent->displayName, "");
-    FinishChange(document);
+    const figure& child = *document.currentFigure;
+    if (!dialog.Chosen() || !child.root) return;
+    document.ChangeParent(*child.root, dialog.Chosen(), false);
+    document.SelectActor(child.defaultPick, true);
 }
 
 void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {

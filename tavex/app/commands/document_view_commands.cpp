@@ -175,9 +175,7 @@ void ToggleDepthCue(TUIDoc& document, const DocumentCommand& command) {
 }
 
 void ToggleGround(TUIDoc& document, const DocumentCommand&) {
-    bool& shown = document.display.groundDisplay;
-    shown = !shown;
-    if (actor* ground = document.FindActor("GROUND")) ground->SetVisible(shown);
+    if (actor* ground = document.FindActor("GROUND")) ground->SetVisible(!document.display.groundDisplay);
     FinishChange(document);
 }
 

@@ -3,6 +3,8 @@
 #include "classlib/application.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/document/parent_undo.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/shell/waiting_requests.h"
@@ -27,6 +29,7 @@
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
+#include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -67,13 +70,36 @@ std::vector<ObjectRef<actor>> WithDependants(const CUniverse& scene, actor* obje
     return all;
 }
 
+// What is left without its parent stays in its place: a part with its own figure, everything else with the heir.
+void LeaveTo(actor* heir, actor& child) {
+    const figure* owner = child.figure;
+    const bool isPart = owner && !child.IsKindOf(kAnyProp) && owner->root != &child;
+    child.SetParent(isPart && heir->figure != owner ? owner->root.Get() : heir, true, false, true);
+}
+
 void Remove(CUniverse& scene, actor* object) {
     if (scene.currentCamera == object) scene.currentCamera = scene.mainCamera;
     const std::vector<actor*> children(object->children.begin(), object->children.end());
-    for (actor* child : children) child->SetParent(object->parent, true);
+    for (actor* child : children) LeaveTo(object->parent ? object->parent.Get() : scene.rootActor.Get(), *child);
     object->SetParent(nullptr);
     if (object->figure) object->figure->RemoveActor(object);
     delete object;
+}
+
+// What hangs on a figure outlives it: props, lights and cameras, the clothes and hair of others. Its own hair and
+// deformers go, and with keepsProps off everything that it would take to another figure.
+void LeaveCarried(CUniverse& scene, const figure& carrier, bool keepsProps) {
+    const auto isOwn = [&](const actor* object) {
+        const bool isCarried = keepsProps && object->IsKindOf(kAnyProp) && !IsDeformerPart(*object) && !IsHair(*object);
+        return object->figure == &carrier && !isCarried;
+    };
+    std::vector<actor*> carried;
+    scene.ForEachActor([&](actor* object) {
+        const actor* parent = object->parent;
+        if (!parent || isOwn(object)) return;
+        if (isOwn(parent) || (object->figure == &carrier && parent->figure != &carrier)) carried.push_back(object);
+    });
+    for (actor* object : carried) LeaveTo(scene.rootActor, *object);
 }
 
 actor* DefaultPart(const figure* object) {
@@ -119,12 +145,15 @@ void TUIDoc::ForgetUndo() {
     gPendingUndoTask = nullptr;
 }
 
+// There has to be a camera to look through, and nothing brings the ground back.
+bool TUIDoc::CanBeDeleted(const actor& object) const {
+    if (&object == static_cast<actor*>(mainCamera) || object.HasBaseName("GROUND")) return false;
+    return object.IsKindOf(kAnyProp) || object.IsKindOf(kLightType) || object.IsKindOf(kCameraType);
+}
+
 void TUIDoc::DeleteCurrentActor(bool ask) {
     actor* object = gCurrentActor;
-    if (!object || !(object->IsKindOf(kAnyProp) || object->IsKindOf(kBasePropType) || object->IsKindOf(kLightType) ||
-                     object->IsKindOf(kCameraType)))
-        return;
-    if (object == static_cast<actor*>(mainCamera)) return;  // there has to be one to look through
+    if (!object || !CanBeDeleted(*object)) return;
     constexpr int16_t kDeleteObject = 2;
     if (ask && !AskToDelete(kDeleteObject)) return;
 
@@ -157,17 +186,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
         InvalidateCaches();
         gTavex->CloseGraphWindowsOfFigure();
         SelectActor(nullptr, false);
-        for (actor* other : actors) {
-            if (other->parent && other->parent->figure == object) other->SetParent(rootActor, true);
-            if (!other->IsKindOf(kCameraType)) continue;
-            auto* follower = static_cast<camera*>(other);
-            if (follower->target && follower->target->figure == object) follower->target = nullptr;
-        }
-        // Clothes and hair of other figures that hang on this one.
-        for (figure* other : figures) {
-            if (other != object && other->root && other->root->parent && other->root->parent->figure == object)
-                other->root->SetParent(rootActor, true);
-        }
+        LeaveCarried(*this, *object, !dontAsk);
         SetCurrentFigure(nullptr);
         delete object;
         figure* next = figures.Find([](const figure* other) { return other->displayOn; });
@@ -181,6 +200,17 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     SyncToCurrentActor();
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
+}
+
+void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
+    if (!parent) parent = rootActor;
+    const bool losesJoints = child.IsKindOf(kAnyProp) && child.FindChannelOfKind(kAnyZoneChannel);
+    TUIParentTask* const undo = bends || losesJoints ? nullptr : new TUIParentTask(this, child);
+    if (undo) CUniverse::RememberState();
+    NotifyTask(undo);
+    child.SetParent(parent, true, bends && parent != rootActor, true, AskUniqueActorName);
+    RebuildActorMenu();
+    FinishChange(*this);
 }
 
 actor* TUIDoc::AddBuiltinProp(int kind) {

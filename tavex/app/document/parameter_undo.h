@@ -11,6 +11,6 @@ class TUIParmUndoTask : public CTask {
     explicit TUIParmUndoTask(TUIDoc* document) : CTask(kName), document(document) {}
     void Undo() override;
 
-  private:
+  protected:
     TUIDoc* document;
 };

@@ -186,9 +186,12 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     int SyncToCurrentActor();  // the editing mode that it has set, or 0
     // What is selected when the current figure has changed: the same part of this one, or an object that is no part.
     actor* CounterpartOf(std::string_view name) const;
+    bool CanBeDeleted(const actor& object) const;
     void DeleteCurrentActor(bool ask);
     void DeleteCurrentFigure(bool dontAsk);
     actor* AddBuiltinProp(int kind);
+    // The object stays where it is. A prop that bends takes over the joints of its parent, which can't be taken back.
+    void ChangeParent(actor& child, actor* parent, bool bends);
     void OrbitCamera();
     // Asks only about a figure that has something of the kind. Nothing: the user cancelled.
     std::optional<KeptGeometry> AskFigureSaveOptions(const figure& object);

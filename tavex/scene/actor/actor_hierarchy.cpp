@@ -5,6 +5,7 @@
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
@@ -28,6 +29,13 @@ void SortFiguresByParents(PointerListOf<figure>& figures) {
         if (!misplaced) return;
         figures.MoveTo(misplaced, figures.IndexOf(misplaced->root->parent->figure));
     }
+}
+
+// A part shares the colours, the mesh file and the chains of its figure, whatever it hangs on. Cameras, lights and the
+// ground are the scene's own: the view goes on when the figure that carries them is deleted.
+bool StaysWhereItBelongs(const actor& object) {
+    const bool isScenes = object.IsKindOf(kCameraType) || object.IsKindOf(kLightType) || object.HasBaseName("GROUND");
+    return isScenes || (object.figure && !object.IsKindOf(kAnyProp));
 }
 
 }  // namespace
@@ -60,6 +68,7 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
     }
 
     if (keepWorld) KeepWorldUnder(newParent);
+    if (auto* view = keepWorld ? dynamic_cast<camera*>(this) : nullptr) view->target = PartToFollow(*view, newParent);
     if (parent) parent->children.Remove(this);
     parent = newParent;
     if (parent) parent->children.Append(this);
@@ -81,10 +90,17 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
 // At every frame where one channel has a key all of them get one, first with their present values: then changing one
 // frame leaves the others alone.
 void actor::KeepWorldUnder(actor* newParent) {
+    // A camera that follows a part of a figure counts from its joint, not from its axes.
+    auto* const view = dynamic_cast<camera*>(this);
+    const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);
     const auto reexpress = [&] {
         const Matrix4 identity;
-        ReexpressUnderParent(newParent ? newParent->worldMatrix : identity,
-                             newParent ? newParent->scaleMatrix : identity, true);
+        if (!view) {
+            return ReexpressUnderParent(newParent ? newParent->worldMatrix : identity,
+                                        newParent ? newParent->scaleMatrix : identity, true);
+        }
+        const Restoring target(view->target, followed);
+        ReexpressUnderParent(newParent && !followed ? newParent->worldMatrix : identity, identity, true);
     };
     CAnimController* controller = gCurrentAnimController;
     if (!controller) return reexpress();
@@ -122,7 +138,7 @@ void actor::SetFigure(class figure* newFigure) {
 }
 
 void actor::MoveIntoParentFigure(RenameFunction rename) {
-    if (IsChainGoal() || (figure && figure->root == this) || !scene) return;
+    if (!scene || StaysWhereItBelongs(*this)) return;
 
     const bool cameFromFigure = figure;
     if (figure) figure->RemoveActor(this);
@@ -193,6 +209,7 @@ void actor::SetColour(const RGBColor& newColour) {
 
 void actor::SetVisible(bool on) {
     SetFlag(kActorOff, !on);
+    if (scene && internalName == "GROUND") scene->display.groundDisplay = on;
     SetChangedForDisplay(true);
 }
 

@@ -1,5 +1,7 @@
 // Where the actor stands and what concerns all of its channels at once: remembering them, another parent, the floor.
 
+#include <limits>
+
 #include "tavex/base/arrays.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
@@ -8,6 +10,54 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
+
+namespace {
+
+using Axes = std::array<Vector3, 3>;  // where the three axes of an actor point, as long as they are
+
+Axes AxesOf(const Matrix4& matrix) {
+    return {Vector3{matrix[0], matrix[1], matrix[2]},
+            {matrix[4], matrix[5], matrix[6]},
+            {matrix[8], matrix[9], matrix[10]}};
+}
+
+bool AreSkewed(const Axes& axes) {
+    constexpr float kRightAngle = 1e-3f;
+    const auto leans = [&](int a, int b) {
+        return std::abs(Dot(axes[a], axes[b])) > kRightAngle * Length(axes[a]) * Length(axes[b]);
+    };
+    return leans(0, 1) || leans(1, 2) || leans(2, 0);
+}
+
+// A turn that is none yet: the first axis keeps its direction, the second comes as near to its own as it can.
+Axes UprightFrom(const Axes& axes, int first, int second) {
+    Axes turn;
+    turn[first] = Normalized(axes[first]);
+    turn[second] = Normalized(axes[second] - turn[first] * Dot(turn[first], axes[second]));
+    const Vector3 across = Cross(turn[first], turn[second]);
+    turn[3 - first - second] = second == (first + 1) % 3 ? across : -across;
+    return turn;
+}
+
+// Of these turns the one after which the axes point most nearly where they did in the world. They count by their
+// weights.
+Axes NearestTurn(const Axes& axes, const Matrix4& toWorld, const Vector3& weights) {
+    const auto inWorld = [&](const Vector3& axis) { return Normalized(MatrixTransformDirection(axis, toWorld)); };
+    Axes nearest = axes;
+    float least = std::numeric_limits<float>::max();
+    for (int first = 0; first < 3; ++first) {
+        for (const int second : {(first + 1) % 3, (first + 2) % 3}) {
+            const Axes turn = UprightFrom(axes, first, second);
+            float error = 0;
+            for (int axis = 0; axis < 3; ++axis)
+                error += weights[axis] * (1 - Dot(inWorld(turn[axis]), inWorld(axes[axis])));
+            if (error < least) least = error, nearest = turn;
+        }
+    }
+    return nearest;
+}
+
+}  // namespace
 
 void actor::RememberChannelState() {
     for (CChannel* channel : channels) channel->RememberState();
@@ -33,13 +83,28 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
     const auto set = [&](int id, float value) {
         if (CChannel* channel = FindChannelById(id)) channel->SetValue(value);
     };
+    Matrix4 turn = WithoutOrientation(place);
+    Vector3 scale = MatrixGetScale(WithoutOrientation(scaled));
+
+    // Under a parent that is stretched across the actor's axes the dials would have to hold a skew. Only that is given
+    // up: each axis stays as long as it is in the world. An axis that such a parent has made long leads the way back.
+    if (const Axes axes = AxesOf(turn); AreSkewed(axes)) {
+        const Matrix4 toWorld =
+            flags & kActorOriented ? AffineProduct(inverseOrientationMatrix, parentWorld) : parentWorld;
+        const auto lengthInWorld = [&](const Vector3& axis) { return Length(MatrixTransformDirection(axis, toWorld)); };
+        const Vector3 present = MatrixGetScale(WithoutOrientation(AffineProduct(scaleMatrix, localMatrix)));
+        const Axes before = AxesOf(WithoutOrientation(scaled)), after = NearestTurn(axes, toWorld, present);
+        for (int axis = 0; axis < 3; ++axis) {
+            scale[axis] = lengthInWorld(before[axis]) / std::max(lengthInWorld(after[axis]), 1e-6f);
+            for (int k = 0; k < 3; ++k) turn[4 * axis + k] = after[axis][k];
+        }
+    }
     if (setScale) {
-        const Vector3 scale = MatrixGetScale(WithoutOrientation(scaled));
         for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis]);
         set(kScaleId, 1);
     }
     const Vector3 joint = JointInWorld();
-    SetRotationFromMatrix(WithoutOrientation(place));
+    SetRotationFromMatrix(turn);
     for (int axis = 0; axis < 3; ++axis) set(kTranslateXId + axis, place[12 + axis]);
 
     // What the rotation about the joint has moved it by goes back into the translation.
@@ -54,6 +119,7 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
 }
 
 Vector3 actor::JointInWorld() {
+    if (IsKindOf(kCameraType)) return MatrixTransformPoint(origin, worldMatrix);
     const Vector3 joint = MatrixTransformPoint(origin, GetLocalMatrix());
     return parent ? MatrixTransformPoint(MatrixTransformPoint(joint, parent->scaleMatrix), parent->worldMatrix) : joint;
 }

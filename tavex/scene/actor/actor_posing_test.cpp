@@ -210,6 +210,26 @@ TEST(ActorHierarchy, KeepsItsPlaceWhateverTheJoints) {
     }
 }
 
+// Dials hold no skew: under a stretched parent the object keeps its size and its longest axis, and is itself again when
+// it comes back.
+TEST(ActorHierarchy, KeepsItsSizeUnderAStretchedParent) {
+    SmallFigure test;
+    actor *cone = test.NewActor("cone", test.root, kPropType), *rod = test.NewActor("rod", test.root, kPropType);
+    for (actor* object : {cone, rod}) object->CreateStandardChannels();
+    cone->SetGeometry(NewTube({}, {0, 0.3f, 0}, 0.05f));
+    for (const auto& [id, value] : {std::pair{kScaleXId, 0.15f}, {kScaleYId, 2.0f}, {kScaleZId, 0.15f}})
+        Set(rod, id, value);
+    for (const auto& [id, value] : {std::pair{kTranslateYId, 0.2f}, {kRotateZId, -60.0f}}) Set(cone, id, value);
+    test.scene.UpdateAll(true, true, true);
+    const Matrix4 before = cone->displayMatrix;
+    cone->SetParent(rod, true);
+    const Vector3 scale = MatrixGetScale(cone->displayMatrix);
+    for (const int axis : {0, 1, 2}) EXPECT_NEAR(scale[axis], 1, 1e-3f);
+    for (const size_t k : {4, 5, 6, 12, 13, 14}) EXPECT_NEAR(cone->displayMatrix[k], before[k], 1e-3f) << k;
+    cone->SetParent(test.root, true);
+    for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(cone->displayMatrix[k], before[k], 1e-3f) << k;
+}
+
 TEST(ActorHierarchy, RefusesCyclesAndKeepsTheRoot) {
     SmallFigure test;
     actor *chest = test.Part("chest"), *hand = test.Part("lHand");

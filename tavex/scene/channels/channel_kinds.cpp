@@ -49,10 +49,11 @@ void CTranslateChannel::Apply(float weight) {
     CChannel::Apply(weight);
 }
 
-// The goal of a chain that is switched off stays with its part.
+// The goal of a chain that is switched off stays with its part, unless it hangs on something else by now.
 float CTranslateChannel::GetValue() {
     const inkyChain* chain = owner ? owner->goalOfChain.Get() : nullptr;
-    return chain && !chain->IsOn() && owner->ikFlags & 1 ? 0 : CChannel::GetValue();
+    const bool isHeld = chain && !chain->IsOn() && owner->IsChainGoal() && owner->parent != owner->inkyParent;
+    return isHeld ? 0 : CChannel::GetValue();
 }
 
 void CRotateChannel::Apply(float weight) {

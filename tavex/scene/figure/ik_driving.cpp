@@ -45,6 +45,12 @@ int DepthInHierarchy(const actor* part) {
     return depth;
 }
 
+bool IsBelow(const actor& part, const actor& top) {
+    const actor* above = part.parent;
+    while (above && above != &top) above = above->parent;
+    return above;
+}
+
 bool CanBeSolved(const inkyChain& chain) {
     return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
 }
@@ -263,9 +269,10 @@ void figure::ForEachChain(inkyChain* only, Visit visit) {
 }
 
 void figure::AttachInkyGoals(inkyChain* only) {
-    ForEachChain(only, [](inkyChain& chain) {
+    ForEachChain(only, [this](inkyChain& chain) {
         actor* goal = chain.Goal();
-        if (!goal || !goal->inkyParent || !chain.LinkCount()) return;
+        if (!goal || !chain.LinkCount()) return;
+        if (!goal->inkyParent) goal->inkyParent = root;  // what it was to hang on is deleted
         goal->SetParent(goal->inkyParent);
         SetTranslationHidden(goal, false);
     });
@@ -331,6 +338,7 @@ void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
     actor* goal = chain->Goal();
     if (goal) goal->rotationAngles = angles;
     root->BakePoseToChannels(true);
+    if (goal && !IsBelow(*goal, *root)) goal->BakePoseToChannels(true);
     if (goal) angles = goal->rotationAngles;
 }
 

@@ -1,9 +1,24 @@
 #include "tavex/scene/universe/hierarchy_tree.h"
 
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/universe.h"
+
+static bool Follows(const actor* object, const actor* other, std::vector<const actor*>& passed) {
+    for (; object && !std::ranges::count(passed, object); object = object->parent) {
+        if (object == other) return true;
+        passed.push_back(object);
+        const pointAtParm* aim = object->pointAtChannel;
+        if (aim && Follows(aim->target, other, passed)) return true;
+    }
+    return false;
+}
+
+bool Follows(const actor* object, const actor* other) {
+    std::vector<const actor*> passed;
+    return Follows(object, other, passed);
+}
 
 CHierarchyNode::CHierarchyNode(HierarchyNodeKind kind, CSceneElement* source) : object(source) {
     typeCode = ObjectTypeCode(kind);

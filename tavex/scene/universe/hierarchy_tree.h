@@ -17,6 +17,9 @@ class CChannel;
 class figure;
 class inkyChain;
 
+// The object is, hangs on or points at the other, itself or by way of others: nothing may follow what follows it.
+bool Follows(const actor* object, const actor* other);
+
 enum HierarchyNodeKind : uint32_t {
     kSceneNode = 0x8000057,
     kFigureNode = 0x8000058,

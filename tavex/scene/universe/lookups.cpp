@@ -2,6 +2,7 @@
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
@@ -16,6 +17,13 @@ bool IsFigureBodyPart(const actor* object) {
 
 bool IsPlainActor(const actor* object) {
     return object && !object->IsKindOf(kLightType) && !object->IsKindOf(kCameraType);
+}
+
+actor* PartToFollow(const camera& view, actor* parent) {
+    const CUniverse* scene = view.scene;
+    if (!scene || !parent || !parent->figure) return nullptr;
+    const camera* const followers[] = {scene->posingCamera, scene->faceCamera, scene->rHandCamera, scene->lHandCamera};
+    return std::ranges::count(followers, &view) ? parent : nullptr;
 }
 
 std::string IncrementNameSuffix(std::string_view name) {

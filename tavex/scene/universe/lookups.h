@@ -12,6 +12,7 @@
 
 class actor;
 class CUniverse;
+class camera;
 class figure;
 
 std::string_view BaseName(std::string_view name);
@@ -37,6 +38,10 @@ class OnWearer {
   private:
     Restoring<ObjectRef<figure>> chosen;
 };
+
+// The parent, when it is part of a figure and the camera one of those that stay with such a part without turning along:
+// the posing, face and hand cameras. Null for any other.
+actor* PartToFollow(const camera& view, actor* parent);
 
 // "box" -> "box 1" -> "box 2", "lHand:2" -> "lHand 1:2".
 std::string IncrementNameSuffix(std::string_view name);

@@ -71,12 +71,6 @@ class ChooserFilter : public CActorFilter {
     Test test;
 };
 
-bool IsSelfOrAncestor(const actor* object, const actor* ancestor) {
-    for (; object; object = object->parent)
-        if (object == ancestor) return true;
-    return false;
-}
-
 }  // namespace
 
 template <typename Layout>
@@ -94,8 +88,9 @@ void CActorListDialog<Layout>::Show(CDirectorOwner* chief, CUniverse& scene, uin
 void CChooseActor::Init(CDirectorOwner* chief, CUniverse& scene, const actor* excluded, const Options& options) {
     const uint32_t kinds =
         kObjects | (options.lights ? uint32_t(kAcceptLights) : 0) | (options.cameras ? uint32_t(kAcceptCameras) : 0);
-    Show(chief, scene, kinds,
-         [excluded](const actor* object) { return object != excluded && !object->IsKindOf(kAnyCurveProp); });
+    Show(chief, scene, kinds, [excluded](const actor* object) {
+        return object != excluded && !Follows(object->parent, excluded) && !object->IsKindOf(kAnyCurveProp);
+    });
     for (const int32_t item : {kNone, kNoneText}) SetShown(item, options.offersNone);
 }
 
@@ -109,11 +104,14 @@ actor* CChooseActor::ChosenActor() const {
 }
 
 void CChooseParent::Init(CDirectorOwner* chief, CUniverse& scene, const actor* child) {
-    Show(chief, scene, kParents, [child](const actor* object) { return !IsSelfOrAncestor(object, child); });
+    Show(chief, scene, kParents, [child](const actor* object) { return !Follows(object, child); });
 }
 
 void CFigParentDlog::Init(CDirectorOwner* chief, CUniverse& scene) {
-    Show(chief, scene, kParents, [&scene](const actor* object) { return !HangsOnFigure(object, scene.currentFigure); });
+    const figure* child = scene.currentFigure;
+    Show(chief, scene, kParents, [child](const actor* object) {
+        return !HangsOnFigure(object, child) && !(child && Follows(object, child->root));
+    });
 }
 
 void CHierarchySelection::Init(CDirectorOwner* chief, CHierarchyNode* root, bool allAtFirst) {

@@ -50,6 +50,28 @@ TEST_F(Dialogs, ActorsAreOfferedByKindAndNeedAParent) {
     }
 }
 
+TEST_F(Dialogs, NothingGoesInACircle) {
+    actor *const head = Part("head"), *const view = document->mainCamera;
+    const auto isOffered = [&](auto& dialog) {
+        auto& list = dialog.template Item<CHierarchyView>(dialog.kList);
+        list.SelectObject(view);
+        return list.SelectedRow() != nullptr;
+    };
+    for (const bool isInCircle : {false, true}) {
+        if (isInCircle) view->SetParent(head, true);
+        CChooseActor target;
+        target.Init(document, *document, head, {.cameras = true});
+        EXPECT_EQ(isOffered(target), !isInCircle);
+    }
+    view->SetParent(document->rootActor, true);
+    for (const bool isInCircle : {false, true}) {
+        if (isInCircle) view->SetPointAtTarget(head);
+        CFigParentDlog parent;
+        parent.Init(document, *document);
+        EXPECT_EQ(isOffered(parent), !isInCircle);
+    }
+}
+
 TEST_F(Dialogs, SizesArePositiveAndInProportion) {
     constexpr int32_t kWidth = 4, kHeight = 7;
     CAspectDLOGDirector dialog;

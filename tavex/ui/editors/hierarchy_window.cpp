@@ -184,6 +184,11 @@ void CHierarchyWindow::ProviderChanged(CCollaborator* provider, int32_t reason, 
         case kRowSelected: return UpdateButtons();
         case kRowOpened: return document->DoCommand(cmdProperties);
         case kDeleteCurrent: return document->DoCommand(cmdDeleteObject);
+        case kParentChosen: {
+            const auto& [child, parent] = *static_cast<const ChosenParent*>(info);
+            document->ChangeParent(*child, parent, false);
+            return Rebuild();
+        }
         case kSceneEdited:
             document->ForgetUndo();
             document->RebuildFigurePopup();

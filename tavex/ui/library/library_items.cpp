@@ -47,9 +47,7 @@ class WithoutPreviews {
 };
 
 actor* FindHair(const figure& person) {
-    return person.actors.Find([](const actor* part) {
-        return part->IsKindOf(kAnyProp) && StripNumberSuffix(part->displayName) == kHairName;
-    });
+    return person.actors.Find([](const actor* part) { return IsHair(*part); });
 }
 
 // What a file adds to the scene.
@@ -390,6 +388,10 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     document.DoCommand(cmdArrowCursor);
     document.DoCommand(cmdEvaluateRedraw);
     return isWritten;
+}
+
+bool IsHair(const actor& object) {
+    return object.IsKindOf(kAnyProp) && StripNumberSuffix(object.displayName) == kHairName;
 }
 
 void MarkDependents(actor* object, bool mark) {

@@ -112,12 +112,6 @@ std::string KeyOf(const CHierarchyRow& row) {
     return key;
 }
 
-bool IsBelow(const actor* object, const actor* ancestor) {
-    for (; object; object = object->parent)
-        if (object == ancestor) return true;
-    return false;
-}
-
 }  // namespace
 
 void RegisterHierarchyClasses() {
@@ -222,7 +216,8 @@ void CHierarchyView::ToggleHidden(int row, bool withBelow) {
         flags = hides ? flags | kNodeOff : flags & ~kNodeOff;
         if (actor* object = changed.node->Actor()) object->SetVisible(!hides);
     });
-    if (scene) const_cast<CUniverse*>(scene)->Notify(cmdRedraw);
+    if (!scene) return;
+    for (const int command : {cmdSceneChanged, cmdRedraw}) const_cast<CUniverse*>(scene)->Notify(command);
 }
 
 void CHierarchyView::ToggleOn(int row, bool withBelow) {
@@ -423,7 +418,7 @@ CHierarchyView::Drop CHierarchyView::DropTest(int dragged, int target, DropPlace
     if (dragged == target) return Drop::None;
     if (IsNode(from, kActorNode) && IsNode(to, kActorNode)) {
         const actor *object = from.node->Actor(), *other = to.node->Actor();
-        if (!object || !other || !object->parent || IsBelow(other, object)) return Drop::None;
+        if (!object || !other || !object->parent || Follows(other, object)) return Drop::None;
         if (object->IsKindOf(kLightType) && static_cast<const light*>(object)->lightType == kInfiniteLight)
             return Drop::None;  // it shines from everywhere
         if (place == DropPlace::Onto) return object->parent == other ? Drop::None : Drop::Move;
@@ -470,7 +465,10 @@ void CHierarchyView::DropOn(int dragged, int target, DropPlace place) {
     const bool behind = place == DropPlace::Below;
     switch (DropTest(dragged, target, place)) {
         case Drop::None: return;
-        case Drop::Move: from.Actor()->SetParent(to.Actor(), true); break;
+        case Drop::Move: {
+            ChosenParent chosen = {from.Actor(), to.Actor()};
+            return BroadcastChange(kParentChosen, &chosen);
+        }
         case Drop::Reorder: MoveBeside(from.Actor()->parent->children, from.Actor(), to.Actor(), behind); break;
         case Drop::ReorderParameter: {
             actor& owner = *from.Channel()->owner;

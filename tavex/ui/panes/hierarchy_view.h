@@ -30,6 +30,11 @@ constexpr int32_t kRowSelected = 1000;    // info: bool*, whether there is one
 constexpr int32_t kRowOpened = 1001;      // by a double click
 constexpr int32_t kSceneEdited = 1002;    // the scene has other names, parents, orders or chains than the rows
 constexpr int32_t kDeleteCurrent = 1003;  // the delete key, on an object that is now the current one
+constexpr int32_t kParentChosen = 1004;   // info: ChosenParent*, an object dropped onto another
+
+struct ChosenParent {
+    actor *child, *parent;
+};
 
 struct CHierarchyRow {
     CHierarchyNode* node = nullptr;  // of the actor for the folder of its parameters

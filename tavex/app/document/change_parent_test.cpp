@@ -1,0 +1,129 @@
+// Whatever gets another parent is the same object in the same place: at once, after Undo, in the next session, and when
+// its carrier is gone.
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/scene_writer.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/ui/support/pascal_strings.h"
+
+namespace {
+
+struct ChangeParent : OpenProgram {
+    // In a pose, so that places count: an arm is turned, and the box stands apart.
+    void SetUp() override {
+        OpenProgram::SetUp();
+        Do(cmdCreateBox);
+        for (const auto& [id, value] : {std::pair{kTranslateXId, 0.3f}, {kTranslateYId, 0.2f}, {kRotateYId, 25.0f}})
+            gCurrentActor->SetForGood(id, value);
+        SetValue("lShldr", kRotateZId, 40);
+    }
+
+    actor* Find(std::string_view name) const { return document->FindActor(name); }
+
+    std::string Text() const {
+        SceneWriter out;
+        document->Write(out);
+        return out.Text();
+    }
+
+    std::vector<uint32_t> Picture() {
+        document->SelectActor(document->mainCamera, false);
+        Do(cmdEvaluateRedraw);
+        CGWorldBuffer& view = *document->drawingBuffer;
+        std::vector<uint32_t> pixels;
+        for (int row = 0; row < view.Height(); ++row)
+            for (int column = 0; column < view.Width(); ++column)
+                pixels.push_back(*view.LockPixelMap()->At<uint32_t>(column, row) & 0xF0F0F0);
+        return pixels;
+    }
+
+    void SaveAndOpen() {
+        const host::TemporaryFolder folder;
+        const std::string path = folder.Windows("scene.tv3");
+        ASSERT_TRUE(document->WriteFile(path.c_str()));
+        SFReply reply = {.good = true, .fType = 'TV3F'};
+        memcpy(reply.fName, ToolboxText(path).text, sizeof reply.fName);
+        document->skipSavePrompt = true;
+        questions = 0;
+        gTavex->OpenDocument(reply);
+        document = gTavex->document;
+        EXPECT_EQ(questions, 0);
+    }
+};
+
+// In thousandths of the picture.
+int Difference(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+    if (a.size() != b.size()) return 1000;
+    size_t count = 0;
+    for (size_t i = 0; i < a.size(); ++i) count += a[i] != b[i];
+    return int(count * 1000 / a.size());
+}
+
+TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
+    constexpr struct {
+        const char *child, *parent;
+    } kChanges[] = {
+        {"rShin", "Box_1"}, {"head", "MAIN_CAMERA"},   {"lHand", "Box_1"},  {"hip", "Box_1"},
+        {"Box_1", "lHand"}, {"LIGHT1", "lHand"},       {"Box_1", "LIGHT1"}, {"MAIN_CAMERA", "lHand"},
+        {"hair", "Box_1"},  {"POSING_CAMERA", "head"}, {"GROUND", "lHand"},
+    };
+    constexpr int kHardly = 3;
+    for (const auto& [child, parent] : kChanges) {
+        SCOPED_TRACE(std::string(child) + " under " + parent);
+        SetUp();
+        const std::vector<uint32_t> picture = Picture();
+        const std::string text = Text();
+        document->ChangeParent(*Find(child), Find(parent), false);
+        EXPECT_EQ(Find(child)->parent, Find(parent));
+        EXPECT_LE(Difference(Picture(), picture), kHardly);
+
+        const std::string changed = Text();
+        Do(cmdUndo);
+        EXPECT_EQ(Text(), text);
+        Do(cmdUndo);
+        EXPECT_EQ(Text(), changed);
+
+        SaveAndOpen();
+        ASSERT_TRUE(Find(child));
+        EXPECT_EQ(Find(child)->parent, Find(parent));
+        EXPECT_LE(Difference(Picture(), picture), kHardly) << "after opening";
+        TearDown();
+    }
+}
+
+TEST_F(ChangeParent, OutlivesTheFigureThatCarriedIt) {
+    Do(cmdCreateBall);
+    for (const auto& [child, parent] : {std::pair{"Ball_1", "Box_1"},
+                                        {"Box_1", "lHand"},
+                                        {"LIGHT1", "lHand"},
+                                        {"MAIN_CAMERA", "lHand"},
+                                        {"POSING_CAMERA", "head"}})
+        document->ChangeParent(*Find(child), Find(parent), false);
+    const Matrix4 place = Find("Ball_1")->displayMatrix, view = document->mainCamera->WorldMatrix();
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->figures.GetCount(), 0);
+    EXPECT_FALSE(Find("hair")) << "its own";
+    ASSERT_TRUE(Find("Ball_1") && Find("LIGHT1") && Find("POSING_CAMERA") && document->currentCamera);
+    EXPECT_EQ(Find("Ball_1")->parent, Find("Box_1"));
+    for (size_t i = 0; i < 16; ++i) {
+        EXPECT_NEAR(Find("Ball_1")->displayMatrix[i], place[i], 1e-4f);
+        EXPECT_NEAR(document->mainCamera->WorldMatrix()[i], view[i], 1e-4f);
+    }
+    SaveAndOpen();
+    EXPECT_TRUE(Find("Ball_1") && Find("LIGHT1") && document->mainCamera);
+}
+
+TEST_F(ChangeParent, WhatWasDeletedDoesNotComeBack) {
+    for (const char* name : {"LIGHT1", "LEFT_CAMERA", "GROUND"}) {
+        document->SelectActor(Find(name), false);
+        document->DeleteCurrentActor(false);
+    }
+    SaveAndOpen();
+    EXPECT_FALSE(Find("LIGHT1") || Find("LEFT_CAMERA"));
+    EXPECT_TRUE(Find("LIGHT2") && Find("SIDE_CAMERA") && Find("GROUND"));
+    Find("GROUND")->SetVisible(false);
+    SaveAndOpen();
+    EXPECT_TRUE(Find("GROUND")->HasFlag(kActorOff));
+}
+
+}  // namespace
