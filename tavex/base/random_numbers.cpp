@@ -11,10 +11,17 @@ constexpr double kLargest = 32767;
 uint32_t gState = 1;
 thread_local int32_t gTablePosition = -1;
 
+int32_t Next(uint32_t& state) {
+    state = state * 214013 + 2531011;
+    return state >> 16 & 32767;
+}
+
+// The same for every run, whatever has drawn numbers before.
 const double* Table() {
     static const std::array<double, kTableSize> table = [] {
         std::array<double, kTableSize> values;
-        for (double& value : values) value = NextRandom() / kLargest;
+        uint32_t state = 1;
+        for (double& value : values) value = Next(state) / kLargest;
         return values;
     }();
     return table.data();
@@ -37,8 +44,7 @@ void SeedRandomFromClock() {
 }
 
 int32_t NextRandom() {
-    gState = gState * 214013 + 2531011;
-    return gState >> 16 & 32767;
+    return Next(gState);
 }
 
 double RandomRange(double low, double high) {

@@ -23,4 +23,5 @@ TEST(RandomNumbers, ASeedChoosesThePlaceInTheTable) {
     EXPECT_EQ(entryAfter(0, 5), entryAfter(4, 1));
     EXPECT_EQ(entryAfter(815, 3), entryAfter(0, 1)) << "behind the last entry comes the first";
     EXPECT_NE(entryAfter(0), entryAfter(1));
+    EXPECT_DOUBLE_EQ(entryAfter(0), 18467 / 32767.0) << "whatever was drawn before it was filled";
 }

@@ -81,7 +81,7 @@ void ReadStyle(SceneReader& in, DocBlock& block) {
     if (gImportingScene) return;
     block.scene.EndCustomRendered();
     if (word == "CUSTOMRENDERED") {
-        gCustomRendered = block.scene.display.customRendered = true;
+        gCustomRendered = true;
         return;
     }
     const int mode = DisplayModeNamed(word);
@@ -94,13 +94,11 @@ void ReadDimensions(SceneReader& in, DocBlock& block) {
     if (in.Read(width, height) && !gImportingScene) block.scene.SetAspect(width, height);
 }
 
-// An option of the scene, and its copy for the whole process where there is one. An imported scene has no say in them.
-template <bool SceneDisplaySettings::*option, bool*... copy>
+// An imported scene has no say in the options.
+template <bool SceneDisplaySettings::*option>
 void ReadOption(SceneReader& in, DocBlock& block) {
     bool on = false;
-    if (!in.Read(on) || gImportingScene) return;
-    block.scene.display.*option = on;
-    ((*copy = on), ...);
+    if (in.Read(on) && !gImportingScene) block.scene.display.*option = on;
 }
 
 template <bool* option>
@@ -181,19 +179,15 @@ constexpr auto kKeywords = KeywordTable<DocBlock>({
     {"vanishingLines", ReadOption<&SceneDisplaySettings::vanishingLines>},
     {"hipShoulder", ReadOption<&SceneDisplaySettings::hipShoulder>},
     {"bgPicOn", ReadOption<&SceneDisplaySettings::bgPicOn>},
-    {"depthCue", ReadOption<&SceneDisplaySettings::depthCue, &gDepthCue>},
-    {"boxesAlways", ReadOption<&SceneDisplaySettings::boxesAlways, &gBoxesAlways>},
-    {"fastTracking", ReadOption<&SceneDisplaySettings::fastTracking, &gFastTracking>},
+    {"depthCue", ReadGlobal<&gDepthCue>},
+    {"boxesAlways", ReadGlobal<&gBoxesAlways>},
+    {"fastTracking", ReadGlobal<&gFastTracking>},
     {"handLockOn",
      [](SceneReader& in, DocBlock& block) {
          bool on = false;
          if (in.Read(on) && !gImportingScene) block.scene.handLockOn = on;
      }},
-    {"loopInterpolation",
-     [](SceneReader& in, DocBlock& block) {
-         bool on = false;
-         if (in.Read(on) && !gImportingScene) gLoopInterpolation = block.scene.loopInterpolation = on;
-     }},
+    {"loopInterpolation", ReadGlobal<&gLoopInterpolation>},
     {"quatInterpolation", ReadGlobal<&gQuatInterpolation>},
     {"doBalance", ReadGlobal<&gDoBalance>},
     {"groundShadows", ReadGlobal<&gGroundShadows>},
@@ -233,7 +227,7 @@ void WriteOptions(const CUniverse& scene, SceneWriter& out) {
         {"\tboxesAlways\t\t", gBoxesAlways},
         {"\tbgPicOn\t\t", display.bgPicOn},
         {"\thandLockOn\t", scene.handLockOn},
-        {"\tloopInterpolation\t\t", scene.loopInterpolation},
+        {"\tloopInterpolation\t\t", gLoopInterpolation},
         {"\tquatInterpolation\t\t", gQuatInterpolation},
         {"\tdoBalance\t\t", gDoBalance},
         {"\tfastTracking\t\t", gFastTracking},

@@ -242,8 +242,8 @@ void ReadFigureBlock(SceneReader& in) {
     }
     figure* object = scene.currentFigure;
     ReadBlock(in, *object, kFigureKeywords);
-    object->UpdateInkyChannels();  // before the scene's limits reach the goals, which they don't bind
     if (!SceneIO(kMergeIO)) TakeInStrayParts(in, *object);
+    object->UpdateInkyChannels();  // before the scene's limits reach the goals, which they don't bind
     in.figures.emplace_back(object);
     in.afterwards.push_back([&scene, read = ObjectRef<figure>(object)] {
         if (read) FinishFigure(scene, *read);

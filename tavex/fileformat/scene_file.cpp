@@ -197,13 +197,6 @@ void HangUnderRoot(CUniverse& scene) {
     });
 }
 
-void DropKeysBeyondEnd(CUniverse& scene) {
-    const int count = scene.animController->FrameCount();
-    scene.ForEachActor([&](actor* object) {
-        for (CChannel* channel : object->channels) channel->track->DeleteKeysInRange(count, INT32_MAX);
-    });
-}
-
 void ShowNotes(const SceneReader& in) {
     constexpr size_t kMostShown = 3;
     if (in.notes.empty()) return;
@@ -238,7 +231,7 @@ int CUniverse::Read(SceneReader& in) {
     DiscardUnplacedActors(in, true);
     if (gOpeningDocument && !SceneIO(kMergeIO) && !gImportingScene && !in.isCutShort) DropViewsNotInFile(in);
     HangUnderRoot(*this);
-    if (!SceneIO(kMergeIO)) DropKeysBeyondEnd(*this);
+    if (!SceneIO(kMergeIO)) animController->DropKeysBehindEnd();
     for (const auto& task : in.afterwards) task();
     for (figure* object : figures) RenameFigureActors(*object);
     ForEachActor([](actor* object) { object->SetQuaternionRotation(gQuatInterpolation); });

@@ -72,6 +72,7 @@ int CAnimController::SetFrameCount(int count, bool ask, bool) {
 
     const int oldCount = frameCount;
     frameCount = count;
+    if (count < oldCount) DropKeysBehindEnd();
     if (loopEnd == oldCount - 1 || loopEnd >= count) SetLoopEnd(count - 1);
     if (loopStart >= count) SetLoopStart(0);
     if (currentFrame >= float(count)) SetCurrentFrame(0, false, false);
@@ -90,6 +91,12 @@ int CAnimController::SetFrameCount(int count, bool ask, bool) {
     if (movie.outputStartFrame >= count) movie.outputStartFrame = 0;
     movie.outputEndFrame = count - 1;
     return 0;
+}
+
+void CAnimController::DropKeysBehindEnd() {
+    scene->ForEachActor([&](actor* object) {
+        for (CChannel* channel : object->channels) channel->track->DeleteKeysInRange(frameCount, INT32_MAX);
+    });
 }
 
 void CAnimController::SetFramesPerSecond(int rate) {

@@ -54,6 +54,7 @@ class CAnimController {
 
     // 0, or why the length stays: -1 unchanged, -2 too short, -3 declined by the user, -4 and -5 no memory.
     virtual int SetFrameCount(int count, bool ask, bool updateDisplay);
+    void DropKeysBehindEnd();  // of the whole scene; a shorter length does it
     virtual void SetLoopStart(int frame) { loopStart = frame; }
     virtual void SetLoopEnd(int frame) { loopEnd = frame; }
     virtual void SetFramesPerSecond(int rate);

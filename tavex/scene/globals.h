@@ -2,6 +2,7 @@
 // it and restores it (see Restoring).
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 
@@ -43,25 +44,38 @@ struct ResourceFileRef {
 extern ResourceFileRef gCurrentResFile, gFigureResFile;
 extern bool gPixFileSpaceOK;  // there is disk space for the pixel file
 
-extern bool gBendBodies;  // joints bend meshes; off: stiff parts. Change through CUniverse
-extern bool gUseLimits;   // change through CUniverse::SetUseLimits
 extern bool gHoldJointPoints;
-extern bool gDoBalance;          // a figure keeps its weight over its feet while a part is dragged
-extern bool gLoopInterpolation;  // the last key runs on to the first
-extern bool gChannelTracking;    // a dial is being dragged
-
-extern bool gQuatInterpolation;  // new actors interpolate their rotations along the shortest way
+extern bool gChannelTracking;  // a dial is being dragged
 
 extern ObjectRef<actor> gCurrentActor;  // selected in the interface
 extern ObjectRef<actor> gDraggedActor;  // its end point is being dragged
 
-// How the views look.
-extern RGBColor gForegroundColor, gBackgroundColor, gShadowColor;
-extern bool gBoxesAlways;   // boxes in place of meshes
-extern bool gFastTracking;  // the same while something moves
-extern bool gDepthCue;      // far things fade into the background
+// Settings of the open scene that drawing and posing ask for everywhere. These are the only copies; the scene's file
+// keeps them.
+extern bool gBendBodies;         // joints bend meshes; off: stiff parts
+extern bool gUseLimits;          // of all channels
+extern bool gDoBalance;          // a figure keeps its weight over its feet while a part is dragged
+extern bool gLoopInterpolation;  // the last key runs on to the first
+extern bool gQuatInterpolation;  // new actors interpolate their rotations along the shortest way
+extern bool gBoxesAlways;        // boxes in place of meshes
+extern bool gFastTracking;       // the same while something moves
+extern bool gDepthCue;           // far things fade into the background
 extern bool gGroundShadows;
-extern bool gShowLights;  // where lights stand and point; the next document takes it over
+extern RGBColor gForegroundColor, gBackgroundColor, gShadowColor;
+
+// All of them at once, as they stand when it is made: whoever puts another scene in front gives them back.
+class SceneSettings {
+  public:
+    SceneSettings();
+    void PutBack() const;
+
+  private:
+    std::array<bool, 10> switches;
+    std::array<RGBColor, 3> colours;
+};
+void BeginSceneSettings();  // as when the program starts, for a new scene
+
+extern bool gShowLights;  // where lights stand and point; the user's choice for every scene
 
 // The camera that drew last: from the world to pixels, and the range of depth in the picture.
 extern Matrix4 gViewMatrix;

@@ -124,7 +124,7 @@ void RefreshTracksUndoably(TUIDoc& document, const DocumentCommand& command) {
 }
 
 void ToggleLoopInterpolation(TUIDoc& document, const DocumentCommand&) {
-    gLoopInterpolation = document.loopInterpolation = !document.loopInterpolation;
+    gLoopInterpolation = !gLoopInterpolation;
     TimeOf(document).InvalidateAllSplines();
     FinishChange(document);
 }
@@ -407,8 +407,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdActorKeysChanged, Still | Actor, RefreshTracksUndoably, kOfActor},
     {cmdFigureKeysAdded, Still, RefreshTracksUndoably, kOfFigure},
     {cmdFigureKeysChanged, Still, RefreshTracksUndoably, kOfFigure},
-    {cmdLoopInterpolation, Still, ToggleLoopInterpolation, 0,
-     [](const TUIDoc& document, auto&) { return document.loopInterpolation; }},
+    {cmdLoopInterpolation, Still, ToggleLoopInterpolation, 0, [](const TUIDoc&, auto&) { return gLoopInterpolation; }},
     {cmdQuaternionInterpolation, Still, ToggleQuaternions, 0, [](const TUIDoc&, auto&) { return gQuatInterpolation; }},
     {cmdSkipFrames, Still, ToggleFrameSkipping, 0, SkipsFrames},
 

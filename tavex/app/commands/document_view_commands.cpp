@@ -106,7 +106,7 @@ void SetViewCount(TUIDoc& document, const DocumentCommand& command) {
 // ---- Styles: of the document, the current figure, the current actor ----
 
 void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
-    gCustomRendered = document.display.customRendered = false;
+    gCustomRendered = false;
     document.displayStyle = command.value;
     document.InvalidateAllForDisplay();
     document.UpdateAll(true, false, false);
@@ -169,11 +169,6 @@ bool IsOn(const TUIDoc&, const DocumentCommand&) {
     return setting;
 }
 
-void ToggleDepthCue(TUIDoc& document, const DocumentCommand& command) {
-    ToggleDrawing<gDepthCue>(document, command);
-    document.display.depthCue = gDepthCue;
-}
-
 void ToggleGround(TUIDoc& document, const DocumentCommand&) {
     if (actor* ground = document.FindActor("GROUND")) ground->SetVisible(!document.display.groundDisplay);
     FinishChange(document);
@@ -193,14 +188,13 @@ void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
 enum Tracking : int32_t { kFullTracking, kFastTracking, kBoxTracking };
 
 void SetTracking(TUIDoc& document, const DocumentCommand& command) {
-    gFastTracking = document.display.fastTracking = command.value == kFastTracking;
-    gBoxesAlways = document.display.boxesAlways = command.value == kBoxTracking;
+    gFastTracking = command.value == kFastTracking;
+    gBoxesAlways = command.value == kBoxTracking;
     document.DoCommand(cmdEvaluateRedraw);
 }
 
-bool HasTracking(const TUIDoc& document, const DocumentCommand& command) {
-    const SceneDisplaySettings& display = document.display;
-    return command.value == (display.boxesAlways ? kBoxTracking : display.fastTracking ? kFastTracking : kFullTracking);
+bool HasTracking(const TUIDoc&, const DocumentCommand& command) {
+    return command.value == (gBoxesAlways ? kBoxTracking : gFastTracking ? kFastTracking : kFullTracking);
 }
 
 void SetDeformerDisplay(TUIDoc& document, const DocumentCommand& command) {
@@ -456,7 +450,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdDrawNames, Nothing, ToggleGuide<&SceneDisplaySettings::cameraLabels>, 0,
      Shows<&SceneDisplaySettings::cameraLabels>},
     {cmdLightIndicators, Nothing, ToggleLightIndicators, 0, Shows<&SceneDisplaySettings::lightDisplay>},
-    {cmdDepthCue, Nothing, ToggleDepthCue, 0, IsOn<gDepthCue>},
+    {cmdDepthCue, Nothing, ToggleDrawing<gDepthCue>, 0, IsOn<gDepthCue>},
     {cmdGroundShadows, Nothing, ToggleDrawing<gGroundShadows>, 0, IsOn<gGroundShadows>},
     {cmdBendBodies, Nothing, ToggleDrawing<gBendBodies>, 0, IsOn<gBendBodies>},
 

@@ -80,11 +80,6 @@ void TUIDoc::RememberHierarchyPlace() const {
 void TUIDoc::RestoreSceneGlobals() {
     gCurrentActor = currentActor;
     gCurrentAnimController = animController.get();
-    gFastTracking = display.fastTracking;
-    gBoxesAlways = display.boxesAlways;
-    gCustomRendered = display.customRendered;
-    gDepthCue = display.depthCue;
-    gUseLimits = display.useLimits;
 }
 
 std::string TUIDoc::FileName() const {
@@ -121,13 +116,5 @@ bool TUIDoc::Close(bool quitting) {
     gPendingUndoTask = nullptr;
     gLastBodyPart = nullptr;
     gRedrawPending = gLightRedrawPending = false;
-    gCustomRendered = gDepthCue = gUseLimits = gBoxesAlways = gFourViews = false;
-    newWinWidth = 640;
-    newWinHeight = 480;
-    if (gSceneRenderer) {
-        const bool castShadows = gSceneRenderer->castShadows;
-        *gSceneRenderer = {};
-        gSceneRenderer->castShadows = castShadows;
-    }
     return CDocument::Close(quitting);
 }

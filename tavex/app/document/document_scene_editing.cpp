@@ -245,9 +245,9 @@ void TUIDoc::ExchangeChannelStates() {
     const figure* object = currentFigure;
     const int heightBefore = object ? object->CanonTypeCommand() : 0;
     const int lengthBefore = animController->FrameCount();
-    animController->SetFrameCount(savedFrameCount, false, false);
-    savedFrameCount = lengthBefore;
     ForEachActor([](actor* part) { part->ApplyChannelsAtFrame(); });
+    animController->SetFrameCount(savedFrameCount, false, false);  // a shorter one drops keys: only those put back
+    savedFrameCount = lengthBefore;
     if (object && heightBefore != rememberedCanonCommand) {
         currentFigure->NoteCanonType(rememberedCanonCommand);
         rememberedCanonCommand = heightBefore;

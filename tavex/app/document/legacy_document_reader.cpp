@@ -122,10 +122,14 @@ void SetStyle(TUIDoc& document, const Values&) {
     document.displayStyle = style;
 }
 
-template <bool SceneDisplaySettings::*option, bool*... copy>
+template <bool SceneDisplaySettings::*option>
 void SetOption(TUIDoc& document, const Values& values) {
     document.display.*option = values.IsOn();
-    ((*copy = values.IsOn()), ...);
+}
+
+template <bool& setting>
+void SetDrawing(TUIDoc&, const Values& values) {
+    setting = values.IsOn();
 }
 
 void SetGround(TUIDoc& document, const Values& values) {
@@ -276,8 +280,7 @@ constexpr Item kSettings[] = {
     {"HIDLINE_DISPLAY", NoText, 0, SetStyle<kHiddenLine>},
     {"SHADED_DISPLAY", NoText, 0, SetStyle<kFlatShaded>},
     {"SHADEDOUTLINE_DISPLAY", NoText, 0, SetStyle<kShadedOutline>},
-    {"CUSTOMRENDERED_DISPLAY", NoText, 0,
-     [](TUIDoc& document, const Values&) { gCustomRendered = document.display.customRendered = true; }},
+    {"CUSTOMRENDERED_DISPLAY", NoText, 0, [](TUIDoc&, const Values&) { gCustomRendered = true; }},
     {"FOURCAMERAS_ON", NoText, 0, [](TUIDoc& document, const Values&) { document.DoCommand(cmdFourViews); }},
     {"CURRENTCAMERA", OneWord, 0, UseCamera},
     {"OPTION_USE_LIMITS", NoText, 1,
@@ -292,8 +295,8 @@ constexpr Item kSettings[] = {
     {"OPTION_VANISHING", NoText, 1, SetOption<&Display::vanishingLines>},
     {"OPTION_HIPSHOULDER", NoText, 1, SetOption<&Display::hipShoulder>},
     {"OPTION_GROUND", NoText, 1, SetGround},
-    {"OPTION_DEPTHCUE", NoText, 1, SetOption<&Display::depthCue, &gDepthCue>},
-    {"OPTION_BOXALWAYS", NoText, 1, SetOption<&Display::boxesAlways, &gBoxesAlways>},
+    {"OPTION_DEPTHCUE", NoText, 1, SetDrawing<gDepthCue>},
+    {"OPTION_BOXALWAYS", NoText, 1, SetDrawing<gBoxesAlways>},
     {"OPTION_DRAWNAME", NoText, 1, SetOption<&Display::cameraLabels>},
     {"BACK_GROUND_FILE", WholeLine, 0,
      [](TUIDoc& document, const Values& values) { document.backgroundFile = values.text; }},

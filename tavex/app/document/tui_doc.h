@@ -56,7 +56,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void Activate() override;
     bool Close(bool quitting) override;
     bool AskSaveChanges();         // false: the user wants to go on working
-    void RestoreSceneGlobals();    // the process-wide copies of what this scene has set
+    void RestoreSceneGlobals();    // what the whole process works on
     std::string FileName() const;  // the untitled name without a file
     void UpdateWindowTitle();
     void NotifyTask(CTask* task) override;

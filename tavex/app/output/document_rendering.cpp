@@ -81,7 +81,6 @@ void Render(TUIDoc& document) {
     SetWatchCursor();
     {
         const Restoring rendered(gCustomRendered, true);
-        const Restoring sceneRendered(document.display.customRendered, true);
         document.DoCommand(cmdEvaluateRedraw);
     }
     document.ForEachActor([](actor* object) { object->SetChangedForDisplay(true); });

@@ -12,6 +12,7 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/random_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/preferences.h"
@@ -56,6 +57,19 @@ bool HasItsEnd(const std::string& path) {
     if (IsLegacyScene(path) || host::Trimmed(text).ends_with('}')) return true;
     ShowWarningText("The end of \"" + std::string(NameIn(path)) + "\" is missing. The scene stays as it is.");
     return false;
+}
+
+// What a scene file leaves out is as the user prefers it, or as it always begins; never as in the scene before.
+void BeginSettings() {
+    BeginSceneSettings();
+    BeginRenderSettings();
+    SeedRandom(1);  // colours and lights by chance
+    gFourViews = false;
+    gFastTracking = gPreferences.boundingBoxes;
+    gBendBodies = gPreferences.bendBodyParts;
+    gQuatInterpolation = gPreferences.quaternionOn;
+    gBackgroundColor = gPreferences.backgroundColor;
+    gForegroundColor = gPreferences.foregroundColor;
 }
 
 }  // namespace
@@ -105,13 +119,12 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
     if (!MakeViewBuffer()) Failure(memFullErr, 0);
     SetWatchCursor();
     ResetFavoriteFolders();
+    BeginSettings();
     // Until it is the current document nobody else knows of it; a failure deletes it together with its window.
     auto made = std::make_unique<TUIDoc>(viewBuffer.get());
     TUIDoc* doc = made.get();
     const Restoring quiet(gBatchUpdate, true);
     gCurrentScene = doc;
-    gBackgroundColor = gPreferences.backgroundColor;
-    gForegroundColor = gPreferences.foregroundColor;
     doc->Init(this, true);
     SetCurrentDocument(doc);
     try {

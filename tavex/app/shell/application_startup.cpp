@@ -61,10 +61,7 @@ void LoadPreferences() {
         toolsNow.v == tools.v && libraryNow.v == library.v && toolsNow.h - libraryNow.h == tools.h - library.h;
     const bool areBroughtBack = toolsNow.v == broughtBack.v || toolsNow.h == broughtBack.h;
     if (!gPreferences.uiPrevious || areUnmoved || areBroughtBack) toolsNow = tools, libraryNow = library;
-    gFastTracking = gPreferences.boundingBoxes;
     gShowLights = gPreferences.showLights;
-    gBendBodies = gPreferences.bendBodyParts;
-    gQuatInterpolation = gPreferences.quaternionOn;
 }
 
 void ShowStartupStep(CInterfaceManager::StartupStep step) {

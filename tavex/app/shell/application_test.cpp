@@ -6,6 +6,8 @@
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/preferences.h"
+#include "tavex/fileformat/scene_writer.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -79,10 +81,39 @@ TEST_F(Application, KeysDoWhatTheButtonsOfTheAnimationPaletteDo) {
     EXPECT_EQ(Time().CurrentFrame(), 3) << "a key goes back to where playing began";
     EXPECT_NEAR(document->achievedRate, 30, 2) << "measured over a whole round";
 
-    Do(cmdDropLastFrame);
-    EXPECT_EQ(Time().FrameCount(), 9);
-    Do(cmdUndo);
-    EXPECT_EQ(Time().FrameCount(), 10);
+    Time().GoToFrame(9);
+    SetValue("lHand", kRotateXId, 50);
+    const struct {
+        int32_t command;
+        int frames, lastKey;
+    } lengths[] = {{cmdDropLastFrame, 9, 6}, {cmdUndo, 10, 9}, {cmdUndo, 9, 6}, {cmdUndo, 10, 9}};
+    for (const auto& [command, frames, lastKey] : lengths) {
+        Do(command);
+        EXPECT_EQ(Time().FrameCount(), frames);
+        EXPECT_EQ(Part("lHand")->FindChannelById(kRotateXId)->track->Keys().back().frame, lastKey);
+    }
+}
+
+// What a scene file leaves out is then right, too.
+TEST_F(Application, ANewSceneTakesNothingFromTheOneBefore) {
+    const auto text = [&] {
+        SceneWriter out;
+        document->Write(out);
+        return out.Text();
+    };
+    StartAnew();
+    const std::string fresh = text();
+    for (const int32_t command :
+         std::initializer_list<int32_t>{cmdLoopInterpolation, cmdQuaternionInterpolation, cmdAutoBalance, cmdUseLimits,
+                                        cmdHandLock, cmdFastTracking, cmdDepthCue, cmdGroundShadows, cmdBendBodies,
+                                        cmdHeadGuides, cmdGreenOnBlack, cmdCreateSpotLight})
+        Do(command);
+    gShadowColor = {};
+    newWinWidth = 100, newWinHeight = 50, newWinDPI = 300;
+    gSceneRenderer->Ns = 7;
+    StartAnew();
+    EXPECT_EQ(text(), fresh);
+    EXPECT_FALSE(gLoopInterpolation) << "nor does it act unseen";
 }
 
 TEST_F(Application, KeysChooseNoToolThatIsGrey) {

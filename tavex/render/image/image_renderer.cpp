@@ -18,6 +18,16 @@
 CSceneRenderer* gSceneRenderer = nullptr;
 int32_t newWinWidth = 640, newWinHeight = 480;
 float newWinDPI = 72;
+
+void BeginRenderSettings() {
+    newWinWidth = 640, newWinHeight = 480;
+    newWinDPI = 72;
+    if (!gSceneRenderer) return;
+    const bool castShadows = gSceneRenderer->castShadows;
+    *gSceneRenderer = {};
+    gSceneRenderer->castShadows = castShadows;
+}
+
 bool gRenderIncomplete = false;
 
 namespace {

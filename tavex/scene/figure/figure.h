@@ -179,7 +179,6 @@ class figure : public CSceneElement {
     std::unique_ptr<prop> baseProp;  // carries the summary of all keys of the figure
     int32_t displayMode = 9;         // 9 = the document's style
     int32_t number = 0;              // in the default name and behind the colon of the parts' internal names
-    int32_t toolCommand = 1136;      // the tool last used on this figure
     int32_t figureType = 0;
     int32_t origFigureType = 1078;
 

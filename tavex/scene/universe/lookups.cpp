@@ -181,10 +181,7 @@ void CUniverse::SetCurrentFigure(figure* object) {
     if (object == currentFigure) return;
 
     currentFigure = object;
-    if (object) {
-        gFigureToolCommand = object->toolCommand;
-        gCurrentFigureType = object->figureType;
-    }
+    if (object) gCurrentFigureType = object->figureType;
 
     // A camera that follows a part of the figure goes along.
     const struct {

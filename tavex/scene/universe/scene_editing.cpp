@@ -169,7 +169,7 @@ void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view 
 // ---- Settings of the scene ----
 
 void CUniverse::SetUseLimits(bool on) {
-    gUseLimits = display.useLimits = on;
+    gUseLimits = on;
     if (on) ForEachActor(ActorClampKeys);
 }
 

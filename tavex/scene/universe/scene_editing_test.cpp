@@ -240,7 +240,10 @@ TEST_F(TimeLineTest, StaysInsideTheAnimation) {
     EXPECT_EQ(line.loopEnd, 39);
     EXPECT_EQ(line.movie.outputEndFrame, 39);
     Go(35);
+    const CKeyTrack& track = *person.Part("lHand")->FindChannelById(kRotateXId)->track;
+    for (const int frame : {4, 20, 35}) Key("lHand", frame);
     EXPECT_EQ(line.SetFrameCount(10, false, false), 0);
+    EXPECT_EQ(track.Keys().back().frame, 4) << "what lies behind the end is lost";
     EXPECT_EQ(line.CurrentFrame(), 0);
     EXPECT_EQ(line.loopEnd, 9);
 }

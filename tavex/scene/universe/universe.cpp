@@ -15,7 +15,6 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
 
-int32_t gFigureToolCommand = 1136;
 int32_t gCurrentFigureType = 0;
 ViewRect gPreferredWindow;
 bool gDrawingInterrupted = false;
@@ -25,12 +24,7 @@ CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener) : d
     typeCode = kSceneType;
     scene = this;
     this->listener = listener;
-    display.fastTracking = gFastTracking;
-    display.boxesAlways = gBoxesAlways;
-    display.customRendered = gCustomRendered;
-    display.depthCue = gDepthCue;
-    display.useLimits = gUseLimits;
-    gFigureToolCommand = 1136;
+    gCurrentFigureType = 0;
     gSceneIOFlags = 33;
     PlaceWindow(gPreferredWindow, host::GetSystemMetrics(host::SM_CXSCREEN), host::GetSystemMetrics(host::SM_CYSCREEN));
 
@@ -311,7 +305,7 @@ int CUniverse::GetFrameRange(int* start, int* end) {
 }
 
 void CUniverse::EndCustomRendered() {
-    gCustomRendered = display.customRendered = false;
+    gCustomRendered = false;
 }
 
 void CUniverse::DisposeBackground() {

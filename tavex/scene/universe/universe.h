@@ -47,12 +47,8 @@ enum SceneFlag : uint32_t {
     kNamesChanged = 0x100,
 };
 
-// How the view shows the scene. The document keeps process-wide copies of the active scene's settings in globals.h.
+// How the view shows the scene. What drawing asks for without a scene at hand stands in globals.h instead.
 struct SceneDisplaySettings {
-    bool fastTracking = false;
-    bool boxesAlways = false;
-    bool customRendered = false;  // the view holds a finished render
-    bool depthCue = false;
     bool cameraLabels = false;
     bool headGuides = false;
     bool hipShoulder = false;
@@ -61,7 +57,6 @@ struct SceneDisplaySettings {
     bool canonGuide = false;
     bool groundDisplay = false;
     bool bgPicOn = false;
-    bool useLimits = false;
     bool lightDisplay = false;
 };
 
@@ -289,7 +284,6 @@ class CUniverse : public CSceneElement {
     int32_t displayStyle = 1;
     DeformerDisplay deformerDisplay = DeformerDisplay::Shown;
     bool handLockOn = false;
-    bool loopInterpolation = false;
     bool disableGenitals = false;
     GroupSelection group;
     IllustrationParms illustrationParms;
@@ -324,9 +318,7 @@ class CUniverse : public CSceneElement {
     void MarkFollowers(const CChannel& source);
 };
 
-// What the next new figure gets; both follow the current figure.
-extern int32_t gFigureToolCommand;
-extern int32_t gCurrentFigureType;
+extern int32_t gCurrentFigureType;  // the next new figure gets that of the current one
 
 // The document's window when the program was last left (preferences file).
 extern ViewRect gPreferredWindow;

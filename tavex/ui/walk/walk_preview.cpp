@@ -16,23 +16,25 @@
 class WalkPreview::InFront {
   public:
     explicit InFront(CUniverse* scene)
-        : current(gCurrentScene, scene), time(gCurrentAnimController, scene ? scene->animController.get() : nullptr) {}
+        : current(gCurrentScene, scene), time(gCurrentAnimController, scene ? scene->animController.get() : nullptr) {
+        // The preview is as a new scene shows it, on the colours of the open one.
+        const RGBColor background = gBackgroundColor, foreground = gForegroundColor, shadow = gShadowColor;
+        BeginSceneSettings();
+        gBackgroundColor = background, gForegroundColor = foreground, gShadowColor = shadow;
+    }
+    ~InFront() { settings.PutBack(); }
 
   private:
+    const SceneSettings settings;  // of the open scene
     Restoring<CUniverse*> current;
     Restoring<CAnimController*> time;
     Restoring<ObjectRef<actor>> selected{gCurrentActor, {}};
     Restoring<ObjectRef<camera>> seenThrough{gCurrentCamera, {}};
     Restoring<uint32_t> fileMode{gSceneIOFlags, kNormalIO};
-    Restoring<bool> batch{gBatchUpdate, true}, rendered{gCustomRendered, false}, playing{gAnimationPlaying, false},
-        boxes{gBoxesAlways, false}, tracking{gFastTracking, false}, depthCue{gDepthCue, false},
-        limits{gUseLimits, false};
-    Restoring<RGBColor> background{gBackgroundColor, gBackgroundColor}, foreground{gForegroundColor, gForegroundColor},
-        shadow{gShadowColor, gShadowColor};
+    Restoring<bool> batch{gBatchUpdate, true}, playing{gAnimationPlaying, false};
     Restoring<Matrix4> view{gViewMatrix, gViewMatrix};
     Restoring<float> nearest{gDepthMin, gDepthMin}, farthest{gDepthMax, gDepthMax};
-    Restoring<int32_t> figureType{gCurrentFigureType, gCurrentFigureType},
-        figureCommand{gFigureToolCommand, gFigureToolCommand};
+    Restoring<int32_t> figureType{gCurrentFigureType, gCurrentFigureType};
 };
 
 WalkPreview::WalkPreview() {
