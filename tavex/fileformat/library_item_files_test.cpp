@@ -196,7 +196,7 @@ TEST_F(LibraryItems, LightsComeIntoASceneThatHasNone) {
     ASSERT_TRUE(ReadLightFile(other.scene, "evening.lt2"));
     ASSERT_EQ(other.scene.lights.GetCount(), 1);
     EXPECT_EQ(other.scene.lights.GetFirst()->FindChannelById(kKdRedId)->GetValue(), 0.125f);
-    const camera* shadows = other.scene.lights.GetFirst()->depthCamera;
+    camera* shadows = other.scene.lights.GetFirst()->depthCamera;
     ASSERT_TRUE(shadows) << "it casts none";
     EXPECT_EQ(shadows->ParentLight(), other.scene.lights.GetFirst());
     EXPECT_TRUE(shadows->FindChannelById(kCamAutoFocalId));

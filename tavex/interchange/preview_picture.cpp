@@ -89,7 +89,7 @@ class OnlyEntry {
         : display(scene.display, WithoutGuides(scene.display)),
           movie(scene.animController->backgroundMovie.shown, false) {
         scene.ForEachActor([&](actor* object) {
-            if (object->HasFlag(kActorOff) || isShown(*object)) return;
+            if (object->HasFlag(kActorOff) || object->IsKindOf(kCameraType) || isShown(*object)) return;
             object->SetFlag(kActorOff, true);
             hidden.push_back(object);
         });

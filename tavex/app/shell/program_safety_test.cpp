@@ -70,7 +70,7 @@ TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
         using prop::prop;
         void Write(SceneWriter&) override { throw std::bad_alloc(); }
     };
-    auto* const greedy = new Greedy(document, nullptr);
+    auto* const greedy = new Greedy(kPropType, document, nullptr);
     document->AddActor(greedy, true);
     EXPECT_FALSE(document->Save());
     delete greedy;
