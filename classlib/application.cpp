@@ -258,8 +258,8 @@ void CApplication::Run() {
         memcpy(reply.fName, file.fName, sizeof reply.fName);
         try {
             OpenDocument(reply);
-        } catch (const CException& failure) {
-            ReportFailure(failure);
+        } catch (...) {
+            ReportFailure();
         }
         ClrAppFiles(i);
     }

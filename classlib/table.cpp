@@ -110,14 +110,14 @@ void CArrayPane::SelectRow(int32_t row, bool highlight) {
 void CArrayPane::ScrollToSelection() {
     if (selected < 0) return;
     const int32_t top = selected * rowHeight;
-    const LongRect frame = GetFrame();
-    if (top < frame.top) return ScrollTo({top, frame.left}, true);
-    if (top + rowHeight > frame.bottom) ScrollTo({top + rowHeight - height, frame.left}, true);
+    if (top < position.v) return ScrollTo({top, position.h}, true);
+    if (top + rowHeight > position.v + height) ScrollTo({top + rowHeight - height, position.h}, true);
 }
 
 bool CArrayPane::CellRect(int32_t row, Rect& cell) const {
     const LongRect frame = GetFrame();
-    const LongRect whole{row * rowHeight, frame.left, (row + 1) * rowHeight, frame.right};
+    const int32_t top = row * rowHeight - position.v;
+    const LongRect whole{top, frame.left, top + rowHeight, frame.right};
     cell = ToRect(whole);
     return !whole.Common(frame).IsEmpty();
 }
@@ -142,7 +142,8 @@ void CArrayPane::DrawCell(int32_t row, const Rect& cell) {
 void CArrayPane::Draw(const Rect& area) {
     EraseRect(&area);
     const int32_t count = array ? array->Count() : 0;
-    for (int32_t row = std::max(0, area.top / rowHeight); row < count && row * rowHeight < area.bottom; ++row) {
+    const int32_t first = (area.top + position.v) / rowHeight, end = (area.bottom + position.v - 1) / rowHeight + 1;
+    for (int32_t row = std::max(0, first); row < std::min(count, end); ++row) {
         Rect cell;
         CellRect(row, cell);
         DrawCell(row, cell);
@@ -151,7 +152,7 @@ void CArrayPane::Draw(const Rect& area) {
 }
 
 void CArrayPane::DoClick(Point where, int16_t, uint32_t) {
-    const int32_t row = where.v / rowHeight;
+    const int32_t row = (where.v + position.v) / rowHeight;
     SelectRow(row, true);
     if (gClicks > 1 && selected >= 0 && doubleClickCommand && supervisor) supervisor->DoCommand(doubleClickCommand);
 }

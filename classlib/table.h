@@ -59,6 +59,8 @@ class CArrayPane : public CPanorama {
   protected:
     virtual void DrawCell(int32_t row, const Rect& cell);
     void FitBounds();
+    // 16-bit coordinates don't reach the end of a long list: it is drawn from the first row that can be seen.
+    LongPt ScrollPosition() const override { return {0, position.h}; }
 
     CArray* array = nullptr;
     int32_t selected = -1;

@@ -265,11 +265,17 @@ class AviWriter {
         const int64_t end = ftello(file.get());
         rewind(file.get());
         ok = ok && WriteHeaders(static_cast<uint32_t>(end - 8), static_cast<uint32_t>(movieEnd - movieStart));
-        return fclose(file.release()) == 0 && ok;
+        const bool isClosed = fclose(file.release()) == 0;
+        if (ok && !isClosed) SetLastError(ErrorFromErrno(errno));
+        return ok && isClosed;
     }
 
   private:
-    bool Write(const void* data, size_t size) { return ok = ok && fwrite(data, 1, size, file.get()) == size; }
+    bool Write(const void* data, size_t size) {
+        if (!ok || fwrite(data, 1, size, file.get()) == size) return ok;
+        SetLastError(ErrorFromErrno(errno));
+        return ok = false;
+    }
     bool WriteChunk(uint32_t type, const void* data, size_t size) {
         const ChunkHeader header = {type, static_cast<uint32_t>(size)};
         const char padding = 0;

@@ -3,6 +3,8 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <charconv>
+#include <csignal>
 #include <filesystem>
 
 #include "platform/files.h"
@@ -60,6 +62,48 @@ std::string BehindLinks(const std::string& hostPath) {
     return error ? hostPath : real.string();
 }
 
+// ---- Files that are being written. Their names tell by which process of which computer. ----
+
+std::string NameOfUnfinished() {
+    char computer[256] = {};
+    gethostname(computer, sizeof computer - 1);
+    return ".new-" + std::to_string(std::hash<std::string_view>()(computer) % 10000) + "-";
+}
+
+// What a process that was killed has left in the folder.
+void RemoveLeftovers(const std::string& folder) {
+    const std::string beginning = NameOfUnfinished();
+    std::error_code error;
+    for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end; file.increment(error)) {
+        const std::string name = file->path().filename();
+        if (!name.starts_with(beginning) || !name.ends_with(".tmp")) continue;
+        pid_t process = 0;
+        std::from_chars(name.data() + beginning.size(), name.data() + name.size(), process);
+        if (process > 0 && kill(process, 0) != 0 && errno == ESRCH) unlink(file->path().c_str());
+    }
+}
+
+std::string NewFileIn(const std::string& folder) {
+    static int count = 0;
+    RemoveLeftovers(folder);
+    const std::string beginning = folder + "/" + NameOfUnfinished() + std::to_string(getpid()) + "-";
+    for (;;) {
+        const std::string path = beginning + std::to_string(++count) + ".tmp";
+        const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (file >= 0) return close(file), path;
+        if (errno != EEXIST) return FailByErrno(), "";
+    }
+}
+
+// At once: on a full disk whoever reads why it failed needs the room.
+template <typename Files>
+void RemoveUnfinished(Files& files) {
+    const DWORD error = GetLastError();
+    for (const auto& file : files) unlink(file.fresh.c_str());
+    files.clear();
+    SetLastError(error);
+}
+
 }  // namespace
 
 std::optional<std::string> ReadWholeFile(const std::string& path) {
@@ -108,14 +152,13 @@ std::string WhyNotWritten(DWORD error) {
         case ERROR_FILE_NOT_FOUND:
         case ERROR_PATH_NOT_FOUND: return "Its folder does not exist.";
         case ERROR_INVALID_NAME: return "No file can have this name.";
+        case ERROR_NOT_ENOUGH_MEMORY: return "There is not enough memory.";
         default: return "";
     }
 }
 
 FileReplacement::~FileReplacement() {
-    const DWORD error = GetLastError();
-    for (const File& file : files) unlink(file.fresh.c_str());
-    SetLastError(error);
+    RemoveUnfinished(files);
 }
 
 bool FileReplacement::Add(const std::string& path) {
@@ -127,31 +170,37 @@ bool FileReplacement::Add(const std::string& path) {
     if (exists && (!S_ISREG(info.st_mode) || !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH))))
         return Fail(ERROR_ACCESS_DENIED);
 
-    char fresh[MAX_PATH] = {};
-    if (!GetTempFileNameA(WindowsPath(FolderOf(target)).c_str(), "new", 0, fresh)) return false;
-    files.push_back({.fresh = HostPath(fresh), .target = target});
+    const std::string fresh = NewFileIn(FolderOf(target));
+    if (fresh.empty()) return false;
+    files.push_back({.fresh = fresh, .target = target});
     if (exists) chmod(files.back().fresh.c_str(), info.st_mode & 07777);
     return true;
 }
 
 std::string FileReplacement::Begin(const std::string& path) {
     hasFailed = hasFailed || !Add(path);
+    if (hasFailed) RemoveUnfinished(files);
     return hasFailed ? "" : WindowsPath(files.back().fresh);
 }
 
 bool FileReplacement::Write(const std::string& path, std::string_view bytes) {
     hasFailed = hasFailed || !Add(path) || !WriteBytes(files.back().fresh, bytes);
+    if (hasFailed) RemoveUnfinished(files);
     return !hasFailed;
 }
 
 bool FileReplacement::Commit() {
-    if (hasFailed || !std::ranges::all_of(files, SyncToDisk, &File::fresh)) return false;
+    hasFailed = hasFailed || !std::ranges::all_of(files, SyncToDisk, &File::fresh);
     // Moving a file within its folder needs no room on the disk.
-    for (; !files.empty(); files.erase(files.begin())) {
-        if (rename(files[0].fresh.c_str(), files[0].target.c_str()) != 0) return FailByErrno();
-        SyncToDisk(FolderOf(files[0].target));
+    while (!hasFailed && !files.empty()) {
+        const File file = files.front();
+        hasFailed = rename(file.fresh.c_str(), file.target.c_str()) != 0 && !FailByErrno();
+        if (hasFailed) break;
+        files.erase(files.begin());
+        SyncToDisk(FolderOf(file.target));
     }
-    return true;
+    if (hasFailed) RemoveUnfinished(files);
+    return !hasFailed;
 }
 
 }  // namespace host

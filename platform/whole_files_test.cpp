@@ -1,5 +1,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <csignal>
 
@@ -50,18 +52,36 @@ TEST(WholeFiles, FilesThatBelongTogetherAllStayWhenOneDoesNotFit) {
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &little);
     bool isCommitted = false;
+    ptrdiff_t files = 0;
     {
         FileReplacement both;
         both.Write(folder.Windows("scene"), "new scene");
         both.Write(folder.Windows("picture"), std::string(1000, 'x'));
         isCommitted = both.Commit();
+        files = CountFiles(folder);
     }
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_FALSE(isCommitted);
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     EXPECT_EQ(folder.Read("scene"), "old scene");
     EXPECT_EQ(folder.Read("picture"), "old picture");
-    EXPECT_EQ(CountFiles(folder), 2);
+    EXPECT_EQ(files, 2) << "the room is free before the user reads about it";
+}
+
+TEST(WholeFiles, WhatAKilledProgramHasLeftGoesWithTheNextFile) {
+    TemporaryFolder folder;
+    const pid_t killed = fork();
+    if (killed == 0) {
+        FileReplacement movie;
+        movie.Begin(folder.Windows("movie"));
+        _exit(0);
+    }
+    waitpid(killed, nullptr, 0);
+    EXPECT_EQ(CountFiles(folder), 1);
+    FileReplacement other;
+    other.Begin(folder.Windows("other"));
+    EXPECT_TRUE(ReplaceWholeFile(folder.Windows("scene"), "new"));
+    EXPECT_EQ(CountFiles(folder), 2) << "the scene, and what is still being written";
 }
 
 }  // namespace

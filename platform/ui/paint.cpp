@@ -460,6 +460,7 @@ void DrawWindowSurrounds(Target& target, const WindowNode& around, const Area& o
 }
 
 void DrawOverlay(Target& target, const Overlay& overlay, const Box& part) {
+    if (!overlay.Pixels()) return;  // memory is short
     const RECT& panel = overlay.Place();
     const int width = panel.right - panel.left;
     Area inside = RoundedArea(BoxOf(panel), kCorner, true, true);

@@ -144,6 +144,7 @@ void DrawSmooth(HDC dc, const RECT& rect, const std::function<void(cairo_t*)>& d
     cairo_surface_flush(image);
 
     const unsigned char* pixels = cairo_image_surface_get_data(image);
+    if (!pixels) return cairo_surface_destroy(image);  // memory is short
     const int rowBytes = cairo_image_surface_get_stride(image);
     const int left = rect.left + canvas->offset.x, top = rect.top + canvas->offset.y;
     ForVisible(*canvas, {left, top, left + width, top + height}, [&](const Box& piece) {

@@ -100,7 +100,8 @@ actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view 
     if (kind.type == kCameraType || kind.type == kLightType) {
         actor* found = scene->FindActor(name);
         if (found && found->IsKindOf(kind.type)) return found;
-        return gImportingScene ? nullptr : NewActor(in, kind, name);
+        const bool isOfLostLight = SceneIO(kPoseIO) && kind.type == kCameraType && name.starts_with("SHADOW_CAM");
+        return gImportingScene || isOfLostLight ? nullptr : NewActor(in, kind, name);
     }
 
     const bool isProp = kind.type == kPropType;
@@ -541,8 +542,9 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword) {
         object = FindOrMakeActor(in, kind, name);
         named = {ObjectRef<actor>(object), in.SourceNumber()};
     }
+    const bool isLocked = object && SceneIO(kPoseIO) && object->IsLocked() && !in.newActors.contains(object);
     const bool isLeftOut = SceneIO(kSecondBlockIO) && object && !AreChainsOn(*object);
-    if (!object || isLeftOut) {
+    if (!object || isLocked || isLeftOut) {
         in.SkipBlock();
         return nullptr;
     }

@@ -52,9 +52,9 @@ void WriteActorDeclaration(actor& object, SceneWriter& out) {
     if (IsDeformerPart(object) && (SceneIO(kNoDeformersIO) || (SceneIO(kPoseIO) && !SceneIO(kFigureDeformersIO))))
         return;
     if (object.IsKindOf(kAnyProp) && SceneIO(kPoseIO) && !SceneIO(kFigurePropsIO | kFigureDeformersIO)) return;
-    if (object.typeCode == kBodyPartType && object.figure && object.geometrySourceKind != kGeomCustom &&
-        SceneIO(kPoseIO) && SceneIO(kCustomGeometryIO))
-        return;
+    // The parts of another figure keep their own meshes, unless the old ones were made in the program.
+    const bool isOwnShape = SceneIO(kCustomGeometryIO) && object.geometrySourceKind == kGeomCustom;
+    if (object.typeCode == kBodyPartType && SceneIO(kPoseIO) && !isOwnShape) return;
 
     out(KeywordOf(object), " ", Name{object.internalName}, "\n\t{\n");
     object.WriteGeometrySource(out);

@@ -33,7 +33,8 @@ void ReadDepthCamera(SceneReader& in, light& object) {
     const std::string name = in.ReadValueLine();
     actor* found = LookupNamed(in, "camera", name);
     if (!found) found = in.scene->FindActor(name);
-    if (found && found->IsKindOf(kCameraType)) object.SetDepthCamera(static_cast<camera*>(found));
+    const bool isOfAnother = SceneIO(kPoseIO) && found && found->parent != &object;  // the names are those of its scene
+    if (found && found->IsKindOf(kCameraType) && !isOfAnother) object.SetDepthCamera(static_cast<camera*>(found));
 }
 
 constexpr auto kLightKeywords = KeywordTable<light>({
@@ -47,7 +48,9 @@ constexpr auto kLightKeywords = KeywordTable<light>({
 }  // namespace
 
 void ReadCameraBlock(SceneReader& in, camera& object) {
-    object.keyConvention = gSceneFileVersion < 3.8f ? 1 : 2;
+    // One that was there before a library entry keeps the order of its transforms.
+    const bool isPresent = SceneIO(kPoseIO) && !in.newActors.contains(&object);
+    if (!isPresent) object.keyConvention = gSceneFileVersion < 3.8f ? 1 : 2;
     if (gImportingScene) return in.SkipBlock();
     ReadBlock(in, object, kCameraKeywords, ReadActorKeyword);
     in.afterwards.push_back([eye = ObjectRef<camera>(&object)] {
@@ -60,7 +63,13 @@ void ReadCameraBlock(SceneReader& in, camera& object) {
 void ReadLightBlock(SceneReader& in, light& object) {
     if (gImportingScene) return in.SkipBlock();
     ReadBlock(in, object, kLightKeywords, ReadActorKeyword);
-    in.afterwards.push_back([lamp = ObjectRef<light>(&object)] {
+    const bool isFromLibrary = SceneIO(kPoseIO) && in.newActors.contains(&object);
+    in.afterwards.push_back([lamp = ObjectRef<light>(&object), isFromLibrary] {
+        if (lamp && isFromLibrary && !lamp->depthCamera) {
+            lamp->MakeDepthCamera();
+            lamp->SetLightType(lamp->lightType);
+            lamp->depthCamera->UpdateTransforms();
+        }
         // The shadow camera of a spot light needs a channel that a file by hand may lack.
         camera* view = lamp ? lamp->depthCamera.Get() : nullptr;
         if (view && lamp->lightType == kSpotLight && !view->FindChannelById(kCamAutoFocalId))

@@ -1,5 +1,7 @@
 // The channels of an actor: which keyword stands for which kind, and what all kinds have in common.
 
+#include <set>
+
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -279,8 +281,21 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
         rotations.frames.insert(rotations.frames.end(), frames.begin(), frames.end());
 }
 
+Matrix4 RotationOf(const Vector3& degrees, const AxisOrder& order) {
+    Matrix4 rotation;
+    MatrixFromAngles(DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z), order,
+                     rotation);
+    return rotation;
+}
+
+float Distance(const Matrix4& a, const Matrix4& b) {
+    float squares = 0;
+    for (size_t i = 0; i < std::size(a.m); ++i) squares += (a[i] - b[i]) * (a[i] - b[i]);
+    return std::sqrt(squares);
+}
+
 // A pose made for one order of the axes is given to an actor that turns in another: at each of its keys the angles are
-// replaced by those that lead to the same rotation.
+// replaced by those that lead to the same rotation. Where the way between two keys would differ there are more of them.
 void ConvertRotations(actor& owner, ReadRotations& read) {
     const RotationChannels own = owner.RotationOrder();
     const AxisOrder order = {read.axes[0], read.axes[1], read.axes[2]};
@@ -289,16 +304,47 @@ void ConvertRotations(actor& owner, ReadRotations& read) {
 
     std::ranges::sort(read.frames);
     read.frames.erase(std::ranges::unique(read.frames).begin(), read.frames.end());
-    for (const int frame : read.frames) {
-        Matrix4 rotation;
+    if (read.frames.empty()) return;
+    if (own.channels[0]->track->IsStatic()) read.frames.resize(1);
+
+    const int first = read.frames.front(), last = read.frames.back();
+    const auto anglesAt = [&](int frame) {
         Vector3 angles;
         for (int axis = 0; axis < 3; ++axis) angles[axis] = own.channels[axis]->track->ValueAt(float(frame));
-        MatrixFromAngles(DegreesToRadians(angles.x), DegreesToRadians(angles.y), DegreesToRadians(angles.z), order,
-                         rotation);
-        MatrixToAngles(rotation, angles, own.order, angles);
-        for (int axis = 0; axis < 3; ++axis) own.channels[axis]->SetValueAtFrame(angles[axis], frame);
+        return angles;
+    };
+    std::vector<Matrix4> wanted;
+    std::vector<Vector3> converted;
+    for (int frame = first; frame <= last; ++frame) {
+        Vector3 angles = anglesAt(frame);
+        wanted.push_back(RotationOf(angles, order));
+        MatrixToAngles(wanted.back(), angles, own.order, converted.empty() ? angles : converted.back());
+        converted.push_back(angles);
     }
-    owner.RotationTrack();
+
+    constexpr float kOneDegree = 0.025f;  // as distance of the matrices
+    std::set<int> keyed;
+    while (!read.frames.empty()) {
+        for (const int frame : read.frames)
+            for (int axis = 0; axis < 3; ++axis)
+                own.channels[axis]->SetValueAtFrame(converted[size_t(frame - first)][axis], frame);
+        owner.RotationTrack();
+        keyed.insert(read.frames.begin(), read.frames.end());
+        read.frames.clear();
+        if (gQuatInterpolation) break;  // the way between two rotations is the same for every order
+
+        float farthest = kOneDegree;
+        int found = -1;
+        for (int frame = first; frame <= last; ++frame) {
+            if (keyed.contains(frame)) {
+                if (found >= 0) read.frames.push_back(found);
+                farthest = kOneDegree, found = -1;
+                continue;
+            }
+            const float distance = Distance(wanted[size_t(frame - first)], RotationOf(anglesAt(frame), own.order));
+            if (distance > farthest) farthest = distance, found = frame;
+        }
+    }
 }
 
 }  // namespace

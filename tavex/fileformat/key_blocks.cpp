@@ -35,7 +35,9 @@ void SetStoredKey(KeysBlock& block, int frame, float value) {
     track.SetStatic(false);
     block.current = track.SetKey(frame, value);
     track.SetStatic(wasStatic);
-    channel.staticValue = value;
+    // What stands still takes the first frame of a motion.
+    if (!SceneIO(kFrameRangeIO | kOneKeyIO) || frame == int(channel.scene->animController->CurrentFrame()))
+        channel.staticValue = value;
     channel.cacheFirstFrame = -1;
     channel.owner->Invalidate();
     channel.owner->MarkChanged();
@@ -137,7 +139,9 @@ void WriteKeysBlock(SceneWriter& out, CChannel& channel) {
 
     out("\t\t\tkeys\n\t\t\t\t{\n");
     if (IsDefinitionKept(*channel.owner)) out("\t\t\t\tstatic  ", track.IsStatic(), "\n");
-    if (SceneIO(kOneKeyIO)) {
+    if (SceneIO(kOneKeyIO | kFrameRangeIO) && track.IsStatic()) {
+        writeKey(0, channel.staticValue);
+    } else if (SceneIO(kOneKeyIO)) {
         const CAnimController* animation = channel.scene ? channel.scene->animController.get() : nullptr;
         writeKey(0, track.ValueAt(animation ? std::floor(animation->CurrentFrame()) : 0));
     } else if (SceneIO(kFrameRangeIO)) {

@@ -118,9 +118,10 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     WriteClearKeys(out);
     out("\nthighLength ", MeasureThighLength(), "\n");
     if (options.bakeIK) BakeAllChains(options.keepBody);
-    WriteWholeFigure(*this, out);
+    out.Try([&] { WriteWholeFigure(*this, out); });
     if (options.bakeIK) BakeAllChainsFromOff(options.keepBody);
-    if (mode & kSecondBlockIO || !options.firstBlock) return SaveLibraryItem(out, path);
+    // A first block that is not whole is refused at once: the next one would know nothing of it.
+    if (mode & kSecondBlockIO || !options.firstBlock || gSceneWriteError) return SaveLibraryItem(out, path);
     *options.firstBlock = out.Text() + "}\n";
     return true;
 }

@@ -106,6 +106,27 @@ TEST_F(LibraryItems, APoseFitsAFigureThatTurnsInAnotherOrder) {
     for (int i = 0; i < 16; ++i) EXPECT_NEAR(small.Part("head")->worldMatrix[i], before[i], 1e-4f) << i;
 }
 
+TEST_F(LibraryItems, AMotionTakesTheSameWayInAnotherOrder) {
+    const float angles[] = {60, 50, 70};
+    const auto rotationAt = [&](int frame) {
+        small.scene.animController->SetCurrentFrame(float(frame), false, false);
+        small.scene.UpdateAll(true, false, false);
+        return small.Part("head")->worldMatrix;
+    };
+    for (int axis = 0; axis < 3; ++axis) Turn("head", axis)->SetValueAtFrame(angles[axis], 20);
+    std::vector<Matrix4> before;
+    for (int frame = 0; frame <= 20; ++frame) before.push_back(rotationAt(frame));
+    small.scene.animController->SetCurrentFrame(0, false, false);
+    ASSERT_TRUE(small.body->WritePoseFile("turn", nullptr, {.allFrames = true}));
+    small.Part("head")->SetRotationOrder({2, 0, 1});
+    ASSERT_TRUE(small.body->ReadPoseFile("turn", nullptr));
+    for (int frame = 0; frame <= 20; ++frame) {
+        const Matrix4 after = rotationAt(frame);
+        for (size_t i = 0; i < 12; ++i) EXPECT_NEAR(after[i], before[size_t(frame)][i], 0.03f) << frame;
+    }
+    EXPECT_LT(Turn("head", 0)->track->KeyCount(), 12);
+}
+
 TEST_F(LibraryItems, AHandFitsEitherSide) {
     for (int axis = 0; axis < 3; ++axis) small.Turn("lHand", axis, float(10 * axis + 10));
     ASSERT_TRUE(small.body->WriteHandFile("point", nullptr, true));
@@ -218,6 +239,10 @@ TEST_F(LibraryItems, LightsComeIntoASceneThatHasNone) {
     ASSERT_TRUE(ReadLightFile(other.scene, "evening.lt2"));
     ASSERT_EQ(other.scene.lights.GetCount(), 1);
     EXPECT_EQ(other.scene.lights.GetFirst()->FindChannelById(kKdRedId)->GetValue(), 0.125f);
+    camera* shadows = other.scene.lights.GetFirst()->depthCamera;
+    ASSERT_TRUE(shadows) << "it casts none";
+    EXPECT_EQ(shadows->ParentLight(), other.scene.lights.GetFirst());
+    EXPECT_TRUE(shadows->FindChannelById(kCamAutoFocalId));
     EXPECT_EQ(other.Complaints(), "");
 }
 
@@ -236,6 +261,37 @@ TEST_F(LibraryItems, CamerasReturnToTheirPlaces) {
     EXPECT_EQ(pan->GetValue(), 0.25f);
     EXPECT_EQ(small.scene.currentCamera, view);
     EXPECT_EQ(small.scene.actors.GetCount(), 2);
+
+    // One that stands still is saved where it stands, and stays there when it is locked.
+    view->SetStatic(true);
+    pan->SetValue(0.5f);
+    small.scene.BuildDefaultLights();
+    ASSERT_TRUE(WriteCameraFile(small.scene, "still.cm2"));
+    pan->SetValue(0);
+    ASSERT_TRUE(ReadCameraFile(small.scene, "still.cm2"));
+    EXPECT_EQ(pan->GetValue(), 0.5f);
+    view->SetLocked(true);
+    ASSERT_TRUE(ReadCameraFile(small.scene, "view.cm2"));
+    EXPECT_EQ(pan->GetValue(), 0.5f);
+
+    LoadedScene other("{\nactor UNIVERSE\n{ } }");
+    ASSERT_TRUE(ReadCameraFile(other.scene, "still.cm2"));
+    EXPECT_EQ(other.scene.actors.GetCount(), 2) << "without the shadow cameras of lights that are not there";
+}
+
+TEST_F(LibraryItems, OldCamerasLeaveTheOrderOfThoseThatAreThere) {
+    auto* view = NewObject<camera>(kCameraType, &small.scene);
+    view->Init(2, 2);
+    view->SetInternalName("MAIN_CAMERA");
+    view->CreateTransformChannels();
+    small.scene.AddActor(view, true);
+    const std::vector<CChannel*> before(view->channels.begin(), view->channels.end());
+    folder.Write("old.cm2",
+                 "{\nversion\n{\nnumber 3.5\n}\ncamera MAIN_CAMERA\n{\nchannels\n{\n"
+                 "translateX xtran\n{\nkeys\n{\nk 0 0.25\n}\n}\n}\n}\n}\n");
+    ASSERT_TRUE(ReadCameraFile(small.scene, "old.cm2"));
+    EXPECT_EQ(std::vector<CChannel*>(view->channels.begin(), view->channels.end()), before);
+    EXPECT_EQ(view->FindChannelById(kTranslateXId)->GetValue(), 0.25f);
 }
 
 TEST_F(LibraryItems, AreTheSameFilesWhenTheyAreSavedAgain) {

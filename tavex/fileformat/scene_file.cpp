@@ -64,7 +64,7 @@ void ReadUseResFile(SceneReader& in, bool isFigure) {
         named == ":scripts:camerasAndLights")
         return;
     const std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
-    const int file = isFigure ? OpenGeometryOfObj(fullPath) : OpenGeometryCompanion(fullPath);
+    const int file = isFigure ? OpenGeometryOfObj(fullPath, in.FileName()) : OpenGeometryCompanion(fullPath);
     if (file == -1) return in.Warn(MessageText(kResourceMissingMessage, fullPath));
     gCurrentResFile = {int16_t(file), path};
     UseResFile(int16_t(file));

@@ -134,6 +134,20 @@ TEST(SceneFile, KeepsTheNameOfALightThatWasDeleted) {
     EXPECT_EQ(loaded.scene.FindActor("box")->displayName, "Light 1");
 }
 
+TEST(SceneFile, WritesBesideNoModelOfAnotherFolder) {
+    const TestProgramFolder program;
+    host::TemporaryFolder own, others;
+    for (host::TemporaryFolder* folder : {&own, &others}) {
+        folder->Write("model.obj", "g head\nv 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
+        own.Write("scene.tv3", "{\nfigureResFile " + folder->Windows("model.obj") + "\n}\n");
+        LoadedScene loaded;
+        EXPECT_EQ(loaded.ReadFile(own.Windows("scene.tv3")), 0);
+        EXPECT_EQ(loaded.Complaints(), "");
+        EXPECT_NE(gFigureResFile.reference, -1);
+        EXPECT_EQ(std::filesystem::exists(folder->Host("model.rsr")), folder == &own);
+    }
+}
+
 TEST(SceneFile, IsImportedIntoAnother) {
     const std::string text = RichScene();
     LoadedScene loaded(text);

@@ -32,13 +32,15 @@ void SceneWriter::AddName(std::string_view name) {
 }
 
 void SceneWriter::AddListed(std::string_view name, std::initializer_list<int16_t> candidates) {
-    for (const int16_t list : candidates) {
-        const int item = lists.FindListString(name, list);
-        if (item < 0) continue;
-        (*this)("GetStringRes(", list, ",", item, ")");
-        return;
-    }
-    AddName(name);
+    Try([&] {
+        for (const int16_t list : candidates) {
+            const int item = lists.FindListString(name, list);
+            if (item < 0) continue;
+            (*this)("GetStringRes(", list, ",", item, ")");
+            return;
+        }
+        AddName(name);
+    });
 }
 
 // ---- Saving ----
@@ -47,12 +49,21 @@ bool ReplaceTextFile(const std::string& path, std::string_view text) {
     return host::ReplaceWholeFile(path, host::WithDiskLineEnds(text));
 }
 
-bool SceneWriter::Save(const std::string& path) const {
-    if (gSceneWriteError) {
-        host::SetLastError(host::ERROR_NOT_ENOUGH_MEMORY);  // nothing else can cut the text short
-    } else if (ReplaceTextFile(path, text)) {
-        return true;
+bool SceneWriter::SaveWith(host::FileReplacement& files, const std::string& path) const {
+    try {
+        if (!gSceneWriteError) return files.Write(path, host::WithDiskLineEnds(text));
+    } catch (const std::bad_alloc&) {
     }
-    ShowNotWritten(path);
+    host::SetLastError(host::ERROR_NOT_ENOUGH_MEMORY);  // nothing else can cut the text short
     return false;
+}
+
+bool SceneWriter::Save(const std::string& path) const {
+    bool isSaved = false;
+    {
+        host::FileReplacement file;
+        isSaved = SaveWith(file, path) && file.Commit();
+    }
+    if (!isSaved) ShowNotWritten(path);
+    return isSaved;
 }

@@ -14,6 +14,10 @@
 #include "tavex/base/math_types.h"
 #include "tavex/fileformat/scene_io.h"
 
+namespace host {
+class FileReplacement;
+}
+
 // Puts a text onto disk, with CR LF at its line ends, in place of the old file. False leaves that one as it was.
 bool ReplaceTextFile(const std::string& path, std::string_view text);
 
@@ -40,12 +44,18 @@ class SceneWriter {
     // arrays stand between blanks.
     template <typename... Parts>
     SceneWriter& operator()(const Parts&... parts) {
+        Try([&] { (Add(parts), ...); });
+        return *this;
+    }
+
+    // When memory runs out while a part of the text is made, the rest is still gone through, and nothing is saved.
+    template <typename Work>
+    void Try(const Work& write) {
         try {
-            (Add(parts), ...);
+            write();
         } catch (const std::bad_alloc&) {
             gSceneWriteError = true;
         }
-        return *this;
     }
 
     // A display name. One from the program's string lists is written as a reference, so that it follows the language
@@ -56,6 +66,8 @@ class SceneWriter {
 
     // Onto disk, by its full path. False after a message; the old file is then still there.
     bool Save(const std::string& path) const;
+    // Together with other files. False when the text is not whole, too; the host's last error tells why.
+    bool SaveWith(host::FileReplacement& files, const std::string& path) const;
 
   private:
     template <typename Part>

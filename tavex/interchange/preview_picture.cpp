@@ -7,6 +7,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -71,33 +72,52 @@ Square SquareAround(const std::vector<uint32_t>& onBlack, const std::vector<uint
     return {start(left, right), start(top, bottom), size};
 }
 
-// Neither the ground nor what falls on it belongs to what is kept.
-class WithoutGround {
+// What an entry keeps: the marked props, or else the current figure; a pose is shown in the clothes that are worn.
+bool IsKept(const actor& object, const std::string& extension) {
+    if (StrEqualNoCase(extension, ".pp2") || StrEqualNoCase(extension, ".hr2")) return object.HasFlag(kActorMarked);
+    const figure* const person = object.scene->currentFigure;
+    if (!person || IsDeformerPart(object)) return false;
+    const bool isWorn = object.conformingTarget && object.conformingTarget->figure == person;
+    return object.figure == person || (isWorn && StrEqualNoCase(extension, ".tv2"));
+}
+
+// Neither other objects nor the ground, what falls on it and the guides belong to the entry.
+class OnlyEntry {
   public:
-    explicit WithoutGround(const CUniverse& scene) : ground(scene.FindActor("GROUND")) {
-        if (ground && !ground->HasFlag(kActorOff))
-            ground->SetFlag(kActorOff, true);
-        else
-            ground = nullptr;
+    template <typename Choice>
+    OnlyEntry(CUniverse& scene, const Choice& isShown)
+        : display(scene.display, WithoutGuides(scene.display)),
+          movie(scene.animController->backgroundMovie.shown, false) {
+        scene.ForEachActor([&](actor* object) {
+            if (object->HasFlag(kActorOff) || object->IsKindOf(kCameraType) || isShown(*object)) return;
+            object->SetFlag(kActorOff, true);
+            hidden.push_back(object);
+        });
     }
-    ~WithoutGround() {
-        if (ground) ground->SetFlag(kActorOff, false);
+    ~OnlyEntry() {
+        for (actor* object : hidden) object->SetFlag(kActorOff, false);
     }
-    WithoutGround(const WithoutGround&) = delete;
+    OnlyEntry(const OnlyEntry&) = delete;
 
   private:
-    actor* ground;
+    static SceneDisplaySettings WithoutGuides(const SceneDisplaySettings& display) {
+        return {.boxesAlways = display.boxesAlways, .depthCue = display.depthCue, .useLimits = display.useLimits};
+    }
+
+    std::vector<actor*> hidden;
     Restoring<bool> shadows{gGroundShadows, false};
+    Restoring<SceneDisplaySettings> display;
+    Restoring<bool> movie;
 };
 
 // What differs in front of black and white is background.
-std::vector<uint32_t> DrawPreview(CUniverse& scene, bool withBackground, bool closeUp) {
+std::vector<uint32_t> DrawPreview(CUniverse& scene, const std::string& extension, bool closeUp) {
     std::vector<uint32_t> picture;
     const auto forEachPixel = [&](auto makePixel) {
         for (int y = 0; y < kPreviewSize; ++y)
             for (int x = 0; x < kPreviewSize; ++x) picture.push_back(makePixel(x, y));
     };
-    if (withBackground) {
+    if (StrEqualNoCase(extension, ".lt2") || StrEqualNoCase(extension, ".cm2")) {
         const std::vector<uint32_t> view = Render(scene, gBackgroundColor);
         if (view.empty()) return {};
         forEachPixel([&](int x, int y) {
@@ -106,7 +126,9 @@ std::vector<uint32_t> DrawPreview(CUniverse& scene, bool withBackground, bool cl
         });
         return picture;
     }
-    const WithoutGround onlyObjects(scene);
+    const OnlyEntry entry(scene, [&](const actor& object) {
+        return closeUp ? IsKept(object, extension) : object.internalName != "GROUND";
+    });
     const std::vector<uint32_t> onBlack = Render(scene, {}), onWhite = Render(scene, {0xFFFF, 0xFFFF, 0xFFFF});
     if (onBlack.empty() || onWhite.empty()) return {};
     const Square part = closeUp ? SquareAround(onBlack, onWhite) : Square();
@@ -160,8 +182,7 @@ bool WritePreviewPicture(const std::string& entryPath, bool closeUp) {
     if (!scene) return true;
     const std::string path = ProgramFilePath(entryPath);
     const std::string extension = path.substr(std::min(path.rfind('.'), path.size()));
-    const bool isView = StrEqualNoCase(extension, ".lt2") || StrEqualNoCase(extension, ".cm2");
-    const PicHandle picture = MakePicture(DrawPreview(*scene, isView, closeUp));
+    const PicHandle picture = MakePicture(DrawPreview(*scene, extension, closeUp));
     if (!picture) return true;
 
     if (!Companion(path)) {

@@ -10,8 +10,9 @@
 
 constexpr int kPreviewSize = 91;  // width and height
 
-// What the view of the open scene shows; in a close-up it fills the picture. Nothing is kept when there is no selected
-// object, and so no scene. False when the file can't be written; the host's last error tells why.
+// What the view of the open scene shows. A close-up shows only what the entry keeps and fills the picture with it.
+// Nothing is kept when there is no selected object, and so no scene. False when the file can't be written; the host's
+// last error tells why.
 bool WritePreviewPicture(const std::string& entryPath, bool closeUp = false);
 
 // For the caller to keep and to dispose of. An entry without a picture has the one of the program that says so.

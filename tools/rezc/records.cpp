@@ -105,6 +105,11 @@ struct Compilers {
         set.Add('STR ', line.Number(1), line, Bytes().PString(CheckedText(line.Text(2), line)).data);
     }
 
+    // error -108 "There is not enough memory."
+    static void Error(ResourceSet& set, const Line& line) {
+        set.Add('Estr', line.Number(1), line, Bytes().PString(CheckedText(line.Text(2), line)).data);
+    }
+
     // alert 138 340x110 { text "^0"  buttons "Yes" "No" }
     static void Alert(ResourceSet& set, const Line& line) {
         const int id = line.Number(1), items = line.NumberAfter("items", id);
@@ -280,7 +285,8 @@ void ResourceSet::Compile(const Line& record) {
         {"names", Compilers::Names},     {"same", Compilers::Same},         {"string", Compilers::String},
         {"alert", Compilers::Alert},     {"dialog", Compilers::Dialog},     {"window", Compilers::Window},
         {"cursor", Compilers::Cursor},   {"icon", Compilers::Icon},         {"picture", Compilers::Picture},
-        {"paper", Compilers::Paper},     {"geometry", Compilers::Geometry}, {"smallicons", Compilers::SmallIcons}};
+        {"paper", Compilers::Paper},     {"geometry", Compilers::Geometry}, {"smallicons", Compilers::SmallIcons},
+        {"error", Compilers::Error}};
     if (record.Plain(0) == "view") return CompileView(record);
     const auto compiler = kCompilers.find(record.Plain(0));
     if (compiler == kCompilers.end()) record.Fail("unknown record " + record.Plain(0));

@@ -53,12 +53,14 @@ bool IsReadable(const std::string& path, OSType type) {
 // The scene takes the old one's place only when the picture beside it has been written, too.
 bool WriteWithPicture(TUIDoc& document, const std::string& path, bool currentPoseOnly) {
     SceneWriter out;
-    document.Write(out, currentPoseOnly);
-    host::FileReplacement scene;
-    if (scene.Write(path, host::WithDiskLineEnds(out.Text())) && document.SaveCompanionPicture(path) && scene.Commit())
-        return true;
-    ShowNotWritten(path);
-    return false;
+    out.Try([&] { document.Write(out, currentPoseOnly); });
+    bool isWritten = false;
+    {
+        host::FileReplacement scene;
+        isWritten = out.SaveWith(scene, path) && document.SaveCompanionPicture(path) && scene.Commit();
+    }
+    if (!isWritten) ShowNotWritten(path);
+    return isWritten;
 }
 
 // After a scene was added: the longer animation counts, and the current frame is the last one of the shorter.
@@ -150,7 +152,8 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
 bool TUIDoc::AskOpenFile() {
     CFileChooser chooser({kSceneFile, 'tvr2', '.tav', 'pp2T'});
     FSSpec spec;
-    return chooser.AskOpenFile() && SpecOfPath(chooser.ChosenPath(), &spec) && OpenFile(spec, chooser.ChosenType());
+    return chooser.AskOpenFile() && CanBeOpened(chooser.ChosenPath()) && SpecOfPath(chooser.ChosenPath(), &spec) &&
+           OpenFile(spec, chooser.ChosenType());
 }
 
 bool TUIDoc::ReadSceneFile(const std::string& path) {

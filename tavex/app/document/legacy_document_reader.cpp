@@ -1,5 +1,6 @@
 #include "tavex/app/document/legacy_document_reader.h"
 
+#include "macshim/files/paths_and_volumes.h"
 #include "platform/streams.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
@@ -48,6 +49,7 @@ class LegacyScene {
     const File file;
     float version = 1.2f;
     bool hasFigure = false;
+    int frames = 0;  // of its parameters, when that is known
 
   private:
     int Line();
@@ -104,7 +106,7 @@ bool LegacyScene::PassParameters() {
         int numbers = 0;
         while (ReadNumber(number)) ++numbers;
         if (numbersOfParameter == 0) numbersOfParameter = numbers;
-        if (numbers != numbersOfParameter) return false;
+        if (numbers != numbersOfParameter || FrameCount() < 1) return false;
     }
     return true;
 }
@@ -159,7 +161,10 @@ bool ReadMap(LegacyScene& in, const Values& values) {
 
 bool ReadAnimation(LegacyScene& in, const Values&) {
     if (in.document) {
-        in.document->animController->ReadOldSettings(in.file.get());
+        CAnimController& animation = *in.document->animController;
+        animation.ReadOldSettings(in.file.get());
+        // Whatever length it tells: there are values for so many frames.
+        if (in.frames > 0 && !gImportingScene) animation.SetFrameCount(in.frames, false, false);
         return true;
     }
     for (std::string word = in.Word(); !word.empty(); word = in.Word())
@@ -369,7 +374,15 @@ bool IsLegacyScene(const std::string& path) {
            std::atof(scene.Word().c_str()) < kFirstVersionWithBlocks;
 }
 
-bool IsLegacySceneWhole(const std::string& path) {
+bool TellItIsNoScene(const std::string& path) {
+    ShowWarningText("\"" + std::string(NameIn(path)) + "\" is not a scene.");
+    return false;
+}
+
+bool CanBeOpened(const std::string& path) {
+    SceneReader in(nullptr);
+    if (!in.OpenSceneFile(path)) return false;
+    if (!IsLegacyScene(path)) return in.StartsWithBlock() || TellItIsNoScene(path);
     LegacyScene scene(path, nullptr);
     return scene.IsOpen() && scene.Read();
 }
@@ -389,6 +402,7 @@ bool TUIDoc::ReadLegacyFile(const std::string& path) {
     }
 
     LegacyScene scene(path, this);
+    scene.frames = frames;
     gSceneFileVersion = scene.version;
     const bool isRead = scene.Read();
     HangAbdomen(*this, "hip", true);

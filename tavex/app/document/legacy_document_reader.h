@@ -6,5 +6,7 @@
 
 bool IsLegacyScene(const std::string& path);
 
-// Looks the file through without touching any document. False after a message that names the line.
-bool IsLegacySceneWhole(const std::string& path);
+// A scene of any age, looked at without touching the open document, which is to be closed only for one that can be
+// read. False after a message.
+bool CanBeOpened(const std::string& path);
+bool TellItIsNoScene(const std::string& path);  // false

@@ -63,6 +63,16 @@ TEST_F(LegacyDocument, OpensWithItsFigureItsPoseAndItsSettings) {
     EXPECT_NEAR(box->FindChannelById(kTranslateYId)->GetValue(), 0.5f, 1e-5f);
 }
 
+TEST_F(LegacyDocument, IsAsLongAsItsValuesWhateverItTells) {
+    for (const char* length : {"FRAMES 1", "FRAMES 9"}) {
+        std::string text = kOldScene;
+        Open(text.replace(text.find("FRAMES 2"), 8, length));
+        EXPECT_EQ(questions, 0);
+        EXPECT_EQ(document->animController->FrameCount(), 2);
+        EXPECT_NEAR(Value("lForeArm", kRotateYId), -25, 1e-3f);
+    }
+}
+
 TEST_F(LegacyDocument, FourViewsLastUntilACameraIsChosen) {
     Open(kOldScene + "FOURCAMERAS_ON\r\n");
     EXPECT_TRUE(gFourViews);
@@ -81,6 +91,7 @@ TEST_F(LegacyDocument, ADamagedOneLeavesTheOpenDocument) {
         cutBehind("KD"),
         cutBehind("PARM yrot\r\n-25 -30 -500 500 0\r\nPARM forgotten\r\n1 2"),
         cutBehind("PROP_TYPE 8\r\nprop box\r\n1"),
+        "FILE_VERSION 1.2 MOVIE_DATA FRAMES 2 END_MOVIE_DATA ACTOR lForeArm 1 PARM yrot 1 2 ACTOR",
         "FILE_VERSION 1.2 MTL_INFO_NS shiny",
     };
     for (const std::string& text : damaged) {

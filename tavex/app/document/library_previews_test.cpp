@@ -38,6 +38,13 @@ TEST_F(LibraryPreviews, ShowThePoseThatWasSaved) {
     EXPECT_EQ(upright[40 * kPreviewSize + 45] >> 24, 0u) << "the figure in the middle";
     EXPECT_NE(upright, bent);
 
+    // Nothing else is in the picture.
+    actor* const part = gCurrentActor;
+    Do(cmdCreateBox);
+    document->SelectActor(part, false);
+    document->display.horizon = document->display.headGuides = true;
+    EXPECT_EQ(savedPicture(0), upright);
+
     file = OpenResFile(PString(folder.Windows("Bow.rsr")));
     EXPECT_EQ(Count1Resources('ACTR'), 1);
     EXPECT_EQ(Count1Resources('PICT'), 1);

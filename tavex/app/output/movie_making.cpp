@@ -36,7 +36,7 @@ constexpr int16_t kFilePrompt = 21;
 constexpr const char* kStreamName = "Tavex Video";
 
 // Texts of the program's module.
-enum AviProblem : host::UINT { kNoText = 3400, kNotCreated = 3401, kBadFormat = 3404, kNotWritten = 3408 };
+enum AviProblem : host::UINT { kNoText = 3400, kNotCreated = 3401, kBadFormat = 3404 };
 
 void ShowStringWarning(AviProblem problem) {
     char text[256] = {};
@@ -210,12 +210,19 @@ void TUIAnimController::WriteAviMovie() {
         return ShowStringWarning(host::GetLastError() == host::ERROR_INVALID_PARAMETER ? kBadFormat : kNotCreated);
 
     bool failed = false;
+    host::DWORD error = 0;
     const bool complete = MakeFrames(document, kWritingFrame, [&](CGWorldBuffer& frame, int) {
         failed = !writer->WriteFrame(BottomRowFirst(*PixelsOfFrame(frame, movie)).data());
+        error = host::GetLastError();
         return !failed;
     });
     // What was made before the user stopped is a movie, too.
-    if (!writer->Close() || failed) return ShowStringWarning(kNotWritten);
+    if (!writer->Close() || failed) {
+        if (!failed) error = host::GetLastError();
+        host::DeleteFileA(silentPath.c_str());  // a full disk needs the room at once
+        host::SetLastError(error);
+        return ShowNotWritten(file.path);
+    }
     const bool hasSound = complete && MergeSoundTrack(silentPath, sounding.Begin(file.path));
     if (!(hasSound ? sounding : silent).Commit()) return ShowNotWritten(file.path);
     if (complete) LaunchMoviePlayer(file.path);

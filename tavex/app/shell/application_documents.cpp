@@ -14,7 +14,6 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/random_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
@@ -40,16 +39,6 @@ constexpr int kNewScene = 41;  // in the list of files that belong to the progra
 class Opening {
     Restoring<bool> opening{gOpeningDocument, true};
 };
-
-// Looked at before the open document is closed for it. The reader says itself what it can't open.
-bool CanBeRead(const std::string& path) {
-    SceneReader in(nullptr);
-    if (!in.OpenSceneFile(path)) return false;
-    if (IsLegacyScene(path)) return IsLegacySceneWhole(path);
-    if (in.StartsWithBlock()) return true;
-    ShowWarningText("\"" + std::string(NameIn(path)) + "\" is not a scene.");
-    return false;
-}
 
 // A scene that was cut short can be opened, but it is no reason to give up a whole one.
 bool HasItsEnd(const std::string& path) {
@@ -83,8 +72,8 @@ bool IsSceneType(OSType type) {
     return type == '.tav' || type == 'tvr2' || type == 'TV3F';
 }
 
-void TUIApp::StartUpAction(int16_t documentCount) {
-    if (!document && documentCount == 0) gGopher->DoCommand(cmdNew);
+void TUIApp::StartUpAction(int16_t) {
+    if (!document) gGopher->DoCommand(cmdNew);  // also when none of those handed over could be opened
     if (interfaceManager) interfaceManager->ShowStartupScreen(CInterfaceManager::StartupStep::Done);
 }
 
@@ -188,14 +177,8 @@ void TUIApp::OpenDocument(SFReply& reply) {
     FSSpec spec;
     if (path.empty() || !SpecOfPath(path, &spec)) Failure(fnfErr, 0);
     const bool isScene = IsSceneType(reply.fType) || IsSceneFileName(reply.fName);
-    if (isScene && !CanBeRead(path)) return;
-    if (!CloseOpenDocument()) return;
-
-    if (isScene) {
-        OpenScene(spec, reply.fType);
-    } else {
-        NewDocument(true);
-    }
+    if (!(isScene ? CanBeOpened(path) : TellItIsNoScene(path)) || !CloseOpenDocument()) return;
+    OpenScene(spec, reply.fType);
     ShowDocument();
     host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
 }
@@ -203,7 +186,7 @@ void TUIApp::OpenDocument(SFReply& reply) {
 void TUIApp::RevertDocument() {
     if (!document || !document->file) return;
     const FSSpec spec = document->file->Spec();
-    if (!CanBeRead(PathOfSpec(spec)) || !HasItsEnd(PathOfSpec(spec))) return;
+    if (!CanBeOpened(PathOfSpec(spec)) || !HasItsEnd(PathOfSpec(spec))) return;
     document->skipSavePrompt = true;
     if (!CloseOpenDocument()) return;
     OpenScene(spec, 'TV3F');

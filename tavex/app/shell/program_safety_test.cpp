@@ -8,6 +8,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/interchange/preview_picture.h"
+#include "tavex/scene/actor/prop.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/stoppable_change.h"
 #include "tavex/ui/library/library_items.h"
@@ -61,6 +62,18 @@ TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
     EXPECT_TRUE(document->dirty);
     EXPECT_EQ(Contents(path), saved);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Host()), {}), 1) << "nothing is left beside it";
+
+    // Nor does memory that runs out while the text is made.
+    struct Greedy : prop {
+        using prop::prop;
+        void Write(SceneWriter&) override { throw std::bad_alloc(); }
+    };
+    auto* const greedy = new Greedy(kPropType, document, nullptr);
+    document->AddActor(greedy, true);
+    EXPECT_FALSE(document->Save());
+    delete greedy;
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(Contents(path), saved);
 
     // With room again the same command succeeds.
     EXPECT_TRUE(document->Save());

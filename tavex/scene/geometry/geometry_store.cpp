@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
+#include "platform/scratch_folder.h"
 #include "platform/streams.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
@@ -167,12 +168,24 @@ bool WriteToCompanion(std::span<const GeometryRecord> records, const GeomMesh* g
     return written;
 }
 
+bool IsObjOfProgram(const std::string& objPath) {
+    const std::string path = host::LowerCase(host::FullPath(objPath));
+    return path.starts_with(host::LowerCase(FullPath(":", gProgramFolder.volume, gProgramFolder.directory))) &&
+           path.ends_with(".obj");
+}
+
 // Scenes name any file they like. Only the program's own meshes get a quicker copy beside them, and it never takes the
 // place of another file.
 bool MayKeepCopyOf(const std::string& objPath) {
-    const std::string path = host::LowerCase(host::FullPath(objPath)), copy = SetPathExtension(objPath, "rsr");
-    return path.starts_with(host::LowerCase(FullPath(":", gProgramFolder.volume, gProgramFolder.directory))) &&
-           path.ends_with(".obj") && !host::FileExists(copy.c_str());
+    return IsObjOfProgram(objPath) && !host::FileExists(SetPathExtension(objPath, "rsr").c_str());
+}
+
+bool AreInOneFolder(const std::string& path, const std::string& other) {
+    const auto folderOf = [](const std::string& file) {
+        const std::string full = host::LowerCase(host::FullPath(file));
+        return full.substr(0, full.rfind('\\'));
+    };
+    return !other.empty() && folderOf(path) == folderOf(other);
 }
 
 // Null when the file has no resource, or an older one than the OBJ file.
@@ -318,17 +331,26 @@ int OpenGeometryCompanion(const std::string& path) {
     return file;
 }
 
-int OpenGeometryOfObj(const std::string& objPath) {
-    const auto open = [&] {
-        const int file = OpenGeometryCompanion(objPath);
+int OpenGeometryOfObj(const std::string& objPath, const std::string& scenePath) {
+    const auto open = [&](const std::string& path) {
+        const int file = OpenGeometryCompanion(path);
         if (file == -1) return -1;
         const CurrentResourceFile current(file);
         return Count1Resources(kGeometryType) > 0 ? file : -1;
     };
-    const int file = IsNewer(objPath, SetPathExtension(objPath, "rsr")) ? -1 : open();
-    if (file != -1 || !host::FileExists(objPath.c_str())) return file;
+    const auto openMade = [&](const std::string& path) {
+        return IsNewer(objPath, SetPathExtension(path, "rsr")) ? -1 : open(path);
+    };
+    if (const int file = openMade(objPath); file != -1 || !host::FileExists(objPath.c_str())) return file;
+
+    static const host::ScratchFolder elsewhere;
+    std::string path = objPath;
+    if (!IsObjOfProgram(objPath) && !AreInOneFolder(objPath, scenePath)) {
+        path = elsewhere.Path(std::to_string(std::hash<std::string>()(host::FullPath(objPath))) + ".obj");
+        if (const int file = openMade(path); file != -1) return file;
+    }
     const GeomMeshPtr mesh(ReadObjFile(objPath.c_str()));
-    return mesh && WriteGeomResource(mesh.get(), objPath, kObjResource, "", true) ? open() : -1;
+    return mesh && WriteGeomResource(mesh.get(), path, kObjResource, "", true) ? open(path) : -1;
 }
 
 bool WriteGeomResource(const GeomMesh* mesh, const std::string& path, int resourceId, std::string_view resourceName,

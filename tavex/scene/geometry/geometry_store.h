@@ -56,8 +56,9 @@ GeomMesh* ReadActrResource(int resourceId);
 
 // Opens the resource file that belongs to a path, such as body.rsr to body.obj, ready for geometry. -1 = there is none.
 int OpenGeometryCompanion(const std::string& path);
-// That of an OBJ file, with a mesh for each of its groups. It is made when it is missing or older than the OBJ file.
-int OpenGeometryOfObj(const std::string& objPath);
+// That of an OBJ file, with a mesh for each of its groups. It is made when it is missing or older than the OBJ file:
+// beside it in the program's folder and in that of the scene that names it, for others in a scratch folder.
+int OpenGeometryOfObj(const std::string& objPath, const std::string& scenePath = {});
 
 // Writes a mesh as 'ACTR' resource into the resource file that belongs to the path, which is made when it is missing:
 // whole, or one record for each of its groups. The user is told when it fails.

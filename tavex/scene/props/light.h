@@ -52,6 +52,7 @@ class light : public actor {
     bool CastsShadow() const { return lightOn && depthMapStrength > 0 && doShadow; }
     void SetDepthMapSize(int size) { depthMapSize = size; }
     void SetDepthCamera(camera* object) { depthCamera = object; }
+    void MakeDepthCamera();  // hangs on the light; SetLightType then fits it
     void AllocateDepthMap();
     void FreeDepthMap() { depthMap = {}; }
     void RenderDepthMap();

@@ -25,11 +25,43 @@
 
 constexpr int16_t kCameraNameTexts = 1025, kShadowCameraItem = 18;
 constexpr int16_t kCurveNameItem = 1;
+constexpr float kFine = 0.004f;  // tracking scale
 
 // ---- Lights ----
 
-// A spot light of some warm or cool colour, somewhere above on one side, and the camera through which its shadows are
-// made.
+void light::MakeDepthCamera() {
+    auto* shadowCamera = NewObject<camera>(kCameraType, scene, listener);
+    shadowCamera->Init(2, 2);
+    shadowCamera->dynamicsLock = true;
+    shadowCamera->SetInternalName("SHADOW_CAM_LITE 4");
+    shadowCamera->SetDisplayName(GetIndexedString(kCameraNameTexts, kShadowCameraItem));
+    shadowCamera->SetEndPoint({0, 1, 0});
+    shadowCamera->SetVisible(false);
+    shadowCamera->SetIncludeInDepthCue(false);
+    shadowCamera->SetParent(this);
+    shadowCamera->SetViewport(0, 1, 0, 1);
+    shadowCamera->SetFlag(kActorHidden, true);
+    const PropChannel framing[] = {
+        {.type = kCamAutoScaleChannel, .id = kCamAutoScaleId, .name = "autoScale", .value = 1, .flags = kChannelHidden},
+        {.type = kScaleChannel, .id = kScaleId, .name = "scale", .value = 1},
+        {.type = kTranslateZChannel, .id = kTranslateZId, .name = "ztran", .value = -100, .flags = kChannelHidden},
+        {.type = kCamAutoCenterXChannel, .id = kCamAutoCenterXId, .name = "autoX", .flags = kChannelHidden},
+        {.type = kCamAutoCenterYChannel, .id = kCamAutoCenterYId, .name = "autoY", .flags = kChannelHidden},
+        {.type = kTranslateXChannel, .id = kTranslateXId, .name = "xtran"},
+        {.type = kTranslateYChannel, .id = kTranslateYId, .name = "ytran"},
+    };
+    AddPropChannels(shadowCamera, framing);
+    for (const PropChannel& row : framing) {
+        CChannel* channel = shadowCamera->FindChannelById(row.id);
+        channel->SetTrackingScale(kFine);
+        channel->SetSensitivity(kFine);
+    }
+    shadowCamera->SetCameraModel(CameraModel::Depth);
+    scene->AddActor(shadowCamera, true);
+    SetDepthCamera(shadowCamera);
+}
+
+// A spot light of some warm or cool colour, somewhere above on one side.
 void CUniverse::BuildDefaultLights() {
     auto* lamp = NewObject<light>(kLightType, this, listener);
     lamp->Reset();
@@ -46,7 +78,6 @@ void CUniverse::BuildDefaultLights() {
     lamp->SetChannelPairA(kRotateXId, kRotateYId);
 
     const auto random = [](double low, double high) { return float(RandomRange(low, high)); };
-    constexpr float kFine = 0.004f;
     const PropChannel colourAndPlace[] = {
         {.type = kKdRedChannel, .id = kKdRedId, .name = "KdRed", .value = random(0.5, 1)},
         {.type = kKdGreenChannel, .id = kKdGreenId, .name = "KdGreen", .value = random(0.5, 1)},
@@ -76,37 +107,9 @@ void CUniverse::BuildDefaultLights() {
     lamp->UpdateTransforms();
     lamp->SetDoShadow(true);
 
-    auto* shadowCamera = NewObject<camera>(kCameraType, this, listener);
-    shadowCamera->Init(2, 2);
-    shadowCamera->dynamicsLock = true;
-    shadowCamera->SetInternalName("SHADOW_CAM_LITE 4");
-    shadowCamera->SetDisplayName(GetIndexedString(kCameraNameTexts, kShadowCameraItem));
-    shadowCamera->SetEndPoint({0, 1, 0});
-    shadowCamera->SetVisible(false);
-    shadowCamera->SetIncludeInDepthCue(false);
-    shadowCamera->SetParent(lamp);
-    shadowCamera->SetViewport(0, 1, 0, 1);
-    shadowCamera->SetFlag(kActorHidden, true);
-    const PropChannel framing[] = {
-        {.type = kCamAutoScaleChannel, .id = kCamAutoScaleId, .name = "autoScale", .value = 1, .flags = kChannelHidden},
-        {.type = kScaleChannel, .id = kScaleId, .name = "scale", .value = 1},
-        {.type = kTranslateZChannel, .id = kTranslateZId, .name = "ztran", .value = -100, .flags = kChannelHidden},
-        {.type = kCamAutoCenterXChannel, .id = kCamAutoCenterXId, .name = "autoX", .flags = kChannelHidden},
-        {.type = kCamAutoCenterYChannel, .id = kCamAutoCenterYId, .name = "autoY", .flags = kChannelHidden},
-        {.type = kTranslateXChannel, .id = kTranslateXId, .name = "xtran"},
-        {.type = kTranslateYChannel, .id = kTranslateYId, .name = "ytran"},
-    };
-    AddPropChannels(shadowCamera, framing);
-    for (const PropChannel& row : framing) {
-        CChannel* channel = shadowCamera->FindChannelById(row.id);
-        channel->SetTrackingScale(kFine);
-        channel->SetSensitivity(kFine);
-    }
-    shadowCamera->SetCameraModel(CameraModel::Depth);
-    AddActor(shadowCamera, true);
-    lamp->SetDepthCamera(shadowCamera);
+    lamp->MakeDepthCamera();
     lamp->SetLightType(kSpotLight);
-    shadowCamera->UpdateTransforms();
+    lamp->depthCamera->UpdateTransforms();
     sceneFlags |= kActorAdded;
 }
 

@@ -201,6 +201,15 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     Apply(LibraryKind::Figure, "People", "Woman");
     EXPECT_LT(Value("BODY", kScaleId), 0.6f);
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "it hung in the air";
+
+    host::HostScript("wait\npress \"Deformers\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Slim Figure");
+    const std::string scene = programEnvironment->ownFolder.Windows("changed.tv3");
+    const float top = Part("head")->WorldBounds().maximum.y;
+    ASSERT_TRUE(document->WriteFile(scene.c_str()));
+    ASSERT_TRUE(document->ReadSceneFile(scene));
+    document->SetCurrentFigure(document->figures.GetAt(document->figures.GetCount()));
+    EXPECT_NEAR(Part("head")->WorldBounds().maximum.y, top, 0.001f) << "it floats after opening";
 }
 
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {

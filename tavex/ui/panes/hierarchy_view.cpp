@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int kRowHeight = 16, kIndent = 16, kIconStep = 20;
+constexpr int kIndent = 16, kIconStep = 20;
 constexpr int kDropEdge = 4;  // pixels at the top and bottom of a row that mean "before" and "behind"
 
 enum Icon : int16_t {
@@ -279,10 +279,10 @@ void CHierarchyView::DrawRow(const CHierarchyRow& row, int top, bool isSelected)
 void CHierarchyView::Draw(const Rect& area) {
     EraseRect(&area);
     UseInterfaceFont();
-    const int first = std::max(0, area.top / kRowHeight);
-    const int end = std::min(int(shown.size()), area.bottom / kRowHeight + 1);
+    const int first = std::max(0, LineAt({area.top, 0}));
+    const int end = std::min(int(shown.size()), LineAt({area.bottom, 0}) + 1);
     for (int line = first; line < end; ++line) {
-        const int top = line * kRowHeight;
+        const int top = TopOf(line);
         DrawRow(rows[shown[line]], top, shown[line] == selected);
         if (shown[line] != dropTarget) continue;
         const LongRect frame = GetFrame();
@@ -298,8 +298,8 @@ void CHierarchyView::Draw(const Rect& area) {
 // ---- The mouse ----
 
 int CHierarchyView::RowAt(Point where) const {
-    const int line = where.v < 0 ? -1 : where.v / kRowHeight;
-    return line >= 0 && line < int(shown.size()) ? shown[line] : -1;
+    const int line = LineAt(where);
+    return where.v + position.v >= 0 && line < int(shown.size()) ? shown[line] : -1;
 }
 
 class RowDragTask : public CMouseTask {
@@ -311,10 +311,10 @@ class RowDragTask : public CMouseTask {
         if (!isDragging && std::abs(now.v - start.v) < kSlack) return;
         isDragging = true;
         view.AutoScroll(now);
-        const int target = view.RowAt(now), within = now.v % kRowHeight;
-        view.dropPlace = within < kDropEdge                 ? CHierarchyView::DropPlace::Above
-                         : within >= kRowHeight - kDropEdge ? CHierarchyView::DropPlace::Below
-                                                            : CHierarchyView::DropPlace::Onto;
+        const int target = view.RowAt(now), within = now.v - view.TopOf(view.LineAt(now));
+        view.dropPlace = within < kDropEdge                                 ? CHierarchyView::DropPlace::Above
+                         : within >= CHierarchyView::kRowHeight - kDropEdge ? CHierarchyView::DropPlace::Below
+                                                                            : CHierarchyView::DropPlace::Onto;
         const bool isAllowed = target >= 0 && view.DropTest(row, target, view.dropPlace) != CHierarchyView::Drop::None;
         view.dropTarget = isAllowed ? target : -1;
         constexpr int16_t kCanDrop = 170, kCanNotDrop = 169;
@@ -371,7 +371,7 @@ void CHierarchyView::Idle() {
     Point now;
     Prepare();
     GetMouse(&now);
-    const int row = RowAt(where), top = where.v / kRowHeight * kRowHeight;
+    const int row = RowAt(where), top = TopOf(LineAt(where));
     if (row < 0 || row != selected || std::abs(now.h - where.h) > kNear || std::abs(now.v - where.v) > kNear) return;
     Rename(rows[row], {int16_t(top), int16_t(PlacesOf(rows[row]).name), int16_t(top + kRowHeight), 0});
 }

@@ -73,15 +73,20 @@ class CHierarchyView : public CPanorama {
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
 
   private:
+    static constexpr int32_t kRowHeight = 16;
     friend class RowDragTask;
     struct Places {
         int arrow, onOff, eye, icon, name;  // -1: not there
     };
     Places PlacesOf(const CHierarchyRow& row) const;
+    // 16-bit coordinates don't reach the end of a large scene: it is drawn from the first row that can be seen.
+    LongPt ScrollPosition() const override { return {0, position.h}; }
     void DrawRow(const CHierarchyRow& row, int top, bool isSelected);
     void Relayout();
     void ScrollToSelected();
     int RowAt(Point where) const;  // -1: none
+    int LineAt(Point where) const { return (where.v + position.v) / kRowHeight; }
+    int TopOf(int line) const { return line * kRowHeight - position.v; }
     void MakeCurrent(const CHierarchyRow& row);
     void Rename(const CHierarchyRow& row, Rect place);
     void DeleteSelected();

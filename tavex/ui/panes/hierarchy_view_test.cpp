@@ -4,6 +4,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/scene/figure/ik_chains.h"
 #include "tavex/ui/editors/hierarchy_window.h"
+#include "tavex/ui/library/library_items.h"
 
 namespace {
 
@@ -45,6 +46,18 @@ TEST_F(Hierarchy, ShowsWhatTheFiltersLetThrough) {
     EXPECT_LT(view->GetBounds().Height(), height / 2) << "it stays closed";
     document->SelectActor(Part("head"), false);
     EXPECT_EQ(view->SelectedActor(), Part("head"));
+}
+
+TEST_F(Hierarchy, ReachesTheEndOfALargeScene) {
+    constexpr int32_t kEndOfToolbox = 32767;
+    while (view->GetBounds().Height() < kEndOfToolbox) {
+        AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+        document->hierarchyWindow->Rebuild();
+    }
+    const int last = int(view->Rows().size()) - 1;
+    view->ScrollTo({view->GetBounds().bottom, 0}, false);
+    view->DoClick({int16_t(view->Height() - 8), 300}, 0, 0);
+    EXPECT_EQ(view->SelectedRow(), &view->Rows()[size_t(last)]);
 }
 
 TEST_F(Hierarchy, HidesObjectsWithWhatIsBelowThem) {

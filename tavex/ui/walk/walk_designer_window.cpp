@@ -191,12 +191,15 @@ void CWalkDesignWindow::SaveStyle() {
     SFReply reply;
     AskExportFileName(gTavex->document, reply, ".twk", 'TWK ', kPrompt);
     if (!reply.good) return;
-    host::FileReplacement replacement;
-    const std::string fresh = replacement.Begin(PathOfReply(reply));
-    FILE* file = fresh.empty() ? nullptr : host::OpenStream(fresh.c_str(), "w");
-    const bool isWritten = generator.WriteStyle(file) == 0;
-    if (file && fclose(file) == 0 && isWritten && replacement.Commit()) return;
-    ShowWarningText(GetIndexedString(kWalkTexts, kNotSaved));
+    bool isWritten = false;
+    {
+        host::FileReplacement replacement;
+        const std::string fresh = replacement.Begin(PathOfReply(reply));
+        FILE* file = fresh.empty() ? nullptr : host::OpenStream(fresh.c_str(), "w");
+        isWritten = generator.WriteStyle(file) == 0;
+        isWritten = file && fclose(file) == 0 && isWritten && replacement.Commit();
+    }
+    if (!isWritten) ShowWarningText(GetIndexedString(kWalkTexts, kNotSaved));
 }
 
 void CWalkDesignWindow::ChangeFigure() {
