@@ -5,6 +5,7 @@
 
 #include <string_view>
 
+#include "tavex/base/pointer_list.h"
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/scene_writer.h"
 
