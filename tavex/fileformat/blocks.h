@@ -5,6 +5,7 @@
 
 #include <string_view>
 
+#include "tavex/base/pointer_list.h"
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/scene_writer.h"
 
@@ -44,6 +45,18 @@ bool AreChainsOn(const actor& object);
 // Exactly one list holds an actor: that of the scene or that of a figure.
 void PlaceInScene(SceneReader& in, actor& object);
 void PlaceInCurrentFigure(SceneReader& in, actor& object);
+
+// What was in the list before the file has places there already. Those that the file names come to stand in its order,
+// in the places that they have together.
+template <typename Item>
+void RestoreFileOrder(PointerListOf<Item>& list, std::vector<Item*> named) {
+    std::erase_if(named, [&](const Item* item) { return !list.Contains(item); });
+    std::vector<int32_t> places;
+    for (const Item* item : named) places.push_back(list.IndexOf(item));
+    std::ranges::sort(places);
+    for (Item* item : named) list.Remove(item);
+    for (size_t i = 0; i < places.size(); ++i) list.InsertAt(named[i], places[i]);
+}
 
 int DisplayModeNamed(std::string_view word);
 void WriteDisplayMode(SceneWriter& out, int mode);

@@ -220,32 +220,31 @@ void RestoreInitValue(CChannel& channel, bool hasStaticValue) {
     channel.track->MarkSplineDirty();
 }
 
-// The rotations that the block of a pose brings, in their order there.
-struct ReadRotations {
-    std::vector<int32_t> axes;
-    std::vector<int> frames;
+// What the block brings, in its order there.
+struct ReadChannels {
+    std::vector<CChannel*> all;
+    std::vector<int32_t> axes;                                  // of the rotations
+    std::vector<int> frames;                                    // with keys of these
+    std::vector<std::pair<ObjectTypeCode, std::string>> dials;  // that users name
 };
 
 // Of morph targets and other dials that users name. Older versions gave the same name to two of them: the second goes
 // by the next number.
-using DialNames = std::vector<std::pair<ObjectTypeCode, std::string>>;
-
-std::string NameOfDial(const ChannelType& type, const std::string& name, DialNames& readBefore) {
+std::string NameOfDial(const ChannelType& type, const std::string& name, ReadChannels& read) {
     if (type.type != kTargetGeomChannel && type.type != kValueParmChannel) return name;
     const std::string own = FreeName(name, [&](const std::string& taken) {
-        return std::ranges::any_of(readBefore, [&](const auto& dial) {
+        return std::ranges::any_of(read.dials, [&](const auto& dial) {
             return dial.first == type.type && StrEqualNoCase(dial.second, taken);
         });
     });
-    readBefore.emplace_back(type.type, own);
+    read.dials.emplace_back(type.type, own);
     return own;
 }
 
-void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadRotations& rotations,
-                      DialNames& dials) {
+void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadChannels& read) {
     std::string name = in.ReadValueLine();
     if (name.empty()) name = "chanWithNoName";
-    name = NameOfDial(type, name, dials);
+    name = NameOfDial(type, name, read);
 
     CChannel* channel = FindChannel(type, name, owner);
     const bool isPose = SceneIO(kPoseIO) && SceneIO(kMergeIO);
@@ -260,8 +259,9 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
         if (!channel) return in.SkipBlock();
         owner.AddChannel(channel, true);
     }
+    if (!std::ranges::count(read.all, channel)) read.all.push_back(channel);
     if (channel->channelId >= kRotateXId && channel->channelId <= kRotateZId)
-        rotations.axes.push_back(channel->channelId - kRotateXId);
+        read.axes.push_back(channel->channelId - kRotateXId);
 
     std::vector<int> frames;
     bool hasStaticValue = false;
@@ -278,7 +278,7 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
     if (isNew && frames.empty()) RestoreInitValue(*channel, hasStaticValue);
     if (channel->IsKindOf(kTargetGeomChannel)) SetMorphDial(static_cast<targetGeom&>(*channel));
     if (channel->channelId >= kRotateXId && channel->channelId <= kRotateZId)
-        rotations.frames.insert(rotations.frames.end(), frames.begin(), frames.end());
+        read.frames.insert(read.frames.end(), frames.begin(), frames.end());
 }
 
 Matrix4 RotationOf(const Vector3& degrees, const AxisOrder& order) {
@@ -296,7 +296,7 @@ float Distance(const Matrix4& a, const Matrix4& b) {
 
 // A pose made for one order of the axes is given to an actor that turns in another: at each of its keys the angles are
 // replaced by those that lead to the same rotation. Where the way between two keys would differ there are more of them.
-void ConvertRotations(actor& owner, ReadRotations& read) {
+void ConvertRotations(actor& owner, ReadChannels& read) {
     const RotationChannels own = owner.RotationOrder();
     const AxisOrder order = {read.axes[0], read.axes[1], read.axes[2]};
     const bool isPermutation = order[0] != order[1] && order[1] != order[2] && order[0] != order[2];
@@ -357,23 +357,25 @@ void KeepLensLimits(CChannel& channel) {
 
 void ReadChannelsBlock(SceneReader& in, actor& owner) {
     if (!in.EnterBlock()) return;
-    ReadRotations rotations;
-    DialNames dials;
+    ReadChannels read;
     for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
         const auto* type = std::ranges::find(kTypes, word, &ChannelType::keyword);
         if (type == std::end(kTypes)) {
             in.PassOver(word);
         } else {
-            ReadChannelBlock(in, *type, owner, rotations, dials);
+            ReadChannelBlock(in, *type, owner, read);
         }
     }
 
-    const bool isThreeTurns = rotations.axes.size() == 3;
+    // Lights, cameras and props have channels before they are read. Old cameras turn in another order than their file.
+    if (!SceneIO(kMergeIO) && gSceneFileVersion >= 4) RestoreFileOrder(owner.channels, read.all);
+
+    const bool isThreeTurns = read.axes.size() == 3;
     if (owner.IsKindOf(kCameraType)) {
         static_cast<camera&>(owner).UpgradeOldChannels(!SceneIO(kPoseIO));
-        if (gSceneFileVersion < 3.8f && isThreeTurns) std::swap(rotations.axes[0], rotations.axes[2]);
+        if (gSceneFileVersion < 3.8f && isThreeTurns) std::swap(read.axes[0], read.axes[2]);
     }
-    if (isThreeTurns && SceneIO(kPoseIO)) ConvertRotations(owner, rotations);
+    if (isThreeTurns && SceneIO(kPoseIO)) ConvertRotations(owner, read);
     owner.UpdateTransforms();
 }
 

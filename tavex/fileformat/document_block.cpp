@@ -32,18 +32,6 @@ void Place(SceneReader& in, DocBlock& block, actor* object) {
     object->UpdateTransforms();
 }
 
-// The scene's list takes new actors at its front or before others. What the file names gets back the file's order, also
-// what was there before: the ground is drawn before the lines that lie on it, and a scene that is saved again is the
-// same.
-void RestoreOrder(const DocBlock& block) {
-    PointerListOf<actor>& actors = block.scene.actors;
-    std::vector<int32_t> positions;
-    for (const actor* object : block.placed) positions.push_back(actors.IndexOf(object));
-    std::ranges::sort(positions);
-    for (actor* object : block.placed) actors.Remove(object);
-    for (size_t i = 0; i < positions.size(); ++i) actors.InsertAt(block.placed[i], positions[i]);
-}
-
 void UseCamera(CUniverse& scene, camera& view) {
     scene.currentActor = &view;
     gCurrentActor = &view;
@@ -247,7 +235,8 @@ void WriteColour(SceneWriter& out, std::string_view keyword, const RGBColor& col
 void ReadDocBlock(SceneReader& in) {
     DocBlock block = {*in.scene};
     ReadBlock(in, block, kKeywords);
-    RestoreOrder(block);
+    // The scene takes new actors at its front or before others, but the ground is drawn before the lines that lie on it.
+    RestoreFileOrder(in.scene->actors, block.placed);
 }
 
 void WriteDocBlock(CUniverse& scene, SceneWriter& out) {

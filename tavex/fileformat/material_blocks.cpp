@@ -125,6 +125,15 @@ MaterialRecord* FindOrAddMaterial(Owner& owner, std::string_view name, bool pres
     return preset ? presetMaterial : material;
 }
 
+// The meshes have brought the figure's materials already, in the order of its parts: they come to stand in the file's.
+void MoveToEnd(MaterialRecord** chain, MaterialRecord* material) {
+    while (*chain && *chain != material) chain = &(*chain)->next;
+    if (!*chain) return;
+    *chain = std::exchange(material->next, nullptr);
+    while (*chain) chain = &(*chain)->next;
+    *chain = material;
+}
+
 void WriteMaterialBody(SceneWriter& out, const MaterialRecord& material) {
     out("\t\tKdColor ", material.KdColor, " \n\t\tKaColor ", material.KaColor, " \n");
     out("\t\tKsColor ", material.KsColor, " \n\t\tTextureColor ", material.TextureColor, " \n");
@@ -161,6 +170,7 @@ void ReadMaterialBlock(SceneReader& in, figure& owner, bool preset) {
     MaterialRecord* material = FindOrAddMaterial(owner, name.empty() ? "Preview" : name, preset);
     if (!material) return in.SkipBlock();
     ReadBlock(in, *material, kMaterialKeywords);
+    MoveToEnd(preset ? &owner.presetMaterials : &owner.materials, material);
 
     // Figures of these versions had one material for all of them.
     if (gSceneFileVersion < 2 || gSceneFileVersion >= 3) return;
