@@ -145,10 +145,16 @@ bool HasActorStyle(const TUIDoc&, const DocumentCommand& command) {
 
 // ---- What is on or off ----
 
+// The scene keeps it.
+void ShowSetting(TUIDoc& document) {
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdRedraw);
+}
+
 template <bool SceneDisplaySettings::*setting>
 void ToggleGuide(TUIDoc& document, const DocumentCommand&) {
     document.display.*setting = !(document.display.*setting);
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 template <bool SceneDisplaySettings::*setting>
@@ -187,7 +193,7 @@ void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
         object->SetVisible(shown || object == gCurrentActor);
         object->SetChangedForDisplay(true);
     }
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 // What the view draws while something moves.
@@ -196,7 +202,7 @@ enum Tracking : int32_t { kFullTracking, kFastTracking, kBoxTracking };
 void SetTracking(TUIDoc& document, const DocumentCommand& command) {
     gFastTracking = document.display.fastTracking = command.value == kFastTracking;
     gBoxesAlways = document.display.boxesAlways = command.value == kBoxTracking;
-    document.DoCommand(cmdEvaluateRedraw);
+    FinishChange(document);
 }
 
 bool HasTracking(const TUIDoc& document, const DocumentCommand& command) {
@@ -206,7 +212,7 @@ bool HasTracking(const TUIDoc& document, const DocumentCommand& command) {
 
 void SetDeformerDisplay(TUIDoc& document, const DocumentCommand& command) {
     document.ShowDeformers(DeformerDisplay(command.value));
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 bool HasDeformerDisplay(const TUIDoc& document, const DocumentCommand& command) {
@@ -244,8 +250,7 @@ void ChooseColour(TUIDoc& document, const DocumentCommand&) {
 
 void SetPaper(TUIDoc& document, const DocumentCommand& command) {
     document.SetPaperTexture(command.value);
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 bool HasPaper(const TUIDoc& document, const DocumentCommand& command) {
@@ -257,28 +262,25 @@ bool HasPaper(const TUIDoc& document, const DocumentCommand& command) {
 void ShowBackground(TUIDoc& document, bool on) {
     document.display.bgPicOn = on;
     if (on) document.animController->backgroundMovie.shown = false;
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 void TakeBackgroundFromView(TUIDoc& document, const DocumentCommand&) {
     document.animController->backgroundMovie.shown = false;
     document.BackgroundFromView();
     if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
-    document.DoCommand(cmdSceneChanged);
     ShowBackground(document, document.backgroundBuffer != nullptr);
 }
 
 void ClearBackground(TUIDoc& document, const DocumentCommand&) {
     document.DisposeBackground();
     document.backgroundFile.clear();
-    document.DoCommand(cmdSceneChanged);
     ShowBackground(document, false);
 }
 
 void ChooseBackground(TUIDoc& document, const DocumentCommand&) {
     if (document.ChooseBackgroundImage() != 0) return;
     if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
-    document.DoCommand(cmdSceneChanged);
     ShowBackground(document, true);
 }
 
@@ -291,13 +293,12 @@ void ToggleFootage(TUIDoc& document, const DocumentCommand&) {
     if (footage.file.empty()) return;
     footage.shown = !footage.shown;
     if (footage.shown) document.display.bgPicOn = false;
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 void ClearFootage(TUIDoc& document, const DocumentCommand&) {
     document.animController->backgroundMovie = {};
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 bool HasFootage(const TUIDoc& document, const DocumentCommand&) {

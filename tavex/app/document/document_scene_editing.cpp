@@ -26,6 +26,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/modes/mode_palette.h"
@@ -111,12 +112,6 @@ int TUIDoc::SyncToCurrentActor() {
 actor* TUIDoc::CounterpartOf(std::string_view name) const {
     actor* const found = name.empty() ? nullptr : FindActor(name);
     return found && (!found->figure || found->figure == currentFigure) ? found : DefaultPart(currentFigure);
-}
-
-// What is deleted can't come back: undo ends here.
-void TUIDoc::ForgetUndo() {
-    NotifyTask(nullptr);
-    gPendingUndoTask = nullptr;
 }
 
 void TUIDoc::DeleteCurrentActor(bool ask) {
@@ -211,23 +206,6 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
     return made;
 }
 
-void TUIDoc::ExchangeChannelStates() {
-    const figure* object = currentFigure;
-    const int heightBefore = object ? object->CanonTypeCommand() : 0;
-    const int lengthBefore = animController->FrameCount();
-    animController->SetFrameCount(savedFrameCount, false, false);
-    savedFrameCount = lengthBefore;
-    ForEachActor([](actor* part) { part->ApplyChannelsAtFrame(); });
-    if (object && heightBefore != rememberedCanonCommand) {
-        currentFigure->NoteCanonType(rememberedCanonCommand);
-        rememberedCanonCommand = heightBefore;
-    }
-    InvalidateAllSplines();
-    if (gModes) gModes->RefreshDialValues();
-    DoCommand(cmdSceneChanged);
-    DoCommand(cmdEvaluateRedraw);
-}
-
 // A look at everything from all sides, until the mouse is pressed. The mouse steers; Control brings nearer, the space
 // bar holds still.
 void TUIDoc::OrbitCamera() {
@@ -241,8 +219,7 @@ void TUIDoc::OrbitCamera() {
     if (!mainCamera || box.IsEmpty()) return;
 
     DoCommand(cmdMainCamera);
-    RememberState();
-    const bool wasStatic = mainCamera->IsStatic();
+    SceneState before(*this);
     mainCamera->SetStatic(true);
     const auto set = [this](int id, float value) {
         if (CChannel* channel = mainCamera->FindChannelById(id)) channel->SetValue(value);
@@ -298,10 +275,8 @@ void TUIDoc::OrbitCamera() {
         DoCommand(cmdRedraw);
     }
     FlushEvents(kInputEvents, 0);
-    mainCamera->SetStatic(wasStatic);
-    mainCamera->ApplyChannelsAtFrame();
+    if (const auto change = before.WhatHasChanged()) change->Exchange();
     mainCamera->UpdateTransforms();
-    ForgetUndo();
 }
 
 std::optional<KeptGeometry> TUIDoc::AskFigureSaveOptions(const figure& object) {

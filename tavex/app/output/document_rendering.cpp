@@ -88,7 +88,7 @@ void Render(TUIDoc& document) {
     const bool stopped = std::exchange(gRenderIncomplete, false);
     document.antialiasedShown = false;
     document.renderShown = !stopped && !gSceneRenderer->toNewWindow;
-    if (document.renderShown) return;
+    if (document.renderShown) return document.DoCommand(cmdSceneChanged);  // saving keeps the image, too
     gMemoryFailed = false;
     document.DoCommand(cmdRedraw);
 }

@@ -1,4 +1,4 @@
-// Where the actor stands and what concerns all of its channels at once: remembering them, another parent, the floor.
+// Where the actor stands and what concerns all of its channels at once: another parent, the floor.
 
 #include "tavex/base/arrays.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -8,16 +8,6 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
-
-void actor::RememberChannelState() {
-    for (CChannel* channel : channels) channel->RememberState();
-}
-
-void actor::ApplyChannelsAtFrame() {
-    for (CChannel* channel : channels) channel->RestoreState(true);
-    MarkChanged();
-    Invalidate();
-}
 
 bool actor::ForEachChannel32() {
     if (keySummary && gCurrentAnimController) keySummary->TrimToFrameCount(gCurrentAnimController->FrameCount());

@@ -22,6 +22,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 
@@ -343,15 +344,14 @@ ObjectChoice ChoiceFor(LibraryKind kind) {
 bool WritePose(TUIDoc& document, const LibraryEntry& entry, bool markedOnly) {
     figure& person = *document.currentFigure;
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    document.ForgetUndo();
-    document.CUniverse::RememberState();
+    SceneState before(document);
     std::string firstBlock;
     bool isWritten = false;
     {
         const Restoring quiet(gBatchUpdate, true);
         isWritten =
             person.WritePoseFile(name, library, {.bakeIK = true, .markedOnly = markedOnly, .firstBlock = &firstBlock});
-        document.ForEachActor([](actor* object) { object->ApplyChannelsAtFrame(); });
+        if (const auto change = before.WhatHasChanged()) change->Exchange();
         document.UpdateAndSolve();
     }
     return isWritten &&
