@@ -219,7 +219,7 @@ void TUIDoc::OrbitCamera() {
     if (!mainCamera || box.IsEmpty()) return;
 
     DoCommand(cmdMainCamera);
-    SceneState before(*this);
+    SceneState whole(*this);
     mainCamera->SetStatic(true);
     const auto set = [this](int id, float value) {
         if (CChannel* channel = mainCamera->FindChannelById(id)) channel->SetValue(value);
@@ -275,7 +275,7 @@ void TUIDoc::OrbitCamera() {
         DoCommand(cmdRedraw);
     }
     FlushEvents(kInputEvents, 0);
-    if (const auto change = before.WhatHasChanged()) change->Exchange();
+    if (const auto change = whole.WhatHasChanged()) change->Exchange();
     mainCamera->UpdateTransforms();
 }
 

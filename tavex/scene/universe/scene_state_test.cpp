@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/testing/small_figure.h"
 
