@@ -274,6 +274,7 @@ void CApplication::ProcessOneEvent() {
     });
     try {
         switchboard->ProcessEvent();
+        if (depth == 1) EventDone();
     } catch (const CException& failure) {
         ReportFailure(failure);
     } catch (const std::exception&) {

@@ -76,6 +76,7 @@ class CApplication : public CDirectorOwner {
 
     void Run();
     void ProcessOneEvent();
+    virtual void EventDone() {}  // all that one event has led to
     virtual void StartUpAction(int16_t documentCount) {}
     virtual void Idle() {}
 

@@ -60,6 +60,8 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
         {"meshes", Box(kSquare),
          "v 1.000000 1.000000 0.000000 v 0.000000 1.000000 0.000000 vt 0.000000 0.000000 vt 1.000000 0.000000 "
          "vt 1.000000 1.000000 vt 0.000000 1.000000 usemtl skin g front f 1/1 2/2 3/3 4/4 }"},
+        {"a material with a brace in its name",
+         Box("geomCustom\n{\nv 0 0 0\nv 1 0 0\nv 1 1 0\nusemtl a } b\nf 1 2 3\n}"), "f 1 2 3 }"},
         {"materials", Box(kSquare + "material skin\n{\nKdColor 1 0.5 0.25 1\nNsExponent -3\nreflectThruKd 1\n}"),
          "material skin { KdColor 1 0.5 0.25 1"},
         {"a material with blanks around its name", Box(kSquare + "material \" skin \"\n{\nKdColor 1 0.5 0.25 1\n}"),
@@ -163,6 +165,8 @@ TEST(Blocks, ReadTextsOfAnyShape) {
         {"with a byte-order mark", "\xEF\xBB\xBF" + plain, ""},
         {"with comments", Box("# bend 1\n//off\n// { \nbend 0 // } off\nendPoint +1 2.0 3e0"), ""},
         {"with a block of a later version", Box("bend 0\nsparkle { bend 1 { off } }\nendPoint 1 2 3"), "sparkle"},
+        {"with a brace in a name that is passed over", Box("bend 0\nsparkle\n{\nname a } b\n}\nendPoint 1 2 3"),
+         "sparkle"},
         {"with words where numbers belong", Box("bend 0\nendPoint 1 2 3\nendPoint 7 8 north"), "north"},
         {"cut off at the end", plain.substr(0, plain.rfind('}')), "ends inside"},
     };

@@ -236,12 +236,25 @@ void SceneReader::PassOver(std::string_view unknownKeyword) {
     }
 }
 
+namespace {
+
+// A name may hold a lone brace, which opens and closes nothing.
+bool IsInName(std::string_view text, size_t at) {
+    const size_t lineStart = at == 0 ? 0 : text.find_last_of("\r\n", at - 1) + 1;
+    const std::string_view before = host::Trimmed(text.substr(lineStart, at - lineStart));
+    constexpr std::string_view kNamed[] = {"name", "usemtl", "g", "actor", "prop", "material", "parent"};
+    return std::ranges::count(kNamed, before.substr(0, before.find_first_of(" \t"))) > 0;
+}
+
+}  // namespace
+
 void SceneReader::PassRestOfBlock() {
     for (int depth = 1; depth > 0;) {
         const std::string_view word = Word();
         if (word.empty()) return;
-        if (word == "{") ++depth;
-        if (word == "}") --depth;
+        const Source& source = sources.back();
+        if ((word != "{" && word != "}") || IsInName(source.text, source.at - 1)) continue;
+        depth += word == "{" ? 1 : -1;
     }
 }
 
@@ -267,7 +280,8 @@ std::string_view SceneReader::BlockText(int* firstLine) {
     size_t end = start;
     do {
         end = std::min(text.find('}', end + 1), text.size());
-    } while (end < text.size() && !(IsWhite(text[end - 1]) && (end + 1 == text.size() || IsWhite(text[end + 1]))));
+    } while (end < text.size() &&
+             (!IsWhite(text[end - 1]) || (end + 1 < text.size() && !IsWhite(text[end + 1])) || IsInName(text, end)));
     source.at = std::min(end + 1, text.size());
     return text.substr(start, end - start);
 }

@@ -11,13 +11,13 @@ void SceneWriter::AddInteger(int64_t value) {
 
 void SceneWriter::AddNumber(double value, int digits) {
     char number[64];
-    if (!std::isfinite(value)) value = 0;
+    if (!std::isfinite(value) || value == 0) value = 0;  // never -0
     text.append(number, std::to_chars(number, std::end(number), value, std::chars_format::general, digits).ptr);
 }
 
 void SceneWriter::AddFixed(double value) {
     char number[400];
-    if (!std::isfinite(value)) value = 0;
+    if (!std::isfinite(value) || value == 0) value = 0;  // never -0
     text.append(number, std::to_chars(number, std::end(number), value, std::chars_format::fixed, 6).ptr);
 }
 

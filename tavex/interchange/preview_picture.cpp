@@ -86,8 +86,7 @@ class OnlyEntry {
   public:
     template <typename Choice>
     OnlyEntry(CUniverse& scene, const Choice& isShown)
-        : display(scene.display, WithoutGuides(scene.display)),
-          movie(scene.animController->backgroundMovie.shown, false) {
+        : display(scene.display, SceneDisplaySettings()), movie(scene.animController->backgroundMovie.shown, false) {
         scene.ForEachActor([&](actor* object) {
             if (object->HasFlag(kActorOff) || object->IsKindOf(kCameraType) || isShown(*object)) return;
             object->SetFlag(kActorOff, true);
@@ -100,10 +99,6 @@ class OnlyEntry {
     OnlyEntry(const OnlyEntry&) = delete;
 
   private:
-    static SceneDisplaySettings WithoutGuides(const SceneDisplaySettings& display) {
-        return {.boxesAlways = display.boxesAlways, .depthCue = display.depthCue, .useLimits = display.useLimits};
-    }
-
     std::vector<actor*> hidden;
     Restoring<bool> shadows{gGroundShadows, false};
     Restoring<SceneDisplaySettings> display;

@@ -97,12 +97,10 @@ void DropLastFrame(TUIDoc& document, const DocumentCommand&) {
 }
 
 void Play(TUIDoc& document, const DocumentCommand&) {
-    document.ForgetUndo();
     if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get())) time->Play();
 }
 
 void Stop(TUIDoc& document, const DocumentCommand& command) {
-    document.ForgetUndo();
     if (auto* time = dynamic_cast<TUIAnimController*>(document.animController.get()))
         time->Stop(command.number == cmdStopAtStart);
 }
@@ -149,7 +147,7 @@ bool SkipsFrames(const TUIDoc& document, const DocumentCommand&) {
 void SetUpAnimation(TUIDoc& document, const DocumentCommand&) {
     CAnimSetup dialog;
     dialog.Init(&document);
-    if (dialog.RunModal() == cmdCancel) return;
+    if (dialog.RunModal() == cmdCancel || !dialog.IsChanged()) return;
     document.ForgetUndo();
     FinishChange(document);
 }
@@ -157,11 +155,10 @@ void SetUpAnimation(TUIDoc& document, const DocumentCommand&) {
 // The dialogs that change keys in a range of frames.
 template <typename Dialog>
 void EditKeys(TUIDoc& document, const DocumentCommand&) {
+    document.BeginUndoStep();
     Dialog dialog;
     dialog.Init(&document, TimeOf(document));
-    if (dialog.RunModal() == cmdCancel) return;
-    document.ForgetUndo();
-    FinishChange(document);
+    if (dialog.RunModal() != cmdCancel) FinishChange(document);
 }
 
 bool IsAnimated(const TUIDoc& document, const DocumentCommand&) {
@@ -389,9 +386,15 @@ constexpr DocumentCommand kCommands[] = {
     {cmdUnkeyFigure, Still | Figure, DeleteFigureKeys},
     {cmdRefreshKeys, Still, [](TUIDoc& document, auto&) { document.DoCommand(cmdEvaluateRedraw); }},
     {cmdLoopFromHere, Nothing,
-     [](TUIDoc& document, auto&) { TimeOf(document).SetLoopStart(int(TimeOf(document).CurrentFrame())); }},
+     [](TUIDoc& document, auto&) {
+         TimeOf(document).SetLoopStart(int(TimeOf(document).CurrentFrame()));
+         document.DoCommand(cmdSceneChanged);
+     }},
     {cmdLoopToHere, Nothing,
-     [](TUIDoc& document, auto&) { TimeOf(document).SetLoopEnd(int(TimeOf(document).CurrentFrame())); }},
+     [](TUIDoc& document, auto&) {
+         TimeOf(document).SetLoopEnd(int(TimeOf(document).CurrentFrame()));
+         document.DoCommand(cmdSceneChanged);
+     }},
     {cmdDropLastFrame, Still, DropLastFrame, 0, nullptr, IsAnimated},
     {cmdAnimationSetup, Still, SetUpAnimation},
     {cmdInterpolation, Still, EditKeys<CInterpParms>, 0, nullptr, IsAnimated},

@@ -158,14 +158,11 @@ void TUIDoc::ExportBVH() {
         text = WriteBvh(*currentFigure);
         if (hasChains) currentFigure->BakeAllChainsFromOff(false);
     };
-    const bool wasDirty = dirty;
     if (!RunStoppable(*this, std::string(NameIn(path)), write)) return;
     FinishChange(*this);
     if (ReplaceTextFile(path, text)) return;
     const std::string why = host::WhyNotWritten(host::GetLastError());
-    ExchangeChannelStates();
-    ForgetUndo();
-    dirty = wasDirty;
+    TakeBackUndoStep();
     ShowWarningText("Cannot open bvh file for writing\n" + why);
 }
 

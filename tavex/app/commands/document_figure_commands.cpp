@@ -64,29 +64,26 @@ void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
 // ---- Values from the keys at the current frame ----
 
 void RefreshActor(TUIDoc& document, const DocumentCommand&) {
-    gCurrentActor->RefreshChannels();
-    FinishChange(document);
+    ChangePose(document, [] { gCurrentActor->RefreshChannels(); });
 }
 
 void RefreshFigure(TUIDoc& document, const DocumentCommand&) {
-    document.currentFigure->RefreshFromKeys();
-    FinishChange(document);
+    ChangePose(document, [&] { document.currentFigure->RefreshFromKeys(); });
 }
 
 void RefreshCamera(TUIDoc& document, const DocumentCommand&) {
-    if (document.currentCamera) document.currentCamera->RefreshChannels();
-    FinishChange(document);
+    if (document.currentCamera) ChangePose(document, [&] { document.currentCamera->RefreshChannels(); });
 }
 
 void RefreshLights(TUIDoc& document, const DocumentCommand&) {
-    document.actors.ForEach(LightRefreshChannels);
-    FinishChange(document);
+    ChangePose(document, [&] { document.actors.ForEach(LightRefreshChannels); });
 }
 
 void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
-    document.actors.ForEach([](actor* object) { object->RefreshChannels(); });
-    document.figures.ForEach(FigureRefreshFromKeys);
-    FinishChange(document);
+    ChangePose(document, [&] {
+        document.actors.ForEach([](actor* object) { object->RefreshChannels(); });
+        document.figures.ForEach(FigureRefreshFromKeys);
+    });
 }
 
 // ---- Pose and build ----
@@ -151,6 +148,16 @@ void ToggleLimits(TUIDoc& document, const DocumentCommand&) {
     document.SetUseLimits(!gUseLimits);
     document.DoCommand(cmdSceneChanged);
     if (gUseLimits) document.DoCommand(cmdEvaluateRedraw);
+}
+
+void ToggleBalance(TUIDoc& document, const DocumentCommand&) {
+    gDoBalance = !gDoBalance;
+    document.DoCommand(cmdSceneChanged);
+}
+
+void ToggleHandLock(TUIDoc& document, const DocumentCommand&) {
+    document.handLockOn = !document.handLockOn;
+    document.DoCommand(cmdSceneChanged);
 }
 
 void ToggleGenitalia(TUIDoc& document, const DocumentCommand&) {
@@ -227,14 +234,14 @@ void HideFigure(TUIDoc& document, const DocumentCommand&) {
     document.RebuildFigurePopup();
     document.SelectActor(next ? document.CounterpartOf(part) : static_cast<actor*>(document.mainCamera), false);
     document.SyncToCurrentActor();
-    document.DoCommand(cmdRedraw);
+    FinishChange(document);
 }
 
 void ShowFigures(TUIDoc& document, const DocumentCommand&) {
     document.figures.ForEach([](figure* object) { object->SetDisplayOn(true); });
     if (!document.currentFigure) document.SetCurrentFigure(document.figures.GetFirst());
     document.RebuildFigurePopup();
-    document.DoCommand(cmdRedraw);
+    FinishChange(document);
 }
 
 bool CanHideFigure(const TUIDoc& document, const DocumentCommand&) {
@@ -275,10 +282,8 @@ constexpr DocumentCommand kCommands[] = {
     {cmdDropToFloor, Still, DropToFloor, 0, nullptr, CanDropToFloor},
 
     {cmdUseLimits, Still, ToggleLimits, 0, [](const TUIDoc&, auto&) { return gUseLimits; }},
-    {cmdAutoBalance, Still, [](TUIDoc&, auto&) { gDoBalance = !gDoBalance; }, 0,
-     [](const TUIDoc&, auto&) { return gDoBalance; }},
-    {cmdHandLock, Still | Figure, [](TUIDoc& document, auto&) { document.handLockOn = !document.handLockOn; }, 0,
-     [](const TUIDoc& document, auto&) { return document.handLockOn; }},
+    {cmdAutoBalance, Still, ToggleBalance, 0, [](const TUIDoc&, auto&) { return gDoBalance; }},
+    {cmdHandLock, Still | Figure, ToggleHandLock, 0, [](const TUIDoc& document, auto&) { return document.handLockOn; }},
     {cmdLockFigure, Still | Figure, ToggleFigureLock, 0,
      [](const TUIDoc& document, auto&) { return document.currentFigure->IsLocked(); }},
     {cmdGenitalia, Still | Figure, ToggleGenitalia, 0, [](const TUIDoc&, auto&) { return gPreferences.genitalsOn; },

@@ -71,7 +71,8 @@ void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& vie
 
 // The face camera needs a face; the others that stay with a body part do without it.
 bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
-    return CameraOf(document, ViewOf(command)) && (command.number != cmdFaceCamera || FindForCurrentFigure(document, "head"));
+    return CameraOf(document, ViewOf(command)) &&
+           (command.number != cmdFaceCamera || FindForCurrentFigure(document, "head"));
 }
 
 void LookThrough(TUIDoc& document, const DocumentCommand& command) {
@@ -146,10 +147,16 @@ bool HasActorStyle(const TUIDoc&, const DocumentCommand& command) {
 
 // ---- What is on or off ----
 
+// The scene keeps it.
+void ShowSetting(TUIDoc& document) {
+    document.DoCommand(cmdSceneChanged);
+    document.DoCommand(cmdRedraw);
+}
+
 template <bool SceneDisplaySettings::*setting>
 void ToggleGuide(TUIDoc& document, const DocumentCommand&) {
     document.display.*setting = !(document.display.*setting);
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 template <bool SceneDisplaySettings::*setting>
@@ -181,7 +188,7 @@ void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
         object->SetVisible(shown || object == gCurrentActor);
         object->SetChangedForDisplay(true);
     }
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 // What the view draws while something moves.
@@ -190,7 +197,7 @@ enum Tracking : int32_t { kFullTracking, kFastTracking, kBoxTracking };
 void SetTracking(TUIDoc& document, const DocumentCommand& command) {
     gFastTracking = command.value == kFastTracking;
     gBoxesAlways = command.value == kBoxTracking;
-    document.DoCommand(cmdEvaluateRedraw);
+    FinishChange(document);
 }
 
 bool HasTracking(const TUIDoc&, const DocumentCommand& command) {
@@ -199,7 +206,7 @@ bool HasTracking(const TUIDoc&, const DocumentCommand& command) {
 
 void SetDeformerDisplay(TUIDoc& document, const DocumentCommand& command) {
     document.ShowDeformers(DeformerDisplay(command.value));
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 bool HasDeformerDisplay(const TUIDoc& document, const DocumentCommand& command) {
@@ -237,8 +244,7 @@ void ChooseColour(TUIDoc& document, const DocumentCommand&) {
 
 void SetPaper(TUIDoc& document, const DocumentCommand& command) {
     document.SetPaperTexture(command.value);
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 bool HasPaper(const TUIDoc& document, const DocumentCommand& command) {
@@ -250,28 +256,25 @@ bool HasPaper(const TUIDoc& document, const DocumentCommand& command) {
 void ShowBackground(TUIDoc& document, bool on) {
     document.display.bgPicOn = on;
     if (on) document.animController->backgroundMovie.shown = false;
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 void TakeBackgroundFromView(TUIDoc& document, const DocumentCommand&) {
     document.animController->backgroundMovie.shown = false;
     document.BackgroundFromView();
     if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
-    document.DoCommand(cmdSceneChanged);
     ShowBackground(document, document.backgroundBuffer != nullptr);
 }
 
 void ClearBackground(TUIDoc& document, const DocumentCommand&) {
     document.DisposeBackground();
     document.backgroundFile.clear();
-    document.DoCommand(cmdSceneChanged);
     ShowBackground(document, false);
 }
 
 void ChooseBackground(TUIDoc& document, const DocumentCommand&) {
     if (document.ChooseBackgroundImage() != 0) return;
     if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
-    document.DoCommand(cmdSceneChanged);
     ShowBackground(document, true);
 }
 
@@ -284,13 +287,12 @@ void ToggleFootage(TUIDoc& document, const DocumentCommand&) {
     if (footage.file.empty()) return;
     footage.shown = !footage.shown;
     if (footage.shown) document.display.bgPicOn = false;
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 void ClearFootage(TUIDoc& document, const DocumentCommand&) {
     document.animController->backgroundMovie = {};
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdRedraw);
+    ShowSetting(document);
 }
 
 bool HasFootage(const TUIDoc& document, const DocumentCommand&) {

@@ -14,6 +14,7 @@
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/editors/hierarchy_window.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/support/centred_alerts.h"
@@ -32,6 +33,7 @@ TUIDoc::TUIDoc(CGWorldBuffer* viewBuffer) : TUIDocListener(this), CUniverse(view
 }
 
 TUIDoc::~TUIDoc() {
+    ForgetUndo();                                    // it may hold objects of the scene
     delete std::exchange(hierarchyWindow, nullptr);  // before the scene that it shows
     StopListening();
     if (gInterfaceManager) gInterfaceManager->DropWindowList();

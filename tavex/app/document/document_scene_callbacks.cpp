@@ -1,4 +1,3 @@
-#include "tavex/app/document/parameter_undo.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
@@ -138,16 +137,6 @@ void TUIDoc::SelectActor(actor* object, bool redraw) {
     gTavex->DoCommand(cmdShowParameters);
     if (gAnimPalette) gAnimPalette->Refresh();
     if (redraw) gRedrawPending = true;
-}
-
-void TUIDoc::RememberState() {
-    gPendingUndoTask = new TUIParmUndoTask(this);
-    CUniverse::RememberState();
-}
-
-void TUIDoc::BeginUndoStep() {
-    RememberState();
-    NotifyTask(gPendingUndoTask);
 }
 
 void TUIDoc::RefreshViews(bool force) {

@@ -4,7 +4,6 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/commands/document_commands.h"
-#include "tavex/app/document/parent_undo.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/shell/waiting_requests.h"
@@ -28,6 +27,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/library_items.h"
@@ -139,12 +139,6 @@ actor* TUIDoc::CounterpartOf(std::string_view name) const {
     return found && (!found->figure || found->figure == currentFigure) ? found : DefaultPart(currentFigure);
 }
 
-// What is deleted can't come back: undo ends here.
-void TUIDoc::ForgetUndo() {
-    NotifyTask(nullptr);
-    gPendingUndoTask = nullptr;
-}
-
 // There has to be a camera to look through, and nothing brings the ground back.
 bool TUIDoc::CanBeDeleted(const actor& object) const {
     if (&object == static_cast<actor*>(mainCamera) || object.HasBaseName("GROUND")) return false;
@@ -205,9 +199,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
 void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
     if (!parent) parent = rootActor;
     const bool losesJoints = child.IsKindOf(kAnyProp) && child.FindChannelOfKind(kAnyZoneChannel);
-    TUIParentTask* const undo = bends || losesJoints ? nullptr : new TUIParentTask(this, child);
-    if (undo) CUniverse::RememberState();
-    NotifyTask(undo);
+    bends || losesJoints ? ForgetUndo() : BeginUndoStep();
     child.SetParent(parent, true, bends && parent != rootActor, true, AskUniqueActorName);
     RebuildActorMenu();
     FinishChange(*this);
@@ -241,23 +233,6 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
     return made;
 }
 
-void TUIDoc::ExchangeChannelStates() {
-    const figure* object = currentFigure;
-    const int heightBefore = object ? object->CanonTypeCommand() : 0;
-    const int lengthBefore = animController->FrameCount();
-    ForEachActor([](actor* part) { part->ApplyChannelsAtFrame(); });
-    animController->SetFrameCount(savedFrameCount, false, false);  // a shorter one drops keys: only those put back
-    savedFrameCount = lengthBefore;
-    if (object && heightBefore != rememberedCanonCommand) {
-        currentFigure->NoteCanonType(rememberedCanonCommand);
-        rememberedCanonCommand = heightBefore;
-    }
-    InvalidateAllSplines();
-    if (gModes) gModes->RefreshDialValues();
-    DoCommand(cmdSceneChanged);
-    DoCommand(cmdEvaluateRedraw);
-}
-
 // A look at everything from all sides, until the mouse is pressed. The mouse steers; Control brings nearer, the space
 // bar holds still.
 void TUIDoc::OrbitCamera() {
@@ -271,8 +246,7 @@ void TUIDoc::OrbitCamera() {
     if (!mainCamera || box.IsEmpty()) return;
 
     DoCommand(cmdMainCamera);
-    RememberState();
-    const bool wasStatic = mainCamera->IsStatic();
+    SceneState whole(*this);
     mainCamera->SetStatic(true);
     const auto set = [this](int id, float value) {
         if (CChannel* channel = mainCamera->FindChannelById(id)) channel->SetValue(value);
@@ -328,10 +302,8 @@ void TUIDoc::OrbitCamera() {
         DoCommand(cmdRedraw);
     }
     FlushEvents(kInputEvents, 0);
-    mainCamera->SetStatic(wasStatic);
-    mainCamera->ApplyChannelsAtFrame();
+    if (const auto change = whole.WhatHasChanged()) change->Exchange();
     mainCamera->UpdateTransforms();
-    ForgetUndo();
 }
 
 std::optional<KeptGeometry> TUIDoc::AskFigureSaveOptions(const figure& object) {

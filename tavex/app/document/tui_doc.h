@@ -27,6 +27,8 @@ class TUIScrollPane;
 class camera;
 class CConstrainedWindow;
 class CHierarchyWindow;
+class SceneChange;
+class SceneState;
 struct KeptGeometry;
 
 // Runs the scene's notifications as commands of the document, then tells the application.
@@ -90,7 +92,6 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void RebuildActorMenu() override;
     void SelectActor(actor* object, bool redraw) override;
     bool NewFigure() override;
-    void RememberState() override;  // makes gPendingUndoTask; hand it to NotifyTask when the change is made
     void RefreshViews(bool force) override;
     void GetViewRect(ViewRect* out) override;
     void SetAspect(int width, int height) override;
@@ -106,7 +107,15 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void RebuildFigurePopup();
     void SelectActorFromPopup(bool redraw);
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
-    void BeginUndoStep();  // RememberState, and the task is the last one that can be undone
+
+    // ---- One step of undo: document_undo
+
+    // All that happens until the present event has been dealt with. A step that has changed nothing leaves no trace.
+    void BeginUndoStep();
+    void EndUndoStep();
+    void TakeBackUndoStep();  // in place of its end: the scene is as before
+    void ForgetUndo();        // after what can't be taken back
+    void Exchange(SceneChange& change);
 
     // ---- Window and redraw: document_redraw
 
@@ -195,14 +204,12 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void OrbitCamera();
     // Asks only about a figure that has something of the kind. Nothing: the user cancelled.
     std::optional<KeptGeometry> AskFigureSaveOptions(const figure& object);
-    void ExchangeChannelStates();  // undo and redo of what RememberState has kept
     // Numbered files beside the program: of the cameras while one is the current actor, else of the pose.
     bool SaveQuickSlot(int slot);
     bool LoadQuickSlot(int slot);
     bool DeleteQuickSlot(int slot);
     bool QuickSlotExists(int slot) const;
     std::string QuickSlotKindName() const;
-    void ForgetUndo();  // after what can't be taken back
 
     TUIScrollPane* scrollPane = nullptr;
     TUIPane* mainView = nullptr;
@@ -217,10 +224,13 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool viewRenderBusy = false;    // a sketch is being drawn into the view
     bool renderShown = false;       // the view shows a finished image
     bool antialiasedShown = false;  // which is the preview with smooth edges
+
+  private:
+    std::unique_ptr<SceneState> beforeStep;  // while one is open
+    bool wasDirtyBefore = false;
 };
 
-// The undo of the next change; belongs to the application as soon as it was handed to NotifyTask.
-extern CTask* gPendingUndoTask;
+extern CTask* gPendingUndoTask;         // what Undo offers: the application's last task, when it is of the document
 extern ObjectRef<actor> gLastBodyPart;  // to return to from cameras and lights
 extern bool gRedrawPending;             // at the next idle turn
 extern bool gLightRedrawPending;

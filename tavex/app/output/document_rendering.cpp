@@ -87,7 +87,7 @@ void Render(TUIDoc& document) {
     const bool stopped = std::exchange(gRenderIncomplete, false);
     document.antialiasedShown = false;
     document.renderShown = !stopped && !gSceneRenderer->toNewWindow;
-    if (document.renderShown) return;
+    if (document.renderShown) return document.DoCommand(cmdSceneChanged);  // saving keeps the image, too
     gMemoryFailed = false;
     document.DoCommand(cmdRedraw);
 }
@@ -163,11 +163,11 @@ void AskRenderOptions(TUIDoc& document) {
     CSceneRenderer& renderer = *gSceneRenderer;
     const int32_t height =
         ToInt(newWinWidth * double(document.mainView->ViewHeight()) / document.mainView->ViewWidth() + 0.49);
+    const RenderOptions present = {newWinWidth,           height,           newWinDPI,           renderer.toNewWindow,
+                                   renderer.antialiasing, renderer.useBump, renderer.useTexture, renderer.castShadows,
+                                   renderer.renderOver};
     TUIRenderOptionDLOGDirector dialog;
-    dialog.Init(&document,
-                {newWinWidth, height, newWinDPI, renderer.toNewWindow, renderer.antialiasing, renderer.useBump,
-                 renderer.useTexture, renderer.castShadows, renderer.renderOver},
-                BackgroundSize(document).first > 0);
+    dialog.Init(&document, present, BackgroundSize(document).first > 0);
     const int32_t command = dialog.RunModal();
     if (command != cmdOK && command != cmdRender) return;
 
@@ -179,7 +179,7 @@ void AskRenderOptions(TUIDoc& document) {
     renderer.useTexture = chosen.useTexture;
     renderer.castShadows = chosen.castShadows;
     renderer.renderOver = chosen.over;
-    document.DoCommand(cmdSceneChanged);
+    if (chosen != present) document.DoCommand(cmdSceneChanged);
     if (command == cmdRender) Render(document);
 }
 

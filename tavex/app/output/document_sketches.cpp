@@ -37,5 +37,7 @@ void TUIDoc::SketchRender(bool intoView) {
         const Restoring busy(viewRenderBusy, true);
         renderShown = DrawSketch(*this, *drawingBuffer);
     }
-    renderShown ? mainView->Refresh() : Redraw();
+    if (!renderShown) return Redraw();
+    mainView->Refresh();
+    DoCommand(cmdSceneChanged);  // saving keeps the image, too
 }

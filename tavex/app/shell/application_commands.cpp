@@ -156,6 +156,7 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
             return;
         }
         case cmdUndo:
+            if (document) document->EndUndoStep();
             Undo();
             if (document) document->DoCommand(cmdSceneChanged);  // saving before the undo does not cover it
             return ShowParameters();
@@ -199,6 +200,10 @@ void TUIApp::UpdateMenus() {
 
 bool TUIApp::CanUndo() {
     return document && LastTask() && LastTask() == gPendingUndoTask;
+}
+
+void TUIApp::EventDone() {
+    if (document) document->EndUndoStep();
 }
 
 void TUIApp::TaskGone(CTask* task) {

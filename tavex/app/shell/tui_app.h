@@ -42,6 +42,7 @@ class TUIApp : public CApplication, public CSizeListenerOwner {
     void UpdateMenus() override;
     bool CanUndo() override;
     void TaskGone(CTask* task) override;
+    void EventDone() override;
     void Idle() override;
 
     // ---- application_documents

@@ -91,7 +91,10 @@ struct OpenProgram : testing::Test, AlertHook {
         gTavex->CloseOpenDocument();
     }
 
-    void Do(int32_t command) { document->DoCommand(command); }
+    void Do(int32_t command) {  // as an event of its own
+        document->DoCommand(command);
+        if (gTavex->document) gTavex->EventDone();
+    }
     bool IsOffered(int32_t command) {
         gBartender->UpdateAllMenus();
         return gBartender->IsEnabled(command);

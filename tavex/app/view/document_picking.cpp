@@ -4,7 +4,6 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
-#include "tavex/app/document/material_undo.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/view/handle_channels.h"
 #include "tavex/app/view/main_view_pane.h"
@@ -264,8 +263,7 @@ bool TUIDoc::PickMaterialColor(const EventRecord& event, Point point) {
     Point corner = point;
     LocalToGlobal(&corner);
 
-    auto task = std::make_unique<TUIMaterialTask>(this);
-    task->Remember();
+    if (target.IsMaterial()) BeginUndoStep();
     const auto apply = [&](const RGBColor& colour) {
         target.Set(colour);
         InvalidateAllForDisplay();
@@ -280,7 +278,6 @@ bool TUIDoc::PickMaterialColor(const EventRecord& event, Point point) {
     }
     apply(chosen);
     target.KeepInPreferences();
-    if (target.IsMaterial()) NotifyTask(task.release());
     DoCommand(cmdSceneChanged);
     return true;
 }

@@ -2,7 +2,6 @@
 
 #include "classlib/application.h"
 #include "macshim/toolboxui/toolboxui.h"
-#include "tavex/app/document/parameter_undo.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -18,8 +17,6 @@ constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
 // The frame of these drags: the view follows in a hurry, and the document gets the task when something was moved.
 class HandleTask : public CMouseTask {
   public:
-    HandleTask() : CMouseTask(TUIParmUndoTask::kName) {}
-
     void BeginTracking(Point) override {
         wasDragging = gAnimationPlaying;
         gAnimationPlaying = true;

@@ -282,13 +282,10 @@ void TUIPane::ToggleDynamicsLock(Point where) {
     const actor* chief = part->parent;
     const bool isDriven = part->linkOfChain && part->linkOfChain->IsOn();
     const bool holdsFigure = part->figure && chief && chief == part->figure->root && chief != part->inkyParent;
-    if (isDriven || holdsFigure) {
-        SysBeep(3);
-        part->dynamicsLock = !isDriven;
-    } else {
-        part->dynamicsLock = !part->dynamicsLock;
-        document->DoCommand(cmdSceneChanged);
-    }
+    const bool isFixed = isDriven || holdsFigure, wasLocked = part->dynamicsLock;
+    if (isFixed) SysBeep(3);
+    part->dynamicsLock = isFixed ? !isDriven : !wasLocked;
+    if (part->dynamicsLock != wasLocked) document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdRedraw);
 }
 
@@ -369,7 +366,6 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
     using enum CToolOverlay::Click;
     const CToolOverlay::Click onOverlay = Overlay() ? Overlay()->DoClick(where, modifiers) : Beside;
     if (onOverlay == Beside && ClickHandles(where, modifiers, when)) return;
-    document->DoCommand(cmdSceneChanged);
     if (onOverlay == ToolChosen) DragFromOverlay(where, !(modifiers & shiftKey));
     if (onOverlay != Beside) return;
     if (IsKeyHeld(kKeyOption)) {

@@ -445,9 +445,7 @@ class actor : public CSceneElement {
     int CountExportGeometry(int* triangles, int* polygons, int* vertices, int* textureVertices, int* largestPolygon);
     int ExportGeometry(ExportReceiver& receiver, int vertexBase, int textureBase, bool triangulate);
 
-    void RememberChannelState();
-    void ApplyChannelsAtFrame();  // swaps with the remembered state: undo, then redo
-    bool ForEachChannel32();      // the key summary takes the length of the animation; false without memory
+    bool ForEachChannel32();  // the key summary takes the length of the animation; false without memory
 
     // Gives the channels the values with which the actor keeps its place in the world under another parent.
     void ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& parentScale, bool setScale);

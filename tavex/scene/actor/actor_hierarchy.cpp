@@ -59,7 +59,7 @@ bool actor::HasBaseName(std::string_view name) const {
 
 void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bool rehome, RenameFunction rename) {
     if (newParent && (internalName == "UNIVERSE" || IsBelow(newParent, this))) return;
-    if (scene) scene->Notify(cmdSceneChanged);
+    if (scene && newParent != parent) scene->Notify(cmdSceneChanged);
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
 
     // They were made for the old parent's mesh.

@@ -1,4 +1,4 @@
-// Where the actor stands and what concerns all of its channels at once: remembering them, another parent, the floor.
+// Where the actor stands and what concerns all of its channels at once: another parent, the floor.
 
 #include <limits>
 
@@ -58,16 +58,6 @@ Axes NearestTurn(const Axes& axes, const Matrix4& toWorld, const Vector3& weight
 }
 
 }  // namespace
-
-void actor::RememberChannelState() {
-    for (CChannel* channel : channels) channel->RememberState();
-}
-
-void actor::ApplyChannelsAtFrame() {
-    for (CChannel* channel : channels) channel->RestoreState(true);
-    MarkChanged();
-    Invalidate();
-}
 
 bool actor::ForEachChannel32() {
     if (keySummary && gCurrentAnimController) keySummary->TrimToFrameCount(gCurrentAnimController->FrameCount());

@@ -131,22 +131,6 @@ void CChannel::RefreshValue() {
     initValue = track->IsStatic() ? staticValue : track->ValueAt(CurrentFrame());
 }
 
-void CChannel::RememberState() {
-    savedValue = staticValue;
-    track->SaveKeys();
-}
-
-void CChannel::RestoreState(bool swap) {
-    track->RestoreKeys(swap);
-    cacheFirstFrame = -1;
-    if (swap) {
-        std::swap(staticValue, savedValue);
-    } else {
-        staticValue = savedValue;
-    }
-    if (owner) owner->MarkChanged();
-}
-
 void CChannel::KeyAtCurrentFrame() {
     track->SetKey(int(CurrentFrame()), track->ValueAt(CurrentFrame()));
     if (owner) owner->Invalidate();
@@ -261,7 +245,6 @@ void CChannel::CopyFrom(const CChannel* source) {
     sensitivity = source->sensitivity;
     trackingScale = source->trackingScale;
     dragStartValue = source->dragStartValue;
-    savedValue = source->savedValue;
     staticValue = source->staticValue;
     max = source->max;
     min = source->min;

@@ -138,10 +138,6 @@ class CChannel : public CSceneElement {
     virtual void Reapply();
     virtual void RefreshValue();
 
-    // One step of undo for values and keys; the scene remembers the length of the animation.
-    void RememberState();
-    void RestoreState(bool swap);
-
     // Keys.
     void SetTrack(std::shared_ptr<CKeyTrack> newTrack) { track = std::move(newTrack); }
     virtual void KeyAtCurrentFrame();
@@ -191,7 +187,6 @@ class CChannel : public CSceneElement {
     float min = -100000;
     float max = 100000;
     float staticValue = 0;  // the value set last, shown while the track is static
-    float savedValue = 0;
     float dragStartValue = 0;
     float trackingScale = 1;  // change of the value for each unit of dial movement
     float sensitivity = 1;

@@ -70,18 +70,6 @@ TEST_F(Channels, ValuesAreKeyedAndLimited) {
     EXPECT_EQ(dial->GetValue(), -200000);
 }
 
-TEST_F(Channels, UndoBringsValuesAndKeysBack) {
-    dial->SetValue(1);
-    dial->RememberState();
-    GoTo(9);
-    dial->SetValue(7);
-    dial->RestoreState(true);
-    EXPECT_EQ(dial->GetValue(), 1);
-    EXPECT_THAT(Frames(dial), ElementsAre(0));
-    dial->RestoreState(true);
-    EXPECT_EQ(dial->GetValue(), 7);
-}
-
 TEST_F(Channels, LinksPassValuesOnAndEndWhereTheyBegan) {
     CChannel* second = Add(hand, kValueParmChannel, kValueParmId, "second");
     CChannel* third = Add(hand, kValueParmChannel, kValueParmId, "third");

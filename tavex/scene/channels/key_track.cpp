@@ -236,13 +236,8 @@ void CKeyTrack::SetKeySl(int index, float sl) {
     if (!IsLocked() && index >= 0 && index < KeyCount()) keys[index].sl = sl;
 }
 
-void CKeyTrack::RestoreKeys(bool swap) {
-    if (!savedKeys) return;
-    if (swap) {
-        std::swap(keys, *savedKeys);
-    } else {
-        keys = *savedKeys;
-    }
+void CKeyTrack::SetKeys(const std::vector<KeyRecord>& newKeys) {
+    keys = newKeys;
     splineDirty = true;
 }
 

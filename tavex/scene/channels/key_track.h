@@ -7,7 +7,6 @@
 #include <cstdint>
 #include <cstdio>
 #include <map>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -26,6 +25,8 @@ struct KeyRecord {
     int32_t flags = kSplineKey;
     float sl = 1;  // tension of the curve, used where whole frame arrays are filled
     float value = 0;
+
+    bool operator==(const KeyRecord&) const = default;
 };
 
 enum KeyTrackFlag : int32_t {
@@ -93,9 +94,7 @@ class CKeyTrack {
     void SetFlag(KeyTrackFlag flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
     void MarkSplineDirty() const { splineDirty = true; }
 
-    // One step of undo. Swapping restores makes the next one a redo.
-    void SaveKeys() { savedKeys = keys; }
-    void RestoreKeys(bool swap);
+    void SetKeys(const std::vector<KeyRecord>& newKeys);  // at least one, in the order of their frames
 
     // Values of whole animations, one for each frame. The array holds the values at the keys; the frames between and
     // behind them are filled. These operations live in track_retiming.cpp.
@@ -138,7 +137,6 @@ class CKeyTrack {
     void FillSplineRun(const Run& run, float* values, int frame);
 
     std::vector<KeyRecord> keys = {KeyRecord()};
-    std::optional<std::vector<KeyRecord>> savedKeys;
     int32_t frameCount = 0;  // length of the arrays that are being filled
 
     // The smooth segments, in the order of their frames, and what they were made for.

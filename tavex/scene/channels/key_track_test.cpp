@@ -118,17 +118,6 @@ TEST_F(KeyTrack, KeysComeAndGo) {
     EXPECT_THAT(Frames(longer), ElementsAre(0, 10, 19));
 }
 
-TEST_F(KeyTrack, UndoSwapsWithRedo) {
-    CKeyTrack track = TrackOf({{0, 1}, {10, 2}});
-    track.SaveKeys();
-    track.SetKey(5, 9);
-    track.RestoreKeys(true);
-    EXPECT_THAT(Frames(track), ElementsAre(0, 10));
-    EXPECT_FLOAT_EQ(track.ValueAt(5), 1.5f);
-    track.RestoreKeys(true);
-    EXPECT_FLOAT_EQ(track.ValueAt(5), 9);
-}
-
 TEST_F(KeyTrack, RangesTakeAKind) {
     CKeyTrack track = TrackOf({{0, 0, kSplineKey}, {10, 10, kSplineKey | kBreakKey}, {20, 0, kSplineKey}});
     track.SetLinearRange(5, 15);

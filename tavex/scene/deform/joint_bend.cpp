@@ -80,6 +80,10 @@ std::array<float, 4> CJointChannel::GetAngles() const {
     return angles;
 }
 
+void CJointChannel::PutBackAngles(const std::array<float, 4>& stored) {
+    angleA = stored[0], angleB = stored[1], angleC = stored[2], angleOffset = stored[3];
+}
+
 std::array<float, 4> CJointChannel::FileAngles() const {
     return {angleA - angleOffset, angleB - angleOffset, angleC - angleOffset, 360 - angleOffset};
 }

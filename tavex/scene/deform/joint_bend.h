@@ -23,6 +23,9 @@ class CJointChannel : public CZoneChannel {
     // off (b to a).
     void SetAngles(float a, float b, float c, float d);
     std::array<float, 4> GetAngles() const;
+    // As they are stored, to be put back exactly.
+    std::array<float, 4> StoredAngles() const { return {angleA, angleB, angleC, angleOffset}; }
+    void PutBackAngles(const std::array<float, 4>& stored);
     // The same four as scene files keep them: all relative to one turn that starts at d.
     std::array<float, 4> FileAngles() const;
 

@@ -6,6 +6,7 @@
 #include "tavex/base/random_numbers.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/universe/scene_state.h"
 
 namespace {
 
@@ -61,6 +62,8 @@ TEST_P(RandomEdits, LeaveNothingPointingToWhatIsGone) {
     actor* object = nullptr;  // of the current step, never the root
     actor* other = nullptr;
     figure* owner = nullptr;
+    std::optional<SceneState> state;
+    std::unique_ptr<SceneChange> change;
     const std::function<void()> edits[] = {
         [&] { delete object; },
         [&] {
@@ -97,11 +100,12 @@ TEST_P(RandomEdits, LeaveNothingPointingToWhatIsGone) {
             if (CChannel* channel = AnyChannel(object)) channel->SetValue(float(Random(40)));
             scene.UpdateActor(object);
         },
-        [&] { scene.RememberState(); },
         [&] {
-            scene.ForEachActor([](actor* part) {
-                for (CChannel* channel : part->channels) channel->RestoreState(true);
-            });
+            if (state) change = state->WhatHasChanged();
+            state.emplace(scene);
+        },
+        [&] {
+            if (change) change->Exchange();
         },
         [&] { scene.UpdateAndSolve(); },
     };

@@ -250,14 +250,6 @@ void FigureResetOrigin(figure* object) {
     if (object->root) object->root->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
 }
 
-void FigureApplyChannelsAtFrame(figure* object) {
-    for (actor* part : object->actors) part->ApplyChannelsAtFrame();
-}
-
-void FigureRememberChannelState(figure* object) {
-    for (actor* part : object->actors) part->RememberChannelState();
-}
-
 void FigureClampKeys(figure* object) {
     object->actors.ForEach(ActorClampKeys);
 }

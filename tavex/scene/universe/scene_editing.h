@@ -9,8 +9,6 @@ class figure;
 
 void FigureRefreshFromKeys(figure* object);
 void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
-void FigureApplyChannelsAtFrame(figure* object);
-void FigureRememberChannelState(figure* object);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);

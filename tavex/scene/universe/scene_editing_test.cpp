@@ -7,6 +7,7 @@
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/universe/scene_state.h"
 
 namespace {
 
@@ -45,12 +46,12 @@ TEST_F(EditingTest, AKeyAtEveryFrameChangesNoMotion) {
             return angles;
         };
         const std::vector<float> before = motion();
-        hand->RememberChannelState();
+        SceneState state(scene);
         ActorKeyRange(hand, 1, 40);
         EXPECT_EQ(hand->FindChannelById(kRotateYId)->track->KeyCount(), 31);
         hand->SetQuaternionRotation(shortestWay);  // nothing is kept from before
         EXPECT_THAT(motion(), testing::Pointwise(testing::FloatNear(0.01f), before));
-        hand->ApplyChannelsAtFrame();
+        state.WhatHasChanged()->Exchange();
     }
 }
 

@@ -134,12 +134,6 @@ void CUniverse::SelectActor(actor* object, bool) {
     sceneFlags |= kSelectionChanged;
 }
 
-void CUniverse::RememberState() {
-    ForEachActor([](actor* object) { object->RememberChannelState(); });
-    if (currentFigure) rememberedCanonCommand = currentFigure->CanonTypeCommand();
-    savedFrameCount = animController->FrameCount();
-}
-
 // ---- Update ----
 
 void CUniverse::ClearMarks(bool setStale) {

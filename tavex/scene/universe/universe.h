@@ -104,7 +104,6 @@ class CUniverse : public CSceneElement {
     virtual void RebuildActorMenu() {}
     virtual void SelectActor(actor* object, bool redraw);
     virtual bool NewFigure();
-    virtual void RememberState();                                     // one step of undo
     virtual int SetInterfaceState(int kind, int value) { return 0; }  // the previous value
     virtual int RefreshInterface(int kind, int value) { return 0; }
     virtual void RefreshViews(bool force) {}
@@ -272,8 +271,6 @@ class CUniverse : public CSceneElement {
     ObjectRef<camera> lHandCamera;
 
     uint32_t sceneFlags = 0;
-    int32_t rememberedCanonCommand = 0;    // proportions of the current figure at the last RememberState
-    int32_t savedFrameCount = 0;           // likewise, the length of the animation
     int32_t startFrame = 0, endFrame = 0;  // the scene's own output range; both 0 = the whole animation
     BoundingBox shadowBounds;              // of all that casts a shadow, from CollectShadows
     bool rawValues = false;                // channels answer without their value operations

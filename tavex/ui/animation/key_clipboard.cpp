@@ -2,7 +2,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/memory.h"
-#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/base/dual_strings.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
@@ -232,5 +232,5 @@ void TUIDoc::PasteCurrentValues() {
         TakeInterpolation(*channel, frame, line.flags);
     }
     UpdateActor(object);
-    DoCommand(cmdRedraw);
+    FinishChange(*this);
 }

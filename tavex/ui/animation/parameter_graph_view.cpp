@@ -318,6 +318,7 @@ bool CParmGraphView::DragKeysInTime(Point where, Frames frames, KeyDrag kind) {
     const float start = ColumnToPosition(where.h);
     bool hasBegun = kind == KeyDrag::MoveNewKey;
     int shown = 0;
+    const std::vector<KeyRecord> before(channel->track->Keys().begin(), channel->track->Keys().end());
     const bool hasMoved = FollowMouse(where, [&](Point now) {
         ScrollToMouse(now);
         const int offset = int(std::lround(ColumnToPosition(now.h) - start));
@@ -325,8 +326,7 @@ bool CParmGraphView::DragKeysInTime(Point where, Frames frames, KeyDrag kind) {
         if (!hasBegun) Document()->BeginUndoStep();
         hasBegun = true;
         shown = offset;
-        channel->track->RestoreKeys(false);
-        if (kind == KeyDrag::MoveNewKey) channel->track->AddKeyAtFrame(frames.first);
+        channel->track->SetKeys(before);
         if (offset != 0) channel->MoveKeys(frames.first, frames.last, offset, kind == KeyDrag::Copy);
         if (bandBefore)
             band = GraphRange{bandBefore->min + float(offset), bandBefore->max + float(offset)}.MovedInto(times);

@@ -7,7 +7,6 @@
 #include "tavex/ui/panes/status_bar.h"
 
 bool RunStoppable(TUIDoc& document, const std::string& title, const std::function<void()>& change) {
-    const bool wasDirty = document.dirty;
     bool isStopped = false;
     gApplication->UpdateWindows();  // what a dialog has covered
     document.BeginUndoStep();
@@ -20,9 +19,6 @@ bool RunStoppable(TUIDoc& document, const std::string& title, const std::functio
         isStopped = status.UserCancelled();
     }
     InitCursor();
-    if (!isStopped) return true;
-    document.ExchangeChannelStates();
-    document.ForgetUndo();
-    document.dirty = wasDirty;
-    return false;
+    if (isStopped) document.TakeBackUndoStep();
+    return !isStopped;
 }

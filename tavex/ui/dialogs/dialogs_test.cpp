@@ -24,16 +24,13 @@ struct RecordingDialog : CViewDialog<x_CSetName> {
 
 TEST_F(Dialogs, ValuesGoInAndComeOut) {
     for (const auto& [key, stored] : {std::pair{"return", "x!"}, std::pair{"escape", "loaded"}}) {
-        document->BeginUndoStep();
-        {
-            RecordingDialog dialog;
-            dialog.Init(document);
-            host::HostScript((std::string("wait\ntext \"x\"\nkey ") + key).c_str());
-            dialog.RunModal();
-            EXPECT_EQ(dialog.changes, "x;") << "only what the user did";
-            EXPECT_EQ(dialog.stored, stored);
-        }
-        EXPECT_FALSE(gApplication->LastTask());
+        RecordingDialog dialog;
+        dialog.Init(document);
+        host::HostScript((std::string("wait\ntext \"x\"\nkey ") + key).c_str());
+        dialog.RunModal();
+        EXPECT_EQ(dialog.changes, "x;") << "only what the user did";
+        EXPECT_EQ(dialog.stored, stored);
+        EXPECT_EQ(dialog.IsChanged(), dialog.stored != "loaded");
     }
 }
 

@@ -10,6 +10,8 @@ struct RenderOptions {
     bool toNewWindow = false;
     bool antialiasing = false, useBump = true, useTexture = true, castShadows = true;
     RenderOver over = RenderOver::Color;
+
+    bool operator==(const RenderOptions&) const = default;
 };
 
 class TUIRenderOptionDLOGDirector : public CTemplateDialog {

@@ -1,7 +1,6 @@
 #include "tavex/ui/editors/material_dialog.h"
 
 #include "macshim/toolbox.h"
-#include "tavex/app/document/material_undo.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/internal_names.h"
@@ -276,9 +275,7 @@ void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
 }
 
 void TUISmoothParmsDLOGDirector::StoreInScene() {
-    auto* task = new TUIMaterialTask(document);
-    task->Remember();
-    document->NotifyTask(task);
+    document->BeginUndoStep();
     for (const Object& object : objects) {
         MaterialRecord* material = object.Chain(false);
         for (const MaterialRecord& edited : object.materials) {

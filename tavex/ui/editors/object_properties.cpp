@@ -203,9 +203,11 @@ void CSphereZoneProperties::StoreValues(const Values& values) {
 }
 
 void CSphereZoneProperties::ApplyGroups() {
-    object->zoneGroups.clear();
+    std::vector<std::string> groups;
     for (size_t i = 0; i < isChecked.size(); ++i)
-        if (isChecked[i]) object->zoneGroups.push_back(PopupPaneGetItemText(&Item<CPopupPane>(kGroups), int(i) + 1));
+        if (isChecked[i]) groups.push_back(PopupPaneGetItemText(&Item<CPopupPane>(kGroups), int(i) + 1));
+    isChanged = isChanged || groups != object->zoneGroups;
+    object->zoneGroups = std::move(groups);
     object->hasZoneGroups = !object->zoneGroups.empty();
     object->scene->InvalidateAllForDisplay();
 }

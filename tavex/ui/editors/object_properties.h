@@ -30,7 +30,8 @@ template <typename Dialog, typename Object>
 void AskForProperties(TUIDoc& document, Object& object) {
     Dialog dialog(object);
     dialog.Init(&document);
-    if (dialog.RunModal() == cmdCancel) return;
+    if (dialog.RunModal() == cmdCancel || !dialog.IsChanged()) return;
+    document.ForgetUndo();
     document.RebuildFigurePopup();
     FinishChange(document);
 }

@@ -209,11 +209,9 @@ void AskForLightColour(light& source, Point beside) {
         source.SetColour(colour, true);
         document->DoCommand(cmdEvaluateRedraw);
     };
-    const RGBColor start = source.ColorChannels(true);
-    RGBColor chosen = start;
-    if (!PickColor("Light", chosen, beside, setColour)) return;
-    source.SetColour(start, true);
+    RGBColor chosen = source.ColorChannels(true);
     document->BeginUndoStep();
+    if (!PickColor("Light", chosen, beside, setColour)) return document->TakeBackUndoStep();
     setColour(chosen);
     document->DoCommand(cmdSceneChanged);
     gModes->RefreshWindow();

@@ -45,7 +45,6 @@ template <typename Layout>
 class CInPlaceEditor : public CViewDialog<Layout> {
   public:
     CInPlaceEditor(const Rect& place, bool checksNumber) : checksNumber(checksNumber) {
-        this->keepsUndo = true;  // for the user it is a field of the window, not a dialog
         RegisterFloatText();
         CViewDialog<Layout>::Init(gApplication);
         this->window->SetSizeLimits({1, 1, 32000, 32000});

@@ -72,10 +72,6 @@ bool ViewItems::ReportChange(CCollaborator* provider, int32_t reason, void* info
 
 // ---- Dialogs
 
-CViewDialogBase::~CViewDialogBase() {
-    if (gApplication && !keepsUndo) gApplication->SetLastTask(nullptr);
-}
-
 void CViewDialogBase::ValueToPane(int32_t item, ValuePlace value) const {
     std::visit([&](const auto* place) { SetItem(item, *place); }, value);
 }

@@ -83,14 +83,14 @@ using CTemplateDialog = CViewDirector<CDLOGDirector>;  // keeps its values itsel
 // The part of a dialog that does not depend on its values.
 class CViewDialogBase : public CViewDirector<CDialogDirector> {
   public:
-    ~CViewDialogBase() override;  // nothing that was done before can be undone then, unless it keeps that
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
+    bool IsChanged() const { return isChanged; }  // after the run: it was confirmed with other values than it had
 
   protected:
     virtual void ButtonCommand(int32_t command) {}  // of the view's buttons but OK and Cancel
     bool IsCancelled() const { return dismissedBy == cmdCancel; }
-    bool keepsUndo = false;
+    bool isChanged = false;
 
     using ValuePlace = std::variant<bool*, int32_t*, float*, std::string*>;
     void ValueToPane(int32_t item, ValuePlace value) const;
@@ -126,6 +126,7 @@ class CViewDialog : public CViewDialogBase, public Layout {
     }
     void SetValues(const Values& values) {
         ValuesToPanes(values);
+        shown = ValuesFromPanes();
         saved = values;
     }
     const Values& GetValues() const { return saved; }  // after the run: those that were stored
@@ -141,7 +142,10 @@ class CViewDialog : public CViewDialogBase, public Layout {
         SetValues(values);
     }
     void FinishValues(int32_t command) override {
-        if (command != cmdCancel) saved = ValuesFromPanes();
+        if (command != cmdCancel) {
+            saved = ValuesFromPanes();
+            isChanged = !AreSame(saved, shown);
+        }
         StoreValues(saved);
     }
 
@@ -156,11 +160,16 @@ class CViewDialog : public CViewDialogBase, public Layout {
     }
 
   private:
+    static bool AreSame(const Values& a, const Values& b) {
+        return std::ranges::all_of(Layout::kValues, [&](const ValueItem<Values>& each) {
+            return std::visit([&](auto member) { return a.*member == b.*member; }, each.member);
+        });
+    }
     static ValuePlace PlaceOf(const ValueItem<Values>& item, Values& values) {
         return std::visit([&](auto member) { return ValuePlace(&(values.*member)); }, item.member);
     }
 
-    Values saved = {};
+    Values shown = {}, saved = {};
 };
 
 // ---- Checks that several dialogs share. They tell the user what is wrong.

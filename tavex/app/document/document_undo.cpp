@@ -1,0 +1,62 @@
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/scene_state.h"
+#include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
+
+namespace {
+
+class ChangeTask : public CTask {
+  public:
+    ChangeTask(TUIDoc* document, std::unique_ptr<SceneChange> change)
+        : CTask(kChangeName), document(document), change(std::move(change)) {}
+    void Undo() override { document->Exchange(*change); }
+
+  private:
+    static constexpr int16_t kChangeName = 7;  // in the list of undo names
+    TUIDoc* document;
+    std::unique_ptr<SceneChange> change;
+};
+
+}  // namespace
+
+void TUIDoc::BeginUndoStep() {
+    EndUndoStep();
+    beforeStep = std::make_unique<SceneState>(*this);
+    wasDirtyBefore = dirty;
+}
+
+void TUIDoc::EndUndoStep() {
+    const std::unique_ptr<SceneState> before = std::move(beforeStep);
+    if (!before) return;
+    if (auto change = before->WhatHasChanged())
+        NotifyTask(new ChangeTask(this, std::move(change)));
+    else
+        dirty = dirty && wasDirtyBefore;
+}
+
+void TUIDoc::TakeBackUndoStep() {
+    const std::unique_ptr<SceneState> before = std::move(beforeStep);
+    if (!before) return;
+    if (const auto change = before->WhatHasChanged()) Exchange(*change);
+    dirty = wasDirtyBefore;
+}
+
+void TUIDoc::ForgetUndo() {
+    beforeStep = nullptr;
+    NotifyTask(nullptr);
+}
+
+void TUIDoc::Exchange(SceneChange& change) {
+    const camera* const eye = currentCamera;
+    change.Exchange();
+    RebuildActorMenu();
+    const bool isChosenGone = gCurrentActor && !gCurrentActor->figure && !actors.Contains(gCurrentActor);
+    if (isChosenGone || (eye != currentCamera && gCurrentMode == kCameraMode)) SelectActor(currentCamera, false);
+    if (eye != currentCamera) UpdateWindowTitle();
+    if (gModes) gModes->RefreshDialValues();
+    DoCommand(cmdSceneChanged);
+    DoCommand(cmdEvaluateRedraw);
+}

@@ -1,0 +1,474 @@
+#include "tavex/scene/universe/scene_state.h"
+
+#include <array>
+#include <cstddef>
+#include <cstring>
+#include <optional>
+#include <tuple>
+#include <unordered_set>
+#include <vector>
+
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/deform/smooth_scale.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+// A record for each kind of object: taken from the object, compared, and applied to it.
+
+struct ChannelValues {
+    explicit ChannelValues(const CChannel& channel)
+        : name(channel.displayName),
+          keys(channel.track->Keys().begin(), channel.track->Keys().end()),
+          initValue(channel.initValue),
+          min(channel.min),
+          max(channel.max),
+          flags(channel.flags & ~kChannelChanged),
+          trackFlags(channel.track->flags & ~kRetimedTrack) {
+        if (channel.track->IsStatic()) staticValue = channel.staticValue;
+        // How far a step of the mouse moves an object follows the view.
+        const bool followsView = channel.channelId >= kTranslateXId && channel.channelId <= kTranslateZId;
+        if (!followsView) trackingScale = channel.trackingScale;
+    }
+    bool operator==(const ChannelValues&) const = default;
+
+    void ApplyTo(CChannel& channel) const {
+        if (channel.displayName != name) channel.SetDisplayName(name);
+        channel.initValue = initValue;
+        channel.min = min;
+        channel.max = max;
+        channel.flags = flags | (channel.flags & kChannelChanged);
+        channel.track->flags = trackFlags;
+        channel.track->SetKeys(keys);
+        if (staticValue) channel.staticValue = *staticValue;
+        if (trackingScale) channel.trackingScale = *trackingScale;
+        channel.cacheFirstFrame = -1;
+        if (!channel.owner) return;
+        channel.owner->MarkChanged();
+        channel.owner->Invalidate();
+    }
+
+    std::string name;
+    std::vector<KeyRecord> keys;
+    float initValue, min, max;
+    std::optional<float> staticValue, trackingScale;
+    int32_t flags, trackFlags;
+};
+
+// The zones around a joint.
+struct ZoneValues {
+    explicit ZoneValues(const CZoneChannel& zone)
+        : center(zone.center),
+          inner(zone.innerSphere.matrix),
+          outer(zone.outerSphere.matrix),
+          hasSpheres(zone.hasSphereMats) {
+        if (const auto* joint = dynamic_cast<const CJointChannel*>(&zone)) {
+            limits = joint->StoredAngles();
+            ends = {joint->startPt, joint->endPt, joint->jointMult};
+            bulges = {joint->posBulgeLeft, joint->posBulgeRight, joint->negBulgeLeft, joint->negBulgeRight};
+            doesBulge = joint->doBulge;
+        } else if (const auto* scale = dynamic_cast<const CSmoothScaleChannel*>(&zone)) {
+            limits = scale->limits;
+        }
+    }
+    bool operator==(const ZoneValues&) const = default;
+
+    void ApplyTo(CZoneChannel& zone) const {
+        zone.center = center;
+        zone.SetSphereMatrices(inner, outer, hasSpheres);
+        if (auto* joint = dynamic_cast<CJointChannel*>(&zone)) {
+            joint->PutBackAngles(limits);
+            std::tie(joint->startPt, joint->endPt, joint->jointMult) = ends;
+            std::tie(joint->posBulgeLeft, joint->posBulgeRight, joint->negBulgeLeft, joint->negBulgeRight) = bulges;
+            joint->SetDoBulge(doesBulge);
+        } else if (auto* scale = dynamic_cast<CSmoothScaleChannel*>(&zone)) {
+            scale->limits = limits;
+        }
+    }
+
+    Vector3 center;
+    Matrix4 inner, outer;
+    std::array<float, 4> limits = {};
+    std::tuple<float, float, float> ends;
+    std::tuple<float, float, float, float> bulges;
+    bool hasSpheres, doesBulge = false;
+};
+
+struct ActorValues {
+    static constexpr uint32_t kFlags = kActorOff | kActorHidden | kActorCastsShadow | kActorLocked;
+
+    explicit ActorValues(const actor& object)
+        : flags(object.flags & kFlags),
+          origin(object.origin),
+          originAtRest(object.origin0),
+          end(object.endPoint),
+          endAtRest(object.endPoint0),
+          orientation(object.orientation),
+          storageOffset(object.storageOffset) {}
+    bool operator==(const ActorValues&) const = default;
+
+    void ApplyTo(actor& object) const {
+        object.flags = (object.flags & ~kFlags) | flags;
+        object.origin = origin;
+        object.origin0 = originAtRest;
+        object.endPoint = end;
+        object.endPoint0 = endAtRest;
+        object.storageOffset = storageOffset;
+        if (object.orientation != orientation) object.SetOrientation(orientation.x, orientation.y, orientation.z, true);
+        object.SetChangedForDisplay(true);
+    }
+
+    uint32_t flags;
+    Vector3 origin, originAtRest, end, endAtRest, orientation, storageOffset;
+};
+
+struct LightValues {
+    explicit LightValues(const light& lamp)
+        : type(lamp.lightType), mapSize(lamp.depthMapSize), isOn(lamp.lightOn), doesShadow(lamp.doShadow) {}
+    bool operator==(const LightValues&) const = default;
+
+    void ApplyTo(light& lamp) const {
+        if (lamp.lightType != type) lamp.SetLightType(type);
+        lamp.SetDepthMapSize(mapSize);
+        lamp.SetLightOn(isOn);
+        lamp.SetDoShadow(doesShadow);
+    }
+
+    int32_t type, mapSize;
+    bool isOn, doesShadow;
+};
+
+struct FigureValues {
+    explicit FigureValues(const figure& person) : heads(person.canonType) {}
+    bool operator==(const FigureValues&) const = default;
+
+    void ApplyTo(figure& person) const {
+        person.canonType = heads;
+        person.BuildCanonScale();
+        person.BuildCanonBox();
+    }
+
+    float heads;
+};
+
+// The materials of a figure or an object, in the order of their chain.
+template <typename Owner>
+struct MaterialValues {
+    explicit MaterialValues(const Owner& owner) {
+        for (const MaterialRecord* record = owner.materials; record; record = record->next)
+            CopyMaterial(&records.emplace_back(), *record);
+    }
+    bool operator==(const MaterialValues& other) const {
+        constexpr size_t kSettings = offsetof(MaterialRecord, flags) + sizeof(MaterialRecord::flags);
+        return std::ranges::equal(records, other.records, [](const MaterialRecord& a, const MaterialRecord& b) {
+            return std::memcmp(&a, &b, kSettings) == 0;
+        });
+    }
+
+    void ApplyTo(Owner& owner) const {
+        MaterialRecord* record = owner.materials;
+        for (const MaterialRecord& kept : records) {
+            if (!record) return;
+            CopyMaterial(record, kept);
+            record = record->next;
+        }
+    }
+
+    std::vector<MaterialRecord> records;
+};
+
+struct TimeValues {
+    explicit TimeValues(const CUniverse& scene)
+        : length(scene.animController->FrameCount()),
+          loopStart(scene.animController->loopStart),
+          loopEnd(scene.animController->loopEnd) {}
+    bool operator==(const TimeValues&) const = default;
+
+    void ApplyTo(CUniverse& scene) const {
+        CAnimController& time = *scene.animController;
+        time.SetFrameCount(length, false, false);
+        time.SetLoopStart(loopStart);
+        time.SetLoopEnd(loopEnd);
+    }
+
+    int32_t length, loopStart, loopEnd;
+};
+
+struct ViewValues {
+    explicit ViewValues(const CUniverse& scene) : eye(scene.currentCamera) {}
+    bool operator==(const ViewValues& other) const { return eye.Get() == other.eye.Get(); }
+    void ApplyTo(CUniverse& scene) const {
+        if (eye) scene.currentCamera = eye;
+    }
+
+    ObjectRef<camera> eye;
+};
+
+template <typename Object, typename Values>
+class RecordsOf {
+  public:
+    explicit RecordsOf(size_t expected = 0) { kept.reserve(expected); }
+    void Add(Object* object) { kept.emplace_back(ObjectRef<Object>(object), Values(*object)); }
+
+    void DropUnchanged() {
+        std::erase_if(kept, [](const Record& each) { return !each.object || Values(*each.object) == each.values; });
+        kept.shrink_to_fit();
+    }
+    bool IsEmpty() const { return kept.empty(); }
+
+    void NotePresent() {
+        present.clear();
+        for (const Record& each : kept) present.push_back(each.object ? Values(*each.object) : each.values);
+    }
+    void Apply() {
+        for (size_t i = 0; i < kept.size(); ++i) {
+            if (kept[i].object) kept[i].values.ApplyTo(*kept[i].object);
+            kept[i].values = std::move(present[i]);
+        }
+        present.clear();
+    }
+    template <typename Visit>
+    void ForEach(Visit visit) const {
+        for (const Record& each : kept)
+            if (each.object) visit(*each.object);
+    }
+
+  private:
+    struct Record {
+        ObjectRef<Object> object;
+        Values values;
+    };
+    std::vector<Record> kept;
+    std::vector<Values> present;
+};
+
+// Lights and cameras that a step has brought into the scene. Undo takes them out, redo puts them back.
+class Newcomers {
+  public:
+    explicit Newcomers(const CUniverse& scene) {
+        for (actor* object : scene.actors) before.insert(object);
+    }
+    ~Newcomers() {
+        for (const Place& place : places)
+            if (place.isOut) delete place.object.Get();
+    }
+
+    void Note(const CUniverse& scene) {
+        for (actor* object : scene.actors)
+            if (!before.contains(object)) places.push_back({ObjectRef<actor>(object)});
+        before.clear();
+    }
+    bool AreNone() const { return places.empty(); }
+    bool AreOut() const { return !places.empty() && places[0].isOut; }
+
+    void Exchange(CUniverse& scene) {
+        const bool wereOut = AreOut();
+        if (!wereOut) std::ranges::reverse(places);
+        for (Place& place : places)
+            if (place.object) place.isOut ? PutBack(scene, place) : TakeOut(scene, place);
+        if (!wereOut) std::ranges::reverse(places);
+    }
+
+  private:
+    struct Place {
+        ObjectRef<actor> object, parent;
+        int32_t number = 0, numberAsLight = 0;  // in the lists of the scene
+        bool isOut = false;
+    };
+
+    static void TakeOut(CUniverse& scene, Place& place) {
+        actor* const object = place.object;
+        auto* const lamp = object->IsKindOf(kLightType) ? static_cast<light*>(object) : nullptr;
+        place = {place.object, object->parent, scene.actors.IndexOf(object), scene.lights.IndexOf(lamp), true};
+        object->SetParent(nullptr);
+        scene.actors.Remove(object);
+        if (lamp) scene.lights.Remove(lamp);
+    }
+
+    static void PutBack(CUniverse& scene, Place& place) {
+        place.isOut = false;
+        scene.actors.InsertAt(place.object, std::min(place.number, scene.actors.GetCount() + 1));
+        if (place.numberAsLight > 0)
+            scene.lights.InsertAt(static_cast<light*>(place.object.Get()),
+                                  std::min(place.numberAsLight, scene.lights.GetCount() + 1));
+        place.object->SetParent(place.parent ? place.parent : scene.rootActor);
+    }
+
+    std::unordered_set<const actor*> before;
+    std::vector<Place> places;
+};
+
+// Where objects hang, to which figures they belong, what they are called and what cameras look at.
+class Places {
+  public:
+    explicit Places(CUniverse& scene) : scene(scene), figures(OrderOfFigures()) {
+        scene.ForEachActor([&](actor* object) { places.push_back(PlaceOf(*object)); });
+    }
+
+    void DropUnchanged() {
+        std::erase_if(places, [&](const Place& each) { return !each.object || PlaceOf(*each.object) == each; });
+    }
+    bool IsEmpty() const { return places.empty(); }
+
+    void Exchange() {
+        if (places.empty()) return;
+        std::erase_if(places, [](const Place& each) { return !each.object; });
+        std::vector<Place> present;
+        for (const Place& each : places) present.push_back(PlaceOf(*each.object));
+        for (const Place& each : present) {
+            actor* const object = each.object;
+            if (object->parent) object->parent->children.Remove(object);
+            MembersOf(object->figure).Remove(object);
+        }
+
+        // Whoever stood before the others comes back before them, so that each position is right when its turn comes.
+        std::ranges::sort(places, {}, &Place::amongChildren);
+        for (const Place& each : places) {
+            actor* const object = each.object;
+            object->parent = each.parent;
+            object->inkyParent = each.inkyParent;
+            if (auto* view = dynamic_cast<camera*>(object)) view->target = each.followed;
+            if (object->parent) object->parent->children.InsertAt(object, each.amongChildren);
+        }
+        std::ranges::sort(places, {}, &Place::amongMembers);
+        for (const Place& each : places) {
+            actor* const object = each.object;
+            object->figure = each.owner;
+            object->displayName = each.displayName;
+            object->internalName = each.internalName;
+            MembersOf(each.owner).InsertAt(object, each.amongMembers);
+        }
+        places = std::move(present);
+
+        std::vector<ObjectRef<figure>> order = OrderOfFigures();
+        for (const ObjectRef<figure>& person : figures) {
+            if (!person) continue;
+            scene.figures.Remove(person);
+            scene.figures.Append(person);
+        }
+        figures = std::move(order);
+        scene.InvalidateCaches();
+        scene.sceneFlags |= kNamesChanged;
+    }
+
+  private:
+    struct Place {
+        ObjectRef<actor> object, parent, inkyParent, followed;
+        ObjectRef<figure> owner;
+        std::string displayName, internalName;
+        int32_t amongChildren = 0, amongMembers = 0;
+
+        bool operator==(const Place& other) const { return Values() == other.Values(); }
+        auto Values() const {
+            return std::make_tuple(parent.Get(), inkyParent.Get(), followed.Get(), owner.Get(),
+                                   std::string_view(displayName), std::string_view(internalName), amongChildren,
+                                   amongMembers);
+        }
+    };
+
+    PointerListOf<actor>& MembersOf(figure* owner) const { return owner ? owner->actors : scene.actors; }
+
+    Place PlaceOf(actor& object) const {
+        const auto* view = dynamic_cast<const camera*>(&object);
+        return {.object = ObjectRef(&object),
+                .parent = object.parent,
+                .inkyParent = object.inkyParent,
+                .followed = view ? view->target : nullptr,
+                .owner = object.figure,
+                .displayName = object.displayName,
+                .internalName = object.internalName,
+                .amongChildren = object.parent ? object.parent->children.IndexOf(&object) : 0,
+                .amongMembers = MembersOf(object.figure).IndexOf(&object)};
+    }
+
+    std::vector<ObjectRef<figure>> OrderOfFigures() const {
+        std::vector<ObjectRef<figure>> order;
+        for (figure* person : scene.figures) order.emplace_back(person);
+        return order;
+    }
+
+    CUniverse& scene;
+    std::vector<Place> places;
+    std::vector<ObjectRef<figure>> figures;
+};
+
+}  // namespace
+
+struct SceneChange::Records {
+    explicit Records(CUniverse& scene) : scene(scene), newcomers(scene), places(scene) {
+        time.Add(&scene);
+        view.Add(&scene);
+        for (figure* person : scene.figures) {
+            figures.Add(person);
+            figureMaterials.Add(person);
+        }
+        scene.ForEachActor([&](actor* object) {
+            objects.Add(object);
+            if (object->materials) materials.Add(object);
+            if (object->IsKindOf(kLightType)) lights.Add(static_cast<light*>(object));
+            for (CChannel* channel : object->channels) {
+                channels.Add(channel);
+                if (channel->IsKindOf(kAnyZoneChannel)) zones.Add(static_cast<CZoneChannel*>(channel));
+            }
+        });
+    }
+
+    // Lights first: one that becomes a spot sets some of its channels. Zones have to be in place before objects turn.
+    template <typename Visit>
+    void ForEachKind(Visit visit) {
+        const auto visitAll = [&](auto&... each) { (visit(each), ...); };
+        visitAll(time, view, lights, figures, zones, objects, channels, figureMaterials, materials);
+    }
+
+    CUniverse& scene;
+    RecordsOf<CUniverse, TimeValues> time;
+    RecordsOf<CUniverse, ViewValues> view;
+    RecordsOf<light, LightValues> lights;
+    RecordsOf<figure, FigureValues> figures;
+    RecordsOf<CZoneChannel, ZoneValues> zones;
+    RecordsOf<actor, ActorValues> objects;
+    RecordsOf<CChannel, ChannelValues> channels;
+    RecordsOf<figure, MaterialValues<figure>> figureMaterials;
+    RecordsOf<actor, MaterialValues<actor>> materials;
+    Newcomers newcomers;
+    Places places;
+};
+
+SceneChange::SceneChange(std::unique_ptr<Records> records) : records(std::move(records)) {}
+
+SceneChange::~SceneChange() = default;
+
+void SceneChange::Exchange() {
+    // Positions count without the newcomers.
+    const bool comeBack = records->newcomers.AreOut();
+    if (!comeBack) records->newcomers.Exchange(records->scene);
+    records->places.Exchange();
+    if (comeBack) records->newcomers.Exchange(records->scene);
+    records->ForEachKind([](auto& kind) { kind.NotePresent(); });  // some share what they change
+    records->ForEachKind([](auto& kind) { kind.Apply(); });
+    records->zones.ForEach([](CZoneChannel& zone) { zone.RecalcWeights(); });
+    records->scene.InvalidateAllSplines();
+    records->scene.InvalidateAllForDisplay();
+}
+
+SceneState::SceneState(CUniverse& scene) : records(std::make_unique<SceneChange::Records>(scene)) {}
+
+SceneState::~SceneState() = default;
+
+std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
+    bool isSame = true;
+    records->ForEachKind([&](auto& kind) {
+        kind.DropUnchanged();
+        isSame = isSame && kind.IsEmpty();
+    });
+    records->places.DropUnchanged();
+    records->newcomers.Note(records->scene);
+    if (isSame && records->places.IsEmpty() && records->newcomers.AreNone()) return nullptr;
+    return std::unique_ptr<SceneChange>(new SceneChange(std::move(records)));
+}
