@@ -364,12 +364,12 @@ class Places {
         std::string displayName, internalName;
         int32_t amongChildren = 0, amongMembers = 0;
 
-        bool operator==(const Place& other) const { return Values() == other.Values(); }
         auto Values() const {
             return std::make_tuple(parent.Get(), inkyParent.Get(), followed.Get(), owner.Get(),
                                    std::string_view(displayName), std::string_view(internalName), amongChildren,
                                    amongMembers);
         }
+        bool operator==(const Place& other) const { return Values() == other.Values(); }
     };
 
     PointerListOf<actor>& MembersOf(figure* owner) const { return owner ? owner->actors : scene.actors; }

@@ -1,5 +1,6 @@
 // The dialogs, driven through their items.
 #include "tavex/app/testing/open_program.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/export_dialogs.h"
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
