@@ -139,7 +139,7 @@ void CFaceEditorGadget::AskForExport() {
     auto* dialogs = manager->Find<CDialBox>();
     if (!hasPhoto || !dialogs) return;
     MakeFace();
-    dialogs->AskSaveFile(exportTitle, scene.dataFolder + photoFolder + "\\Face.tga", this, kExportChosen,
+    dialogs->AskSaveFile(exportTitle, FreePath(scene.dataFolder + photoFolder + "\\Face.tga"), this, kExportChosen,
                          kExportCancelled);
 }
 
@@ -222,7 +222,8 @@ bool CFaceEditorGadget::SaveVisage(const std::string& savePath, CDPFile& file) c
     file.AddCompanion(photoPath, std::move(*photoBytes));
     file.AddCompanion(applied->grid.AsFile(gridPath));
     return file.AddSection(kSaveSection) && file.WriteLine("Grid", GetFileName(gridPath)) &&
-           file.WriteLine("BitMap", GetFileName(photoPath)) && file.WriteLine("TwinMode", static_cast<int>(applied->twin)) &&
+           file.WriteLine("BitMap", GetFileName(photoPath)) &&
+           file.WriteLine("TwinMode", static_cast<int>(applied->twin)) &&
            file.WriteLine("Color", colour.red, colour.green, colour.blue);
 }
 
