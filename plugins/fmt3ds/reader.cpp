@@ -91,7 +91,7 @@ class StudioFile {
 
     // What the last chunks have said
     std::map<std::string, int> materialNumbers;
-    uint32_t colour = 0, floatColour = 0;
+    uint32_t colour = 0;
     int percentage = 0;
     std::string mapName;
     int material = -1;
@@ -175,7 +175,7 @@ bool StudioFile::ReadContents(Chunk kind, size_t end, int depth) {
         case Chunk::LinearFloatColour: {
             const auto part = [&] { return uint8_t(std::clamp(TakeFloat(), 0.0f, 1.0f) * 255); };
             const uint8_t red = part(), green = part(), blue = part();
-            floatColour = byteColour(red, green, blue);
+            colour = byteColour(red, green, blue);
             return true;
         }
         case Chunk::Colour:
@@ -187,7 +187,7 @@ bool StudioFile::ReadContents(Chunk kind, size_t end, int depth) {
         case Chunk::Percentage: percentage = Take<int16_t>(); return true;
         case Chunk::Background:
             if (!ReadChunks(end, depth)) return false;
-            background = floatColour;
+            background = colour;
             return true;
 
         case Chunk::Material: {

@@ -19,7 +19,7 @@ namespace {
 
 constexpr int16_t kFigureLibrary = 50, kNewFigures = 56;  // of the folders
 constexpr int16_t kConvertedMeshes = 4, kScripts = 5;     // of the program
-constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35;
+constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35, kNoHierarchy = 68;
 
 bool HasFolder(const std::string& path) {
     const std::string folder = ProgramFilePath(path);
@@ -84,7 +84,9 @@ bool CHierarchyBuilder::ConvertHierarchyFile() {
     CTavexStatusBar status;
     status.SetText(" Hierarchy Conversion  ");
     const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
-    return ReadHierarchyFile(file.get(), progress) == 0;
+    if (ReadHierarchyFile(file.get(), progress)) return false;
+    if (!HasParts()) ShowWarningText(MessageText(kNoHierarchy, NameIn(path)));
+    return HasParts();
 }
 
 void CHierarchyBuilder::Build(std::span<actor* const> actors) {
