@@ -59,5 +59,6 @@ enum StudioText : int16_t {
     kNotReadText = 7,
     kNotWrittenText,
     kEmptyText,
-    kTooOldText
+    kTooOldText,
+    kTooManyMaterialsText
 };

@@ -317,12 +317,18 @@ bool SendObjects(const StudioFile& file, const std::string& folder) {
     return true;
 }
 
-// Only materials that faces use. Result: their numbers from 1, by those in the file.
-std::vector<int16_t> SendMaterials(const StudioFile& file) {
-    std::vector<int16_t> numbers(file.materials.size());
+// By the numbers of the materials: 1 for those that faces use.
+std::vector<int16_t> UsedMaterials(const StudioFile& file) {
+    std::vector<int16_t> isUsed(file.materials.size());
     for (const StudioObject& object : file.objects)
         for (const StudioObject::Face& face : object.faces)
-            if (face.material >= 0) numbers[size_t(face.material)] = 1;
+            if (face.material >= 0) isUsed[size_t(face.material)] = 1;
+    return isUsed;
+}
+
+// Result: their numbers from 1, by those in the file.
+std::vector<int16_t> SendMaterials(const StudioFile& file) {
+    std::vector<int16_t> numbers = UsedMaterials(file);
     int16_t count = 0;
     for (int16_t& number : numbers)
         if (number) number = count = int16_t(std::min(count + 1, kMaxSuiteObjects));
@@ -409,5 +415,7 @@ int32_t Import3ds(const FileFormatMessage& message) {
         gSuite3D->AbortImport();
         return Report3dsMessage(problem);
     }
-    return gSuite3D->EndImport();
+    const int32_t result = gSuite3D->EndImport();
+    if (!result && std::ranges::count(UsedMaterials(file), 1) > kMaxSuiteObjects) TellUser(kTooManyMaterialsText, name);
+    return result;
 }

@@ -109,20 +109,23 @@ void AddLibraries(std::string_view line, std::vector<std::string>& libraries) {
     }
 }
 
-// Where the model names the file, or beside the model, when it comes from another machine.
 std::string FullPath(const std::string& folder, std::string_view name) {
     std::string path = host::NameFromFile(name);
     std::ranges::replace(path, '/', '\\');
     const bool isFull = path.starts_with('\\') || (path.size() > 1 && path[1] == ':');
-    const std::string named = isFull ? path : folder + path;
-    const std::string moved = host::FileExists(named.c_str()) ? "" : host::FindMovedFile(path, {folder});
-    return moved.empty() ? named : moved;
+    return isFull ? path : folder + path;
+}
+
+// Where the model names the file, or beside the model, when that comes from another machine.
+std::string PlaceOf(const std::string& folder, std::string_view name) {
+    const std::string path = FullPath(folder, name);
+    const std::string moved = host::FileExists(path.c_str()) ? "" : host::FindMovedFile(path, {folder});
+    return moved.empty() ? path : moved;
 }
 
 // "-bm 1.000000 -clamp on skin.png": the file is called like all of this, or like what stands behind the options.
-std::string PathOfMap(const std::string& folder, std::string_view value) {
-    const std::string whole = FullPath(folder, value);
-    if (!value.starts_with('-') || host::FileExists(whole.c_str())) return whole;
+std::string PlaceOfMap(const std::string& folder, std::string_view value) {
+    if (const std::string whole = FullPath(folder, value); host::FileExists(whole.c_str())) return whole;
     const auto isArgument = [](std::string_view word) {
         float number = 0;
         const char* const end = word.data() + word.size();
@@ -134,7 +137,7 @@ std::string PathOfMap(const std::string& folder, std::string_view value) {
         for (std::string_view rest = value; !rest.empty() && isArgument(TakeWord(rest));) value = rest;
         value = host::Trimmed(value);
     }
-    return value.empty() ? std::string() : FullPath(folder, value);
+    return value.empty() ? std::string() : PlaceOf(folder, value);
 }
 
 std::string GroupName(std::string_view word) {
@@ -176,7 +179,7 @@ std::unique_ptr<ObjMesh> Parser::Parse() {
     if (!Count() || !vertexCount || !elementCount) return nullptr;
     MakeMaterials();
     for (const std::string& library : libraries)
-        if (const auto content = ReadTextFile(FullPath(folder, library))) ReadLibrary(*content);
+        if (const auto content = ReadTextFile(PlaceOf(folder, library))) ReadLibrary(*content);
     if (!ReadElements()) return nullptr;
     Finish();
     return std::move(mesh);
@@ -253,8 +256,8 @@ void Parser::ReadLibrary(std::string_view library) {
         if (keyword == "Ks") colour(record->KsColor);
         if (value.empty()) continue;
         if (keyword == "map_Kd" || (keyword == "map_Ka" && record->texturePath.empty()))
-            record->texturePath = PathOfMap(folder, value);
-        if (keyword == "map_Bump") record->bumpPath = PathOfMap(folder, value);
+            record->texturePath = PlaceOfMap(folder, value);
+        if (keyword == "map_Bump") record->bumpPath = PlaceOfMap(folder, value);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "tavex/ui/library/hierarchy_conversion.h"
 
+#include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
 #include "platform/streams.h"
 #include "tavex/app/commands/document_commands.h"
