@@ -60,5 +60,8 @@ enum StudioText : int16_t {
     kNotWrittenText,
     kEmptyText,
     kTooOldText,
-    kTooManyMaterialsText
+    kTooManyMaterialsText,
+    kDamagedText,
+    kRefusedText,
+    kMeshRefusedText
 };

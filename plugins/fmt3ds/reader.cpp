@@ -17,9 +17,6 @@
 
 namespace {
 
-constexpr int16_t kProblems = 16000;  // list of texts
-enum Problem : int16_t { kFine = 0, kRefused = 1, kMeshRefused, kDamaged = 5 };
-
 constexpr size_t kMapKinds = 5;
 constexpr struct {
     Chunk chunk;
@@ -279,11 +276,6 @@ void StudioFile::ReadFaceMaterial(StudioObject& object) {
 
 // ---- To the program ----
 
-int32_t Report3dsMessage(Problem problem) {
-    gSuite3D->ShowImportMessage(TextOfList(kProblems, problem).c_str());
-    return kPlugInCancelled;
-}
-
 // What cannot be used is left out.
 void Clean(std::vector<StudioObject>& objects) {
     for (StudioObject& object : objects) {
@@ -381,15 +373,16 @@ bool SendMesh(const StudioFile& file, const std::vector<int16_t>& materialNumber
     return true;
 }
 
-Problem SendAll(const StudioFile& file, const std::string& folder) {
+// 0, or the text that tells what the program has refused.
+int16_t SendAll(const StudioFile& file, const std::string& folder) {
     constexpr ViewRecord kView{.gaze = {0, 0, 0}, .eye = {-4, -8, 3}, .up = {0, 0, 1}};
-    if (SendSurroundings(kView)) return kRefused;
+    if (SendSurroundings(kView)) return kRefusedText;
     if (file.background) {
         const BackgroundRecord background{.colour = *file.background, .shown = 1};
-        if (gSuite3D->SetBackground(&background)) return kRefused;
+        if (gSuite3D->SetBackground(&background)) return kRefusedText;
     }
-    if (!SendObjects(file, folder)) return kRefused;
-    return SendMesh(file, SendMaterials(file)) ? kFine : kMeshRefused;
+    if (!SendObjects(file, folder)) return kRefusedText;
+    return SendMesh(file, SendMaterials(file)) ? 0 : int16_t(kMeshRefusedText);
 }
 
 }  // namespace
@@ -405,15 +398,15 @@ int32_t Import3ds(const FileFormatMessage& message) {
     gUserSuite->EndProgress();
     if (file.isStopped) return kPlugInCancelled;
     if (file.isTooOld) return TellUser(kTooOldText, name);
-    if (!isRead) return Report3dsMessage(kDamaged);
+    if (!isRead) return TellUser(kDamagedText, name);
     Clean(file.objects);
     if (file.objects.empty()) return TellUser(kEmptyText, name);
 
     ImportHeader header{.keepWinding = 1, .plugInFlag = 1};
     if (const int32_t result = gSuite3D->BeginImport(&header)) return result;
-    if (const Problem problem = SendAll(file, std::string(PathFolder(path)))) {
+    if (const int16_t problem = SendAll(file, std::string(PathFolder(path)))) {
         gSuite3D->AbortImport();
-        return Report3dsMessage(problem);
+        return TellUser(problem, name);
     }
     const int32_t result = gSuite3D->EndImport();
     if (!result && std::ranges::count(UsedMaterials(file), 1) > kMaxSuiteObjects) TellUser(kTooManyMaterialsText, name);

@@ -128,9 +128,9 @@ TEST_F(StudioFileTest, DamagedFilesChangeNothing) {
     } cases[] = {
         {{"\x4D\x4D\x10\0\0\0\2\0\x0A\0\0\0\2\0\0\0", 16}, "\"bad.3ds\" comes from too old a version."},
         {{"\x4D\x4D\x06\0\0\0", 6}, "\"bad.3ds\" holds no meshes."},
-        {{"\x4D\x4D\x0C\0\0\0\2\0\0\0\0\0", 12}, "The file is damaged: a part of it reaches beyond its end."},
+        {{"\x4D\x4D\x0C\0\0\0\2\0\0\0\0\0", 12}, "\"bad.3ds\" is damaged: a part of it reaches beyond its end."},
         {{"\x4D\x4D\x12\0\0\0\0\xB0\x0C\0\0\0\2\xB0\x40\0\0\0", 18},  // within the keyframes
-         "The file is damaged: a part of it reaches beyond its end."},
+         "\"bad.3ds\" is damaged: a part of it reaches beyond its end."},
     };
     for (const auto& c : cases) {
         host.messages.clear();

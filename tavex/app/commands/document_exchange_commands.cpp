@@ -128,8 +128,9 @@ void TUIDoc::ImportBVH() {
     CFileChooser chooser({'BVH '});
     if (!chooser.AskOpenFile()) return;
     const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
+    const std::string name(NameIn(chooser.ChosenPath()));
     BvhMotion motion;
-    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(GetIndexedString(kMessageTexts, problem));
+    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageWith(problem, name));
     if (motion.FrameCount() == 0) return;
     const AxesAnswer axes = AskWhetherToSwapAxes();
     if (axes == kCancelMotion) return;
@@ -138,7 +139,7 @@ void TUIDoc::ImportBVH() {
     const auto apply = [&, isContinuous = VLIsAltDown()] {
         isApplied = currentFigure->ApplyMotion(&motion, isContinuous);
     };
-    if (!RunStoppable(*this, std::string(NameIn(chooser.ChosenPath())), apply)) return;
+    if (!RunStoppable(*this, name, apply)) return;
     if (isApplied) TellOfUnknownJoints(motion);
     FinishChange(*this);
 }
