@@ -70,6 +70,7 @@ TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
     constexpr int kHardly = 3;
     for (const auto& [child, parent] : kChanges) {
         SCOPED_TRACE(std::string(child) + " under " + parent);
+        TearDown();
         SetUp();
         const std::vector<uint32_t> picture = Picture();
         const std::string text = Text();
@@ -87,7 +88,6 @@ TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
         ASSERT_TRUE(Find(child));
         EXPECT_EQ(Find(child)->parent, Find(parent));
         EXPECT_LE(Difference(Picture(), picture), kHardly) << "after opening";
-        TearDown();
     }
 }
 
