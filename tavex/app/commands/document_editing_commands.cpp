@@ -304,7 +304,7 @@ void ChangeParent(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
-    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor.Get();
+    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor && !gCurrentActor->HasBaseName("GROUND");
 }
 
 void PointAt(TUIDoc& document, const DocumentCommand&) {

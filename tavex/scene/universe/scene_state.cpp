@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstring>
+#include <deque>
 #include <optional>
 #include <tuple>
 #include <unordered_set>
@@ -229,7 +230,6 @@ struct FigureOrder {
 template <typename Object, typename Values>
 class RecordsOf {
   public:
-    explicit RecordsOf(size_t expected = 0) { kept.reserve(expected); }
     void Add(Object* object) { kept.emplace_back(ObjectRef<Object>(object), Values(*object)); }
 
     void DropUnchanged() {
@@ -260,7 +260,7 @@ class RecordsOf {
         ObjectRef<Object> object;
         Values values;
     };
-    std::vector<Record> kept;
+    std::deque<Record> kept;  // which copies none when it grows
     std::vector<Values> present;
 };
 
