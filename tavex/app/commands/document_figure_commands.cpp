@@ -145,9 +145,7 @@ bool CanDropToFloor(const TUIDoc& document, const DocumentCommand&) {
 }
 
 void ToggleLimits(TUIDoc& document, const DocumentCommand&) {
-    document.SetUseLimits(!gUseLimits);
-    document.DoCommand(cmdSceneChanged);
-    if (gUseLimits) document.DoCommand(cmdEvaluateRedraw);
+    ChangePose(document, [&] { document.SetUseLimits(!gUseLimits); });
 }
 
 void ToggleBalance(TUIDoc& document, const DocumentCommand&) {

@@ -15,6 +15,7 @@
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/universe.h"
@@ -206,9 +207,11 @@ struct ViewValues {
     bool operator==(const ViewValues&) const = default;
     void ApplyTo(CUniverse& scene) const {
         if (eye) scene.currentCamera = eye;
+        gUseLimits = usesLimits;
     }
 
     ObjectRef<camera> eye;
+    bool usesLimits = gUseLimits;  // it has cut the keys
 };
 
 struct FigureOrder {

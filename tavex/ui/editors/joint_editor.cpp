@@ -354,7 +354,8 @@ void CJointTweak::ZeroFigureRotations() {
 }
 
 void CJointTweak::AlignOrientation() {
-    if (!edited) return;
+    if (!edited || !gTavex->document) return;
+    gTavex->document->BeginUndoStep();
     edited->OrientToJoint();
     Redraw(*edited);
     ShowSettings();
