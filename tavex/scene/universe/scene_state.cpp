@@ -284,7 +284,8 @@ class Places {
         for (const Place& each : places) known.insert(each.object);
         std::erase_if(places, [&](const Place& each) { return !each.object || PlaceOf(*each.object) == each; });
         scene.ForEachActor([&](actor* object) {
-            if (!known.contains(object)) places.push_back({.object = ObjectRef(object)});
+            const bool isTool = object->HasFlag(kActorNeverWritten);  // of an editor, which minds it itself
+            if (!isTool && !known.contains(object)) places.push_back({.object = ObjectRef(object)});
         });
     }
     bool IsEmpty() const { return places.empty(); }
