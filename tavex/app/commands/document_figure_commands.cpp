@@ -175,6 +175,7 @@ void Conform(TUIDoc& document, const DocumentCommand&) {
     CChooseFigure dialog;
     dialog.Init(&document, document);
     if (dialog.RunModal() == cmdCancel) return;
+    if (!dialog.ChosenFigure() && !(document.currentFigure->flags & kFigureConforming)) return;
     document.ForgetUndo();
     document.currentFigure->ConformTo(dialog.ChosenFigure());
 
