@@ -267,8 +267,8 @@ class RecordsOf {
     std::vector<Values> present;
 };
 
-// Which objects stand in the scene, where they hang, to which figures they belong, what they are called and what cameras
-// look at. Undo takes out what a step has brought in, redo puts it back.
+// Which objects stand in the scene, where they hang, to which figures they belong, what they are called and what
+// cameras look at. Undo takes out what a step has brought in, redo puts it back.
 class Places {
   public:
     explicit Places(CUniverse& scene) : scene(scene) {
