@@ -10,7 +10,7 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/props/camera.h"
@@ -304,7 +304,7 @@ void ChangeParent(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
-    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor.Get();
+    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor && !gCurrentActor->HasBaseName("GROUND");
 }
 
 void PointAt(TUIDoc& document, const DocumentCommand&) {
@@ -312,6 +312,8 @@ void PointAt(TUIDoc& document, const DocumentCommand&) {
     CChooseActor dialog;
     dialog.Init(&document, document, pointer, {.lights = true, .cameras = true, .offersNone = true});
     if (dialog.RunModal() == cmdCancel) return;
+    const actor* const before = pointer->pointAtChannel ? pointer->pointAtChannel->target.Get() : nullptr;
+    if (dialog.ChosenActor() == before) return;
     document.ForgetUndo();
     pointer->SetPointAtTarget(dialog.ChosenActor());
     document.DoCommand(cmdShowParameters);

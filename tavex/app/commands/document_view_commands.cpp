@@ -200,14 +200,15 @@ void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
 // What the view draws while something moves.
 enum Tracking : int32_t { kFullTracking, kFastTracking, kBoxTracking };
 
+bool HasTracking(const TUIDoc&, const DocumentCommand& command) {
+    return command.value == (gBoxesAlways ? kBoxTracking : gFastTracking ? kFastTracking : kFullTracking);
+}
+
 void SetTracking(TUIDoc& document, const DocumentCommand& command) {
+    if (HasTracking(document, command)) return;
     gFastTracking = command.value == kFastTracking;
     gBoxesAlways = command.value == kBoxTracking;
     FinishChange(document);
-}
-
-bool HasTracking(const TUIDoc&, const DocumentCommand& command) {
-    return command.value == (gBoxesAlways ? kBoxTracking : gFastTracking ? kFastTracking : kFullTracking);
 }
 
 void SetDeformerDisplay(TUIDoc& document, const DocumentCommand& command) {

@@ -333,7 +333,7 @@ bool NeedsActor() {
 }  // namespace
 
 bool TUIDoc::SaveQuickSlot(int slot) {
-    const Restoring quiet(gBatchUpdate, true);
+    const Restoring quiet(gBatchUpdate, true), unchanged(dirty, dirty);
     const OnWearer body(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }

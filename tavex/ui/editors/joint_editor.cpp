@@ -354,7 +354,8 @@ void CJointTweak::ZeroFigureRotations() {
 }
 
 void CJointTweak::AlignOrientation() {
-    if (!edited) return;
+    if (!edited || !gTavex->document) return;
+    gTavex->document->BeginUndoStep();
     edited->OrientToJoint();
     Redraw(*edited);
     ShowSettings();
@@ -377,6 +378,8 @@ void CJointTweak::DoKeyDown(int16_t character, int16_t keyCode, const EventRecor
 
 void CJointTweak::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (isFilling) return;
+    const bool isSet = reason == kControlChanged && provider != window->FindItem(kFirstItem + kShowZones);
+    if ((isSet || reason == kWheelPressed) && gTavex->document) gTavex->document->BeginUndoStep();
     if (provider == popup && reason == kPopupChosen) {
         selectedEntry = size_t(*static_cast<int16_t*>(info) - 1);
         ShowTarget();

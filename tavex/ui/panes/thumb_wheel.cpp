@@ -68,6 +68,7 @@ void CThumbWheel::DoClick(Point, int16_t, uint32_t) {
     };
     if (!get || !set) return;
     constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
+    BroadcastChange(kWheelPressed, nullptr);
     Turn turn(*this);
     Prepare();
     Point where;
