@@ -2,6 +2,7 @@
 // they use them.
 
 #include "platform/files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/moved_files.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"

@@ -1,6 +1,7 @@
 // The time line with its movie and sound, the sketch designer's strokes, and the settings of final images.
 
 #include "platform/files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/moved_files.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/fileformat/blocks.h"

@@ -25,12 +25,6 @@ namespace {
 
 using enum DocumentCommand::Needs;
 
-std::string MessageWith(int16_t message, std::string_view name) {
-    std::string text = GetIndexedString(kMessageTexts, message);
-    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
-    return text;
-}
-
 // The path is empty when the user cancelled.
 std::string AskForExport(TUIDoc& document, std::string_view extension, OSType type) {
     SFReply reply;
@@ -63,7 +57,7 @@ void TellOfUnknownJoints(const BvhMotion& motion) {
         names += (names.empty() ? "" : ", ") + (fits ? name : "...");
         if (!fits) break;
     }
-    if (!names.empty()) ShowWarningText(MessageWith(kUnknownJoint, names));
+    if (!names.empty()) ShowWarningText(MessageText(kUnknownJoint, names));
 }
 
 void KeyEveryFrame(const figure& body) {

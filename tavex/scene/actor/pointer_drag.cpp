@@ -28,6 +28,7 @@ constexpr int kMostSteps = 100;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
 constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
+constexpr float kFrontIsSeen = 0.5f;      // of the line of sight, along the trunk's own
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -164,6 +165,7 @@ class Trunk {
 
     actor& held;
     const Vector3 sight;
+    bool passesBefore = false;  // also where it would get behind the trunk: it is seen, and so is the trunk's front
     std::vector<Outline> outlines;
     std::vector<const actor*> joints;  // that are free of the trunk when the figure is at rest, from the held part on
     std::vector<Vector3> carried;      // ends of what hangs on the held part, in its coordinates
@@ -186,17 +188,22 @@ Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : held(held), sight
     }
     for (const actor* part = &held; part; part = OnlyLimbOf(*part))
         carried.push_back(MatrixTransformPoint(EndInWorld(*part), held.inverseDisplayMatrix));
+    if (outlines.empty()) return;
+    passesBefore = Normalized(MatrixTransformDirection(sight, limb.parent->inverseDisplayMatrix)).z > kFrontIsSeen;
+    passesBefore = passesBefore && WayOut() == 0;
 }
 
 float Trunk::WayOut(const Outline& outline, const Vector3& point) const {
     Vector3 place = outline.Place(MatrixTransformPoint(point, outline.part->inverseDisplayMatrix));
-    if (!outline.Holds(place)) return 0;
+    if (std::abs(place[outline.length]) > 1) return 0;
     const Vector3 way = MatrixTransformDirection(sight, outline.part->inverseDisplayMatrix);
     Vector3 step = {way.x / outline.radius.x, way.y / outline.radius.y, way.z / outline.radius.z};
     place[outline.length] = step[outline.length] = 0;
-    const float speed = Dot(step, step), approach = Dot(place, step);
-    if (speed <= 0) return 0;
-    return (std::sqrt(approach * approach + (1 - Dot(place, place)) * speed) - approach) / speed;
+    const float speed = Dot(step, step), approach = Dot(place, step), depth = 1 - Dot(place, place);
+    const bool isInside = depth > 0, isBehind = !isInside && approach < 0;
+    const float reach = approach * approach + depth * speed;
+    return speed > 0 && reach > 0 && (isInside || (isBehind && passesBefore)) ? (std::sqrt(reach) - approach) / speed
+                                                                              : 0;
 }
 
 float Trunk::WayOut() const {
