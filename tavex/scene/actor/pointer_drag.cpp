@@ -28,7 +28,7 @@ constexpr int kMostSteps = 100;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
 constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
-constexpr float kFrontIsSeen = 0.5f;      // of the line of sight, along the trunk's own
+constexpr float kFrontIsSeen = 0.82f;     // cosine between the line of sight and where the trunk faces
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -142,7 +142,8 @@ actor& TopOfLimb(actor& lowest, const actor& top) {
 class Trunk {
   public:
     Trunk(actor& held, actor& limb, const Vector3& sight);
-    float WayOut() const;  // of the limb, towards the viewer
+    float WayOut() const;      // of the limb, towards the viewer
+    Vector3 Forwards() const;  // from the plane in which the limb goes past
 
   private:
     struct Outline {
@@ -165,7 +166,6 @@ class Trunk {
 
     actor& held;
     const Vector3 sight;
-    bool passesBefore = false;  // also where it would get behind the trunk: it is seen, and so is the trunk's front
     std::vector<Outline> outlines;
     std::vector<const actor*> joints;  // that are free of the trunk when the figure is at rest, from the held part on
     std::vector<Vector3> carried;      // ends of what hangs on the held part, in its coordinates
@@ -188,22 +188,28 @@ Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : held(held), sight
     }
     for (const actor* part = &held; part; part = OnlyLimbOf(*part))
         carried.push_back(MatrixTransformPoint(EndInWorld(*part), held.inverseDisplayMatrix));
-    if (outlines.empty()) return;
-    passesBefore = Normalized(MatrixTransformDirection(sight, limb.parent->inverseDisplayMatrix)).z > kFrontIsSeen;
-    passesBefore = passesBefore && WayOut() == 0;
 }
 
 float Trunk::WayOut(const Outline& outline, const Vector3& point) const {
     Vector3 place = outline.Place(MatrixTransformPoint(point, outline.part->inverseDisplayMatrix));
-    if (std::abs(place[outline.length]) > 1) return 0;
+    if (!outline.Holds(place)) return 0;
     const Vector3 way = MatrixTransformDirection(sight, outline.part->inverseDisplayMatrix);
     Vector3 step = {way.x / outline.radius.x, way.y / outline.radius.y, way.z / outline.radius.z};
     place[outline.length] = step[outline.length] = 0;
-    const float speed = Dot(step, step), approach = Dot(place, step), depth = 1 - Dot(place, place);
-    const bool isInside = depth > 0, isBehind = !isInside && approach < 0;
-    const float reach = approach * approach + depth * speed;
-    return speed > 0 && reach > 0 && (isInside || (isBehind && passesBefore)) ? (std::sqrt(reach) - approach) / speed
-                                                                              : 0;
+    const float speed = Dot(step, step), approach = Dot(place, step);
+    if (speed <= 0) return 0;
+    return (std::sqrt(approach * approach + (1 - Dot(place, place)) * speed) - approach) / speed;
+}
+
+// The trunk's own, when its front is seen: a limb that kept its distance from the viewer would get behind its back.
+Vector3 Trunk::Forwards() const {
+    const auto isBeside = [&](const Outline& outline) {
+        const Vector3 place = MatrixTransformPoint(EndInWorld(held), outline.part->inverseDisplayMatrix);
+        return std::abs(outline.Place(place)[outline.length]) < 1;
+    };
+    if (std::ranges::none_of(outlines, isBeside)) return sight;
+    const Vector3 forwards = Normalized(MatrixTransformDirection({0, 0, 1}, outlines[0].part->displayMatrix));
+    return Dot(forwards, sight) > kFrontIsSeen ? forwards : sight;
 }
 
 float Trunk::WayOut() const {
@@ -259,11 +265,12 @@ std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
 void Chain::Bring(const Vector3& point, const Vector3& place) const {
     const float longestStep = kLongestStep * Size(), closeEnough = kCloseEnough * Size(), heldShare = ShareOfHeld(held);
     const auto present = [&] { return MatrixTransformPoint(point, held.displayMatrix); };
+    const Trunk trunk(held, TopOfLimb(lowest, top), sight);
+    const Vector3 forwards = trunk.Forwards();
     const auto gapInView = [&] {
         const Vector3 whole = place - present();
-        return whole - sight * Dot(sight, whole);
+        return sight == Vector3{} ? whole : whole - sight * (Dot(forwards, whole) / Dot(forwards, sight));
     };
-    const Trunk trunk(held, TopOfLimb(lowest, top), sight);
     float out = 0;
     const auto gap = [&] { return gapInView() + sight * (out = trunk.WayOut()); };
     const actor* highest = &top;
@@ -276,7 +283,7 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
         for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
             AddJoints(*part, present(), part == &held ? heldShare : 1, joints);
         const Vector3 way = gap() * std::min(longestStep / before, 1.0f);
-        TurnJoints(joints, way, out > 0 ? Vector3{} : sight, withinLimits);
+        TurnJoints(joints, way, out > 0 ? Vector3{} : forwards, withinLimits);
         held.UpdateDownFrom(top);
         if (before - Length(gap()) > kLeastProgress * std::min(longestStep, before)) continue;
 
