@@ -52,7 +52,7 @@ bool IsReadable(const std::string& path, OSType type) {
 
 // Another program, or another copy of this one, may have saved its work there.
 bool MayReplace(const std::string& path, uint64_t knownVersion) {
-    constexpr int16_t kChangedMeanwhile = 68;
+    constexpr int16_t kChangedMeanwhile = 69;
     const uint64_t version = host::FileVersion(path);
     if (!version || !knownVersion || version == knownVersion) return true;
     return ShowAlert(kYesNoAlert, AlertSign::Caution, MessageText(kChangedMeanwhile, NameIn(path))) == 1;
