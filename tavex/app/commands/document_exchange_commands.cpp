@@ -124,7 +124,7 @@ void TUIDoc::ImportBVH() {
     const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
     const std::string name(NameIn(chooser.ChosenPath()));
     BvhMotion motion;
-    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageWith(problem, name));
+    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageText(problem, name));
     if (motion.FrameCount() == 0) return;
     const AxesAnswer axes = AskWhetherToSwapAxes();
     if (axes == kCancelMotion) return;
