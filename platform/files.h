@@ -39,6 +39,7 @@ bool SetFileDosTime(HANDLE file, DosTime lastWrite);
 DWORD GetFileAttributesA(const char* path);
 BOOL SetFileAttributesA(const char* path, DWORD attributes);  // only read-only can be changed
 bool FileExists(const char* path);                            // also for folders
+uint64_t FileVersion(const std::string& path);  // another one after each change of the file; 0 without one
 
 BOOL CreateDirectoryA(const char* path, void* security);
 BOOL RemoveDirectoryA(const char* path);

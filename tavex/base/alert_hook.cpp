@@ -3,6 +3,7 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 
 #include <utility>
 
@@ -27,4 +28,15 @@ int32_t ShowWarningText(const std::string& text) {
 void ShowNotWritten(const std::string& path) {
     const std::string why = host::WhyNotWritten(host::GetLastError());
     ShowWarningText("\"" + std::string(NameIn(path)) + "\" could not be written. " + why);
+}
+
+std::string WithName(std::string text, std::string_view name) {
+    const size_t place = text.find("%s");
+    if (place != std::string::npos) return text.replace(place, 2, name);
+    if (!name.empty()) text.append(text.empty() ? "" : " ").append(name);
+    return text;
+}
+
+std::string MessageText(int16_t item, std::string_view name) {
+    return WithName(GetIndexedString(kMessageTexts, item), name);
 }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 enum class AlertKind { Question, Caution, Notice };
 
@@ -26,3 +27,8 @@ int32_t CallAlertHook(AlertKind kind, int32_t alertId, int32_t stringListId = 0,
 void ShowMessage(int32_t item);  // of kMessageTexts, as a notice
 int32_t ShowWarningText(const std::string& text);
 void ShowNotWritten(const std::string& path);  // right after the failure: the host's last error tells why
+
+// A text with a name in the place of its "%s", or behind it; an item of kMessageTexts with one.
+std::string WithName(std::string text, std::string_view name);
+std::string MessageText(int16_t item, std::string_view name = {});
+constexpr int16_t kNotOpenedMessage = 38;

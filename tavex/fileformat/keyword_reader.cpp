@@ -19,7 +19,7 @@ namespace {
 constexpr int kDeepestInclude = 16, kMostIncludes = 1000;
 constexpr size_t kMostNotes = 100;
 
-constexpr int16_t kNotOpenedMessage = 38, kNoBlockMessage = 39;
+constexpr int16_t kNoBlockMessage = 39;
 
 bool IsWhite(char c) {
     return uint8_t(c) <= ' ';

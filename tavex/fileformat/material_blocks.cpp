@@ -3,6 +3,7 @@
 
 #include "platform/files.h"
 #include "platform/moved_files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"

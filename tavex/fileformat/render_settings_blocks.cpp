@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/moved_files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/render/image/image_renderer.h"

@@ -13,13 +13,6 @@
 namespace {
 
 constexpr int16_t kMissingImageTexts = 132, kWhereIsText = 2, kAskAgainText = 3;
-constexpr int16_t kNotOpened = 38;
-
-std::string WithName(const std::string& format, std::string_view path) {
-    const size_t place = format.find("%s");
-    if (place == format.npos) return format;
-    return std::string(format).replace(place, 2, NameIn(path));
-}
 
 std::vector<uint8_t> BytesOfFile(const std::string& path) {
     const std::string bytes = host::ReadWholeFile(path).value_or("");
@@ -54,14 +47,14 @@ std::string WithoutForeignExtension(const std::string& chosen) {
 std::string AskForMissingFile(const std::string& wanted) {
     const std::string question = GetIndexedString(kMissingImageTexts, kWhereIsText);
     if (question.empty()) return {};
-    host::FileDialog dialog{.title = WithName(question, wanted), .filters = Filters(true, true)};
+    host::FileDialog dialog{.title = WithName(question, NameIn(wanted)), .filters = Filters(true, true)};
     return host::AskForFileToOpen(dialog) ? dialog.path : std::string();
 }
 
 }  // namespace
 
 void TellUnreadableImage(std::string_view path) {
-    ShowWarningText(WithName(GetIndexedString(kMessageTexts, kNotOpened), path));
+    ShowWarningText(MessageText(kNotOpenedMessage, NameIn(path)));
 }
 
 void CImageFileRequest::SetFolder(std::string_view path) {

@@ -9,6 +9,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/locale.h"
 #include "platform/ui.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -38,11 +39,6 @@ std::string gLastPlugInFileSpec;
 
 std::string FolderOfLastFile() {
     return std::string(DirectoryIn(gLastPlugInFileSpec));
-}
-
-std::string WithName(std::string text, std::string_view name) {
-    const size_t place = text.find("%s");
-    return place == text.npos ? text : text.replace(place, 2, name);
 }
 
 PlugInFileSpec SpecOf(const std::string& path) {

@@ -31,9 +31,10 @@ struct DocumentCommand {
 };
 
 extern const std::span<const DocumentCommand> kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands,
-    kExchangeCommands;
+    kExchangeCommands, kRenderCommands;
 inline auto AllDocumentCommands() {
-    return std::array{kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands, kExchangeCommands};
+    return std::array{kViewCommands,    kFigureCommands,   kSymmetryCommands,
+                      kEditingCommands, kExchangeCommands, kRenderCommands};
 }
 
 const DocumentCommand* FindDocumentCommand(int32_t number);

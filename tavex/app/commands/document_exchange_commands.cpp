@@ -26,12 +26,6 @@ namespace {
 
 using enum DocumentCommand::Needs;
 
-std::string MessageWith(int16_t message, std::string_view name) {
-    std::string text = GetIndexedString(kMessageTexts, message);
-    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
-    return text;
-}
-
 // The path is empty when the user cancelled.
 std::string AskForExport(TUIDoc& document, std::string_view extension, OSType type) {
     SFReply reply;
@@ -59,7 +53,7 @@ void TellOfUnknownJoints(const BvhMotion& motion) {
         names += (names.empty() ? "" : ", ") + (fits ? name : "...");
         if (!fits) break;
     }
-    if (!names.empty()) ShowWarningText(MessageWith(kUnknownJoint, names));
+    if (!names.empty()) ShowWarningText(MessageText(kUnknownJoint, names));
 }
 
 void KeyEveryFrame(const figure& body) {
@@ -130,7 +124,7 @@ void TUIDoc::ImportBVH() {
     const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
     const std::string name(NameIn(chooser.ChosenPath()));
     BvhMotion motion;
-    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageWith(problem, name));
+    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageText(problem, name));
     if (motion.FrameCount() == 0) return;
     const AxesAnswer axes = AskWhetherToSwapAxes();
     if (axes == kCancelMotion) return;

@@ -361,17 +361,11 @@ void Print(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdShowParameters);
 }
 
-// The end of a body part is being dragged: the parts above it follow.
-void PullDragChain(TUIDoc& document, const DocumentCommand&) {
-    const Restoring hold(gHoldJointPoints, true);
-    document.SolveDragChain();
-}
-
 constexpr DocumentCommand kCommands[] = {
     {cmdEvaluateRedraw, Nothing, EvaluateAndDraw},
     {cmdRedraw, Nothing, [](TUIDoc& document, auto&) { document.Redraw(); }},
     {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = true; }},
-    {cmdDragEndPoint, Nothing, PullDragChain},
+    {cmdDragEndPoint, Nothing, [](TUIDoc& document, auto&) { document.SolveDragChain(); }},
     {cmdEndPointDragged, Nothing, [](TUIDoc& document, auto&) { FinishChange(document); }},
     {cmdPrint, Still, Print},
     {cmdCopyPicture, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},

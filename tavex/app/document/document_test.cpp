@@ -195,6 +195,25 @@ TEST_F(Document, TheCameraOfABodyPartStaysWithTheFigureAtWork) {
     EXPECT_EQ(document->currentActor->figure, document->currentFigure);
 }
 
+// Another copy of the program has saved in the same file.
+TEST_F(Document, AsksBeforeItReplacesTheWorkOfOthers) {
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("scene.tv3");
+    SFReply reply;
+    MSH_DosFSpec2MacSFReply(0, 0, 0, 0, 0, path.c_str(), &reply);
+    ASSERT_TRUE(document->SaveFileAs(reply));
+    ASSERT_TRUE(document->Save()) << "what it has written itself";
+
+    folder.Write("scene.tv3", "theirs");
+    host::HostScript("wait\npress \"No\"\n");
+    EXPECT_FALSE(document->Save());
+    EXPECT_EQ(host::ReadWholeFile(path), "theirs");
+    host::HostScript("wait\npress \"Yes\"\n");
+    EXPECT_TRUE(document->Save());
+    EXPECT_NE(host::ReadWholeFile(path), "theirs");
+    EXPECT_EQ(host::HostScriptFailure(), "");
+}
+
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
     document->SelectActor(Part("lHand"), true);
     document->SelectActor(document->currentCamera.Get(), true);

@@ -268,6 +268,5 @@ void AskAndMakeMovie(TUIDoc& document) {
 void TUIAnimController::PlayMovieFile() {
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
-    constexpr int16_t kCannotBeOpened = 38;
-    if (!LaunchMoviePlayer(file.path)) ShowWarningText(MessageText(kCannotBeOpened, file.path));
+    if (!LaunchMoviePlayer(file.path)) ShowWarningText(MessageText(kNotOpenedMessage, file.path));
 }

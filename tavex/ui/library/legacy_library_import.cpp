@@ -266,7 +266,6 @@ std::string CLibraries::AskLibraryFile() {
 void CLibraries::ImportLibraryFile(const std::string& path) {
     if (path.empty()) return;
     constexpr int8_t kReadPermission = 1;
-    constexpr int16_t kNotOpened = 38;
     CResFile file;
     FSSpec spec;
     if (!SpecOfPath(path, &spec)) Failure(fnfErr, 0);
@@ -275,7 +274,7 @@ void CLibraries::ImportLibraryFile(const std::string& path) {
     const LibraryKind* found =
         std::ranges::find_if(kLibraryKinds, [&](LibraryKind each) { return HoldsRecords(file, each); });
     if (found == std::end(kLibraryKinds)) {
-        ShowWarningText(MessageText(kNotOpened, path));
+        ShowWarningText(MessageText(kNotOpenedMessage, path));
         return;
     }
     const auto records = NewLibraryArray(*found);
@@ -288,7 +287,7 @@ void CLibraries::ImportLibraryFile(const std::string& path) {
         const std::string entry =
             ProgramFilePath(EntryPath(*found, GetLibraryName(), SafeFileName(records->NameAt(i))));
         if (!ReplaceTextFile(entry, TextOfLegacyRecord(*found, records->At(i), person ? person->figureType : 0)))
-            ShowWarningText(MessageText(kNotOpened, entry));
+            ShowWarningText(MessageText(kNotOpenedMessage, entry));
     }
     ReopenLibrary();
 }
