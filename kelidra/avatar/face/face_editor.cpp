@@ -132,7 +132,9 @@ bool CFaceEditorGadget::ImportPhoto(const std::string& path) {
     std::optional<CImage> loaded = LoadPhoto(path);
     if (!loaded) return false;
     photo = std::move(*loaded);
-    return hasPhoto = true;
+    hasPhoto = true;
+    ShowHint();
+    return true;
 }
 
 void CFaceEditorGadget::AskForExport() {
@@ -212,6 +214,7 @@ void CFaceEditorGadget::StartAnew() {
     fitting.Restart();
     if (display) display->brush->RestoreBackground();
     ShowModes();
+    ShowHint();
     SetModified(false);
 }
 
@@ -241,10 +244,8 @@ bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
                            {"TwinMode", readTwin},
                            {"Color", [&] {
                                 tint = {readByte(), readByte(), readByte()};
-                            }}})) {
-        ShowHint();
+                            }}}))
         return false;
-    }
 
     const std::string folder = GetFileFolder(savePath);
     const bool gridRead = gridName == kNoFile || fitting.grid.Read(folder + gridName);
@@ -254,7 +255,6 @@ bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
 
     fitting.Restart();
     ShowModes();
-    ShowHint();
     if (!hasPhoto) return photoRead && gridRead;
     ShowPhoto();
     Apply();

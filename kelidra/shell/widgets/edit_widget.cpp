@@ -8,7 +8,7 @@ namespace kelidra {
 namespace {
 
 constexpr int kLongestText = 16;
-constexpr int kTextOffset = 8;  // texels
+constexpr int kTextOffset = 12;  // texels
 constexpr Rgb8 kChosen = {0x1F, 0x7A, 0x88};
 constexpr float kOutOfSight = 10000;
 constexpr int kTicksLit = 11, kTicksDark = 5;
