@@ -22,12 +22,24 @@
 
 namespace {
 
+// A pose that is applied again comes out of the solver with other last digits.
+struct KeyRecords : std::vector<KeyRecord> {
+    explicit KeyRecords(std::span<const KeyRecord> keys) : vector(keys.begin(), keys.end()) {}
+    bool operator==(const KeyRecords& other) const { return std::ranges::equal(*this, other, AreAlike); }
+
+    static bool AreAlike(const KeyRecord& a, const KeyRecord& b) {
+        constexpr float kNoise = 1e-6f;
+        const bool isNear = std::abs(a.value - b.value) <= kNoise * std::max(1.0f, std::abs(a.value));
+        return isNear && std::tie(a.frame, a.flags, a.sl) == std::tie(b.frame, b.flags, b.sl);
+    }
+};
+
 // A record for each kind of object: taken from the object, compared, and applied to it.
 
 struct ChannelValues {
     explicit ChannelValues(const CChannel& channel)
         : name(channel.displayName),
-          keys(channel.track->Keys().begin(), channel.track->Keys().end()),
+          keys(channel.track->Keys()),
           initValue(channel.initValue),
           min(channel.min),
           max(channel.max),
@@ -57,7 +69,7 @@ struct ChannelValues {
     }
 
     std::string name;
-    std::vector<KeyRecord> keys;
+    KeyRecords keys;
     float initValue, min, max;
     std::optional<float> staticValue, trackingScale;
     int32_t flags, trackFlags;
@@ -147,16 +159,22 @@ struct LightValues {
 };
 
 struct FigureValues {
-    explicit FigureValues(const figure& person) : heads(person.canonType) {}
+    explicit FigureValues(const figure& person) : heads(person.canonType) {
+        for (const auto& chain : person.chains) areChainsOn.push_back(chain->IsOn());
+    }
     bool operator==(const FigureValues&) const = default;
 
     void ApplyTo(figure& person) const {
+        for (size_t i = 0; i < std::min(areChainsOn.size(), person.chains.size()); ++i)
+            person.chains[i]->SetOn(areChainsOn[i]);
+        person.UpdateInkyChannels();
         person.canonType = heads;
         person.BuildCanonScale();
         person.BuildCanonBox();
     }
 
     float heads;
+    std::vector<bool> areChainsOn;
 };
 
 // The materials of a figure or an object, in the order of their chain.
