@@ -126,6 +126,10 @@ TEST(International, WritesDatesTimesAndNumbers) {
     }
     IUTimeString(seconds, 1, text);
     EXPECT_EQ(text.View(), "1:05:09  PM");
+    InitInternational();
+    const int64_t longSeconds = seconds;
+    IULTimeString(&longSeconds, 1, text, GetIntlResource(0));
+    EXPECT_EQ(text.View(), "1:05:09  PM") << "by the built-in record";
 
     DateTimeRec first;
     SecondsToDate(0, &first);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 
 enum class AlertKind { Question, Caution, Notice };
@@ -25,4 +26,7 @@ AlertHook* SetAlertHook(AlertHook* hook);
 int32_t CallAlertHook(AlertKind kind, int32_t alertId, int32_t stringListId = 0, int32_t stringIndex = 0);
 void ShowMessage(int32_t item);  // of kMessageTexts, as a notice
 int32_t ShowWarningText(const std::string& text);
-void ShowNotWritten(const std::string& path);  // right after the failure: the host's last error tells why
+void ShowWarningList(std::string text, std::span<const std::string> lines);  // one message for all; none without a line
+// Right after the failure: the host's last error tells why, unless the caller knows better.
+void ShowNotWritten(const std::string& path);
+void ShowNotOpened(const std::string& path, const std::string& why = {});

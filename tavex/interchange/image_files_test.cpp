@@ -96,6 +96,17 @@ TEST(ImageFiles, PicturesOfAnyWidth) {
         for (size_t i = 0; i < picture.size(); ++i) different += read.pixels[i] != (picture[i] | 0xFF000000);
         EXPECT_EQ(different, 0) << width;
     }
+
+    // The frame of one for print is smaller than the picture.
+    constexpr size_t kFrame = 512 + 2;
+    const std::vector<uint32_t> picture = TestPicture(100, 50);
+    std::vector<uint8_t> file = WritePict({picture.data(), 100, 50, 300, false});
+    const uint8_t inPoints[] = {0, 0, 0, 0, 0, 12, 0, 24};
+    std::ranges::copy(inPoints, &file[kFrame]);
+    const Decoded read = Decode(file);
+    ASSERT_EQ(read.vitals.width, 100);
+    ASSERT_EQ(read.vitals.height, 50);
+    EXPECT_EQ(read.pixels[99 + 49 * 100], picture[99 + 49 * 100]);
 }
 
 TEST(ImageFiles, BitmapsWithFewColoursAndRuns) {

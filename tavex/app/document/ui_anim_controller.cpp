@@ -36,12 +36,13 @@ TUIAnimController::Playback TUIAnimController::BeginPlayback() {
     if (gAnimPalette) gAnimPalette->SetPlaying(true);
     const auto [first, last] = PlayRange();
     const int frame = int(currentFrame);
+    const double now = host::timeGetTime();
     return {.first = first,
             .last = last,
             .frame = frame < first || frame >= last ? first : frame,
             .millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1),
-            .due = double(host::timeGetTime()),
-            .roundBegan = host::timeGetTime()};
+            .due = now,
+            .roundBegan = now};
 }
 
 void TUIAnimController::PlaybackTick(Playback& playback) {
@@ -54,16 +55,16 @@ void TUIAnimController::PlaybackTick(Playback& playback) {
     do PumpEvents(1);
     while (playing && due - host::timeGetTime() > 1);
 
-    const double late = host::timeGetTime() - due;
+    constexpr double kLongestNap = 17;  // milliseconds: waking up a little late costs the next frame nothing
+    const double late = host::timeGetTime() - due, ended = late < kLongestNap ? due : due + late;
     const int skipped = followsClock && late > 0 ? int(late / millisecondsPerFrame) : 0;
     due += skipped * millisecondsPerFrame;
     frame += 1 + skipped;
     ++framesInRound;
     if (frame <= last) return;
     if (loops) {
-        const uint32_t now = host::timeGetTime(), perFrame = (now - roundBegan) / framesInRound;
-        if (perFrame) scene->achievedRate = 1000.0f / float(perFrame);
-        roundBegan = now;
+        if (ended > roundBegan) scene->achievedRate = float(1000 * framesInRound / (ended - roundBegan));
+        roundBegan = ended;
         framesInRound = 0;
     }
     frame = first + (frame - last - 1) % (last - first + 1);

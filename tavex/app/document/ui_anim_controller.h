@@ -41,14 +41,17 @@ class TUIAnimController : public CAnimController {
     struct Playback {
         int first = 0, last = 0, frame = 0;
         double millisecondsPerFrame = 0, due = 0;  // of the frame, by the clock
-        uint32_t roundBegan = 0, framesInRound = 0;
+        double roundBegan = 0;
+        int framesInRound = 0;
         bool isSounding = false, hasEnded = false;
     };
     Playback BeginPlayback();
     void PlaybackTick(Playback& playback);  // shows a frame for its time, and finds the next
 
-    // The part of the sound that belongs to the frames of the movie. False when there is none, or it can't be read.
-    bool MergeSoundTrack(const std::string& silentMovie, const std::string& path) const;
+    // The sound that goes into the movie; null when there is none, or it can't be read. Of it, only the part that belongs
+    // to the frames of the movie is merged.
+    std::unique_ptr<CWaveClip> SoundOfMovie() const;
+    bool MergeSoundTrack(const CWaveClip& wave, const std::string& silentMovie, const std::string& path) const;
 
     void FitSound();                       // it plays as much of itself as the animation has room for
     bool StartSound(int frame, int last);  // true: it goes on by itself

@@ -181,7 +181,8 @@ void CWalkDesignWindow::LoadStyle() {
     CFileChooser chooser({'TWK '});
     if (!chooser.AskOpenFile()) return;
     const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(chooser.ChosenPath().c_str(), "r"), &fclose);
-    if (generator.ReadStyle(file.get()) != 0) ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath()));
+    if (!file) return ShowNotOpened(chooser.ChosenPath());
+    if (generator.ReadStyle(file.get()) != 0) ShowNotOpened(chooser.ChosenPath(), "It is no walk style.");
     ShowStyle();
 }
 
@@ -214,7 +215,7 @@ void CWalkDesignWindow::ChangeFigure() {
     SetWatchCursor();
     const WalkPreview::Answer answer = preview->ReadFigure(chooser.ChosenPath());
     InitCursor();
-    if (answer == WalkPreview::Answer::NoFigure) ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath()));
+    if (answer == WalkPreview::Answer::NoFigure) ShowNotOpened(chooser.ChosenPath(), "It holds no figure.");
     if (answer != WalkPreview::Answer::Read) return;
     generator.AttachFigure(preview->Walker());
     generator.LoadBaseWalk();
