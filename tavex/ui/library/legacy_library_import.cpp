@@ -2,6 +2,7 @@
 
 #include "classlib/failure.h"
 #include "classlib/files.h"
+#include "platform/files.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
