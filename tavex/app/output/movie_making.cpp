@@ -238,6 +238,7 @@ void TUIAnimController::MakeMovie() {
         return images;
     };
     CImageFileRequest request;
+    request.withAlpha = movie.renderStyle == kFullRender && gSceneRenderer->renderOver != RenderOver::Picture;
     std::string path = ProposedName(document);
     if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
