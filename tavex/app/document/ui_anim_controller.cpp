@@ -36,13 +36,12 @@ TUIAnimController::Playback TUIAnimController::BeginPlayback() {
     if (gAnimPalette) gAnimPalette->SetPlaying(true);
     const auto [first, last] = PlayRange();
     const int frame = int(currentFrame);
-    const double now = host::timeGetTime();
     return {.first = first,
             .last = last,
             .frame = frame < first || frame >= last ? first : frame,
             .millisecondsPerFrame = 1000.0 / std::max(framesPerSecond, 1),
-            .due = now,
-            .roundBegan = now};
+            .due = double(host::timeGetTime()),
+            .roundBegan = host::timeGetTime()};
 }
 
 void TUIAnimController::PlaybackTick(Playback& playback) {
@@ -55,16 +54,16 @@ void TUIAnimController::PlaybackTick(Playback& playback) {
     do PumpEvents(1);
     while (playing && due - host::timeGetTime() > 1);
 
-    constexpr double kLongestNap = 17;  // milliseconds: waking up a little late costs the next frame nothing
-    const double late = host::timeGetTime() - due, ended = late < kLongestNap ? due : due + late;
+    const double late = host::timeGetTime() - due;
     const int skipped = followsClock && late > 0 ? int(late / millisecondsPerFrame) : 0;
     due += skipped * millisecondsPerFrame;
     frame += 1 + skipped;
     ++framesInRound;
     if (frame <= last) return;
     if (loops) {
-        if (ended > roundBegan) scene->achievedRate = float(1000 * framesInRound / (ended - roundBegan));
-        roundBegan = ended;
+        const uint32_t now = host::timeGetTime(), perFrame = (now - roundBegan) / framesInRound;
+        if (perFrame) scene->achievedRate = 1000.0f / float(perFrame);
+        roundBegan = now;
         framesInRound = 0;
     }
     frame = first + (frame - last - 1) % (last - first + 1);

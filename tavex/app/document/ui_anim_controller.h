@@ -41,8 +41,7 @@ class TUIAnimController : public CAnimController {
     struct Playback {
         int first = 0, last = 0, frame = 0;
         double millisecondsPerFrame = 0, due = 0;  // of the frame, by the clock
-        double roundBegan = 0;
-        int framesInRound = 0;
+        uint32_t roundBegan = 0, framesInRound = 0;
         bool isSounding = false, hasEnded = false;
     };
     Playback BeginPlayback();

@@ -17,7 +17,6 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/sound_clips.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
@@ -271,6 +270,5 @@ void AskAndMakeMovie(TUIDoc& document) {
 void TUIAnimController::PlayMovieFile() {
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
-    constexpr int16_t kCannotBeOpened = 38;
-    if (!LaunchMoviePlayer(file.path)) ShowWarningText(MessageText(kCannotBeOpened, file.path));
+    if (!LaunchMoviePlayer(file.path)) ShowNotOpened(file.path, "No program was found that plays it.");
 }
