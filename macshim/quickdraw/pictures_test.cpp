@@ -371,8 +371,7 @@ TEST_F(Pictures, HoldImagesOfAnyWidthAndRefuseThoseWithoutColours) {
 // As cameras and photo programs wrote them. The black picture behind it is for those who know no JPEG.
 TEST_F(Pictures, ShowJpegImagesInTheirPlace) {
     const std::vector<uint32_t> green(64, 0xFF00FF00);
-    const std::vector<uint8_t> jpeg =
-        host::EncodeJpeg({8, 8}, green.data(), 8, 90, host::JpegColours::Sharp);
+    const std::vector<uint8_t> jpeg = host::EncodeJpeg({8, 8}, green.data(), 8, 90, host::JpegColours::Sharp);
     std::vector<int> words = {0, 1, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0x4000, 0};  // drawn as large as it is
     words.insert(words.end(), {0, 0, 0, 0, 0, 0, srcCopy, 0, 0, 8, 8, 0, 0, 0, 0});
     std::vector<int> description = {0, 86, 'jp', 'eg'};

@@ -223,7 +223,8 @@ TEST_F(Shapes, CostAsMuchAsIsSeenOfThem) {
     const std::clock_t start = std::clock();
     const Rect huge = {-16000, -16000, 16000, 16000}, all = {0, 0, 40, 40};
     const PolyHandle comb = OpenPoly();
-    for (int16_t x = -16000; x < 16000; x += 40) MoveTo(x, -16000), LineTo(x, 16000), LineTo(x + 20, 16000), LineTo(x + 20, -16000);
+    for (int16_t x = -16000; x < 16000; x += 40)
+        MoveTo(x, -16000), LineTo(x, 16000), LineTo(x + 20, 16000), LineTo(x + 20, -16000);
     ClosePoly();
     PaintPoly(comb);
     EXPECT_EQ(world.Count(0), 20 * 40);
