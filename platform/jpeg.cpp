@@ -9,7 +9,8 @@
 #include <csetjmp>
 #include <cstdlib>
 #include <string_view>
-#include <utility>
+
+#include "platform/upright_pictures.h"
 
 namespace host {
 
@@ -64,22 +65,6 @@ int Orientation(const jpeg_decompress_struct& jpeg) {
     }
     return kUpright;
 }
-
-// Where the stored rows go in the upright picture. Orientations count the ways in which rows and columns can run; from
-// 5 on rows are columns.
-struct Places {
-    uint32_t* first;
-    ptrdiff_t nextInRow = 1, nextRow;
-
-    Places(const JpegRows& rows, int orientation, ptrdiff_t width, ptrdiff_t height)
-        : first(rows.top), nextRow(rows.step) {
-        const bool fromRight = orientation == 2 || orientation == 3 || orientation >= 7;
-        const bool fromBottom = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
-        if (orientation >= 5) std::swap(nextInRow, nextRow);
-        if (fromRight) first += (width - 1) * nextInRow, nextInRow = -nextInRow;
-        if (fromBottom) first += (height - 1) * nextRow, nextRow = -nextRow;
-    }
-};
 
 // Four inks; most programs write them inverted and say so with a marker.
 void InksToColours(uint32_t* row, JDIMENSION width, bool inverted) {
@@ -174,7 +159,7 @@ bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
         const bool inks = jpeg.num_components == 4;
         jpeg.out_color_space = inks ? JCS_CMYK : JCS_EXT_BGRA;
         jpeg_start_decompress(&jpeg);
-        const Places places(rows, orientation, width, height);
+        const UprightPlaces places(rows.top, rows.step, orientation, width, height);
         const JSAMPARRAY stored =
             jpeg.mem->alloc_sarray(reinterpret_cast<j_common_ptr>(&jpeg), JPOOL_IMAGE, jpeg.image_width * 4, 1);
         while (jpeg.output_scanline < jpeg.output_height) {
