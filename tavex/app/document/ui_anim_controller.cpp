@@ -144,11 +144,14 @@ void TUIAnimController::MuteSound(bool muted) {
 // Files that are missing have been told already.
 void TUIAnimController::OpenMedia() {
     const std::string& footage = backgroundMovie.file;
-    if (host::FileExists(footage.c_str()) && !host::MovieReader::Open(footage.c_str()))
+    if (!footage.empty() && host::FileExists(footage.c_str()) && !host::MovieReader::Open(footage.c_str()))
         ShowNotOpened(footage, host::WhyNotRead(host::GetLastError(), "AVI movie"));
-    clip = CreateWaveClip(sound.file);
+    clip = sound.file.empty() ? nullptr : CreateWaveClip(sound.file);
     if (!clip) return;
-    if (clip->TotalSamples() == 0) ShowNotOpened(sound.file, host::WhyNotRead(host::GetLastError(), "WAV file"));
+    if (clip->TotalSamples() == 0) {
+        ShowNotOpened(sound.file, host::WhyNotRead(host::GetLastError(), "WAV file"));
+        return clip.reset();
+    }
     clip->SetFramesPerSecond(framesPerSecond);
     // The file may have become shorter since.
     const int last = sound.startFrame + std::max(clip->FrameCount() - 1, 0);
