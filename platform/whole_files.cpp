@@ -106,6 +106,11 @@ void RemoveUnfinished(Files& files) {
 
 }  // namespace
 
+std::string PlaceBehindLinks(const std::string& path) {
+    const FoundPath found = FindPath(path);
+    return found.error ? "" : BehindLinks(found.host);
+}
+
 std::optional<std::string> ReadWholeFile(const std::string& path) {
     const auto fail = [](DWORD error) { return SetLastError(error), std::nullopt; };
     const FoundPath found = FindPath(path);
@@ -153,6 +158,20 @@ std::string WhyNotWritten(DWORD error) {
         case ERROR_PATH_NOT_FOUND: return "Its folder does not exist.";
         case ERROR_INVALID_NAME: return "No file can have this name.";
         case ERROR_NOT_ENOUGH_MEMORY: return "There is not enough memory.";
+        case ERROR_FILE_TOO_LARGE: return "It would be larger than 2 GB.";
+        default: return "";
+    }
+}
+
+std::string WhyNotRead(DWORD error, std::string_view expected) {
+    switch (error) {
+        case ERROR_FILE_NOT_FOUND:
+        case ERROR_PATH_NOT_FOUND: return "The file was not found.";
+        case ERROR_ACCESS_DENIED: return "The file is protected against reading.";
+        case ERROR_NOT_ENOUGH_MEMORY: return "There is not enough memory.";
+        case ERROR_BAD_FORMAT: return "It is no " + std::string(expected) + ".";
+        case ERROR_FILE_CORRUPT: return "It is damaged, or of a form that the program does not know.";
+        case ERROR_UNSUPPORTED_TYPE: return "It is compressed in a way that the program does not know.";
         default: return "";
     }
 }

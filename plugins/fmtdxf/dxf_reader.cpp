@@ -144,9 +144,8 @@ int32_t SendFaces(const DxfFaces& faces) {
     return gSuite3D->CheckTriangles();
 }
 
-int32_t Refuse(std::initializer_list<DxfAlert> alerts) {
-    for (const DxfAlert alert : alerts)
-        if (alert) ShowAlert(alert);
+int32_t Refuse(DxfAlert alert) {
+    ShowAlert(alert);
     return kPlugInCancelled;
 }
 
@@ -158,15 +157,15 @@ DxfFaces ReadDxfFaces(std::string_view text) {
 
 int32_t ImportDxf(const FileFormatMessage& message) {
     const std::optional<std::string> text = ReadTextFile(MakeFilePath(message.file));
-    if (!text) return Refuse({kNotOpenedAlert});
+    if (!text) return Refuse(kNotOpenedAlert);
     std::string_view firstLine = *text;
-    if (host::TakeLine(firstLine) == "AutoCAD Binary DXF") return Refuse({kBinaryAlert});
+    if (host::TakeLine(firstLine) == "AutoCAD Binary DXF") return Refuse(kBinaryAlert);
 
     gUserSuite->ProgressText(ListText(kReadingText, FileName(message.file)).c_str());
     const DxfFaces faces = ReadDxfFaces(*text);
     gUserSuite->EndProgress();
     if (faces.isCancelled) return kPlugInCancelled;
-    if (faces.triangles.empty()) return Refuse({faces.problem ? kNothingReadAlert : kNoAlert, kNoFacesAlert});
+    if (faces.triangles.empty()) return Refuse(faces.problem ? kNothingReadAlert : kNoFacesAlert);
     if (faces.hasBlocks) ShowAlert(kBlocksAlert);
     if (faces.problem) ShowAlert(faces.problem);
 

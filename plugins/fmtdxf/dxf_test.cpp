@@ -81,8 +81,7 @@ TEST_F(DxfTest, SaysWhatIsWrong) {
         ImportAnswering("AutoCAD Binary DXF\r\n\x1A", {"This is a binary DXF file. Only the text form can be read."}),
         kPlugInCancelled);
     EXPECT_EQ(ImportAnswering(kStart + kEnd, {"The file holds no 3D faces."}), kPlugInCancelled);
-    EXPECT_EQ(ImportAnswering(kStart + Face(3) + "10\nx\n" + kEnd,
-                              {"The file ended early: a part of it is damaged.", "The file holds no 3D faces."}),
+    EXPECT_EQ(ImportAnswering(kStart + Face(3) + "10\nx\n" + kEnd, {"The file ended early: a part of it is damaged."}),
               kPlugInCancelled);
     EXPECT_FALSE(host.isImported);
     EXPECT_EQ(ImportAnswering("0\nSECTION\n2\nBLOCKS\n" + Face(3) + "0\nENDSEC\n" + kStart + Face(3) + "x\n" + kEnd,

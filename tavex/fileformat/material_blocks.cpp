@@ -60,7 +60,7 @@ int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
     const int place = isBump ? gImageMaps.AddBumpMap(name, found) : gImageMaps.AddTextureMap(name, found);
     if (isMissing) {
         (isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->hasFile = false;
-        if (warns) in.Warn(MessageText(kMissingImageMessage, found));
+        if (warns) in.NoteMissing(kMissingImageMessage, found);
     }
     return place;
 }

@@ -61,4 +61,4 @@ class CImageFileRequest {
 TVLImage* ReadImageForScene(const std::string& path);
 std::string LocateImage(const std::string& wanted);
 
-void TellUnreadableImage(std::string_view path);
+void TellUnreadableImage(const std::string& path);  // right after the failure

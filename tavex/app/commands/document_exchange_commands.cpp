@@ -154,9 +154,10 @@ void TUIDoc::ExportBVH() {
     if (!RunStoppable(*this, std::string(NameIn(path)), write)) return;
     FinishChange(*this);
     if (ReplaceTextFile(path, text)) return;
-    const std::string why = host::WhyNotWritten(host::GetLastError());
+    const host::DWORD error = host::GetLastError();
     TakeBackUndoStep();
-    ShowWarningText("Cannot open bvh file for writing\n" + why);
+    host::SetLastError(error);
+    ShowNotWritten(path);
 }
 
 void TUIDoc::ExportRIB() {

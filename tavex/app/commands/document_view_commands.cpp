@@ -1,6 +1,7 @@
 // Commands that change how the scene is shown: cameras, styles, drawing aids, what lies behind it.
 
 #include "macshim/quickdraw/quickdraw.h"
+#include "platform/files.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/view/main_view_pane.h"
@@ -317,13 +318,12 @@ TUIAnimController& TimeLine(const TUIDoc& document) {
 }
 
 void ChooseSound(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kMissingSound = 42;
     CFileChooser chooser({'WAV '});
     BeginInExportFolder();
     if (!chooser.AskOpenFile()) return;
     KeepExportFolder(chooser.ChosenPath());
     if (!TimeLine(document).SetSoundClip(chooser.ChosenPath()))
-        return void(ShowWarningText(MessageText(kMissingSound, chooser.ChosenPath())));
+        return ShowNotOpened(chooser.ChosenPath(), host::WhyNotRead(host::GetLastError(), "WAV file"));
     document.DoCommand(cmdSceneChanged);
 }
 

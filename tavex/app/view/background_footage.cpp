@@ -1,5 +1,6 @@
 #include "tavex/app/view/background_footage.h"
 
+#include "platform/files.h"
 #include "platform/ui.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_printing.h"
@@ -21,7 +22,7 @@
 
 namespace {
 
-constexpr int16_t kMovieMissing = 26, kResizeAlert = 139;
+constexpr int16_t kResizeAlert = 139;
 
 struct {
     std::string path;
@@ -50,7 +51,7 @@ void OfferSizeOfMovie(TUIDoc& document, const AviMovie& movie) {
 void OpenBackgroundMovie(TUIDoc& document, const std::string& path) {
     footage = {};  // the file may have been made anew
     const AviMovie movie = MovieAt(path);
-    if (movie.frames == 0) return void(ShowWarningText(GetIndexedString(kMessageTexts, kMovieMissing)));
+    if (movie.frames == 0) return ShowNotOpened(path, host::WhyNotRead(host::GetLastError(), "AVI movie"));
     OfferSizeOfMovie(document, movie);
     document.animController->backgroundMovie = {.file = path, .shown = true};
     document.display.bgPicOn = false;

@@ -229,11 +229,10 @@ void CAddTargetDlog::DefaultValues(Values& values) {
 }
 
 void CAddTargetDlog::ButtonCommand(int32_t) {
-    constexpr int16_t kCannotBeOpened = 44;
     CFileChooser chooser({'OBJ '});
     if (!chooser.AskOpenFile()) return;
     const std::string& path = chooser.ChosenPath();
-    if (!host::FileExists(path.c_str())) return void(ShowWarningText(MessageText(kCannotBeOpened)));
+    if (!host::FileExists(path.c_str())) return ShowNotOpened(path);
     folder = path.substr(0, path.find_last_of('\\') + 1);
     SetItem(kFile, path.substr(folder.size()));
 }
