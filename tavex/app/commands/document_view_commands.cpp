@@ -15,6 +15,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/color_picker.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -239,13 +240,16 @@ bool HasColourScheme(const TUIDoc&, const DocumentCommand& command) {
 
 template <RGBColor& colour>
 void ChooseColour(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kPrompt = 20;
+    const auto show = [&document](const RGBColor& shown) {
+        colour = shown;
+        document.InvalidateAllForDisplay();
+        document.DoCommand(cmdRedraw);
+    };
+    const Rect view = document.Window()->GetBounds();
+    const Point beside = {int16_t((view.top + view.bottom) / 2), view.right};
     RGBColor chosen = colour;
-    if (!GetColor({}, ToolboxText(GetIndexedString(kMessageTexts, kPrompt)), &colour, &chosen)) return;
-    colour = chosen;
-    document.InvalidateAllForDisplay();
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdEvaluateRedraw);
+    if (PickColor(&colour == &gForegroundColor ? "Foreground Color" : "Background Color", chosen, beside, show))
+        document.DoCommand(cmdSceneChanged);
 }
 
 void SetPaper(TUIDoc& document, const DocumentCommand& command) {
@@ -319,7 +323,7 @@ void ChooseSound(TUIDoc& document, const DocumentCommand&) {
     constexpr int16_t kMissingSound = 42;
     CFileChooser chooser({'WAV '});
     BeginInExportFolder();
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Import sound")) return;
     KeepExportFolder(chooser.ChosenPath());
     if (!TimeLine(document).SetSoundClip(chooser.ChosenPath()))
         return void(ShowWarningText(MessageText(kMissingSound, chooser.ChosenPath())));

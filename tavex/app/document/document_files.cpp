@@ -152,8 +152,8 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
 bool TUIDoc::AskOpenFile() {
     CFileChooser chooser({kSceneFile, 'tvr2', '.tav', 'pp2T'});
     FSSpec spec;
-    return chooser.AskOpenFile() && CanBeOpened(chooser.ChosenPath()) && SpecOfPath(chooser.ChosenPath(), &spec) &&
-           OpenFile(spec, chooser.ChosenType());
+    return chooser.AskOpenFile("Add scene") && CanBeOpened(chooser.ChosenPath()) &&
+           SpecOfPath(chooser.ChosenPath(), &spec) && OpenFile(spec, chooser.ChosenType());
 }
 
 bool TUIDoc::ReadSceneFile(const std::string& path) {

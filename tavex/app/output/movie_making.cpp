@@ -236,6 +236,7 @@ void TUIAnimController::MakeMovie() {
         return images;
     };
     CImageFileRequest request;
+    request.message = "Save the movie's images";
     std::string path = ProposedName(document);
     if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
@@ -268,6 +269,6 @@ void AskAndMakeMovie(TUIDoc& document) {
 void TUIAnimController::PlayMovieFile() {
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
-    constexpr int16_t kCannotBeOpened = 38;
-    if (!LaunchMoviePlayer(file.path)) ShowWarningText(MessageText(kCannotBeOpened, file.path));
+    if (!LaunchMoviePlayer(file.path))
+        ShowWarningText("There is no program here that plays \"" + std::string(NameIn(file.path)) + "\".");
 }

@@ -260,7 +260,7 @@ std::string TextOfLegacyRecord(LibraryKind kind, const void* bytes, int32_t figu
 
 std::string CLibraries::AskLibraryFile() {
     CFileChooser chooser({'tvST', 'crST', 'ltST', 'cmST'});
-    return chooser.AskOpenFile() ? chooser.ChosenPath() : std::string();
+    return chooser.AskOpenFile("Import old library") ? chooser.ChosenPath() : std::string();
 }
 
 void CLibraries::ImportLibraryFile(const std::string& path) {
@@ -291,4 +291,5 @@ void CLibraries::ImportLibraryFile(const std::string& path) {
             ShowWarningText(MessageText(kNotOpened, entry));
     }
     ReopenLibrary();
+    ShowEntry(SelectedEntry());
 }
