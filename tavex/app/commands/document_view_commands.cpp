@@ -16,6 +16,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/color_picker.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -241,13 +242,16 @@ bool HasColourScheme(const TUIDoc&, const DocumentCommand& command) {
 
 template <RGBColor& colour>
 void ChooseColour(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kPrompt = 20;
+    const auto show = [&document](const RGBColor& shown) {
+        colour = shown;
+        document.InvalidateAllForDisplay();
+        document.DoCommand(cmdRedraw);
+    };
+    const Rect view = document.Window()->GetBounds();
+    const Point beside = {int16_t((view.top + view.bottom) / 2), view.right};
     RGBColor chosen = colour;
-    if (!GetColor({}, ToolboxText(GetIndexedString(kMessageTexts, kPrompt)), &colour, &chosen)) return;
-    colour = chosen;
-    document.InvalidateAllForDisplay();
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdEvaluateRedraw);
+    if (PickColor(&colour == &gForegroundColor ? "Foreground Color" : "Background Color", chosen, beside, show))
+        document.DoCommand(cmdSceneChanged);
 }
 
 void SetPaper(TUIDoc& document, const DocumentCommand& command) {
@@ -320,7 +324,7 @@ TUIAnimController& TimeLine(const TUIDoc& document) {
 void ChooseSound(TUIDoc& document, const DocumentCommand&) {
     CFileChooser chooser({'WAV '});
     BeginInExportFolder();
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Import sound")) return;
     KeepExportFolder(chooser.ChosenPath());
     if (!TimeLine(document).SetSoundClip(chooser.ChosenPath()))
         return ShowNotOpened(chooser.ChosenPath(), host::WhyNotRead(host::GetLastError(), "WAV file"));

@@ -238,6 +238,7 @@ void TUIAnimController::MakeMovie() {
     };
     CImageFileRequest request;
     request.withAlpha = movie.renderStyle == kFullRender && gSceneRenderer->renderOver != RenderOver::Picture;
+    request.message = "Save the movie's images";
     std::string path = ProposedName(document);
     if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
@@ -270,5 +271,6 @@ void AskAndMakeMovie(TUIDoc& document) {
 void TUIAnimController::PlayMovieFile() {
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
-    if (!LaunchMoviePlayer(file.path)) ShowNotOpened(file.path, "No program was found that plays it.");
+    if (!LaunchMoviePlayer(file.path))
+        ShowWarningText("There is no program here that plays \"" + std::string(NameIn(file.path)) + "\".");
 }

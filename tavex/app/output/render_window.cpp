@@ -196,6 +196,7 @@ void TUIRenderWindow::UpdateMenus() {
 
 bool TUIRenderWindow::SaveAs() {
     CImageFileRequest request(std::make_unique<PixelFileAdapter>(pixelView->image));
+    request.message = "Save the rendered picture";
     request.withAlpha = hasClearPixels;
     request.vitals.dotsPerInch = newWinDPI;
     std::string name = GetSaveName();

@@ -17,10 +17,12 @@
 
 CSceneRenderer* gSceneRenderer = nullptr;
 int32_t newWinWidth = 640, newWinHeight = 480;
+bool newWinHasOwnShape = false;
 float newWinDPI = 72;
 
 void BeginRenderSettings() {
     newWinWidth = 640, newWinHeight = 480;
+    newWinHasOwnShape = false;
     newWinDPI = 72;
     if (!gSceneRenderer) return;
     const bool castShadows = gSceneRenderer->castShadows;

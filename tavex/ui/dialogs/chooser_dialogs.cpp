@@ -18,13 +18,18 @@ void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
     CViewDialog::Init(chief);
     std::vector<std::string> names = {NoneText(), ""};
     offered.resize(names.size());
+    int chosen = 1;
     for (figure* object : scene.figures) {
         // A figure that hangs on this one would follow itself.
         if (object == scene.currentFigure || HangsOnFigure(object->root, scene.currentFigure)) continue;
         names.push_back(object->displayName);
         offered.emplace_back(object);
+        const auto follows = [object](const actor* part) {
+            return part->conformingTarget && part->conformingTarget->figure == object;
+        };
+        if (scene.currentFigure && scene.currentFigure->actors.Find(follows)) chosen = int(offered.size());
     }
-    PopupPaneFill(&Item<CPopupPane>(kFigures), names, 1);
+    PopupPaneFill(&Item<CPopupPane>(kFigures), names, chosen);
 }
 
 figure* CChooseFigure::ChosenFigure() const {

@@ -236,7 +236,7 @@ void CIllustrationWindow::FitWindow() {
     delegate->Attach(gTavex);
     static_cast<CVeskShellWindow*>(Window())->SetSizeDelegate(std::move(delegate));
     Window()->ChangeSize(width, height);
-    Window()->Move((screen.right - kPalette - Window()->GetFrame().Width()) / 2, kTop);
+    gDecorator->PlaceNewWindow(Window());
 }
 
 void CIllustrationWindow::OnResize() {

@@ -76,7 +76,7 @@ std::string CHierarchyBuilder::WriteFiles() {
 
 bool CHierarchyBuilder::ConvertHierarchyFile() {
     CFileChooser chooser({'THI '});
-    if (!chooser.AskOpenFile()) return false;
+    if (!chooser.AskOpenFile("Convert hierarchy file")) return false;
     const std::string& path = chooser.ChosenPath();
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(host::OpenStream(path.c_str(), "r"), std::fclose);
     if (!file) {

@@ -261,7 +261,7 @@ std::string TextOfLegacyRecord(LibraryKind kind, const void* bytes, int32_t figu
 
 std::string CLibraries::AskLibraryFile() {
     CFileChooser chooser({'tvST', 'crST', 'ltST', 'cmST'});
-    return chooser.AskOpenFile() ? chooser.ChosenPath() : std::string();
+    return chooser.AskOpenFile("Import old library") ? chooser.ChosenPath() : std::string();
 }
 
 // The kind of entries in it; none for other files.
@@ -299,4 +299,5 @@ void CLibraries::ImportLibraryFile(const std::string& path) {
             ShowNotWritten(entry);
     }
     ReopenLibrary();
+    ShowEntry(SelectedEntry());
 }

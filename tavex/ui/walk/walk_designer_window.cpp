@@ -178,7 +178,7 @@ void CWalkDesignWindow::Reset() {
 
 void CWalkDesignWindow::LoadStyle() {
     CFileChooser chooser({'TWK '});
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Load walk style")) return;
     const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(chooser.ChosenPath().c_str(), "r"), &fclose);
     if (!file) return ShowNotOpened(chooser.ChosenPath());
     if (generator.ReadStyle(file.get()) != 0) ShowNotOpened(chooser.ChosenPath(), "It is no walk style.");
@@ -209,7 +209,7 @@ void CWalkDesignWindow::ChangeFigure() {
     chooser.RestoreVolume();
     {
         const Restoring begin(*toolboxGlobals.CurDirStore, chooser.Place().directory);
-        if (!chooser.AskOpenFile()) return;
+        if (!chooser.AskOpenFile("Figure that walks")) return;
     }
     SetWatchCursor();
     const WalkPreview::Answer answer = preview->ReadFigure(chooser.ChosenPath());
