@@ -1,7 +1,7 @@
 #include "tavex/ui/dialogs/render_options_dialog.h"
 
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/safe_numbers.h"
-#include "tavex/fileformat/scene_io.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
 
