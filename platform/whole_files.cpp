@@ -119,7 +119,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     struct stat info;
     if (file.number < 0 || fstat(file.number, &info) != 0) return fail(ErrorFromErrno(errno));
     if (!S_ISREG(info.st_mode)) return fail(ERROR_ACCESS_DENIED);
-    if (info.st_size > kLongestFile) return fail(ERROR_NOT_ENOUGH_MEMORY);
+    if (info.st_size > kLongestFile) return fail(ERROR_FILE_TOO_LARGE);
 
     std::string bytes(size_t(info.st_size), 0);
     for (size_t done = 0; done < bytes.size();) {
@@ -169,6 +169,7 @@ std::string WhyNotRead(DWORD error, std::string_view expected) {
         case ERROR_PATH_NOT_FOUND: return "The file was not found.";
         case ERROR_ACCESS_DENIED: return "The file is protected against reading.";
         case ERROR_NOT_ENOUGH_MEMORY: return "There is not enough memory.";
+        case ERROR_FILE_TOO_LARGE: return "It is larger than 2 GB.";
         case ERROR_BAD_FORMAT: return "It is no " + std::string(expected) + ".";
         case ERROR_FILE_CORRUPT: return "It is damaged, or of a form that the program does not know.";
         case ERROR_UNSUPPORTED_TYPE: return "It is compressed in a way that the program does not know.";
