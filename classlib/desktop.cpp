@@ -142,34 +142,41 @@ void CDecorator::CenterWindow(CWindow* window) {
     gDesktop->KeepOnScreen(window);
 }
 
-// In a corner of the room, best at the lower right, or some steps towards its middle. What it should leave free are the
-// palettes and editors that are open, and what the document shows in the middle, above all a head. One that is too wide
-// leaves the right edge free.
+// At the right or left edge of the room, as low as it goes, at its top, or right above another window. What it should
+// leave free are the palettes and editors that are open, and what the document shows in the middle, above all a head.
+// Where one just like it stands already, it comes a step nearer to the middle.
 void CDecorator::PlaceNewWindow(CWindow* window) {
-    constexpr int32_t kStep = 20, kSteps = 8;
+    constexpr int32_t kStep = 20, kTitleAndGap = 22;
     const LongRect area = ToLong(EmptyRect(&room) ? Screen() : room), size = window->GetFrame();
     const int32_t middle = (area.left + area.right) / 2, tenth = area.Width() / 10;
-    const LongRect figure = {area.top, middle - tenth, area.bottom, middle + tenth};
-    std::vector<LongRect> others = {figure, {area.top, figure.left, area.top + area.Height() / 3, figure.right}};
-    for (const CWindow* other : gDesktop->floatingWindows)
-        if (other != window && other->IsVisible()) others.push_back(ToLong(other->GetBounds()));
-
     const int32_t bottom = std::max(area.bottom - size.Height(), area.top), right = area.right - size.Width();
+    const LongRect figure = {area.top, middle - tenth, area.bottom, middle + tenth};
+
+    std::vector<LongRect> others = {figure, {area.top, figure.left, area.top + area.Height() / 3, figure.right}};
+    std::vector<int32_t> rows = {bottom, area.top};
+    for (const CWindow* other : gDesktop->floatingWindows) {
+        if (other == window || !other->IsVisible()) continue;
+        others.push_back(ToLong(other->GetBounds()));
+        const int32_t above = others.back().top - kTitleAndGap - size.Height();
+        if (above > area.top && above < bottom) rows.push_back(above);
+    }
+
     const auto hiddenAt = [&](LongPt corner) {
         int64_t hidden = 0;
         for (const LongRect& other : others) {
             const LongRect common = size.Moved(corner).Common(other);
-            hidden += int64_t(common.Width()) * common.Height() * (other.TopLeft() == corner ? kSteps : 1);
+            hidden += int64_t(common.Width()) * common.Height();
         }
         return hidden;
     };
     LongPt best{bottom, right};
-    for (int32_t step = 0; step < kSteps * kStep; step += kStep) {
-        const int32_t top = std::min(area.top + step, bottom), low = std::max(bottom - step, area.top);
-        const int32_t left = std::min(area.left + step, right), far = std::max(right - step, left);
-        for (const LongPt corner : {LongPt{low, far}, {top, far}, {low, left}, {top, left}})
-            if (hiddenAt(corner) < hiddenAt(best)) best = corner;
-    }
+    for (const int32_t column : {right, std::min(area.left, right)})
+        for (const int32_t row : rows)
+            if (hiddenAt({row, column}) < hiddenAt(best)) best = {row, column};
+
+    const LongPt step{best.v > area.top ? -kStep : kStep, best.h > area.left ? -kStep : kStep};
+    const auto isTaken = [&](const LongRect& other) { return other.TopLeft() == best; };
+    while (std::any_of(others.begin() + 2, others.end(), isTaken)) best = {best.v + step.v, best.h + step.h};
     window->Move(best.h, best.v);
     gDesktop->KeepOnScreen(window);
 }

@@ -255,7 +255,7 @@ void CWindow::CloseGaps() {
     }
     int32_t bottom = kLargestGap, closed = 0;
     for (const auto& [pane, place] : madePlaces) {
-        if (pane->IsShown() && pane->Height() > 1) {
+        if (pane->IsShown() && pane->Height() > 0) {
             closed += std::max(place.v - bottom - kLargestGap, 0);
             bottom = std::max(bottom, place.v + pane->Height());
         }
