@@ -61,7 +61,7 @@ const CameraView& ViewOf(const DocumentCommand& command) {
 void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
     actor* part = scene.currentFigure ? FindForCurrentFigure(scene, view.bodyPart) : nullptr;
     if (!part && scene.currentFigure && follower.target) return;  // it stays with the one before
-    follower.SetParent(part);
+    follower.SetParent(part ? part : scene.rootActor.Get());
     follower.target = part;
     if (!part) return;
     constexpr const char* kOffsets[] = {"xOffset", "yOffset", "zOffset"};
