@@ -78,7 +78,6 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     if (kind.type == kCameraType) {
         const int convention = gSceneFileVersion < 3.8f ? 1 : 2;
         static_cast<camera*>(object)->Init(convention, convention);
-        KeepLensLimits(*object->FindChannelById(kFocalId));
     } else if (kind.type != kBodyPartType) {
         object->Reset();
     }

@@ -236,6 +236,13 @@ std::string NameOfDial(const ChannelType& type, const std::string& name, ReadCha
     return own;
 }
 
+// No lens has a negative length, whatever its file says.
+void KeepLensLimits(CChannel& channel) {
+    if (!channel.IsKindOf(kFocalChannel)) return;
+    channel.flags |= kForceLimits;
+    channel.SetMin(0);
+}
+
 void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadChannels& read) {
     std::string name = in.ReadValueLine();
     if (name.empty()) name = "chanWithNoName";
@@ -343,12 +350,6 @@ void ConvertRotations(actor& owner, ReadChannels& read) {
 }
 
 }  // namespace
-
-void KeepLensLimits(CChannel& channel) {
-    if (!channel.IsKindOf(kFocalChannel)) return;
-    channel.flags |= kForceLimits;
-    channel.SetMin(0);
-}
 
 void ReadChannelsBlock(SceneReader& in, actor& owner) {
     if (!in.EnterBlock()) return;
