@@ -138,14 +138,14 @@ constexpr auto kSceneKeywords = KeywordTable<CUniverse>({
 
 // ---- After the last block ----
 
-// The parts of a figure carry its number behind a colon.
+// The parts of a figure carry its number behind a colon. Another figure may have had that number in the file, so the
+// names are compared when all have theirs.
 void RenameFigureActors(figure& object) {
     constexpr size_t kLongestName = 31;
     const std::string number = ":" + std::to_string(object.number);
     for (actor* part : object.actors) {
         const std::string_view base = std::string_view(part->internalName).substr(0, part->internalName.find(':'));
-        const std::string name = std::string(base.substr(0, kLongestName - number.size())) + number;
-        if (part->internalName != name) part->SetInternalName(name);
+        part->internalName = std::string(base.substr(0, kLongestName - number.size())) + number;
     }
 }
 

@@ -23,8 +23,8 @@ TEST(SceneFile, GoesRoundWithoutLoss) {
     LoadedScene once(first);
     EXPECT_EQ(once.Complaints(), "");
     const std::string second = once.Text();
-    // The limits of lenses, the focal length of the shadow camera and the step of the morph dial are made anew.
-    EXPECT_LE(DifferentLines(first, second), 7) << FirstDifference(first, second);
+    // The focal length of the shadow camera is calculated.
+    EXPECT_LE(DifferentLines(first, second), 2) << FirstDifference(first, second);
     EXPECT_EQ(std::ranges::count(first, '\n'), std::ranges::count(second, '\n'));
 
     LoadedScene twice(second);

@@ -69,7 +69,7 @@ actor* PartInView(const TUIDoc& scene, const CameraView& view) {
 void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
     actor* part = PartInView(scene, view);
     if (!part && scene.currentFigure && follower.target) return;  // it stays with the one before
-    follower.SetParent(part);
+    follower.SetParent(part ? part : scene.rootActor.Get());
     follower.target = part;
     if (!part) return;
     constexpr const char* kOffsets[] = {"xOffset", "yOffset", "zOffset"};

@@ -249,8 +249,7 @@ bool actor::AddMorphTarget(const GeomMesh* mesh, const char* name) {
         ShowMessage(kTargetDoesNotMatch);
         return false;
     }
-    channel->SetTrackingScale(0.02f);
-    channel->SetSensitivity(0.02f);
+    channel->FitDial();
     AddChannel(channel.release());
     return true;
 }

@@ -161,7 +161,11 @@ int actor::ReportGeometry() {
 
 void actor::UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& view) {
     if (!marker || !markerGeometry) return;
-    place = AffineProduct(place, worldMatrix);
+    const Vector3 size = boundsMax - boundsMin;
+    const float length = std::max(0.4f * std::max({size.x, size.y, size.z}), 0.05f);
+    Matrix4 scale;
+    MatrixScale(length, length, length, scale);
+    place = AffineProduct(AffineProduct(scale, place), worldMatrix);
     if (IsDrawnOnScreen(scene)) MatrixMultiply(place, view, place);
     std::fill_n(marker->faceAway, marker->numbElems, 0);
     MatrixTransformPointsW(markerGeometry->verts, marker->positions, marker->vertexValues, markerGeometry->numbVerts,

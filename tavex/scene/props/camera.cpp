@@ -78,7 +78,7 @@ void camera::Init(int newValueConvention, int newKeyConvention) {
         float value, trackingScale, sensitivity;
     } lens[] = {
         {"aspect", kAspectChannel, 11, kChannelHidden, 1, 0.01f, 1},
-        {"focal", kFocalChannel, kFocalId, 0, 25.4f, 0.1f, 0.1f},
+        {"focal", kFocalChannel, kFocalId, kForceLimits, 25.4f, 0.1f, 0.1f},
         {"aperture", kApertureChannel, 13, kChannelHidden, 1, 0.025f, 0.025f},
         {"hither", kHitherChannel, 14, kChannelHidden, 0.02f, 0.005f, 0.025f},
         {"yon", kYonChannel, 15, kChannelHidden, 10, 0.1f, 0.1f},
@@ -89,6 +89,7 @@ void camera::Init(int newValueConvention, int newKeyConvention) {
         channel->SetForGood(kind.value);
         channel->SetTrackingScale(kind.trackingScale);
         channel->SetSensitivity(kind.sensitivity);
+        if (kind.id == kFocalId) channel->SetMin(0);
         AddChannel(channel, true);
     }
     valueConvention = newValueConvention;

@@ -81,7 +81,8 @@ struct KindUse {
 };
 
 KindUse UseOf(LibraryKind kind, const TUIDoc& document) {
-    actor* const head = FindForCurrentFigure(document, "head");
+    const figure* const person = WearerOf(document.currentFigure);
+    actor* const head = person ? person->PartNamed("head") : nullptr;
     const bool isProp = gCurrentActor && gCurrentActor->IsKindOf(kAnyProp);
     switch (kind) {
         case LibraryKind::Pose:
