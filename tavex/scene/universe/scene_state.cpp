@@ -207,17 +207,21 @@ struct TimeValues {
     explicit TimeValues(const CUniverse& scene)
         : length(scene.animController->FrameCount()),
           loopStart(scene.animController->loopStart),
-          loopEnd(scene.animController->loopEnd) {}
+          loopEnd(scene.animController->loopEnd),
+          outputStart(scene.animController->movie.outputStartFrame),
+          outputEnd(scene.animController->movie.outputEndFrame) {}
     bool operator==(const TimeValues&) const = default;
 
     void ApplyTo(CUniverse& scene) const {
         CAnimController& time = *scene.animController;
-        time.SetFrameCount(length, false, false);
+        time.SetFrameCount(length, false, true);
         time.SetLoopStart(loopStart);
         time.SetLoopEnd(loopEnd);
+        time.movie.outputStartFrame = outputStart;
+        time.movie.outputEndFrame = outputEnd;
     }
 
-    int32_t length, loopStart, loopEnd;
+    int32_t length, loopStart, loopEnd, outputStart, outputEnd;
 };
 
 struct ViewValues {
