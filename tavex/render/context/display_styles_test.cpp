@@ -55,6 +55,7 @@ void DrawEdges(RenderFixture& fixture, EdgedMesh& object, const Vector3& color, 
         const Vector3 &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
         return (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) < 0;
     };
+    fixture.context.SetCarriesLines(false);
     object.edges.context = &fixture.context;
     object.edges.color = color;
     object.edges.style = style;
@@ -68,6 +69,7 @@ void DrawEdges(RenderFixture& fixture, EdgedMesh& object, const Vector3& color, 
 void DrawObject(RenderFixture& fixture, EdgedMesh& object, Look look, const Vector3& color) {
     TVLRenderContext& context = fixture.context;
     const Vector3 background{0.3f, 0.3f, 0.3f}, ink{0.05f, 0.05f, 0.1f};
+    context.SetCarriesLines(look == kHiddenLine || look == kFlatLined || look == kSmoothLined || look == kSketch);
     const auto fill = [&](int mode, const Vector3& fillColor) {
         context.SetDisplayMode(mode);
         fixture.DrawMesh(object.mesh, fillColor);
@@ -116,7 +118,6 @@ TestPicture SheetOfLooks(int width, int height, int columns, Draw&& draw) {
         TVLRenderContext& context = fixture.context;
         context.lights.push_back({.direction = {-1, 0.2f, 0.5f}, .color = {0.2f, 0.25f, 0.5f}});
         context.SetTexture(&map);
-        context.SetLineDepthBias(true);
         context.SetZEnabled(look != kWireframe && look != kOutline);
         context.depthCue = look == kDepthCue;
         context.fogColor = {0.3f, 0.3f, 0.3f};

@@ -68,6 +68,9 @@ Vector3 TextureAt(int index, float u, float v) {
 float Transparency(const ShadingSetup& setup, const SurfacePoint& point, float facing) {
     const MaterialRecord& material = point.material;
     if (material.tMin == 0 && material.tMax == 0) return 0;
+    // Without maps, what is there only where its map says so would be gone: the floor with all shadows, leaves, lashes.
+    const bool isCutByMap = HasMap(material.transparencyIndex) && std::max(material.tMin, material.tMax) >= 1;
+    if (isCutByMap && !setup.useTexture) return 0;
     float passes = material.tMin + std::pow(std::abs(facing), material.tExpo) * (material.tMax - material.tMin);
     if (HasMap(material.transparencyIndex) && setup.useTexture && point.polygon.hasTexture) {
         passes *= 1 - Dot(TextureAt(material.transparencyIndex, point.u, point.v), {0.305f, 0.6f, 0.095f});

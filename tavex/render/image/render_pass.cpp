@@ -108,8 +108,7 @@ class RowPainter {
     uint32_t Finished(const SampleColour& sum, int column, int row) const {
         const float share = 1.0f / float(samples * samples), open = std::clamp(1 - sum.coverage * share, 0.0f, 1.0f);
         const Vector3 colour = sum.colour * share + BackgroundAt(column, row) * open;
-        const auto channel = [](float value) { return uint32_t(ToInt(std::clamp(value, 0.0f, 1.0f) * 255)); };
-        return channel(open) << 24 | channel(colour.x) << 16 | channel(colour.y) << 8 | channel(colour.z);
+        return uint32_t(frame.isOpaque ? 0 : ToInt(open * 255)) << 24 | ImagePixel(colour);
     }
 
     Vector3 BackgroundAt(int column, int row) const {
@@ -128,8 +127,9 @@ class RowPainter {
 // By the corners in the picture. The ground passes right below the eye: beside that, all else would count as far.
 void SetDepthRange(ShadingSetup& setup, const ImagePolygons& polygons, const ImageFrame& frame) {
     float nearest = -1e5f, farthest = 1e5f;
-    for (const std::vector<ImageCorner>& some : polygons.corners) {
-        for (const ImageCorner& corner : some) {
+    for (const ImagePolygon& polygon : polygons.polygons) {
+        if (!polygon.includeInDepthCue) continue;
+        for (const ImageCorner& corner : polygon.corners) {
             if (corner.x < 0 || corner.y < 0 || corner.x > frame.width || corner.y > frame.height) continue;
             nearest = std::max(nearest, float(corner.z));
             farthest = std::min(farthest, float(corner.z));
@@ -195,6 +195,7 @@ bool MakeRows(std::span<const ImageMesh> meshes, ShadingSetup setup, const Image
 
 bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const ImageFrame& frame,
                ImageReceiver& receiver) {
+    receiver.background = ImagePixel(frame.background);
     if (frame.width < 1 || frame.height < 1 || !receiver.Begin(frame.width, frame.height)) return false;
     bool complete = false;
     try {

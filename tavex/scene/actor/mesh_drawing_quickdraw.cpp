@@ -71,7 +71,10 @@ void actor::HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display) {
                              .backFaceFlags = display->faceAway,
                              .materials = MaterialList(),
                              .vertexNormals = vertexNormals,
-                             .bumpFrames = vertexFrames});
+                             .bumpFrames = vertexFrames,
+                             // From below, the floor hides nobody; to lights it is a floor.
+                             .isSeenFromBehind = gShadowPass || !HasBaseName("GROUND"),
+                             .includeInDepthCue = includeInDepthCue});
 }
 
 // ---- As lines ----
