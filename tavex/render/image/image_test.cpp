@@ -121,11 +121,11 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
 
 // Seen from below, the floor hides nobody.
 TEST_F(FinalImage, ShowsTheFrontOfTheFloorOnly) {
-    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 60);
     Subject floor(Square(2, 0), {.name = "skin", .KaColor = {1, 1, 1, 1}});
-    ImageMesh mesh = floor.Seen(eye);
-    mesh.isSeenFromBehind = false;
     for (const uint8_t turnsAway : {0, 1}) {
+        const TestCamera eye({0, 0, turnsAway ? -4.0f : 4.0f}, {0, 0, 0}, 1, 80, 60);
+        ImageMesh mesh = floor.Seen(eye);
+        mesh.isSeenFromBehind = false;
         mesh.backFaceFlags = &turnsAway;
         PictureReceiver receiver;
         ASSERT_TRUE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 80, .height = 60}, receiver));

@@ -86,7 +86,14 @@ struct OneColor {
     uint32_t color;
     uint32_t operator()(const Vector3&, const Vector3&, float) const { return color; }
 };
-struct ShadowColor : OneColor {};  // leaves what is darker
+struct ShadowColor : OneColor {};
+
+// As dark as a shadow, in its own colour. What is darker stays.
+uint32_t Darkened(uint32_t pixel, uint32_t shadow) {
+    const auto brightest = [](uint32_t c) { return std::max({c >> 16 & 255, c >> 8 & 255, c & 255}); };
+    const uint32_t own = brightest(pixel), left = brightest(shadow);
+    return own <= left ? pixel : BlendPixel(pixel, 0, 256 - 256 * left / own);
+}
 
 // The width of a smooth line of one pixel, measured along the row or column that it crosses. It is looked at in two
 // places of the step, a quarter before and behind its middle.
@@ -195,7 +202,7 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
             Pixel& pixel = reinterpret_cast<Pixel*>(firstRow + y * rowStep)[x];
             uint32_t shown = stepColor;
             if constexpr (std::is_same_v<std::remove_cvref_t<ColorAt>, ShadowColor> && sizeof(Pixel) == 4)
-                shown = LeastChannels(pixel, stepColor);
+                shown = Darkened(pixel, stepColor);
             pixel = ramp8[weight] == 255 ? Pixel(shown) : Pixel(BlendPixel(pixel, shown, ramp8[weight]));
         };
 

@@ -179,7 +179,7 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     else
         pen.SetColour(HasFlag(kActorGhost) ? kGhostColour : isOverlay ? kOverlayColour : ColourFloats(colour));
 
-    // Projected depths are moved against those of the camera, which the range is given in.
+    // Projected depths are moved against those of the camera, which the range is given in, and count in its scale.
     camera* eye = scene->currentCamera;
     const float toCameraDepth = (eye->IsPerspective() ? 1.1f : 0) + (eye->FocalFactor() != 0 ? 1 : 0);
     const bool fades = gDepthCue && !isMarker && !isOverlay;
@@ -206,7 +206,7 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
             return;
         }
         const float depth = std::max(display->positions[start].z, display->positions[end].z);
-        if (fades) pen.SetColour(FadedColour(*this, depth + toCameraDepth));
+        if (fades) pen.SetColour(FadedColour(*this, (depth + toCameraDepth) * eye->GetScaleMatrix()[10]));
         drawLine(*from, *to);
     };
 

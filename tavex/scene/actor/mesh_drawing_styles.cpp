@@ -188,12 +188,13 @@ class MeshPainter {
 
         context.depthCue = gDepthCue && !IsPicking();
         if (!context.depthCue) return;
-        // The context measures from the eye, in focal lengths.
+        // The context measures from the eye, in focal lengths and in the scale of the camera.
+        const float scale = eye.GetScaleMatrix()[10], nearest = gDepthMax / scale, farthest = gDepthMin / scale;
         const float eyeDepth = (eye.IsPerspective() ? 1.1f : 0) + (focal == 0 ? kParallelDistance : 0);
         const float unit = focal == 0 ? 1 : focal;
         context.fogColor = Limited(ColourFloats(gBackgroundColor));
-        context.fogNear = (eyeDepth - gDepthMax) / unit;
-        context.fogScale = unit / std::max((gDepthMax - gDepthMin) * 1.25f, 1e-6f);
+        context.fogNear = (eyeDepth - nearest) / unit;
+        context.fogScale = unit / std::max((nearest - farthest) * 1.25f, 1e-6f);
     }
 
     // In a wireframe everything can be picked, hidden or not.
