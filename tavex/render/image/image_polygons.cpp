@@ -65,7 +65,6 @@ class PolygonBatch {
             const std::span<const int32_t> tex = mesh.TexCorners(i);
             polygon.hasTexture = int(tex.size()) >= element.count;
             polygon.hasBasis = source.bumpFrames != nullptr;
-            polygon.includeInDepthCue = source.includeInDepthCue;
             outline.clear();
             for (int k = 0; k < element.count; ++k) {
                 outline.push_back(CornerOf(i, mesh.sets[element.first + k], fromBehind));

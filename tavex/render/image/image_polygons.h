@@ -28,7 +28,7 @@ struct ImageMaterial {
 struct ImagePolygon {
     std::span<const ImageCorner> corners;
     const ImageMaterial* material = nullptr;
-    bool hasTexture = false, hasBasis = false, includeInDepthCue = true;
+    bool hasTexture = false, hasBasis = false;
     float top = 0, bottom = 0;
 };
 

@@ -28,7 +28,6 @@ struct ImageMesh {
     std::shared_ptr<std::vector<Vector3>> vertexNormals;
     std::shared_ptr<std::vector<TextureBasis>> bumpFrames;  // null without bump maps
     bool isSeenFromBehind = true;                           // else only its front shows, as in the view
-    bool includeInDepthCue = true;
 };
 
 // A colour of 0 to 1 as images have it: 0x00RRGGBB.

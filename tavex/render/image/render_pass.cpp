@@ -127,9 +127,8 @@ class RowPainter {
 // By the corners in the picture. The ground passes right below the eye: beside that, all else would count as far.
 void SetDepthRange(ShadingSetup& setup, const ImagePolygons& polygons, const ImageFrame& frame) {
     float nearest = -1e5f, farthest = 1e5f;
-    for (const ImagePolygon& polygon : polygons.polygons) {
-        if (!polygon.includeInDepthCue) continue;
-        for (const ImageCorner& corner : polygon.corners) {
+    for (const std::vector<ImageCorner>& some : polygons.corners) {
+        for (const ImageCorner& corner : some) {
             if (corner.x < 0 || corner.y < 0 || corner.x > frame.width || corner.y > frame.height) continue;
             nearest = std::max(nearest, float(corner.z));
             farthest = std::min(farthest, float(corner.z));
