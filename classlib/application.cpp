@@ -274,7 +274,7 @@ void CApplication::ProcessOneEvent() {
     });
     try {
         switchboard->ProcessEvent();
-        if (depth == 1) EventDone();
+        if (depth == 1 && !desktop->FrontWindowIsModal()) EventDone();
     } catch (const CException& failure) {
         ReportFailure(failure);
     } catch (const std::exception&) {

@@ -1,6 +1,7 @@
 #include "cvkwriter/object_builder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "cvkwriter/cvk_object.h"
@@ -137,7 +138,9 @@ ICvkObject* CCvkObjectBuilder::Build(ICvkCallback* callback) {
 
 std::unique_ptr<DuTrans> CCvkObjectBuilder::BuildMesh(ICvkCallback* callback) {
     Data data = std::exchange(data_, {});
-    if (data.positions.empty() || data.triangles.empty()) return nullptr;
+    const auto isFinite = [](const Vec3& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); };
+    if (data.positions.empty() || data.triangles.empty() || !std::ranges::all_of(data.positions, isFinite))
+        return nullptr;
 
     auto mesh = std::make_unique<DuTrans>();
     mesh->positions = std::move(data.positions);

@@ -58,6 +58,9 @@ TEST_F(ObjectBuilder, GivesBackThePlainMeshWithoutItsDegenerateTriangles) {
     EXPECT_NEAR(transform.angle, 0.5f, 1e-6f);
 
     EXPECT_FALSE(Build()) << "the builder is empty again";
+    sheet.positions[4] = INFINITY;
+    sheet.Give(*builder);
+    EXPECT_FALSE(Build()) << "a place that is nowhere";
     builder->SetTriangles(strip.triangles.data(), 4);
     EXPECT_FALSE(Build()) << "no positions";
 }

@@ -154,7 +154,7 @@ struct ICvkObjectBuilder : ICvkUnknown {
     virtual void SetGroupTexture(int32_t group, ICvkTexture* texture) = 0;
     virtual void SetGroupMaterial(int32_t group, ICvkMaterial* material) = 0;
     virtual void SetFlag21() = 0;                           // make the mesh progressive
-    virtual ICvkObject* Build(ICvkCallback* callback) = 0;  // null without positions or triangles; may throw
+    virtual ICvkObject* Build(ICvkCallback* callback) = 0;  // null without triangles and finite positions; may throw
     virtual void SetFlag23() = 0;                           // not used
 
   protected:

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 
 #include "cvkwriter/mesh/mesh_object.h"
 #include "cvkwriter/mesh/triangle_mesh.h"
@@ -65,6 +66,18 @@ Shape Loose(const Shape& shape) {
     return loose;
 }
 
+// Triangles that have one point in common.
+Shape Bunch(int count) {
+    Shape shape{{{0, 0, 0}}, {}};
+    for (int32_t i = 0; i < count; ++i) {
+        const float turn = float(i) * 2.4f, height = 2 * float(i) / float(count) - 1;
+        shape.positions.push_back({std::cos(turn), std::sin(turn), height});
+        shape.positions.push_back({std::cos(turn + 0.1f), std::sin(turn + 0.1f), height});
+        shape.triangles.push_back({0, 2 * i + 1, 2 * i + 2});
+    }
+    return shape;
+}
+
 // What one sees of a mesh: its triangles with positions and texture coordinates, whatever their numbers.
 using Corners = std::array<std::array<float, 5>, 3>;
 std::vector<Corners> Seen(const DuTrans& object) {
@@ -113,6 +126,7 @@ TEST(Conversion, TakesEveryMeshApartAndPutsItTogetherAgain) {
         {"two tetrahedra that touch at a tip",
          {{{0, 0, 0}, {1, 0, 1}, {0, 1, 1}, {-1, -1, 1}, {1, 0, -1}, {0, 1, -1}, {-1, -1, -1}},
           {{0, 1, 2}, {0, 2, 3}, {0, 3, 1}, {1, 3, 2}, {0, 5, 4}, {0, 6, 5}, {0, 4, 6}, {4, 5, 6}}}},
+        {"hundreds of triangles that meet in one point", Bunch(300)},
         {"the same triangle twice, back to back", {triangle.positions, {{0, 1, 2}, {0, 2, 1}}}},
     };
     for (const auto& c : cases) {
@@ -138,6 +152,12 @@ TEST(Conversion, TakesEveryMeshApartAndPutsItTogetherAgain) {
             ASSERT_EQ(Seen(*progressive), levels[size_t(split)]) << "on the way back, split " << split;
         }
     }
+}
+
+TEST(Conversion, ThousandsOfTrianglesMayMeetInOnePoint) {
+    const std::clock_t start = std::clock();
+    EXPECT_TRUE(ConvertToDuTrans(*ObjectOf(Bunch(8000))));
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 30) << "seconds of the processor";
 }
 
 TEST(Conversion, HistoryGoesWithACopyOfTheMesh) {

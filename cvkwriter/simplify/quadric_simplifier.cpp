@@ -50,6 +50,7 @@ struct Quadric {
 };
 
 constexpr double kBorderWeight = 3;
+constexpr size_t kCrowd = 250;  // pairs at one vertex, as where thousands of triangles meet
 constexpr float kRejectedCost = FLT_MAX / 4;
 
 struct QEVertex {
@@ -100,8 +101,12 @@ class QEVertexPairContractor {
     bool IsRejected(const QEPair& pair) const;
     bool Spoils(const ContractionFace& face, int removed, int kept) const;
     void CollectFaces(int vertex, const QEPair& pair, std::vector<int>& found);
-    int Contract(int pair);
+    bool IsCrowded(int vertex) const { return vertices_[size_t(vertex)].pairs.size() > kCrowd; }
+    void Contract(int pair);
+    void MovePairs(int removed, int kept);
+    void MoveToCrowd(int removed, int kept);
     void MergeDuplicates(int kept);
+    void Join(int survivor, int pair, int other);
     void ReportProgress();
 
     ContractionRecorder recorder_;
@@ -115,6 +120,7 @@ class QEVertexPairContractor {
     uint32_t random_ = 1;
     std::vector<int> moving_, staying_;  // faces around the pair that is looked at
     std::vector<int> pairTo_;            // by vertex, while duplicates are merged
+    std::vector<int> changed_;           // pairs that the last contraction gives another cost
 };
 
 QEVertexPairContractor::QEVertexPairContractor(const IMESH& mesh, const SimplifyOptions& options)
@@ -192,6 +198,7 @@ void QEVertexPairContractor::EvaluateCost(QEPair& pair) {
     sum += b.quadric;
     const double errorA = sum.ErrorAt(a.position), errorB = sum.ErrorAt(b.position);
     pair.keepB = a.border != b.border ? b.border : !(errorA < errorB);
+    if (IsCrowded(pair.a) || IsCrowded(pair.b)) pair.keepB = b.pairs.size() > a.pairs.size();
 
     // Equal costs, as in flat places, are taken in a mixed order.
     random_ = random_ * 214013 + 2531011;
@@ -241,22 +248,54 @@ void QEVertexPairContractor::MergeDuplicates(int kept) {
             survivor = pair;
             return false;
         }
-        std::vector<int>& faces = pairs_[size_t(pair)].faces;
-        for (const int face : faces)
-            std::replace(faces_[size_t(face)].pairs, faces_[size_t(face)].pairs + 3, pair, survivor);
-        std::vector<int>& joined = pairs_[size_t(survivor)].faces;
-        joined.insert(joined.end(), faces.begin(), faces.end());
-        faces.clear();
-        Erase(vertices_[size_t(other)].pairs, pair);
+        Join(survivor, pair, other);
         return true;
     });
     for (const int pair : pairs) pairTo_[size_t(pairs_[size_t(pair)].Other(kept))] = -1;
 }
 
-int QEVertexPairContractor::Contract(int index) {
+// The faces of one of two pairs to the same vertex become those of the other.
+void QEVertexPairContractor::Join(int survivor, int pair, int other) {
+    std::vector<int>& faces = pairs_[size_t(pair)].faces;
+    for (const int face : faces)
+        std::replace(faces_[size_t(face)].pairs, faces_[size_t(face)].pairs + 3, pair, survivor);
+    std::vector<int>& joined = pairs_[size_t(survivor)].faces;
+    joined.insert(joined.end(), faces.begin(), faces.end());
+    faces.clear();
+    Erase(vertices_[size_t(other)].pairs, pair);
+}
+
+void QEVertexPairContractor::MovePairs(int removed, int kept) {
+    std::vector<int>& pairs = vertices_[size_t(kept)].pairs;
+    pairs.insert(pairs.end(), vertices_[size_t(removed)].pairs.begin(), vertices_[size_t(removed)].pairs.end());
+    MergeDuplicates(kept);
+    changed_ = pairs;
+}
+
+// The pairs that are there already are not gone through: they keep their costs.
+void QEVertexPairContractor::MoveToCrowd(int removed, int kept) {
+    changed_.clear();
+    for (const int pair : vertices_[size_t(removed)].pairs) {
+        const int other = pairs_[size_t(pair)].Other(kept);
+        const std::vector<int>& there = vertices_[size_t(other)].pairs;
+        const auto known = std::find_if(there.begin(), there.end(), [&](int candidate) {
+            return candidate != pair && pairs_[size_t(candidate)].Other(other) == kept;
+        });
+        if (known == there.end())
+            changed_.push_back(pair);
+        else
+            Join(*known, pair, other);
+    }
+    std::vector<int>& pairs = vertices_[size_t(kept)].pairs;
+    pairs.insert(pairs.end(), changed_.begin(), changed_.end());
+}
+
+void QEVertexPairContractor::Contract(int index) {
     QEPair& pair = pairs_[size_t(index)];
     const int kept = pair.Kept(), removed = pair.Other(kept);
-    CollectFaces(kept, pair, staying_);
+    const bool isCrowded = IsCrowded(kept);
+    staying_.clear();
+    if (!isCrowded) CollectFaces(kept, pair, staying_);
     const auto toSource = [&](std::vector<int>& faces) {
         for (int& face : faces) face = faces_[size_t(face)].source;
     };
@@ -275,16 +314,13 @@ int QEVertexPairContractor::Contract(int index) {
             if (other != index) Erase(pairs_[size_t(other)].faces, face);
     pair.faces.clear();
 
-    for (const int other : vertices_[size_t(removed)].pairs) {
+    for (const int other : vertices_[size_t(removed)].pairs)
         (pairs_[size_t(other)].a == removed ? pairs_[size_t(other)].a : pairs_[size_t(other)].b) = kept;
-        vertices_[size_t(kept)].pairs.push_back(other);
-    }
+    isCrowded ? MoveToCrowd(removed, kept) : MovePairs(removed, kept);
     vertices_[size_t(removed)].pairs = {};
-    MergeDuplicates(kept);
 
     vertices_[size_t(kept)].quadric += vertices_[size_t(removed)].quadric;
-    for (const int other : vertices_[size_t(kept)].pairs) EvaluateCost(pairs_[size_t(other)]);
-    return kept;
+    for (const int other : changed_) EvaluateCost(pairs_[size_t(other)]);
 }
 
 // False when nothing is left. A pair that would spoil a face waits until all others have been refused as well.
@@ -299,13 +335,14 @@ bool QEVertexPairContractor::ContractNext() {
         return true;
     }
     rejections_ = 0;
+    const int kept = pair.Kept();
     for (const int vertex : {pair.a, pair.b})
-        for (const int other : vertices_[size_t(vertex)].pairs) queue_.Dequeue(other);
+        if (vertex != kept || !IsCrowded(kept))
+            for (const int other : vertices_[size_t(vertex)].pairs) queue_.Dequeue(other);
 
-    const int kept = Contract(index);
-    const std::vector<int>& around = vertices_[size_t(kept)].pairs;
-    if (around.empty()) recorder_.RecordRoot(kept);
-    for (const int other : around) {
+    Contract(index);
+    if (vertices_[size_t(kept)].pairs.empty()) recorder_.RecordRoot(kept);
+    for (const int other : changed_) {
         QEPair& next = pairs_[size_t(other)];
         // Nothing holds a loose vertex.
         const bool loose = next.faces.empty() &&

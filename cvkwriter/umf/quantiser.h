@@ -22,7 +22,9 @@ class Quantiser {
         return place >= most_ ? int(most_) : place >= 1 ? int(place) : 0;
     }
     // Bits of the whole part. Their number goes into the file as 5 bits.
-    static int BitsFor(double value) { return value < 1 ? 0 : std::bit_width(uint32_t(std::min(value, 2147483647.0))); }
+    static int BitsFor(double value) {
+        return !(value >= 1) ? 0 : std::bit_width(uint32_t(std::min(value, 2147483647.0)));
+    }
 
     float min = 0, max = 0;
     int bits = 0;

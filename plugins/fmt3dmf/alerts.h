@@ -20,6 +20,7 @@ enum MetafileAlert : int16_t {
     kHolesAlert = 16280,       // first button: leave the mesh out
     kOldVersionAlert = 16290,  // first button: go on
     kNewVersionAlert = 16300,  // the same
+    kNewerShapesAlert = 16305,
     kTooManyTexturesAlert = 16310,
     kTooManyMapsAlert = 16320,
 };

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <numeric>
+#include <tuple>
 #include <unordered_map>
 
 #include "platform/files.h"
@@ -22,7 +23,7 @@ void CheckCancelled() {
     if (gUserSuite->Cancelled()) StopWith(kPlugInCancelled);
 }
 
-// The faces of an object that have one photometry, and their mesh. Vertices keep their order, and an object in one
+// The faces of an object that have the same colours, and their mesh. Vertices keep their order, and an object in one
 // piece keeps all of them: shapes that are made elsewhere have to fit the same vertices again.
 struct Piece {
     std::vector<const MeshViewFace*> faces;
@@ -92,6 +93,8 @@ class SceneWriter {
     template <typename ObjectOf>
     void Write3dmfCorners(const Corners& corners, ObjectOf objectOf);
     void WriteColours(int photometry);
+    PhotometryRecord PhotometryOf(int number) const;
+    int FirstOfItsColours(int photometry);
 
     void Write(const MF3DObject& object) { Check(MF3DWriteObject(stream, object)); }
     void Write(MF3DType type) { Write(MF3DObject{type}); }
@@ -104,7 +107,9 @@ class SceneWriter {
     void BeginGroup() { Write(MF3DBeginGroup{{kMF3DObjBeginGroup}, MF3DNewObject(kMF3DObjDisplayGroup)}); }
 
     MF3DOutput& stream;
-    int32_t trianglesBefore = 0;  // of the objects that have been written
+    int32_t trianglesBefore = 0;                                  // of the objects that have been written
+    std::map<std::tuple<uint32_t, float, float>, int> firstWith;  // photometries by their colours
+    std::map<int, int> firstOfItsColours;
 };
 
 void SceneWriter::WriteScene() {
@@ -130,11 +135,11 @@ void SceneWriter::WriteObject(int object) {
     if (result) StopWith(result == kPlugInNoMemory ? int32_t(kMF3DOutOfMemory) : kNoMeshView);
     const std::unique_ptr<ObjectMeshView, int32_t (*)(ObjectMeshView*)> view(given, gSuite3D->FreeObjectMeshView);
 
-    std::map<int, Piece> pieces;  // by their photometries
+    std::map<int, Piece> pieces;  // by the first photometry of their colours
     for (int32_t face = 0; view->kind == kIndexedTriangles && face < view->numFaces; ++face) {
         IndexedTriangle triangle;
         CheckHost(gSuite3D->GetTri(trianglesBefore + face, &triangle));
-        pieces[triangle.photometry].faces.push_back(&view->faces[face]);
+        pieces[FirstOfItsColours(triangle.photometry)].faces.push_back(&view->faces[face]);
     }
     trianglesBefore += view->numFaces;
 
@@ -200,10 +205,25 @@ void SceneWriter::Write3dmfCorners(const Corners& corners, ObjectOf objectOf) {
     Write(kMF3DObjEndContainer);
 }
 
-void SceneWriter::WriteColours(int number) {
+// The program tells only so many: in a crowded scene the others are plain.
+PhotometryRecord SceneWriter::PhotometryOf(int number) const {
     PhotometryRecord photometry;
-    // The program tells only so many: in a crowded scene the others are plain.
     if (number < kMaxSuiteObjects && gSuite3D->GetPhotometry(number, &photometry)) StopWith(kNoPhotometry);
+    return photometry;
+}
+
+int SceneWriter::FirstOfItsColours(int number) {
+    const auto [known, isNew] = firstOfItsColours.try_emplace(number, number);
+    if (isNew) {
+        const PhotometryRecord photometry = PhotometryOf(number);
+        const std::tuple colours(photometry.colour, photometry.diffuse, photometry.specular);
+        known->second = firstWith.try_emplace(colours, number).first->second;
+    }
+    return known->second;
+}
+
+void SceneWriter::WriteColours(int number) {
+    const PhotometryRecord photometry = PhotometryOf(number);
     const auto colour = [&](MF3DType type, double strength) {
         const auto part = [&](int shift) { return float((photometry.colour >> shift & 0xFF) * strength / 255); };
         return MF3DVectorObject{{type}, {part(16), part(8), part(0)}};

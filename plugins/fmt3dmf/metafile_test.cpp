@@ -223,9 +223,9 @@ TEST_F(MetafileTest, BinaryFilesOfBothByteOrdersOpen) {
         ExpectAt(1, 2, {0, 1, 0});
         ExpectAt(3, 2, {0, 1, 5});
         EXPECT_EQ(host.triangles[3].normals[0], (Vector3{0, 0, 1}));
-        EXPECT_EQ(host.triangles[3].photometry, 2);
-        EXPECT_EQ(host.photometries.at(1).colour, 0x00FF00u);
-        EXPECT_EQ(host.photometries.at(1).diffuse, 0.5f);
+        EXPECT_EQ(host.triangles[3].photometry, 1) << "the group once more";
+        EXPECT_EQ(host.photometries.at(0).colour, 0x00FF00u);
+        EXPECT_EQ(host.photometries.at(0).diffuse, 0.5f);
     }
 }
 
@@ -270,18 +270,21 @@ TEST_F(MetafileTest, AttributesReachTheVerticesThatTheirListNames) {
 }
 
 TEST_F(MetafileTest, ShapesBecomeTrianglesAndGroupsMaterials) {
-    ASSERT_EQ(Import(kHeader + kTriangle + "Container ( TriGrid ( 2 3  0 0 0 1 0 0 2 0 0  0 1 0 1 1 0 2 1 0 ) )" +
-                     "Mesh ( 3  0 0 0  1 0 0  0 1 0  1 0  3 0 1 3 ) Unheard ( of ( 1 ) )" +
-                     Repeated(kBegin + kTriangle + "DiffuseColor ( 0.2 0.1 0 )" + kEnd, 238)),
-              0);
-    EXPECT_EQ(host.triangles.size(), 1u + 4 + 238);
+    ASSERT_EQ(
+        Import(kHeader + kTriangle + "Container ( TriGrid ( 2 3  0 0 0 1 0 0 2 0 0  0 1 0 1 1 0 2 1 0 ) )" +
+               "Mesh ( 3  0 0 0  1 0 0  0 1 0  1 0  3 0 1 3 ) Unheard ( of ( 1 ) )" +
+               Repeated(kBegin + kTriangle + "DiffuseColor ( 0.2 0.1 0 )" + kEnd, 300) + kBegin +
+               "DiffuseColor ( 0.2 0.1 0 )" + kTriangle + kBegin + kEnd + "DiffuseColor ( 0 0 1 )" + kTriangle + kEnd),
+        0);
+    EXPECT_EQ(host.triangles.size(), 1u + 4 + 300 + 2);
     ExpectAt(1, 1, {1, 1, 0});  // the diagonals take turns
     ExpectAt(3, 1, {2, 0, 0});
     ExpectAt(3, 2, {1, 1, 0});
-    ASSERT_EQ(host.photometries.size(), 239u);
+    ASSERT_EQ(host.photometries.size(), 3u) << "one for all groups of the same colours";
     EXPECT_EQ(host.photometries[0].diffuse, 0.6f);
-    EXPECT_EQ(host.photometries[238].colour, 0xFF7F00u);
-    EXPECT_EQ(host.photometries[238].diffuse, 0.2f);
+    EXPECT_EQ(host.photometries[1].colour, 0xFF7F00u);
+    EXPECT_EQ(host.photometries[1].diffuse, 0.2f);
+    EXPECT_EQ(host.triangles.back().photometry, 3) << "the colour of one group stays with it";
 }
 
 TEST_F(MetafileTest, OtherFilesAreLookedForBesideThisOneOnly) {
@@ -308,6 +311,9 @@ TEST_F(MetafileTest, TheUserIsToldAndDecides) {
     const std::string holes = kHeader + "Mesh ( 3  0 0 0  1 0 0  0 1 0  1 1  3 0 1 2  -3 0 2 1 )" + kTriangle;
     const std::string circle = kHeader + "g:" + kBegin + "Reference ( 1 ) Reference ( 1 )" + kEnd +
                                "toc: TableOfContents ( x> 2 -1 0 12 1  1 g> )";
+    std::string colourful;
+    for (int i = 0; i < 240; ++i)
+        colourful += kBegin + kTriangle + "DiffuseColor ( 0 0 " + std::to_string(i / 240.0) + " )" + kEnd;
     const struct {
         std::string file;
         int16_t button;
@@ -327,10 +333,11 @@ TEST_F(MetafileTest, TheUserIsToldAndDecides) {
         {holes, 2, {kHolesAlert}, 2},
         {b.Header(0, 6) + b.Header(0, 6) + b.Triangle(), 1, {kNewVersionAlert}, 1},
         {b.Header(0, 6) + b.Triangle(), 2, {kNewVersionAlert}, 0},
+        {b.Header(0, 6) + b.Object('tmsh', b.Words({1, 2, 3})), 1, {kNewVersionAlert, kNewerShapesAlert}, 0},
         {"3DMetafile ( 0 9 Normal toc> )" + kTriangle, 2, {kOldVersionAlert}, 0},
         {kHeader + Repeated(kBegin, 31) + kTriangle, 1, {}, 1},
         {kHeader + Repeated(kBegin, 32) + kTriangle, 1, {kTooDeepAlert}, 0},
-        {kHeader + Repeated(kBegin + kTriangle + kEnd, 240), 1, {kTooManyMaterialsAlert}, 0},
+        {kHeader + colourful, 1, {kTooManyMaterialsAlert}, 0},
         {kHeader + kTriangle + "PixmapTexture ( 1 1 2 16 RGB16 0 0 0x0000 )", 1, {kPixelSizeAlert}, 0},
         {kHeader + kTriangle + "Reference ( 3 )", 1, {kReferenceAlert}, 0},
         {kHeader + "r: Reference ( 1 ) TableOfContents ( x> 2 -1 0 12 1  1 r> )", 1, {kReferenceAlert}, 0},
@@ -412,7 +419,8 @@ TEST_F(MetafileTest, WhatIsExportedComesBackTheSame) {
         ASSERT_EQ(host.Import(path), 0);
         ASSERT_EQ(host.triangles.size(), exported.size());
         for (size_t i = 0; i < exported.size(); ++i) {
-            EXPECT_EQ(host.triangles[i].photometry, exported[i].photometry);
+            const bool isRedToo = exported[i].object == 2;  // as the sides of the first
+            EXPECT_EQ(host.triangles[i].photometry, isRedToo ? 1 : exported[i].photometry);
             for (int c = 0; c < 3; ++c) {
                 ExpectAt(i, c, exported[i].coordinates[c]);
                 EXPECT_LT(Length(host.triangles[i].normals[c] - exported[i].normals[c]), 1e-6f);

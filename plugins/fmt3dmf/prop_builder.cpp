@@ -95,6 +95,8 @@ void PropBuilder::Convert3dmfObject(const MF3DObject& object) {
         case kMF3DObjDiffuseColor: CurrentColours().diffuse = As<MF3DVectorObject>(object).value; return;
         case kMF3DObjSpecularColor: CurrentColours().specular = As<MF3DVectorObject>(object).value; return;
         case kMF3DObjPixmapTexture: return CreateTexture(As<MF3DPixmapTexture>(object));
+        case kMF3DObjMetafile:
+        case kMF3DObjMetafileSwapped: return NoteVersion(As<MF3DMetafile>(object));
         default: break;
     }
     if (Is3dmfGeometry(object.type)) return BeginGeometry(object);
@@ -150,6 +152,11 @@ void PropBuilder::ReportPrimitive(MF3DType type) {
     if (!ChoosesFirstButton(kPrimitiveAlert, {fileName, MF3DFindTypeByCode(type).name})) StopWith(kImportStopped);
 }
 
+void PropBuilder::NoteVersion(const MF3DMetafile& header) {
+    const std::pair<int, int> version(header.majorVersion, header.minorVersion);
+    if (version > std::pair(1, 0)) newerVersion = std::to_string(version.first) + "." + std::to_string(version.second);
+}
+
 void PropBuilder::CreateTexture(const MF3DPixmapTexture& pixmap) {
     constexpr uint32_t kPixelSize = 32;
     constexpr uint8_t kNoName[] = {0};
@@ -167,9 +174,15 @@ void PropBuilder::CreateTexture(const MF3DPixmapTexture& pixmap) {
     groups.back().textures[0] = {record.handle};
 }
 
+// A group that changes a material which others have gets one of its own.
 PropBuilder::Colours& PropBuilder::CurrentColours() {
     Group& group = groups.back();
-    return group.material ? materials[size_t(group.material - 1)] : group.colours;
+    if (!group.material) return group.colours;
+    if (Material& shared = materials[size_t(group.material - 1)]; shared.groups > 1) {
+        --shared.groups;
+        CreateMaterial(group, Colours(shared.colours));
+    }
+    return materials[size_t(group.material - 1)].colours;
 }
 
 void PropBuilder::FlushIfOutsideContainers() {
@@ -179,14 +192,27 @@ void PropBuilder::FlushIfOutsideContainers() {
 void PropBuilder::Flush3dmfGeometry() {
     if (!pending) return;
     Group& group = groups.back();
-    if (!group.material) CreateMaterial(group);
+    if (!group.material) ChooseMaterial(group);
     for (size_t i = 0; i < pending->TriangleCount(); ++i) Send3dmfTriangle(i, group);
     Attach3dmfTextures(group);
     pending.reset();
 }
 
-void PropBuilder::CreateMaterial(Group& group) {
-    materials.push_back(group.colours);
+void PropBuilder::ChooseMaterial(Group& group) {
+    const bool isTextured = std::ranges::any_of(group.textures, [](const Texture& texture) { return texture.handle; });
+    const auto same = std::ranges::find_if(
+        materials, [&](const Material& other) { return !other.isTextured && other.colours == group.colours; });
+    if (isTextured || same == materials.end()) {
+        CreateMaterial(group, group.colours);
+        materials.back().isTextured = isTextured;
+        return;
+    }
+    ++same->groups;
+    group.material = int16_t(same - materials.begin() + 1);
+}
+
+void PropBuilder::CreateMaterial(Group& group, const Colours& colours) {
+    materials.push_back({colours});
     group.material = int16_t(materials.size());
     if (group.material >= materialLimit)
         Refuse(kImportStopped, kTooManyMaterialsAlert, {std::to_string(materialLimit)});
@@ -220,10 +246,11 @@ void PropBuilder::Attach3dmfTextures(Group& group) {
 
 void PropBuilder::Finish() {
     Flush3dmfGeometry();
+    if (!hasTriangles && !newerVersion.empty()) Refuse(kImportStopped, kNewerShapesAlert, {fileName, newerVersion});
     if (!hasTriangles) Refuse(kImportStopped, kNoShapesAlert, {fileName});
     float darkest = 1, brightest = 0;
     for (size_t i = 0; i < materials.size(); ++i) {
-        const PhotometryRecord photometry = PhotometryOf(materials[i].diffuse, materials[i].specular);
+        const PhotometryRecord photometry = PhotometryOf(materials[i].colours.diffuse, materials[i].colours.specular);
         CheckHost(gSuite3D->SetPhotometry(int32_t(i + 1), &photometry));
         darkest = std::min(darkest, photometry.diffuse);
         brightest = std::max(brightest, photometry.diffuse);

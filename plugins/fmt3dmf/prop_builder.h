@@ -1,5 +1,5 @@
 // Makes a prop of the objects of a metafile: triangles in the places that their groups give them, and a material for
-// each group that has any. What ends the import is explained to the user and thrown.
+// all groups of the same colours. What ends the import is explained to the user and thrown.
 #pragma once
 
 #include "plugins/fmt3dmf/pending_geometry.h"
@@ -15,6 +15,12 @@ class PropBuilder {
 
     struct Colours {
         std::optional<Vector3> diffuse, specular;
+        bool operator==(const Colours&) const = default;
+    };
+    struct Material {
+        Colours colours;
+        int groups = 1;  // that have it
+        bool isTextured = false;
     };
     struct Texture {
         void* handle = nullptr;
@@ -32,10 +38,12 @@ class PropBuilder {
     void BeginGeometry(const MF3DObject& object);
     bool WantsMesh(const MF3DMesh& mesh);
     void ReportPrimitive(MF3DType type);
+    void NoteVersion(const MF3DMetafile& header);
     void CreateTexture(const MF3DPixmapTexture& pixmap);
     void FlushIfOutsideContainers();
     void Flush3dmfGeometry();
-    void CreateMaterial(Group& group);
+    void ChooseMaterial(Group& group);
+    void CreateMaterial(Group& group, const Colours& colours);
     void Send3dmfTriangle(size_t index, const Group& group);
     void Attach3dmfTextures(Group& group);
     Colours& CurrentColours();
@@ -46,7 +54,8 @@ class PropBuilder {
     size_t containerDepth = 0;
     std::optional<PendingGeometry> pending;
     size_t pendingDepth = 0;
-    std::vector<Colours> materials;
+    std::vector<Material> materials;
+    std::string newerVersion;  // of the file, if it has one
     int texturesCreated = 0, mapsAttached = 0;
     bool hasTriangles = false, hasReportedPrimitive = false, fillsHoles = false;
 };

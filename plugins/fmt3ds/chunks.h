@@ -59,5 +59,9 @@ enum StudioText : int16_t {
     kNotReadText = 7,
     kNotWrittenText,
     kEmptyText,
-    kTooOldText
+    kTooOldText,
+    kTooManyMaterialsText,
+    kDamagedText,
+    kRefusedText,
+    kMeshRefusedText
 };

@@ -17,9 +17,6 @@
 
 namespace {
 
-constexpr int16_t kProblems = 16000;  // list of texts
-enum Problem : int16_t { kFine = 0, kRefused = 1, kMeshRefused, kDamaged = 5 };
-
 constexpr size_t kMapKinds = 5;
 constexpr struct {
     Chunk chunk;
@@ -91,7 +88,7 @@ class StudioFile {
 
     // What the last chunks have said
     std::map<std::string, int> materialNumbers;
-    uint32_t colour = 0, floatColour = 0;
+    uint32_t colour = 0;
     int percentage = 0;
     std::string mapName;
     int material = -1;
@@ -175,7 +172,7 @@ bool StudioFile::ReadContents(Chunk kind, size_t end, int depth) {
         case Chunk::LinearFloatColour: {
             const auto part = [&] { return uint8_t(std::clamp(TakeFloat(), 0.0f, 1.0f) * 255); };
             const uint8_t red = part(), green = part(), blue = part();
-            floatColour = byteColour(red, green, blue);
+            colour = byteColour(red, green, blue);
             return true;
         }
         case Chunk::Colour:
@@ -187,7 +184,7 @@ bool StudioFile::ReadContents(Chunk kind, size_t end, int depth) {
         case Chunk::Percentage: percentage = Take<int16_t>(); return true;
         case Chunk::Background:
             if (!ReadChunks(end, depth)) return false;
-            background = floatColour;
+            background = colour;
             return true;
 
         case Chunk::Material: {
@@ -279,11 +276,6 @@ void StudioFile::ReadFaceMaterial(StudioObject& object) {
 
 // ---- To the program ----
 
-int32_t Report3dsMessage(Problem problem) {
-    gSuite3D->ShowImportMessage(TextOfList(kProblems, problem).c_str());
-    return kPlugInCancelled;
-}
-
 // What cannot be used is left out.
 void Clean(std::vector<StudioObject>& objects) {
     for (StudioObject& object : objects) {
@@ -317,12 +309,18 @@ bool SendObjects(const StudioFile& file, const std::string& folder) {
     return true;
 }
 
-// Only materials that faces use. Result: their numbers from 1, by those in the file.
-std::vector<int16_t> SendMaterials(const StudioFile& file) {
-    std::vector<int16_t> numbers(file.materials.size());
+// By the numbers of the materials: 1 for those that faces use.
+std::vector<int16_t> UsedMaterials(const StudioFile& file) {
+    std::vector<int16_t> isUsed(file.materials.size());
     for (const StudioObject& object : file.objects)
         for (const StudioObject::Face& face : object.faces)
-            if (face.material >= 0) numbers[size_t(face.material)] = 1;
+            if (face.material >= 0) isUsed[size_t(face.material)] = 1;
+    return isUsed;
+}
+
+// Result: their numbers from 1, by those in the file.
+std::vector<int16_t> SendMaterials(const StudioFile& file) {
+    std::vector<int16_t> numbers = UsedMaterials(file);
     int16_t count = 0;
     for (int16_t& number : numbers)
         if (number) number = count = int16_t(std::min(count + 1, kMaxSuiteObjects));
@@ -375,15 +373,16 @@ bool SendMesh(const StudioFile& file, const std::vector<int16_t>& materialNumber
     return true;
 }
 
-Problem SendAll(const StudioFile& file, const std::string& folder) {
+// 0, or the text that tells what the program has refused.
+int16_t SendAll(const StudioFile& file, const std::string& folder) {
     constexpr ViewRecord kView{.gaze = {0, 0, 0}, .eye = {-4, -8, 3}, .up = {0, 0, 1}};
-    if (SendSurroundings(kView)) return kRefused;
+    if (SendSurroundings(kView)) return kRefusedText;
     if (file.background) {
         const BackgroundRecord background{.colour = *file.background, .shown = 1};
-        if (gSuite3D->SetBackground(&background)) return kRefused;
+        if (gSuite3D->SetBackground(&background)) return kRefusedText;
     }
-    if (!SendObjects(file, folder)) return kRefused;
-    return SendMesh(file, SendMaterials(file)) ? kFine : kMeshRefused;
+    if (!SendObjects(file, folder)) return kRefusedText;
+    return SendMesh(file, SendMaterials(file)) ? 0 : int16_t(kMeshRefusedText);
 }
 
 }  // namespace
@@ -399,15 +398,17 @@ int32_t Import3ds(const FileFormatMessage& message) {
     gUserSuite->EndProgress();
     if (file.isStopped) return kPlugInCancelled;
     if (file.isTooOld) return TellUser(kTooOldText, name);
-    if (!isRead) return Report3dsMessage(kDamaged);
+    if (!isRead) return TellUser(kDamagedText, name);
     Clean(file.objects);
     if (file.objects.empty()) return TellUser(kEmptyText, name);
 
     ImportHeader header{.keepWinding = 1, .plugInFlag = 1};
     if (const int32_t result = gSuite3D->BeginImport(&header)) return result;
-    if (const Problem problem = SendAll(file, std::string(PathFolder(path)))) {
+    if (const int16_t problem = SendAll(file, std::string(PathFolder(path)))) {
         gSuite3D->AbortImport();
-        return Report3dsMessage(problem);
+        return TellUser(problem, name);
     }
-    return gSuite3D->EndImport();
+    const int32_t result = gSuite3D->EndImport();
+    if (!result && std::ranges::count(UsedMaterials(file), 1) > kMaxSuiteObjects) TellUser(kTooManyMaterialsText, name);
+    return result;
 }

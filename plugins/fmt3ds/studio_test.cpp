@@ -78,6 +78,32 @@ TEST_F(StudioFileTest, MaterialsThatLookDifferentKeepDifferentNames) {
     EXPECT_EQ(host.photometries[2].colour, 0x990099u);
 }
 
+// Other programs write colours as bytes or as floats, and some both.
+TEST_F(StudioFileTest, TakesColoursInEveryForm) {
+    const auto chunk = [](uint16_t kind, const std::string& contents) {
+        const auto size = uint32_t(contents.size() + 6);
+        std::string bytes(reinterpret_cast<const char*>(&kind), 2);
+        return bytes.append(reinterpret_cast<const char*>(&size), 4) + contents;
+    };
+    const auto floats = [](std::initializer_list<float> numbers) {
+        return std::string(reinterpret_cast<const char*>(numbers.begin()), 4 * numbers.size());
+    };
+    const std::string bytes = "\xFF\x80\x40", reals = floats({1, 0.503f, 0.252f}), name("paint\0", 6);
+    const std::string mesh =
+        chunk(0x4110, std::string("\3\0", 2) + floats({0, 0, 0, 1, 0, 0, 0, 1, 0})) +
+        chunk(0x4120, std::string("\1\0\0\0\1\0\2\0\0\0", 10) + chunk(0x4130, name + std::string("\1\0\0\0", 4)));
+    for (const std::string& colour : {chunk(0x0010, reals), chunk(0x0013, reals), chunk(0x0011, bytes),
+                                      chunk(0x0012, bytes), chunk(0x0010, reals) + chunk(0x0013, reals)}) {
+        const std::string material = chunk(0xAFFF, chunk(0xA000, name) + chunk(0xA020, colour));
+        folder.Write(
+            "a.3ds",
+            chunk(0x4D4D, chunk(0x3D3D, material + chunk(0x4000, "a" + std::string(1, '\0') + chunk(0x4100, mesh)))));
+        ASSERT_EQ(host.Import(folder.Windows("a.3ds")), 0);
+        ASSERT_EQ(host.photometries.size(), 1u);
+        EXPECT_EQ(host.photometries[0].colour, 0xFF8040u);
+    }
+}
+
 // A file that others may have written: whatever comes at its end, or in place of a byte.
 TEST_F(StudioFileTest, DamagedFilesChangeNothing) {
     ASSERT_EQ(host.Export(folder.Windows("scene.3ds")), 0);
@@ -102,9 +128,9 @@ TEST_F(StudioFileTest, DamagedFilesChangeNothing) {
     } cases[] = {
         {{"\x4D\x4D\x10\0\0\0\2\0\x0A\0\0\0\2\0\0\0", 16}, "\"bad.3ds\" comes from too old a version."},
         {{"\x4D\x4D\x06\0\0\0", 6}, "\"bad.3ds\" holds no meshes."},
-        {{"\x4D\x4D\x0C\0\0\0\2\0\0\0\0\0", 12}, "The file is damaged: a part of it reaches beyond its end."},
+        {{"\x4D\x4D\x0C\0\0\0\2\0\0\0\0\0", 12}, "\"bad.3ds\" is damaged: a part of it reaches beyond its end."},
         {{"\x4D\x4D\x12\0\0\0\0\xB0\x0C\0\0\0\2\xB0\x40\0\0\0", 18},  // within the keyframes
-         "The file is damaged: a part of it reaches beyond its end."},
+         "\"bad.3ds\" is damaged: a part of it reaches beyond its end."},
     };
     for (const auto& c : cases) {
         host.messages.clear();

@@ -203,8 +203,8 @@ int32_t WriteFrame(const CorviskWriterLibrary& library, CPlugInSceneAccess& scen
     for (auto& [number, entry] : geometry.entries) {
         status.BeginStep(share.start + share.length * kGathering + length * float(objects.size()), length);
         objects.push_back(entry.Build(library, status));
-        if (!objects.back()) return kPlugInCannot;
         if (gUserSuite->Cancelled()) return kPlugInCancelled;
+        if (!objects.back()) return kPlugInCannot;
     }
 
     CorviskObjectList list(objects);

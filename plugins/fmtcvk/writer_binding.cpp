@@ -18,7 +18,7 @@ CorviskWriterLibrary::~CorviskWriterLibrary() {
 
 CorviskStatus::CorviskStatus(const std::string& text) {
     gUserSuite->ProgressText(text.c_str());
-    Progress(0);
+    Show(0);
 }
 
 CorviskStatus::~CorviskStatus() {
@@ -28,10 +28,16 @@ CorviskStatus::~CorviskStatus() {
 void CorviskStatus::BeginStep(float start, float length) {
     stepStart = start;
     stepLength = length;
-    Progress(0);
+    Show(0);
 }
 
+// The library goes on until it is done, unless an exception ends its work.
 void CorviskStatus::Progress(float fraction) {
+    Show(fraction);
+    if (gUserSuite->Cancelled()) throw Cancelled();
+}
+
+void CorviskStatus::Show(float fraction) {
     constexpr int32_t kWhole = 10000;
     const float done = stepStart + stepLength * std::clamp(fraction, 0.0f, 1.0f);
     gUserSuite->Progress(std::min(int32_t(done * kWhole), kWhole), kWhole);

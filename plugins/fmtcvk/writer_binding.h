@@ -50,6 +50,9 @@ class CorviskStatus final : public ICvkCallback {
     void Progress(float fraction) override;     // of the step
 
   private:
+    struct Cancelled {};
+    void Show(float fraction);
+
     float stepStart = 0, stepLength = 1;
 };
 

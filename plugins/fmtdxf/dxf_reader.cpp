@@ -32,7 +32,7 @@ class DxfReader {
 
   private:
     bool ReadDxfGroup();  // false: damaged
-    std::string_view ReadDxfLine() { return host::Trimmed(TakeLine(rest)); }
+    std::string_view ReadDxfLine() { return host::Trimmed(host::TakeLine(rest)); }
     bool AddToFace();
     void FinishFace();
     int16_t ObjectOfColour();  // 0: there are too many
@@ -160,7 +160,7 @@ int32_t ImportDxf(const FileFormatMessage& message) {
     const std::optional<std::string> text = ReadTextFile(MakeFilePath(message.file));
     if (!text) return Refuse({kNotOpenedAlert});
     std::string_view firstLine = *text;
-    if (TakeLine(firstLine) == "AutoCAD Binary DXF") return Refuse({kBinaryAlert});
+    if (host::TakeLine(firstLine) == "AutoCAD Binary DXF") return Refuse({kBinaryAlert});
 
     gUserSuite->ProgressText(ListText(kReadingText, FileName(message.file)).c_str());
     const DxfFaces faces = ReadDxfFaces(*text);

@@ -98,6 +98,15 @@ TEST_F(DxfTest, ExplainsWhyAnExportFails) {
     ExpectFailedExportsToBeExplained("scene.dxf");
 }
 
+TEST_F(DxfTest, ReadsTheTextFilesOfEverySystem) {
+    for (const std::string lineEnd : {"\n", "\r", "\r\n"}) {
+        std::string text = "\xEF\xBB\xBF";
+        for (const char c : kStart + Face(3) + kEnd) text += c == '\n' ? lineEnd : std::string(1, c);
+        ASSERT_EQ(ImportAnswering(text, {}), 0);
+        EXPECT_EQ(host.triangles.size(), 1u);
+    }
+}
+
 TEST_F(DxfTest, CornersKeepTheirNumbersInWhateverOrderTheyCome) {
     const std::string square =
         "0\n3DFACE\n13\n0\n23\n1\n33\n0\n12\n1\n22\n1\n32\n0\n11\n1\n21\n0\n31\n0\n10\n0\n20\n0\n30\n0\n";

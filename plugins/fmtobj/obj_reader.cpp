@@ -8,7 +8,10 @@
 #include <map>
 #include <optional>
 
+#include "platform/files.h"
 #include "platform/host_names.h"
+#include "platform/moved_files.h"
+#include "platform/short_names.h"
 #include "platform/trimmed.h"
 #include "plugins/fmtobj/texts.h"
 #include "plugins/kit/file_path.h"
@@ -27,6 +30,25 @@ std::string_view TakeWord(std::string_view& line) {
     const std::string_view word = line.substr(0, line.find_first_of(kBlanks));
     line.remove_prefix(word.size());
     return word;
+}
+
+// The next line, with those that it goes on in after a backslash. `joined` holds it then.
+std::string_view TakeStatement(std::string_view& text, std::string& joined) {
+    const auto goesOn = [](std::string_view line) { return line.ends_with('\\') && line.find('#') == line.npos; };
+    const std::string_view line = host::TakeLine(text);
+    if (!goesOn(line)) return line;
+    joined = line;
+    while (goesOn(joined) && !text.empty()) {
+        joined.back() = ' ';
+        joined += host::TakeLine(text);
+    }
+    return joined;
+}
+
+// A name that goes on to the end of its line: "Material #2", or "skin" of "skin # pale".
+std::string NameOfLine(std::string_view line) {
+    constexpr std::string_view kRemark = " # ";
+    return host::NameFromFile(host::Trimmed(line.substr(0, line.find(kRemark))));
 }
 
 // So many numbers at the start of the line, or none.
@@ -52,13 +74,16 @@ class Names {
     }
     int Add(std::string_view name) {
         if (const int known = Find(name); known >= 0 || places.size() == most) return known;
-        return places.emplace(name, int(places.size())).first->second;
+        const auto added = places.emplace(name, int(places.size())).first;
+        names.push_back(&added->first);
+        return added->second;
     }
     size_t Count() const { return places.size(); }
-    const auto& Places() const { return places; }
+    const std::string& At(size_t place) const { return *names[place]; }
 
   private:
     std::map<std::string, int, std::less<>> places;
+    std::vector<const std::string*> names;  // by place
     size_t most;
 };
 
@@ -89,6 +114,30 @@ std::string FullPath(const std::string& folder, std::string_view name) {
     std::ranges::replace(path, '/', '\\');
     const bool isFull = path.starts_with('\\') || (path.size() > 1 && path[1] == ':');
     return isFull ? path : folder + path;
+}
+
+// Where the model names the file, or beside the model, when that comes from another machine.
+std::string PlaceOf(const std::string& folder, std::string_view name) {
+    const std::string path = FullPath(folder, name);
+    const std::string moved = host::FileExists(path.c_str()) ? "" : host::FindMovedFile(path, {folder});
+    return moved.empty() ? path : moved;
+}
+
+// "-bm 1.000000 -clamp on skin.png": the file is called like all of this, or like what stands behind the options.
+std::string PlaceOfMap(const std::string& folder, std::string_view value) {
+    if (const std::string whole = FullPath(folder, value); host::FileExists(whole.c_str())) return whole;
+    const auto isArgument = [](std::string_view word) {
+        float number = 0;
+        const char* const end = word.data() + word.size();
+        return word.size() == 1 || word == "on" || word == "off" ||
+               std::from_chars(word.data(), end, number).ptr == end;
+    };
+    while (value.starts_with('-')) {
+        TakeWord(value);
+        for (std::string_view rest = value; !rest.empty() && isArgument(TakeWord(rest));) value = rest;
+        value = host::Trimmed(value);
+    }
+    return value.empty() ? std::string() : PlaceOf(folder, value);
 }
 
 std::string GroupName(std::string_view word) {
@@ -130,7 +179,7 @@ std::unique_ptr<ObjMesh> Parser::Parse() {
     if (!Count() || !vertexCount || !elementCount) return nullptr;
     MakeMaterials();
     for (const std::string& library : libraries)
-        if (const auto content = ReadTextFile(FullPath(folder, library))) ReadLibrary(*content);
+        if (const auto content = ReadTextFile(PlaceOf(folder, library))) ReadLibrary(*content);
     if (!ReadElements()) return nullptr;
     Finish();
     return std::move(mesh);
@@ -140,8 +189,9 @@ template <typename Handle>
 bool Parser::ForEachLine(int pass, Handle handle) {
     const double share = 0.5 / double(std::max<size_t>(text.size(), 1));
     int lines = 0;
+    std::string joined;
     for (std::string_view rest = text; !rest.empty();) {
-        std::string_view line = TakeLine(rest);
+        std::string_view line = TakeStatement(rest, joined);
         if (++lines % kLinesBetweenReports == 0) {
             constexpr int32_t kAll = 10000;
             const double done = 0.5 * pass + share * double(text.size() - rest.size());
@@ -158,7 +208,7 @@ bool Parser::Count() {
         if (keyword == "v") ++vertexCount;
         if (keyword == "vt") ++textureVertexCount;
         if (FindElementKeyword(keyword)) ++elementCount;
-        if (keyword == "usemtl") materials.Add(host::NameFromFile(host::Trimmed(line)));
+        if (keyword == "usemtl" && materials.Add(NameOfLine(line)) < 0) mesh->hasMoreMaterials = true;
         if (keyword == "mtllib") AddLibraries(line, libraries);
         if (keyword == "g")
             for (std::string_view word = TakeWord(line); !word.empty(); word = TakeWord(line))
@@ -176,20 +226,23 @@ void Parser::MakeMaterials() {
         record.NsExponent = 10;
         entry.material = &record;
     }
-    for (const auto& [name, place] : materials.Places()) {
-        name.copy(mesh->materials[size_t(place)].name, sizeof GeomMaterial().name - 1);
-        name.copy(mesh->records[size_t(place)]->name, sizeof MaterialRecord().name - 1);
+    host::ShortNames shortNames(sizeof GeomMaterial().name - 1);
+    for (size_t place = 0; place < materials.Count(); ++place) {
+        const std::string& name = shortNames.Of(materials.At(place));
+        name.copy(mesh->materials[place].name, name.size());
+        name.copy(mesh->records[place]->name, name.size());
     }
 }
 
 void Parser::ReadLibrary(std::string_view library) {
     ObjMesh::Material* record = nullptr;
+    std::string joined;
     while (!library.empty()) {
-        std::string_view line = TakeLine(library);
+        std::string_view line = TakeStatement(library, joined);
         const std::string_view keyword = TakeWord(line);
         const std::string_view value = host::Trimmed(line);
         if (keyword == "newmtl") {
-            const int material = materials.Find(host::NameFromFile(value));
+            const int material = materials.Find(NameOfLine(line));
             record = material < 0 ? nullptr : mesh->records[size_t(material)].get();
         }
         if (!record) continue;
@@ -203,8 +256,8 @@ void Parser::ReadLibrary(std::string_view library) {
         if (keyword == "Ks") colour(record->KsColor);
         if (value.empty()) continue;
         if (keyword == "map_Kd" || (keyword == "map_Ka" && record->texturePath.empty()))
-            record->texturePath = FullPath(folder, value);
-        if (keyword == "map_Bump") record->bumpPath = FullPath(folder, value);
+            record->texturePath = PlaceOfMap(folder, value);
+        if (keyword == "map_Bump") record->bumpPath = PlaceOfMap(folder, value);
     }
 }
 
@@ -227,8 +280,8 @@ bool Parser::ReadElements() {
         } else if (const auto* element = FindElementKeyword(keyword)) {
             AddElement(line, element->kind);
         } else if (keyword == "usemtl") {
-            const int material = materials.Find(host::NameFromFile(host::Trimmed(line)));
-            if (material >= 0) currentMaterial = uint8_t(material);
+            const int material = materials.Find(NameOfLine(line));
+            currentMaterial = uint8_t(material < 0 ? kMostMaterials - 1 : material);
         } else if (keyword == "g") {
             ChooseGroups(line);
         }
@@ -252,6 +305,7 @@ void Parser::AddElement(std::string_view line, GeomElementKind kind) {
     constexpr std::string_view kInCorner = "0123456789/-";
     const auto firstCorner = int32_t(mesh->corners.size()), firstTexture = int32_t(mesh->textureCorners.size());
     const auto index = [](int32_t number, size_t read) { return number < 0 ? number + int32_t(read) : number - 1; };
+    line = line.substr(0, line.find('#'));
     const char* place = line.data();
     const char* const end = place + line.size();
     while (place < end) {
@@ -331,6 +385,9 @@ int32_t ImportObj(const FileFormatMessage& message) {
     if (!mesh) return isStopped ? int32_t(kPlugInCancelled) : TellUser(kEmptyText, name);
 
     const std::string baseName(PathBaseName(path));
-    receivers.geometry->Enumerate(baseName.c_str(), baseName.c_str(), &mesh->mesh, nullptr, nullptr);
-    return kPlugInDone;
+    const int32_t result =
+        receivers.geometry->Enumerate(baseName.c_str(), baseName.c_str(), &mesh->mesh, nullptr, nullptr);
+    if (result == kPlugInCannot) return TellUser(kEmptyText, name);
+    if (!result && mesh->hasMoreMaterials) TellUser(kTooManyMaterialsText, name);
+    return result;
 }

@@ -20,6 +20,7 @@ struct ObjMesh {
     std::vector<uint32_t> groupBits;
     std::vector<GeomGroupName> groupNames;
     std::vector<GeomMaterial> materials;
+    bool hasMoreMaterials = false;  // in the file: their elements have the last one
 
     struct Material : ImportedMaterial {
         std::string texturePath, bumpPath;

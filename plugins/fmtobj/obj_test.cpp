@@ -19,6 +19,7 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     host.scene[0].groupNames = {"lid", "Big_Box"};
     host.scene[0].faces[5].groups = {0, 1};
     host.scene[0].materials[1].textureIndex = 3;
+    host.scene[0].materialNames[1] = "light green";
     host.scene[1].faces[0].kind = kOutlineElement;
     ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
 
@@ -26,10 +27,10 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     EXPECT_THAT(text, HasSubstr("#  InternalName: box:1\n#  ExternalName: Big Box\n"));
     EXPECT_THAT(text, HasSubstr("\nmtllib\ttwo.mtl\n"));
     EXPECT_THAT(text, HasSubstr("\nusemtl red\nf 1/1/1 2/2/2 6/3/6 5/4/5\n"));
-    EXPECT_THAT(text, HasSubstr("\ng lid Big_Box\nusemtl green\n"));
+    EXPECT_THAT(text, HasSubstr("\ng lid Big_Box\nusemtl light_green\n"));
     EXPECT_THAT(text, HasSubstr("\ng Plate\nusemtl red\nfo 9//9 10//10 11//11 12//12\n"));
     const std::string materials = Unix(folder.Read("two.mtl"));
-    EXPECT_THAT(materials, HasSubstr("newmtl green\nNs 30\nKa 0 0 0\nKd 0 1 0\nKs 1 1 1\nmap_Kd  map3.png\n"));
+    EXPECT_THAT(materials, HasSubstr("newmtl light_green\nNs 30\nKa 0 0 0\nKd 0 1 0\nKs 1 1 1\nmap_Kd  map3.png\n"));
     EXPECT_EQ(materials.find("newmtl red"), materials.rfind("newmtl red"));
 
     ASSERT_EQ(host.Import(folder.Windows("two.obj")), 0);
@@ -46,7 +47,7 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     }
     EXPECT_THAT(mesh.faces[6].corners, ElementsAre(8, 9, 10, 11));
     EXPECT_THAT(mesh.faces[6].textureCorners, ElementsAre());
-    EXPECT_THAT(mesh.materialNames, ElementsAre("red", "green"));
+    EXPECT_THAT(mesh.materialNames, ElementsAre("red", "light_green"));
     EXPECT_EQ(mesh.materials[1].KdColor[1], 1);
     EXPECT_EQ(mesh.textureFiles[1], folder.Windows("map3.png"));
 }
@@ -96,15 +97,92 @@ TEST_F(ObjTest, SaysWhatIsWrong) {
     folder.Write("empty.obj", "# nothing\nv 1 2 3\n");
     EXPECT_EQ(host.Import(folder.Windows("empty.obj")), kPlugInCancelled);
     EXPECT_EQ(host.Import(folder.Windows("missing.obj")), kPlugInCancelled);
+    folder.Write("strays.obj", "v 0 0 0\nv 1 0 0\nf 5 6 7\n");
+    EXPECT_EQ(host.Import(folder.Windows("strays.obj")), kPlugInCancelled);
     EXPECT_EQ(host.Export(folder.Windows("missing") + "\\a.obj"), kPlugInCancelled);
-    EXPECT_THAT(host.messages, ElementsAre("\"empty.obj\" holds no points or no faces.",
-                                           "\"missing.obj\" cannot be read.", HasSubstr("cannot be written")));
+    EXPECT_THAT(host.messages, ElementsAre(HasSubstr("\"empty.obj\" holds no faces"), "\"missing.obj\" cannot be read.",
+                                           HasSubstr("\"strays.obj\" holds no faces"), HasSubstr("cannot be written")));
     EXPECT_TRUE(host.meshes.empty());
 
     host.scene.clear();
     EXPECT_EQ(host.Export(folder.Windows("nothing.obj")), kPlugInCancelled);
     EXPECT_THAT(host.messages.back(), HasSubstr("has not been written"));
     EXPECT_FALSE(std::filesystem::exists(folder.Host("nothing.obj")));
+}
+
+// Small files as other programs write them: all show one red triangle.
+TEST_F(ObjTest, ReadsWhatOtherProgramsWrite) {
+    const std::string points = "v 0 0 0\nv 1 0 0\nv 0 1 0\n", red = "newmtl red\nKd 1 0 0\n", mark = "\xEF\xBB\xBF";
+    const struct {
+        const char* what;
+        std::string model, library;
+    } cases[] = {
+        {"plain", "mtllib a.mtl\n" + points + "usemtl red\nf 1 2 3\n", red},
+        {"byte order marks", mark + points + "mtllib a.mtl\nusemtl red\nf 1 2 3\n", mark + red},
+        {"lines that go on", "mtllib a.mtl\nv 0 0 \\\n0\nv 1 \\\r\n 0 0\nv 0 1 0\nusemtl red\nf 1 2\\\n 3\n",
+         "newmtl red\nKd 1 \\\n0 0\n"},
+        {"remarks", "# of C:\\models\\\nmtllib a.mtl\n" + points + "usemtl red # or so\nf 1 2 3 # face 12\n", red},
+        {"the library on another machine", "mtllib C:\\Users\\me\\a.mtl\n" + points + "usemtl red\nf 1 2 3", red},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        host.meshes.clear();
+        folder.Write("a.obj", c.model);
+        folder.Write("a.mtl", c.library);
+        ASSERT_EQ(host.Import(folder.Windows("a.obj")), 0);
+        const TestMesh& mesh = host.meshes.at(0);
+        EXPECT_THAT(mesh.vertices, ElementsAre(Vector3{}, Vector3{1, 0, 0}, Vector3{0, 1, 0}));
+        ASSERT_EQ(mesh.faces.size(), 1u);
+        EXPECT_THAT(mesh.faces[0].corners, ElementsAre(0, 1, 2));
+        EXPECT_THAT(mesh.materialNames, ElementsAre("red"));
+        EXPECT_THAT(mesh.materials.at(0).KdColor, ElementsAre(1, 0, 0, 1));
+    }
+}
+
+TEST_F(ObjTest, FindsPicturesWhereverTheModelNamesThem) {
+    std::filesystem::create_directory(folder.Host("maps"));
+    for (const char* name : {"skin.png", "maps/skin.png", "-mm 1 skin.png"}) folder.Write(name, "");
+    const std::pair<const char*, const char*> cases[] = {
+        {"skin.png", "skin.png"},
+        {"-mm 1 skin.png", "-mm 1 skin.png"},
+        {"-bm 1.000000 skin.png", "skin.png"},
+        {"-s 1 1 1 -clamp on -imfchan l maps\\skin.png", "maps/skin.png"},
+        {"C:\\Users\\me\\model\\skin.png", "skin.png"},
+        {"/home/me/maps/skin.png", "maps/skin.png"},
+        {"gone.png", "gone.png"},
+        {"-bm 1.0", ""},
+    };
+    for (const auto& [value, file] : cases) {
+        folder.Write("a.mtl", std::string("newmtl a\nmap_Kd ") + value + "\nmap_Bump " + value + "\n");
+        const auto mesh = ParseObj("mtllib a.mtl\nusemtl a\nv 0 0 0\nf 1 1 1\n", folder.Windows("") + "\\", nullptr);
+        ASSERT_TRUE(mesh);
+        const std::string expected = *file ? folder.Host(file) : "";
+        for (const std::string& path : {mesh->records.at(0)->texturePath, mesh->records.at(0)->bumpPath})
+            EXPECT_EQ(path.empty() ? "" : host::HostPath(path), expected) << value;
+    }
+}
+
+TEST_F(ObjTest, EveryMaterialKeepsItsColourAsLongAsThereIsRoom) {
+    std::string model = "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\n", library;
+    for (const char* side : {"Left", "Right"}) {
+        const std::string name = std::string("Character_Clothes_Jacket_Sleeves_") + side;
+        model += "usemtl " + name + "\nf 1 2 3\n";
+        library += "newmtl " + name + "\nKd " + (*side == 'L' ? "1 0 0\n" : "0 0 1\n");
+    }
+    folder.Write("a.obj", model);
+    folder.Write("a.mtl", library);
+    ASSERT_EQ(host.Import(folder.Windows("a.obj")), 0);
+    EXPECT_THAT(host.messages, ElementsAre());
+    EXPECT_THAT(host.meshes[0].materialNames,
+                ElementsAre("Character_Clothes_Jacket_Sleeve", "Character_Clothes_Jacket_Slee_2"));
+    EXPECT_EQ(host.meshes[0].materials[0].KdColor[0], 1);
+    EXPECT_EQ(host.meshes[0].materials[1].KdColor[2], 1);
+
+    for (int i = 0; i < 300; ++i) model += "usemtl m" + std::to_string(i) + "\nf 1 2 3\n";
+    folder.Write("a.obj", model);
+    ASSERT_EQ(host.Import(folder.Windows("a.obj")), 0);
+    EXPECT_THAT(host.messages, ElementsAre(HasSubstr("more than 256 materials")));
+    EXPECT_EQ(host.meshes[1].faces.back().material, 255);
 }
 
 TEST_F(ObjTest, AsksBeforeItReplacesAnotherLibrary) {

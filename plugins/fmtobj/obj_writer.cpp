@@ -15,6 +15,12 @@ namespace {
 
 constexpr const char* kKeywords[] = {"fo", "l", "f", "p"};  // by the kind of an element
 
+// Many readers take one word for the name of a group or a material.
+std::string InOneWord(std::string name) {
+    std::ranges::replace(name, ' ', '_');
+    return name;
+}
+
 // "walk_1" of the first frame is "walk" for all of them.
 std::string NameOfFrames(std::string_view name) {
     return std::string(name.substr(0, name.rfind('_')));
@@ -53,8 +59,7 @@ int32_t CObjWriter::Enumerate(const char* internalName, const char* displayName,
     for (int i = 0; vertexNormals && i < mesh->numbVerts; ++i)
         AppendLine(text, "vn ", vertexNormals[i].x, " ", vertexNormals[i].y, " ", vertexNormals[i].z);
 
-    std::string object = displayName;
-    std::ranges::replace(object, ' ', '_');
+    const std::string object = InOneWord(displayName);
     AppendLine(text, "g ", object);
     WriteElements(*mesh, WriteMtl(*mesh), object, vertexNormals);
     vertexBase += mesh->numbVerts;
@@ -113,14 +118,15 @@ void CObjWriter::WriteGroups(const GeomMesh& mesh, int element, std::string_view
 CObjWriter::Names CObjWriter::WriteMtl(const GeomMesh& mesh) {
     Names names;
     for (const GeomMaterial& entry : mesh.Materials()) {
-        std::string& name = names.emplace_back(entry.name);
+        const std::string wanted = InOneWord(entry.name);
+        std::string& name = names.emplace_back(wanted);
         if (!entry.material) continue;
         const std::string look = DescribeMaterial(*entry.material);
         for (int number = 2;; ++number) {
             const auto [known, isNew] = writtenMaterials.try_emplace(name, look);
             if (isNew) materialText += "newmtl " + name + "\n" + look;
             if (known->second == look) break;
-            name = entry.name + ("_" + std::to_string(number));
+            name = wanted + "_" + std::to_string(number);
         }
     }
     return names;

@@ -9,7 +9,8 @@ enum ObjText : int16_t {
     kNotReadText = 5,
     kNotWrittenText,
     kEmptyText,
-    kNothingToWriteText
+    kNothingToWriteText,
+    kTooManyMaterialsText
 };
 
 constexpr int16_t kReplaceLibraryAlert = 16100;  // first button: replace

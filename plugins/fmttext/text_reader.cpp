@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/trimmed.h"
 #include "plugins/fmttext/text_model.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/suite_acquisition.h"
@@ -419,7 +420,7 @@ int32_t TextReader::Read(std::string_view text) {
     const auto size = int32_t(text.size());
     int32_t number = 0;
     for (std::string line; !text.empty();) {
-        line = TakeLine(text);
+        line = host::TakeLine(text);
         if (++number % kLinesBetweenReports == 0) gUserSuite->Progress(size - int32_t(text.size()), size);
         const int16_t problem = CutComment(line) ? ReadLine(line) : int16_t(kOpenQuote);
         isCancelled = isCancelled || (number % kLinesBetweenReports == 0 && gUserSuite->Cancelled());

@@ -13,7 +13,9 @@
 #include "plugins/kit/suite_acquisition.h"
 
 std::optional<std::string> ReadTextFile(const std::string& path) {
-    return host::ReadWholeFile(path);
+    std::optional<std::string> text = host::ReadWholeFile(path);
+    if (text && text->starts_with("\xEF\xBB\xBF")) text->erase(0, 3);
+    return text;
 }
 
 bool WriteTextFile(const std::string& path, std::string_view text) {
@@ -22,19 +24,6 @@ bool WriteTextFile(const std::string& path, std::string_view text) {
 
 bool WriteBinaryFile(const std::string& path, std::string_view bytes) {
     return host::ReplaceWholeFile(path, bytes);
-}
-
-std::string_view TakeLine(std::string_view& text) {
-    const size_t end = text.find_first_of("\r\n");
-    const std::string_view line = text.substr(0, end);
-    if (end == text.npos) {
-        text = {};
-        return line;
-    }
-    const bool isPair =
-        end + 1 < text.size() && text[end + 1] != text[end] && (text[end + 1] == '\r' || text[end + 1] == '\n');
-    text.remove_prefix(end + 1 + isPair);
-    return line;
 }
 
 std::string TextOfList(int16_t list, int16_t item) {

@@ -7,14 +7,11 @@
 
 #include "plugins/host_interface/protocol.h"
 
-std::optional<std::string> ReadTextFile(const std::string& path);  // the bytes as they are
+std::optional<std::string> ReadTextFile(const std::string& path);  // without a byte order mark
 
 // The old file stays until the new one is whole. Lines end with CR LF on disk.
 bool WriteTextFile(const std::string& path, std::string_view text);
 bool WriteBinaryFile(const std::string& path, std::string_view bytes);
-
-// Takes the next line off a text; it may end with LF, CR or both.
-std::string_view TakeLine(std::string_view& text);
 
 // Shows a text of the plug-in's list, with the name in place of its %s. The result is for the program: nothing is left
 // to be reported.

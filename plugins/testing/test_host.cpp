@@ -342,6 +342,8 @@ struct SceneAccess : CPlugInSceneAccess {
 struct Receiver : TvxGeometryEnumerator {
     int32_t Enumerate(const char* internalName, const char* displayName, GeomMesh* mesh, const Vector3*,
                       const Vector3*) override {
+        const auto isThere = [&](int32_t corner) { return corner >= 0 && corner < mesh->numbVerts; };
+        if (std::ranges::none_of(std::span(mesh->sets, size_t(mesh->numbSets)), isThere)) return kPlugInCannot;
         TestMesh& out = current->meshes.emplace_back();
         out.internalName = internalName;
         out.displayName = displayName;

@@ -66,6 +66,12 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
          "material skin { KdColor 1 0.5 0.25 1"},
         {"a material with blanks around its name", Box(kSquare + "material \" skin \"\n{\nKdColor 1 0.5 0.25 1\n}"),
          "material skin { KdColor 1 0.5 0.25 1"},
+        {"materials whose names agree in the letters that there is room for",
+         Box("geomCustom\n{\nv 0 0 0\nv 1 0 0\nv 1 1 0\nusemtl Character_Clothes_Jacket_Sleeves_Left\nf 1 2 3\n"
+             "usemtl Character_Clothes_Jacket_Sleeves_Right\nf 1 2 3\n}\n"
+             "material Character_Clothes_Jacket_Sleeves_Left\n{\nKdColor 1 0 0 1\n}\n"
+             "material Character_Clothes_Jacket_Sleeves_Right\n{\nKdColor 0 0 1 1\n}"),
+         "material Character_Clothes_Jacket_Slee_2 { KdColor 0 0 1 1"},
         {"images that are missing here", Box(kSquare + "material skin\n{\ntextureMap \":no:such.pict\"\n0 0\n}"),
          "textureMap \":no:such.tif\" 0 0"},
         {"a missing geometry file", Box("objFileGeom 0 0 :Runtime:Geometries:no such.obj"),

@@ -17,6 +17,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/short_names.h"
 #include "tavex/base/math_types.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/object_ref.h"
@@ -98,6 +99,7 @@ class SceneReader {
     std::vector<std::pair<ObjectRef<actor>, std::string>> strayParts;  // without their mesh, and the note about it
     std::vector<std::function<void()>> afterwards;                     // what has to wait for the end of the file
     std::unordered_map<std::string, std::string> images;               // where each is; the user is asked once
+    std::unordered_map<const void*, host::ShortNames> materialNames;   // as the records of each owner have them
     FrameRange keyedFrames;                                            // whose old keys give way to those of the file
     std::vector<std::string> notes;
     bool isCutShort = false;  // a file ended inside a block

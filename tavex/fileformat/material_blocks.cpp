@@ -2,7 +2,7 @@
 // they use them.
 
 #include "platform/files.h"
-#include "tavex/base/moved_files.h"
+#include "platform/moved_files.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
@@ -31,7 +31,7 @@ std::string PlaceOfImage(SceneReader& in, std::string_view path) {
     std::string place = ProgramFilePath(path);
     const auto isThere = [](const std::string& file) { return host::FileExists(file.c_str()); };
     if (!isThere(place)) {
-        const std::string besideScene = FindMovedFile(place, {FolderOf(in.FileName())});
+        const std::string besideScene = host::FindMovedFile(place, {FolderOf(in.FileName())});
         if (!besideScene.empty()) place = besideScene;
     }
     const auto [image, isNew] = in.images.try_emplace(place);
@@ -112,15 +112,16 @@ constexpr auto kMaterialKeywords = KeywordTable<MaterialRecord>({
 
 // Either of the two records of a name, made when the owner has none.
 template <typename Owner>
-MaterialRecord* FindOrAddMaterial(Owner& owner, std::string_view name, bool preset) {
+MaterialRecord* ReadNamedMaterial(SceneReader& in, Owner& owner, bool preset) {
+    GeomMaterial entry;
+    const std::string given = in.ReadValueLine();
+    host::ShortNames& names = in.materialNames.try_emplace(&owner, sizeof entry.name - 1).first->second;
+    const std::string& name = names.Of(given.empty() ? "Preview" : given);
+    name.copy(entry.name, name.size());
     MaterialRecord *material = nullptr, *presetMaterial = nullptr;
     if (!owner.FindMaterial(name, &material, &presetMaterial)) {
-        GeomMaterial entry;
-        name.substr(0, sizeof entry.name - 1).copy(entry.name, sizeof entry.name - 1);
-        if (!owner.FindMaterial(entry.name, &material, &presetMaterial)) {
-            owner.AddMaterial(&entry);
-            owner.FindMaterial(entry.name, &material, &presetMaterial);
-        }
+        owner.AddMaterial(&entry);
+        owner.FindMaterial(name, &material, &presetMaterial);
     }
     return preset ? presetMaterial : material;
 }
@@ -160,14 +161,11 @@ void CopyMaterialSettings(const MaterialRecord& source, MaterialRecord* destinat
 }  // namespace
 
 void ReadMaterialBlock(SceneReader& in, actor& owner, bool preset) {
-    const std::string name = in.ReadValueLine();
-    if (MaterialRecord* material = FindOrAddMaterial(owner, name.empty() ? "Preview" : name, preset))
-        ReadBlock(in, *material, kMaterialKeywords);
+    if (MaterialRecord* material = ReadNamedMaterial(in, owner, preset)) ReadBlock(in, *material, kMaterialKeywords);
 }
 
 void ReadMaterialBlock(SceneReader& in, figure& owner, bool preset) {
-    const std::string name = in.ReadValueLine();
-    MaterialRecord* material = FindOrAddMaterial(owner, name.empty() ? "Preview" : name, preset);
+    MaterialRecord* material = ReadNamedMaterial(in, owner, preset);
     if (!material) return in.SkipBlock();
     ReadBlock(in, *material, kMaterialKeywords);
     MoveToEnd(preset ? &owner.presetMaterials : &owner.materials, material);

@@ -1,7 +1,7 @@
 // The time line with its movie and sound, the sketch designer's strokes, and the settings of final images.
 
 #include "platform/files.h"
-#include "tavex/base/moved_files.h"
+#include "platform/moved_files.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/render/image/image_renderer.h"
@@ -34,7 +34,7 @@ std::string ReadMediaFile(SceneReader& in, int16_t message) {
     const std::string path = ProgramFilePath(named);
     if (host::FileExists(path.c_str())) return path;
     const std::string sceneFolder = in.FileName().substr(0, in.FileName().find_last_of('\\') + 1);
-    const std::string besideScene = FindMovedFile(path, {sceneFolder});
+    const std::string besideScene = host::FindMovedFile(path, {sceneFolder});
     if (!besideScene.empty()) return besideScene;
     in.Warn(MessageText(message, path));
     return path;

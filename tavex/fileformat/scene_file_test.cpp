@@ -7,6 +7,7 @@
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/program_folder.h"
 #include "tavex/fileformat/testing/rich_scene.h"
+#include "tavex/scene/props/camera.h"
 
 namespace {
 
@@ -126,9 +127,11 @@ TEST(SceneFile, IsNotReplacedByHalfOfOne) {
 
 // A new scene has lights already when the file is read into it.
 TEST(SceneFile, KeepsTheNameOfALightThatWasDeleted) {
-    LoadedScene loaded("{\nlight lamp\n{\nname Light 1\n}\n}\n");
+    LoadedScene loaded("{\ncamera MAIN_CAMERA\n{\n}\nlight lamp\n{\nname Light 1\n}\n}\n");
+    loaded.scene.mainCamera = static_cast<camera*>(loaded.scene.FindActor("MAIN_CAMERA"));
     const Restoring opening(gOpeningDocument, true);
-    loaded.Read("{\nversion\n{\nnumber 4\n}\nprop box\n{\nname Light 1\n}\n}\n");
+    loaded.Read("{\nversion\n{\nnumber 4\n}\ncamera MAIN_CAMERA\n{\n}\nprop box\n{\nname Light 1\n}\n"
+                "illustrationParms\n{\n}\n}\n");
     EXPECT_FALSE(loaded.scene.FindActor("lamp"));
     ASSERT_TRUE(loaded.scene.FindActor("box"));
     EXPECT_EQ(loaded.scene.FindActor("box")->displayName, "Light 1");

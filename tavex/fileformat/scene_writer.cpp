@@ -17,7 +17,8 @@ void SceneWriter::AddNumber(double value, int digits) {
 
 void SceneWriter::AddFixed(double value) {
     char number[400];
-    if (!std::isfinite(value) || value == 0) value = 0;  // never -0
+    constexpr double kHalfDigit = 0.5e-6;
+    if (!std::isfinite(value) || std::abs(value) <= kHalfDigit) value = 0;  // never -0
     text.append(number, std::to_chars(number, std::end(number), value, std::chars_format::fixed, 6).ptr);
 }
 

@@ -81,10 +81,7 @@ std::string_view TakeWord(std::string_view& text, std::string_view blanks) {
 }
 
 std::string_view TakeLine(std::string_view& text) {
-    const size_t end = std::min(text.find('\n'), text.size());
-    const std::string_view line = text.substr(0, end);
-    text.remove_prefix(std::min(end + 1, text.size()));
-    return host::Trimmed(line);
+    return host::Trimmed(host::TakeLine(text));
 }
 
 template <typename Number>

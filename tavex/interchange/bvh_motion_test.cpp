@@ -23,6 +23,13 @@ TEST(BvhMotion, ReadsJointsAndFrames) {
     EXPECT_FLOAT_EQ(motion.LowestY(), -2);
     EXPECT_FLOAT_EQ(motion.HighestY(), 2);
 
+    for (const char* lineEnd : {"\r", "\r\n"}) {
+        std::string text;
+        for (const char c : std::string_view(kArm)) text += c == '\n' ? std::string(lineEnd) : std::string(1, c);
+        EXPECT_EQ(motion.Read(text, false), BvhMotion::kFine);
+        EXPECT_EQ(motion.FrameCount(), 2);
+    }
+
     std::string raised = kArm;  // its positions hold the height of the hips already
     ASSERT_EQ(motion.Read(raised.replace(raised.find("0 0 0"), 5, "0 38 0"), false), BvhMotion::kFine);
     EXPECT_FLOAT_EQ(motion.LowestY(), -2);

@@ -219,6 +219,9 @@ void CFigureBuilder::TakeMaterials(std::span<actor* const> actors) {
         for (const GeomMaterial& entry : object->geometry->Materials()) {
             if (!entry.material || !entry.presetMaterial || !names.insert(entry.name).second) continue;
             MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
+            if (HasSharedGeometry())
+                for (MaterialRecord* record : {&material, &preset})
+                    InOneWord(record->name).copy(record->name, sizeof record->name);
             material.next = preset.next = nullptr;
             WriteMaterials(out, &material, &preset);
         }

@@ -21,6 +21,8 @@ class CFigureBuilder {
     // hangs on none of the others.
     int BuildFromActors(std::span<actor* const> actors);
 
+    bool HasParts() const { return !figure.parts.empty(); }
+
     // Parts that share one mesh refer to it by their groups: it goes into an OBJ file, which the figure has to name.
     bool HasSharedGeometry() const { return !objText.empty(); }
     void SetGeometryFile(const std::string& colonPath) { figure.geometryFile = colonPath; }

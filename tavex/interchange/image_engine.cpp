@@ -2,7 +2,7 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
-#include "tavex/base/moved_files.h"
+#include "platform/moved_files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
@@ -54,7 +54,7 @@ void AddFavoriteFolder(std::string_view folder) {
 }
 
 std::string FindInFavoriteFolders(std::string_view path) {
-    return FindMovedFile(path, favoriteFolders);
+    return host::FindMovedFile(path, favoriteFolders);
 }
 
 std::string ProgramFolderPath() {

@@ -32,6 +32,11 @@ void AddElement(std::string& text, const GeomMesh& mesh, int index) {
 
 }  // namespace
 
+std::string InOneWord(std::string name) {
+    std::ranges::replace(name, ' ', '_');
+    return name;
+}
+
 std::string WriteObjText(const GeomMesh& mesh) {
     const GeomTexture* texture = mesh.texture && mesh.texture->numbTVerts ? mesh.texture : nullptr;
     int groups = 0;
@@ -52,7 +57,7 @@ std::string WriteObjText(const GeomMesh& mesh) {
     for (int i = 0; i < mesh.numbElems; ++i) {
         const GeomElement& element = mesh.elems[i];
         if (element.material != material && element.material < mesh.numbMaterials)
-            text.append("usemtl ").append(mesh.materials[element.material].name).append("\n");
+            text.append("usemtl ").append(InOneWord(mesh.materials[element.material].name)).append("\n");
         material = element.material;
         if (element.IsHidden()) continue;
         if (const std::span<const uint32_t> words = mesh.Groups(i); !std::ranges::equal(words, groupsBefore)) {

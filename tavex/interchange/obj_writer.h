@@ -6,3 +6,4 @@
 #include "tavex/scene/geometry/mesh.h"
 
 std::string WriteObjText(const GeomMesh& mesh);
+std::string InOneWord(std::string name);  // as it names materials: readers take one word

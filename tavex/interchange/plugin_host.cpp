@@ -98,9 +98,12 @@ bool OpenResources(PlugInRecord& record) {
     return record.resourceFile > 0;
 }
 
+// New files get the first extension.
 host::FileFilter FilterOf(const PlugInRecord& record) {
+    constexpr OSType kMetafile = '3DMF';  // other programs call them by all four letters
     host::FileFilter filter{record.title, {}};
     if (!record.extension.empty()) filter.extensions = {record.extension};
+    if (record.fileType == kMetafile) filter.extensions.push_back("3dmf");
     return filter;
 }
 

@@ -418,7 +418,7 @@ TEST_F(Import, WholeMeshesBringTheirMaterials) {
     red.textureFile = "C:\\pictures\\bricks.png";
     tube->materials[0].material = &red;
     for (const float green : {0.0f, 0.8f}) {
-        receivers.geometry->Enumerate("tube", "tube", tube.get(), nullptr, nullptr);
+        EXPECT_EQ(receivers.geometry->Enumerate("tube", "tube", tube.get(), nullptr, nullptr), kPlugInDone);
         actor* prop = test.scene.actors.GetAt(1);
         prop->BindGeometryMaterials();
         const MaterialRecord* material = prop->geometry->materials[0].material;
@@ -426,6 +426,9 @@ TEST_F(Import, WholeMeshesBringTheirMaterials) {
         EXPECT_EQ(material->textureIndex > 1, green == 0);
         tube->numbMaterials = 0;
     }
+    for (int32_t& corner : std::span(tube->sets, size_t(tube->numbSets))) corner += tube->numbVerts;
+    EXPECT_EQ(receivers.geometry->Enumerate("tube", "tube", tube.get(), nullptr, nullptr), kPlugInCannot)
+        << "no face can be used";
     k3DSuite.CloseImportReceivers();
 }
 

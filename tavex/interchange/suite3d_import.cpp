@@ -116,9 +116,9 @@ const MaterialRecord kPlain = {.KdColor = {0.8f, 0.8f, 0.8f, 1}, .KsColor = {0.2
 
 struct MeshReceiver final : TvxGeometryEnumerator {
     int32_t Enumerate(const char*, const char* displayName, GeomMesh* given, const Vector3*, const Vector3*) override {
-        if (!given || !given->numbVerts || !given->numbSets || !given->numbElems) return 0;
+        if (!given || !given->numbVerts || !given->numbSets || !given->numbElems) return kPlugInCannot;
         const GeomMeshPtr mesh(CopyGeomMesh(given));
-        if (!mesh) return 0;
+        if (!mesh) return kPlugInNoMemory;
         if (!mesh->numbMaterials) GeomAddPreviewMaterial(mesh.get());
         std::vector<MaterialRecord> materials(size_t(mesh->numbMaterials), kPlain);
         for (size_t i = 0; i < materials.size(); ++i) {
@@ -133,8 +133,7 @@ struct MeshReceiver final : TvxGeometryEnumerator {
         GeomValidateElements(mesh.get());
         if (gImportOptions.reverseWinding) GeomReverseWinding(mesh.get());
         GeomFlipTextureCoords(mesh.get(), gImportOptions.flipU, gImportOptions.flipV);
-        MakeProp(mesh.get(), displayName, false);
-        return 0;
+        return MakeProp(mesh.get(), displayName, false);
     }
 };
 

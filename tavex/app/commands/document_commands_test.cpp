@@ -7,6 +7,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/library/library_items.h"
 #include "tavex/ui/panes/actor_popups.h"
 
 namespace {
@@ -86,10 +87,11 @@ TEST_F(DocumentCommands, SomeCamerasStayWithABodyPart) {
 }
 
 TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
-    const actor* head = Part("head");
-    document->NewFigure();
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    document->currentFigure->ConformTo(&wearer);
     Do(cmdFaceCamera);
-    EXPECT_EQ(document->currentCamera->parent, head);
+    EXPECT_EQ(document->currentCamera->parent, wearer.PartNamed("head"));
 
     Do(cmdMainCamera);
     while (document->figures.GetCount()) document->DeleteCurrentFigure(true);

@@ -18,6 +18,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/animation/stoppable_change.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -42,16 +43,11 @@ std::string AskForExport(TUIDoc& document, std::string_view extension, OSType ty
 // ---- Motion ----
 
 // Skeletons of some programs look along x.
-bool AskWhetherToSwapAxes() {
-    constexpr int16_t kQuestion = 148, kSwap = 2;
-    gDecorator->PositionDialog('DLOG', kQuestion);
-    DialogPtr question = GetNewDialog(kQuestion, nullptr, reinterpret_cast<WindowPtr>(-1));
-    if (!question) return false;
-    int16_t item = 0;
-    while (item < 1 || item > kSwap) ModalDialog(nullptr, &item);
-    DisposeDialog(question);
-    ForceNextPrepare();
-    return item == kSwap;
+enum AxesAnswer : int16_t { kKeepAxes = 1, kSwapAxes, kCancelMotion };
+
+AxesAnswer AskWhetherToSwapAxes() {
+    constexpr int16_t kQuestion = 148;
+    return AxesAnswer(PressedInDialog(kQuestion, kCancelMotion, kCancelMotion));
 }
 
 void TellOfUnknownJoints(const BvhMotion& motion) {
@@ -132,15 +128,18 @@ void TUIDoc::ImportBVH() {
     CFileChooser chooser({'BVH '});
     if (!chooser.AskOpenFile()) return;
     const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
+    const std::string name(NameIn(chooser.ChosenPath()));
     BvhMotion motion;
-    if (const int16_t problem = motion.Read(text, AskWhetherToSwapAxes()))
-        ShowWarningText(GetIndexedString(kMessageTexts, problem));
+    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageWith(problem, name));
     if (motion.FrameCount() == 0) return;
+    const AxesAnswer axes = AskWhetherToSwapAxes();
+    if (axes == kCancelMotion) return;
+    if (axes == kSwapAxes) motion.Read(text, true);
     bool isApplied = false;
     const auto apply = [&, isContinuous = VLIsAltDown()] {
         isApplied = currentFigure->ApplyMotion(&motion, isContinuous);
     };
-    if (!RunStoppable(*this, std::string(NameIn(chooser.ChosenPath())), apply)) return;
+    if (!RunStoppable(*this, name, apply)) return;
     if (isApplied) TellOfUnknownJoints(motion);
     FinishChange(*this);
 }

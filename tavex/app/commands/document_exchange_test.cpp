@@ -63,6 +63,17 @@ TEST_F(Exchange, ACutOffMotionIsToldAndReadAsFarAsItGoes) {
     EXPECT_NE(Value("hip", kRotateXId), 0);
 }
 
+TEST_F(Exchange, OnlyAMotionAsksForItsAxesAndEscapeLeavesTheSceneAlone) {
+    folder.Write("none.bvh", "solid cube\n");
+    DoWithFile(cmdImportMotion, "none.bvh");
+    EXPECT_EQ(questions, 1) << "the message";
+    folder.Write("short.bvh",
+                 "HIERARCHY\nROOT hip\n{\nOFFSET 0 0 0\nCHANNELS 1 Xrotation\nEnd Site\n{\nOFFSET 0 1 0\n}\n}\n"
+                 "MOTION\nFrames: 1\nFrame Time: 0.03\n10\n");
+    DoWithFile(cmdImportMotion, "short.bvh", "wait dialog \"Swap Axes\"\nkey escape\n");
+    EXPECT_EQ(Value("hip", kRotateXId), 0);
+}
+
 TEST_F(Exchange, AMotionThatCannotBeWrittenLeavesTheSceneUnchanged) {
     document->dirty = false;
     host::HostScript("file \"/proc/walk.bvh\"\nwait\n");

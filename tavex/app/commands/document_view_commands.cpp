@@ -58,8 +58,14 @@ const CameraView& ViewOf(const DocumentCommand& command) {
     return *std::ranges::find(kCameraViews, command.number, &CameraView::command);
 }
 
+// Clothing hides parts of its own.
+actor* PartInView(const TUIDoc& scene, const CameraView& view) {
+    const figure* person = WearerOf(scene.currentFigure);
+    return person ? person->PartNamed(view.bodyPart) : nullptr;
+}
+
 void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
-    actor* part = scene.currentFigure ? FindForCurrentFigure(scene, view.bodyPart) : nullptr;
+    actor* part = PartInView(scene, view);
     if (!part && scene.currentFigure && follower.target) return;  // it stays with the one before
     follower.SetParent(part);
     follower.target = part;
@@ -71,8 +77,8 @@ void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& vie
 
 // The face camera needs a face; the others that stay with a body part do without it.
 bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
-    return CameraOf(document, ViewOf(command)) &&
-           (command.number != cmdFaceCamera || FindForCurrentFigure(document, "head"));
+    const CameraView& view = ViewOf(command);
+    return CameraOf(document, view) && (command.number != cmdFaceCamera || PartInView(document, view));
 }
 
 void LookThrough(TUIDoc& document, const DocumentCommand& command) {

@@ -15,6 +15,7 @@
 #include "tavex/interchange/suite3d_import.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/export_dialogs.h"
@@ -62,11 +63,15 @@ void Import(TUIDoc& document, PlugInRecord& format) {
     if (document.actors.GetCount() != before) FinishChange(document);
 }
 
-// Left in, it would dwarf the rest: models are read in again at the size of a figure.
-void UntickGround(CHierarchyNode& scene) {
-    for (CHierarchyNode* node : scene.rootNode->children)
-        if (node->Actor()->HasBaseName("GROUND")) node->nodeFlags &= ~kNodeSelected;
-}
+// What is hidden, and the ground, which would dwarf the rest: models are read in again at the size of a figure.
+struct Unticking : CHierarchyWalker {
+    int BeginActor(CHierarchyNode* node) override {
+        const actor& object = *node->Actor();
+        const bool isSeen = !object.HasFlag(kActorOff) && (!object.figure || object.figure->IsDisplayOn());
+        if (!isSeen || object.HasBaseName("GROUND")) node->nodeFlags &= ~kNodeSelected;
+        return 0;
+    }
+};
 
 // The user ticks what goes into the files; it is marked then.
 bool ChooseObjects(TUIDoc& document, ExportFrames& frames) {
@@ -76,7 +81,7 @@ bool ChooseObjects(TUIDoc& document, ExportFrames& frames) {
     {
         CHierarchySelection dialog;
         dialog.Init(&document, tree.get(), true);
-        UntickGround(*tree);
+        Unticking().WalkTree(tree.get());
         before.WalkTree(tree.get());
         if (dialog.RunModal() != cmdOK) return false;
     }

@@ -1,25 +1,17 @@
 // A prop takes the place of a body part's geometry: a hook in place of a hand.
 
-#include "classlib/application.h"
-#include "macshim/toolbox.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
+#include "tavex/ui/support/centred_alerts.h"
 
 namespace {
 
 void TellThatPropGoes() {
     constexpr int16_t kNotice = 147, kOK = 1;
-    gApplication->UpdateWindows();  // what the dialog before this one has left
-    gDecorator->PositionDialog('DLOG', kNotice);
-    DialogPtr notice = GetNewDialog(kNotice, nullptr, reinterpret_cast<WindowPtr>(-1));
-    if (!notice) return;
-    int16_t item = 0;
-    while (item != kOK) ModalDialog(nullptr, &item);
-    DisposeDialog(notice);
-    ForceNextPrepare();
+    PressedInDialog(kNotice, kOK, kOK);
 }
 
 void CopyMaterial(MaterialRecord* to, const MaterialRecord* from) {

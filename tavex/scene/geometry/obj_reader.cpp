@@ -1,7 +1,10 @@
 #include "tavex/scene/geometry/obj_reader.h"
 
+#include <bit>
 #include <charconv>
+#include <map>
 
+#include "platform/short_names.h"
 #include "platform/streams.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/scene/geometry/mesh.h"
@@ -11,6 +14,8 @@
 namespace {
 
 constexpr char kDosEndMark = 0x1A;
+constexpr size_t kMostMaterials = 256;  // an element has one byte for its material
+constexpr size_t kMostGroups = 10000;   // every element has a bit for each
 
 bool IsBlank(char c) {
     return c == ' ' || c == '\t' || c == '\r' || c == '\n' || c == '\v' || c == '\f';
@@ -151,10 +156,7 @@ class ObjReader {
                 reported = read;
             }
         }
-        if (IsCutOff()) {
-            problem = "Line " + std::to_string(lines.LineNumber()) + ": the file ends in the middle of its data.";
-            return nullptr;
-        }
+        if (IsCutOff()) Report(lines.LineNumber(), "the file ends in the middle of its data.");
         LeaveOutStrayElements();
         return FillMesh() ? mesh.release() : nullptr;
     }
@@ -171,7 +173,8 @@ class ObjReader {
             complete = scanner.Number(&vertex.x) && scanner.Number(&vertex.y) && scanner.Number(&vertex.z);
             verts.push_back(vertex);
         } else if (keyword == "vt") {
-            complete = scanner.Number(&texVertex.u) && scanner.Number(&texVertex.v);
+            complete = scanner.Number(&texVertex.u);
+            scanner.Number(&texVertex.v);  // textures that are a line have none
             texVerts.push_back(texVertex);
         } else if (keyword == "f") {
             ReadElement(scanner, kFaceElement, lineNumber);
@@ -182,11 +185,9 @@ class ObjReader {
         } else if (keyword == "p") {
             ReadElement(scanner, kPointElement, lineNumber);
         } else if (keyword == "g") {
-            ReadGroups(scanner);
+            ReadGroups(scanner, lineNumber);
         } else if (keyword == "usemtl") {
-            const std::string name(materialsHaveBlanks ? scanner.Rest() : scanner.Word());
-            const int index = GeomAddMaterial(mesh.get(), name.c_str());
-            material = index < 0 || index > 255 ? 0 : uint8_t(index);
+            material = FindMaterial(materialsHaveBlanks ? scanner.Rest() : scanner.Word(), lineNumber);
         }
     }
 
@@ -221,15 +222,44 @@ class ObjReader {
         elemGroupSet.push_back(int32_t(groupSets.size()) - 1);
     }
 
-    void ReadGroups(LineScanner& scanner) {
-        std::vector<uint32_t> groups;
-        for (std::string_view word = scanner.Word(); !word.empty(); word = scanner.Word()) {
-            int wordIndex = 0;
-            const uint32_t bit = GeomGroupBit(mesh.get(), std::string(word).c_str(), &wordIndex);
-            if (groups.size() <= size_t(wordIndex)) groups.resize(wordIndex + 1);
-            groups[wordIndex] |= bit;
+    uint8_t FindMaterial(std::string_view name, int lineNumber) {
+        const auto known = materials.find(name);
+        if (known != materials.end()) return known->second;
+        if (materials.size() == kMostMaterials) {
+            ReportOnce(hasManyMaterials, lineNumber,
+                       "there are more than 256 materials. The last of these stands for the others.");
+            return uint8_t(kMostMaterials - 1);
         }
-        if (groups != groupSets.back()) groupSets.push_back(std::move(groups));
+        const int index = GeomAddMaterial(mesh.get(), materialNames.Of(name).c_str());
+        return index < 0 ? 0 : materials.emplace(name, uint8_t(index)).first->second;
+    }
+
+    void ReadGroups(LineScanner& scanner, int lineNumber) {
+        std::vector<int> slots;
+        for (std::string_view word = scanner.Word(); !word.empty(); word = scanner.Word()) {
+            auto group = groups.find(word);
+            if (group == groups.end() && groups.size() == kMostGroups) {
+                ReportOnce(hasManyGroups, lineNumber, "there are more than 10,000 groups. The others are left out.");
+                continue;
+            }
+            if (group == groups.end()) group = groups.emplace(word, AddGroup(std::string(word))).first;
+            if (group->second >= 0) slots.push_back(group->second);
+        }
+        if (slots != groupSets.back()) groupSets.push_back(std::move(slots));
+    }
+
+    int AddGroup(const std::string& name) {
+        int word = 0;
+        const uint32_t bit = GeomGroupBit(mesh.get(), name.c_str(), &word);
+        return bit ? word * 32 + std::countr_zero(bit) : -1;
+    }
+
+    void Report(int lineNumber, std::string_view what) {
+        problem += (problem.empty() ? "Line " : " Line ") + std::to_string(lineNumber) + ": ";
+        problem += what;
+    }
+    void ReportOnce(bool& isReported, int lineNumber, std::string_view what) {
+        if (!std::exchange(isReported, true)) Report(lineNumber, what);
     }
 
     // A file that was cut off ends without a line end, in the middle of a record.
@@ -252,18 +282,15 @@ class ObjReader {
         const size_t strays = elems.size() - kept;
         if (strays == 0) return;
         elems.resize(kept), texElems.resize(kept), elemGroupSet.resize(kept), sets.resize(keptCorners);
-        problem =
-            "Line " + std::to_string(firstStrayLine) + ": the face names a vertex that does not exist and is left out";
-        problem += strays > 1 ? ", with " + std::to_string(strays - 1) + " more of its kind." : ".";
+        Report(firstStrayLine, "the face names a vertex that does not exist and is left out" +
+                                   (strays > 1 ? ", with " + std::to_string(strays - 1) + " more of its kind." : "."));
     }
 
     bool FillMesh() {
         const int groupWords = mesh->GroupWords();
         std::vector<uint32_t> groupBits(elems.size() * groupWords);
-        for (size_t i = 0; i < elems.size(); ++i) {
-            const std::vector<uint32_t>& groups = groupSets[elemGroupSet[i]];
-            std::copy(groups.begin(), groups.end(), groupBits.begin() + i * groupWords);
-        }
+        for (size_t i = 0; i < elems.size(); ++i)
+            for (const int slot : groupSets[elemGroupSet[i]]) groupBits[i * groupWords + slot / 32] |= 1u << slot % 32;
         int32_t groupBitCount = 0;
         if (!Store(verts, mesh->verts, mesh->numbVerts) || !Store(sets, mesh->sets, mesh->numbSets) ||
             !Store(elems, mesh->elems, mesh->numbElems) || !Store(groupBits, mesh->groupBits, groupBitCount))
@@ -293,7 +320,11 @@ class ObjReader {
     std::vector<GeomTexVertex> texVerts;
     std::vector<int32_t> texSets;
     std::vector<GeomTexElement> texElems;
-    std::vector<std::vector<uint32_t>> groupSets;  // the groups of each "g" line
+    std::map<std::string, uint8_t, std::less<>> materials;  // their places in the mesh
+    host::ShortNames materialNames{sizeof GeomMaterial().name - 1};
+    std::map<std::string, int, std::less<>> groups;  // their slots
+    std::vector<std::vector<int>> groupSets;         // the slots of each "g" line
+    bool hasManyMaterials = false, hasManyGroups = false;
     std::vector<int32_t> elemGroupSet;
     std::vector<int> elemLines;
 
@@ -323,11 +354,10 @@ GeomMesh* ReadText(std::FILE* file, const char* name, const ObjProgress& progres
     const FileText text(file);
     ObjReader reader({text.bytes.get(), text.size}, progress);
     GeomMesh* mesh = reader.Read();
-    if (reader.problem.empty()) return mesh;
+    if (!mesh || reader.problem.empty()) return mesh;
 
-    std::string message;
-    if (name) message = "The geometry in " + std::string(name) + (mesh ? " is damaged. " : " cannot be used. ");
-    message += reader.problem;
+    const std::string message =
+        (name ? "The geometry in " + std::string(name) + " has not been read in full. " : "") + reader.problem;
     if (problem) {
         *problem = message;
     } else if (gServices.showAlert) {

@@ -12,8 +12,8 @@ struct GeomMesh;
 // Gets the share of the file that has been read, 0 to 1. Answering 1 cancels the read.
 using ObjProgress = std::function<int(float)>;
 
-// A new mesh, or null when the file cannot be opened or is cut off, when memory runs out, or when the callback cancels.
-// Faces with a wrong vertex are left out. What is wrong is told in the problem text, or, without one, to the user.
+// A new mesh, or null when the file cannot be opened, when memory runs out, or when the callback cancels. Faces with a
+// wrong vertex are left out. What is wrong is told in the problem text, or, without one, to the user.
 GeomMesh* ReadObjFile(const char* path, const ObjProgress& progress = {}, std::string* problem = nullptr);
 // The text of one that stands inside another file, from the given line on.
 GeomMesh* ReadObjText(std::string_view text, int firstLine, std::string* problem);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <random>
 
 #include "tavex/scene/geometry/mesh_measures.h"
@@ -113,12 +114,45 @@ TEST(ObjReader, LeavesOutFacesWithAWrongVertexAndSaysSo) {
     }
 }
 
-TEST(ObjReader, RefusesAFileThatWasCutOff) {
-    for (const std::string end : {"f 1 2 3\nf 1 2", "v 1 0"}) {
+TEST(ObjReader, ReadsAFileThatWasCutOffAsFarAsItGoes) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"f 1 2 3\nf 1 2", "Line 6: the file ends in the middle"},
+        {"f 1 2 3\nv 1 0", "Line 6: the file ends in the middle"},
+        {"f 1 2 3\nvt 0.5", ""},  // complete, for a texture that is a line
+        {"f 1 2 3\nf 1 2\n", ""},
+    };
+    for (const auto& [end, expected] : cases) {
         std::string problem;
-        EXPECT_FALSE(MeshFromObj(kSquare + end, &problem)) << end;
-        EXPECT_THAT(problem, HasSubstr("ends in the middle"));
+        const GeomMeshPtr mesh = MeshFromObj(std::string(kSquare) + end, &problem);
+        ASSERT_TRUE(mesh) << end;
+        EXPECT_GE(mesh->numbElems, 1) << end;
+        EXPECT_THAT(problem, HasSubstr(expected)) << end;
+        EXPECT_EQ(problem.empty(), !*expected) << problem;
     }
+}
+
+TEST(ObjReader, SaysWhatThereIsNoRoomFor) {
+    const std::string sleeves =
+        "usemtl Character_Clothes_Jacket_Sleeves_Left\nf 1 2 3\n"
+        "usemtl Character_Clothes_Jacket_Sleeves_Right\nf 1 2 3\n";
+    std::string materials, groups, problem;
+    for (int i = 0; i < 300; ++i) materials += "usemtl m" + std::to_string(i) + "\nf 1 2 3\n";
+    for (int i = 0; i < 60000; ++i) groups += "g g" + std::to_string(i) + "\nf 1 2 3\n";
+    const GeomMeshPtr jacket = MeshFromObj(kSquare + sleeves, &problem);
+    EXPECT_EQ(problem, "");
+    ASSERT_EQ(jacket->numbMaterials, 2);
+    EXPECT_STREQ(jacket->materials[1].name, "Character_Clothes_Jacket_Slee_2");
+    EXPECT_EQ(jacket->elems[1].material, 1);
+
+    const GeomMeshPtr colourful = MeshFromObj(kSquare + materials, &problem);
+    EXPECT_THAT(problem, HasSubstr("Line 517: there are more than 256 materials"));
+    EXPECT_EQ(colourful->elems[299].material, 255);
+
+    const std::clock_t start = std::clock();
+    const GeomMeshPtr splintered = MeshFromObj(kSquare + groups, &problem);
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5) << "seconds of the processor";
+    EXPECT_THAT(problem, HasSubstr("more than 10,000 groups"));
+    EXPECT_TRUE(splintered->IsInGroup(9999, GeomFindGroup(splintered.get(), "g9999")));
 }
 
 TEST(ObjReader, ReadsTheStandardFigure) {

@@ -190,7 +190,7 @@ void CUniverse::SetCurrentFigure(figure* object) {
     } followers[] = {{posingCamera, "hip"}, {faceCamera, "head"}, {rHandCamera, "rHand"}, {lHandCamera, "lHand"}};
     for (const auto& [follower, part] : followers) {
         if (!follower || follower != currentCamera) continue;
-        actor* target = object ? FindForCurrentFigure(*this, part) : nullptr;
+        actor* target = object ? WearerOf(object)->PartNamed(part) : nullptr;
         if (object && !target) return;  // it stays with the one before
         follower->SetParent(target);
         follower->target = target;

@@ -21,6 +21,7 @@
 #include "tavex/ui/library/library_panes.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/panes/sketch_pane.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/popup_menu.h"
 
@@ -61,13 +62,7 @@ ImageRef MakeEntryPreviewImage(const LibraryEntry& entry) {
 // The command for the hand that the user names; 0 for none.
 int32_t AskForHand(int32_t command) {
     constexpr int16_t kDialog = 136, kCancel = 1, kLeft = 2, kRight = 3;
-    gDecorator->PositionDialog('DLOG', kDialog);
-    const DialogPtr dialog = GetNewDialog(kDialog, nullptr, kInFront);
-    if (!dialog) return 0;
-    int16_t item = 0;
-    while (item < kCancel || item > kRight) ModalDialog(nullptr, &item);
-    DisposeDialog(dialog);
-    ForceNextPrepare();
+    const int16_t item = PressedInDialog(kDialog, kRight, kCancel);
     if (item == kCancel) return 0;
     if (command == cmdApplyEntry) return item == kLeft ? cmdApplyLeftHand : cmdApplyRightHand;
     return item == kLeft ? cmdStoreLeftHand : cmdStoreRightHand;

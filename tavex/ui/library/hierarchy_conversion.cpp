@@ -1,5 +1,6 @@
 #include "tavex/ui/library/hierarchy_conversion.h"
 
+#include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
 #include "platform/streams.h"
 #include "tavex/app/commands/document_commands.h"
@@ -19,7 +20,7 @@ namespace {
 
 constexpr int16_t kFigureLibrary = 50, kNewFigures = 56;  // of the folders
 constexpr int16_t kConvertedMeshes = 4, kScripts = 5;     // of the program
-constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35;
+constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35, kNoHierarchy = 68;
 
 bool HasFolder(const std::string& path) {
     const std::string folder = ProgramFilePath(path);
@@ -84,7 +85,9 @@ bool CHierarchyBuilder::ConvertHierarchyFile() {
     CTavexStatusBar status;
     status.SetText(" Hierarchy Conversion  ");
     const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
-    return ReadHierarchyFile(file.get(), progress) == 0;
+    if (ReadHierarchyFile(file.get(), progress)) return false;
+    if (!HasParts()) ShowWarningText(MessageText(kNoHierarchy, NameIn(path)));
+    return HasParts();
 }
 
 void CHierarchyBuilder::Build(std::span<actor* const> actors) {

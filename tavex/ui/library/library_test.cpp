@@ -386,6 +386,8 @@ TEST_F(Library, OldProportionsLightsAndCamerasAreUnderstood) {
     EXPECT_NEAR(document->FindActor("LIGHT1")->FindChannelById(kRotateYId)->GetValue(), 30, 0.01f);
     EXPECT_NEAR(document->FindActor("LIGHT1")->FindChannelById(kKdRedId)->GetValue(), 1, 1e-4f);
 
+    constexpr float kSideways[] = {0, 30, 0};
+    put(262, kSideways);
     Write("camera/Old/View.cm2", TextOfLegacyRecord(LibraryKind::Camera, record.data(), 0));
     Apply(LibraryKind::Camera, "Old", "View");
     EXPECT_NEAR(document->mainCamera->FindChannelById(kRotateYId)->GetValue(), 30, 0.01f);

@@ -32,6 +32,16 @@ Boolean SaveChangesKeyFilter(DialogPtr, EventRecord* event, int16_t* item) {
     return false;
 }
 
+int16_t buttonOfEscape = 0;
+
+Boolean ReturnAndEscapeFilter(DialogPtr, EventRecord* event, int16_t* item) {
+    constexpr char kReturn = 13, kEnter = 3, kEscape = 27;
+    const char key = char(event->message);
+    if (event->what != keyDown || (key != kReturn && key != kEnter && key != kEscape)) return false;
+    *item = key == kEscape ? buttonOfEscape : int16_t(1);
+    return true;
+}
+
 AlertSign SignOf(AlertKind kind) {
     return kind == AlertKind::Caution  ? AlertSign::Caution
            : kind == AlertKind::Notice ? AlertSign::Note
@@ -92,6 +102,19 @@ SaveAnswer AskToSave(int16_t alertId, const std::string& name) {
     const int16_t answer = CautionAlert(alertId, SaveChangesKeyFilter);
     ForceNextPrepare();
     return SaveAnswer(answer);
+}
+
+int16_t PressedInDialog(int16_t id, int16_t buttons, int16_t escape) {
+    gApplication->UpdateWindows();  // what the dialog before this one has left
+    gDecorator->PositionDialog('DLOG', id);
+    const DialogPtr dialog = GetNewDialog(id, nullptr, reinterpret_cast<WindowPtr>(-1));
+    if (!dialog) return escape;
+    buttonOfEscape = escape;
+    int16_t item = 0;
+    while (item < 1 || item > buttons) ModalDialog(ReturnAndEscapeFilter, &item);
+    DisposeDialog(dialog);
+    ForceNextPrepare();
+    return item;
 }
 
 int16_t NoteAlertCentered(int16_t id) {
