@@ -1,6 +1,7 @@
 // The looks that the views offer, put together from display modes and edges as actors draw them.
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/testing/render_fixture.h"
+#include "tavex/render/pixel_colors.h"
 #include "tavex/render/spans/span_drawer.h"
 #include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
@@ -170,4 +171,32 @@ TEST(DisplayStyles, SuitTheFigure) {
         DrawObject(fixture, figure, look, {0.9f, 0.65f, 0.5f});
     };
     ExpectAsStored(SheetOfLooks(400, 460, 5, draw), "figure_styles");
+}
+
+// Near and far, from all sides: the edges of a box are whole, and those of one inside of it stay hidden.
+TEST(DisplayStyles, LinesLieOnTheirSurfaces) {
+    EdgedMesh box(Box(1)), inside(Box(0.9f));
+    const Vector3 ink{0.05f, 0.05f, 0.1f};
+    for (const float distance : {1.8f, 4.0f, 9.0f}) {
+        for (int i = 0; i < 12; ++i) {
+            const auto draw = [&](EdgedMesh& lines, bool areTested) {
+                RenderFixture fixture(300, 240, distance);
+                fixture.Begin();
+                fixture.context.SetCarriesLines(true);
+                fixture.context.SetDisplayMode(kModeFlat);
+                fixture.SetMesh(box.mesh, 0.5f * i, 0.37f * i);
+                fixture.DrawMesh(box.mesh, {0.8f, 0.8f, 0.8f});
+                fixture.SetMesh(lines.mesh, 0.5f * i, 0.37f * i);
+                fixture.context.SetZEnabled(areTested);
+                DrawEdges(fixture, lines, ink, 0, !areTested || &lines == &box);
+                return fixture.picture.pixels;
+            };
+            const std::vector<uint32_t> seen = draw(box, true), whole = draw(box, false);
+            int missing = 0;  // a few at the corners
+            for (size_t k = 0; k < seen.size(); ++k) missing += seen[k] != whole[k];
+            EXPECT_LT(missing, 20) << distance << " " << i;
+            const std::vector<uint32_t> hidden = draw(inside, true);
+            EXPECT_EQ(std::ranges::count(hidden, PackColor(ink)), 0) << distance << " " << i;
+        }
+    }
 }

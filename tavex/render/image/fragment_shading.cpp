@@ -178,12 +178,15 @@ SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fr
 float OccluderDepth(const ShadingSetup& setup, std::span<const Fragment> fragments) {
     constexpr float kStopsLight = 0.475f, kNothingBehind = -10000;
     constexpr double kThinnest = 0.005;
-    for (size_t i = 0; i < fragments.size(); ++i) {
-        const SurfacePoint point(fragments[i]);
+    const auto stopsLight = [&](const Fragment& fragment) {
+        const MaterialRecord& material = *fragment.span->polygon->material->record;
+        if (material.tMin == 0 && material.tMax == 0) return true;
+        const SurfacePoint point(fragment);
         const Vector3 sight = Normalized(setup.eye - MatrixTransformPoint(point.position, setup.toCamera));
-        const bool isLast = i + 1 == fragments.size();
-        if (!isLast && 1 - Transparency(setup, point, Dot(sight, point.normal)) <= kStopsLight) continue;
-
+        return 1 - Transparency(setup, point, Dot(sight, point.normal)) > kStopsLight;
+    };
+    for (size_t i = 0; i + 1 < fragments.size(); ++i) {
+        if (!stopsLight(fragments[i])) continue;
         const double z = fragments[i].z;
         for (const Fragment& behind : fragments.subspan(i + 1)) {
             if (behind.z <= z - kThinnest) return float((z + behind.z) / 2);

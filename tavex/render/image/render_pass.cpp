@@ -84,14 +84,14 @@ class RowPainter {
         for (int column = 0; column < frame.width; ++column) pixels[column] = Finished(sums[column], column, row);
     }
 
-    // Calls use(column, fragments) for each sample that shows a surface.
+    // Calls use(column, fragments) for each sample that shows a surface, or wherever so many lie one behind the other.
     template <typename Use>
-    void ForSamples(int row, Use&& use) const {
+    void ForSamples(int row, Use&& use, size_t atLeast = 1) const {
         SampleRow line;
         for (int i = 0; i < samples; ++i) {
             line.Begin(polygons, rows.At(row), row + (i + 0.5) / samples);
             for (int sample = 0; sample < frame.width * samples; ++sample) {
-                const double x = (sample + 0.5) / samples, surface = line.NextSurface(x);
+                const double x = (sample + 0.5) / samples, surface = line.NextSurface(x, atLeast);
                 if (surface >= frame.width) break;
                 if (surface > x) {
                     // Straight to the last sample in front of it.
@@ -214,8 +214,12 @@ void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, int siz
     const RowPainter painter(polygons, rows, setup, frame);
     ForEachAtOnce(size, [&](int row) {
         StartRow(row);
-        painter.ForSamples(row, [&](int column, std::span<const Fragment> fragments) {
-            depths[size_t(row) * size + column] = OccluderDepth(setup, fragments);
-        });
+        // A surface alone has nothing behind it that it could shade.
+        painter.ForSamples(
+            row,
+            [&](int column, std::span<const Fragment> fragments) {
+                depths[size_t(row) * size + column] = OccluderDepth(setup, fragments);
+            },
+            2);
     });
 }

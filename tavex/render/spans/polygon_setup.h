@@ -66,7 +66,7 @@ inline int AnchorPixel(float position, int low, int high) {
 // a surface that leans is nearer than the line: by what its depth changes on the way there. So lines are whole near and
 // far, and what lies behind the surface stays hidden. Thin triangles are steep, but not deep.
 inline float RoomForLines(float stepX, float stepY, float depthA, float depthB, float depthC) {
-    constexpr float kReach = 1.25f, kRounding = 2 / kDepthOne;
+    constexpr float kReach = 1.5f, kRounding = 2 / kDepthOne;
     const float deep = std::max({depthA, depthB, depthC}) - std::min({depthA, depthB, depthC});
     return std::min(kReach * std::max(std::abs(stepX), std::abs(stepY)), deep) + kRounding;
 }
