@@ -23,12 +23,13 @@ namespace {
 
 constexpr int16_t kMovieMissing = 26, kResizeAlert = 139;
 
-struct {
+struct Footage {
     std::string path;
     AviMovie movie;  // without frames when the file can't be read
     int32_t frame = -1;
     std::unique_ptr<CGWorldBuffer> picture;  // of that frame
-} footage;
+};
+Footage& footage = *new Footage;  // at the program's end the Toolbox, which frees pictures, is gone before it
 
 // The one that is asked for stays open.
 const AviMovie& MovieAt(const std::string& path) {
