@@ -263,7 +263,8 @@ TEST(ActorDrawing, ShadowsOnlyDarken) {
                 lighter += green(with[i]) > green(before);
                 lost += green(before) > green(plain) + 80 && green(with[i]) <= green(plain);
             }
-            if (ground == kPale || style == kShaded) EXPECT_GT(darker, 300) << style;  // lines leave what is darker
+            const int least = ground == kPale || style == kShaded ? 300 : -1;  // lines leave what is darker
+            EXPECT_GT(darker, least) << style;
             EXPECT_EQ(lighter, 0) << style;
             EXPECT_EQ(lost, 0) << style;
         }
