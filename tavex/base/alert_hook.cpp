@@ -40,8 +40,7 @@ void ShowNotWritten(const std::string& path) {
 
 std::string NotOpenedText(const std::string& path, const std::string& why) {
     const std::string reason = why.empty() ? host::WhyNotRead(host::GetLastError()) : why;
-    constexpr int16_t kNotOpened = 38;
-    return MessageText(kNotOpened, NameIn(path)) + " " + reason;
+    return "\"" + std::string(NameIn(path)) + "\" cannot be opened. " + reason;
 }
 
 void ShowNotOpened(const std::string& path, const std::string& why) {
