@@ -43,7 +43,7 @@ class Pages {
             case Block::Paragraph: SetLabelled(block, 0); break;
             case Block::Item: SetLabelled(block, kItemIndent); break;
             case Block::Row: SetLabelled(block, kRowIndent); break;
-            case Block::Picture: SetPicture(pictures / block.file); break;
+            case Block::Picture: return SetPicture(pictures / block.file);
         }
         y += kTextSize / 2;
     }
@@ -145,7 +145,7 @@ class Pages {
         cairo_set_source_surface(pen, picture.get(), 0, 0);
         cairo_paint(pen);
         cairo_restore(pen);
-        y += height * scale + kTextSize;
+        y += height * scale + 1.5 * kTextSize;
     }
 
     const std::string file;
