@@ -8,6 +8,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
+#include "tavex/render/pixel_colors.h"
 #include "tavex/scene/services.h"
 
 namespace {
@@ -148,6 +149,10 @@ ImageResult CImageFileRequest::SaveTo(const std::string& wanted) {
     const std::unique_ptr<uint32_t[]> pixels(new (std::nothrow) uint32_t[size_t(width) * height]);
     if (!pixels) return kImageNoMemory;
     adapter->ReadRows({pixels.get(), size_t(width) * height});
+    const bool withAlpha = background && format->keepsAlpha;
+    if (withAlpha)
+        for (uint32_t& pixel : std::span(pixels.get(), size_t(width) * height))
+            pixel = WithoutBackground(pixel, *background);
     const std::vector<uint8_t> file = format->write({pixels.get(), width, height, vitals.dotsPerInch, withAlpha});
     const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
     return !bytes.empty() && host::ReplaceWholeFile(path, bytes) ? kImageDone : kImageNotWritten;

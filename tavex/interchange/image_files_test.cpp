@@ -172,7 +172,7 @@ TEST(ImageFiles, RequestsSaveAndLoadBuffersAndFindWhatWasMoved) {
     ASSERT_TRUE(buffer.Create(20, 10, CGWorldBuffer::kScreenDepth));
     *buffer.LockPixelMap()->At<uint32_t>(3, 2) = 0x00123456;  // opaque
     CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(&buffer));
-    request.withAlpha = true;
+    request.background = 0;
     ASSERT_EQ(request.SaveTo(path), kImageDone);
 
     CGWorldBuffer again;

@@ -237,7 +237,8 @@ void TUIAnimController::MakeMovie() {
         return images;
     };
     CImageFileRequest request;
-    request.withAlpha = movie.renderStyle == kFullRender && gSceneRenderer->renderOver != RenderOver::Picture;
+    if (movie.renderStyle == kFullRender && gSceneRenderer->renderOver != RenderOver::Picture)
+        request.background = ImagePixel(gSceneRenderer->Background());
     request.message = "Save the movie's images";
     std::string path = ProposedName(document);
     if (request.AskSaveFile(path, allImages)) return;

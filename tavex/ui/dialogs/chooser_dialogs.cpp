@@ -19,10 +19,10 @@ void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
         if (object == scene.currentFigure || object->actors.Find(follows)) continue;
         names.push_back(object->displayName);
         offered.emplace_back(object);
-        const auto follows = [object](const actor* part) {
+        const auto conforms = [object](const actor* part) {
             return part->conformingTarget && part->conformingTarget->figure == object;
         };
-        if (scene.currentFigure && scene.currentFigure->actors.Find(follows)) chosen = int(offered.size());
+        if (scene.currentFigure && scene.currentFigure->actors.Find(conforms)) chosen = int(offered.size());
     }
     PopupPaneFill(&Item<CPopupPane>(kFigures), names, chosen);
 }
