@@ -1,9 +1,11 @@
 // mkguide GUIDE.md GUIDE.pdf: sets the user guide on A4 pages, with bookmarks for its chapters.
 #include <cairo-pdf.h>
 
+#include <climits>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <utility>
 
 #include "tools/mkguide/markdown.h"
 
@@ -41,13 +43,14 @@ class Pages {
             case Block::Paragraph: SetLabelled(block, 0); break;
             case Block::Item: SetLabelled(block, kItemIndent); break;
             case Block::Row: SetLabelled(block, kRowIndent); break;
-            case Block::Picture: SetPicture(pictures / block.file); break;
+            case Block::Picture: return SetPicture(pictures / block.file);
         }
         y += kTextSize / 2;
     }
 
     void Finish() {
         EndPage();
+        if (y > kMargin) EndPage();  // a picture that had to wait
         cairo_surface_finish(pdf.get());
         Check(pdf, file);
     }
@@ -66,41 +69,58 @@ class Pages {
         cairo_show_text(pen, std::to_string(page++).c_str());
         cairo_show_page(pen);
         y = kMargin;
+        for (const std::string& picture : std::exchange(waitingPictures, {})) SetPicture(picture);
     }
 
-    void MakeRoom(double height) {
-        if (y + height > kPageHeight - kMargin) EndPage();
-    }
-
-    // Leaves y at the top of its last line.
-    void SetText(const Text& text, double left, double size) {
+    // Calls place(word, x, line) for each.
+    template <typename Place>
+    void LayOut(const Text& text, double left, double size, Place place) {
         double x = left;
+        int line = 0;
         for (const Word& word : text) {
             Choose(word.face, size);
             cairo_text_extents_t extents;
             cairo_text_extents(pen, word.text.c_str(), &extents);
             if (word.followsBlank && x > left) x += size * 0.28;
-            if (word.followsBlank && x + extents.x_advance > kRight) {
-                x = left, y += size * kLeading;
-                MakeRoom(size * kLeading);
-                Choose(word.face, size);
-            }
-            cairo_move_to(pen, x, y + size);
-            cairo_show_text(pen, word.text.c_str());
+            if (word.followsBlank && x + extents.x_advance > kRight) x = left, ++line;
+            place(word, x, line);
             x += extents.x_advance;
         }
     }
 
+    // Leaves y at the top of its last line.
+    void SetText(const Text& text, double left, double size, int linesOnPage = INT_MAX) {
+        int lastLine = 0;
+        LayOut(text, left, size, [&](const Word& word, double x, int line) {
+            if (line != lastLine) y += size * kLeading;
+            if (line != lastLine && line == linesOnPage) EndPage(), Choose(word.face, size);
+            lastLine = line;
+            cairo_move_to(pen, x, y + size);
+            cairo_show_text(pen, word.text.c_str());
+        });
+    }
+
+    // How many lines of a paragraph go on this page: none stands alone at its foot or at the top of the next.
+    int LinesOnPage(int lines) const {
+        const int room = int((kPageHeight - kMargin - y) / (kTextSize * kLeading));
+        if (room >= lines) return lines;
+        const int set = std::min(room, lines - 2);
+        return set < 2 ? 0 : set;
+    }
+
     void SetLabelled(const Block& block, double indent) {
-        MakeRoom(2 * kTextSize * kLeading);
+        int lines = 1;
+        LayOut(block.text, kMargin + indent, kTextSize, [&](const Word&, double, int line) { lines = line + 1; });
+        if (!LinesOnPage(lines)) EndPage();
+        const int linesOnPage = LinesOnPage(lines);
         SetText(block.label, kMargin, kTextSize);
-        SetText(block.text, kMargin + indent, kTextSize);
+        SetText(block.text, kMargin + indent, kTextSize, linesOnPage);
         y += kTextSize * kLeading;
     }
 
     void SetHeading(Text text, double size) {
-        y += kTextSize;
-        MakeRoom(6 * size);  // never alone at the foot of a page
+        if (y + 5.5 * size > kPageHeight - kMargin) EndPage();  // never alone at the foot of a page
+        if (y > kMargin) y += kTextSize;
         std::string title;
         for (Word& word : text) word.face = Face::Bold, title += (word.followsBlank ? " " : "") + word.text;
         const std::string target = "page=" + std::to_string(page) + " pos=[0 " + std::to_string(int(y)) + "]";
@@ -111,20 +131,21 @@ class Pages {
         y += size * kLeading;
     }
 
+    // One that has no room left opens the next page, and the text goes on before it.
     void SetPicture(const std::string& path) {
         const Surface picture(cairo_image_surface_create_from_png(path.c_str()), cairo_surface_destroy);
         Check(picture, path);
         const double width = cairo_image_surface_get_width(picture.get()),
                      height = cairo_image_surface_get_height(picture.get());
         const double scale = std::min((kRight - kMargin) / width, kTallestPicture / height);
-        MakeRoom(height * scale);
+        if (y + height * scale > kPageHeight - kMargin) return waitingPictures.push_back(path);
         cairo_save(pen);
         cairo_translate(pen, (kPageWidth - width * scale) / 2, y);
         cairo_scale(pen, scale, scale);
         cairo_set_source_surface(pen, picture.get(), 0, 0);
         cairo_paint(pen);
         cairo_restore(pen);
-        y += height * scale + kTextSize / 2;
+        y += height * scale + 1.5 * kTextSize;
     }
 
     const std::string file;
@@ -133,6 +154,7 @@ class Pages {
     cairo_t* const pen = cairo_create(pdf.get());
     double y = kMargin;
     int page = 1;
+    std::vector<std::string> waitingPictures;
 };
 
 }  // namespace
