@@ -36,7 +36,18 @@ std::vector<std::string> recentDocuments;
 
 // The child starts the program and ends at once, so that nobody has to wait for the program itself. The result tells
 // whether the program could be started.
-bool Start(const std::vector<std::string>& arguments, const std::string& hostFolder) {
+// For what only hands over to other programs: whether it has found that there is none. Runs in a forked process.
+bool GivesUp(pid_t program) {
+    constexpr int kTries = 75;  // 1.5 seconds
+    for (int i = 0; i < kTries; ++i) {
+        int status = 0;
+        if (waitpid(program, &status, WNOHANG) == program) return !WIFEXITED(status) || WEXITSTATUS(status) != 0;
+        usleep(20'000);
+    }
+    return false;
+}
+
+bool Start(const std::vector<std::string>& arguments, const std::string& hostFolder, bool handsOver = false) {
     if (recording) {
         recorded.push_back({arguments, hostFolder});
         return true;
@@ -49,18 +60,20 @@ bool Start(const std::vector<std::string>& arguments, const std::string& hostFol
     if (pipe2(failure, O_CLOEXEC) != 0) return false;
     const pid_t child = fork();
     if (child == 0) {
-        if (fork() == 0) {
+        const pid_t program = fork();
+        if (program == 0) {
             setsid();
             if (hostFolder.empty() || chdir(hostFolder.c_str()) == 0) execvp(words[0], words.data());
             const int error = errno;
             [[maybe_unused]] auto told = write(failure[1], &error, sizeof error);
+            _exit(1);
         }
-        _exit(0);
+        _exit(handsOver && GivesUp(program));
     }
     close(failure[1]);
-    int error = 0;
-    if (child > 0) waitpid(child, nullptr, 0);
-    const bool started = child > 0 && read(failure[0], &error, sizeof error) == 0;
+    int error = 0, status = 0;
+    if (child > 0) waitpid(child, &status, 0);
+    const bool started = child > 0 && status == 0 && read(failure[0], &error, sizeof error) == 0;
     close(failure[0]);
     return started;
 }
@@ -227,11 +240,11 @@ std::string CommandLineOf(int count, char* const* arguments) {
 intptr_t ShellExecuteA(HWND, const char*, const char* file, const char*, const char* folder, int) {
     const std::string hostFolder = HostPath(folder && *folder ? folder : ".");
     if (!file || !*file) return kNotFound;
-    if (IsAddress(file)) return Start({"xdg-open", Utf8FromWindows(file)}, hostFolder) ? kStarted : kNotFound;
+    if (IsAddress(file)) return Start({"xdg-open", Utf8FromWindows(file)}, hostFolder, true) ? kStarted : kNotFound;
 
     const FoundPath found = FindPath(file);
     if (found.error) return kNotFound;
-    return Start({"xdg-open", found.host}, hostFolder) ? kStarted : kNotFound;
+    return Start({"xdg-open", found.host}, hostFolder, true) ? kStarted : kNotFound;
 }
 
 UINT WinExec(const char* path, UINT) {

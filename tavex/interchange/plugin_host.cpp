@@ -127,12 +127,11 @@ std::vector<PlugInRecord*> FormatsInMenu(const PlugInFormats& formats) {
 }
 
 void LoadPlugIns(const std::string& folder) {
-    const FolderScan scan{.start = {VRefNumFromPath(folder.c_str()), RegisterDirectory(folder)}};
+    const FolderScan scan{.start = {VRefNumFromPath(folder.c_str()), RegisterDirectory(folder)}, .isFlat = true};
     std::vector<std::string> libraries;
     ScanFolder(scan, [&](const FolderItem& item) {
-        const bool isHere = item.catalogue.ioFlParID == scan.start.directory;
         const size_t point = std::min(item.name.rfind('.'), item.name.size());
-        if (isHere && !item.IsFolder() && host::EqualIgnoringCase(item.name.substr(point), kExtension))
+        if (host::EqualIgnoringCase(item.name.substr(point), kExtension))
             libraries.push_back(folder + '\\' + item.name);
     });
     std::ranges::for_each(libraries, RegisterPlugInFile);

@@ -53,7 +53,7 @@ bool CStdHierarchy::ReadFigureLinks(const std::string& path) {
 bool CStdHierarchy::ReadGimbals(const std::string& path) {
     const std::string fullPath = ProgramFilePath(path);
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(host::OpenStream(fullPath.c_str(), "r"), std::fclose);
-    if (!file) return ShowWarningText(MessageText(kNotOpenedMessage, fullPath)), false;
+    if (!file) return ShowNotOpened(fullPath), false;
     for (std::string line; ReadTextLine(line, file.get());) {
         int depth = 0;
         char name[128], order[16];

@@ -38,7 +38,7 @@ int importCounter = 1;
 // ---- From a mesh to a prop ----
 
 std::string Formatted(std::string text, std::string_view name, int number) {
-    text = WithName(text, name);
+    if (!text.empty()) text = WithName(text, name);
     if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
     return text;
 }

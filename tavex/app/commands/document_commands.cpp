@@ -36,7 +36,7 @@ void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
 
 void TUIDoc::SwitchChain(int index) {
     if (!currentFigure || !currentFigure->ChainAt(index)) return;
-    ForgetUndo();  // the goal has moved to another parent
+    BeginUndoStep();
     currentFigure->BakeChainRange(index, -1, -1);
     FinishChange(*this);
 }

@@ -52,7 +52,7 @@ bool IsReadable(const std::string& path, OSType type) {
 
 // Another program, or another copy of this one, may have saved its work there.
 bool MayReplace(const std::string& path, uint64_t knownVersion) {
-    constexpr int16_t kChangedMeanwhile = 69;
+    constexpr int16_t kChangedMeanwhile = 71;
     const uint64_t version = host::FileVersion(path);
     if (!version || !knownVersion || version == knownVersion) return true;
     return ShowAlert(kYesNoAlert, AlertSign::Caution, MessageText(kChangedMeanwhile, NameIn(path))) == 1;
@@ -165,8 +165,8 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
 bool TUIDoc::AskOpenFile() {
     CFileChooser chooser({kSceneFile, 'tvr2', '.tav', 'pp2T'});
     FSSpec spec;
-    return chooser.AskOpenFile() && CanBeOpened(chooser.ChosenPath()) && SpecOfPath(chooser.ChosenPath(), &spec) &&
-           OpenFile(spec, chooser.ChosenType());
+    return chooser.AskOpenFile("Add scene") && CanBeOpened(chooser.ChosenPath()) &&
+           SpecOfPath(chooser.ChosenPath(), &spec) && OpenFile(spec, chooser.ChosenType());
 }
 
 bool TUIDoc::ReadSceneFile(const std::string& path) {

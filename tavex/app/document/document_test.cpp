@@ -123,6 +123,9 @@ TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
     questions = 0;
     ASSERT_TRUE(document->ReadSceneFile(moved.Windows("scene.tv3")));
     EXPECT_EQ(questions, 1) << "it is told once that it is missing";
+    moved.Write("one.wav", "no sound");
+    ASSERT_TRUE(document->ReadSceneFile(moved.Windows("scene.tv3")));
+    EXPECT_EQ(questions, 2) << "and that it cannot be played";
 }
 
 TEST_F(Document, FootageKeepsItsShapeInTheViewAndInFinalImages) {

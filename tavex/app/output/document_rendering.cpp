@@ -120,27 +120,33 @@ void SaveViewAsImage(TUIDoc& document, const DocumentCommand&) {
     CGWorldBuffer own;
     CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(&PictureOfView(document, own)));
     request.vitals.dotsPerInch = newWinDPI;
+    request.message = document.renderShown ? "Save the rendered picture" : "Export image";
     std::string name = SetPathExtension(document.FileName(), "");
     if (request.Save(name) > kImageCancelled) ShowNotWritten(request.path);
 }
 
 // The size of what stands behind the scene; nothing without it.
-std::pair<int32_t, int32_t> BackgroundSize(const TUIDoc& document) {
+LongPt BackgroundSize(const TUIDoc& document) {
     const CAnimController& controller = *document.animController;
     if (const Rect footage = FootageRect(controller); controller.backgroundMovie.shown)
-        return {footage.right, footage.bottom};
-    if (!document.backgroundBuffer) return {0, 0};
-    return {document.backgroundBuffer->Width(), document.backgroundBuffer->Height()};
+        return {footage.bottom, footage.right};
+    if (!document.backgroundBuffer) return {};
+    return {document.backgroundBuffer->Height(), document.backgroundBuffer->Width()};
+}
+
+// Of the image in a new window, which has the view's proportions unless the user wanted others.
+int32_t NewWindowHeight(const TUIDoc& document) {
+    if (newWinHasOwnShape) return newWinHeight;
+    return ToInt(newWinWidth * double(document.mainView->ViewHeight()) / document.mainView->ViewWidth() + 0.49);
 }
 
 void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
     CConstrainedWindow& window = *document.DocumentWindow();
-    const auto [width, height] = BackgroundSize(document);
     CAspectDLOGDirector dialog;
     dialog.Init(&document,
                 {document.mainView->ViewWidth(), document.mainView->ViewHeight(), window.AreProportionsConstrained(),
                  window.IsSizeLocked()},
-                width, height);
+                window.LargestView(), BackgroundSize(document));
     if (dialog.RunModal() != cmdOK) return;
 
     const OutputSize size = dialog.GetValues();
@@ -149,24 +155,25 @@ void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
     document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(size.keepProportions);
     window.SetSizeLocked(size.isLocked);
+    newWinHeight = NewWindowHeight(document);
     document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
 
 void AskRenderOptions(TUIDoc& document, const DocumentCommand&) {
     CSceneRenderer& renderer = *gSceneRenderer;
-    const int32_t height =
-        ToInt(newWinWidth * double(document.mainView->ViewHeight()) / document.mainView->ViewWidth() + 0.49);
-    const RenderOptions present = {newWinWidth,           height,           newWinDPI,           renderer.toNewWindow,
-                                   renderer.antialiasing, renderer.useBump, renderer.useTexture, renderer.castShadows,
+    const RenderOptions present = {newWinWidth,        NewWindowHeight(document), newWinHasOwnShape,
+                                   newWinDPI,          renderer.toNewWindow,      renderer.antialiasing,
+                                   renderer.useBump,   renderer.useTexture,       renderer.castShadows,
                                    renderer.renderOver};
     TUIRenderOptionDLOGDirector dialog;
-    dialog.Init(&document, present, BackgroundSize(document).first > 0);
+    dialog.Init(&document, present, BackgroundSize(document).h > 0);
     const int32_t command = dialog.RunModal();
     if (command != cmdOK && command != cmdRender) return;
 
     const RenderOptions& chosen = dialog.GetValues();
     newWinWidth = chosen.width, newWinHeight = chosen.height, newWinDPI = chosen.dotsPerInch;
+    newWinHasOwnShape = chosen.hasOwnShape;
     renderer.toNewWindow = chosen.toNewWindow;
     renderer.antialiasing = chosen.antialiasing;
     renderer.useBump = chosen.useBump;

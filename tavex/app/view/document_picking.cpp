@@ -11,6 +11,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/internal_names.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
@@ -177,7 +178,7 @@ class ColourTarget {
         enum : int16_t { kOfShadow = 1, kOfBackground, kOfForeground, kOfMaterial, kOfHighlight };
         if (material)
             return GetIndexedString(kColourTitleTexts, highlight ? kOfHighlight : kOfMaterial) + " " +
-                   std::string(material->name);
+                   DisplayMaterialName(material->name);
         return GetIndexedString(kColourTitleTexts, ofView == &gShadowColor       ? kOfShadow
                                                    : ofView == &gBackgroundColor ? kOfBackground
                                                                                  : kOfForeground);

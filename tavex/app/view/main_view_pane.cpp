@@ -6,6 +6,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/ui.h"
 #include "platform/ui/script.h"
+#include "platform/ui/theme.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/figure_ring.h"
@@ -177,7 +178,7 @@ void TUIPane::DrawHover() {
 }
 
 void TUIPane::DrawFigureRing() {
-    constexpr uint32_t kHovered = 0xE6E6E6, kChosen = 0xE60000;
+    constexpr uint32_t kHovered = 0xE6E6E6, kChosen = host::look::Pixel(host::look::kAccentLine);
     const TUIDoc& document = *Document();
     const actor* body = BodyOf(document);
     if (!gInterfaceManager || !body || (hoverActor != body && gCurrentActor != body)) return;

@@ -71,7 +71,7 @@ bool CWalkDesignWindow::BuildPreviewScene() {
     generator.AttachFigure(made->Walker());
     if (!isRead || !generator.LoadBaseWalk()) {
         generator.AttachFigure(nullptr);
-        ShowWarningText(MessageText(kNotOpenedMessage, path));
+        ShowNotOpened(path, "It holds no figure that can walk.");
         return false;
     }
     preview = std::move(made);
@@ -178,9 +178,10 @@ void CWalkDesignWindow::Reset() {
 
 void CWalkDesignWindow::LoadStyle() {
     CFileChooser chooser({'TWK '});
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Load walk style")) return;
     const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(chooser.ChosenPath().c_str(), "r"), &fclose);
-    if (generator.ReadStyle(file.get()) != 0) ShowWarningText(MessageText(kNotOpenedMessage, chooser.ChosenPath()));
+    if (!file) return ShowNotOpened(chooser.ChosenPath());
+    if (generator.ReadStyle(file.get()) != 0) ShowNotOpened(chooser.ChosenPath(), "It is no walk style.");
     ShowStyle();
 }
 
@@ -208,12 +209,12 @@ void CWalkDesignWindow::ChangeFigure() {
     chooser.RestoreVolume();
     {
         const Restoring begin(*toolboxGlobals.CurDirStore, chooser.Place().directory);
-        if (!chooser.AskOpenFile()) return;
+        if (!chooser.AskOpenFile("Figure that walks")) return;
     }
     SetWatchCursor();
     const WalkPreview::Answer answer = preview->ReadFigure(chooser.ChosenPath());
     InitCursor();
-    if (answer == WalkPreview::Answer::NoFigure) ShowWarningText(MessageText(kNotOpenedMessage, chooser.ChosenPath()));
+    if (answer == WalkPreview::Answer::NoFigure) ShowNotOpened(chooser.ChosenPath(), "It holds no figure.");
     if (answer != WalkPreview::Answer::Read) return;
     generator.AttachFigure(preview->Walker());
     generator.LoadBaseWalk();
