@@ -3,6 +3,7 @@
 
 #include "platform/files.h"
 #include "platform/moved_files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
@@ -59,7 +60,7 @@ int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
     const int place = isBump ? gImageMaps.AddBumpMap(name, found) : gImageMaps.AddTextureMap(name, found);
     if (isMissing) {
         (isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->hasFile = false;
-        if (warns) in.Warn(MessageText(kMissingImageMessage, found));
+        if (warns) in.NoteMissing(kMissingImageMessage, found);
     }
     return place;
 }

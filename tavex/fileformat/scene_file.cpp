@@ -197,15 +197,6 @@ void HangUnderRoot(CUniverse& scene) {
     });
 }
 
-void ShowNotes(const SceneReader& in) {
-    constexpr size_t kMostShown = 3;
-    if (in.notes.empty()) return;
-    std::string text = "Not all of the file could be used.";
-    for (size_t i = 0; i < std::min(in.notes.size(), kMostShown); ++i) text += "\n" + in.notes[i];
-    if (in.notes.size() > kMostShown) text += " (and " + std::to_string(in.notes.size() - kMostShown) + " more)";
-    ShowWarningText(text);
-}
-
 }  // namespace
 
 int CUniverse::Read(SceneReader& in) {
@@ -239,7 +230,7 @@ int CUniverse::Read(SceneReader& in) {
     animController->InvalidateAllSplines();
     MakeActorNamesUnique();
     Notify(cmdActorsChanged);
-    ShowNotes(in);
+    ShowWarningList("Not all of the file could be used.", in.notes);
     return !isScene ? kNoScene : in.isCutShort ? kCutShort : 0;
 }
 

@@ -9,6 +9,7 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
@@ -425,6 +426,14 @@ void CUniverse::ComputeDepthRange(const Matrix4& view) {
     actors.ForEach(widen);
 }
 
+static bool HasBodiesOfLines(CUniverse& scene) {
+    bool hasLines = false;
+    const auto look = [&](const actor* object) { hasLines = hasLines || IsDrawnAsLines(*object); };
+    scene.actors.ForEach(look);
+    scene.ForEachShownFigure([&](figure* object) { object->actors.ForEach(look); });
+    return hasLines;
+}
+
 int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {
     if (gDrawingInterrupted) return kDrawingInterrupted;
     // The ground first: shadows lie on its lines.
@@ -432,11 +441,22 @@ int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {
     if (ground) {
         if (const int error = ground->Draw(view)) return error;
     }
-    for (actor* object : actors) {
-        if (object == ground || object->IsKindOf(kLightType)) continue;
-        if (const int error = object->Draw(view)) return error;
+    const auto drawBodies = [&] {
+        for (actor* object : actors) {
+            if (object == ground || object->IsKindOf(kLightType)) continue;
+            if (const int error = object->Draw(view)) return error;
+        }
+        return DrawFigures(view);
+    };
+    {
+        const Restoring stage(drawingStage, DrawingStage::Whole);
+        if (!IsDrawnOnScreen(this) && HasBodiesOfLines(*this)) {
+            drawingStage = DrawingStage::Shadows;
+            if (const int error = drawBodies()) return error;
+            drawingStage = DrawingStage::Bodies;
+        }
+        if (const int error = drawBodies()) return error;
     }
-    if (const int error = DrawFigures(view)) return error;
     if (!withLights) return 0;
     for (light* object : lights) {
         if (const int error = object->Draw(view)) return error;
@@ -452,7 +472,7 @@ int CUniverse::DrawFigures(const Matrix4& view) {
             if (part->IsKindOf(kLightType)) continue;
             if (const int error = part->Draw(view)) return error;
         }
-        object->DrawGuides();
+        if (drawingStage != DrawingStage::Shadows) object->DrawGuides();
     }
     return gDrawingInterrupted ? kDrawingInterrupted : 0;
 }

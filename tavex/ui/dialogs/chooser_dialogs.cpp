@@ -13,13 +13,18 @@ void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
     CViewDialog::Init(chief);
     std::vector<std::string> names = {NoneText(), ""};
     offered.resize(names.size());
+    int chosen = 1;
     for (figure* object : scene.figures) {
         const auto follows = [&](const actor* part) { return Follows(part, scene.currentFigure); };
         if (object == scene.currentFigure || object->actors.Find(follows)) continue;
         names.push_back(object->displayName);
         offered.emplace_back(object);
+        const auto conforms = [object](const actor* part) {
+            return part->conformingTarget && part->conformingTarget->figure == object;
+        };
+        if (scene.currentFigure && scene.currentFigure->actors.Find(conforms)) chosen = int(offered.size());
     }
-    PopupPaneFill(&Item<CPopupPane>(kFigures), names, 1);
+    PopupPaneFill(&Item<CPopupPane>(kFigures), names, chosen);
 }
 
 figure* CChooseFigure::ChosenFigure() const {
