@@ -138,9 +138,11 @@ void CAvatarMakerGadget::TurnPodium() {
     const int wanted = TruncateToInt(std::atan2(away.x, away.z) * kUnitsPerRadian + turnOffset);
     int rest = (wanted - yaw) & (kEngineTurn - 1);
     if (rest > kEngineTurn / 2) rest -= kEngineTurn;
+    float step = kShareOfTurnPerFrame * float(rest);
+    if (std::abs(step) < 1) step = float(std::clamp(rest, -1, 1));  // or it would stop beside its goal
 
     root.position.y = camera.target.y + podiumHeightOffset;
-    root.angles.y = float(yaw) + kShareOfTurnPerFrame * float(rest);
+    root.angles.y = float(yaw) + step;
     root.UpdateLocalMatrix();
 }
 

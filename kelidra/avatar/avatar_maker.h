@@ -39,7 +39,8 @@ class CAvatarMakerGadget : public CGadget {
     bool AskModelFile();
     void RaisePodium(const CVector& delta);
 
-    std::string ProposedFile(const std::string& folder, const std::string& extension) const;  // by its name, or a free one
+    std::string ProposedFile(const std::string& folder,
+                             const std::string& extension) const;  // by its name, or a free one
     void PromptSave();
     bool PromptOpen();                              // false when no dialog opens
     bool HasUnsavedWork() const;                    // since the avatar was begun, opened or saved

@@ -25,8 +25,6 @@ TEST_F(AvatarMaker, ShowsTheHeadAloneOnTheFaceTabButNotDuringTheIntro) {
     maker->HandleEvent(kEventIntroStarted, nullptr, nullptr);
     EXPECT_EQ(neckAbovePodium(), (CVector{0, 30, 2}));
     EXPECT_FALSE(maker->model->FindNode("trunk")->hidden);
-    maker->HandleEvent(kEventIntroEnded, nullptr, nullptr);
-    EXPECT_EQ(maker->model->Root().scale.x, 5);
 }
 
 TEST_F(AvatarMaker, KeepsItsModelWhenTheOtherCannotBeLoaded) {

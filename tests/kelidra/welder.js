@@ -60,12 +60,27 @@ expect(reach(0, 1) - reach(0, -1) < 0.9, "the arms are not down");
 expect(volume > 0, "the faces look inwards");
 expect(standingEdge < 0.4, "the skin is torn");
 
-// Gives every member the key that lies last before this fraction; returns how far the furthest point has moved.
+function quaternion(turn) { return times(turn, Math.sin(turn[3] / 2)).concat(Math.cos(turn[3] / 2)); }
+function rotation(q) {
+    var sine = Math.hypot(q[0], q[1], q[2]);
+    return sine < 1e-9 ? [0, 1, 0, 0] : times(q, 1 / sine).concat(2 * Math.atan2(sine, q[3]));
+}
+function mixed(a, b, share) { return a.map(function(each, i) { return each + share * (b[i] - each); }); }
+function turnBetween(a, b, share) {
+    a = quaternion(a), b = quaternion(b);
+    if (dot(a, b) + a[3] * b[3] < 0) b = b.map(function(each) { return -each; });
+    return rotation(mixed(a, b, share));
+}
+
+// Gives every member what its keys say for this fraction; returns how far the furthest point has moved.
 function pose(gesture, fraction) {
     vrml.replace(new RegExp("ROUTE (([PO])I" + gesture + "_\\d+)\\.value_changed TO Welder\\.(\\w+)", "g"), function(_, name, kind, event) {
-        var node = between("DEF " + name + " ", "}");
-        var passed = tuples(between("key[", "]", node), 1).filter(function(key) { return key[0] <= fraction; }).length;
-        global[event](tuples(between("keyValue[", "]", node), kind == "P" ? 3 : 4)[passed - 1]);
+        var node = between("DEF " + name + " ", "}"), keys = tuples(between("key[", "]", node), 1);
+        var values = tuples(between("keyValue[", "]", node), kind == "P" ? 3 : 4);
+        var after = Math.max(keys.filter(function(key) { return key[0] < fraction; }).length, 1);
+        if (after == keys.length) return global[event](values[after - 1]);
+        var share = (fraction - keys[after - 1][0]) / (keys[after][0] - keys[after - 1][0]);
+        global[event]((kind == "P" ? mixed : turnBetween)(values[after - 1], values[after], share));
     });
     fooEvents(fraction);
     expect(longestEdge() < standingEdge + 0.1, "gesture " + gesture + " tears the skin");
@@ -74,6 +89,10 @@ function pose(gesture, fraction) {
 
 vrml.match(/DEF TS\d+/g).forEach(function(sensor) {
     var gesture = sensor.slice("DEF TS".length);
-    expect(pose(gesture, 0.4) > 0.03, "gesture " + gesture + " moves nothing");
+    expect(pose(gesture, 0.3) > 0.03, "gesture " + gesture + " moves nothing");
+    for (var step = 1; step < 16; ++step) {
+        pose(gesture, step / 16);
+        expect(reach(1, -1) > -1.74 - 0.02, "gesture " + gesture + " sinks into the ground");
+    }
     expect(pose(gesture, 1) < 0.02, "gesture " + gesture + " does not end standing");
 });

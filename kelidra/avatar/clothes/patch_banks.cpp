@@ -67,8 +67,8 @@ void CBankPicker::SetTarget(CGadget* gadget, EventCode event) {
 
 int CBankPicker::BankWith(const std::string& pattern) const {
     const auto isPattern = [&](const std::string& each) { return host::EqualIgnoringCase(each, pattern); };
-    const auto found =
-        std::ranges::find_if(banks, [&](const CPatchBank& bank) { return std::ranges::any_of(bank.patches, isPattern); });
+    const auto found = std::ranges::find_if(
+        banks, [&](const CPatchBank& bank) { return std::ranges::any_of(bank.patches, isPattern); });
     return found == banks.end() ? 0 : int(found - banks.begin());
 }
 

@@ -132,14 +132,16 @@ bool CFaceEditorGadget::ImportPhoto(const std::string& path) {
     std::optional<CImage> loaded = LoadPhoto(path);
     if (!loaded) return false;
     photo = std::move(*loaded);
-    return hasPhoto = true;
+    hasPhoto = true;
+    ShowHint();
+    return true;
 }
 
 void CFaceEditorGadget::AskForExport() {
     auto* dialogs = manager->Find<CDialBox>();
     if (!hasPhoto || !dialogs) return;
     MakeFace();
-    dialogs->AskSaveFile(exportTitle, scene.dataFolder + photoFolder + "\\Face.tga", this, kExportChosen,
+    dialogs->AskSaveFile(exportTitle, FreePath(scene.dataFolder + photoFolder + "\\Face.tga"), this, kExportChosen,
                          kExportCancelled);
 }
 
@@ -212,6 +214,7 @@ void CFaceEditorGadget::StartAnew() {
     fitting.Restart();
     if (display) display->brush->RestoreBackground();
     ShowModes();
+    ShowHint();
     SetModified(false);
 }
 
@@ -222,7 +225,8 @@ bool CFaceEditorGadget::SaveVisage(const std::string& savePath, CDPFile& file) c
     file.AddCompanion(photoPath, std::move(*photoBytes));
     file.AddCompanion(applied->grid.AsFile(gridPath));
     return file.AddSection(kSaveSection) && file.WriteLine("Grid", GetFileName(gridPath)) &&
-           file.WriteLine("BitMap", GetFileName(photoPath)) && file.WriteLine("TwinMode", static_cast<int>(applied->twin)) &&
+           file.WriteLine("BitMap", GetFileName(photoPath)) &&
+           file.WriteLine("TwinMode", static_cast<int>(applied->twin)) &&
            file.WriteLine("Color", colour.red, colour.green, colour.blue);
 }
 
@@ -240,10 +244,8 @@ bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
                            {"TwinMode", readTwin},
                            {"Color", [&] {
                                 tint = {readByte(), readByte(), readByte()};
-                            }}})) {
-        ShowHint();
+                            }}}))
         return false;
-    }
 
     const std::string folder = GetFileFolder(savePath);
     const bool gridRead = gridName == kNoFile || fitting.grid.Read(folder + gridName);
@@ -253,7 +255,6 @@ bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
 
     fitting.Restart();
     ShowModes();
-    ShowHint();
     if (!hasPhoto) return photoRead && gridRead;
     ShowPhoto();
     Apply();

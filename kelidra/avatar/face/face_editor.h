@@ -91,7 +91,7 @@ class CFaceEditorGadget : public CGadget {
     CColorPickerWidget* colourPicker = nullptr;
 
     std::string title, photoFolder, exportTitle, importTitle;
-    std::string shippedFolder;  // more photos, where none is written
+    std::string shippedFolder;                // more photos, where none is written
     std::array<std::string, 2> editCaptions;  // quad mode on, off
     std::array<std::string, static_cast<size_t>(Twin::Count)> twinCaptions;
     CFaceGrid configuredGrid;

@@ -197,7 +197,7 @@ void CKeyEditor::DeleteCurrentKey(PoseMember& member) {
 }
 
 void CKeyEditor::CopyKeyTo(int key) {
-    if (!HasModel()) return;
+    if (!HasModel() || key == currentKey) return;
     PoseMember& member = Selected();
     const CVector position = member.node->position;
     const CQuaternion rotation = member.node->rotation;

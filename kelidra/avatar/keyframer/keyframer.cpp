@@ -77,7 +77,6 @@ void CKeyFramer::AttachModel(CSceneObject* model) {
     editor.standUpPlayback = add(settings.standUpAnimationName);
     CaptureRestPose();
     ShowCurrentSlot();
-    currentRoot = editor.skeleton.RootNode().position;
 }
 
 void CKeyFramer::DetachModel() {
@@ -238,6 +237,14 @@ void CKeyFramer::OnTabOpened(const TabOpened& tab) {
     if (!tabOpen) return;
     if (idlePlayback) idlePlayback->Stop();
     StopGestures();
+    ShowPose();
+}
+
+// Without an open board the avatar stands, also after an export.
+void CKeyFramer::ShowPose() {
+    if (!editor.HasModel()) return;
+    posed ? editor.ShowPose() : editor.PoseStandUpRest();
+    currentRoot = editor.skeleton.RootNode().position;
 }
 
 void CKeyFramer::KeyDown(int key, int, int) {

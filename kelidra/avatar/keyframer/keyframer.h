@@ -102,6 +102,7 @@ class CKeyFramer : public CGadget {
     void FollowBoard();
     void FollowEditedPlayback();
     void OnTabOpened(const TabOpened& tab);
+    void ShowPose();
     void PlayGesture(int slot);
     void StandUp(CAnimPlayback* next);
     void StopGestures();

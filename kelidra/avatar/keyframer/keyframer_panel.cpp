@@ -179,10 +179,10 @@ void CKeyFramer::SelectSlot(uint32_t entryId) {
     ShowCurrentSlot();
 }
 
-// Whatever the editor held is gone. Without an open board the avatar stands, also after an export.
+// Whatever the editor held is gone.
 void CKeyFramer::ShowCurrentSlot() {
     editor.LoadSlotIntoEditor(PlaybackOf(currentSlot));
-    posed ? editor.ShowPose() : editor.PoseStandUpRest();
+    ShowPose();
     playingShown = false;
     RefreshWidgets();
 }

@@ -201,12 +201,9 @@ void CKeyerWidget::GrabKeyMark(CTransformNode& mark) {
 
 bool CKeyerWidget::Drag(const CVector& movement) {
     if (!dragTarget) return false;
-    if (dragTarget == ball) {
-        DragBall();
-    } else if (dragTarget == knob) {
-        const CVector point = PointerIn(*ball);
-        SetRoller(point.x, point.y);
-        Send(kEventRollerTurned, 0, &roller);
+    if (dragTarget == ball || dragTarget == knob) {
+        const CVector point = PointerOnBall(), before = std::exchange(dragStart, point);
+        if (point != before) dragTarget == ball ? DragBall(before, point) : DragKnob(point);
     } else if (dragTarget == slider) {
         DragSlider(movement.x);
     } else {
@@ -216,13 +213,16 @@ bool CKeyerWidget::Drag(const CVector& movement) {
     return false;
 }
 
-void CKeyerWidget::DragBall() {
-    const CVector point = PointerOnBall();
-    if (point == dragStart) return;
+void CKeyerWidget::DragBall(const CVector& from, const CVector& to) {
     CMatrix turn;
-    turn.FromQuaternion(RotationBetween(std::exchange(dragStart, point), point));
+    turn.FromQuaternion(RotationBetween(from, to));
     direction = turn.Rotate(direction);
     Send(kEventBallTurned, 0, &direction);
+}
+
+void CKeyerWidget::DragKnob(const CVector& to) {
+    SetRoller(to.x, to.y);
+    Send(kEventRollerTurned, 0, &roller);
 }
 
 void CKeyerWidget::DragSlider(float distance) {

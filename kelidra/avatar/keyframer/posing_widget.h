@@ -58,7 +58,8 @@ class CKeyerWidget : public CWidget {
     int SnapToKey(float x);
     void Grab(CTransformNode* part);
     void GrabKeyMark(CTransformNode& mark);
-    void DragBall();
+    void DragBall(const CVector& from, const CVector& to);
+    void DragKnob(const CVector& to);
     void DragSlider(float distance);
     void DropKeyMark(CTransformNode& marker);
 

@@ -27,10 +27,10 @@ enum MaterialFlag : uint32_t {
 
 struct MaterialValues {
     int sourceIndex = 0;
-    MaterialColour ambient;            // group 0: the colour of untextured and of smooth faces
-    MaterialColour diffuse;            // group 1: only kept
-    MaterialColour specular;           // group 2: what shines is a button, and reacts to the pointer
-    MaterialColour tint{1, 1, 1, 1};   // group 3: the colour of textured faces
+    MaterialColour ambient;           // group 0: the colour of untextured and of smooth faces
+    MaterialColour diffuse;           // group 1: only kept
+    MaterialColour specular;          // group 2: what shines is a button, and reacts to the pointer
+    MaterialColour tint{1, 1, 1, 1};  // group 3: the colour of textured faces
     uint32_t flags = 0;
     float factor = 0;
 };

@@ -26,8 +26,8 @@ class CBrowserGadget : public CGadget {
     bool Start(const std::string& folder, int slotOfTarget, EventCode event);
 
     bool SelectCollection(std::string_view wanted);  // false when there is none of that name
-    void ShowPage(int index);  // turns to that tab
-    void Restart();            // as after a start: the first tab opens when the browser is active again
+    void ShowPage(int index);                        // turns to that tab
+    void Restart();  // as after a start: the first tab opens when the browser is active again
     bool IsTabArrow(const CSceneObject* object) const;
 
     int Frame(uint32_t now) override;

@@ -49,8 +49,7 @@ bool CExplorerGadget::AskSaveFile(std::string_view title, const std::string& pat
 bool CExplorerGadget::AskOpenFile(std::string_view title, const OfferedFiles& offered, CGadget* asking,
                                   EventCode accept, EventCode cancel) {
     if (answer) return false;
-    if (!openDialog.Setup(title, offered))
-        return ShowMessage(title, texts.noFile, asking, cancel, cancel, nullptr);
+    if (!openDialog.Setup(title, offered)) return ShowMessage(title, texts.noFile, asking, cancel, cancel, nullptr);
     return OpenDialog(openDialog.panel, {asking, accept, cancel, cancel, nullptr, &openDialog.path});
 }
 

@@ -109,8 +109,9 @@ bool CExplorerGadget::Start(const std::string& collectionsFolder) {
     return true;
 }
 
-// A dialog or the options leave nothing else to be pressed.
+// A dialog or the options leave nothing else to be pressed, and what shines on the avatar is no button.
 bool CExplorerGadget::CanBePressed(const CSceneObject& object) const {
+    if (const auto* maker = AvatarMaker(); maker && maker->model.get() == &object) return false;
     const CMenuGadget* only = answer ? modalMenu.get() : optionMenu->OpenedPanel() ? optionMenu.get() : nullptr;
     return !only || only->HasPanel(&object) || (only->OpenedPanel() && only->OpenedPanel()->FindByObject(&object));
 }
@@ -164,8 +165,8 @@ int CExplorerGadget::Frame(uint32_t) {
 void CExplorerGadget::LeaveIntro() {
     if (!pointer->Pressed(MouseButton::Left)) return;
     const CSceneObject* pressed = pointer->pressPick.object;
-    const bool isOurs = tabMenu->HasPanel(pressed) || optionMenu->HasPanel(pressed) ||
-                        (browser && browser->IsTabArrow(pressed));
+    const bool isOurs =
+        tabMenu->HasPanel(pressed) || optionMenu->HasPanel(pressed) || (browser && browser->IsTabArrow(pressed));
     if (auto* intro = manager->Find<CIntroGadget>(); isOurs && intro && intro->IsActive()) intro->End();
 }
 

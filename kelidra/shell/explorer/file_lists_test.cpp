@@ -71,7 +71,7 @@ TEST_F(Browsing, ACarouselStopsAtBothEndsOfItsList) {
     const auto scroll = [&](int direction, int frames) {
         for (int frame = 0; frame < frames; ++frame) carousel.Scroll(direction, 16);
     };
-    for (const int frames : {1, 1, 30}) {
+    for (const int frames : {1, 1, 45}) {
         scroll(-1, frames);
         scroll(0, 1);
     }

@@ -56,9 +56,9 @@ class CIconCarousel {
     std::vector<Item> items;
     std::unique_ptr<CTextureBrush> brush;
     float startAngle = 0, itemAngle = 0;  // degrees
-    float place = 0;       // the first entry that is seen; between two while the list rolls
-    int target = 0;        // where it will rest
-    float speed = 0;       // entries a millisecond
+    float place = 0;                      // the first entry that is seen; between two while the list rolls
+    int target = 0;                       // where it will rest
+    float speed = 0;                      // entries a millisecond
     int heldDirection = 0;
     bool frozen = false;
 };

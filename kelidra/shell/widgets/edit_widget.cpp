@@ -8,7 +8,7 @@ namespace kelidra {
 namespace {
 
 constexpr int kLongestText = 16;
-constexpr int kTextOffset = 8;  // texels
+constexpr int kTextOffset = 12, kHalfCursor = 2;  // texels
 constexpr Rgb8 kChosen = {0x1F, 0x7A, 0x88};
 constexpr float kOutOfSight = 10000;
 constexpr int kTicksLit = 11, kTicksDark = 5;
@@ -98,7 +98,7 @@ void CEditWidget::Redraw() {
 
 void CEditWidget::Refresh() {
     if (editing && cursorLit && brush->Width() > 0) {
-        area.PlaceCursor(float(kTextOffset + TextWidth(ShownText())) / float(brush->Width()));
+        area.PlaceCursor(float(kTextOffset + TextWidth(ShownText()) + kHalfCursor) / float(brush->Width()));
     } else if (area.cursor) {
         area.cursor->position.x = kOutOfSight;
     }

@@ -199,7 +199,7 @@ bool CMenuGadget::HandlePointer(const PickInfo& pick, const CVector& point, Mous
     if (pressed != panels.end()) {
         const std::shared_ptr<CPanel> panel = *pressed;  // its owner may remove it
         const bool wasOpen = opened == panel.get();
-        SetFocusWidget(panel.get());
+        if (!wasOpen) SetFocusWidget(panel.get());  // a field goes on with its keys while its panel is moved
         if (!panel->Press(pick, point, button)) return true;
         const bool closedItself = wasOpen && !opened;
         if (!panel->Notify() && !closedItself) OpenPanel(panel.get());

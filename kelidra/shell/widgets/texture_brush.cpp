@@ -6,18 +6,17 @@
 #include <span>
 #include <vector>
 
+#include "kelidra/engine/images/planar_image.h"
+
 namespace kelidra {
 namespace {
 
 constexpr int kGlyphsInRow = 16, kGlyphsInPicture = 128;
-constexpr int kLetterGap = 1, kBlankWidth = 7;
 constexpr int kLineFeedRows = 8;
 
 struct Glyph {
-    int width = 0;                                                    // none for a blank
+    int width = 0;                                                   // with the space around it
     std::array<std::array<uint8_t, kGlyphSide>, kGlyphSide> rows{};  // how much of each texel it covers
-
-    int Advance() const { return width > 0 ? width + kLetterGap : kBlankWidth; }
 };
 std::array<Glyph, 2 * kGlyphsInPicture> gGlyphs;
 
@@ -29,42 +28,28 @@ bool IsPaintable() {
     return IsIndexed() || CTexture::Format() == kFormat555 || CTexture::Format() == kFormat565;
 }
 
-// `coverageAt` counts from the cell's corner.
-Glyph ReadGlyph(const std::function<uint8_t(int x, int y)>& coverageAt) {
-    Glyph glyph;
+Glyph ReadGlyph(const CImage& picture, int cell) {
+    const int corner = cell / kGlyphsInRow * kGlyphSide * picture.Width() + cell % kGlyphsInRow * kGlyphSide;
+    const auto placeOf = [&](int x, int y) { return corner + y * picture.Width() + x; };
     int left = kGlyphSide, right = 0;
     for (int y = 0; y < kGlyphSide; ++y) {
         for (int x = 0; x < kGlyphSide; ++x) {
-            if (coverageAt(x, y) == 0) continue;
+            if (picture.Red()[placeOf(x, y)] == 0) continue;
             left = std::min(left, x);
             right = std::max(right, x + 1);
         }
     }
-    glyph.width = std::max(right - left, 0);
-    for (int y = 0; y < kGlyphSide; ++y) {
-        for (int x = 0; x < glyph.width; ++x) glyph.rows[y][x] = coverageAt(left + x, y);
-    }
+    Glyph glyph{std::max(right - left, 0)};
+    for (int y = 0; y < kGlyphSide; ++y) std::copy_n(&picture.Blue()[placeOf(left, y)], glyph.width, &glyph.rows[y][0]);
     return glyph;
 }
 
 bool LoadGlyphs(const std::string& path, std::span<Glyph> glyphs) {
-    CTexture picture(path);
-    if (!picture.CreateFromFile(path)) return false;
-    const TextureLock lock(&picture);
-    const int columns = kGlyphsInRow * kGlyphSide, rows = int(glyphs.size()) / kGlyphsInRow * kGlyphSide;
-    if (!lock || !IsPaintable() || picture.width < columns || picture.height < rows) return false;
-
-    const auto pixelAt = [&](int x, int y) {
-        return IsIndexed() ? picture.Row<uint8_t>(y)[x] : picture.Row<uint16_t>(y)[x];
-    };
-    const int key = pixelAt(0, 0);
-    for (int i = 0; i < std::ssize(glyphs); ++i) {
-        const int left = i % kGlyphsInRow * kGlyphSide, top = i / kGlyphsInRow * kGlyphSide;
-        glyphs[i] = ReadGlyph([&](int x, int y) -> uint8_t {
-            const int pixel = pixelAt(left + x, top + y);
-            return pixel == key ? 0 : IsIndexed() ? pixel | 1 : (pixel & 31) * 255 / 31 | 1;  // of blue
-        });
-    }
+    CImage picture;
+    if (!picture.LoadFile(path) || picture.Width() < kGlyphsInRow * kGlyphSide ||
+        picture.Height() < kGlyphsInPicture / kGlyphsInRow * kGlyphSide)
+        return false;
+    for (int cell = 0; cell < kGlyphsInPicture; ++cell) glyphs[cell] = ReadGlyph(picture, cell);
     return true;
 }
 
@@ -78,7 +63,7 @@ bool LoadInterfaceFont(const std::string& firstPath, const std::string& secondPa
 
 int TextWidth(std::string_view text) {
     int width = 0;
-    for (const char code : text) width += gGlyphs[uint8_t(code)].Advance();
+    for (const char code : text) width += gGlyphs[uint8_t(code)].width;
     return width;
 }
 
@@ -133,7 +118,8 @@ void CTextureBrush::DrawCaption(std::string_view text) {
         rest.remove_prefix(std::min(rest.find_first_not_of(' ', end), rest.size()));
     }
     const int width = target->width / std::max(int(columns.size()), 1);
-    for (int i = 0; i < std::ssize(columns); ++i) PaintText(i * width + (width - TextWidth(columns[i])) / 2, columns[i]);
+    for (int i = 0; i < std::ssize(columns); ++i)
+        PaintText(i * width + (width - TextWidth(columns[i])) / 2, columns[i]);
     target->caption = text;
 }
 
@@ -153,7 +139,7 @@ void CTextureBrush::PaintText(int x, std::string_view text) {
             x = lineStart;
         } else {
             DrawGlyph(x, y, code);
-            x += gGlyphs[uint8_t(code)].Advance();
+            x += gGlyphs[uint8_t(code)].width;
         }
     }
 }
@@ -171,8 +157,8 @@ void CTextureBrush::Blend(int x, int y, uint8_t coverage) {
     const Rgb8 below = UnpackPixel(CTexture::Format(), target->Row<uint16_t>(y)[x]);
     const auto mixed = [&](int from, int to) { return uint8_t(from + (to - from) * coverage / 255); };
     Put(x, y,
-        PackPixel(CTexture::Format(), {mixed(below.red, colour.red), mixed(below.green, colour.green),
-                                       mixed(below.blue, colour.blue)}));
+        PackPixel(CTexture::Format(),
+                  {mixed(below.red, colour.red), mixed(below.green, colour.green), mixed(below.blue, colour.blue)}));
 }
 
 void CTextureBrush::FillBehindText(int x, int width, Rgb8 fill) {

@@ -11,12 +11,12 @@
 
 namespace kelidra {
 
-// Two pictures with 8 rows of 16 cells, for the codes below 128 and the others. In each a glyph may stand anywhere and be
-// as wide as it is. The top left pixel has the colour that is left out. False when one cannot be read.
+// Two pictures with 8 rows of 16 cells, for the codes below 128 and the others. Letters are white, on a red ground that
+// is as wide as the place that each takes up. False when one cannot be read.
 bool LoadInterfaceFont(const std::string& firstPath, const std::string& secondPath);
 int TextWidth(std::string_view text);  // in texels
 
-inline constexpr int kGlyphSide = 32;  // of a cell
+inline constexpr int kGlyphSide = 32;                 // of a cell
 inline Rgb8 gDefaultCaptionColour = {255, 255, 255};  // for the brushes made from now on
 
 enum BrushFlags : uint32_t {
@@ -38,7 +38,7 @@ class CTextureBrush {
     CMaterial* Material() const { return gMaterialTable.At(materialSlot); }
     CTexture* Target() const { return target.get(); }          // null when it does not paint
     CTexture* Background() const { return background.get(); }  // the unpainted picture
-    int Width() const { return target ? target->width : 0; }  // in texels
+    int Width() const { return target ? target->width : 0; }   // in texels
 
     void SetTexture(TexturePtr texture);  // the material shows it; a brush that paints, paints on it
     void SetColor(uint8_t red, uint8_t green, uint8_t blue);
@@ -46,7 +46,7 @@ class CTextureBrush {
     void DrawCaption(std::string_view text);        // in the middle; two blanks or more part columns of equal width
     void DrawTextAt(int x, std::string_view text);  // half way down
     void FillBehindText(int x, int width, Rgb8 fill);
-    void Dot(int x, int y);                         // 5 x 5
+    void Dot(int x, int y);  // 5 x 5
     void Line(int x0, int y0, int x1, int y1);
     bool RestoreBackground(CTexture* source = nullptr);
     void Clear();

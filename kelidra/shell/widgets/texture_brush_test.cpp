@@ -21,7 +21,7 @@ struct TextureBrush : ::testing::Test, WidgetBench {
     void LoadFont() {
         const auto save = [&](const char* name, int x, int y) {
             CImage picture = CImage::CImageSized(512, 256);
-            picture.Blue()[y * 512 + x] = 255;
+            picture.Red()[y * 512 + x] = picture.Blue()[y * 512 + x] = 255;
             picture.SaveTga(logFolder.Windows(name));
             return logFolder.Windows(name);
         };
@@ -38,7 +38,7 @@ TEST_F(TextureBrush, PaintsOnItsOwnTextureOnly) {
         std::function<void()> paint;
         const char* painted;
     } cases[] = {
-        {[&] { brush.DrawCaption("A\xC8"); }, "30,4 32,7 "},
+        {[&] { brush.DrawCaption("A\xC8"); }, "31,4 32,7 "},
         {[&] { brush.DrawCaption("A   A"); }, "15,4 47,4 "},
         {[&] { brush.DrawTextAt(8, "A\nA"); }, "8,4 8,12 "},
         {[&] { brush.DrawTextAt(900, "A"); }, ""},

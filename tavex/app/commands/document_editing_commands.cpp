@@ -328,8 +328,7 @@ void ShowHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
     const Point size = gPreferences.hierEditorSize;
     made->Window()->ChangeSize(std::max(size.h, limits.left), std::max(size.v, limits.top));
     made->SelectObject(gCurrentActor);
-    const bool isUnplaced = gInterfaceManager && gPreferences.hierEditorLoc == GetPalettePosition(0);
-    made->OpenAt(isUnplaced ? gInterfaceManager->PlaceForEditor(*made->Window(), true) : gPreferences.hierEditorLoc);
+    made->OpenFirst(gPreferences.hierEditorLoc, GetPalettePosition(0));
     made->Window()->Select();
     document.hierarchyWindow = made.release();  // the document deletes its directors
 }
@@ -495,7 +494,7 @@ void TUIDoc::LoadBuiltinFigure(int32_t number) {
     AddFigureFile(*this, GetIndexedString(kBuiltInFileTexts, int16_t(command->value)));
 }
 
-void AddFigureFile(TUIDoc& document, const std::string& path) {
+void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name) {
     document.ForgetUndo();
     document.DoCommand(cmdWatchCursor);
     const int countBefore = document.figures.GetCount();
@@ -508,6 +507,7 @@ void AddFigureFile(TUIDoc& document, const std::string& path) {
             if (isAdded) document.DeleteCurrentFigure(true);  // half of a figure is of no use
             CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
         } else if (isAdded) {
+            if (!name.empty()) made->SetName(name);
             made->SwitchLegChainsOn();
             document.SetGenitalsOn(gPreferences.genitalsOn);
             document.SelectActor(made->defaultPick ? made->defaultPick.Get() : made->PartNamed("chest"), false);

@@ -48,6 +48,9 @@ TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
     EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "Ground");
     Do(cmdGroundDisplay);
     EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "nothing") << "while it is hidden";
+    Do(cmdGroundDisplay);
+    Do(cmdFaceCamera);
+    EXPECT_EQ(PickedAt({100, 40}), "nothing") << "beside the head no floor is seen";
 }
 
 TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {

@@ -301,7 +301,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
 }
 
 void AddLibraryFigure(TUIDoc& document, const LibraryEntry& entry) {
-    if (CanBeRead(entry)) AddFigureFile(document, entry.Path());
+    if (CanBeRead(entry)) AddFigureFile(document, entry.Path(), EntryTitle(entry.name));
 }
 
 // ---- New entries

@@ -41,3 +41,15 @@ Picture Draw(const std::string& elements, const Area& area, int width, int heigh
     std::ranges::transform(pixels, picture.texels.begin(), Straight);
     return picture;
 }
+
+double WidthOfText(const std::string& text, const std::string& fontFamily, double fontSize) {
+    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1);
+    cairo_t* context = cairo_create(surface);
+    cairo_select_font_face(context, fontFamily.c_str(), CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
+    cairo_set_font_size(context, fontSize);
+    cairo_text_extents_t extents;
+    cairo_text_extents(context, text.c_str(), &extents);
+    cairo_destroy(context);
+    cairo_surface_destroy(surface);
+    return extents.x_advance;
+}

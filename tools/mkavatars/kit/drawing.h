@@ -9,3 +9,5 @@ struct Area {
 
 // What the elements show of an area, on a clear ground. Throws std::runtime_error when they are not well formed.
 Picture Draw(const std::string& elements, const Area& area, int width, int height);
+
+double WidthOfText(const std::string& text, const std::string& fontFamily, double fontSize);

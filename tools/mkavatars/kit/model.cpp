@@ -58,7 +58,8 @@ std::string MaterialChunk(const std::string& name, const Material& material) {
     for (size_t i = 0; i < 3; ++i) colour.Byte(int(std::lround(material.colour[i] * 255)));
     content.Text(Chunk(kMaterialName, Bytes().Name(name)));
     for (Tag light : {kAmbient, kDiffuse}) content.Text(Chunk(light, {Chunk(kColourBytes, colour)}));
-    if (material.isOfButton) content.Text(Chunk(kSpecular, {Chunk(kColourBytes, Bytes().Byte(255).Byte(255).Byte(255))}));
+    if (material.isOfButton)
+        content.Text(Chunk(kSpecular, {Chunk(kColourBytes, Bytes().Byte(255).Byte(255).Byte(255))}));
     content.Text(Chunk(kShading, Bytes().Short(kFlat)));
     if (material.isTwoSided) content.Text(Chunk(kTwoSided, {}));
     if (!material.texture.empty())

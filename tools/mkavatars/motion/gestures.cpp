@@ -152,8 +152,9 @@ class Doll {
     std::vector<Limb> limbs;
 };
 
+// Models have the figure's left at +x, the editor at -x.
 CVector VectorOf(const Vec& v) {
-    return {static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
+    return {static_cast<float>(-v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
 }
 
 Doll::Doll(const Model& body) {
@@ -315,12 +316,14 @@ void MakeGestures(const std::vector<Statement>& poses, const std::vector<Stateme
     const Doll doll(body);
     WriteGesture(data, "Body", "Stand", 1, kStandUpSpeed, StandTracks(standing, joints));
     for (const Gesture& gesture : std::span(gestures).subspan(1))
-        WriteGesture(data, kGestureFolder, gesture.name, kLastKey, gesture.speed, GestureTracks(gesture, standing, joints, doll));
+        WriteGesture(data, kGestureFolder, gesture.name, kLastKey, gesture.speed,
+                     GestureTracks(gesture, standing, joints, doll));
 }
 
 std::string GestureListOf(const std::vector<Statement>& poses) {
     std::string text = "[GESTURES]\n";
     for (const Statement& line : poses)
-        if (line.Is("gesture")) text += Formatted("%s\\%s.Gsq,%.4f\n", kGestureFolder, line.Word(1).c_str(), line.Number(2) / 1000);
+        if (line.Is("gesture"))
+            text += Formatted("%s\\%s.Gsq,%.4f\n", kGestureFolder, line.Word(1).c_str(), line.Number(2) / 1000);
     return text;
 }

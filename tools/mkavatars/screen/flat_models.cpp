@@ -110,8 +110,8 @@ void ModelMaker::AddPart(const Statement& line) {
         const Area picture = PictureArea(line);
         std::vector<Corner> outline;
         for (const Uv& share : OutlineOf(line))
-            outline.push_back({PointAt(line, share),
-                               {(area.left + share.u * area.width - picture.left) / picture.width, share.v}});
+            outline.push_back(
+                {PointAt(line, share), {(area.left + share.u * area.width - picture.left) / picture.width, share.v}});
         part.AddFan(outline, material);
     }
     model.parts.push_back(std::move(part));

@@ -5,25 +5,33 @@
 
 namespace {
 
-constexpr int kCell = 32, kIndent = 2, kBaseline = 25;  // some letters reach out to the left
+constexpr char kFamily[] = "Liberation Sans";
+constexpr int kSize = 28, kCell = 32, kIndent = 2, kBaseline = 25;  // some letters reach out to the left
 constexpr int kColumns = 16, kLettersOfSheet = 128;
 constexpr int kSheetWidth = kColumns * kCell, kSheetHeight = kLettersOfSheet / kColumns * kCell;
 
-bool IsVisible(int code) {
-    return (code > ' ' && code < 0x7F) || code > 0xA0;
+bool IsLetter(int code) {
+    return (code >= ' ' && code < 0x7F) || code >= 0xA0;
+}
+
+std::string Utf8Of(int code) {
+    return code < 0x80 ? std::string(1, char(code)) : std::string{char(0xC0 | code >> 6), char(0x80 | (code & 0x3F))};
 }
 
 Picture Sheet(int firstCode) {
     std::string letters;
     for (int cell = 0; cell < kLettersOfSheet; ++cell) {
-        if (!IsVisible(firstCode + cell)) continue;
-        letters += Format(R"(<svg x="%d" y="%d" width="%d" height="%d"><text x="%d" y="%d">&#%d;</text></svg>)",
-                          cell % kColumns * kCell, cell / kColumns * kCell, kCell, kCell, kIndent, kBaseline,
-                          firstCode + cell);
+        const int code = firstCode + cell;
+        if (!IsLetter(code)) continue;
+        letters +=
+            Format(R"(<svg x="%d" y="%d" width="%d" height="%d"><rect x="%d" width="%g" height="%d" fill="#f00"/>)"
+                   R"(<text x="%d" y="%d" fill="#fff">&#%d;</text></svg>)",
+                   cell % kColumns * kCell, cell / kColumns * kCell, kCell, kCell, kIndent,
+                   std::round(WidthOfText(Utf8Of(code), kFamily, kSize)), kCell, kIndent, kBaseline, code);
     }
-    Picture sheet = Draw(R"(<g font-family="Liberation Sans" font-size="28">)" + letters + "</g>",
+    Picture sheet = Draw(Format(R"(<g font-family="%s" font-size="%d">)", kFamily, kSize) + letters + "</g>",
                          {0, 0, kSheetWidth, kSheetHeight}, kSheetWidth, kSheetHeight);
-    for (Texel& texel : sheet.texels) texel = {kWhite * texel.alpha};  // the editor lays them over what is there
+    for (Texel& texel : sheet.texels) texel = {texel.colour * texel.alpha};
     return sheet;
 }
 
