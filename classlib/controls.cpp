@@ -8,6 +8,7 @@
 namespace {
 
 constexpr uint32_t kPressTicks = 8;  // how long a button pressed by key looks pressed
+constexpr int kRing = 3;             // around the button that Return presses
 
 }  // namespace
 
@@ -47,8 +48,12 @@ void CControl::SetValue(int16_t newValue) {
 
 void CControl::Draw(const Rect&) {
     if (!control) return;
-    (*control)->contrlHilite = IsActive() ? 0 : 255;
+    (*control)->contrlHilite = !IsActive() ? 255 : gGopher == this ? kTakesKeys : 0;
     Draw1Control(control);
+}
+
+void CControl::MarkKeyboard() {
+    if (!control) CPane::MarkKeyboard();
 }
 
 void CControl::Activate() {
@@ -97,11 +102,18 @@ void CButton::SetDefault(bool on) {
     Refresh();
 }
 
+// Its ring may have to be drawn where the button itself is whole.
+void CButton::DrawAll(const LongRect& area) {
+    CControl::DrawAll({area.top - kRing, area.left - kRing, area.bottom + kRing, area.right + kRing});
+}
+
 void CButton::Draw(const Rect& area) {
-    if (isDefault) {  // the ring lies outside the pane
+    const auto isPushButton = [](const CButton* button) { return button && button->Definition() == 0; };
+    const bool hasKeyboard = gGopher == this;
+    if (isPushButton(this) && (hasKeyboard || (isDefault && !isPushButton(dynamic_cast<CButton*>(gGopher))))) {
         const Rect frame = ToRect(GetFrame());
         Rect around = frame;
-        InsetRect(&around, -3, -3);
+        InsetRect(&around, -kRing, -kRing);
         ClipRect(&around);
         DrawDefaultOutline(&frame);
         ForceNextPrepare();
@@ -111,7 +123,17 @@ void CButton::Draw(const Rect& area) {
 }
 
 void CButton::DoClick(Point where, int16_t, uint32_t) {
-    if (TrackPress(where) && command && supervisor) supervisor->DoCommand(command);
+    if (TrackPress(where)) Choose();
+}
+
+void CButton::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    constexpr int16_t kReturn = 13, kEnter = 3;
+    const bool isAnswer = Definition() == 0 && (character == kReturn || character == kEnter);
+    character == ' ' || isAnswer ? Press() : CControl::DoKeyDown(character, keyCode, event);
+}
+
+void CButton::Choose() {
+    if (command && supervisor) supervisor->DoCommand(command);
 }
 
 void CButton::Press() {
@@ -122,14 +144,14 @@ void CButton::Press() {
         HiliteControl(control, inButton);
         Delay(kPressTicks, &end);
         HiliteControl(control, 0);
+        Refresh();
     }
-    if (command && supervisor) supervisor->DoCommand(command);
+    Choose();
 }
 
-void CCheckBox::DoClick(Point where, int16_t, uint32_t) {
-    if (!TrackPress(where)) return;
+void CCheckBox::Choose() {
     SetValue(!GetValue());
-    if (command && supervisor) supervisor->DoCommand(command);
+    CButton::Choose();
 }
 
 void CRadioControl::ReadView(const ViewItem& item) {
@@ -137,19 +159,44 @@ void CRadioControl::ReadView(const ViewItem& item) {
     group = item.GetNumber("group", 0);
 }
 
-void CRadioControl::DoClick(Point where, int16_t, uint32_t) {
-    if (!TrackPress(where)) return;
+void CRadioControl::Choose() {
     SetValue(1);
-    if (command && supervisor) supervisor->DoCommand(command);
+    CButton::Choose();
+}
+
+std::vector<CRadioControl*> CRadioControl::Group() const {
+    std::vector<CRadioControl*> members;
+    if (!enclosure) return members;
+    for (const auto& view : enclosure->Subviews()) {
+        auto* member = dynamic_cast<CRadioControl*>(view.get());
+        if (member && member->group == group) members.push_back(member);
+    }
+    return members;
 }
 
 void CRadioControl::SetValue(int16_t newValue) {
     CButton::SetValue(newValue);
-    if (!newValue || !enclosure) return;
-    for (const auto& view : enclosure->Subviews()) {
-        auto* other = dynamic_cast<CRadioControl*>(view.get());
-        if (other && other != this && other->group == group) other->SetValue(0);
-    }
+    if (!newValue) return;
+    for (CRadioControl* member : Group())
+        if (member != this) member->SetValue(0);
+}
+
+bool CRadioControl::IsTabStop() const {
+    const std::vector<CRadioControl*> members = Group();
+    return GetValue() || std::ranges::none_of(members, &CRadioControl::GetValue);
+}
+
+void CRadioControl::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    constexpr int16_t kLeft = 28, kUp = 30, kDown = 31;
+    if (character < kLeft || character > kDown) return CButton::DoKeyDown(character, keyCode, event);
+    std::vector<CRadioControl*> members = Group();
+    std::erase_if(members, [](CRadioControl* member) { return !member->IsVisible() || !member->IsActive(); });
+    if (character == kLeft || character == kUp) std::ranges::reverse(members);
+    const auto now = std::ranges::find(members, this);
+    if (now == members.end()) return;
+    CRadioControl* next = now + 1 == members.end() ? members.front() : *(now + 1);
+    next->BecomeGopher(true);
+    next->Choose();
 }
 
 // The buttons may stand in the group or beside it in the same place; those inside report to it.

@@ -23,6 +23,7 @@ class CControl : public CPane {
     void SetMaximum(int16_t greatest) { maximum = greatest; }
 
     void Draw(const Rect& area) override;
+    void MarkKeyboard() override;
     void Activate() override;
     void Deactivate() override;
     void ResizeFrame(const LongRect& delta) override;
@@ -40,40 +41,47 @@ class CControl : public CPane {
 // Sends its command as the last thing it does: the window may be gone afterwards.
 class CButton : public CControl {
   public:
+    CButton() { tabStop = true; }
     void ReadView(const ViewItem& item) override;
     void Create(const Str255 title, int32_t command);
     void SetTitle(const Str255 title);
     void SetCommand(int32_t click) { command = click; }
     int32_t Command() const { return command; }
     void SetDefault(bool on);
+    void DrawAll(const LongRect& windowArea) override;
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
-    void Press();  // by key: shows the button pressed, then sends its command
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+    void Press();  // by key: shows the button pressed
 
   protected:
     virtual int16_t Definition() const { return 0; }
+    virtual void Choose();
     int32_t command = 0;
     bool isDefault = false;
 };
 
 class CCheckBox : public CButton {
-  public:
-    void DoClick(Point where, int16_t modifiers, uint32_t when) override;
-
   protected:
+    void Choose() override;
     int16_t Definition() const override { return 1; }
 };
 
 class CRadioControl : public CButton {
   public:
     void ReadView(const ViewItem& item) override;
-    void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;  // arrows go to the others
     void SetValue(int16_t value) override;  // 1: the others of the group go to 0
+    bool IsTabStop() const override;        // for the whole group
 
     int32_t group = 0;
 
   protected:
+    void Choose() override;
     int16_t Definition() const override { return 2; }
+
+  private:
+    std::vector<CRadioControl*> Group() const;
 };
 
 // Its value is the item number of the radio control that is on inside it.

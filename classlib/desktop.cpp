@@ -60,8 +60,10 @@ CWindow* CDesktop::FrontRegularWindow() const {
 
 void CDesktop::KeepOnScreen(CWindow* window) const {
     const Rect screen = Screen();
-    window->ChangeSize(std::min<int32_t>(window->GetFrame().Width(), screen.right - screen.left),
-                       std::min<int32_t>(window->GetFrame().Height(), screen.bottom - screen.top));
+    const LongRect wanted = window->GetFrame();
+    const int32_t across = screen.right - screen.left, down = screen.bottom - screen.top;
+    if (wanted.Width() > across || wanted.Height() > down)
+        window->ChangeSize(std::min(wanted.Width(), across), std::min(wanted.Height(), down));
     const LongRect size = window->GetFrame();
     const Rect bounds = window->GetBounds();
     window->Move(std::max<int32_t>(std::min<int32_t>(bounds.left, screen.right - size.Width()), screen.left),
@@ -137,12 +139,46 @@ void CDecorator::CenterWindow(CWindow* window) {
     const LongRect size = window->GetFrame();
     window->Move(screen.left + (screen.right - screen.left - size.right) / 2,
                  screen.top + (screen.bottom - screen.top - size.bottom) / 3);
+    gDesktop->KeepOnScreen(window);
 }
 
+// At the right or left edge of the room, as low as it goes, at its top, or right above another window. What it should
+// leave free are the palettes and editors that are open, and what the document shows in the middle, above all a head.
+// Where one just like it stands already, it comes a step nearer to the middle.
 void CDecorator::PlaceNewWindow(CWindow* window) {
-    const Rect screen = Screen();
-    const int16_t step = 20 * (placed++ % 8);
-    window->Move(screen.left + 20 + step, screen.top + 40 + step);
+    constexpr int32_t kStep = 20, kTitleAndGap = 22;
+    const LongRect area = ToLong(EmptyRect(&room) ? Screen() : room), size = window->GetFrame();
+    const int32_t middle = (area.left + area.right) / 2, tenth = area.Width() / 10;
+    const int32_t bottom = std::max(area.bottom - size.Height(), area.top), right = area.right - size.Width();
+    const LongRect figure = {area.top, middle - tenth, area.bottom, middle + tenth};
+
+    std::vector<LongRect> others = {figure, {area.top, figure.left, area.top + area.Height() / 3, figure.right}};
+    std::vector<int32_t> rows = {bottom, area.top};
+    for (const CWindow* other : gDesktop->floatingWindows) {
+        if (other == window || !other->IsVisible()) continue;
+        others.push_back(ToLong(other->GetBounds()));
+        const int32_t above = others.back().top - kTitleAndGap - size.Height();
+        if (above > area.top && above < bottom) rows.push_back(above);
+    }
+
+    const auto hiddenAt = [&](LongPt corner) {
+        int64_t hidden = 0;
+        for (const LongRect& other : others) {
+            const LongRect common = size.Moved(corner).Common(other);
+            hidden += int64_t(common.Width()) * common.Height();
+        }
+        return hidden;
+    };
+    LongPt best{bottom, right};
+    for (const int32_t column : {right, std::min(area.left, right)})
+        for (const int32_t row : rows)
+            if (hiddenAt({row, column}) < hiddenAt(best)) best = {row, column};
+
+    const LongPt step{best.v > area.top ? -kStep : kStep, best.h > area.left ? -kStep : kStep};
+    const auto isTaken = [&](const LongRect& other) { return other.TopLeft() == best; };
+    while (std::any_of(others.begin() + 2, others.end(), isTaken)) best = {best.v + step.v, best.h + step.h};
+    window->Move(best.h, best.v);
+    gDesktop->KeepOnScreen(window);
 }
 
 Point CDecorator::PositionDialog(ResType type, int16_t id) {

@@ -37,12 +37,13 @@ extern CDesktop* gDesktop;
 class CDecorator : public CObject {
   public:
     void CenterWindow(CWindow* window);
-    void PlaceNewWindow(CWindow* window);  // staggered
+    void SetRoom(const Rect& area) { room = area; }  // for new windows, on the screen; empty: all of that
+    void PlaceNewWindow(CWindow* window);            // where it hides least
     // Centres an 'ALRT' or 'DLOG' in memory, a third down, before it is shown; answers its corner.
     Point PositionDialog(ResType type, int16_t id);
 
   private:
-    int16_t placed = 0;
+    Rect room;
 };
 
 extern CDecorator* gDecorator;

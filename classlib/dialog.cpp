@@ -17,14 +17,28 @@ void ForEachOf(CView& view, const F& visit) {
     }
 }
 
-constexpr int16_t kReturn = 13, kEnter = 3, kTab = 9, kEscape = 27;
+constexpr int16_t kReturn = 13, kEnter = 3, kEscape = 27;
 
-bool IsButton(DialogPtr dialog, int16_t item) {
+// Empty for other items.
+std::string_view ButtonTitle(DialogPtr dialog, int16_t item) {
     int16_t type = 0;
     Handle control = nullptr;
     Rect box;
     GetDialogItem(dialog, item, &type, &control, &box);
-    return (type & ~itemDisable) == ctrlItem + btnCtrl;
+    if ((type & ~itemDisable) != ctrlItem + btnCtrl || !control) return {};
+    const uint8_t* title = (*reinterpret_cast<ControlHandle>(control))->contrlTitle;
+    return {reinterpret_cast<const char*>(title + 1), title[0]};
+}
+
+// What leaves things as they are: Cancel or No where there is one, else the last button.
+int16_t RefusingItem(DialogPtr dialog) {
+    int16_t last = 1;
+    for (int16_t item = 1; item <= CountDITL(dialog); ++item) {
+        const std::string_view title = ButtonTitle(dialog, item);
+        if (title == "Cancel" || title == "No") return item;
+        if (!title.empty()) last = item;
+    }
+    return last;
 }
 
 }  // namespace
@@ -35,21 +49,6 @@ CButton* CDialog::DefaultButton() {
         if (!found && button->Command() == cmdOK) found = button;
     });
     return found;
-}
-
-CEditText* CDialog::NextText(const CBureaucrat* current) {
-    CEditText *first = nullptr, *next = nullptr;
-    bool passed = false;
-    ForEachOf<CEditText>(*this, [&](CEditText* text) {
-        if (text == current) {
-            passed = true;
-            return;
-        }
-        if (!text->IsVisible() || !text->IsActive()) return;
-        if (!first) first = text;
-        if (passed && !next) next = text;
-    });
-    return next ? next : first;
 }
 
 void CDialogDirector::BuildFrom(std::string_view view) {
@@ -95,13 +94,6 @@ void CDialogDirector::DoKeyDown(int16_t character, int16_t keyCode, const EventR
         CButton* button = dialog ? dialog->DefaultButton() : nullptr;
         return button && event ? button->Press() : DoCommand(cmdOK);
     }
-    if (character == kTab && dialog) {
-        if (CEditText* next = dialog->NextText(gGopher)) {
-            next->BecomeGopher(true);
-            next->SelectAll();
-        }
-        return;
-    }
     CDirector::DoKeyDown(character, keyCode, event);
 }
 
@@ -114,9 +106,11 @@ void CDialogDirector::BeginModal() {
     gopherBefore = gGopher;
     dismissedBy = 0;
     window->Show();
-    // Only what can be seen takes the keyboard.
-    auto* dialog = dynamic_cast<CDialog*>(Window());
-    if (dialog && !firstReceiver) firstReceiver = dialog->NextText(nullptr);
+    // The first text that can be seen.
+    if (!firstReceiver)
+        ForEachOf<CEditText>(*window, [this](CEditText* text) {
+            if (!firstReceiver && text->IsVisible() && text->IsActive()) firstReceiver = text;
+        });
     window->Select();
     if (firstReceiver) firstReceiver->BecomeGopher(true);
     if (auto* text = dynamic_cast<CEditText*>(firstReceiver)) text->SelectAll();
@@ -145,8 +139,8 @@ Boolean AlertFilter(DialogPtr dialog, EventRecord* event, int16_t* item) {
     if (event->what != keyDown) return false;
     const int key = event->message & 0xFF;
     if (key != kReturn && key != kEnter && key != kEscape) return false;
-    const int16_t wanted = key == kEscape && CountDITL(dialog) > 1 && IsButton(dialog, 2) ? 2 : 1;
-    if (!IsButton(dialog, wanted)) return false;
+    const int16_t wanted = key == kEscape ? RefusingItem(dialog) : 1;
+    if (ButtonTitle(dialog, wanted).empty()) return false;
     *item = wanted;
     return true;
 }

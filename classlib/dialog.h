@@ -8,12 +8,10 @@
 #include "macshim/toolboxui/toolboxui.h"
 
 class CButton;
-class CEditText;
 
 class CDialog : public CWindow {
   public:
-    CButton* DefaultButton();                         // the one that sends OK
-    CEditText* NextText(const CBureaucrat* current);  // in item order, round to the first
+    CButton* DefaultButton();  // the one that sends OK
 };
 
 class CDialogDirector : public CDirector {

@@ -2,6 +2,7 @@
 
 #include "classlib/application.h"
 #include "classlib/commands.h"
+#include "classlib/text.h"
 #include "macshim/toolboxui/toolboxui.h"
 
 CDirectorOwner::~CDirectorOwner() {
@@ -98,6 +99,15 @@ void CDirector::DoCommand(int32_t command, intptr_t extra) {
     CDirectorOwner::DoCommand(command, extra);
 }
 
+// Tab goes on to what else takes keys, but elsewhere than in fields and controls it means something else.
+void CDirector::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    constexpr int16_t kTab = 9;
+    const bool isAtControl = dynamic_cast<CEditText*>(gGopher) || dynamic_cast<CControl*>(gGopher);
+    if (character != kTab || !window || !(window->IsModal() || isAtControl))
+        return CDirectorOwner::DoKeyDown(character, keyCode, event);
+    window->TakeKeyboard(window->NextTabStop(gGopher, event && event->modifiers & shiftKey));
+}
+
 void CDirector::UpdateMenus() {
     CDirectorOwner::UpdateMenus();
     if (window && window->HasCloseBox()) gBartender->Enable(cmdClose);
@@ -115,6 +125,13 @@ void CFloatDirector::OpenAt(Point corner) {
     BringToFront(window->MacWindow());
 }
 
+void CFloatDirector::OpenFirst(Point kept, Point unplaced) {
+    if (kept != unplaced) return OpenAt(kept);
+    gDecorator->PlaceNewWindow(window.get());
+    const Rect place = window->GetBounds();
+    OpenAt({place.top, place.left});
+}
+
 void CFloatDirector::CloseWindow(CWindow* closing) {
     auto* chief = dynamic_cast<CDirector*>(supervisor);
     if (!chief || !chief->ChildWindowClosing(closing)) closing->Hide();
@@ -123,14 +140,4 @@ void CFloatDirector::CloseWindow(CWindow* closing) {
 bool CFloatDirector::Close(bool) {
     if (window) CloseWindow(window.get());
     return true;
-}
-
-void CFloatDirector::Suspend() {
-    hiddenBySuspend = window && window->IsVisible();
-    if (hiddenBySuspend) window->Hide();
-}
-
-void CFloatDirector::Resume() {
-    if (hiddenBySuspend && window) window->Show();
-    hiddenBySuspend = false;
 }

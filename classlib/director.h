@@ -41,6 +41,7 @@ class CDirector : public CDirectorOwner {
     virtual bool ChildWindowClosing(CWindow* closing) { return false; }  // true: taken care of
     virtual bool Close(bool quitting);  // deletes the director; false when the user keeps it
     void DoCommand(int32_t command, intptr_t extra = 0) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
     void UpdateMenus() override;
     void NotifyTask(CTask* task) override;
 
@@ -63,11 +64,8 @@ class CDirector : public CDirectorOwner {
 class CFloatDirector : public CDirector {
   public:
     virtual void OpenAt(Point corner);
+    // The first time: where the user has put it, or, when that is where nobody has, where it hides least.
+    void OpenFirst(Point kept = {}, Point unplaced = {});
     void CloseWindow(CWindow* closing) override;
     bool Close(bool quitting) override;
-    void Suspend() override;
-    void Resume() override;
-
-  private:
-    bool hiddenBySuspend = false;
 };

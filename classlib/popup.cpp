@@ -94,11 +94,16 @@ void CPopupPane::DoClick(Point, int16_t, uint32_t) {
     BroadcastChange(kPopupChosen, &item);
 }
 
+void CPopupPane::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    constexpr int16_t kUp = 30, kDown = 31;
+    character == kUp || character == kDown ? DoClick({}, 0, 0) : CControl::DoKeyDown(character, keyCode, event);
+}
+
 void CStdPopupPane::Draw(const Rect&) {
     Str255 text = {};
     if (menu) menu->GetItemText(menu->CurrentItem(), text);
     const Rect frame = ToRect(GetFrame());
-    DrawPopupBox(&frame, text, IsActive(), false);
+    DrawPopupBox(&frame, text, IsActive() && menu && menu->Count() > 0, false);
 }
 
 void CArrowPopupPane::Draw(const Rect&) {

@@ -30,12 +30,13 @@ class CPopupMenu : public CBureaucrat {
 // Its value is the chosen item.
 class CPopupPane : public CControl {
   public:
-    CPopupPane() { wantsClicks = true; }
+    CPopupPane() { wantsClicks = tabStop = true; }
     void ReadView(const ViewItem& item) override;
     void SetMenu(int16_t menuId);
     CPopupMenu* Menu() const { return menu.get(); }
     void SetValue(int16_t item) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
 
   protected:
     std::unique_ptr<CPopupMenu> menu;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int16_t kNumberAlert = 129, kNumberTexts = 133, kNotANumber = 3, kOutOfRange = 4;
+constexpr int16_t kNumberAlert = 129, kNumberTexts = 133;
 constexpr int16_t kReturn = 13, kEnter = 3, kTab = 9, kEscape = 27;
 
 // The keys that end or leave a field are none of its business.
@@ -74,7 +74,10 @@ void CStaticText::UseFont() const {
     TextFont(font);
     TextSize(size);
     TextFace(0);
-    const RGBColor ink = GetLookColor(IsActive() ? LookColor::Text : LookColor::DisabledText);
+    const bool isLabel = alignment == teFlushRight && !wantsClicks;  // of the field beside it
+    const RGBColor ink = GetLookColor(!IsActive() ? LookColor::DisabledText
+                                      : isLabel   ? LookColor::Label
+                                                  : LookColor::Text);
     RGBForeColor(&ink);
 }
 
@@ -177,7 +180,7 @@ void CEditText::OpenedByClick() {
 void CEditText::DoClick(Point where, int16_t modifiers, uint32_t when) {
     if (when < clicksCountFrom || !Editor()) return;
     Prepare();
-    TEClick(where, modifiers & shiftKey, editor);
+    TEClick(where, (modifiers & shiftKey) != 0, editor);
 }
 
 void CEditText::AdjustCursor(Point where, RgnHandle region) {
@@ -250,16 +253,18 @@ void CDialogText::ReadView(const ViewItem& item) {
     required = item.GetNumber("required", 0);
 }
 
-bool CDialogText::Refuse(int16_t message, const char* first, const char* second) {
-    Str255 text = {}, least = {}, greatest = {};
-    GetIndString(text, kNumberTexts, message);
-    if (first) SetPString(least, first);
-    if (second) SetPString(greatest, second);
-    std::string said(reinterpret_cast<char*>(text + 1), text[0]);
-    for (const auto& [mark, value] : {std::pair{"^1", least}, std::pair{"^2", greatest}})
-        if (const size_t at = said.find(mark); at != std::string::npos)
-            said.replace(at, 2, reinterpret_cast<const char*>(value + 1), value[0]);
-    SetPString(text, said);
+std::string TextOfFault(NumberFault fault, std::string_view first, std::string_view second) {
+    Str255 stored = {};
+    GetIndString(stored, kNumberTexts, int16_t(fault));
+    std::string text(reinterpret_cast<char*>(stored + 1), stored[0]);
+    for (const auto& [mark, value] : {std::pair{"^1", first}, std::pair{"^2", second}})
+        if (const size_t at = text.find(mark); at != std::string::npos) text.replace(at, 2, value);
+    return text;
+}
+
+bool CDialogText::Refuse(std::string_view why) {
+    Str255 text;
+    SetPString(text, why);
     ParamText(text, nullptr, nullptr, nullptr);
     if (gDecorator) gDecorator->PositionDialog('ALRT', kNumberAlert);
     CautionAlert(kNumberAlert, AlertFilter);
@@ -314,8 +319,8 @@ int32_t CIntegerText::GetNumber() const {
 
 bool CIntegerText::Validate() {
     int64_t number = 0;
-    if (!Read(number)) return Refuse(kNotANumber);
+    if (!Read(number)) return Refuse(TextOfFault(NumberFault::NotWhole));
     if (number < minimum || number > maximum)
-        return Refuse(kOutOfRange, std::to_string(minimum).c_str(), std::to_string(maximum).c_str());
+        return Refuse(TextOfFault(NumberFault::OutOfRange, std::to_string(minimum), std::to_string(maximum)));
     return CDialogText::Validate();
 }

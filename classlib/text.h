@@ -47,6 +47,7 @@ class CEditText : public CStaticText {
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
     void BecomeGopher(bool on) override;
+    void MarkKeyboard() override {}  // its box does
     void ResizeFrame(const LongRect& delta) override;
     void Idle();
 
@@ -66,9 +67,9 @@ class CDialogText : public CEditText {
     void ReadView(const ViewItem& item) override;
     virtual bool Validate();  // false refuses the text and has said why
     void SetRequired(bool on) { required = on; }
+    bool Refuse(std::string_view why);  // says it, leaves what was typed and leads back to it; false
 
   protected:
-    bool Refuse(int16_t message, const char* first = nullptr, const char* second = nullptr);
     bool required = false;
 };
 
@@ -87,5 +88,9 @@ class CIntegerText : public CDialogText {
     int32_t maximum = INT32_MAX;
     int32_t ifEmpty = 0;
 };
+
+// The reasons for which numbers are refused. A range puts its ends in.
+enum class NumberFault : int16_t { None = 3, OutOfRange, NotWhole, OtherSign, LimitsCross };
+std::string TextOfFault(NumberFault fault, std::string_view first = {}, std::string_view second = {});
 
 void IdleFocusedText();  // the caret blinks

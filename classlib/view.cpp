@@ -112,6 +112,16 @@ CWindow* CView::Window() {
     return nullptr;
 }
 
+void CView::BecomeGopher(bool on) {
+    CBureaucrat::BecomeGopher(on);
+    if (ShowsKeyboard()) Window()->Refresh();  // also the default button may change
+}
+
+bool CView::ShowsKeyboard() {
+    const CWindow* window = Window();
+    return window && (tabStop || (canBeGopher && window->IsModal()));
+}
+
 void CView::Prepare() {
     CWindow* window = Window();
     if (!window || !window->MacWindow()) return;
@@ -232,9 +242,23 @@ LongPt CPane::WindowOrigin() const {
 
 void CPane::DrawAll(const LongRect& windowArea) {
     CView::DrawAll(windowArea);
-    if (!border || !visible) return;
+    if (!visible) return;
+    if (border) {
+        Prepare();
+        border->Draw(ToRect(GetFrame()));
+    }
+    if (gGopher != this || !ShowsKeyboard()) return;
     Prepare();
-    border->Draw(ToRect(GetFrame()));
+    MarkKeyboard();
+}
+
+void CPane::MarkKeyboard() {
+    const Rect frame = ToRect(GetFrame());
+    DrawKeyboardFrame(&frame);
+}
+
+void CPane::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    tabStop&& character == ' ' ? DoClick({}, 0, 0) : CView::DoKeyDown(character, keyCode, event);
 }
 
 void CPane::SetBorder(std::unique_ptr<CPaneBorder> newBorder) {

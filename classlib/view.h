@@ -53,6 +53,9 @@ class CView : public CBureaucrat {
     bool IsActive() const;
     void SetWantsClicks(bool on) { wantsClicks = on; }
     void SetCanBeGopher(bool on) { canBeGopher = on; }
+    virtual bool IsTabStop() const { return canBeGopher || tabStop; }
+    bool ShowsKeyboard();  // whether it says that the keyboard is here
+    void BecomeGopher(bool on) override;
 
     virtual LongRect GetFrame() const = 0;
     virtual LongPt FrameToWindow(LongPt frame) const = 0;
@@ -87,7 +90,8 @@ class CView : public CBureaucrat {
     bool visible = true;
     bool active = true;
     bool wantsClicks = false;
-    bool canBeGopher = false;
+    bool canBeGopher = false;  // by a click, too
+    bool tabStop = false;      // only the Tab key brings the keyboard here
     std::vector<std::unique_ptr<CView>> subviews;
 
     friend class CWindow;
@@ -133,6 +137,7 @@ class CPane : public CView {
     LongPt GetPlace() const { return place; }  // in the enclosure's frame
 
     void DrawAll(const LongRect& windowArea) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;  // Space clicks
     void SetBorder(std::unique_ptr<CPaneBorder> border);
 
     void Place(int32_t h, int32_t v, bool redraw);
@@ -151,6 +156,7 @@ class CPane : public CView {
 
   protected:
     virtual LongPt ScrollPosition() const { return {}; }
+    virtual void MarkKeyboard();  // draws that it is here
 
     LongPt place;
     int32_t width = 0;

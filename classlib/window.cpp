@@ -5,6 +5,7 @@
 #include "classlib/desktop.h"
 #include "classlib/director.h"
 #include "classlib/failure.h"
+#include "classlib/text.h"
 #include "classlib/view_loader.h"
 #include "macshim/toolbox.h"
 
@@ -242,6 +243,63 @@ void CWindow::ChooseInGroup(int32_t group, CView* chosen) {
         for (const auto& inner : view.Subviews()) tell(*inner);
     };
     tell(*this);
+}
+
+void CWindow::CloseGaps() {
+    constexpr int32_t kLargestGap = 12;
+    if (madePlaces.empty()) {
+        madeHeight = GetFrame().Height();
+        for (const auto& view : subviews)
+            if (auto* pane = dynamic_cast<CPane*>(view.get())) madePlaces.push_back({pane, pane->GetPlace()});
+        std::ranges::stable_sort(madePlaces, {}, [](const MadePlace& made) { return made.place.v; });
+    }
+    int32_t bottom = kLargestGap, closed = 0;
+    for (const auto& [pane, place] : madePlaces) {
+        if (pane->IsShown() && pane->Height() > 0) {
+            closed += std::max(place.v - bottom - kLargestGap, 0);
+            bottom = std::max(bottom, place.v + pane->Height());
+        }
+        pane->Place(place.h, place.v - closed, false);
+    }
+    ChangeSize(GetFrame().Width(), madeHeight - closed);
+    Refresh();
+}
+
+CView* CWindow::NextTabStop(const CBureaucrat* from, bool backwards) {
+    struct Stop {
+        LongPt place;
+        CView* view;
+    };
+    constexpr int32_t kSameRow = 10;
+    std::vector<Stop> stops;
+    const std::function<void(CView&)> collect = [&](CView& view) {
+        if (view.IsTabStop() && view.IsVisible() && view.IsActive()) {
+            const LongRect frame = view.GetFrame();
+            const LongPt corner = view.FrameToWindow(frame.TopLeft());
+            stops.push_back({{corner.v + std::min(frame.Height(), 24) / 2, corner.h}, &view});
+        }
+        for (const auto& inner : view.Subviews()) collect(*inner);
+    };
+    collect(*this);
+    if (stops.empty()) return nullptr;
+
+    std::ranges::stable_sort(stops, {}, [](const Stop& stop) { return stop.place.v; });
+    for (auto row = stops.begin(); row != stops.end();) {
+        const auto end =
+            std::find_if(row, stops.end(), [=](const Stop& stop) { return stop.place.v > row->place.v + kSameRow; });
+        std::stable_sort(row, end, [](const Stop& a, const Stop& b) { return a.place.h < b.place.h; });
+        row = end;
+    }
+    const auto now = std::ranges::find(stops, from, &Stop::view);
+    if (now == stops.end()) return (backwards ? stops.back() : stops.front()).view;
+    const size_t count = stops.size(), index = size_t(now - stops.begin());
+    return stops[(index + (backwards ? count - 1 : 1)) % count].view;
+}
+
+void CWindow::TakeKeyboard(CView* stop) {
+    if (!stop) return;
+    stop->BecomeGopher(true);
+    if (auto* text = dynamic_cast<CEditText*>(stop)) text->SelectAll();
 }
 
 void CWindow::TakeApart() {

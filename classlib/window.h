@@ -7,6 +7,7 @@ struct EventRecord;
 struct WindowRecord;
 using WindowPtr = WindowRecord*;
 class CDirector;
+class CPane;
 
 constexpr int16_t kClassLibraryWindow = 1001;  // the window kind; the object stands in the window's reference value
 
@@ -63,6 +64,12 @@ class CWindow : public CView {
     virtual void DispatchClick(const EventRecord& event);
     virtual void DispatchCursor(Point global, struct Region** region);
 
+    CView* NextTabStop(const CBureaucrat* from, bool backwards);  // as one reads them, round; null without any
+    void TakeKeyboard(CView* stop);                               // a text is selected
+
+    // Hidden panes leave no hole: what stands below them moves up, and the window is so much shorter.
+    void CloseGaps();
+
     // Members of the group but the chosen one are told.
     void ChooseInGroup(int32_t group, CView* chosen);
 
@@ -84,6 +91,14 @@ class CWindow : public CView {
     bool firstClick = false;
     bool hilited = false;
     int16_t held = 0;
+
+  private:
+    struct MadePlace {
+        CPane* pane;
+        LongPt place;
+    };
+    std::vector<MadePlace> madePlaces;  // before any gap was closed
+    int32_t madeHeight = 0;
 };
 
 // The object of a Toolbox window, null for any other kind.

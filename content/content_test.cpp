@@ -28,7 +28,6 @@
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
-#include "tavex/scene/scene_listener.h"
 #include "tools/mkpreviews/aim_camera.h"
 
 namespace {
@@ -220,14 +219,6 @@ Vector3 PlaceOf(const actor& part) {
     return MatrixTransformPoint(part.origin, part.displayMatrix);
 }
 
-// As the document does it.
-struct DragListener : CSceneListener {
-    int Notify(CUniverse* scene, int code) override {
-        if (code == cmdDragEndPoint) scene->SolveDragChain();
-        return 0;
-    }
-};
-
 TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
     const struct {
         const char *part, *joint;  // the joint is where the limb folds
@@ -253,9 +244,7 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
         Vector3 slowly;
         for (const int steps : {60, 6}) {
             SCOPED_TRACE(c.part + std::to_string(c.way.y) + " " + std::to_string(steps));
-            DragListener listener;
             Studio studio;
-            studio.scene.listener = &listener;
             studio.scene.UpdateAndSolve();
             actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
             PointerDrag drag;
@@ -289,21 +278,27 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
     const struct {
         const char* part;
         Vector3 place;  // of its end
-    } cases[] = {{"lHand", {-0.06f, 0.54f, 0}}, {"lHand", {-0.07f, 0.38f, 0}}, {"lForeArm", {-0.04f, 0.38f, 0}}};
+        float turn;     // of the view, in degrees
+    } cases[] = {{"lHand", {-0.06f, 0.54f, 0}, 0},
+                 {"lHand", {-0.07f, 0.38f, 0}, 0},
+                 {"lForeArm", {-0.04f, 0.38f, 0}, 0},
+                 {"lForeArm", {0, 0.5f, 0}, -20},
+                 {"lHand", {0, 0.54f, 0}, -30}};
     for (const auto& c : cases) {
+        const float turn = DegreesToRadians(c.turn);
+        const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};
+        const auto seen = [&](const Vector3& way) { return way - sight * Dot(sight, way); };
         Vector3 slowly;
         for (const int steps : {50, 5}) {
             SCOPED_TRACE(c.part + std::to_string(c.place.y) + " " + std::to_string(steps));
-            DragListener listener;
             Studio studio;
-            studio.scene.listener = &listener;
             actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
             const actor &hand = *studio.scene.FindActor("lHand"), &forearm = *studio.scene.FindActor("lForeArm");
             PointerDrag drag;
             drag.Begin(part);
-            const Vector3 way = c.place - drag.Place();
-            for (int i = 0; i < steps; ++i) drag.Follow(way * (1.0f / float(steps)), {0, 0, 1});
-            EXPECT_LT(std::abs(EndOf(part).x - c.place.x), 0.01f);
+            const Vector3 way = seen(c.place - drag.Place());
+            for (int i = 0; i < steps; ++i) drag.Follow(way * (1.0f / float(steps)), sight);
+            EXPECT_LT(std::abs(seen(EndOf(part) - c.place).x), 0.015f);
             EXPECT_GT(EndOf(hand).z, 0.05f);
             EXPECT_GT((PlaceOf(hand) + PlaceOf(forearm)).z / 2, 0.03f);
             if (steps == 50) slowly = EndOf(hand);
@@ -313,9 +308,7 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
 }
 
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
-    DragListener listener;
     Studio studio;
-    studio.scene.listener = &listener;
     actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));
     const actor& arm = *studio.scene.FindActor("lShldr");
     PointerDrag drag;

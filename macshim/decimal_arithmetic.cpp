@@ -195,7 +195,7 @@ void num2dec(const decform* form, double value, decimal* result) {
 
 void dec2str(const decform* form, const decimal* number, char* text) {
     std::string digits(DigitsOf(*number)), result = number->sgn < 0 || number->sgn == 1 ? "-" : "";
-    int exponent = number->exp;
+    int exponent = digits == "0" ? 0 : number->exp;
     const int point = exponent + static_cast<int>(digits.size());
     const size_t wanted = form ? static_cast<size_t>(std::clamp<int>(form->digits, 0, kMostDigits)) : 0;
     if (digits.starts_with('I')) {

@@ -42,7 +42,8 @@ TEST(DecimalArithmetic, WritesNumbers) {
     } decimals[] = {
         {nullptr, "5", 25, "5e+25"},    {nullptr, "5", -1, "0.5"},    {nullptr, "12", 2, "1200"},
         {nullptr, "1250", -3, "1.25"},  {&fixed, "125", -1, "12.50"}, {&fixed, "99995", -4, "10.00"},
-        {&floating, "5", 1, "5.00e+1"}, {&whole, "5", -1, "1"},
+        {&floating, "5", 1, "5.00e+1"}, {&whole, "5", -1, "1"},       {nullptr, "0", -2, "0"},
+        {&fixed, "0", -2, "0.00"},
     };
     for (const auto& c : decimals) {
         decimal number = {.exp = static_cast<int16_t>(c.exponent)};

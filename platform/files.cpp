@@ -264,6 +264,14 @@ bool FileExists(const char* path) {
     return GetFileAttributesA(path) != INVALID_FILE_ATTRIBUTES;
 }
 
+uint64_t FileVersion(const std::string& path) {
+    const FoundPath found = FindPath(path);
+    struct stat info;
+    if (found.error || stat(found.host.c_str(), &info) != 0) return 0;
+    const uint64_t time = uint64_t(info.st_mtim.tv_sec) * 1'000'000'000 + uint64_t(info.st_mtim.tv_nsec);
+    return (time ^ (uint64_t(info.st_ino) << 32)) | 1;  // a replaced file is another one
+}
+
 BOOL CreateDirectoryA(const char* path, void*) {
     const FoundPath folder = FindPathToCreate(path);
     return folder.error ? Fail(folder.error) : Succeeded(mkdir(folder.host.c_str(), 0777));

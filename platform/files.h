@@ -39,6 +39,8 @@ bool SetFileDosTime(HANDLE file, DosTime lastWrite);
 DWORD GetFileAttributesA(const char* path);
 BOOL SetFileAttributesA(const char* path, DWORD attributes);  // only read-only can be changed
 bool FileExists(const char* path);                            // also for folders
+uint64_t FileVersion(const std::string& path);          // another one after each change of the file; 0 without one
+std::string PlaceBehindLinks(const std::string& path);  // by the host's path; empty when it is not there
 
 BOOL CreateDirectoryA(const char* path, void* security);
 BOOL RemoveDirectoryA(const char* path);
@@ -52,7 +54,8 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 // whole new one. Permissions and symbolic links stay; a read-only file is refused. The last error tells why it failed.
 bool ReplaceWholeFile(const std::string& path, std::string_view bytes);
 std::string WithDiskLineEnds(std::string_view text);  // CR LF
-std::string WhyNotWritten(DWORD error);               // a sentence for the user; empty when there is nothing to say
+constexpr DWORD ERROR_FILE_TOO_LARGE = 223;
+std::string WhyNotWritten(DWORD error);  // a sentence for the user; empty when there is nothing to say
 
 // The same for files that belong together, and for those that are written piece by piece. The new ones wait beside the
 // old ones; without Commit, or after any failure, they go and the old ones stay.
@@ -76,6 +79,12 @@ class FileReplacement {
     std::vector<File> files;
     bool hasFailed = false;
 };
+
+// What may be wrong with a file that is there, beside what the host says.
+constexpr DWORD ERROR_BAD_FORMAT = 11;          // of another kind
+constexpr DWORD ERROR_FILE_CORRUPT = 1392;      // damaged, or of a form that is not known
+constexpr DWORD ERROR_UNSUPPORTED_TYPE = 1630;  // compressed in a way that is not known
+std::string WhyNotRead(DWORD error, std::string_view expected = "file of this kind");
 
 // Entries come sorted without regard to case, "." and ".." first. A pattern may hold '*' and '?' in its last element;
 // "*.*" matches every name.

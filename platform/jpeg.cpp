@@ -8,6 +8,9 @@
 #include <cmath>
 #include <csetjmp>
 #include <cstdlib>
+#include <string_view>
+
+#include "platform/upright_pictures.h"
 
 namespace host {
 
@@ -28,6 +31,39 @@ struct JpegErrors : jpeg_error_mgr {
 double Resolution(const jpeg_decompress_struct& jpeg) {
     if (!jpeg.saw_JFIF_marker || jpeg.X_density == 0 || jpeg.density_unit == 0) return 72;
     return jpeg.density_unit == 2 ? jpeg.X_density * 2.54 : jpeg.X_density;
+}
+
+// ---- Cameras that were held on their side ----
+
+constexpr int kCameraNotes = JPEG_APP0 + 1;
+constexpr std::string_view kNotesTitle("Exif\0\0", 6);
+constexpr int kUpright = 1, kLastOrientation = 8;
+
+// The entry of the first table in a camera's notes, which count in either byte order.
+int OrientationIn(std::span<const uint8_t> notes) {
+    constexpr uint32_t kOrientationTag = 0x112;
+    const auto number = [&](size_t offset, int size) {
+        uint32_t result = 0;
+        for (int i = 0; i < size && offset + size <= notes.size(); ++i)
+            result |= uint32_t(notes[offset + i]) << 8 * (notes[0] == 'I' ? i : size - 1 - i);
+        return result;
+    };
+    const size_t table = number(4, 4);
+    for (uint32_t i = 0, count = number(table, 2); i < count; ++i) {
+        const size_t entry = table + 2 + 12 * i;
+        if (number(entry, 2) == kOrientationTag) return int(number(entry + 8, 2));
+    }
+    return kUpright;
+}
+
+int Orientation(const jpeg_decompress_struct& jpeg) {
+    for (const jpeg_marker_struct* marker = jpeg.marker_list; marker; marker = marker->next) {
+        const std::string_view notes(reinterpret_cast<const char*>(marker->data), marker->data_length);
+        if (!notes.starts_with(kNotesTitle)) continue;
+        const int found = OrientationIn({marker->data + kNotesTitle.size(), notes.size() - kNotesTitle.size()});
+        return found <= kLastOrientation ? std::max(found, kUpright) : kUpright;
+    }
+    return kUpright;
 }
 
 // Four inks; most programs write them inverted and say so with a marker.
@@ -113,18 +149,27 @@ bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
     }
     jpeg_create_decompress(&jpeg);
     jpeg_mem_src(&jpeg, file.data(), file.size());
+    jpeg_save_markers(&jpeg, kCameraNotes, 0xFFFF);
     jpeg_read_header(&jpeg, true);
+    const int orientation = Orientation(jpeg), width = int(jpeg.image_width), height = int(jpeg.image_height);
+    const bool isTurned = orientation >= 5;
     if (const JpegRows rows =
-            place({int(jpeg.image_width), int(jpeg.image_height), Resolution(jpeg), jpeg.num_components});
+            place({isTurned ? height : width, isTurned ? width : height, Resolution(jpeg), jpeg.num_components});
         rows.top) {
         const bool inks = jpeg.num_components == 4;
         jpeg.out_color_space = inks ? JCS_CMYK : JCS_EXT_BGRA;
         jpeg_start_decompress(&jpeg);
+        const UprightPlaces places(rows.top, rows.step, orientation, width, height);
+        const JSAMPARRAY stored =
+            jpeg.mem->alloc_sarray(reinterpret_cast<j_common_ptr>(&jpeg), JPOOL_IMAGE, jpeg.image_width * 4, 1);
         while (jpeg.output_scanline < jpeg.output_height) {
-            uint32_t* line = rows.top + rows.step * ptrdiff_t(jpeg.output_scanline);
-            JSAMPROW row = reinterpret_cast<JSAMPROW>(line);
+            uint32_t* to = places.first + places.nextRow * ptrdiff_t(jpeg.output_scanline);
+            const bool isRow = places.nextInRow == 1;
+            JSAMPROW row = isRow ? reinterpret_cast<JSAMPROW>(to) : stored[0];
             jpeg_read_scanlines(&jpeg, &row, 1);
+            auto* line = reinterpret_cast<uint32_t*>(row);
             if (inks) InksToColours(line, jpeg.output_width, jpeg.saw_Adobe_marker);
+            for (int x = 0; !isRow && x < width; ++x) to[places.nextInRow * x] = line[x];
         }
     }
     jpeg_destroy_decompress(&jpeg);

@@ -10,7 +10,7 @@
 namespace host {
 
 struct JpegInfo {
-    int width = 0, height = 0;
+    int width = 0, height = 0;  // of the upright picture: what was taken with a turned camera is set upright
     double dotsPerInch = 72;
     int components = 3;  // of a pixel in the file: 1 = grey
 };

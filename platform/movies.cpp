@@ -41,8 +41,8 @@ struct IndexEntry {
     uint32_t type, flags, offset, size;
 };
 
-constexpr uint32_t kRiff = FourCC("RIFF"), kList = FourCC("LIST"), kMovie = FourCC("movi"), kRaw = FourCC("DIB "),
-                   kJpeg = FourCC("MJPG");
+constexpr uint32_t kRiff = FourCC("RIFF"), kList = FourCC("LIST"), kHeaders = FourCC("hdrl"), kMovie = FourCC("movi"),
+                   kRaw = FourCC("DIB "), kJpeg = FourCC("MJPG");
 constexpr uint32_t kKeyFrame = 0x10;
 constexpr int64_t kLargestFile = 0x7FFFFFFF;
 constexpr int kLargestSide = 32767;
@@ -76,12 +76,18 @@ class AviParser {
         end = ftello(file);
     }
 
-    bool Parse() {
-        ForEachChunk(0, end, [this](const ChunkHeader& header, int64_t start, int64_t stop) {
+    // What is wrong with the file.
+    DWORD Parse() {
+        bool isMovie = false;
+        ForEachChunk(0, end, [&](const ChunkHeader& header, int64_t start, int64_t stop) {
             uint32_t form = 0;
-            if (header.type == kRiff && Read(start, &form, 4)) ReadList(start + 4, stop);
+            if (header.type != kRiff || !Read(start, &form, 4)) return;
+            isMovie = isMovie || form == FourCC("AVI ");
+            ReadList(kRiff, start + 4, stop);
         });
-        return movie.info.width > 0 && movie.info.height > 0 && !movie.chunks.empty();
+        if (!isMovie) return ERROR_BAD_FORMAT;
+        if (videoStream < 0 && hasUnknownVideo) return ERROR_UNSUPPORTED_TYPE;
+        return movie.chunks.empty() ? ERROR_FILE_CORRUPT : ERROR_SUCCESS;
     }
 
   private:
@@ -99,18 +105,22 @@ class AviParser {
         }
     }
 
-    void ReadList(int64_t at, int64_t stop) {
-        ForEachChunk(at, stop, [this](const ChunkHeader& header, int64_t start, int64_t stop) {
+    static bool MayHold(uint32_t list, uint32_t inner) {
+        if (inner == FourCC("strl")) return list == kHeaders;
+        if (inner == FourCC("rec ")) return list == kMovie;
+        return list == kRiff && (inner == kHeaders || inner == kMovie);
+    }
+
+    void ReadList(uint32_t list, int64_t at, int64_t stop) {
+        ForEachChunk(at, stop, [=, this](const ChunkHeader& header, int64_t start, int64_t stop) {
             uint32_t kind = 0;
             if (header.type == kList) {
-                if (!Read(start, &kind, 4)) return;
+                if (!Read(start, &kind, 4) || !MayHold(list, kind)) return;
                 if (kind == FourCC("strl")) {
                     ++stream;
                     current = {};
                 }
-                if (kind == FourCC("hdrl") || kind == FourCC("strl") || kind == kMovie || kind == FourCC("rec ")) {
-                    ReadList(start + 4, stop);
-                }
+                ReadList(kind, start + 4, stop);
             } else if (header.type == FourCC("strh")) {
                 Read(start, &current, std::min<size_t>(sizeof current, stop - start));
             } else if (header.type == FourCC("strf")) {
@@ -132,7 +142,9 @@ class AviParser {
         memcpy(&header, movie.format.data(), sizeof header);
         const bool isSane = header.biWidth > 0 && header.biWidth <= kLargestSide && header.biHeight != 0 &&
                             std::abs(int64_t{header.biHeight}) <= kLargestSide;
-        if (!isSane || !(IsRaw(header.biCompression) || IsJpeg(header.biCompression))) return;
+        const bool isKnown = IsRaw(header.biCompression) || IsJpeg(header.biCompression);
+        hasUnknownVideo = hasUnknownVideo || !isKnown;
+        if (!isSane || !isKnown) return;
         videoStream = stream;
         movie.info.width = header.biWidth;
         movie.info.height = std::abs(header.biHeight);
@@ -153,6 +165,7 @@ class AviParser {
     FILE* file;
     int64_t end = 0;
     int stream = -1, videoStream = -1;
+    bool hasUnknownVideo = false;
     StreamHeader current;
 };
 
@@ -160,8 +173,8 @@ std::unique_ptr<MovieReader> MovieReader::Open(const char* path) {
     auto movie = std::make_unique<MovieReader>();
     movie->file.reset(OpenStream(path, "rb"));
     if (!movie->file) return nullptr;
-    if (!AviParser(*movie).Parse()) {
-        SetLastError(ERROR_GEN_FAILURE);
+    if (const DWORD error = AviParser(*movie).Parse()) {
+        SetLastError(error);
         return nullptr;
     }
     movie->info.frames = static_cast<int>(movie->chunks.size());
@@ -289,7 +302,7 @@ class AviWriter {
     bool WriteIndexed(uint32_t type, const void* data, size_t size) {
         const int64_t offset = ftello(file.get());
         const int64_t indexSize = int64_t(index.size() + 2) * sizeof(IndexEntry);
-        if (offset + int64_t(size) + indexSize > kLargestFile) return false;
+        if (offset + int64_t(size) + indexSize > kLargestFile) return SetLastError(ERROR_FILE_TOO_LARGE), false;
         if (!WriteChunk(type, data, size)) return false;
         index.push_back({type, kKeyFrame, static_cast<uint32_t>(offset - movieStart), static_cast<uint32_t>(size)});
         return true;
@@ -390,14 +403,23 @@ struct WaveData {
     std::vector<uint8_t> samples;
 };
 
+// Samples of more than 16 bits leave their finer ones behind: not every player of movies knows them.
 bool ReadWave(const char* path, WaveData* wave) {
-    const std::unique_ptr<RiffReader, void (*)(RiffFile)> file(OpenRiff(path, "WAVE"), CloseRiff);
-    if (!file || FindRiffChunk(file.get(), "fmt ") < int64_t(sizeof wave->format)) return false;
-    ReadRiff(file.get(), &wave->format, sizeof wave->format);
-    const int64_t size = FindRiffChunk(file.get(), "data");
-    if (size < 0 || wave->format.blockSize == 0 || wave->format.samplesPerSecond == 0) return false;
-    wave->samples.resize(size - size % wave->format.blockSize);
-    return ReadRiff(file.get(), wave->samples.data(), wave->samples.size()) == wave->samples.size();
+    const std::unique_ptr<WavePlayer, void (*)(WavePlayer*)> player(OpenWavePlayer(path), CloseWavePlayer);
+    if (!player) return false;
+    const WaveFormat format = GetWaveFormat(player.get());
+    const std::span<const uint8_t> samples = SamplesOfWave(player.get());
+    const int bits = std::min(format.bits, 16);
+    wave->format.channels = uint16_t(format.channels);
+    wave->format.bits = uint16_t(bits);
+    wave->format.blockSize = uint16_t(format.channels * bits / 8);
+    wave->format.samplesPerSecond = uint32_t(format.samplesPerSecond);
+    wave->format.bytesPerSecond = wave->format.samplesPerSecond * wave->format.blockSize;
+    const size_t stored = size_t(format.bits) / 8, kept = size_t(bits) / 8;
+    wave->samples.reserve(samples.size() / stored * kept);
+    for (size_t at = 0; at < samples.size(); at += stored)
+        wave->samples.insert(wave->samples.end(), &samples[at + stored - kept], &samples[at] + stored);
+    return true;
 }
 
 }  // namespace

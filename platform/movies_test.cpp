@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/files.h"
 #include "platform/testing/temporary_folder.h"
 
 using namespace host;
@@ -79,6 +80,22 @@ TEST_F(Movies, DamagedFilesDoNoHarm) {
     EXPECT_EQ(MovieReader::Open(folder.Windows("text.avi").c_str()), nullptr);
     EXPECT_EQ(MovieReader::Open(folder.Windows("missing.avi").c_str()), nullptr);
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+
+    // Lists in lists without end, and a movie of another kind of compression.
+    Write("walk.avi", FourCC("MJPG"));
+    std::string nested = folder.Read("walk.avi").substr(0, 12);
+    for (int i = 0; i < 300000; ++i) nested += std::string("LIST\xFF\xFF\xFF\x0Fhdrl", 12);
+    std::string foreign = folder.Read("walk.avi");
+    for (size_t at; (at = foreign.find("MJPG")) != foreign.npos;) foreign.replace(at, 4, "cvid");
+    const struct {
+        std::string file;
+        DWORD error;
+    } cases[] = {{"no movie", ERROR_BAD_FORMAT}, {nested, ERROR_FILE_CORRUPT}, {foreign, ERROR_UNSUPPORTED_TYPE}};
+    for (const auto& c : cases) {
+        folder.Write("wrong.avi", c.file);
+        EXPECT_EQ(MovieReader::Open(folder.Windows("wrong.avi").c_str()), nullptr);
+        EXPECT_EQ(GetLastError(), c.error);
+    }
 }
 
 TEST_F(Movies, GetSound) {

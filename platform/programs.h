@@ -1,6 +1,7 @@
 // Starting other programs and documents, recent documents, the running copy, the program's own entry.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,12 +25,11 @@ constexpr UINT SHARD_PATH = 2;
 void SHAddToRecentDocs(UINT kind, const char* path);
 std::vector<std::string> RecentDocuments();  // newest last
 
-// One copy of a program listens; a second one hands it the file it was started with and ends. The path is empty when
-// there is none.
-bool HandToRunningCopy(const char* windowClass, const std::string& path);
-bool ListenForCopies(const char* windowClass);
-// The next path a copy has handed over, made a full one in the copy that sent it.
-bool TakeHandedPath(std::string* path);
+// One copy of a program listens on each display; a later one hands it the files it was started with and ends. False:
+// there is none, or it hangs, and from now on this copy listens.
+bool HandToRunningCopy(const char* windowClass, const std::vector<std::string>& paths);
+// What the next copy has handed over, as full paths; none when it was started without a file.
+std::optional<std::vector<std::string>> TakeHandedPaths();
 // Called on a thread of its own whenever a copy connects, so that a sleeping program need not look for them.
 void WakeForCopies(void (*wake)());
 void StopListening();

@@ -147,29 +147,60 @@ TEST(Programs, GetWordsAndNoShell) {
     EXPECT_EQ(CommandLineOf(4, arguments), "/p \"" + document + "\" x.tvr");
 }
 
-TEST(Programs, ASecondCopyHandsItsFileToTheFirst) {
+// A copy of the program that starts when it is told to.
+class LaterCopy {
+  public:
+    LaterCopy(const char* display, const std::vector<std::string>& files) {
+        if (pipe(order) != 0) return;
+        child = fork();
+        if (child != 0) return;
+        char told = 0;
+        setenv("DISPLAY", display, 1);
+        _exit(read(order[0], &told, 1) == 1 && HandToRunningCopy("WndClass", files));
+    }
+    void Start() const { EXPECT_EQ(write(order[1], "", 1), 1); }
+    bool HasHandedOver() const {
+        int status = 0;
+        waitpid(child, &status, 0);
+        return WEXITSTATUS(status);
+    }
+
+  private:
+    int order[2] = {};
+    pid_t child = 0;
+};
+
+TEST(Programs, ALaterCopyHandsItsFilesToTheFirst) {
     const TemporaryFolder folder;
     setenv("XDG_RUNTIME_DIR", folder.Host().c_str(), 1);
-    EXPECT_FALSE(HandToRunningCopy("WndClass", "x"));
-    ASSERT_TRUE(ListenForCopies("WndClass"));
+    setenv("DISPLAY", ":7", 1);
+    const std::vector<std::string> files = {"C:\\a b.tvr", "C:\\c.tvr"};
+    const LaterCopy second(":7.0", files), elsewhere(":8", files), impatient(":7", files);
+    EXPECT_FALSE(HandToRunningCopy("WndClass", {}));
     static std::binary_semaphore woken{0};
     WakeForCopies([] { woken.release(); });
-    std::string path = "?";
-    EXPECT_FALSE(TakeHandedPath(&path));
-    EXPECT_TRUE(HandToRunningCopy("WndClass", "\"C:\\a b.tvr\""));
+
+    second.Start();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // as long as the first one starts, it waits
+    EXPECT_FALSE(TakeHandedPaths());
     EXPECT_TRUE(woken.try_acquire_for(std::chrono::seconds(10)));
     WakeForCopies(nullptr);
-    EXPECT_TRUE(HandToRunningCopy("WndClass", ""));
-    EXPECT_TRUE(TakeHandedPath(&path));
-    EXPECT_EQ(path, "C:\\a b.tvr");
-    EXPECT_TRUE(TakeHandedPath(&path));
-    EXPECT_EQ(path, "");
+    EXPECT_EQ(TakeHandedPaths(), files);
+    EXPECT_TRUE(second.HasHandedOver());
+
+    elsewhere.Start();
+    EXPECT_FALSE(elsewhere.HasHandedOver()) << "each display has its copy";
+    impatient.Start();
+    EXPECT_FALSE(impatient.HasHandedOver()) << "nobody answers";
+    EXPECT_FALSE(TakeHandedPaths()) << "they are open there";
+
     StopListening();
-    EXPECT_FALSE(HandToRunningCopy("WndClass", "x"));
-    folder.Write("WndClass");  // left over
-    EXPECT_TRUE(ListenForCopies("WndClass"));
+    EXPECT_TRUE(std::filesystem::exists(folder.Host("WndClass:7"))) << "that of the later copy";
+    EXPECT_FALSE(HandToRunningCopy("WndClass", {})) << "which has not ended by itself";
     StopListening();
+    EXPECT_FALSE(std::filesystem::exists(folder.Host("WndClass:7")));
     unsetenv("XDG_RUNTIME_DIR");
+    unsetenv("DISPLAY");
 }
 
 }  // namespace

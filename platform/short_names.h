@@ -16,6 +16,7 @@ class ShortNames {
 
     // As much of the name as fits. Where another name has taken that, a number stands in place of the end.
     const std::string& Of(std::string_view name) {
+        name = Trimmed(name);
         const auto known = given.find(name);
         if (known != given.end()) return known->second;
         std::string cut(Trimmed(name.substr(0, longest)));

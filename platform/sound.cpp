@@ -5,20 +5,14 @@
 #include <atomic>
 #include <cmath>
 
-#include "platform/files.h"
+#include "platform/streams.h"
 
 namespace host {
 
-struct RiffReader {
-    std::vector<uint8_t> bytes;
-    size_t position = 0;  // within the chunk
-    size_t chunkEnd = 0;
-    size_t next = 0;  // where the next chunk's type stands
-};
-
 struct WavePlayer {
     WaveFormat format;
-    std::vector<uint8_t> bytes;
+    std::unique_ptr<uint8_t, void (*)(void*)> samples{nullptr, SDL_free};
+    size_t size = 0;  // in bytes
     SDL_AudioDeviceID device = 0;
     // Read by the audio thread; changed only while the device is locked.
     size_t position = 0, end = 0;
@@ -28,20 +22,12 @@ struct WavePlayer {
 
 namespace {
 
-constexpr int kPcm = 1, kExtensible = 0xFFFE;
-
 std::unique_ptr<WavePlayer, void (*)(WavePlayer*)> soundFile(nullptr, CloseWavePlayer);
 std::atomic<int> beeps = 0;
 
 bool StartAudio() {
     static const bool started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     return started;
-}
-
-uint32_t ReadLittle(const uint8_t* bytes, int count) {
-    uint32_t value = 0;
-    for (int i = 0; i < count; ++i) value |= static_cast<uint32_t>(bytes[i]) << 8 * i;
-    return value;
 }
 
 SDL_AudioFormat FormatFor(int bits) {
@@ -52,7 +38,7 @@ SDL_AudioFormat FormatFor(int bits) {
 void FillBuffer(void* user, Uint8* stream, int length) {
     auto* player = static_cast<WavePlayer*>(user);
     const size_t count = std::min<size_t>(length, player->end - player->position);
-    memcpy(stream, player->bytes.data() + player->position, count);
+    memcpy(stream, player->samples.get() + player->position, count);
     memset(stream + count, player->format.bits == 8 ? 0x80 : 0, length - count);
     player->position += count;
 }
@@ -81,21 +67,14 @@ bool Start(WavePlayer* player, size_t first, size_t end) {
     return true;
 }
 
-// 24-bit samples have no counterpart: they get a fourth byte below.
-std::vector<uint8_t> Widen(const std::vector<uint8_t>& samples) {
-    std::vector<uint8_t> wide(samples.size() / 3 * 4);
-    for (size_t i = 0; i < samples.size() / 3; ++i) memcpy(&wide[4 * i + 1], &samples[3 * i], 3);
-    return wide;
-}
-
 WavePlayer* MakeBeep() {
     constexpr int kRate = 22050, kLength = kRate / 8;
-    auto* player = new WavePlayer{.format = {kLength, 16, 1, kRate}};
+    auto* player = new WavePlayer{.format = {kLength, 16, 1, kRate}, .size = kLength * sizeof(int16_t)};
+    auto* samples = static_cast<int16_t*>(SDL_malloc(player->size));
+    player->samples.reset(reinterpret_cast<uint8_t*>(samples));
     for (int i = 0; i < kLength; ++i) {
         const double fade = std::min({1.0, i / 100.0, (kLength - i) / 800.0});
-        const auto sample = static_cast<int16_t>(8000 * fade * std::sin(i * 880 * 6.2831853 / kRate));
-        player->bytes.push_back(static_cast<uint8_t>(sample));
-        player->bytes.push_back(static_cast<uint8_t>(sample >> 8));
+        samples[i] = static_cast<int16_t>(8000 * fade * std::sin(i * 880 * 6.2831853 / kRate));
     }
     return player;
 }
@@ -106,73 +85,36 @@ UINT waveOutGetNumDevs() {
     return StartAudio() ? static_cast<UINT>(std::max(SDL_GetNumAudioDevices(0), 0)) : 0;
 }
 
-RiffFile OpenRiff(const char* path, const char (&form)[5]) {
-    const HANDLE file = CreateFileA(path, GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0);
-    if (file == INVALID_HANDLE_VALUE) return nullptr;
-    auto reader = std::make_unique<RiffReader>();
-    reader->bytes.resize(GetFileSize(file, nullptr));
-    DWORD count = 0;
-    ReadFile(file, reader->bytes.data(), static_cast<DWORD>(reader->bytes.size()), &count);
-    CloseHandle(file);
-    reader->bytes.resize(count);
-    reader->next = 12;
-    const bool isRiff = count >= 12 && !memcmp(reader->bytes.data(), "RIFF", 4) && !memcmp(&reader->bytes[8], form, 4);
-    return isRiff ? reader.release() : nullptr;
-}
-
-int64_t FindRiffChunk(RiffFile file, const char (&type)[5]) {
-    while (file->next + 8 <= file->bytes.size()) {
-        const uint8_t* header = &file->bytes[file->next];
-        const size_t start = file->next + 8;
-        const size_t size = std::min<size_t>(ReadLittle(header + 4, 4), file->bytes.size() - start);
-        file->next = start + size + size % 2;
-        if (memcmp(header, type, 4)) continue;
-        file->position = start;
-        file->chunkEnd = start + size;
-        return static_cast<int64_t>(size);
-    }
-    return -1;
-}
-
-size_t ReadRiff(RiffFile file, void* buffer, size_t count) {
-    count = std::min(count, file->chunkEnd - file->position);
-    std::copy_n(file->bytes.data() + file->position, count, static_cast<uint8_t*>(buffer));
-    file->position += count;
-    return count;
-}
-
-void SkipRiff(RiffFile file, size_t count) {
-    file->position += std::min(count, file->chunkEnd - file->position);
-}
-void CloseRiff(RiffFile file) {
-    delete file;
-}
-
 WavePlayer* OpenWavePlayer(const char* path) {
-    const std::unique_ptr<RiffReader> file(OpenRiff(path, "WAVE"));
-    uint8_t header[26] = {};
-    if (!file || FindRiffChunk(file.get(), "fmt ") < 16) return nullptr;
-    ReadRiff(file.get(), header, sizeof header);
-    uint32_t kind = ReadLittle(header, 2);
-    if (kind == kExtensible) kind = ReadLittle(header + 24, 2);
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(OpenStream(path, "rb"), fclose);
+    if (!file) return nullptr;
+    char head[12] = {};
+    const bool isWave = fread(head, 1, sizeof head, file.get()) == sizeof head && !memcmp(head, "RIFF", 4) &&
+                        !memcmp(&head[8], "WAVE", 4);
+    rewind(file.get());
 
     auto player = std::make_unique<WavePlayer>();
-    WaveFormat& format = player->format;
-    format.channels = static_cast<int>(ReadLittle(header + 2, 2));
-    format.samplesPerSecond = static_cast<int>(ReadLittle(header + 4, 4));
-    format.bits = static_cast<int>(ReadLittle(header + 14, 2));
-    const bool known = kind == kPcm && (FormatFor(format.bits) || format.bits == 24);
-    if (!known || format.channels < 1 || format.channels > 8 || format.samplesPerSecond < 1) return nullptr;
-
-    const int64_t size = FindRiffChunk(file.get(), "data");
-    if (size < 0) return nullptr;
-    player->bytes.resize(size - size % player->FrameSize());
-    ReadRiff(file.get(), player->bytes.data(), player->bytes.size());
-    format.samples = static_cast<int32_t>(player->bytes.size() / player->FrameSize());
-    if (format.bits == 24) {
-        player->bytes = Widen(player->bytes);
-        format.bits = 32;
+    SDL_AudioSpec sound = {};
+    uint8_t* samples = nullptr;
+    uint32_t size = 0;
+    const bool isRead =
+        isWave && SDL_LoadWAV_RW(SDL_RWFromFP(file.get(), SDL_FALSE), 1, &sound, &samples, &size) && size > 0;
+    player->samples.reset(samples);
+    if (!isRead) {
+        SetLastError(isWave ? ERROR_FILE_CORRUPT : ERROR_BAD_FORMAT);
+        return nullptr;
     }
+    if (SDL_AUDIO_ISFLOAT(sound.format)) {  // as whole numbers they need the same room
+        SDL_AudioCVT change;
+        SDL_BuildAudioCVT(&change, sound.format, sound.channels, sound.freq, AUDIO_S32LSB, sound.channels, sound.freq);
+        change.buf = samples, change.len = static_cast<int>(size);
+        SDL_ConvertAudio(&change);
+        sound.format = AUDIO_S32LSB;
+    }
+    player->format = {
+        .bits = SDL_AUDIO_BITSIZE(sound.format), .channels = sound.channels, .samplesPerSecond = sound.freq};
+    player->format.samples = static_cast<int32_t>(size / player->FrameSize());
+    player->size = player->format.samples * player->FrameSize();
     return player.release();
 }
 
@@ -199,6 +141,10 @@ WaveFormat GetWaveFormat(const WavePlayer* player) {
     return player ? player->format : WaveFormat{};
 }
 
+std::span<const uint8_t> SamplesOfWave(const WavePlayer* player) {
+    return {player->samples.get(), player->size};
+}
+
 void CloseWavePlayer(WavePlayer* player) {
     if (player && player->device) SDL_CloseAudioDevice(player->device);
     delete player;
@@ -210,14 +156,14 @@ BOOL PlaySoundA(const char* path, HMODULE, DWORD flags) {
     if (!path) return 1;
     soundFile.reset(OpenWavePlayer(path));
     if (!soundFile) return 0;
-    Start(soundFile.get(), 0, soundFile->bytes.size());
+    Start(soundFile.get(), 0, soundFile->size);
     return 1;
 }
 
 BOOL MessageBeep(UINT) {
     static WavePlayer* beep = MakeBeep();
     ++beeps;
-    return Start(beep, 0, beep->bytes.size());
+    return Start(beep, 0, beep->size);
 }
 
 int CountBeeps() {

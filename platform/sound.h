@@ -1,5 +1,5 @@
-// Sound: playing a stretch of a WAV file, reading RIFF files, short sounds and the beep. Only plain PCM is played;
-// without an audio device everything works but is silent.
+// Sound: playing a stretch of a WAV file, short sounds and the beep. Without an audio device everything works but is
+// silent.
 #pragma once
 
 #include "platform/basics.h"
@@ -14,26 +14,15 @@ struct WaveFormat {
     int32_t samples = 0;  // for each channel
     int bits = 0, channels = 0, samplesPerSecond = 0;
 };
-WavePlayer* OpenWavePlayer(const char* path);  // null for a file that is no PCM WAV file
+WavePlayer* OpenWavePlayer(const char* path);  // null, with the last error set, for what is no sound
 // Starts the samples from first up to, not with, end; what the player was playing is cut off.
 bool PlayWaveRange(WavePlayer* player, int32_t first, int32_t end);
 void StopWave(WavePlayer* player);
 bool IsWavePlaying(WavePlayer* player);
 WaveFormat GetWaveFormat(const WavePlayer* player);
+// All of them, channels together: 8 bits from 0 to 255, 16 and 32 bits with a sign, whatever the file holds.
+std::span<const uint8_t> SamplesOfWave(const WavePlayer* player);
 void CloseWavePlayer(WavePlayer* player);
-
-// RIFF files: chunks of four-character types. Sizes from the file are cut to what it holds.
-using RiffFile = struct RiffReader*;
-constexpr uint32_t RiffCode(const char (&text)[5]) {  // as it stands in the file
-    return static_cast<uint8_t>(text[0]) | static_cast<uint8_t>(text[1]) << 8 | static_cast<uint8_t>(text[2]) << 16 |
-           static_cast<uint32_t>(static_cast<uint8_t>(text[3])) << 24;
-}
-RiffFile OpenRiff(const char* path, const char (&form)[5]);  // null when it is no such file
-// Goes to the data of the next chunk of this type, searching from the chunk read last. -1 = there is none.
-int64_t FindRiffChunk(RiffFile file, const char (&type)[5]);
-size_t ReadRiff(RiffFile file, void* buffer, size_t count);  // of the chunk's rest; the count read
-void SkipRiff(RiffFile file, size_t count);
-void CloseRiff(RiffFile file);
 
 constexpr DWORD SND_ASYNC = 0x1, SND_NODEFAULT = 0x2, SND_NOSTOP = 0x10, SND_PURGE = 0x40, SND_FILENAME = 0x20000;
 // Starts a sound file, or ends the one that plays (null). False for a file that cannot be played.

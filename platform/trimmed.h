@@ -1,6 +1,7 @@
-// Text without what surrounds it, and line by line.
+// Text without what surrounds it, line by line or in one line.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace host {
@@ -8,6 +9,16 @@ namespace host {
 constexpr std::string_view Trimmed(std::string_view text, std::string_view blanks = " \t\r\n\v\f") {
     const size_t first = text.find_first_not_of(blanks);
     return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
+}
+
+// Several lines in a field for one: a blank stands between them.
+inline std::string InOneLine(std::string_view text) {
+    std::string line;
+    for (const char c : Trimmed(text, "\r\n")) {
+        const bool ends = c == '\r' || c == '\n';
+        if (!ends || line.back() != ' ') line += ends ? ' ' : c;
+    }
+    return line;
 }
 
 // Takes the next line off a text; it may end with LF, CR or both.

@@ -106,6 +106,11 @@ void RemoveUnfinished(Files& files) {
 
 }  // namespace
 
+std::string PlaceBehindLinks(const std::string& path) {
+    const FoundPath found = FindPath(path);
+    return found.error ? "" : BehindLinks(found.host);
+}
+
 std::optional<std::string> ReadWholeFile(const std::string& path) {
     const auto fail = [](DWORD error) { return SetLastError(error), std::nullopt; };
     const FoundPath found = FindPath(path);
@@ -114,7 +119,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     struct stat info;
     if (file.number < 0 || fstat(file.number, &info) != 0) return fail(ErrorFromErrno(errno));
     if (!S_ISREG(info.st_mode)) return fail(ERROR_ACCESS_DENIED);
-    if (info.st_size > kLongestFile) return fail(ERROR_NOT_ENOUGH_MEMORY);
+    if (info.st_size > kLongestFile) return fail(ERROR_FILE_TOO_LARGE);
 
     std::string bytes(size_t(info.st_size), 0);
     for (size_t done = 0; done < bytes.size();) {
@@ -153,6 +158,21 @@ std::string WhyNotWritten(DWORD error) {
         case ERROR_PATH_NOT_FOUND: return "Its folder does not exist.";
         case ERROR_INVALID_NAME: return "No file can have this name.";
         case ERROR_NOT_ENOUGH_MEMORY: return "There is not enough memory.";
+        case ERROR_FILE_TOO_LARGE: return "It would be larger than 2 GB.";
+        default: return "";
+    }
+}
+
+std::string WhyNotRead(DWORD error, std::string_view expected) {
+    switch (error) {
+        case ERROR_FILE_NOT_FOUND:
+        case ERROR_PATH_NOT_FOUND: return "The file was not found.";
+        case ERROR_ACCESS_DENIED: return "The file is protected against reading.";
+        case ERROR_NOT_ENOUGH_MEMORY: return "There is not enough memory.";
+        case ERROR_FILE_TOO_LARGE: return "It is larger than 2 GB.";
+        case ERROR_BAD_FORMAT: return "It is no " + std::string(expected) + ".";
+        case ERROR_FILE_CORRUPT: return "It is damaged, or of a form that the program does not know.";
+        case ERROR_UNSUPPORTED_TYPE: return "It is compressed in a way that the program does not know.";
         default: return "";
     }
 }

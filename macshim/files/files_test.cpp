@@ -41,6 +41,7 @@ TEST_F(FileManager, NamesBecomePathsAndDirectoriesKeepTheirNumbers) {
     EXPECT_EQ(again, number);
     EXPECT_EQ(volume, -3);
     EXPECT_LT(number, 0);
+    EXPECT_EQ(MSH_DirIDFromPath("file.txt", nullptr, nullptr), kRootDirectory);
 
     const struct {
         const char* what;
@@ -118,6 +119,10 @@ TEST_F(FileManager, OneWriterAtATimeAndNothingLostByRenaming) {
     EXPECT_EQ(FSDelete(PString("a"), 0), fBsyErr);
     EXPECT_EQ(Rename(PString("a"), 0, PString("b.x")), dupFNErr);
     EXPECT_EQ(Rename(PString("none"), 0, PString("c")), bdNamErr);
+    std::filesystem::create_directories(folder.Host("Sub"));
+    folder.Write("Sub/old");
+    EXPECT_EQ(Rename(PString(folder.Windows("Sub\\old")), 0, PString("new")), noErr);
+    EXPECT_TRUE(std::filesystem::exists(folder.Host("Sub/new"))) << "it stays in its folder";
 
     const int16_t b = Open("b.x");
     FSSpec first, second, missing;

@@ -536,7 +536,10 @@ OSErr PBHRename(ParmBlkPtr block, Boolean) {
     std::string from, to;
     const std::string_view newName = TextOf(reinterpret_cast<ConstStringPtr>(block->ioMisc));
     OSErr error = PathOfBlock(*block, true, &from);
-    if (!error) error = PathOf(block->ioDirID, block->ioVRefNum, newName, &to);
+    // A plain name stays in the folder, wherever the old one has led.
+    const bool isPlain = newName.find_first_of(":\\") == newName.npos;
+    const int32_t directory = isPlain && !error ? RegisterDirectory(DirectoryIn(from)) : block->ioDirID;
+    if (!error) error = PathOf(directory, block->ioVRefNum, newName, &to);
     return Finish(block, error ? error : RenameError(RenameAndFollow(from, to)));
 }
 

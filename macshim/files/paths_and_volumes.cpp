@@ -201,7 +201,8 @@ OSErr MSH_FSpec(int16_t vRefNum, ConstStringPtr name, char* path) {
 }
 
 int32_t MSH_DirIDFromPath(const char* path, int16_t* vRefNum, int16_t* workingDirectory) {
-    const int32_t directory = RegisterDirectory(DirectoryIn(path));
+    const std::string_view folder = DirectoryIn(path);
+    const int32_t directory = folder.empty() ? kRootDirectory : RegisterDirectory(folder);
     if (vRefNum) *vRefNum = VRefNumFromPath(path);
     if (workingDirectory) *workingDirectory = WorkingDirectoryNumber(directory);
     return directory;

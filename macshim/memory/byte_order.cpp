@@ -283,6 +283,12 @@ void MSH_ConvWRtoMR(const host::RECT* windowsRect, Rect* rect) {
              static_cast<int16_t>(windowsRect->bottom), static_cast<int16_t>(windowsRect->right)};
 }
 
+// A cursor is drawn from its record: one that is cut off stays as it is.
+bool HoldsCursor(ResType type, int32_t size) {
+    constexpr int32_t kCursorSize = 68, kColourCursorSize = 96;
+    return (type == 'CURS' && size >= kCursorSize) || (type == 'crsr' && size >= kColourCursorSize);
+}
+
 void SwapResourceByType(int32_t fromFile, ResType type, int16_t id, int32_t size, void* data,
                         SwapResourceProc fileProcedure) {
     if (size <= 0 || std::find(std::begin(kPlainBytes), std::end(kPlainBytes), type) != std::end(kPlainBytes)) return;
@@ -292,10 +298,7 @@ void SwapResourceByType(int32_t fromFile, ResType type, int16_t id, int32_t size
     for (const VariableLayout& layout : kVariableLayouts)
         if (layout.type == type) return layout.swap(swap);
     if (type == 'CURS' || type == 'crsr') {
-        // A cursor is drawn from its record: one that is cut off stays as it is.
-        constexpr int32_t kCursorSize = 68, kColourCursorSize = 96;
-        const bool isColour = type == 'crsr';
-        if (size >= (isColour ? kColourCursorSize : kCursorSize)) MSH_DrovixCursor(1, isColour, data, fromFile, 1);
+        if (HoldsCursor(type, size)) MSH_DrovixCursor(1, type == 'crsr', data, fromFile, 1);
     } else if (const int32_t index = OwnTypeIndex(type); index >= 0 && session.swapCallback) {
         if (HasFlag(kFlagSwapWithID))
             reinterpret_cast<SwapOwnResourceWithIDProc>(session.swapCallback)(fromFile, index, id, size, data);

@@ -34,6 +34,7 @@ void MSH_ConvWRtoMR(const host::RECT* windowsRect, Rect* rect);
 // Types that the library does not know go to the application, if they are on its list, then to the file's own
 // procedure.
 using SwapResourceProc = void (*)(int32_t fromFile, ResType type, int16_t id, int32_t size, void* data);
+bool HoldsCursor(ResType type, int32_t size);  // a whole one, plain or in colour
 void SwapResourceByType(int32_t fromFile, ResType type, int16_t id, int32_t size, void* data,
                         SwapResourceProc fileProcedure);
 // How the application converts its own types: by their place on its list.

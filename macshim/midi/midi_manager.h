@@ -29,10 +29,12 @@ struct MIDIPacket {
 
 // What the clock counts for a client, whose record the port's refCon points to.
 struct MIDIBeat {
+    uint8_t client[28] = {};  // its own
     int32_t count = 0;
     int32_t increment = 0;  // 16.16, added four times every 20 milliseconds
     int32_t fraction = 0;
 };
+static_assert(sizeof(MIDIBeat) == 40);
 
 OSErr MIDISignIn(OSType client, intptr_t refCon, Handle icon, ConstStringPtr name);
 Handle MIDIGetPorts(OSType client);

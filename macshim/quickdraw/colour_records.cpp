@@ -39,6 +39,7 @@ class StoredRecord {
         return bytes + place - count;
     }
     void GoTo(size_t offset) { place = offset; }
+    void Demand(bool isSound) { ok = ok && isSound; }
     size_t Place() const { return place; }
     bool IsSound() const { return ok; }
 
@@ -47,6 +48,12 @@ class StoredRecord {
     size_t size, place = 0;
     bool ok = true;
 };
+
+// Rows are as long as their pixels need. The top bits of their length tell records apart and are not the file's to set.
+void CheckRows(StoredRecord& stored, BitMap& bits, int depth, int16_t kind) {
+    bits.rowBytes = int16_t((bits.rowBytes & kRowBytesMask) | kind);
+    stored.Demand(int64_t(Width(bits.bounds)) * depth <= int64_t(RowBytesOf(bits)) * 8);
+}
 
 // The published 50 bytes; returns where the stored record says that the colour table lies.
 int32_t ReadPixMap(StoredRecord& stored, PixMap& pixels) {
@@ -62,12 +69,16 @@ int32_t ReadPixMap(StoredRecord& stored, PixMap& pixels) {
     const int32_t table = stored.Read<int32_t>();
     stored.Read<int32_t>();
     pixels.pmExtFlags = pmRowsAtBase;
+    CheckRows(stored, pixels, pixels.pixelSize, int16_t(0x8000));
+    constexpr int kDepths[] = {1, 2, 4, 8, 16, 32};
+    stored.Demand(std::ranges::find(kDepths, pixels.pixelSize) != std::end(kDepths));
     return table;
 }
 
 void ReadBitMap(StoredRecord& stored, BitMap& bits) {
     stored.Read<int32_t>();
     bits.rowBytes = stored.Read<int16_t>(), bits.bounds = stored.ReadRect();
+    CheckRows(stored, bits, 1, 0);
 }
 
 CTabHandle ReadColorTable(StoredRecord& stored) {

@@ -149,6 +149,20 @@ void PrepareColorize(PixelTransfer& transfer) {
     if (transfer.mode & notSrcCopy) std::swap(transfer.forBlack, transfer.forWhite);
 }
 
+host::RECT Intersection(const host::RECT& a, const host::RECT& b) {
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
+}
+
+// What a part of the destination shows of the source.
+host::RECT SourceOf(const host::RECT& part, const host::RECT& from, const host::RECT& to) {
+    const auto place = [](int at, int from, int fromLength, int to, int toLength) {
+        return from + int(int64_t{at - to} * fromLength / toLength);
+    };
+    const auto across = [&](int x) { return place(x, from.left, from.right - from.left, to.left, to.right - to.left); };
+    const auto down = [&](int y) { return place(y, from.top, from.bottom - from.top, to.top, to.bottom - to.top); };
+    return {across(part.left), down(part.top), across(part.right - 1) + 1, down(part.bottom - 1) + 1};
+}
+
 void TransferByPipeline(const PixelOperand& source, const PixelOperand& destination, const Rect& from, const Rect& to,
                         int mode, RgnHandle mask, const std::optional<RGBColor>& clear, bool colorizes) {
     PixelTransfer transfer;
@@ -164,23 +178,28 @@ void TransferByPipeline(const PixelOperand& source, const PixelOperand& destinat
     if (clear) transfer.background = *clear;
     if (colorizes) PrepareColorize(transfer);
 
+    // Of devices only what is needed is copied: rectangles may reach far beyond what can be drawn on.
+    host::RECT visible = ToRECT(destination.map->bounds);
+    if (destination.device) host::GetClipBox(destination.device, &visible);
+    visible = Intersection(visible, transfer.to);
+    if (visible.left >= visible.right || visible.top >= visible.bottom) return;
+
     std::optional<CopyOfDevice> in, out;
-    host::POINT maskShift = {-destination.map->bounds.left, -destination.map->bounds.top};
-    const auto toPixels = [](const PixelOperand& operand, host::RECT& r, std::optional<CopyOfDevice>& copy,
-                             host::PixelBlock& pixels) {
+    const auto toPixels = [](const PixelOperand& operand, const host::RECT& needed, host::RECT& r,
+                             std::optional<CopyOfDevice>& copy, host::PixelBlock& pixels) -> host::POINT {
         if (operand.device) {
-            copy.emplace(operand.device, r);
+            copy.emplace(operand.device, needed);
             pixels = copy->pixels;
-            r = Moved(r, -r.left, -r.top);
-        } else {
-            r = Moved(r, -operand.map->bounds.left, -operand.map->bounds.top);
         }
+        const host::POINT origin = operand.device ? host::POINT{needed.left, needed.top}
+                                                  : host::POINT{operand.map->bounds.left, operand.map->bounds.top};
+        r = Moved(r, -origin.x, -origin.y);
+        return origin;
     };
-    if (destination.device) maskShift = {-transfer.to.left, -transfer.to.top};
-    toPixels(source, transfer.from, in, transfer.source);
-    toPixels(destination, transfer.to, out, transfer.destination);
+    toPixels(source, SourceOf(visible, transfer.from, transfer.to), transfer.from, in, transfer.source);
+    const host::POINT origin = toPixels(destination, visible, transfer.to, out, transfer.destination);
     const HostRegion shape = MaskOf(destination, mask);
-    if (shape) host::OffsetRgn(shape.get(), maskShift.x, maskShift.y);
+    if (shape) host::OffsetRgn(shape.get(), -origin.x, -origin.y);
     transfer.mask = shape.get();
     RunPixelPipeline(transfer);
     if (out) out->WriteBack();

@@ -271,6 +271,13 @@ PixMapHandle MSH_UnpackPixMap(Handle packed) {
         int64_t(bitmap.bmHeight) * ((int64_t(bitmap.bmWidth) * bitmap.bmBitsPixel + 15) / 16 * 2) > bitsBytes) {
         return nullptr;
     }
+    // The table of colours is as long as it says.
+    const int32_t tableBytes = bitmapPlace - tablePlace;
+    ColorTable table;
+    std::memcpy(static_cast<void*>(&table), *packed + tablePlace, size_t(std::min(tableBytes, ColorTableBytes(0))));
+    if (tableBytes && (table.ctSize < 0 || tableBytes < ColorTableBytes(table.ctSize + 1))) return nullptr;
+    map.rowBytes = int16_t((map.rowBytes & kRowBytesMask) | 0x8000);
+
     bitmap.bmBits = *packed + bitsPlace;
     map.pmBitmap = host::CreateBitmapIndirect(&bitmap);
     const PixMapHandle pixels = map.pmBitmap ? NewRecord<PixMap>() : nullptr;
@@ -278,10 +285,10 @@ PixMapHandle MSH_UnpackPixMap(Handle packed) {
         host::DeleteObject(map.pmBitmap);
         return nullptr;
     }
-    if (bitmapPlace > tablePlace) {
-        Handle table = nullptr;
-        PtrToHand(*packed + tablePlace, &table, bitmapPlace - tablePlace);
-        map.pmTable = reinterpret_cast<CTabHandle>(table);
+    if (tableBytes) {
+        Handle colours = nullptr;
+        PtrToHand(*packed + tablePlace, &colours, tableBytes);
+        map.pmTable = reinterpret_cast<CTabHandle>(colours);
     }
     map.baseAddr = Ptr(kScreenBase), map.pmVersion = kLibraryPixMap;
     **pixels = map;

@@ -10,6 +10,7 @@
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/records.h"
 #include "macshim/quickdraw/rectangles.h"
+#include "platform/jpeg.h"
 
 namespace picture {
 namespace {
@@ -121,7 +122,71 @@ void DecodeRow(const StoredImage& image, const std::vector<uint8_t>& row, uint32
     }
 }
 
+void DrawPixels(const std::vector<uint32_t>& pixels, const Rect& bounds, const Rect& from, const Rect& to,
+                int16_t mode) {
+    PixMap map;
+    SetPixelFormat(map, 32);
+    const int width = Width(bounds);
+    constexpr int kWidestRow = kRowBytesMask / 4;  // what rowBytes can say
+    map.baseAddr = reinterpret_cast<Ptr>(const_cast<uint32_t*>(pixels.data()));
+    map.rowBytes = int16_t((width * 4 & kRowBytesMask) | 0x8000);
+    map.bounds = bounds;
+    // Rows too long for the field that tells their length go by way of a bitmap.
+    host::HBITMAP bitmap = nullptr;
+    if (width > kWidestRow) {
+        map.pmBitmap = bitmap = host::CreateCompatibleBitmap(nullptr, width, Height(bounds));
+        map.pmVersion = kLibraryPixMap;
+        host::SetBitmapBits(bitmap, host::DWORD(pixels.size() * 4), pixels.data());
+    }
+    Draw(map, from, to, mode);
+    host::DeleteObject(bitmap);
+}
+
+// Grows with what is there: a damaged picture cannot ask for more memory than it has data for.
+std::vector<uint8_t> ReadBlock(Reader& reader, size_t size) {
+    constexpr size_t kPiece = 0xFFFF;
+    std::vector<uint8_t> block;
+    for (size_t done = 0; done < size && !reader.IsAtEnd(); done = block.size()) {
+        block.resize(done + std::min(size - done, kPiece));
+        reader.Read(&block[done], block.size() - done);
+    }
+    return block;
+}
+
 }  // namespace
+
+// A JPEG picture behind the description of its place. Others and damaged ones are passed over.
+Rect PlayCompressedImage(Reader& reader, const Frame& frame) {
+    constexpr size_t kMatrix = 2, kMatteSize = 38, kSource = 52, kMaskSize = 64, kHead = 68, kCodec = 4;
+    const std::vector<uint8_t> data = ReadBlock(reader, size_t(std::max(reader.Long(), 0)));
+    const auto number = [&](size_t at) {
+        return at + 4 > data.size() ? 0u
+                                    : uint32_t(data[at] << 24 | data[at + 1] << 16 | data[at + 2] << 8 | data[at + 3]);
+    };
+    const size_t matte = number(kMatteSize) ? number(kMatteSize) + number(kHead) : 0;
+    const size_t description = kHead + matte + number(kMaskSize), jpeg = description + number(description);
+    if (number(description + kCodec) != 'jpeg' || jpeg <= description || jpeg >= data.size()) return {};
+
+    Rect bounds;
+    std::vector<uint32_t> pixels;
+    const auto place = [&](const host::JpegInfo& info) -> host::JpegRows {
+        if (int64_t{info.width} * info.height > int64_t{1} << 28 || std::max(info.width, info.height) > 32767)
+            return {};
+        bounds = {0, 0, int16_t(info.height), int16_t(info.width)};
+        pixels.resize(size_t(info.width) * size_t(info.height));
+        return {pixels.data(), info.width};
+    };
+    if (!host::DecodeJpeg(std::span(data).subspan(jpeg), place) || pixels.empty()) return {};
+
+    const auto edge = [&](size_t source, size_t scale, size_t offset) {
+        const double value = double(int16_t(number(source) >> 16)) * int32_t(number(kMatrix + scale));
+        return int16_t(std::clamp((value + int32_t(number(kMatrix + offset))) / 65536, -32767.0, 32767.0));
+    };
+    const Rect to = frame.Map(
+        Rect{edge(kSource, 16, 28), edge(kSource + 2, 0, 24), edge(kSource + 4, 16, 28), edge(kSource + 6, 0, 24)});
+    DrawPixels(pixels, bounds, bounds, to, srcCopy);
+    return to;
+}
 
 void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
     const bool isDirect = opcode == kDirectBitsRect || opcode == kDirectBitsRgn;
@@ -153,23 +218,8 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
         DecodeRow(image, row, &pixels[pixels.size() - width]);
         ++rows;
     }
-    if (rows == 0) return;
-
-    PixMap map;
-    SetPixelFormat(map, 32);
-    constexpr int kWidestRow = kRowBytesMask / 4;  // what rowBytes can say
-    map.baseAddr = reinterpret_cast<Ptr>(pixels.data());
-    map.rowBytes = int16_t((width * 4 & kRowBytesMask) | 0x8000);
-    map.bounds = {bounds.top, bounds.left, int16_t(bounds.top + rows), bounds.right};
-    // Rows too long for the field that tells their length go by way of a bitmap.
-    host::HBITMAP bitmap = nullptr;
-    if (int(width) > kWidestRow) {
-        map.pmBitmap = bitmap = host::CreateCompatibleBitmap(nullptr, int(width), rows);
-        map.pmVersion = kLibraryPixMap;
-        host::SetBitmapBits(bitmap, host::DWORD(pixels.size() * 4), pixels.data());
-    }
-    Draw(map, from, to, mode);
-    host::DeleteObject(bitmap);
+    bounds.bottom = int16_t(bounds.top + rows);
+    if (rows) DrawPixels(pixels, bounds, from, to, mode);
 }
 
 PixPatHandle ReadPixelPattern(Reader& reader) {
@@ -230,6 +280,16 @@ void WriteColorTable(OpcodeWriter& opcode, const std::vector<uint32_t>& colours)
 
 }  // namespace
 
+// Side by side: rows may only be so long.
+static void RecordColumns(const PixelOperand& source, const Rect& from, const Rect& to, int16_t mode, int widest) {
+    const auto place = [&](int x) { return int16_t(to.left + int64_t{x} * Width(to) / Width(from)); };
+    for (int left = 0; left < Width(from); left += widest) {
+        const int right = std::min(left + widest, Width(from));
+        RecordPixels(source, {from.top, int16_t(from.left + left), from.bottom, int16_t(from.left + right)},
+                     {to.top, place(left), to.bottom, place(right)}, mode);
+    }
+}
+
 void RecordPixels(const PixelOperand& source, const Rect& from, const Rect& to, int16_t mode) {
     if (EmptyRect(&from) || !source.CanBeRead()) return;
     const auto scrap = reinterpret_cast<PicHandle>(current.port->picSave);
@@ -239,6 +299,8 @@ void RecordPixels(const PixelOperand& source, const Rect& from, const Rect& to, 
     // The part that is asked for, at its own depth; devices and bitmaps give 32-bit pixels.
     const int sourceDepth = source.device ? 32 : source.pixels.depth, depth = sourceDepth == 24 ? 32 : sourceDepth;
     const int width = Width(from), height = Height(from), rowBytes = ToolboxRowBytes(width, depth);
+    if (const int widest = kRowBytesMask / 4 * 32 / depth; width > widest)
+        return RecordColumns(source, from, to, mode, widest);
     std::vector<uint8_t> rows(size_t(rowBytes) * size_t(height), depth == 32 ? 0xFF : 0);
     const host::PixelBlock part = {rows.data(), rowBytes, width, height, depth, source.pixels.colours};
     if (source.device || depth == 32) {

@@ -106,7 +106,7 @@ class Player {
     }
 
     ~Player() {
-        DisposeRgn(clipShape);
+        DisposeRgn(clipShape), DisposeRgn(decoded);
         current.record->textStretch = textStretch;
         current.record->textDirty = true;
     }
@@ -124,6 +124,7 @@ class Player {
   private:
     void ReadHeader();
     void Play(int opcode);
+    void BesideDecoded(const std::function<void()>& play);
     void PlayState(int opcode);
     void PlayLine(int opcode);
     void PlayShape(int opcode);
@@ -146,6 +147,7 @@ class Player {
     Reader reader;
     Frame frame;
     int version = 1;
+    RgnHandle decoded = NewRgn();  // where compressed images have been drawn
     Rect clipBox = {-16383, -16383, 16383, 16383}, shape;
     RgnHandle clipShape = NewRgn();
     bool clipShapeFollows = false, hasClipShape = false;  // the shape belongs to the next box, to this one
@@ -176,9 +178,21 @@ void Player::ReadHeader() {
     if (kind == kExtended && hRes && vRes && !EmptyRect(&source)) frame.from = source;
 }
 
+// A compressed image is followed by texts or pixels in its place, for those who cannot read it.
+void Player::BesideDecoded(const std::function<void()>& play) {
+    if (EmptyRgn(decoded)) return play();
+    const RgnHandle before = NewRgn(), beside = NewRgn();
+    GetClip(before);
+    DiffRgn(before, decoded, beside);
+    SetClip(beside);
+    play();
+    SetClip(before);
+    DisposeRgn(before), DisposeRgn(beside);
+}
+
 void Player::Play(int opcode) {
     if (opcode >= kLine && opcode <= kShortLineFrom) return PlayLine(opcode);
-    if (opcode >= kLongText && opcode <= kDHDVText) return PlayText(opcode);
+    if (opcode >= kLongText && opcode <= kDHDVText) return BesideDecoded([&] { PlayText(opcode); });
     if (opcode >= kRect && opcode < kRgn) {
         PlayShape(opcode);
         const int verb = opcode & 7;
@@ -193,8 +207,14 @@ void Player::Play(int opcode) {
         case kDirectBitsRect:
         case kDirectBitsRgn:
             librarySettings[kSettingPixelDataSeen] = 1;
-            PlayPixels(reader, frame, opcode);
-            return;
+            return BesideDecoded([&] { PlayPixels(reader, frame, opcode); });
+        case kCompressedImage: {
+            const Rect drawn = PlayCompressedImage(reader, frame);
+            const RgnHandle place = NewRgn();
+            RectRgn(place, &drawn);
+            UnionRgn(decoded, place, decoded);
+            return DisposeRgn(place);
+        }
         case kShortComment:
         case kLongComment: return PlayComment(opcode);
         default: return PlayState(opcode);

@@ -48,6 +48,7 @@ struct Frame {
 };
 
 void PlayPixels(Reader& reader, const Frame& frame, int opcode);
-PixPatHandle ReadPixelPattern(Reader& reader);  // null: damaged
+Rect PlayCompressedImage(Reader& reader, const Frame& frame);  // what it covers; empty when it cannot be read
+PixPatHandle ReadPixelPattern(Reader& reader);                 // null: damaged
 
 }  // namespace picture

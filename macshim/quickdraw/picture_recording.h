@@ -67,6 +67,7 @@ enum Opcode : uint16_t {
     kLongComment = 0x00A1,
     kEnd = 0x00FF,
     kHeader = 0x0C00,
+    kCompressedImage = 0x8200,
 };
 
 // An opcode with its data, big-endian. It goes into the port's picture when it is complete.

@@ -4,6 +4,7 @@
 #include "macshim/quickdraw/testing/random_drawing.h"
 #include "macshim/quickdraw/testing/world.h"
 #include "macshim/session.h"
+#include "platform/jpeg.h"
 
 namespace {
 
@@ -355,6 +356,38 @@ TEST_F(Pictures, HoldImagesOfAnyWidthAndRefuseThoseWithoutColours) {
     TestWorld world(8, 8);
     Play(image(picture::kDirectBitsRect, 8));
     EXPECT_EQ(world.Count(0xFFFFFF), 64);
+
+    TestWorld wide(5000, 2);
+    const Rect all = {0, 0, 2, 5000}, end = {0, 4990, 2, 5000};
+    PaintRect(&end);
+    const PicHandle picture = OpenPicture(&all);
+    CopyBits(wide.Bits(), wide.Bits(), &all, &all, srcCopy, nullptr);
+    ClosePicture();
+    TestWorld played(5000, 2);
+    DrawPicture(picture, &all), KillPicture(picture);
+    EXPECT_EQ(played.Pixels(), wide.Pixels()) << "a copy that is wider than a row may be";
+}
+
+// As cameras and photo programs wrote them. The black picture behind it is for those who know no JPEG.
+TEST_F(Pictures, ShowJpegImagesInTheirPlace) {
+    const std::vector<uint32_t> green(64, 0xFF00FF00);
+    const std::vector<uint8_t> jpeg = host::EncodeJpeg({8, 8}, green.data(), 8, 90, host::JpegColours::Sharp);
+    std::vector<int> words = {0, 1, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0x4000, 0};  // drawn as large as it is
+    words.insert(words.end(), {0, 0, 0, 0, 0, 0, srcCopy, 0, 0, 8, 8, 0, 0, 0, 0});
+    std::vector<int> description = {0, 86, 'jp', 'eg'};
+    description.resize(43);
+    words.insert(words.end(), description.begin(), description.end());
+    for (size_t i = 0; i < jpeg.size(); i += 2) words.push_back(jpeg[i] << 8 | (i + 1 < jpeg.size() ? jpeg[i + 1] : 0));
+    words.insert(words.begin(), {picture::kCompressedImage, 0, int(words.size() * 2)});
+    words.insert(words.end(), {picture::kBitsRect, 2, 0, 0, 8, 8, 0, 0, 8, 8, 0, 0, 8, 8, 0});
+    words.insert(words.end(), 8, 0xFFFF);
+    TestWorld world(8, 8);
+    Play(words);
+    EXPECT_EQ(world.Count(0xFFFFFF) + world.Count(0), 0);
+    EXPECT_NEAR(int(world.At(7, 7) >> 8), 0xFF, 2) << "green";
+    words[3 + 34 + 2] = 'ra';
+    Play(words);
+    EXPECT_EQ(world.Count(0), 64) << "other kinds are left to what follows them";
 }
 
 TEST_F(Pictures, PackIndicesWhateverTheirKindOfPackingSays) {

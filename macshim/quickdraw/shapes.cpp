@@ -14,6 +14,7 @@
 #include "macshim/quickdraw/wide_outlines.h"
 #include "macshim/toolbox_globals.h"
 #include "macshim/utilities/trap_patches.h"
+#include "platform/gdi/visible_regions.h"
 
 namespace {
 
@@ -109,7 +110,8 @@ HostRegion RoundFrame(const host::RECT& r, Point oval) {
     return Minus(std::move(outer), RoundRegion(hole, smaller));
 }
 
-// What lies between two rays out of the middle. Angles are those of a circle that is stretched with the rectangle.
+// What can be seen of the shape between two rays out of the middle. Angles are those of a circle that is stretched with
+// the rectangle.
 HostRegion Sector(const HostRegion& shape, const host::RECT& r, int start, int sweep) {
     if (sweep < 0) start += sweep, sweep = -sweep;
     const double width = r.right - r.left, height = r.bottom - r.top, radians = 3.14159265358979 / 180;
@@ -121,8 +123,12 @@ HostRegion Sector(const HostRegion& shape, const host::RECT& r, int start, int s
         return sweep <= 180 ? afterStart && beforeEnd : afterStart || beforeEnd;
     };
 
+    host::RECT clip;
+    host::GetClipBox(current.dc, &clip);
+    const HostRegion visible(host::CreateRectRgnIndirect(&clip));
+    host::CombineRgn(visible.get(), visible.get(), shape.get(), host::RGN_AND);
     std::vector<host::RECT> kept;
-    for (const host::RECT& box : RectsOfRegion(shape.get())) {
+    for (const host::RECT& box : RectsOfRegion(visible.get())) {
         for (int y = box.top; y < box.bottom; ++y) {
             for (int x = box.left; x < box.right; ++x) {
                 if (!inside(x, y)) continue;
@@ -253,8 +259,7 @@ void DrawPoly(GrafVerb verb, PolyHandle poly) {
         if (verb == kFrame) {
             FrameOutline(points);
         } else {
-            const std::vector<host::POINT> corners = HostPoints(points);
-            Fill(verb, HostRegion(host::CreatePolygonRgn(corners.data(), int(corners.size()), host::ALTERNATE)));
+            Fill(verb, HostRegion(host::CreateVisiblePolygonRgn(current.dc, HostPoints(points), host::ALTERNATE)));
         }
     }
     picture::RecordPolygon(verb, poly);

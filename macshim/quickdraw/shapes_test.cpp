@@ -1,3 +1,6 @@
+#include <ctime>
+#include <random>
+
 #include "macshim/quickdraw/options.h"
 #include "macshim/quickdraw/testing/world.h"
 #include "macshim/resources/resource_manager.h"
@@ -199,7 +202,45 @@ TEST_F(Shapes, IconsAndPatternsFromResourcesHaveTheirColours) {
     }
     EXPECT_FALSE(GetCIcon(1));
     EXPECT_FALSE(GetPixPat(1));
+
+    // Damaged, they are drawn somehow or not at all.
+    std::mt19937 random(3);
+    for (int round = 0; round < 500; ++round) {
+        Record damaged{icon.bytes};
+        for (int i = 0; i < 2; ++i) damaged.bytes[random() % 120] = char(random());
+        damaged.Store('cicn');
+        const CIconHandle drawn = GetCIcon(1);
+        PlotCIcon(&place, drawn), DisposeCIcon(drawn);
+        const Handle whole = GetResource('cicn', 1);
+        RemoveResource(whole), DisposeHandle(whole);
+    }
     CloseResFile(file);
+}
+
+// Shapes and copies may reach far beyond what can be seen: only that takes time.
+TEST_F(Shapes, CostAsMuchAsIsSeenOfThem) {
+    TestWorld world(40, 40);
+    const std::clock_t start = std::clock();
+    const Rect huge = {-16000, -16000, 16000, 16000}, all = {0, 0, 40, 40};
+    const PolyHandle comb = OpenPoly();
+    for (int16_t x = -16000; x < 16000; x += 40)
+        MoveTo(x, -16000), LineTo(x, 16000), LineTo(x + 20, 16000), LineTo(x + 20, -16000);
+    ClosePoly();
+    PaintPoly(comb);
+    EXPECT_EQ(world.Count(0), 20 * 40);
+    PenMode(addMax), PaintPoly(comb), PenNormal();
+    EraseRect(&all);
+    PaintArc(&huge, 90, 90);
+    EXPECT_EQ(world.Count(0), 40 * 40);
+    EraseRect(&all);
+    TestWorld source(8, 8);
+    const Rect eight = {0, 0, 8, 8};
+    PaintRect(&eight);
+    SetPort(world.port);
+    CopyBits(source.Bits(), world.Bits(), &eight, &huge, adMin, nullptr);
+    EXPECT_EQ(world.Count(0), 40 * 40);
+    KillPoly(comb);
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 2);
 }
 
 TEST_F(Shapes, ThinPensFramePolygonsAsThinAsLines) {

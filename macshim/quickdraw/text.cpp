@@ -50,12 +50,13 @@ Run MeasureRun(const void* text, int count) {
     run.spaces = textConversion.spaces;
     if (current.record->deviceIndependentText) {
         const PortMapping& mapping = current.record->mapping;
-        Fixed carried = 0x8000;  // advances are rounded so that their sum stays right
+        int64_t carried = 0x8000;  // advances are rounded so that their sum stays right
         int local = 0;
         for (const char drawn : run.text) {
-            const Fixed width = extended.widths[MacFromAnsi(uint8_t(drawn))] + (drawn == ' ' ? port.spExtra : 0);
-            carried += Fixed(int64_t(width) * mapping.deviceExtent.h / mapping.sourceExtent.h);
-            const int advance = carried >> 16;
+            const int64_t width =
+                int64_t{extended.widths[MacFromAnsi(uint8_t(drawn))]} + (drawn == ' ' ? port.spExtra : 0);
+            carried += width * mapping.deviceExtent.h / mapping.sourceExtent.h;
+            const int advance = int(carried >> 16);
             carried &= 0xFFFF;
             run.advances.push_back(advance);
             run.width += advance;
@@ -64,7 +65,8 @@ Run MeasureRun(const void* text, int count) {
         return run;
     }
 
-    const int extra = port.spExtra ? ScaleRoundH(port.spExtra * run.spaces) : 0;
+    const int64_t wider = std::clamp<int64_t>(int64_t{port.spExtra} * run.spaces, INT32_MIN, INT32_MAX);
+    const int extra = port.spExtra ? ScaleRoundH(Fixed(wider)) : 0;
     host::SetTextJustification(current.dc, extra, run.spaces);
     host::SIZE size;
     host::GetTextExtentPoint32A(current.dc, run.text.data(), int(run.text.size()), &size);

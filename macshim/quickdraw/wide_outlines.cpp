@@ -4,6 +4,7 @@
 #include "macshim/quickdraw/patterns.h"
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/quickdraw/regions.h"
+#include "platform/gdi/visible_regions.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ void FillSweptOutline(const std::vector<Point>& path, Point pen) {
     const std::vector<host::POINT> outline = SweptOutline(path, pen);
     const host::HBRUSH brush = RealizeBrush(PatternSelector::Pen);
     if (IsMixingMode(current.port->pnMode)) {
-        const HostRegion area(host::CreatePolygonRgn(outline.data(), int(outline.size()), host::WINDING));
+        const HostRegion area(host::CreateVisiblePolygonRgn(current.dc, outline, host::WINDING));
         return MixBrushIntoPort(area.get(), brush, current.port->pnMode);
     }
     SelectGdiObject(current.dc, host::GetStockObject(host::NULL_PEN));

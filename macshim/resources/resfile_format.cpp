@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint32_t kTypeEntry = 8, kReferenceEntry = 12, kMostGap = 16;
 constexpr uint16_t kNoList = 0xFFFF, kNoName = 0xFFFF;
-constexpr uint8_t kStoredAttributes = 0x7E;  // the others have a meaning only while a file is open
+constexpr uint8_t kStoredAttributes = 0x7F;  // the other one has a meaning only while a file is open
 
 // Reads big-endian numbers; whatever lies outside is 0 and makes the reader unsound.
 class Reader {

@@ -78,20 +78,14 @@ void LetGo(const Found& found) {
     found.file->SetHandle(found.resource, nullptr);
 }
 
-bool IsCursor(ResType type) {
-    return type == 'CURS' || type == 'crsr';
-}
-
 void Release(const Found& found) {
     const Handle handle = found.resource->handle;
     if (!handle) return;
-    if (IsCursor(found.resource->type) && GetHandleSize(handle) > 0)
+    if (HoldsCursor(found.resource->type, GetHandleSize(handle)))
         MSH_DrovixCursor(0, found.resource->type == 'crsr', *handle, 1, 0);
     found.resource->attributes &= static_cast<uint8_t>(~resChanged);
     LetGo(found);
     DisposeHandle(handle);
-    // Data that was never written exists nowhere else: there is no resource without it.
-    if (!found.resource->offset && !found.resource->waiting) found.file->Remove(found.resource);
 }
 
 // Menus keep the number of their definition procedure in the upper half; the lower one marks it as not bound yet.
@@ -510,7 +504,9 @@ void LoadResource(Handle resource) {
 }
 
 void ReleaseResource(Handle resource) {
-    if (const Found found = NeedByHandle(resource, resAttrErr)) Release(found);
+    const Found found = NeedByHandle(resource, resAttrErr);
+    // Data that was never written exists nowhere else: it stays.
+    if (found && (found.resource->offset || found.resource->waiting)) Release(found);
 }
 
 void DetachResource(Handle resource) {

@@ -6,6 +6,7 @@
 #include "macshim/resources/resource_manager.h"
 #include "macshim/session.h"
 #include "macshim/testing/pascal_string.h"
+#include "macshim/utilities/toolbox.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace {
@@ -17,12 +18,14 @@ std::string Text(const std::vector<uint8_t>& bytes) {
     return {bytes.begin(), bytes.end()};
 }
 
+constexpr uint8_t kCompressed = 1;
+
 // A file as another program may have written it.
 std::string SmallFile() {
     resfile::Item items[] = {
         {.type = 'TEXT', .id = 1, .name = "First", .data = Bytes("one")},
         {.type = 'STR#', .id = 128, .data = Bytes(std::string_view("\0\2\1a\1b", 6))},
-        {.type = 'TEXT', .id = -2, .attributes = resPreload, .data = Bytes("two")},
+        {.type = 'TEXT', .id = -2, .attributes = resPreload | kCompressed, .data = Bytes("two")},
     };
     resfile::Header header;
     header.systemArea[5] = 42;
@@ -186,6 +189,22 @@ TEST_F(Resources, ReadOnlyFilesRefuseChanges) {
     CloseResFile(CurResFile());
     EXPECT_EQ(ResError(), wrPermErr);
     EXPECT_EQ(folder.Read("a.rsr"), SmallFile());
+}
+
+TEST_F(Resources, WhatWasNeverWrittenOutlivesItsRelease) {
+    folder.Write("a.rsr", SmallFile());
+    const int16_t file = Open("a.rsr");
+    Add(std::string_view("\1\0\3new", 6), 'STR#', 5);
+    Str255 text;
+    for (int round = 0; round < 2; ++round) {
+        GetIndString(text, 5, 1);
+        EXPECT_EQ(::TextOf(text), "new") << "round " << round;
+    }
+    Add("cut", 'CURS', 1);
+    Add("cut", 'crsr', 1);
+    UpdateResFile(file);
+    for (const ResType type : {ResType('CURS'), ResType('crsr')}) ReleaseResource(GetResource(type, 1));
+    EXPECT_EQ(GetResAttrs(GetResource('TEXT', -2)) & kCompressed, kCompressed) << "rewritten with all that it said";
 }
 
 TEST_F(Resources, HandlesBelongToTheirFileUntilTheyAreDetached) {

@@ -23,6 +23,10 @@ void DrawFieldBox(const Rect* frame, Boolean active, Boolean focused) {
     host::look::DrawFieldFrame(PortContext(), OnDevice(*frame), {.disabled = !active, .focused = bool(focused)});
 }
 
+void DrawKeyboardFrame(const Rect* frame) {
+    host::look::FrameRounded(PortContext(), OnDevice(*frame), host::look::kButtonCorner, host::look::kAccentLine);
+}
+
 void DrawButtonGround(const Rect* frame, ButtonGround ground) {
     EraseRect(frame);
     if (ground == ButtonGround::None) return;

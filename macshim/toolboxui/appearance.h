@@ -9,6 +9,9 @@ RGBColor GetLookColor(LookColor which);
 // All in the current port. The frame of an editable text, with its ground.
 void DrawFieldBox(const Rect* frame, Boolean active, Boolean focused);
 
+void DrawKeyboardFrame(const Rect* frame);  // around what takes the keys
+constexpr uint8_t kTakesKeys = 254;         // contrlHilite of a control that does
+
 enum class ButtonGround { None, Pressed, Chosen };
 void DrawButtonGround(const Rect* frame, ButtonGround ground);  // of a button that shows a picture
 

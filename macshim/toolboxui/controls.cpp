@@ -3,6 +3,7 @@
 // A control's rectangle counts from the port's origin as it stands at the call, so that panes with an origin of their
 // own can hold controls.
 #include "macshim/resources/resource_manager.h"
+#include "macshim/toolboxui/appearance.h"
 #include "macshim/toolboxui/internal.h"
 #include "platform/clock.h"
 #include "platform/ui/theme.h"
@@ -139,9 +140,10 @@ void Draw1Control(ControlHandle control) {
     // Scripts press buttons by their titles. Dialogs note all their items themselves.
     if (!title.empty() && record.contrlOwner->windowKind != dialogKind)
         host::HostNoteText(MSH_GethWnd(record.contrlOwner), title, place);
-    const host::look::ControlState state{.pressed = record.contrlHilite && record.contrlHilite != kDisabled,
+    const host::look::ControlState state{.pressed = record.contrlHilite && record.contrlHilite < kTakesKeys,
                                          .on = record.contrlValue != 0,
-                                         .disabled = record.contrlHilite == kDisabled};
+                                         .disabled = record.contrlHilite == kDisabled,
+                                         .focused = record.contrlHilite == kTakesKeys};
     switch (record.procID & ~useWFont) {
         case pushButProc:
             host::look::DrawButtonFace(dc, place, title, {.pressed = state.pressed, .disabled = state.disabled});

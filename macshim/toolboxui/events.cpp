@@ -39,6 +39,10 @@ EvQElPtr FreeElement() {
     return nullptr;
 }
 
+bool IsAlmostFull() {
+    return std::count(std::begin(inUse), std::end(inUse), false) < kSpareForAutoKeys;
+}
+
 constexpr bool IsIn(int16_t mask, int16_t what) {
     return what == nullEvent || (uint16_t(mask) >> what & 1);
 }
@@ -136,7 +140,8 @@ bool IsInput(const host::MSG& message) {
 
 // For loops that follow the mouse and for long computations: keys and buttons reach the event queue, everything else
 // waits for the event loop. Otherwise a drag or a render could be entered again from inside. A key that opens a menu or
-// gives a command waits, too, with what is typed after it, unless the program looks for keys to stop by.
+// gives a command waits, too, with what is typed after it, and so does what the queue has no room for, unless the
+// program looks for keys to stop by.
 enum class CommandKeys { Wait, AreOthers };
 void CollectKeysAndButtons(CommandKeys commandKeys = CommandKeys::Wait) {
     host::CollectInput();
@@ -155,6 +160,7 @@ void CollectKeysAndButtons(CommandKeys commandKeys = CommandKeys::Wait) {
     for (const auto& range : kRanges) {
         while (host::PeekMessage(&message, nullptr, range.first, range.last, host::PM_ASIS) &&
                IsToolboxWindow(message.hwnd)) {
+            if (commandKeys == CommandKeys::Wait && IsAlmostFull()) return;
             if (commandKeys == CommandKeys::Wait && (IsMenuKey(message) || IsCommandKey(message))) break;
             if (!host::PeekMessage(&message, message.hwnd, range.first, range.last, host::PM_REMOVE | host::PM_ASIS))
                 break;
@@ -191,7 +197,7 @@ EvQElPtr QueueEvent(int16_t what, intptr_t message, uint16_t modifiers, Point wh
     // A long operation must not lose the mouse-up or the key that cancels it to a key that is held down.
     const bool canBeLeftOut =
         what == autoKey || (what == osEvt && (message & 0xFF000000) == (kMouseMovedMessage & 0xFF000000));
-    if (canBeLeftOut && std::count(std::begin(inUse), std::end(inUse), false) < kSpareForAutoKeys) return nullptr;
+    if (canBeLeftOut && IsAlmostFull()) return nullptr;
     EvQElPtr element = FreeElement();
     if (!element) {
         Remove(First());

@@ -59,6 +59,19 @@ TEST_F(ProgramTest, LongOperationsSeeKeysAndButtonsWithoutAnEventLoop) {
     EXPECT_EQ(GetEvQHdr()->qHead, nullptr);
 }
 
+// The program looks for the mouse while it draws: what the queue has no room for waits.
+TEST_F(ProgramTest, NoLetterOfABurstIsLost) {
+    const std::string typed = "Those who type faster than the program draws find every single letter of theirs again.";
+    host::HostScript(("text \"" + typed + "\"").c_str());
+    std::string arrived;
+    for (int look = 0; look < 1000; ++look) StillDown();
+    for (int wait = 0; wait < 1000; ++wait) {
+        EventRecord event;
+        if (GetNextEvent(everyEvent, &event) && event.what == keyDown) arrived += char(event.message);
+    }
+    EXPECT_EQ(arrived, typed);
+}
+
 TEST_F(ProgramTest, ADragIsFollowedMoveByMove) {
     const Rect bounds{100, 100, 300, 400};
     const WindowPtr window = NewCWindow(nullptr, &bounds, PString("View"), true, documentProc, kInFront, true, 0);

@@ -1,6 +1,7 @@
 // The Printing Manager. The one printer writes PDF files, 300 dots an inch.
 #include "macshim/quickdraw/options.h"
 #include "macshim/toolboxui/internal.h"
+#include "macshim/toolboxui/print_name.h"
 #include "macshim/utilities/system.h"
 #include "platform/paths.h"
 #include "platform/printers.h"
@@ -116,6 +117,11 @@ Boolean PrStlDialog(THPrint record) {
     return true;
 }
 
+static std::string proposedName = "Untitled";
+void ProposePrintName(const std::string& name) {
+    proposedName = name;
+}
+
 Boolean PrJobDialog(THPrint record) {
     PrValidate(record);
     TPrJob& pages = (*record)->prJob;
@@ -138,7 +144,8 @@ Boolean PrJobDialog(THPrint record) {
          .maximum = kMostCopies},
     };
     if (host::RunDialog("Print", items, {"Print...", "Cancel"}) != 0) return false;
-    host::FileDialog file{.title = "Print to PDF File", .name = "Untitled.pdf", .folder = host::CurrentDirectory()};
+    host::FileDialog file{
+        .title = "Print to PDF File", .name = proposedName + ".pdf", .folder = host::CurrentDirectory()};
     file.filters = {{"PDF file (*.pdf)", {"pdf"}}};
     if (!host::AskForFileToSave(file)) return false;
     outputPath = file.path;

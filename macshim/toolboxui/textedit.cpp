@@ -2,6 +2,7 @@
 #include "macshim/toolboxui/internal.h"
 #include "platform/clipboard.h"
 #include "platform/memory.h"
+#include "platform/trimmed.h"
 #include "platform/ui/theme.h"
 
 namespace {
@@ -442,8 +443,8 @@ void TEPaste(TEHandle te) {
         text.assign(data, std::find(data, data + host::GlobalSize(block), '\0'));
     }
     host::CloseClipboard();
+    if ((*te)->crOnly < 0) text = host::InOneLine(text);
     std::erase(text, '\n');
-    if ((*te)->crOnly < 0) std::erase(text, '\r');
     text = MacText(text);
     TEInsert(text.data(), int32_t(text.size()), te);
 }

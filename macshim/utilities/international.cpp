@@ -194,7 +194,8 @@ std::string TimeText(const LongDateRec& date, bool wantSeconds, const Settings& 
 // ---- Reading the settings ----
 
 void ReadLongPicture(std::string_view picture, Intl1Rec* record) {
-    record->suppressDay = 1;
+    constexpr uint8_t kSuppressBits[] = {2, 1, 4, 8};  // by element
+    record->suppressDay = 15;
     record->lngDateFmt = 0;
     record->dayLeading0 = 0;
     for (auto& text : record->st) memset(text, 0, sizeof text);
@@ -211,7 +212,7 @@ void ReadLongPicture(std::string_view picture, Intl1Rec* record) {
                                         : IsLetterOf(c, "Yy") ? kYear
                                         : letters >= 3        ? kWeekday
                                                               : kDayOfMonth;
-            if (element == kWeekday) record->suppressDay = 0;
+            record->suppressDay &= uint8_t(~kSuppressBits[element]);
             if (element == kDayOfMonth) record->dayLeading0 = letters == 2;
             record->lngDateFmt = static_cast<uint8_t>(record->lngDateFmt | element << (6 - 2 * elements++));
             between = 0;
@@ -454,12 +455,12 @@ void InitInternational() {
 
     intl0 = {};
     CopyResource(0, &intl0);
-    auto setText = [](const char* key, uint8_t(&out)[4]) {
-        if (const std::string text = Profile(key, "", 3); !text.empty())
+    auto setText = [](const char* key, const char* otherwise, uint8_t(&out)[4]) {
+        if (const std::string text = Profile(key, out[0] ? "" : otherwise, 3); !text.empty())
             memcpy(out, text.c_str(), std::min<size_t>(text.size() + 1, 4));
     };
-    setText("s1159", intl0.mornStr);
-    setText("s2359", intl0.eveStr);
+    setText("s1159", " AM", intl0.mornStr);
+    setText("s2359", " PM", intl0.eveStr);
     SetCurrency(Profile("sCurrency", "", 3));
     const std::pair<const char*, uint8_t*> separators[] = {{"sThousand", &intl0.thousSep},
                                                            {"sDecimal", &intl0.decimalPt},
@@ -468,6 +469,8 @@ void InitInternational() {
                                                            {"sList", &intl0.listSep}};
     for (const auto& [key, place] : separators)
         if (const std::string text = Profile(key, ""); !text.empty()) *place = static_cast<uint8_t>(text[0]);
+    if (!intl0.timeSep) intl0.timeSep = static_cast<uint8_t>(settings.timeSeparator);
+    if (!intl0.dateSep) intl0.dateSep = static_cast<uint8_t>(settings.dateSeparator);
     intl0.dateOrder = static_cast<uint8_t>(host::GetProfileIntA("intl", "iDate", intl0.dateOrder));
     SetShortDate(Profile("sShortDate", "", 16));
     intl0.timeCycle = settings.is24Hours ? 0 : 255;

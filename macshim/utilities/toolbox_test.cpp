@@ -154,11 +154,12 @@ TEST(International, WritesDatesTimesAndNumbers) {
 }
 
 TEST(International, PutsLongDatesTogetherFromTheirRecord) {
-    const DateTimeRec date = {.year = 2003, .month = 1, .day = 2};
+    const DateTimeRec date = {.year = 2003, .month = 1, .day = 2, .hour = 13, .minute = 5};
     const struct {
         const char *picture, *text;
     } cases[] = {{"dddd, MMMM d, yyyy", "Thursday, January 2, 2003"},
                  {"d MMMM yyyy", "2 January 2003"},
+                 {"MMMM yyyy", "January 2003"},
                  {"dddd, d' de 'MMMM yyyy", "Thursday, 2 de January 2003"}};
     const host::TemporaryFolder folder;
     setenv("TAVEX_SETTINGS", folder.Host().c_str(), 1);
@@ -174,6 +175,9 @@ TEST(International, PutsLongDatesTogetherFromTheirRecord) {
         EXPECT_EQ(text.View(), c.text);
         DisposeHandle(record);
     }
+    PString time("");
+    IULTimeString(&moment, false, time, GetIntlResource(0));
+    EXPECT_EQ(time.View(), "1:05  PM");
     unsetenv("TAVEX_SETTINGS");
     InitInternational();
 }

@@ -1,5 +1,6 @@
 #include "platform/gdi/area.h"
 #include "platform/gdi/scan.h"
+#include "platform/gdi/visible_regions.h"
 
 namespace host {
 
@@ -39,6 +40,15 @@ HRGN CreatePolygonRgn(const POINT* points, int count, int fillMode) {
 HRGN CreatePolyPolygonRgn(const POINT* points, const int* counts, int polygons, int fillMode) {
     Boxes boxes;
     ScanPolygons(points, {counts, size_t(std::max(polygons, 0))}, fillMode == WINDING, kWholePlane, boxes);
+    return new Region(Area(boxes));
+}
+
+HRGN CreateVisiblePolygonRgn(HDC dc, std::span<const POINT> corners, int fillMode) {
+    RECT visible;
+    GetClipBox(dc, &visible);
+    Boxes boxes;
+    const int count = int(corners.size());
+    ScanPolygons(corners.data(), {&count, 1}, fillMode == WINDING, BoxOf(visible), boxes);
     return new Region(Area(boxes));
 }
 

@@ -1,9 +1,9 @@
 // The user's screen: one SDL window.
 #include <SDL.h>
-#include <pixman.h>
 #include <signal.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "platform/clock.h"
@@ -125,19 +125,19 @@ SIZE RoomOnDesktop() {
     return {room.w, room.h - kTitleBars};
 }
 
-// Pixels of the desktop for one of the program, in quarters, as far as the smallest window still fits. Other screens
-// than X enlarge a window by themselves.
-double DesktopScale() {
+// Pixels of the desktop for one of the program, as far as the smallest window still fits. Only whole ones are sharp.
+// Other screens than X enlarge a window by themselves.
+int DesktopScale() {
     if (!IsOnX()) return 1;
     const SIZE room = RoomOnDesktop();
-    const double most = std::min(double(room.cx) / kLeastSize.cx, double(room.cy) / kLeastSize.cy);
-    return std::max(1.0, std::min(std::round(ScaleOfXDesktop() * 4), std::floor(most * 4)) / 4);
+    const int most = std::min(room.cx / kLeastSize.cx, room.cy / kLeastSize.cy);
+    return std::max(1, std::min(int(std::lround(ScaleOfXDesktop())), most));
 }
 
-SIZE FittingSize(double scale) {
+SIZE FittingSize(int scale) {
     const SIZE room = RoomOnDesktop();
-    return {std::clamp(int(room.cx / scale), kLeastSize.cx, kUsualSize.cx),
-            std::clamp(int(room.cy / scale), kLeastSize.cy, kUsualSize.cy)};
+    return {std::clamp(room.cx / scale, kLeastSize.cx, kUsualSize.cx),
+            std::clamp(room.cy / scale, kLeastSize.cy, kUsualSize.cy)};
 }
 
 using Surface = std::unique_ptr<SDL_Surface, decltype([](SDL_Surface* surface) { SDL_FreeSurface(surface); })>;
@@ -147,22 +147,12 @@ Surface SurfaceOver(const uint32_t* pixels, int width, int height, int rowPixels
         SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels), width, height, 32, rowPixels * 4, format));
 }
 
-// A part of the enlarged picture. Whole factors keep the pixels sharp.
-std::vector<uint32_t> Enlarged(const uint32_t* pixels, int width, int height, int rowPixels, double scale,
-                               const SDL_Rect& part) {
-    std::vector<uint32_t> enlarged(size_t(part.w) * size_t(part.h));
-    pixman_image_t* from =
-        pixman_image_create_bits(PIXMAN_a8r8g8b8, width, height, const_cast<uint32_t*>(pixels), rowPixels * 4);
-    pixman_image_t* to = pixman_image_create_bits(PIXMAN_a8r8g8b8, part.w, part.h, enlarged.data(), part.w * 4);
-    pixman_transform_t back;
-    pixman_transform_init_scale(&back, pixman_double_to_fixed(1 / scale), pixman_double_to_fixed(1 / scale));
-    pixman_image_set_transform(from, &back);
-    pixman_image_set_filter(from, scale == std::floor(scale) ? PIXMAN_FILTER_NEAREST : PIXMAN_FILTER_BILINEAR, nullptr,
-                            0);
-    pixman_image_set_repeat(from, PIXMAN_REPEAT_PAD);
-    pixman_image_composite32(PIXMAN_OP_SRC, from, nullptr, to, part.x, part.y, 0, 0, 0, 0, part.w, part.h);
-    pixman_image_unref(from);
-    pixman_image_unref(to);
+// A part of the enlarged picture.
+std::vector<uint32_t> Enlarged(const uint32_t* pixels, int rowPixels, int scale, const SDL_Rect& part) {
+    std::vector<uint32_t> enlarged;
+    enlarged.reserve(size_t(part.w) * size_t(part.h));
+    for (int y = part.y; y < part.y + part.h; ++y)
+        for (int x = part.x; x < part.x + part.w; ++x) enlarged.push_back(pixels[y / scale * rowPixels + x / scale]);
     return enlarged;
 }
 
@@ -250,12 +240,10 @@ class SdlBackend : public Backend {
     void Present(const ScreenPixels& picture, const RECT& changed) override {
         SDL_Surface* surface = window ? SDL_GetWindowSurface(window) : nullptr;
         if (!surface) return;
-        // Smoothed pixels reach into their neighbours.
-        const int reach = scale == std::floor(scale) ? 0 : 1;
-        const int left = std::max(0, OnDesktop(changed.left - reach)),
-                  top = std::max(0, OnDesktop(changed.top - reach));
-        const SDL_Rect part{left, top, std::min(OnDesktop(changed.right + reach), surface->w) - left,
-                            std::min(OnDesktop(changed.bottom + reach), surface->h) - top};
+        const int left = std::max(0, OnDesktop(changed.left)), top = std::max(0, OnDesktop(changed.top));
+        const SDL_Rect part{left, top,
+                            std::min({OnDesktop(changed.right), OnDesktop(picture.width), surface->w}) - left,
+                            std::min({OnDesktop(changed.bottom), OnDesktop(picture.height), surface->h}) - top};
         if (part.w <= 0 || part.h <= 0) return;
         const int rowPixels = int(picture.rowPixels);
         SDL_Rect from = part, to = part;
@@ -264,7 +252,7 @@ class SdlBackend : public Backend {
                 SurfaceOver(picture.pixels, picture.width, picture.height, rowPixels, SDL_PIXELFORMAT_RGB888);
             SDL_BlitSurface(whole.get(), &from, surface, &to);
         } else {
-            const auto pixels = Enlarged(picture.pixels, picture.width, picture.height, rowPixels, scale, part);
+            const auto pixels = Enlarged(picture.pixels, rowPixels, scale, part);
             SDL_BlitSurface(SurfaceOver(pixels.data(), part.w, part.h, part.w, SDL_PIXELFORMAT_RGB888).get(), nullptr,
                             surface, &to);
         }
@@ -275,7 +263,7 @@ class SdlBackend : public Backend {
         SDL_ShowCursor(image ? SDL_ENABLE : SDL_DISABLE);
         if (!image || image->pixels.empty()) return;
         const SDL_Rect all{0, 0, OnDesktop(image->width), OnDesktop(image->height)};
-        const auto pixels = Enlarged(image->pixels.data(), image->width, image->height, image->width, scale, all);
+        const auto pixels = Enlarged(image->pixels.data(), image->width, scale, all);
         const Surface surface = SurfaceOver(pixels.data(), all.w, all.h, all.w, SDL_PIXELFORMAT_ARGB8888);
         SDL_Cursor* fresh =
             SDL_CreateColorCursor(surface.get(), OnDesktop(image->hotSpot.x), OnDesktop(image->hotSpot.y));
@@ -297,9 +285,8 @@ class SdlBackend : public Backend {
   private:
     static constexpr DWORD kAskAgainAfter = 1000;
 
-    // The one is the inverse of the other: a pointer that has been put somewhere is found there.
-    int OnDesktop(int length) const { return int(std::ceil(length * scale)); }
-    POINT InProgram(int x, int y) const { return {int(std::floor(x / scale)), int(std::floor(y / scale))}; }
+    int OnDesktop(int length) const { return length * scale; }
+    POINT InProgram(int x, int y) const { return {x / scale, y / scale}; }
 
     void ReadSize() {
         int width = 0, height = 0;
@@ -409,7 +396,7 @@ class SdlBackend : public Backend {
     SDL_Window* window = nullptr;
     SDL_Cursor* pointer = nullptr;
     const std::unique_ptr<DesktopClipboard> clipboard;
-    const double scale = DesktopScale();
+    const int scale = DesktopScale();
     SIZE size = WantedScreenSize(FittingSize(scale));
     POINT last;
     HostInput lastKey;

@@ -14,8 +14,7 @@ namespace host {
 namespace {
 
 RECT TitleBarOf(const WindowNode& node) {
-    return {node.outer.left, node.outer.top, node.outer.right,
-            node.outer.top + look::TitleHeight(node.style, node.exStyle)};
+    return {node.outer.left, node.outer.top, node.outer.right, node.outer.top + look::TitleHeight(node.style)};
 }
 
 bool IsIn(const RECT& rect, POINT point) {
@@ -51,7 +50,7 @@ void DrawFrame(const WindowNode& node, int pressedBox = 0) {
     const int width = node.outer.right - node.outer.left;
     if (&node == ScreenWindow()) {
         DrawMenuBarOn(dc, node, width);
-    } else if (const int height = look::TitleHeight(node.style, node.exStyle)) {
+    } else if (const int height = look::TitleHeight(node.style)) {
         look::DrawTitleBar(dc, {0, 0, width, height},
                            {.text = node.text,
                             .active = node.litTitle,
@@ -157,7 +156,7 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
             if (node == ScreenWindow()) {
                 rect->top += node->style & WS_POPUP ? 0 : look::kMenuBarHeight;
             } else {
-                rect->top += look::TitleHeight(node->style, node->exStyle);
+                rect->top += look::TitleHeight(node->style);
             }
             return 0;
         }

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "platform/clock.h"
+#include "platform/programs.h"
 #include "platform/sound.h"
 #include "platform/ui/overlay.h"
 #include "platform/ui/paint.h"
@@ -223,6 +224,17 @@ void Accept(HostInput input) {
 
 }  // namespace
 
+// What a later copy of the program was started with, as if it had been dropped on this one.
+static void TakeHandedFiles() {
+    const WindowNode* screen = ScreenWindow();
+    while (screen) {
+        std::optional<std::vector<std::string>> paths = TakeHandedPaths();
+        if (!paths) return;
+        if (!paths->empty()) DropFiles(screen->handle, {0, 0}, std::move(*paths));
+        RaiseHostWindow();
+    }
+}
+
 void CollectInput() {
     // A loop that does nothing but ask would burn a processor: from the third call in a millisecond on it sleeps.
     static DWORD lastTime = 0;
@@ -237,6 +249,7 @@ void CollectInput() {
         input = {};
         any = true;
     }
+    TakeHandedFiles();
     PresentScreen(false);
     if (calls >= 3 && !any && waiting.empty()) HostBackend().Wait(1);
 }

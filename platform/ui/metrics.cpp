@@ -17,7 +17,7 @@ int GetSystemMetrics(int index) {
         case SM_CXVSCROLL:
         case SM_CYHSCROLL: return look::kScrollBarWidth;
         case SM_CYCAPTION: return look::kTitleHeight;
-        case SM_CYSMCAPTION: return look::kSmallTitleHeight;
+        case SM_CYSMCAPTION: return look::kTitleHeight;
         case SM_CYMENU: return look::kMenuBarHeight - 2;
         case SM_CXBORDER:
         case SM_CYBORDER: return 1;

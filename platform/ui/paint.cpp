@@ -14,7 +14,11 @@ namespace host {
 
 namespace {
 
-constexpr int kCorner = look::kWindowCorner;
+// A window that is nothing but a field has a field's corners.
+int CornerOf(const RECT& outer) {
+    return outer.bottom - outer.top > look::kFieldHeight ? look::kWindowCorner : look::kFieldCorner;
+}
+
 constexpr int kShadowReach = 18;
 
 // How much of a pixel lies inside a rounded corner, by its distance from the corner's two edges.
@@ -56,7 +60,7 @@ Decoration DecorationOf(const WindowNode& node) {
 Area ShapeOf(const WindowNode& node) {
     const Decoration decoration = DecorationOf(node);
     if (decoration == Decoration::None) return Area(BoxOf(node.outer));
-    return RoundedArea(BoxOf(node.outer), kCorner, true, decoration == Decoration::Floating);
+    return RoundedArea(BoxOf(node.outer), CornerOf(node.outer), true, decoration == Decoration::Floating);
 }
 
 Area VisibleArea(const WindowNode& node, WindowPart part) {
@@ -404,9 +408,9 @@ struct Target {
 void DrawSurround(const Target& target, const RECT& panel, Decoration decoration,
                   const std::function<uint32_t(int, int)>& colourAt) {
     const bool floating = decoration == Decoration::Floating;
-    const int reach = floating ? kShadowReach : 0;
+    const int reach = floating ? kShadowReach : 0, corner = CornerOf(panel);
     Area ring(Box{panel.left - reach, panel.top - reach, panel.right + reach, panel.bottom + reach});
-    ring -= RoundedArea(BoxOf(panel), kCorner, true, floating);
+    ring -= RoundedArea(BoxOf(panel), corner, true, floating);
     ring &= target.open;
     constexpr float kStrength = 0.45f, kDrop = 3;
     std::vector<float> columns;
@@ -425,12 +429,11 @@ void DrawSurround(const Target& target, const RECT& panel, Decoration decoration
                 if (floating) {
                     pixel = Blend(pixel, 0, across * columns[size_t(x - panel.left + reach)]);
                     if (inX >= -1 && inY >= -1) {
-                        pixel =
-                            Blend(pixel, look::Pixel(look::kOutline), CornerCoverage(inX + 1, inY + 1, kCorner + 1));
+                        pixel = Blend(pixel, look::Pixel(look::kOutline), CornerCoverage(inX + 1, inY + 1, corner + 1));
                     }
                 }
                 if (inX < 0 || inY < 0) continue;
-                pixel = Blend(pixel, colourAt(x, y), CornerCoverage(inX, inY, kCorner));
+                pixel = Blend(pixel, colourAt(x, y), CornerCoverage(inX, inY, corner));
             }
         }
     }
@@ -452,7 +455,7 @@ void DrawWindowSurrounds(Target& target, const WindowNode& around, const Area& o
         target.open = std::move(free);
         const RECT& panel = window.outer;
         DrawSurround(target, panel, decoration, [&](int x, int y) {
-            const int inset = CornerInset(std::min(y - panel.top, panel.bottom - 1 - y), kCorner);
+            const int inset = CornerInset(std::min(y - panel.top, panel.bottom - 1 - y), CornerOf(panel));
             x = std::clamp(x, panel.left + inset, panel.right - 1 - inset);
             return target.pixels[size_t(y) * size_t(target.width) + size_t(x)];
         });
@@ -463,7 +466,7 @@ void DrawOverlay(Target& target, const Overlay& overlay, const Box& part) {
     if (!overlay.Pixels()) return;  // memory is short
     const RECT& panel = overlay.Place();
     const int width = panel.right - panel.left;
-    Area inside = RoundedArea(BoxOf(panel), kCorner, true, true);
+    Area inside = RoundedArea(BoxOf(panel), CornerOf(panel), true, true);
     inside &= part;
     const auto colourAt = [&](int x, int y) { return overlay.Pixels()[(y - panel.top) * width + x - panel.left]; };
     for (const Box& box : inside.Boxes()) {

@@ -6,7 +6,6 @@
 
 #include "platform/clipboard.h"
 #include "platform/clock.h"
-#include "platform/programs.h"
 #include "platform/ui/backend.h"
 #include "platform/ui/input.h"
 #include "platform/ui/paint.h"
@@ -95,14 +94,6 @@ bool NextMessage(MSG* out, HWND window, UINT first, UINT last, bool take) {
     return NextTimer(out, window, first, last, take);
 }
 
-void TakeHandedFiles() {
-    const WindowNode* screen = ScreenWindow();
-    for (std::string path; screen && TakeHandedPath(&path);) {
-        if (!path.empty()) DropFiles(screen->handle, {0, 0}, {path});
-        RaiseHostWindow();
-    }
-}
-
 }  // namespace
 
 LRESULT SendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -141,7 +132,6 @@ BOOL WaitForMessage(DWORD milliseconds) {
     const DWORD end = GetTickCount() + milliseconds;
     for (;;) {
         CollectInput();
-        TakeHandedFiles();
         if (IsMessageWaiting()) return true;
         PresentScreen(true);
         const DWORD now = GetTickCount();

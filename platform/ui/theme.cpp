@@ -412,9 +412,8 @@ void DrawSlider(HDC dc, const RECT& rect, int thumb, ControlState state) {
 
 // ---- Title bars and menu items ------------------------------------------------------------------------------------
 
-int TitleHeight(uint32_t style, uint32_t exStyle) {
-    if ((style & WS_CAPTION) != WS_CAPTION) return 0;
-    return exStyle & WS_EX_TOOLWINDOW ? kSmallTitleHeight : kTitleHeight;
+int TitleHeight(uint32_t style) {
+    return (style & WS_CAPTION) == WS_CAPTION ? kTitleHeight : 0;
 }
 
 RECT CloseBoxIn(const RECT& titleBar) {

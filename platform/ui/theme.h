@@ -43,7 +43,7 @@ constexpr COLORREF kSliderThumb = Colour(0xD0D0D0), kToolTip = Colour(0x161616),
 
 // Pixels
 constexpr int kWindowCorner = 5, kButtonCorner = 4, kFieldCorner = 3;
-constexpr int kMenuBarHeight = 32, kTitleHeight = 18, kSmallTitleHeight = 14;
+constexpr int kMenuBarHeight = 32, kTitleHeight = 18;
 constexpr int kMenuItemHeight = 22, kMenuSeparatorHeight = 9, kRowHeight = 22;
 constexpr int kButtonHeight = 24, kButtonWidth = 84, kButtonGap = 12, kFieldHeight = 24, kNumberHeight = 20;
 constexpr int kCheckSize = 13, kDialogMargin = 16, kDialogRowGap = 8, kScrollBarWidth = 16;
@@ -96,7 +96,7 @@ struct TitleBar {
 void DrawTitleBar(HDC dc, const RECT& rect, const TitleBar& title);
 RECT CloseBoxIn(const RECT& titleBar);
 RECT ZoomBoxIn(const RECT& titleBar, bool closeBox);
-int TitleHeight(uint32_t style, uint32_t exStyle);
+int TitleHeight(uint32_t style);  // 0 without one
 
 enum class Glyph {
     Tick,

@@ -498,9 +498,9 @@ BOOL ScreenToClient(HWND window, POINT* point) {
     return window && MapWindowPoints(nullptr, window, point, 1);
 }
 
-BOOL AdjustWindowRectEx(RECT* rect, uint32_t style, BOOL menu, uint32_t exStyle) {
+BOOL AdjustWindowRectEx(RECT* rect, uint32_t style, BOOL menu, uint32_t) {
     if (!rect) return false;
-    rect->top -= look::TitleHeight(style, exStyle) + (menu ? look::kMenuBarHeight : 0);
+    rect->top -= look::TitleHeight(style) + (menu ? look::kMenuBarHeight : 0);
     return true;
 }
 

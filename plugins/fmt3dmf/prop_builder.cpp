@@ -120,7 +120,8 @@ void PropBuilder::Convert3dmfObject(const MF3DObject& object) {
 
 void PropBuilder::BeginGroup() {
     FlushIfOutsideContainers();
-    if (groups.size() == kDeepestGroup) Refuse(kImportStopped, kTooDeepAlert, {std::to_string(kDeepestGroup)});
+    if (groups.size() == kDeepestGroup)
+        Refuse(kImportStopped, kTooDeepAlert, {std::to_string(kDeepestGroup), fileName});
     Group group{.matrix = groups.back().matrix, .textures = groups.back().textures};
     for (Texture& texture : group.textures) texture.isAttached = false;
     groups.push_back(group);
@@ -161,7 +162,7 @@ void PropBuilder::CreateTexture(const MF3DPixmapTexture& pixmap) {
     constexpr uint32_t kPixelSize = 32;
     constexpr uint8_t kNoName[] = {0};
     if (++texturesCreated > textureLimit)
-        Refuse(kTooManyTextures, kTooManyTexturesAlert, {std::to_string(textureLimit)});
+        Refuse(kTooManyTextures, kTooManyTexturesAlert, {std::to_string(textureLimit), fileName});
     if (pixmap.pixelSize != kPixelSize)
         Refuse(kUnsupportedTexture, kPixelSizeAlert, {fileName, std::to_string(pixmap.pixelSize)});
     struct {
@@ -215,7 +216,7 @@ void PropBuilder::CreateMaterial(Group& group, const Colours& colours) {
     materials.push_back({colours});
     group.material = int16_t(materials.size());
     if (group.material >= materialLimit)
-        Refuse(kImportStopped, kTooManyMaterialsAlert, {std::to_string(materialLimit)});
+        Refuse(kImportStopped, kTooManyMaterialsAlert, {std::to_string(materialLimit), fileName});
     const ObjectRecord object{.photometry = group.material};
     CheckHost(gSuite3D->SetObjectCount(group.material));
     CheckHost(gSuite3D->SetPhotometryCount(group.material));
@@ -237,7 +238,7 @@ void PropBuilder::Attach3dmfTextures(Group& group) {
         void* handle = texture.handle;
         if (std::exchange(texture.isUsed, true)) {
             if (++texturesCreated > textureLimit)
-                Refuse(kTooManyMaps, kTooManyMapsAlert, {std::to_string(textureLimit)});
+                Refuse(kTooManyMaps, kTooManyMapsAlert, {std::to_string(textureLimit), fileName});
             CheckHost(gSuite3D->DuplicateTexture(texture.handle, &handle));
         }
         CheckHost(gSuite3D->SetTextureMap(mapsAttached++, group.material, handle, int32_t(slot)));

@@ -11,6 +11,7 @@ enum class Chunk : uint16_t {
     LinearColour = 0x0012,
     LinearFloatColour = 0x0013,
     Percentage = 0x0030,
+    FloatPercentage = 0x0031,  // 1 is all
     MasterScale = 0x0100,
     Background = 0x1200,
     Main = 0x4D4D,

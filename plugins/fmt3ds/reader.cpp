@@ -182,6 +182,7 @@ bool StudioFile::ReadContents(Chunk kind, size_t end, int depth) {
             return true;
         }
         case Chunk::Percentage: percentage = Take<int16_t>(); return true;
+        case Chunk::FloatPercentage: percentage = int(std::clamp(TakeFloat(), 0.0f, 1.0f) * 100 + 0.5f); return true;
         case Chunk::Background:
             if (!ReadChunks(end, depth)) return false;
             background = colour;

@@ -94,13 +94,16 @@ TEST_F(StudioFileTest, TakesColoursInEveryForm) {
         chunk(0x4120, std::string("\1\0\0\0\1\0\2\0\0\0", 10) + chunk(0x4130, name + std::string("\1\0\0\0", 4)));
     for (const std::string& colour : {chunk(0x0010, reals), chunk(0x0013, reals), chunk(0x0011, bytes),
                                       chunk(0x0012, bytes), chunk(0x0010, reals) + chunk(0x0013, reals)}) {
-        const std::string material = chunk(0xAFFF, chunk(0xA000, name) + chunk(0xA020, colour));
+        const std::string shine =
+            chunk(0xA041, colour[0] == 0x11 ? chunk(0x0030, {25, 0}) : chunk(0x0031, floats({0.25f})));
+        const std::string material = chunk(0xAFFF, chunk(0xA000, name) + chunk(0xA020, colour) + shine);
         folder.Write(
             "a.3ds",
             chunk(0x4D4D, chunk(0x3D3D, material + chunk(0x4000, "a" + std::string(1, '\0') + chunk(0x4100, mesh)))));
         ASSERT_EQ(host.Import(folder.Windows("a.3ds")), 0);
         ASSERT_EQ(host.photometries.size(), 1u);
         EXPECT_EQ(host.photometries[0].colour, 0xFF8040u);
+        EXPECT_EQ(host.photometries[0].specular, 0.25f);
     }
 }
 

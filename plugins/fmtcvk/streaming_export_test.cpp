@@ -88,6 +88,10 @@ TEST_F(StreamingExportTest, LeavesTheOldFileWhenItFails) {
     host.cancelled = true;
     EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInCancelled);
     host.cancelled = false;
+    host.cancelsBeyond = 3000;
+    EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInCancelled);
+    EXPECT_LT(host.largestProgress, 5000) << "in the middle of the first mesh";
+    host.cancelsBeyond = INT32_MAX;
     for (TestMesh& mesh : host.scene) mesh.isMarked = false;
     EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInCannot);
     host.scene = TestScene();

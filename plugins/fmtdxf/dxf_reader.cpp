@@ -60,8 +60,6 @@ DxfFaces DxfReader::Read() {
             if (faces.isCancelled) break;
         }
         if (!ReadDxfGroup() || (isFace && !AddToFace())) {
-            faces.isCutShort = rest.empty();
-            if (faces.isCutShort) break;
             faces.problem = kPartReadAlert;
         } else if (code == 0) {
             if (isFace) FinishFace();
@@ -144,9 +142,8 @@ int32_t SendFaces(const DxfFaces& faces) {
     return gSuite3D->CheckTriangles();
 }
 
-int32_t Refuse(std::initializer_list<DxfAlert> alerts) {
-    for (const DxfAlert alert : alerts)
-        if (alert) ShowAlert(alert);
+int32_t Refuse(DxfAlert alert, const std::string& name) {
+    ShowAlert(alert, {name});
     return kPlugInCancelled;
 }
 
@@ -157,18 +154,19 @@ DxfFaces ReadDxfFaces(std::string_view text) {
 }
 
 int32_t ImportDxf(const FileFormatMessage& message) {
+    const std::string name = FileName(message.file);
     const std::optional<std::string> text = ReadTextFile(MakeFilePath(message.file));
-    if (!text) return Refuse({kNotOpenedAlert});
+    if (!text) return Refuse(kNotOpenedAlert, name);
     std::string_view firstLine = *text;
-    if (host::TakeLine(firstLine) == "AutoCAD Binary DXF") return Refuse({kBinaryAlert});
+    if (host::TakeLine(firstLine) == "AutoCAD Binary DXF") return Refuse(kBinaryAlert, name);
 
-    gUserSuite->ProgressText(ListText(kReadingText, FileName(message.file)).c_str());
+    gUserSuite->ProgressText(ListText(kReadingText, name).c_str());
     const DxfFaces faces = ReadDxfFaces(*text);
     gUserSuite->EndProgress();
     if (faces.isCancelled) return kPlugInCancelled;
-    if (faces.triangles.empty()) return Refuse({faces.problem ? kNothingReadAlert : kNoAlert, kNoFacesAlert});
-    if (faces.hasBlocks) ShowAlert(kBlocksAlert);
-    if (faces.problem) ShowAlert(faces.problem);
+    if (faces.triangles.empty()) return Refuse(faces.problem ? kNothingReadAlert : kNoFacesAlert, name);
+    if (faces.hasBlocks) ShowAlert(kBlocksAlert, {name});
+    if (faces.problem) ShowAlert(faces.problem, {name});
 
     ImportHeader header;
     if (const int32_t result = gSuite3D->BeginImport(&header)) return result;
@@ -176,6 +174,5 @@ int32_t ImportDxf(const FileFormatMessage& message) {
         gSuite3D->AbortImport();
         return result;
     }
-    const int32_t result = gSuite3D->EndImport();
-    return !result && faces.isCutShort ? kPlugInCannot : result;
+    return gSuite3D->EndImport();
 }

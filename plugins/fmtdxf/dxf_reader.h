@@ -14,7 +14,6 @@ struct DxfFaces {
     int16_t objects = 0;  // one for each colour, in the order of their first use
     bool hasBlocks = false;
     bool isCancelled = false;
-    bool isCutShort = false;      // the text ends before its last group
     DxfAlert problem = kNoAlert;  // why the rest is missing: kPartReadAlert or kTooManyColoursAlert
 };
 

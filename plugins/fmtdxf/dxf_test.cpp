@@ -77,20 +77,17 @@ TEST_F(DxfTest, ReadsFacesOfEveryShape) {
 }
 
 TEST_F(DxfTest, SaysWhatIsWrong) {
-    EXPECT_EQ(
-        ImportAnswering("AutoCAD Binary DXF\r\n\x1A", {"This is a binary DXF file. Only the text form can be read."}),
-        kPlugInCancelled);
-    EXPECT_EQ(ImportAnswering(kStart + kEnd, {"The file holds no 3D faces."}), kPlugInCancelled);
-    EXPECT_EQ(ImportAnswering(kStart + Face(3) + "10\nx\n" + kEnd,
-                              {"The file ended early: a part of it is damaged.", "The file holds no 3D faces."}),
+    EXPECT_EQ(ImportAnswering("AutoCAD Binary DXF\r\n\x1A", {"is a binary DXF file. Only the text form can be read."}),
+              kPlugInCancelled);
+    EXPECT_EQ(ImportAnswering(kStart + kEnd, {"holds no 3D faces."}), kPlugInCancelled);
+    EXPECT_EQ(ImportAnswering(kStart + Face(3) + "10\nx\n" + kEnd, {"is damaged, or it is no DXF file."}),
               kPlugInCancelled);
     EXPECT_FALSE(host.isImported);
     EXPECT_EQ(ImportAnswering("0\nSECTION\n2\nBLOCKS\n" + Face(3) + "0\nENDSEC\n" + kStart + Face(3) + "x\n" + kEnd,
-                              {"Blocks have been read as they stand, each once.",
-                               "A part of the file is damaged. What came before it has been read."}),
+                              {"have been read as they stand, each once.", "is damaged or ends early."}),
               0);
     EXPECT_EQ(host.triangles.size(), 1u);
-    EXPECT_EQ(ImportAnswering(kStart + Face(4) + "0\nENDSEC\n", {}), kPlugInCannot) << "no EOF";
+    EXPECT_EQ(ImportAnswering(kStart + Face(4) + "0\nENDSEC\n", {"is damaged or ends early."}), 0) << "no EOF";
     EXPECT_EQ(host.triangles.size(), 2u);
 }
 

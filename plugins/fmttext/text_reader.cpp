@@ -71,7 +71,7 @@ bool ReadElement(const char*& cursor, std::string_view element, Values& values) 
 
 class TextReader {
   public:
-    int32_t Read(std::string_view text);
+    int32_t Read(std::string_view text, std::string_view fileName);
 
     // What lies open, and what the lines have said about it so far
     bool isObjectOpen = false, isTextureOpen = false, hasMesh = false, hasTriangleList = false;
@@ -416,7 +416,7 @@ int16_t TextReader::ReadLine(const std::string& line) {
     return problem;
 }
 
-int32_t TextReader::Read(std::string_view text) {
+int32_t TextReader::Read(std::string_view text, std::string_view fileName) {
     const auto size = int32_t(text.size());
     int32_t number = 0;
     for (std::string line; !text.empty();) {
@@ -427,9 +427,10 @@ int32_t TextReader::Read(std::string_view text) {
         if (isCancelled) return kPlugInCancelled;
         if (!problem) continue;
 
-        std::string message = ListText(kLineText, TextOfList(kProblems, problem));
-        if (const size_t place = message.find("%d"); place != message.npos)
+        std::string message = ListText(kLineText, fileName);
+        if (const size_t place = message.rfind("%d"); place != message.npos)
             message.replace(place, 2, std::to_string(number));
+        message += " " + TextOfList(kProblems, problem) + ".";
         gSuite3D->ShowImportMessage(message.c_str());
         return kPlugInCancelled;  // nothing is left to be told
     }
@@ -446,7 +447,7 @@ int32_t ImportText(const FileFormatMessage& message) {
     if (const int32_t result = gSuite3D->BeginImport(&header)) return result;
     gUserSuite->ProgressText(ListText(kReadingText, name).c_str());
     gUserSuite->Progress(0, int32_t(text->size()));
-    const int32_t result = TextReader().Read(*text);
+    const int32_t result = TextReader().Read(*text, name);
     gUserSuite->EndProgress();
     if (result) {
         gSuite3D->AbortImport();

@@ -220,7 +220,7 @@ const QnfFileFormatSuite kQnfFormats = {
 };
 
 const UserSuite kUser = {
-    .Cancelled = []() -> int32_t { return current->cancelled; },
+    .Cancelled = []() -> int32_t { return current->cancelled || current->largestProgress > current->cancelsBeyond; },
     .Progress = [](int32_t now, int32_t maximum) -> int32_t {
         EXPECT_LE(now, maximum);
         current->largestProgress = std::max(current->largestProgress, now);

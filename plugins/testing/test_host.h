@@ -77,6 +77,7 @@ struct TestHost {
 
     // How it answers
     bool cancelled = false;                         // the user stops everything
+    int32_t cancelsBeyond = INT32_MAX;              // as soon as so much progress is shown
     bool cancelsOptions = false;                    // in the dialog before an import
     bool skipsOptions = false;                      // does not even ask the plug-in for them
     std::map<std::string, int32_t> newestVersions;  // of suites; by default as the program

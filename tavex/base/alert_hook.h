@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
+#include <string_view>
 
 enum class AlertKind { Question, Caution, Notice };
 
@@ -25,4 +27,12 @@ AlertHook* SetAlertHook(AlertHook* hook);
 int32_t CallAlertHook(AlertKind kind, int32_t alertId, int32_t stringListId = 0, int32_t stringIndex = 0);
 void ShowMessage(int32_t item);  // of kMessageTexts, as a notice
 int32_t ShowWarningText(const std::string& text);
-void ShowNotWritten(const std::string& path);  // right after the failure: the host's last error tells why
+void ShowWarningList(std::string text, std::span<const std::string> lines);  // one message for all; none without a line
+// Right after the failure: the host's last error tells why, unless the caller knows better.
+void ShowNotWritten(const std::string& path);
+void ShowNotOpened(const std::string& path, const std::string& why = {});
+std::string NotOpenedText(const std::string& path, const std::string& why = {});
+
+// A text with a name in the place of its "%s", or behind it; an item of kMessageTexts with one.
+std::string WithName(std::string text, std::string_view name);
+std::string MessageText(int16_t item, std::string_view name = {});

@@ -4,7 +4,7 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/session.h"
-#include "platform/paths.h"
+#include "platform/files.h"
 #include "tavex/base/text_lines_and_paths.h"
 
 FolderPlace gProgramFolder;
@@ -53,9 +53,6 @@ OSErr CFolderContext::EnterProgramSubfolder(const char* path) {
 
 namespace {
 
-// Folders that contain themselves by a link would never end.
-constexpr int kDeepest = 32;
-
 class Scanner {
   public:
     Scanner(const FolderScan& scan, const std::function<void(const FolderItem&)>& callback)
@@ -64,13 +61,19 @@ class Scanner {
     }
     ~Scanner() { session.flags = flagsBefore; }
 
-    void Scan(int32_t directory, int depth) {
+    void Scan(int32_t directory) {
+        std::string path;
+        if (PathOf(directory, scan.start.volume, "", &path) != noErr) return;
+        path = host::PlaceBehindLinks(path) + '/';
+        if (std::ranges::any_of(parents, [&](const std::string& parent) { return parent.starts_with(path); })) return;
+        parents.push_back(path);
         if (scan.filesFirst) {
-            Pass(directory, depth, kFiles);
-            Pass(directory, depth, kFolders);
+            Pass(directory, kFiles);
+            Pass(directory, kFolders);
         } else {
-            Pass(directory, depth, kFiles | kFolders);
+            Pass(directory, kFiles | kFolders);
         }
+        parents.pop_back();
     }
 
     FolderCounts counts;
@@ -78,7 +81,7 @@ class Scanner {
   private:
     enum { kFiles = 1, kFolders = 2 };
 
-    void Pass(int32_t directory, int depth, int kinds) {
+    void Pass(int32_t directory, int kinds) {
         Str255 name = {};
         for (int16_t index = 1; index < INT16_MAX && !cancelled; ++index) {
             cancelled = scan.isCancelled && scan.isCancelled();
@@ -88,7 +91,7 @@ class Scanner {
 
             const FolderItem item = {std::string(TextOf(name)), scan.start.volume, record};
             if (item.IsFolder()) {
-                if (kinds & kFolders) VisitFolder(item, depth);
+                if (kinds & kFolders) VisitFolder(item);
             } else if (kinds & kFiles) {
                 VisitFile(item);
             }
@@ -102,15 +105,16 @@ class Scanner {
         if (callback) callback(item);
     }
 
-    void VisitFolder(const FolderItem& item, int depth) {
+    void VisitFolder(const FolderItem& item) {
         ++counts.folders;
         if (callback && scan.reportsFolders) callback(item);
-        if (depth < kDeepest) Scan(item.catalogue.ioDirID, depth + 1);
+        if (!scan.isFlat) Scan(item.catalogue.ioDirID);
     }
 
     const FolderScan& scan;
     const std::function<void(const FolderItem&)>& callback;
     const uint32_t flagsBefore = session.flags;
+    std::vector<std::string> parents;  // of the folder at hand, and itself: where they really lie
     bool cancelled = false;
 };
 
@@ -118,6 +122,6 @@ class Scanner {
 
 FolderCounts ScanFolder(const FolderScan& scan, const std::function<void(const FolderItem&)>& callback) {
     Scanner scanner(scan, callback);
-    scanner.Scan(scan.start.directory, 0);
+    scanner.Scan(scan.start.directory);
     return scanner.counts;
 }

@@ -50,6 +50,7 @@ struct FolderScan {
     std::span<const OSType> types;      // None: every file.
     bool filesFirst = false;            // All files of a folder before its subfolders.
     bool reportsFolders = false;        // Folders are reported before what is in them.
+    bool isFlat = false;                // Only the folder itself.
     std::function<bool()> isCancelled;  // Asked before each item.
 };
 
@@ -65,5 +66,5 @@ struct FolderCounts {
     int32_t folders = 0;
 };
 
-// Calls for each file in the folder and in all folders below it.
+// Calls for each file in the folder and in all folders below it. A link back up is not followed.
 FolderCounts ScanFolder(const FolderScan& scan, const std::function<void(const FolderItem&)>& callback = {});

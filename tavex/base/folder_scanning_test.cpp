@@ -54,6 +54,13 @@ TEST_F(FolderScanning, FindsFilesOfATypeBelowTheProgramsFolder) {
     EXPECT_EQ(counts.folders, 2);
     EXPECT_FALSE(HasFlag(kFlagDirectoryMode));
 
+    EXPECT_EQ(Names({.isFlat = true}).size(), 2u);
+
+    // Links that lead back up would make more folders than there is time for.
+    for (const char* link : {"Runtime/figures/up", "Runtime/figures/again", "Runtime/figures/old/further"})
+        std::filesystem::create_directory_symlink(folder.Host("Runtime"), folder.Host(link));
+    EXPECT_THAT(Names({.types = context.Types()}), ElementsAre("b.cr2", "c.cr2", "e.cr2", "z.cr2"));
+
     int left = 3;
     EXPECT_EQ(Names({.reportsFolders = true, .isCancelled = [&] { return left-- == 0; }}).size(), 3u);
 }

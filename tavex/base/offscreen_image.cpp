@@ -11,6 +11,7 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
+#include "tavex/base/vlcore/PublicAPI/image_scaling.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/globals.h"
 
@@ -75,6 +76,7 @@ bool CGWorldBuffer::MakeWorld(int newWidth, int newHeight) {
     height = newHeight;
     pixelView = ViewOf(GetWorldPixels(gworld));
     lineMask.reset();
+    scaled.reset();
     if (renderContext) AttachContext();
     return true;
 }
@@ -96,6 +98,7 @@ void CGWorldBuffer::Dispose() {
     FreeCopy();
     renderContext.reset();
     lineMask.reset();
+    scaled.reset();
     pixelView = {};
     if (gworld) DisposeGWorld(gworld);
     gworld = nullptr;
@@ -141,6 +144,7 @@ void CGWorldBuffer::AttachContext() {
 
 void CGWorldBuffer::BeginDrawing() {
     if (!gworld) return;
+    scaled.reset();
     SavedState state = {.context = gCurrentRenderContext};
     GetGWorld(&state.port, &state.device);
     savedStates.push_back(state);
@@ -165,6 +169,17 @@ void CGWorldBuffer::CopyToPort(const Rect& from, const Rect& to, RgnHandle mask)
     GrafPtr port = nullptr;
     GetPort(&port);
     if (gworld) CopyBits(*GetGWorldPixMap(gworld), &port->portBits, &from, &to, transferMode, mask);
+}
+
+void CGWorldBuffer::CopyScaledToPort(const Rect& to) {
+    const int newWidth = to.right - to.left, newHeight = to.bottom - to.top;
+    if (newWidth <= 0 || newHeight <= 0 || !gworld) return;
+    if (newWidth == width && newHeight == height) return CopyToPort(GetBounds(), to);
+    if (!scaled || scaled->width != newWidth || scaled->height != newHeight) {
+        scaled = std::make_unique<CGWorldBuffer>();
+        if (!scaled->MakeWorld(newWidth, newHeight) || !VLScaleImage(pixelView, scaled->pixelView)) scaled.reset();
+    }
+    scaled ? scaled->CopyToPort(scaled->GetBounds(), to) : CopyToPort(GetBounds(), to);
 }
 
 // ---- Pixels --------------------------------------------------------------------------------------------------------

@@ -68,6 +68,9 @@ class CGWorldBuffer : public SmallBlockObject {
     void SetTransferMode(int16_t mode) { transferMode = mode; }
     void CopyFromPort(const Rect& from, const Rect& to, RgnHandle mask = nullptr);
     void CopyToPort(const Rect& from, const Rect& to, RgnHandle mask = nullptr);
+    // The whole picture, smooth in any size, as a photograph needs it. It stays in that size until somebody draws into
+    // the buffer: a view that shows it again and again scales it once.
+    void CopyScaledToPort(const Rect& to);
 
     // The pixels themselves, as long as the buffer has this size; null without a picture.
     const TVLPixelMap* LockPixelMap() const { return gworld ? &pixelView : nullptr; }
@@ -108,6 +111,7 @@ class CGWorldBuffer : public SmallBlockObject {
     std::unique_ptr<TVLRenderContext> renderContext;
     TVLPixelMap pixelView;
     std::unique_ptr<TVLImage> copy;
+    std::unique_ptr<CGWorldBuffer> scaled;
     std::unique_ptr<CLineMask> lineMask;
 };
 

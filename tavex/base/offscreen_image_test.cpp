@@ -99,6 +99,27 @@ TEST_F(WorldBuffer, DrawingNestsAndReturnsToThePortBefore) {
     EXPECT_EQ(port(), window.port);
 }
 
+TEST_F(WorldBuffer, CopiesPhotographsSmoothlyAndAsTheyAreNow) {
+    CGWorldBuffer photo, view;
+    ASSERT_TRUE(photo.Create(2, 1, CGWorldBuffer::kScreenDepth));
+    ASSERT_TRUE(view.Create(40, 10, CGWorldBuffer::kScreenDepth));
+    const auto greyBetween = [&](uint16_t left, uint16_t right) {
+        photo.BeginDrawing();
+        Paint({0, 0, 1, 1}, left, left, left);
+        Paint({0, 1, 1, 2}, right, right, right);
+        photo.EndDrawing();
+        view.BeginDrawing();
+        Paint({0, 0, 0, 0}, 0, 0, 0);
+        photo.CopyScaledToPort({0, 0, 10, 40});
+        view.EndDrawing();
+        EXPECT_EQ(At(view, 2, 5) & 255, left);
+        EXPECT_EQ(At(view, 38, 5) & 255, right);
+        return int(At(view, 20, 5) & 255);
+    };
+    EXPECT_NEAR(greyBetween(0, 200), 100, 10);
+    EXPECT_NEAR(greyBetween(100, 200), 150, 10) << "drawn anew";
+}
+
 TEST_F(WorldBuffer, WithoutMemoryTheOldPictureStays) {
     CGWorldBuffer buffer;
     EXPECT_FALSE(buffer.Resize(5, 5));

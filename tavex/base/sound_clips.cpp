@@ -75,43 +75,22 @@ void CWaveClip::Stop() {
 
 int32_t CWaveClip::LoadSamples(int32_t firstFrame, int32_t lastFrame) {
     const auto sampleOf = [this](int32_t frame) {
-        return static_cast<int64_t>(frame * double(samplesPerSecond)) / framesPerSecond;
+        const int64_t sample = static_cast<int64_t>(frame * double(samplesPerSecond)) / framesPerSecond;
+        return static_cast<int32_t>(std::clamp<int64_t>(sample, 0, totalSamples));
     };
-    const int64_t first = std::max<int64_t>(sampleOf(firstFrame), 0);
-    const int64_t count = std::min<int64_t>(sampleOf(lastFrame + 1), totalSamples) - first;
-    if (count > 0 && cachedFirst == first && cachedCount >= count) return static_cast<int32_t>(count);
-
-    cache.clear();
-    cachedFirst = cachedCount = 0;
-    if (count <= 0) return 0;
-    const host::RiffFile file = host::OpenRiff(path.c_str(), "WAVE");
-    if (!file) return 0;
-    uint8_t format[16] = {};
-    if (host::FindRiffChunk(file, "fmt ") > 0) host::ReadRiff(file, format, sizeof format);
-    bytesPerSample = format[14] / 8;
-    const size_t blockSize = size_t(channels) * bytesPerSample;
-    if (blockSize > 0 && host::FindRiffChunk(file, "data") > 0) {
-        host::SkipRiff(file, blockSize * first);
-        cache.resize(blockSize * count);
-        if (host::ReadRiff(file, cache.data(), cache.size()) == cache.size()) {
-            cachedFirst = static_cast<int32_t>(first);
-            cachedCount = static_cast<int32_t>(count);
-        } else {
-            cache.clear();
-        }
-    }
-    host::CloseRiff(file);
-    return cachedCount;
+    firstLoaded = sampleOf(firstFrame);
+    return loadedCount = std::max(sampleOf(lastFrame + 1) - firstLoaded, 0);
 }
 
 int32_t CWaveClip::GetSample(int32_t index, int32_t channel) const {
-    const bool isThere = index >= 0 && index < cachedCount && channel >= 0 && channel < channels;
+    const bool isThere = index >= 0 && index < loadedCount && channel >= 0 && channel < channels;
     if (!isThere) return HasSignedSamples() ? 0 : 127;
-    const size_t end = (size_t(index) * channels + channel + 1) * bytesPerSample;
-    if (bytesPerSample == 1) return cache[end - 1];
+    const uint8_t* end =
+        host::SamplesOfWave(player).data() + (size_t(firstLoaded + index) * channels + channel + 1) * bytesPerSample;
+    if (bytesPerSample == 1) return end[-1];
     // The upper two bytes, however many there are.
     int16_t sample;
-    std::memcpy(&sample, &cache[end - 2], 2);
+    std::memcpy(&sample, end - 2, 2);
     return sample;
 }
 

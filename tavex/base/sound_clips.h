@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "macshim/toolbox_types.h"
 #include "tavex/base/small_blocks.h"
@@ -78,8 +77,7 @@ class CWaveClip : public CSoundClip {
   private:
     std::string path;
     host::WavePlayer* player = nullptr;
-    std::vector<uint8_t> cache;
-    int32_t cachedFirst = 0, cachedCount = 0;
+    int32_t firstLoaded = 0, loadedCount = 0;
 };
 
 // Null for other types than 'WAV ' and for a file that can't be read.

@@ -50,10 +50,9 @@ TEST_F(SoundClip, KnowsItsLengthAndShowsItsSamples) {
     EXPECT_EQ(clip->LoadSamples(31, 40), 0);
     EXPECT_EQ(clip->GetSample(0, 0), 0);
 
-    EXPECT_EQ(clip->LoadSamples(2, 3), 2940);
     folder.Write("steps.wav", "damaged");
     EXPECT_EQ(clip->LoadSamples(2, 3), 2940) << "read once";
-    EXPECT_EQ(clip->LoadSamples(4, 5), 0);
+    EXPECT_EQ(clip->GetSample(0, 0), 2940 % 256);
 }
 
 TEST_F(SoundClip, ShowsWhatStudiosRecord) {

@@ -231,16 +231,17 @@ void MatrixMultiplyAffine(const Matrix4& a, const Matrix4& b, Matrix4& out) {
     out = product;
 }
 
-// Gauss-Jordan elimination with the largest pivot of each column.
+// Gauss-Jordan elimination with the largest pivot of each column. From the last column: the fourth row of an affine
+// matrix then goes into no other one, and the inverse is affine to the last bit.
 bool MatrixInvert(const Matrix4& source, Matrix4& out) {
     double rows[4][8] = {};
     for (int row = 0; row < 4; ++row) {
         std::copy_n(&source.m[4 * row], 4, rows[row]);
         rows[row][4 + row] = 1;
     }
-    for (int column = 0; column < 4; ++column) {
+    for (int column = 3; column >= 0; --column) {
         int pivot = column;
-        for (int row = column + 1; row < 4; ++row) {
+        for (int row = 0; row < column; ++row) {
             if (std::abs(rows[row][column]) > std::abs(rows[pivot][column])) pivot = row;
         }
         if (rows[pivot][column] == 0) return false;

@@ -41,6 +41,8 @@ TEST(Matrices, AgreeWithDoublePrecision) {
 
         ASSERT_TRUE(MatrixInvert(inverse, inverse));
         ASSERT_LE(Difference(DoubleMatrix(a) * DoubleMatrix(inverse), DoubleMatrix()), 2e-5);
+        ASSERT_TRUE(inverse[3] == 0 && inverse[7] == 0 && inverse[11] == 0 && inverse[15] == 1)
+            << "not in perspective, to the last bit: parallel views are told by it";
     }
 }
 

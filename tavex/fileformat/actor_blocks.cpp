@@ -78,7 +78,6 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     if (kind.type == kCameraType) {
         const int convention = gSceneFileVersion < 3.8f ? 1 : 2;
         static_cast<camera*>(object)->Init(convention, convention);
-        KeepLensLimits(*object->FindChannelById(kFocalId));
     } else if (kind.type != kBodyPartType) {
         object->Reset();
     }
@@ -239,9 +238,18 @@ void ReadCustomMaterial(SceneReader& in, actor& object) {
     if (in.Read(on) && (on || !object.IsKindOf(kAnyProp))) object.SetFlag(kActorCustomMaterial, on);
 }
 
+// Its dials have been read before. Where they hold the same place they also tell what it goes back to.
 void ReadOrigin(SceneReader& in, actor& object) {
     Vector3 point;
-    if (in.Read(point)) object.SetOriginPoint(point, true);
+    if (!in.Read(point)) return;
+    std::vector<std::pair<CChannel*, float>> dials;
+    for (int id = kXOffsetAId; id <= kZOffsetBId; ++id) {
+        CChannel* dial = object.FindChannelById(id);
+        const bool isPlace = dial && std::abs(dial->staticValue) == std::abs(point[(id - kXOffsetAId) / 2]);
+        if (isPlace) dials.emplace_back(dial, dial->initValue);
+    }
+    object.SetOriginPoint(point, true);
+    for (const auto& [dial, initValue] : dials) dial->SetStoredValue(initValue);
 }
 
 void ReadEndPoint(SceneReader& in, actor& object) {

@@ -66,7 +66,6 @@ void WriteDisplayMode(SceneWriter& out, int mode);
 void ReadChannelsBlock(SceneReader& in, actor& owner);
 std::vector<int> ReadKeysBlock(SceneReader& in, CChannel& channel, bool isNew);  // the frames that got keys
 void WriteKeysBlock(SceneWriter& out, CChannel& channel);
-void KeepLensLimits(CChannel& channel);  // no lens has a negative length, whatever its file says
 // Everything that the kind of the channel adds to its block.
 bool ReadChannelKindKeyword(SceneReader& in, std::string_view word, CChannel& channel);
 void WriteChannelKind(SceneWriter& out, CChannel& channel);

@@ -203,14 +203,9 @@ constexpr auto kCommonKeywords = KeywordTable<CChannel>({
     {"uniqueInterp", [](SceneReader&, CChannel&) {}},
 });
 
-// The largest offset moves by the same distance for each step of the dial, whatever the shape.
-void SetMorphDial(targetGeom& morph) {
-    float largest = 0;
-    for (const targetGeom::Delta& delta : morph.deltas)
-        for (int axis = 0; axis < 3; ++axis) largest = std::max(largest, std::abs(delta.offset[axis]));
-    const float step = largest > 0 ? 0.00005f / largest : 0.02f;
-    morph.SetTrackingScale(step);
-    morph.SetSensitivity(step);
+// Library figures and older scenes have one of these steps for all morph targets.
+bool HasUnfittedDial(const CChannel& channel) {
+    return channel.IsKindOf(kTargetGeomChannel) && (channel.trackingScale == 1 || channel.trackingScale == 0.02f);
 }
 
 // For files by hand, which may leave the keys out.
@@ -239,6 +234,13 @@ std::string NameOfDial(const ChannelType& type, const std::string& name, ReadCha
     });
     read.dials.emplace_back(type.type, own);
     return own;
+}
+
+// No lens has a negative length, whatever its file says.
+void KeepLensLimits(CChannel& channel) {
+    if (!channel.IsKindOf(kFocalChannel)) return;
+    channel.flags |= kForceLimits;
+    channel.SetMin(0);
 }
 
 void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadChannels& read) {
@@ -276,7 +278,7 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
     }
     KeepLensLimits(*channel);
     if (isNew && frames.empty()) RestoreInitValue(*channel, hasStaticValue);
-    if (channel->IsKindOf(kTargetGeomChannel)) SetMorphDial(static_cast<targetGeom&>(*channel));
+    if (HasUnfittedDial(*channel)) static_cast<targetGeom&>(*channel).FitDial();
     if (channel->channelId >= kRotateXId && channel->channelId <= kRotateZId)
         read.frames.insert(read.frames.end(), frames.begin(), frames.end());
 }
@@ -348,12 +350,6 @@ void ConvertRotations(actor& owner, ReadChannels& read) {
 }
 
 }  // namespace
-
-void KeepLensLimits(CChannel& channel) {
-    if (!channel.IsKindOf(kFocalChannel)) return;
-    channel.flags |= kForceLimits;
-    channel.SetMin(0);
-}
 
 void ReadChannelsBlock(SceneReader& in, actor& owner) {
     if (!in.EnterBlock()) return;

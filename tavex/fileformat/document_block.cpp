@@ -235,7 +235,7 @@ void WriteColour(SceneWriter& out, std::string_view keyword, const RGBColor& col
 void ReadDocBlock(SceneReader& in) {
     DocBlock block = {*in.scene};
     ReadBlock(in, block, kKeywords);
-    // The scene takes new actors at its front or before others, but the ground is drawn before the lines that lie on it.
+    // The scene takes new actors at its front or before others; the ground is drawn before the lines that lie on it.
     RestoreFileOrder(in.scene->actors, block.placed);
 }
 

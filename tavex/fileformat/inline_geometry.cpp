@@ -1,6 +1,7 @@
 // Meshes that were made or changed in the program are kept in the scene file itself, in the manner of an OBJ file.
 
 #include "platform/trimmed.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/geometry/mesh_editing.h"

@@ -19,7 +19,7 @@ namespace {
 constexpr int kDeepestInclude = 16, kMostIncludes = 1000;
 constexpr size_t kMostNotes = 100;
 
-constexpr int16_t kNotOpenedMessage = 38, kNoBlockMessage = 39;
+constexpr int16_t kNoBlockMessage = 39;
 
 bool IsWhite(char c) {
     return uint8_t(c) <= ' ';
@@ -60,7 +60,7 @@ bool SceneReader::OpenSceneFile(std::string_view path) {
     if (opened) {
         OpenText(std::move(*text), fullPath);
     } else {
-        Warn(MessageText(kNotOpenedMessage, fullPath));
+        Warn(NotOpenedText(fullPath));
     }
     return opened;
 }
@@ -300,10 +300,16 @@ int SceneReader::Line() {
     return source.line;
 }
 
+static void AddOnce(std::vector<std::string>& notes, std::string note) {
+    if (notes.size() < kMostNotes && std::ranges::find(notes, note) == notes.end()) notes.push_back(std::move(note));
+}
+
 void SceneReader::Note(std::string_view what) {
-    if (notes.size() >= kMostNotes) return;
-    std::string note = sources.back().name + ", line " + std::to_string(Line()) + ": " + std::string(what);
-    if (notes.empty() || notes.back() != note) notes.push_back(std::move(note));
+    AddOnce(notes, sources.back().name + ", line " + std::to_string(Line()) + ": " + std::string(what));
+}
+
+void SceneReader::NoteMissing(int16_t message, std::string_view path) {
+    AddOnce(notes, MessageText(message, path));
 }
 
 void SceneReader::Warn(const std::string& text) {

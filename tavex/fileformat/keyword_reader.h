@@ -76,6 +76,7 @@ class SceneReader {
     // ---- Telling the user. Notes are shown together when the file has been read, each warning once.
 
     void Note(std::string_view what);
+    void NoteMissing(int16_t message, std::string_view path);  // a file that the scene names
     void Warn(const std::string& text);
 
     CUniverse* const scene;

@@ -3,6 +3,7 @@
 
 #include "platform/files.h"
 #include "platform/moved_files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
@@ -59,7 +60,7 @@ int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
     const int place = isBump ? gImageMaps.AddBumpMap(name, found) : gImageMaps.AddTextureMap(name, found);
     if (isMissing) {
         (isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place))->hasFile = false;
-        if (warns) in.Warn(MessageText(kMissingImageMessage, found));
+        if (warns) in.NoteMissing(kMissingImageMessage, found);
     }
     return place;
 }
@@ -126,7 +127,7 @@ MaterialRecord* ReadNamedMaterial(SceneReader& in, Owner& owner, bool preset) {
     return preset ? presetMaterial : material;
 }
 
-// The meshes have brought the figure's materials already, in the order of its parts: they come to stand in the file's.
+// The meshes have brought the materials already, in the order of the parts: they come to stand in the file's.
 void MoveToEnd(MaterialRecord** chain, MaterialRecord* material) {
     while (*chain && *chain != material) chain = &(*chain)->next;
     if (!*chain) return;
@@ -160,15 +161,22 @@ void CopyMaterialSettings(const MaterialRecord& source, MaterialRecord* destinat
 
 }  // namespace
 
+template <typename Owner>
+static MaterialRecord* ReadMaterial(SceneReader& in, Owner& owner, bool preset) {
+    MaterialRecord* material = ReadNamedMaterial(in, owner, preset);
+    if (!material) return in.SkipBlock(), nullptr;
+    ReadBlock(in, *material, kMaterialKeywords);
+    MoveToEnd(preset ? &owner.presetMaterials : &owner.materials, material);
+    return material;
+}
+
 void ReadMaterialBlock(SceneReader& in, actor& owner, bool preset) {
-    if (MaterialRecord* material = ReadNamedMaterial(in, owner, preset)) ReadBlock(in, *material, kMaterialKeywords);
+    ReadMaterial(in, owner, preset);
 }
 
 void ReadMaterialBlock(SceneReader& in, figure& owner, bool preset) {
-    MaterialRecord* material = ReadNamedMaterial(in, owner, preset);
-    if (!material) return in.SkipBlock();
-    ReadBlock(in, *material, kMaterialKeywords);
-    MoveToEnd(preset ? &owner.presetMaterials : &owner.materials, material);
+    const MaterialRecord* material = ReadMaterial(in, owner, preset);
+    if (!material) return;
 
     // Figures of these versions had one material for all of them.
     if (gSceneFileVersion < 2 || gSceneFileVersion >= 3) return;

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/moved_files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/render/image/image_renderer.h"
@@ -36,7 +37,7 @@ std::string ReadMediaFile(SceneReader& in, int16_t message) {
     const std::string sceneFolder = in.FileName().substr(0, in.FileName().find_last_of('\\') + 1);
     const std::string besideScene = host::FindMovedFile(path, {sceneFolder});
     if (!besideScene.empty()) return besideScene;
-    in.Warn(MessageText(message, path));
+    in.NoteMissing(message, path);
     return path;
 }
 

@@ -138,14 +138,14 @@ constexpr auto kSceneKeywords = KeywordTable<CUniverse>({
 
 // ---- After the last block ----
 
-// The parts of a figure carry its number behind a colon.
+// The parts of a figure carry its number behind a colon. Another figure may have had that number in the file, so the
+// names are compared when all have theirs.
 void RenameFigureActors(figure& object) {
     constexpr size_t kLongestName = 31;
     const std::string number = ":" + std::to_string(object.number);
     for (actor* part : object.actors) {
         const std::string_view base = std::string_view(part->internalName).substr(0, part->internalName.find(':'));
-        const std::string name = std::string(base.substr(0, kLongestName - number.size())) + number;
-        if (part->internalName != name) part->SetInternalName(name);
+        part->internalName = std::string(base.substr(0, kLongestName - number.size())) + number;
     }
 }
 
@@ -197,15 +197,6 @@ void HangUnderRoot(CUniverse& scene) {
     });
 }
 
-void ShowNotes(const SceneReader& in) {
-    constexpr size_t kMostShown = 3;
-    if (in.notes.empty()) return;
-    std::string text = "Not all of the file could be used.";
-    for (size_t i = 0; i < std::min(in.notes.size(), kMostShown); ++i) text += "\n" + in.notes[i];
-    if (in.notes.size() > kMostShown) text += " (and " + std::to_string(in.notes.size() - kMostShown) + " more)";
-    ShowWarningText(text);
-}
-
 }  // namespace
 
 int CUniverse::Read(SceneReader& in) {
@@ -239,7 +230,7 @@ int CUniverse::Read(SceneReader& in) {
     animController->InvalidateAllSplines();
     MakeActorNamesUnique();
     Notify(cmdActorsChanged);
-    ShowNotes(in);
+    ShowWarningList("Not all of the file could be used.", in.notes);
     return !isScene ? kNoScene : in.isCutShort ? kCutShort : 0;
 }
 

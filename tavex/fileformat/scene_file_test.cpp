@@ -23,8 +23,8 @@ TEST(SceneFile, GoesRoundWithoutLoss) {
     LoadedScene once(first);
     EXPECT_EQ(once.Complaints(), "");
     const std::string second = once.Text();
-    // The limits of lenses, the focal length of the shadow camera and the step of the morph dial are made anew.
-    EXPECT_LE(DifferentLines(first, second), 7) << FirstDifference(first, second);
+    // The focal length of the shadow camera is calculated.
+    EXPECT_LE(DifferentLines(first, second), 2) << FirstDifference(first, second);
     EXPECT_EQ(std::ranges::count(first, '\n'), std::ranges::count(second, '\n'));
 
     LoadedScene twice(second);
@@ -130,8 +130,9 @@ TEST(SceneFile, KeepsTheNameOfALightThatWasDeleted) {
     LoadedScene loaded("{\ncamera MAIN_CAMERA\n{\n}\nlight lamp\n{\nname Light 1\n}\n}\n");
     loaded.scene.mainCamera = static_cast<camera*>(loaded.scene.FindActor("MAIN_CAMERA"));
     const Restoring opening(gOpeningDocument, true);
-    loaded.Read("{\nversion\n{\nnumber 4\n}\ncamera MAIN_CAMERA\n{\n}\nprop box\n{\nname Light 1\n}\n"
-                "illustrationParms\n{\n}\n}\n");
+    loaded.Read(
+        "{\nversion\n{\nnumber 4\n}\ncamera MAIN_CAMERA\n{\n}\nprop box\n{\nname Light 1\n}\n"
+        "illustrationParms\n{\n}\n}\n");
     EXPECT_FALSE(loaded.scene.FindActor("lamp"));
     ASSERT_TRUE(loaded.scene.FindActor("box"));
     EXPECT_EQ(loaded.scene.FindActor("box")->displayName, "Light 1");

@@ -76,11 +76,3 @@ std::string PathForScenes(std::string_view fullPath) {
         return WindowsPathToMac(fullPath.substr(folder.size()));
     return std::string(fullPath);
 }
-
-std::string MessageText(int16_t item, std::string_view path) {
-    std::string text = GetIndexedString(kMessageTexts, item);
-    const size_t place = text.find("%s");
-    if (place != std::string::npos) return text.replace(place, 2, path);
-    if (!path.empty()) text.append(text.empty() ? "" : " ").append(path);
-    return text;
-}

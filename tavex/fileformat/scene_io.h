@@ -81,6 +81,3 @@ class ListedTexts {
 std::string ProgramFilePath(std::string_view path);
 // How a file on disk is named in scenes: from the program's folder when it lies there.
 std::string PathForScenes(std::string_view fullPath);
-
-// A text of the program's messages, with the path in its place.
-std::string MessageText(int16_t item, std::string_view path = {});

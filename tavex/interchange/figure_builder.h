@@ -15,10 +15,10 @@ class actor;
 
 class CFigureBuilder {
   public:
-    // Both tell the user what is wrong. 0, 1 without the figure's geometry, or a problem of ReadJointHierarchy.
+    // 0, 1 without the figure's geometry, which the user has been told, or a problem of ReadJointHierarchy.
     int ReadHierarchyFile(std::FILE* file, const ObjProgress& progress = {});
-    // The objects become parts in the shape and place that they have now. 0, -1 without any, -3 when more than one
-    // hangs on none of the others.
+    // The objects become parts in the shape and place that they have now. 0, -1 without any, -3, after a message,
+    // when more than one hangs on none of the others.
     int BuildFromActors(std::span<actor* const> actors);
 
     bool HasParts() const { return !figure.parts.empty(); }

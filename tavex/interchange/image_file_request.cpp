@@ -8,22 +8,25 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_engine.h"
+#include "tavex/render/pixel_colors.h"
 #include "tavex/scene/services.h"
 
 namespace {
 
 constexpr int16_t kMissingImageTexts = 132, kWhereIsText = 2, kAskAgainText = 3;
-constexpr int16_t kNotOpened = 38;
 
-std::string WithName(const std::string& format, std::string_view path) {
-    const size_t place = format.find("%s");
-    if (place == format.npos) return format;
-    return std::string(format).replace(place, 2, NameIn(path));
-}
-
-std::vector<uint8_t> BytesOfFile(const std::string& path) {
-    const std::string bytes = host::ReadWholeFile(path).value_or("");
-    return {bytes.begin(), bytes.end()};
+// What the file says and, where there is a place for them, its pixels. The last error tells what is wrong with it.
+ImageResult ReadImageFile(const std::string& path, ImageVitals& vitals, const PixelPlace& place) {
+    const std::optional<std::string> bytes = host::ReadWholeFile(path);
+    if (!bytes) return kImageUnreadable;
+    const std::span file(reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size());
+    const ImageFormat* format = ImageFormatOfFile(file, path);
+    if (!format || !format->read(file, vitals, place)) {
+        host::SetLastError(format ? host::ERROR_FILE_CORRUPT : host::ERROR_BAD_FORMAT);
+        return kImageUnreadable;
+    }
+    vitals.fileType = format->type;
+    return kImageDone;
 }
 
 std::vector<host::FileFilter> Filters(bool forReading, bool withBumpMaps) {
@@ -54,14 +57,14 @@ std::string WithoutForeignExtension(const std::string& chosen) {
 std::string AskForMissingFile(const std::string& wanted) {
     const std::string question = GetIndexedString(kMissingImageTexts, kWhereIsText);
     if (question.empty()) return {};
-    host::FileDialog dialog{.title = WithName(question, wanted), .filters = Filters(true, true)};
+    host::FileDialog dialog{.title = WithName(question, NameIn(wanted)), .filters = Filters(true, true)};
     return host::AskForFileToOpen(dialog) ? dialog.path : std::string();
 }
 
 }  // namespace
 
-void TellUnreadableImage(std::string_view path) {
-    ShowWarningText(WithName(GetIndexedString(kMessageTexts, kNotOpened), path));
+void TellUnreadableImage(const std::string& path) {
+    ShowNotOpened(path, host::WhyNotRead(host::GetLastError(), "picture that the program knows"));
 }
 
 void CImageFileRequest::SetFolder(std::string_view path) {
@@ -75,11 +78,7 @@ ImageResult CImageFileRequest::ReadInfo(const std::string& wanted) {
     path = wanted;
     vitals = {};
     if (!host::FileExists(path.c_str())) return kImageMissing;
-    const std::vector<uint8_t> file = BytesOfFile(path);
-    const ImageFormat* format = ImageFormatOfFile(file, path);
-    if (!format || !format->read(file, vitals, [](const ImageVitals&) { return nullptr; })) return kImageUnreadable;
-    vitals.fileType = format->type;
-    return kImageDone;
+    return ReadImageFile(path, vitals, [](const ImageVitals&) { return nullptr; });
 }
 
 ImageResult CImageFileRequest::LocateAndReadInfo(std::string& wanted) {
@@ -97,16 +96,12 @@ ImageResult CImageFileRequest::AskOpenFile(std::string& chosen) {
     chosen = dialog.path;
     SetFolder(chosen);
     const ImageResult result = ReadInfo(chosen);
-    if (result == kImageUnreadable) TellUnreadableImage(chosen);
+    if (result) TellUnreadableImage(chosen);
     return result;
 }
 
 ImageResult CImageFileRequest::Load() {
     if (!adapter || path.empty()) return kImageCancelled;
-    const std::vector<uint8_t> file = BytesOfFile(path);
-    const ImageFormat* format = ImageFormatOfFile(file, path);
-    if (!format) return kImageUnreadable;
-
     bool noMemory = false;
     std::unique_ptr<uint32_t[]> pixels;
     const auto place = [&](const ImageVitals& found) {
@@ -114,8 +109,11 @@ ImageResult CImageFileRequest::Load() {
         noMemory = !pixels;
         return pixels.get();
     };
-    if (!format->read(file, vitals, place)) return kImageUnreadable;
-    if (noMemory || !adapter->SetSize(vitals.width, vitals.height)) return kImageNoMemory;
+    if (const ImageResult result = ReadImageFile(path, vitals, place)) return result;
+    if (noMemory || !adapter->SetSize(vitals.width, vitals.height)) {
+        host::SetLastError(host::ERROR_NOT_ENOUGH_MEMORY);
+        return kImageNoMemory;
+    }
 
     adapter->WriteRows({pixels.get(), size_t(vitals.width) * vitals.height});
     return kImageDone;
@@ -151,6 +149,10 @@ ImageResult CImageFileRequest::SaveTo(const std::string& wanted) {
     const std::unique_ptr<uint32_t[]> pixels(new (std::nothrow) uint32_t[size_t(width) * height]);
     if (!pixels) return kImageNoMemory;
     adapter->ReadRows({pixels.get(), size_t(width) * height});
+    const bool withAlpha = background && format->keepsAlpha;
+    if (withAlpha)
+        for (uint32_t& pixel : std::span(pixels.get(), size_t(width) * height))
+            pixel = WithoutBackground(pixel, *background);
     const std::vector<uint8_t> file = format->write({pixels.get(), width, height, vitals.dotsPerInch, withAlpha});
     const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
     return !bytes.empty() && host::ReplaceWholeFile(path, bytes) ? kImageDone : kImageNotWritten;

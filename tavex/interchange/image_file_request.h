@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "tavex/interchange/image_formats.h"
@@ -48,9 +49,10 @@ class CImageFileRequest {
 
     std::unique_ptr<CPixelAdapter> adapter;
     std::string path;
-    ImageVitals vitals;      // of the file; its resolution is also written
-    bool withAlpha = false;  // written to formats that know it
-    std::string message;     // title of the file dialogs
+    ImageVitals vitals;  // of the file; its resolution is also written
+    // The colour that the pixels show as far as they are clear: formats that know alpha are written without it.
+    std::optional<uint32_t> background;
+    std::string message;  // title of the file dialogs
 
   private:
     bool offersBumpMaps = false;
@@ -61,4 +63,4 @@ class CImageFileRequest {
 TVLImage* ReadImageForScene(const std::string& path);
 std::string LocateImage(const std::string& wanted);
 
-void TellUnreadableImage(std::string_view path);
+void TellUnreadableImage(const std::string& path);  // right after the failure

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <tiffio.h>
 
 #include <filesystem>
 #include <fstream>
@@ -96,6 +97,34 @@ TEST(ImageFiles, PicturesOfAnyWidth) {
         for (size_t i = 0; i < picture.size(); ++i) different += read.pixels[i] != (picture[i] | 0xFF000000);
         EXPECT_EQ(different, 0) << width;
     }
+
+    // The frame of one for print is smaller than the picture.
+    constexpr size_t kFrame = 512 + 2;
+    const std::vector<uint32_t> picture = TestPicture(100, 50);
+    std::vector<uint8_t> file = WritePict({picture.data(), 100, 50, 300, false});
+    const uint8_t inPoints[] = {0, 0, 0, 0, 0, 12, 0, 24};
+    std::ranges::copy(inPoints, &file[kFrame]);
+    const Decoded read = Decode(file);
+    ASSERT_EQ(read.vitals.width, 100);
+    ASSERT_EQ(read.vitals.height, 50);
+    EXPECT_EQ(read.pixels[99 + 49 * 100], picture[99 + 49 * 100]);
+}
+
+TEST(ImageFiles, PhotosOfTurnedCamerasStandUpright) {
+    const std::vector<uint32_t> picture = TestPicture(6, 4);
+    const std::vector<uint8_t> stored = WriteTiff({picture.data(), 6, 4, 72, false});
+    const std::string path = host::HostPath(TestPath("turned.tif"));
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(stored.data()), long(stored.size()));
+    TIFF* tiff = TIFFOpen(path.c_str(), "r+");
+    TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
+    TIFFRewriteDirectory(tiff);
+    TIFFClose(tiff);
+    std::ifstream in(path, std::ios::binary);
+    const Decoded read = Decode(std::vector<uint8_t>(std::istreambuf_iterator<char>(in), {}));
+    ASSERT_EQ(read.vitals.width, 4);
+    ASSERT_EQ(read.vitals.height, 6);
+    EXPECT_EQ(read.pixels[3], picture[0] | 0xFF000000) << "the first row stands at the right";
+    EXPECT_EQ(read.pixels[5 * 4], picture[3 * 6 + 5] | 0xFF000000);
 }
 
 TEST(ImageFiles, BitmapsWithFewColoursAndRuns) {
@@ -143,7 +172,7 @@ TEST(ImageFiles, RequestsSaveAndLoadBuffersAndFindWhatWasMoved) {
     ASSERT_TRUE(buffer.Create(20, 10, CGWorldBuffer::kScreenDepth));
     *buffer.LockPixelMap()->At<uint32_t>(3, 2) = 0x00123456;  // opaque
     CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(&buffer));
-    request.withAlpha = true;
+    request.background = 0;
     ASSERT_EQ(request.SaveTo(path), kImageDone);
 
     CGWorldBuffer again;

@@ -11,13 +11,14 @@ bool StartsWith(std::span<const uint8_t> file, const char (&mark)[size]) {
 
 const ImageFormat kFormats[] = {
     {'JPEG', "JPEG", {"jpg", "jpeg"}, [](auto file) { return StartsWith(file, "\xFF\xD8"); }, ReadJpeg, WriteJpeg},
-    {'PNGf', "PNG", {"png"}, [](auto file) { return StartsWith(file, "\x89PNG"); }, ReadPng, WritePng},
+    {'PNGf', "PNG", {"png"}, [](auto file) { return StartsWith(file, "\x89PNG"); }, ReadPng, WritePng, true},
     {'TIFF',
      "TIFF",
      {"tif", "tiff"},
      [](auto file) { return StartsWith(file, "II*\0") || StartsWith(file, "MM\0*"); },
      ReadTiff,
-     WriteTiff},
+     WriteTiff,
+     true},
     {'BMPf', "Windows Bitmap", {"bmp"}, [](auto file) { return StartsWith(file, "BM"); }, ReadBmp, WriteBmp},
     {'PICT', "Picture", {"pct", "pict", "pic"}, IsPict, ReadPict, WritePict},
     // Bitmaps, too; only their name tells that they hold slopes instead of colours.

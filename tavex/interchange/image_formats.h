@@ -40,6 +40,7 @@ struct ImageFormat {
     bool (*recognises)(std::span<const uint8_t> file);
     bool (*read)(std::span<const uint8_t> file, ImageVitals& vitals, const PixelPlace& place);
     std::vector<uint8_t> (*write)(const ImagePixels& image);  // empty when it fails
+    bool keepsAlpha = false;                                  // in what it writes
 };
 
 std::span<const ImageFormat> ImageFormats();

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int16_t kUnknownChainPart = 52, kWrongWordCount = 53, kWrongDepth = 54, kWrongOrder = 55;
+constexpr int16_t kUnknownChainPart = 52;
 constexpr int kDeepest = 1023;
 constexpr std::string_view kBlanks = " \t\r\n";
 
@@ -42,20 +42,15 @@ class HierarchyReader {
     }
 
   private:
-    static int Refuse(int16_t message, int result) {
-        ShowWarningText(MessageText(message));
-        return result;
-    }
-
     int ReadPart(std::string_view number, std::string_view line) {
         int depth = 0;
         std::from_chars(number.data(), number.data() + number.size(), depth);
         FigurePart part;
         part.name = NextWord(line);
         const std::string_view order = NextWord(line), kind = NextWord(line);
-        if (order.empty() || !NextWord(line).empty()) return Refuse(kWrongWordCount, -1);
-        if (depth < 1 || depth > kDeepest) return Refuse(kWrongDepth, -2);
-        if (!IsRotationOrder(order, part.order)) return Refuse(kWrongOrder, -3);
+        if (order.empty() || !NextWord(line).empty()) return -1;
+        if (depth < 1 || depth > kDeepest) return -2;
+        if (!IsRotationOrder(order, part.order)) return -3;
 
         if (size_t(depth) >= lastOfDepth.size()) lastOfDepth.resize(size_t(depth) + 1, -1);
         part.parent = lastOfDepth[size_t(depth) - 1];

@@ -18,5 +18,5 @@
 bool IsRotationOrder(std::string_view word, std::array<char, 3>& order);
 
 // Fills in names, orders, parents, chains and the geometry file. Beside each part stands the OBJ file of its own, if it
-// has one. 0, or after a message -1 for a wrong number of words, -2 for the depth, -3 for the order of rotation.
+// has one. 0, or -1 for a wrong number of words, -2 for the depth, -3 for the order of rotation.
 int ReadJointHierarchy(std::FILE* file, FigureDescription& figure, std::vector<std::string>& partFiles);

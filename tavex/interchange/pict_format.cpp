@@ -121,11 +121,16 @@ bool ReadPict(std::span<const uint8_t> file, ImageVitals& vitals, const PixelPla
     if (!IsPict(file)) return false;
     file = file.subspan(kFileHeader);
     vitals.width = Word(file, 8) - Word(file, 4), vitals.height = Word(file, 6) - Word(file, 2);
-    constexpr size_t kExtendedHeader = 14, kResolution = 20;
+    constexpr size_t kExtendedHeader = 14, kResolution = 20, kSource = 28;
     vitals.dotsPerInch = kWindowsResolution;
-    if (file.size() > kResolution + 2 && Word(file, kExtendedHeader) == 0xC00 &&
-        Word(file, kExtendedHeader + 2) == int16_t(0xFFFE) && Word(file, kResolution) > 0)
+    if (file.size() > kSource + 8 && Word(file, kExtendedHeader) == 0xC00 &&
+        Word(file, kExtendedHeader + 2) == int16_t(0xFFFE) && Word(file, kResolution) > 0) {
         vitals.dotsPerInch = Word(file, kResolution);
+        // The frame counts in points, this rectangle in pixels.
+        const int height = Word(file, kSource + 4) - Word(file, kSource),
+                  width = Word(file, kSource + 6) - Word(file, kSource + 2);
+        if (width > 0 && height > 0) vitals.width = width, vitals.height = height;
+    }
     if (!IsSensibleImageSize(vitals.width, vitals.height)) return false;
     uint32_t* pixels = place(vitals);
     if (!pixels) return true;

@@ -9,6 +9,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/locale.h"
 #include "platform/ui.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -38,11 +39,6 @@ std::string gLastPlugInFileSpec;
 
 std::string FolderOfLastFile() {
     return std::string(DirectoryIn(gLastPlugInFileSpec));
-}
-
-std::string WithName(std::string text, std::string_view name) {
-    const size_t place = text.find("%s");
-    return place == text.npos ? text : text.replace(place, 2, name);
 }
 
 PlugInFileSpec SpecOf(const std::string& path) {
@@ -131,12 +127,11 @@ std::vector<PlugInRecord*> FormatsInMenu(const PlugInFormats& formats) {
 }
 
 void LoadPlugIns(const std::string& folder) {
-    const FolderScan scan{.start = {VRefNumFromPath(folder.c_str()), RegisterDirectory(folder)}};
+    const FolderScan scan{.start = {VRefNumFromPath(folder.c_str()), RegisterDirectory(folder)}, .isFlat = true};
     std::vector<std::string> libraries;
     ScanFolder(scan, [&](const FolderItem& item) {
-        const bool isHere = item.catalogue.ioFlParID == scan.start.directory;
         const size_t point = std::min(item.name.rfind('.'), item.name.size());
-        if (isHere && !item.IsFolder() && host::EqualIgnoringCase(item.name.substr(point), kExtension))
+        if (host::EqualIgnoringCase(item.name.substr(point), kExtension))
             libraries.push_back(folder + '\\' + item.name);
     });
     std::ranges::for_each(libraries, RegisterPlugInFile);

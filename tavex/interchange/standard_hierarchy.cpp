@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int16_t kFileNotOpened = 38, kNoSceneFile = 39;
+constexpr int16_t kNoSceneFile = 39;
 
 bool IsNamed(const actor& object, std::string_view name) {
     const std::string_view internal = object.internalName;
@@ -53,7 +53,7 @@ bool CStdHierarchy::ReadFigureLinks(const std::string& path) {
 bool CStdHierarchy::ReadGimbals(const std::string& path) {
     const std::string fullPath = ProgramFilePath(path);
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(host::OpenStream(fullPath.c_str(), "r"), std::fclose);
-    if (!file) return ShowWarningText(MessageText(kFileNotOpened, fullPath)), false;
+    if (!file) return ShowNotOpened(fullPath), false;
     for (std::string line; ReadTextLine(line, file.get());) {
         int depth = 0;
         char name[128], order[16];

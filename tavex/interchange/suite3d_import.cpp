@@ -6,6 +6,7 @@
 
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/safe_numbers.h"
@@ -37,7 +38,7 @@ int importCounter = 1;
 // ---- From a mesh to a prop ----
 
 std::string Formatted(std::string text, std::string_view name, int number) {
-    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
+    if (!text.empty()) text = WithName(text, name);
     if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
     return text;
 }

@@ -1,5 +1,6 @@
 #include <tiffio.h>
 
+#include "platform/upright_pictures.h"
 #include "tavex/interchange/image_formats.h"
 
 namespace {
@@ -85,14 +86,25 @@ bool ReadTiff(std::span<const uint8_t> bytes, ImageVitals& vitals, const PixelPl
     if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
         !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !IsSensibleImageSize(width, height))
         return false;
+    uint16_t orientation = ORIENTATION_TOPLEFT;
+    TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
+    if (orientation > ORIENTATION_LEFTBOT) orientation = ORIENTATION_TOPLEFT;
     vitals.width = int32_t(width), vitals.height = int32_t(height);
+    if (orientation >= ORIENTATION_LEFTTOP) std::swap(vitals.width, vitals.height);
     vitals.dotsPerInch = Resolution(tiff.get());
     uint32_t* pixels = place(vitals);
     if (!pixels) return true;
     KeepColours(tiff.get());
-    if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, pixels, ORIENTATION_TOPLEFT, 1)) return false;
-    for (uint32_t& pixel : std::span(pixels, size_t(width) * height))
+    TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);  // the library knows only half of them
+    const size_t count = size_t(width) * height;
+    std::vector<uint32_t> turned(orientation == ORIENTATION_TOPLEFT ? 0 : count);
+    uint32_t* stored = turned.empty() ? pixels : turned.data();
+    if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, stored, ORIENTATION_TOPLEFT, 1)) return false;
+    for (uint32_t& pixel : std::span(stored, count))
         pixel = (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
+    const host::UprightPlaces places(pixels, vitals.width, orientation, width, height);
+    for (size_t i = 0; i < turned.size(); ++i)
+        places.first[places.nextRow * ptrdiff_t(i / width) + places.nextInRow * ptrdiff_t(i % width)] = turned[i];
     return true;
 }
 

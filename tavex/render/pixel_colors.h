@@ -19,6 +19,25 @@ inline uint32_t PackColor(const Vector3& color) {
     return ColorChannel(color.x) << 16 | ColorChannel(color.y) << 8 | ColorChannel(color.z);
 }
 
+// The colour that a half covered pixel has of its own: on the same background it looks as before. The upper byte says
+// how much is covered. Highlights on glass are brighter than what little of it is there: they cover more.
+inline uint32_t WithoutBackground(uint32_t pixel, uint32_t background) {
+    const auto channel = [](uint32_t colour, int shift) { return int(colour >> shift & 255); };
+    int covered = int(pixel >> 24);
+    for (const int shift : {0, 8, 16}) {
+        const int behind = channel(background, shift), change = channel(pixel, shift) - behind;
+        const int room = change > 0 ? 255 - behind : behind;
+        if (change) covered = std::max(covered, (255 * std::abs(change) + room - 1) / room);
+    }
+    if (covered == 0) return pixel;
+    uint32_t result = uint32_t(covered) << 24;
+    for (const int shift : {0, 8, 16}) {
+        const int behind = channel(background, shift), change = channel(pixel, shift) - behind;
+        result |= uint32_t(std::clamp(int(std::lrint(behind + change * 255.0 / covered)), 0, 255)) << shift;
+    }
+    return result;
+}
+
 // Five bits for each channel, in the layout of 16-bit pixels.
 inline uint32_t Pack16(uint32_t red, uint32_t green, uint32_t blue) {
     return red << gPixelLayout16.redShift | green << gPixelLayout16.greenShift | blue << gPixelLayout16.blueShift;

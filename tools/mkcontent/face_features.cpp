@@ -49,7 +49,7 @@ class Features {
 
     // Single hairs over a shade that is painted on the skin. They stand up beside the nose and lie down further out.
     void AddEyebrow() {
-        constexpr double kLength = 0.55, kHalfWidth = 0.028, kAboveSkin = 0.04;
+        constexpr double kLength = 0.55, kHalfWidth = 0.042, kAboveSkin = 0.04;
         const BrowLines brow(body);
         const int material = net.MaterialNumber("eyeBrows"), hairs = body.Int("brow.hairs");
         for (int i = 0; i < hairs; ++i) {

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr float kFar = 100000;
-constexpr float kShadowMapSize = 512;  // the steps of a smaller map show in large pictures; a larger one has hard edges
+constexpr float kShadowMapSize = 2048;  // the steps of a smaller map show in large pictures
 
 std::string Dial(const char* type, const char* name, double value, double trackingScale = 0.004,
                  bool isHidden = false) {
@@ -43,10 +43,11 @@ std::string WriteShadowCamera(const LightRow& light) {
 
 // In final images the floor fades out all round: it has no edge, and hides little of a photograph. The views know only
 // tMax, and show it whole; the exponent keeps that value out of final images. The floor has a style of its own:
-// filled like the figures it would hide their silhouettes.
+// filled like the figures it would hide their silhouettes. It is much larger than they are: in the depth cue they would
+// all look far away.
 constexpr char kGround[] =
     "prop GROUND\n\t{\n\tname GROUND\n\ton\n\taddToMenu 1\n\tparent UNIVERSE\n"
-    "\tdisplayMode SHADED\n\tcustomMaterial 1\n"
+    "\tdisplayMode SHADED\n\tcustomMaterial 1\n\tincludeInDepthCue 0\n"
     "\tmaterial Preview\n\t\t{\n\t\tKdColor 0.41 0.41 0.41 1\n\t\tKaColor 0.06 0.065 0.075 1\n"
     "\t\tKsColor 0 0 0 1\n\t\tNsExponent 10\n\t\ttMin 1\n\t\ttMax 0\n\t\ttExpo 5000\n"
     "\t\ttransparencyMap \":Runtime:textures:ground.png\"\n\t\t0 0\n\t\t}\n"

@@ -95,10 +95,16 @@ class FileBox {
         list = &box.Add<ListBox>(RECT{12, 42, 416, 210});
         list->changed = [this] { NameChosen(); };
         list->opened = [this] { box.End(0); };
-        name = &box.Add<LineEdit>(RECT{12, 220, 248, 244}, HostSpelling(dialog.name));
         std::vector<std::string> lines;
-        for (const FileFilter& filter : dialog.filters) lines.push_back(filter.description);
-        kinds = &box.Add<DropDown>(RECT{256, 220, 416, 244}, lines,
+        int widest = 0;
+        for (const FileFilter& filter : dialog.filters) {
+            lines.push_back(filter.description);
+            widest = std::max(widest, LabelWidth(filter.description));
+        }
+        constexpr int kAroundText = 30, kLeast = 160, kMost = 240;
+        const int kindsLeft = 416 - std::clamp(widest + kAroundText, kLeast, kMost);
+        name = &box.Add<LineEdit>(RECT{12, 220, kindsLeft - 8, 244}, HostSpelling(dialog.name));
+        kinds = &box.Add<DropDown>(RECT{kindsLeft, 220, 416, 244}, lines,
                                    std::clamp(dialog.filter, 0, std::max(0, int(lines.size()) - 1)));
         kinds->changed = [this] { KindChosen(); };
         kinds->state.disabled = lines.empty();

@@ -6,6 +6,7 @@
 #include "platform/desktop/desktop_clipboard.h"
 #include "platform/host_names.h"
 #include "platform/locale.h"
+#include "platform/trimmed.h"
 #include "platform/ui/input.h"
 #include "platform/ui/window.h"
 
@@ -192,7 +193,7 @@ bool LineEdit::Key(int key) {
             if (first != last && key == 'X') Replace({});
             return true;
         case 'V': {
-            std::u32string pasted = UnicodeFromUtf8(TextToPaste());
+            std::u32string pasted = UnicodeFromUtf8(InOneLine(TextToPaste()));
             std::erase_if(pasted, [this](char32_t character) { return !Takes(character); });
             if (!pasted.empty()) Replace(pasted);
             return true;

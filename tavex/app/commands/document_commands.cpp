@@ -1,7 +1,6 @@
 #include "tavex/app/commands/document_commands.h"
 
 #include "tavex/app/commands/plugin_commands.h"
-#include "tavex/app/output/document_rendering.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/ui/modes/mode_palette.h"
 
@@ -11,27 +10,12 @@ bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {
     return !(needs & Actor) || gCurrentActor;
 }
 
-namespace {
-
-const DocumentCommand* FindIn(std::span<const std::span<const DocumentCommand>> tables, int32_t number) {
-    for (const auto& commands : tables) {
+const DocumentCommand* FindDocumentCommand(int32_t number) {
+    for (const auto& commands : AllDocumentCommands()) {
         const auto found = std::ranges::find(commands, number, &DocumentCommand::number);
         if (found != commands.end()) return &*found;
     }
     return nullptr;
-}
-
-// False: the tables don't have it.
-bool Run(TUIDoc& document, std::span<const std::span<const DocumentCommand>> tables, int32_t number) {
-    const DocumentCommand* command = FindIn(tables, number);
-    if (command && command->HasWhatItNeeds(document)) command->run(document, *command);
-    return command;
-}
-
-}  // namespace
-
-const DocumentCommand* FindDocumentCommand(int32_t number) {
-    return FindIn(AllDocumentCommands(), number);
 }
 
 void FinishChange(TUIDoc& document) {
@@ -41,20 +25,18 @@ void FinishChange(TUIDoc& document) {
 }
 
 void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
-    if (Run(*this, std::array{kViewCommands, kFigureCommands, kSymmetryCommands}, number)) return;
-    if (!DoRenderCommand(*this, number)) DoMoreCommands(number, extra);
-}
-
-// Time, single objects and other programs' files; those whose numbers are made at run time; what others answer.
-void TUIDoc::DoMoreCommands(int32_t number, intptr_t extra) {
-    if (Run(*this, std::array{kEditingCommands, kExchangeCommands}, number)) return;
+    if (const DocumentCommand* command = FindDocumentCommand(number)) {
+        if (command->HasWhatItNeeds(*this)) command->run(*this, *command);
+        return;
+    }
+    // Those whose numbers are made at run time, and what others answer.
     if (const int item = -number - kChainMenu * 65536; item >= 1 && item <= 0xFFFF) return SwitchChain(item - 1);
     if (!RunPlugInCommand(*this, number)) CDocument::DoCommand(number, extra);
 }
 
 void TUIDoc::SwitchChain(int index) {
     if (!currentFigure || !currentFigure->ChainAt(index)) return;
-    ForgetUndo();  // the goal has moved to another parent
+    BeginUndoStep();
     currentFigure->BakeChainRange(index, -1, -1);
     FinishChange(*this);
 }

@@ -31,9 +31,10 @@ struct DocumentCommand {
 };
 
 extern const std::span<const DocumentCommand> kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands,
-    kExchangeCommands;
+    kExchangeCommands, kRenderCommands;
 inline auto AllDocumentCommands() {
-    return std::array{kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands, kExchangeCommands};
+    return std::array{kViewCommands,    kFigureCommands,   kSymmetryCommands,
+                      kEditingCommands, kExchangeCommands, kRenderCommands};
 }
 
 const DocumentCommand* FindDocumentCommand(int32_t number);
@@ -44,7 +45,7 @@ const DocumentCommand* FindDocumentCommand(int32_t number);
 void FinishChange(TUIDoc& document);
 
 // A figure of the library comes into the scene and is selected.
-void AddFigureFile(TUIDoc& document, const std::string& path);
+void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name = {});  // else that of the file
 
 // One step of undo around a change of many channels, with one redraw at its end.
 template <typename Change>

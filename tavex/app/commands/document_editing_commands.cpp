@@ -10,7 +10,7 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/props/camera.h"
@@ -304,7 +304,7 @@ void ChangeParent(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
-    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor.Get();
+    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor && !gCurrentActor->HasBaseName("GROUND");
 }
 
 void PointAt(TUIDoc& document, const DocumentCommand&) {
@@ -312,6 +312,8 @@ void PointAt(TUIDoc& document, const DocumentCommand&) {
     CChooseActor dialog;
     dialog.Init(&document, document, pointer, {.lights = true, .cameras = true, .offersNone = true});
     if (dialog.RunModal() == cmdCancel) return;
+    const actor* const before = pointer->pointAtChannel ? pointer->pointAtChannel->target.Get() : nullptr;
+    if (dialog.ChosenActor() == before) return;
     document.ForgetUndo();
     pointer->SetPointAtTarget(dialog.ChosenActor());
     document.DoCommand(cmdShowParameters);
@@ -326,8 +328,7 @@ void ShowHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
     const Point size = gPreferences.hierEditorSize;
     made->Window()->ChangeSize(std::max(size.h, limits.left), std::max(size.v, limits.top));
     made->SelectObject(gCurrentActor);
-    const bool isUnplaced = gInterfaceManager && gPreferences.hierEditorLoc == GetPalettePosition(0);
-    made->OpenAt(isUnplaced ? gInterfaceManager->PlaceForEditor(*made->Window(), true) : gPreferences.hierEditorLoc);
+    made->OpenFirst(gPreferences.hierEditorLoc, GetPalettePosition(0));
     made->Window()->Select();
     document.hierarchyWindow = made.release();  // the document deletes its directors
 }
@@ -493,7 +494,7 @@ void TUIDoc::LoadBuiltinFigure(int32_t number) {
     AddFigureFile(*this, GetIndexedString(kBuiltInFileTexts, int16_t(command->value)));
 }
 
-void AddFigureFile(TUIDoc& document, const std::string& path) {
+void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name) {
     document.ForgetUndo();
     document.DoCommand(cmdWatchCursor);
     const int countBefore = document.figures.GetCount();
@@ -506,6 +507,7 @@ void AddFigureFile(TUIDoc& document, const std::string& path) {
             if (isAdded) document.DeleteCurrentFigure(true);  // half of a figure is of no use
             CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
         } else if (isAdded) {
+            if (!name.empty()) made->SetName(name);
             made->SwitchLegChainsOn();
             document.SetGenitalsOn(gPreferences.genitalsOn);
             document.SelectActor(made->defaultPick ? made->defaultPick.Get() : made->PartNamed("chest"), false);

@@ -26,12 +26,6 @@ namespace {
 
 using enum DocumentCommand::Needs;
 
-std::string MessageWith(int16_t message, std::string_view name) {
-    std::string text = GetIndexedString(kMessageTexts, message);
-    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, name);
-    return text;
-}
-
 // The path is empty when the user cancelled.
 std::string AskForExport(TUIDoc& document, std::string_view extension, OSType type) {
     SFReply reply;
@@ -42,14 +36,6 @@ std::string AskForExport(TUIDoc& document, std::string_view extension, OSType ty
 
 // ---- Motion ----
 
-// Skeletons of some programs look along x.
-enum AxesAnswer : int16_t { kKeepAxes = 1, kSwapAxes, kCancelMotion };
-
-AxesAnswer AskWhetherToSwapAxes() {
-    constexpr int16_t kQuestion = 148;
-    return AxesAnswer(PressedInDialog(kQuestion, kCancelMotion, kCancelMotion));
-}
-
 void TellOfUnknownJoints(const BvhMotion& motion) {
     constexpr int16_t kUnknownJoint = 63;
     std::string names;
@@ -59,7 +45,7 @@ void TellOfUnknownJoints(const BvhMotion& motion) {
         names += (names.empty() ? "" : ", ") + (fits ? name : "...");
         if (!fits) break;
     }
-    if (!names.empty()) ShowWarningText(MessageWith(kUnknownJoint, names));
+    if (!names.empty()) ShowWarningText(MessageText(kUnknownJoint, names));
 }
 
 void KeyEveryFrame(const figure& body) {
@@ -126,15 +112,17 @@ constexpr DocumentCommand kCommands[] = {
 void TUIDoc::ImportBVH() {
     if (!currentFigure) return;
     CFileChooser chooser({'BVH '});
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Import BVH motion")) return;
     const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
     const std::string name(NameIn(chooser.ChosenPath()));
     BvhMotion motion;
-    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageWith(problem, name));
+    if (const int16_t problem = motion.Read(text, false)) ShowWarningText(MessageText(problem, name));
     if (motion.FrameCount() == 0) return;
-    const AxesAnswer axes = AskWhetherToSwapAxes();
-    if (axes == kCancelMotion) return;
-    if (axes == kSwapAxes) motion.Read(text, true);
+    // Skeletons of some programs look along x.
+    constexpr int16_t kAxesQuestion = 148, kSwap = 2, kCancel = 3;
+    const int16_t answer = ShowAlert(kAxesQuestion, AlertSign::Question);
+    if (answer == kCancel) return;
+    if (answer == kSwap) motion.Read(text, true);
     bool isApplied = false;
     const auto apply = [&, isContinuous = VLIsAltDown()] {
         isApplied = currentFigure->ApplyMotion(&motion, isContinuous);
@@ -160,9 +148,10 @@ void TUIDoc::ExportBVH() {
     if (!RunStoppable(*this, std::string(NameIn(path)), write)) return;
     FinishChange(*this);
     if (ReplaceTextFile(path, text)) return;
-    const std::string why = host::WhyNotWritten(host::GetLastError());
+    const host::DWORD error = host::GetLastError();
     TakeBackUndoStep();
-    ShowWarningText("Cannot open bvh file for writing\n" + why);
+    host::SetLastError(error);
+    ShowNotWritten(path);
 }
 
 void TUIDoc::ExportRIB() {

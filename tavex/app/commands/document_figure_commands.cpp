@@ -145,9 +145,7 @@ bool CanDropToFloor(const TUIDoc& document, const DocumentCommand&) {
 }
 
 void ToggleLimits(TUIDoc& document, const DocumentCommand&) {
-    document.SetUseLimits(!gUseLimits);
-    document.DoCommand(cmdSceneChanged);
-    if (gUseLimits) document.DoCommand(cmdEvaluateRedraw);
+    ChangePose(document, [&] { document.SetUseLimits(!gUseLimits); });
 }
 
 void ToggleBalance(TUIDoc& document, const DocumentCommand&) {
@@ -177,6 +175,7 @@ void Conform(TUIDoc& document, const DocumentCommand&) {
     CChooseFigure dialog;
     dialog.Init(&document, document);
     if (dialog.RunModal() == cmdCancel) return;
+    if (!dialog.ChosenFigure() && !(document.currentFigure->flags & kFigureConforming)) return;
     document.ForgetUndo();
     document.currentFigure->ConformTo(dialog.ChosenFigure());
 

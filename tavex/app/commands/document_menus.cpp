@@ -18,34 +18,13 @@ constexpr struct {
     int32_t command;
     uint8_t needs;
 } kOtherItems[] = {
-    {cmdSaveAs, DocumentCommand::Still},
-    {cmdPageSetup, DocumentCommand::Still},
-    {cmdRender, DocumentCommand::Still},
-    {cmdRenderOptions, DocumentCommand::Still},
-    {cmdRenderBest, DocumentCommand::Still},
-    {cmdRenderTextured, DocumentCommand::Still},
-    {cmdRenderAntialiased, DocumentCommand::Still},
-    {cmdRenderPlain, DocumentCommand::Still},
-    {cmdSketchRender, DocumentCommand::Still},
-    {cmdSketchDesigner, DocumentCommand::Still},
-    {cmdOutputSize, DocumentCommand::Still},
-    {cmdAddFootage, DocumentCommand::Still},
-    {cmdMakeMovie, DocumentCommand::Still},
-    {cmdPlayMovie, DocumentCommand::Still},
-    {cmdSaveImage, DocumentCommand::Still},
-
-    {cmdImportMenu, DocumentCommand::Still},
-    {cmdExportMenu, DocumentCommand::Still},
-    {cmdRestoreMenu, DocumentCommand::Still},
-    {cmdFromKeysMenu, DocumentCommand::Still},
-    {cmdHeightMenu, DocumentCommand::Figure},
-    {cmdSymmetryMenu, DocumentCommand::Figure},
-    {cmdCameraMenu, DocumentCommand::Nothing},
-    {cmdDocumentStyleMenu, DocumentCommand::Nothing},
-    {cmdFigureStyleMenu, DocumentCommand::Figure},
-    {cmdActorStyleMenu, DocumentCommand::Actor},
-    {cmdDeformerMenu, DocumentCommand::Nothing},
-    {cmdPaperMenu, DocumentCommand::Nothing},
+    {cmdSaveAs, DocumentCommand::Still},           {cmdPageSetup, DocumentCommand::Still},
+    {cmdImportMenu, DocumentCommand::Still},       {cmdExportMenu, DocumentCommand::Still},
+    {cmdRestoreMenu, DocumentCommand::Still},      {cmdFromKeysMenu, DocumentCommand::Still},
+    {cmdHeightMenu, DocumentCommand::Figure},      {cmdSymmetryMenu, DocumentCommand::Figure},
+    {cmdCameraMenu, DocumentCommand::Nothing},     {cmdDocumentStyleMenu, DocumentCommand::Nothing},
+    {cmdFigureStyleMenu, DocumentCommand::Figure}, {cmdActorStyleMenu, DocumentCommand::Actor},
+    {cmdDeformerMenu, DocumentCommand::Nothing},   {cmdPaperMenu, DocumentCommand::Nothing},
 };
 
 }  // namespace
@@ -56,9 +35,6 @@ void TUIDoc::UpdateMenus() {
     const bool isPlaying = animController->IsPlaying();
     for (int32_t command : {cmdNew, cmdOpen, cmdClose})
         if (isPlaying) gBartender->Disable(command);
-    Enable(cmdAntialiasView, CanAntialiasView() && !isPlaying);
-    gBartender->Check(cmdAntialiasView, renderShown && antialiasedShown);
-    gBartender->Check(cmdSketchRender, renderShown && !antialiasedShown && lastRenderCommand == cmdSketchRender);
     Enable(cmdSave, dirty && !isPlaying);
     Enable(cmdRevert, dirty && file && !isPlaying);
 

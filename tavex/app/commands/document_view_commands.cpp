@@ -1,6 +1,7 @@
 // Commands that change how the scene is shown: cameras, styles, drawing aids, what lies behind it.
 
 #include "macshim/quickdraw/quickdraw.h"
+#include "platform/files.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/view/main_view_pane.h"
@@ -15,6 +16,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/color_picker.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -67,7 +69,7 @@ actor* PartInView(const TUIDoc& scene, const CameraView& view) {
 void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
     actor* part = PartInView(scene, view);
     if (!part && scene.currentFigure && follower.target) return;  // it stays with the one before
-    follower.SetParent(part);
+    follower.SetParent(part ? part : scene.rootActor.Get());
     follower.target = part;
     if (!part) return;
     constexpr const char* kOffsets[] = {"xOffset", "yOffset", "zOffset"};
@@ -200,14 +202,15 @@ void ToggleLightIndicators(TUIDoc& document, const DocumentCommand&) {
 // What the view draws while something moves.
 enum Tracking : int32_t { kFullTracking, kFastTracking, kBoxTracking };
 
+bool HasTracking(const TUIDoc&, const DocumentCommand& command) {
+    return command.value == (gBoxesAlways ? kBoxTracking : gFastTracking ? kFastTracking : kFullTracking);
+}
+
 void SetTracking(TUIDoc& document, const DocumentCommand& command) {
+    if (HasTracking(document, command)) return;
     gFastTracking = command.value == kFastTracking;
     gBoxesAlways = command.value == kBoxTracking;
     FinishChange(document);
-}
-
-bool HasTracking(const TUIDoc&, const DocumentCommand& command) {
-    return command.value == (gBoxesAlways ? kBoxTracking : gFastTracking ? kFastTracking : kFullTracking);
 }
 
 void SetDeformerDisplay(TUIDoc& document, const DocumentCommand& command) {
@@ -239,13 +242,16 @@ bool HasColourScheme(const TUIDoc&, const DocumentCommand& command) {
 
 template <RGBColor& colour>
 void ChooseColour(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kPrompt = 20;
+    const auto show = [&document](const RGBColor& shown) {
+        colour = shown;
+        document.InvalidateAllForDisplay();
+        document.DoCommand(cmdRedraw);
+    };
+    const Rect view = document.Window()->GetBounds();
+    const Point beside = {int16_t((view.top + view.bottom) / 2), view.right};
     RGBColor chosen = colour;
-    if (!GetColor({}, ToolboxText(GetIndexedString(kMessageTexts, kPrompt)), &colour, &chosen)) return;
-    colour = chosen;
-    document.InvalidateAllForDisplay();
-    document.DoCommand(cmdSceneChanged);
-    document.DoCommand(cmdEvaluateRedraw);
+    if (PickColor(&colour == &gForegroundColor ? "Foreground Color" : "Background Color", chosen, beside, show))
+        document.DoCommand(cmdSceneChanged);
 }
 
 void SetPaper(TUIDoc& document, const DocumentCommand& command) {
@@ -316,13 +322,12 @@ TUIAnimController& TimeLine(const TUIDoc& document) {
 }
 
 void ChooseSound(TUIDoc& document, const DocumentCommand&) {
-    constexpr int16_t kMissingSound = 42;
     CFileChooser chooser({'WAV '});
     BeginInExportFolder();
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Import sound")) return;
     KeepExportFolder(chooser.ChosenPath());
     if (!TimeLine(document).SetSoundClip(chooser.ChosenPath()))
-        return void(ShowWarningText(MessageText(kMissingSound, chooser.ChosenPath())));
+        return ShowNotOpened(chooser.ChosenPath(), host::WhyNotRead(host::GetLastError(), "WAV file"));
     document.DoCommand(cmdSceneChanged);
 }
 
@@ -360,17 +365,11 @@ void Print(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdShowParameters);
 }
 
-// The end of a body part is being dragged: the parts above it follow.
-void PullDragChain(TUIDoc& document, const DocumentCommand&) {
-    const Restoring hold(gHoldJointPoints, true);
-    document.SolveDragChain();
-}
-
 constexpr DocumentCommand kCommands[] = {
     {cmdEvaluateRedraw, Nothing, EvaluateAndDraw},
     {cmdRedraw, Nothing, [](TUIDoc& document, auto&) { document.Redraw(); }},
     {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = true; }},
-    {cmdDragEndPoint, Nothing, PullDragChain},
+    {cmdDragEndPoint, Nothing, [](TUIDoc& document, auto&) { document.SolveDragChain(); }},
     {cmdEndPointDragged, Nothing, [](TUIDoc& document, auto&) { FinishChange(document); }},
     {cmdPrint, Still, Print},
     {cmdCopyPicture, Still, [](TUIDoc& document, auto&) { document.CopyViewToClipboard(); }},

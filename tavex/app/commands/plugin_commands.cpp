@@ -34,8 +34,7 @@ struct FormatMenu {
         constexpr int16_t kItemText = 22;
         firstItem = int16_t(CountMItems(GetMenuHandle(menu)) + 1);
         for (const PlugInRecord* format : FormatsInMenu(formats())) {
-            std::string text = GetIndexedString(kPlugInTexts, kItemText);
-            if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, format->title);
+            const std::string text = WithName(GetIndexedString(kPlugInTexts, kItemText), format->title);
             gBartender->AppendItem(menu, ToolboxText(text), -1);
         }
     }

@@ -65,11 +65,12 @@ TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
     } kChanges[] = {
         {"rShin", "Box_1"}, {"head", "MAIN_CAMERA"},   {"lHand", "Box_1"},  {"hip", "Box_1"},
         {"Box_1", "lHand"}, {"LIGHT1", "lHand"},       {"Box_1", "LIGHT1"}, {"MAIN_CAMERA", "lHand"},
-        {"hair", "Box_1"},  {"POSING_CAMERA", "head"}, {"GROUND", "lHand"},
+        {"hair", "Box_1"},  {"POSING_CAMERA", "head"},
     };
     constexpr int kHardly = 3;
     for (const auto& [child, parent] : kChanges) {
         SCOPED_TRACE(std::string(child) + " under " + parent);
+        TearDown();
         SetUp();
         const std::vector<uint32_t> picture = Picture();
         const std::string text = Text();
@@ -87,8 +88,9 @@ TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
         ASSERT_TRUE(Find(child));
         EXPECT_EQ(Find(child)->parent, Find(parent));
         EXPECT_LE(Difference(Picture(), picture), kHardly) << "after opening";
-        TearDown();
     }
+    document->ChangeParent(*Find("GROUND"), Find("lHand"), false);
+    EXPECT_EQ(Find("GROUND")->parent, document->rootActor) << "which has no dials to keep its place with";
 }
 
 TEST_F(ChangeParent, OutlivesTheFigureThatCarriedIt) {

@@ -50,6 +50,14 @@ bool IsReadable(const std::string& path, OSType type) {
     return IsSceneType(type) || type == 'pp2T' || lower.ends_with(".tv3") || lower.ends_with(".pp2");
 }
 
+// Another program, or another copy of this one, may have saved its work there.
+bool MayReplace(const std::string& path, uint64_t knownVersion) {
+    constexpr int16_t kChangedMeanwhile = 71;
+    const uint64_t version = host::FileVersion(path);
+    if (!version || !knownVersion || version == knownVersion) return true;
+    return ShowAlert(kYesNoAlert, AlertSign::Caution, MessageText(kChangedMeanwhile, NameIn(path))) == 1;
+}
+
 // The scene takes the old one's place only when the picture beside it has been written, too.
 bool WriteWithPicture(TUIDoc& document, const std::string& path, bool currentPoseOnly) {
     SceneWriter out;
@@ -89,6 +97,7 @@ bool TUIDoc::Save() {
         path = SetPathExtension(path, "tv3");
         if (host::FileExists(path.c_str())) return SaveAs();
     }
+    if (!MayReplace(path, fileVersion)) return false;
     const bool showedImage = renderShown;  // it would be gone with the next change
     if (showedImage) DoCommand(cmdSaveImage);
     SetWatchCursor();
@@ -98,6 +107,7 @@ bool TUIDoc::Save() {
 
     FSSpec spec;
     if (SpecOfPath(path, &spec)) file->Specify(spec);
+    fileVersion = host::FileVersion(path);
     UpdateWindowTitle();
     dirty = false;
     host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
@@ -114,8 +124,10 @@ bool TUIDoc::SaveFileAs(SFReply& reply) {
     // A name under which nothing could be written is not kept.
     std::unique_ptr<CDataFile> before = std::exchange(file, std::make_unique<CDataFile>());
     file->Specify(spec);
+    const uint64_t versionBefore = std::exchange(fileVersion, 0);  // the user has been asked
     if (Save()) return true;
     file = std::move(before);
+    fileVersion = versionBefore;
     return false;
 }
 
@@ -141,6 +153,7 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
     if (!gImportingScene) {
         file = std::make_unique<CDataFile>();
         file->Specify(spec);
+        fileVersion = host::FileVersion(path);
     }
     const bool isRead = ReadSceneFile(path);
     if (!gImportingScene) UpdateWindowTitle();
@@ -152,8 +165,8 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
 bool TUIDoc::AskOpenFile() {
     CFileChooser chooser({kSceneFile, 'tvr2', '.tav', 'pp2T'});
     FSSpec spec;
-    return chooser.AskOpenFile() && CanBeOpened(chooser.ChosenPath()) && SpecOfPath(chooser.ChosenPath(), &spec) &&
-           OpenFile(spec, chooser.ChosenType());
+    return chooser.AskOpenFile("Add scene") && CanBeOpened(chooser.ChosenPath()) &&
+           SpecOfPath(chooser.ChosenPath(), &spec) && OpenFile(spec, chooser.ChosenType());
 }
 
 bool TUIDoc::ReadSceneFile(const std::string& path) {

@@ -9,10 +9,7 @@
 
 namespace {
 
-void TellThatPropGoes() {
-    constexpr int16_t kNotice = 147, kOK = 1;
-    PressedInDialog(kNotice, kOK, kOK);
-}
+constexpr int16_t kPropIsDeleted = 149;
 
 void CopyMaterial(MaterialRecord* to, const MaterialRecord* from) {
     if (!to || !from) return;
@@ -31,7 +28,7 @@ void TUIDoc::ReplacePart() {
     if (!prop || !ReplacePartWith(*prop)) return;
 
     actor* const part = gCurrentActor;
-    TellThatPropGoes();
+    NoteAlertCentered(kPropIsDeleted);
     SelectActor(prop, false);
     DeleteCurrentActor(false);
     SelectActor(part, false);

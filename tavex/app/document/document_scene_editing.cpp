@@ -32,14 +32,10 @@
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {
-
-bool AskToDelete(int16_t question) {
-    constexpr int32_t kYes = 1;
-    return CallAlertHook(AlertKind::Caution, kOkCancelAlert, kMessageTexts, question) == kYes;
-}
 
 // What goes together with an actor: a light with the camera that makes its shadows, a deformer with its base and the
 // zones that only it has.
@@ -148,8 +144,7 @@ bool TUIDoc::CanBeDeleted(const actor& object) const {
 void TUIDoc::DeleteCurrentActor(bool ask) {
     actor* object = gCurrentActor;
     if (!object || !CanBeDeleted(*object)) return;
-    constexpr int16_t kDeleteObject = 2;
-    if (ask && !AskToDelete(kDeleteObject)) return;
+    if (ask && !AskToDelete(object->displayName, Deleted::FromScene)) return;
 
     ForgetUndo();
     {
@@ -170,8 +165,7 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
 
 void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     figure* object = currentFigure;
-    constexpr int16_t kDeleteFigure = 1;
-    if (!object || (!dontAsk && !AskToDelete(kDeleteFigure))) return;
+    if (!object || (!dontAsk && !AskToDelete(object->displayName, Deleted::FromScene))) return;
 
     ForgetUndo();
     const std::string part = gCurrentActor && gCurrentActor == gLastBodyPart ? gCurrentActor->internalName : "";
@@ -333,7 +327,7 @@ bool NeedsActor() {
 }  // namespace
 
 bool TUIDoc::SaveQuickSlot(int slot) {
-    const Restoring quiet(gBatchUpdate, true);
+    const Restoring quiet(gBatchUpdate, true), unchanged(dirty, dirty);
     const OnWearer body(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }

@@ -123,6 +123,9 @@ TEST_F(Document, ASoundPlaysAlongAndStaysWithTheScene) {
     questions = 0;
     ASSERT_TRUE(document->ReadSceneFile(moved.Windows("scene.tv3")));
     EXPECT_EQ(questions, 1) << "it is told once that it is missing";
+    moved.Write("one.wav", "no sound");
+    ASSERT_TRUE(document->ReadSceneFile(moved.Windows("scene.tv3")));
+    EXPECT_EQ(questions, 2) << "and that it cannot be played";
 }
 
 TEST_F(Document, FootageKeepsItsShapeInTheViewAndInFinalImages) {
@@ -193,6 +196,25 @@ TEST_F(Document, TheCameraOfABodyPartStaysWithTheFigureAtWork) {
     host::HostScript("file \"" + folder.Host("both.tv3") + "\"\n");
     Do(cmdAddScene);
     EXPECT_EQ(document->currentActor->figure, document->currentFigure);
+}
+
+// Another copy of the program has saved in the same file.
+TEST_F(Document, AsksBeforeItReplacesTheWorkOfOthers) {
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("scene.tv3");
+    SFReply reply;
+    MSH_DosFSpec2MacSFReply(0, 0, 0, 0, 0, path.c_str(), &reply);
+    ASSERT_TRUE(document->SaveFileAs(reply));
+    ASSERT_TRUE(document->Save()) << "what it has written itself";
+
+    folder.Write("scene.tv3", "theirs");
+    host::HostScript("wait\npress \"No\"\n");
+    EXPECT_FALSE(document->Save());
+    EXPECT_EQ(host::ReadWholeFile(path), "theirs");
+    host::HostScript("wait\npress \"Yes\"\n");
+    EXPECT_TRUE(document->Save());
+    EXPECT_NE(host::ReadWholeFile(path), "theirs");
+    EXPECT_EQ(host::HostScriptFailure(), "");
 }
 
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {

@@ -170,7 +170,7 @@ TEST_F(SceneBeginnings, AChosenFileIsRememberedWithItsFolder) {
     std::ofstream(folder / "box.obj") << "v 0 0 0\n";
     CFileChooser chooser({'OBJ '});
     host::HostScript("file \"" + (folder / "box.obj").string() + "\"\n");
-    ASSERT_TRUE(chooser.AskOpenFile());
+    ASSERT_TRUE(chooser.AskOpenFile("Sound"));
     EXPECT_EQ(host::HostPath(chooser.ChosenPath()), folder / "box.obj");
     EXPECT_EQ(chooser.ChosenType(), 'OBJ ');
     FSSpec spec;
@@ -178,7 +178,7 @@ TEST_F(SceneBeginnings, AChosenFileIsRememberedWithItsFolder) {
     EXPECT_EQ(chooser.GetChosenFolder(), (FolderPlace{spec.vRefNum, spec.parID}));
 
     host::HostScript("key escape\n");
-    EXPECT_FALSE(chooser.AskOpenFile());
+    EXPECT_FALSE(chooser.AskOpenFile("Sound"));
     EXPECT_EQ(host::HostPath(chooser.ChosenPath()), folder / "box.obj");
 }
 

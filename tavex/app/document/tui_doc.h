@@ -135,7 +135,6 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     // ---- Commands and menus: document_commands and the tables beside it, document_menus
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
-    void DoMoreCommands(int32_t command, intptr_t extra = 0);
     void LoadBuiltinFigure(int32_t command);
     void ImportBVH();  // these two: of the current figure
     void ExportBVH();
@@ -226,6 +225,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool antialiasedShown = false;  // which is the preview with smooth edges
 
   private:
+    uint64_t fileVersion = 0;                // when the file was read or written last
     std::unique_ptr<SceneState> beforeStep;  // while one is open
     bool wasDirtyBefore = false;
 };

@@ -3,6 +3,8 @@
 #include "classlib/application.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/movies.h"
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
@@ -139,9 +141,17 @@ void TUIAnimController::MuteSound(bool muted) {
     if (clip && muted) clip->Stop();
 }
 
+// Files that are missing have been told already.
 void TUIAnimController::OpenMedia() {
-    clip = CreateWaveClip(sound.file);
+    const std::string& footage = backgroundMovie.file;
+    if (!footage.empty() && host::FileExists(footage.c_str()) && !host::MovieReader::Open(footage.c_str()))
+        ShowNotOpened(footage, host::WhyNotRead(host::GetLastError(), "AVI movie"));
+    clip = sound.file.empty() ? nullptr : CreateWaveClip(sound.file);
     if (!clip) return;
+    if (clip->TotalSamples() == 0) {
+        ShowNotOpened(sound.file, host::WhyNotRead(host::GetLastError(), "WAV file"));
+        return clip.reset();
+    }
     clip->SetFramesPerSecond(framesPerSecond);
     // The file may have become shorter since.
     const int last = sound.startFrame + std::max(clip->FrameCount() - 1, 0);

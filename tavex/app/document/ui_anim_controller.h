@@ -47,8 +47,10 @@ class TUIAnimController : public CAnimController {
     Playback BeginPlayback();
     void PlaybackTick(Playback& playback);  // shows a frame for its time, and finds the next
 
-    // The part of the sound that belongs to the frames of the movie. False when there is none, or it can't be read.
-    bool MergeSoundTrack(const std::string& silentMovie, const std::string& path) const;
+    // The sound that goes into the movie; null when there is none, or it can't be read. Of it, only the part that
+    // belongs to the frames of the movie is merged.
+    std::unique_ptr<CWaveClip> SoundOfMovie() const;
+    bool MergeSoundTrack(const CWaveClip& wave, const std::string& silentMovie, const std::string& path) const;
 
     void FitSound();                       // it plays as much of itself as the animation has room for
     bool StartSound(int frame, int last);  // true: it goes on by itself

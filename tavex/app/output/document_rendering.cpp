@@ -2,6 +2,7 @@
 
 #include "classlib/application.h"
 #include "classlib/failure.h"
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/output/document_printing.h"
@@ -43,17 +44,6 @@ constexpr int16_t kRenderingText = 8, kShadowsText = 9;
 
 constexpr int kSmoothLevel = 2;  // pictures across and down for one with smooth edges
 
-// Commands that render with settings of their own.
-constexpr struct {
-    int32_t command;
-    bool antialiasing, maps;
-} kPresets[] = {
-    {cmdRenderBest, true, true},
-    {cmdRenderTextured, false, true},
-    {cmdRenderAntialiased, true, false},
-    {cmdRenderPlain, false, false},
-};
-
 // The rows that were finished last go to the window at once.
 void ShowFinishedRows(int32_t top, int32_t bottom) {
     TUIDoc* document = gTavex->document;
@@ -92,10 +82,14 @@ void Render(TUIDoc& document) {
     document.DoCommand(cmdRedraw);
 }
 
-void RenderWithPreset(TUIDoc& document, bool antialiasing, bool maps) {
-    const Restoring smooth(gSceneRenderer->antialiasing, antialiasing);
-    const Restoring textures(gSceneRenderer->useTexture, maps);
-    const Restoring bumps(gSceneRenderer->useBump, maps);
+// With settings of its own in place of those of Render Options.
+enum : int32_t { kPlain = 0, kWithSmoothEdges = 1, kWithMaps = 2 };
+
+void RenderWithPreset(TUIDoc& document, const DocumentCommand& command) {
+    document.lastRenderCommand = command.number;
+    const Restoring smooth(gSceneRenderer->antialiasing, (command.value & kWithSmoothEdges) != 0);
+    const Restoring textures(gSceneRenderer->useTexture, (command.value & kWithMaps) != 0);
+    const Restoring bumps(gSceneRenderer->useBump, (command.value & kWithMaps) != 0);
     Render(document);
 }
 
@@ -105,7 +99,7 @@ void RedrawAll(TUIDoc& document) {
 }
 
 // A smooth view gives way to the plain one; a final image is made once more, with smooth edges.
-void AntialiasView(TUIDoc& document) {
+void AntialiasView(TUIDoc& document, const DocumentCommand&) {
     if (!document.CanAntialiasView()) return;
     if (document.renderShown && document.antialiasedShown) return document.DoCommand(cmdRedraw);
     if (document.renderShown) {
@@ -122,31 +116,37 @@ void AntialiasView(TUIDoc& document) {
     document.mainView->Refresh();
 }
 
-void SaveViewAsImage(TUIDoc& document) {
+void SaveViewAsImage(TUIDoc& document, const DocumentCommand&) {
     CGWorldBuffer own;
     CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(&PictureOfView(document, own)));
     request.vitals.dotsPerInch = newWinDPI;
+    request.message = document.renderShown ? "Save the rendered picture" : "Export image";
     std::string name = SetPathExtension(document.FileName(), "");
     if (request.Save(name) > kImageCancelled) ShowNotWritten(request.path);
 }
 
 // The size of what stands behind the scene; nothing without it.
-std::pair<int32_t, int32_t> BackgroundSize(const TUIDoc& document) {
+LongPt BackgroundSize(const TUIDoc& document) {
     const CAnimController& controller = *document.animController;
     if (const Rect footage = FootageRect(controller); controller.backgroundMovie.shown)
-        return {footage.right, footage.bottom};
-    if (!document.backgroundBuffer) return {0, 0};
-    return {document.backgroundBuffer->Width(), document.backgroundBuffer->Height()};
+        return {footage.bottom, footage.right};
+    if (!document.backgroundBuffer) return {};
+    return {document.backgroundBuffer->Height(), document.backgroundBuffer->Width()};
 }
 
-void AskOutputSize(TUIDoc& document) {
+// Of the image in a new window, which has the view's proportions unless the user wanted others.
+int32_t NewWindowHeight(const TUIDoc& document) {
+    if (newWinHasOwnShape) return newWinHeight;
+    return ToInt(newWinWidth * double(document.mainView->ViewHeight()) / document.mainView->ViewWidth() + 0.49);
+}
+
+void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
     CConstrainedWindow& window = *document.DocumentWindow();
-    const auto [width, height] = BackgroundSize(document);
     CAspectDLOGDirector dialog;
     dialog.Init(&document,
                 {document.mainView->ViewWidth(), document.mainView->ViewHeight(), window.AreProportionsConstrained(),
                  window.IsSizeLocked()},
-                width, height);
+                window.LargestView(), BackgroundSize(document));
     if (dialog.RunModal() != cmdOK) return;
 
     const OutputSize size = dialog.GetValues();
@@ -155,24 +155,25 @@ void AskOutputSize(TUIDoc& document) {
     document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(size.keepProportions);
     window.SetSizeLocked(size.isLocked);
+    newWinHeight = NewWindowHeight(document);
     document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
 
-void AskRenderOptions(TUIDoc& document) {
+void AskRenderOptions(TUIDoc& document, const DocumentCommand&) {
     CSceneRenderer& renderer = *gSceneRenderer;
-    const int32_t height =
-        ToInt(newWinWidth * double(document.mainView->ViewHeight()) / document.mainView->ViewWidth() + 0.49);
-    const RenderOptions present = {newWinWidth,           height,           newWinDPI,           renderer.toNewWindow,
-                                   renderer.antialiasing, renderer.useBump, renderer.useTexture, renderer.castShadows,
+    const RenderOptions present = {newWinWidth,        NewWindowHeight(document), newWinHasOwnShape,
+                                   newWinDPI,          renderer.toNewWindow,      renderer.antialiasing,
+                                   renderer.useBump,   renderer.useTexture,       renderer.castShadows,
                                    renderer.renderOver};
     TUIRenderOptionDLOGDirector dialog;
-    dialog.Init(&document, present, BackgroundSize(document).first > 0);
+    dialog.Init(&document, present, BackgroundSize(document).h > 0);
     const int32_t command = dialog.RunModal();
     if (command != cmdOK && command != cmdRender) return;
 
     const RenderOptions& chosen = dialog.GetValues();
     newWinWidth = chosen.width, newWinHeight = chosen.height, newWinDPI = chosen.dotsPerInch;
+    newWinHasOwnShape = chosen.hasOwnShape;
     renderer.toNewWindow = chosen.toNewWindow;
     renderer.antialiasing = chosen.antialiasing;
     renderer.useBump = chosen.useBump;
@@ -183,11 +184,55 @@ void AskRenderOptions(TUIDoc& document) {
     if (command == cmdRender) Render(document);
 }
 
+bool ShowsSketch(const TUIDoc& document, const DocumentCommand& command) {
+    return document.renderShown && !document.antialiasedShown && document.lastRenderCommand == command.number;
+}
+
+using enum DocumentCommand::Needs;
+
+constexpr DocumentCommand kCommands[] = {
+    {cmdRender, Still,
+     [](TUIDoc& document, auto& command) {
+         document.lastRenderCommand = command.number;
+         Render(document);
+     }},
+    {cmdRenderBest, Still, RenderWithPreset, kWithSmoothEdges | kWithMaps},
+    {cmdRenderTextured, Still, RenderWithPreset, kWithMaps},
+    {cmdRenderAntialiased, Still, RenderWithPreset, kWithSmoothEdges},
+    {cmdRenderPlain, Still, RenderWithPreset, kPlain},
+    {cmdRenderOptions, Still, AskRenderOptions},
+    {cmdLastRender, Still,
+     [](TUIDoc& document, auto& command) {
+         document.lastRenderCommand = command.number;
+         AskRenderOptions(document, command);
+     }},
+    {cmdOutputSize, Still, AskOutputSize},
+    {cmdAddFootage, Still, [](TUIDoc& document, auto&) { ChooseFootage(document); }},
+    {cmdMakeMovie, Still, [](TUIDoc& document, auto&) { AskAndMakeMovie(document); }},
+    {cmdPlayMovie, Still, [](TUIDoc&, auto&) { TUIAnimController::PlayMovieFile(); }},
+    {cmdSketchRender, Still,
+     [](TUIDoc& document, auto& command) {
+         document.lastRenderCommand = command.number;
+         document.SketchRender(true);
+     },
+     0, ShowsSketch},
+    {cmdSketchDesigner, Still, [](TUIDoc& document, auto&) { document.SketchRender(false); }},
+    {cmdAntialiasView, Still, AntialiasView, 0,
+     [](const TUIDoc& document, auto&) { return document.renderShown && document.antialiasedShown; },
+     [](const TUIDoc& document, auto&) { return document.CanAntialiasView(); }},
+    {cmdSaveImage, Still, SaveViewAsImage},
+    {cmdSaveImage2, Still, SaveViewAsImage},
+    {cmdSaveImage3, Still, SaveViewAsImage},
+    {cmdSaveImage4, Still, SaveViewAsImage},
+};
+
 float AspectOf(const Rect& rect) {
     return float(rect.right - rect.left) / float(std::max(rect.bottom - rect.top, 1));
 }
 
 }  // namespace
+
+constinit const std::span<const DocumentCommand> kRenderCommands = kCommands;
 
 Rect FitProductionFrame(const Rect& view) {
     const int width = view.right - view.left, height = view.bottom - view.top;
@@ -214,32 +259,6 @@ bool TUIDoc::CanAntialiasView() const {
     constexpr int32_t kSmoothAlready[] = {cmdRenderBest, cmdRenderAntialiased, cmdSketchRender};
     return gInterfaceManager &&
            (!renderShown || antialiasedShown || !std::ranges::count(kSmoothAlready, lastRenderCommand));
-}
-
-bool DoRenderCommand(TUIDoc& document, int32_t command) {
-    for (const auto& preset : kPresets) {
-        if (preset.command != command) continue;
-        document.lastRenderCommand = command;
-        RenderWithPreset(document, preset.antialiasing, preset.maps);
-        return true;
-    }
-    switch (command) {
-        case cmdRender: document.lastRenderCommand = command; return Render(document), true;
-        case cmdRenderOptions: return AskRenderOptions(document), true;
-        case cmdLastRender: document.lastRenderCommand = command; return AskRenderOptions(document), true;
-        case cmdOutputSize: return AskOutputSize(document), true;
-        case cmdAddFootage: return ChooseFootage(document), true;
-        case cmdMakeMovie: return AskAndMakeMovie(document), true;
-        case cmdPlayMovie: return TUIAnimController::PlayMovieFile(), true;
-        case cmdSketchRender: document.lastRenderCommand = command; return document.SketchRender(true), true;
-        case cmdSketchDesigner: return document.SketchRender(false), true;
-        case cmdAntialiasView: return AntialiasView(document), true;
-        case cmdSaveImage:
-        case cmdSaveImage2:
-        case cmdSaveImage3:
-        case cmdSaveImage4: return SaveViewAsImage(document), true;
-        default: return false;
-    }
 }
 
 void DrawFinalImage(TUIDoc& document) {

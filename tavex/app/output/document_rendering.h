@@ -1,13 +1,8 @@
-// Final images of the document: the Render commands and their dialogs, and the redraw that makes the image.
+// Final images of the document, beside the Render commands and their dialogs: the redraw that makes the image.
 #pragma once
-
-#include <cstdint>
 
 class CGWorldBuffer;
 class TUIDoc;
-
-// False for any other command.
-bool DoRenderCommand(TUIDoc& document, int32_t command);
 
 // In place of the ordinary redraw while gCustomRendered is set: images, shadows, then the image itself.
 void DrawFinalImage(TUIDoc& document);

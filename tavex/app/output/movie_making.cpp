@@ -5,7 +5,6 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/quickdraw/gworlds.h"
 #include "platform/files.h"
-#include "platform/modules.h"
 #include "platform/movies.h"
 #include "platform/programs.h"
 #include "platform/ui.h"
@@ -18,7 +17,6 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/sound_clips.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
@@ -34,15 +32,6 @@ constexpr int kFullRender = 1, kSketch = 2;  // of the render styles
 
 constexpr int16_t kFilePrompt = 21;
 constexpr const char* kStreamName = "Tavex Video";
-
-// Texts of the program's module.
-enum AviProblem : host::UINT { kNoText = 3400, kNotCreated = 3401, kBadFormat = 3404 };
-
-void ShowStringWarning(AviProblem problem) {
-    char text[256] = {};
-    if (!host::LoadStringA(nullptr, problem, text, sizeof text)) host::LoadStringA(nullptr, kNoText, text, sizeof text);
-    ShowWarningText(text);
-}
 
 bool LaunchMoviePlayer(const std::string& path) {
     constexpr intptr_t kLastError = 32;
@@ -163,31 +152,42 @@ std::string ImageOfFrame(const std::string& chosen, int frame) {
     return SetPathExtension(chosen, "") + number + std::string(host::SplitPath(std::string_view(chosen)).extension);
 }
 
+// From the first to the last frame of the movie that has sound.
+std::pair<int, int> SoundingFrames(const CAnimController& controller) {
+    return {std::max(controller.sound.startFrame, controller.movie.outputStartFrame),
+            std::min(controller.sound.endFrame, controller.movie.outputEndFrame)};
+}
+
 TUIDoc& DocumentOf(const CAnimController& controller) {
     return static_cast<TUIDoc&>(*controller.scene);
 }
 
 }  // namespace
 
-bool TUIAnimController::MergeSoundTrack(const std::string& silentMovie, const std::string& path) const {
-    const int first = std::max(sound.startFrame, movie.outputStartFrame),
-              last = std::min(sound.endFrame, movie.outputEndFrame);
-    if (sound.file.empty() || first > last) return false;
+// Null for a movie without sound. One that cannot be read is told before the frames are made.
+std::unique_ptr<CWaveClip> TUIAnimController::SoundOfMovie() const {
+    const auto [first, last] = SoundingFrames(*this);
+    if (sound.file.empty() || first > last) return nullptr;
+    std::unique_ptr<CWaveClip> wave = CreateWaveClip(sound.file);
+    if (wave && wave->TotalSamples() > 0) return wave;
+    const std::string why = host::WhyNotRead(host::GetLastError(), "WAV file");
+    ShowNotOpened(sound.file, why + " The movie will have no sound.");
+    return nullptr;
+}
 
-    const std::unique_ptr<CWaveClip> wave = CreateWaveClip(sound.file);
-    const double perFrame = wave ? double(wave->SamplesPerSecond()) / std::max(framesPerSecond, 1) : 0;
+bool TUIAnimController::MergeSoundTrack(const CWaveClip& wave, const std::string& silentMovie,
+                                        const std::string& path) const {
+    const auto [first, last] = SoundingFrames(*this);
+    const double perFrame = double(wave.SamplesPerSecond()) / std::max(framesPerSecond, 1);
     const auto samples = [&](int frames) { return int64_t(frames * perFrame); };
-    if (wave &&
-        host::AddSoundToMovie(silentMovie.c_str(), sound.file.c_str(), samples(first - movie.outputStartFrame),
-                              samples(first - sound.startFrame), samples(last - first + 1), path.c_str(), kStreamName))
-        return true;
-    constexpr int16_t kNoSound = 42;
-    ShowWarningText(GetIndexedString(kMessageTexts, kNoSound));
-    return false;
+    return host::AddSoundToMovie(silentMovie.c_str(), wave.Path().c_str(), samples(first - movie.outputStartFrame),
+                                 samples(first - sound.startFrame), samples(last - first + 1), path.c_str(),
+                                 kStreamName);
 }
 
 void TUIAnimController::WriteAviMovie() {
     TUIDoc& document = DocumentOf(*this);
+    const std::unique_ptr<CWaveClip> wave = SoundOfMovie();
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt),
                           .name = ProposedName(document) + ".avi",
                           .filters = {{"AVI movie", {"avi"}}}};
@@ -204,10 +204,8 @@ void TUIAnimController::WriteAviMovie() {
         .quality = compression.quality,
         .bytesPerSecond = int64_t{compression.dataRate} * 1024,
         .name = kStreamName};
-    if (silentPath.empty()) return ShowStringWarning(kNotCreated);
-    const auto writer = host::MovieWriter::Create(silentPath.c_str(), format);
-    if (!writer)
-        return ShowStringWarning(host::GetLastError() == host::ERROR_INVALID_PARAMETER ? kBadFormat : kNotCreated);
+    const auto writer = silentPath.empty() ? nullptr : host::MovieWriter::Create(silentPath.c_str(), format);
+    if (!writer) return ShowNotWritten(file.path);
 
     bool failed = false;
     host::DWORD error = 0;
@@ -223,8 +221,11 @@ void TUIAnimController::WriteAviMovie() {
         host::SetLastError(error);
         return ShowNotWritten(file.path);
     }
-    const bool hasSound = complete && MergeSoundTrack(silentPath, sounding.Begin(file.path));
+    const bool hasSound = complete && wave && MergeSoundTrack(*wave, silentPath, sounding.Begin(file.path));
+    const std::string whySilent = host::WhyNotWritten(host::GetLastError());
     if (!(hasSound ? sounding : silent).Commit()) return ShowNotWritten(file.path);
+    if (complete && wave && !hasSound)
+        ShowWarningText("\"" + std::string(NameIn(file.path)) + "\" has no sound. " + whySilent);
     if (complete) LaunchMoviePlayer(file.path);
 }
 
@@ -236,6 +237,9 @@ void TUIAnimController::MakeMovie() {
         return images;
     };
     CImageFileRequest request;
+    if (movie.renderStyle == kFullRender && gSceneRenderer->renderOver != RenderOver::Picture)
+        request.background = ImagePixel(gSceneRenderer->Background());
+    request.message = "Save the movie's images";
     std::string path = ProposedName(document);
     if (request.AskSaveFile(path, allImages)) return;
     bool failed = false;
@@ -268,6 +272,6 @@ void AskAndMakeMovie(TUIDoc& document) {
 void TUIAnimController::PlayMovieFile() {
     host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
-    constexpr int16_t kCannotBeOpened = 38;
-    if (!LaunchMoviePlayer(file.path)) ShowWarningText(MessageText(kCannotBeOpened, file.path));
+    if (!LaunchMoviePlayer(file.path))
+        ShowWarningText("There is no program here that plays \"" + std::string(NameIn(file.path)) + "\".");
 }

@@ -3,8 +3,12 @@
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "macshim/memory/memory_manager.h"
+#include "macshim/toolboxui/print_name.h"
 #include "platform/files.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/dialogs/print_check_dialog.h"
 #include "tavex/ui/support/centred_alerts.h"
@@ -72,6 +76,7 @@ void TUIPrinter::DoPrint() {
     TPrJob& job = (*GetPrintRecord())->prJob;
     job.iFstPage = job.iLstPage = owner->FirstPrintPage();
     job.iCopies = 1;
+    if (gTavex->document) ProposePrintName(SetPathExtension(gTavex->document->FileName(), ""));
     if (!PrJobDialog(record)) return FailPrintError();
     int16_t first = job.iFstPage, last = job.iLstPage;
     owner->SetPrintRange(first, last);

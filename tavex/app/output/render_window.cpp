@@ -12,6 +12,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
+#include "tavex/render/pixel_colors.h"
 #include "tavex/ui/panes/rendered_image_pane.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -43,18 +44,12 @@ class RenderWindowReceiver : public ImageReceiver {
         const PortKeeper port;
         window = new TUIRenderWindow;
         window->Open(width, height);
-        if (window->BeginRender(width, height)) return true;
+        if (window->BeginRender(width, height, background)) return true;
         Discard();
         StopAlertCentered(kNoRoomAlert);
         return false;
     }
-    void StoreRow(int row, std::span<const uint32_t> pixels) override {
-        if (gSceneRenderer->renderOver != RenderOver::Picture) return window->StoreRow(row, pixels);
-        // A picture behind the scene belongs to the image: nothing shows through.
-        opaque.resize(pixels.size());
-        std::ranges::transform(pixels, opaque.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
-        window->StoreRow(row, opaque);
-    }
+    void StoreRow(int row, std::span<const uint32_t> pixels) override { window->StoreRow(row, pixels); }
     void End(bool complete) override {
         const PortKeeper port;
         complete ? window->EndRender() : Discard();
@@ -68,7 +63,6 @@ class RenderWindowReceiver : public ImageReceiver {
     }
 
     TUIRenderWindow* window = nullptr;  // belongs to the application
-    std::vector<uint32_t> opaque;
 };
 
 }  // namespace
@@ -122,11 +116,12 @@ void TUIRenderWindow::Open(int imageWidth, int imageHeight) {
     pixelView->BecomeGopher(true);
 }
 
-bool TUIRenderWindow::BeginRender(int width, int height) {
+bool TUIRenderWindow::BeginRender(int width, int height, uint32_t behind) {
     hasClearPixels = false;
+    background = behind;
     if (!pixelView->BeginImage(width, height)) return false;
-    pixelView->ScrollTo({height, width}, false);  // to where the first rows come
-    ShowProgressBar();
+    // Of an image larger than the window the upper middle is shown, where heads are.
+    pixelView->ScrollTo({0, (width - pixelView->Width()) / 2}, false);
     return true;
 }
 
@@ -136,39 +131,12 @@ void TUIRenderWindow::StoreRow(int row, std::span<const uint32_t> pixels) {
     if (row % kRowsAtOnce) return;
     const PortKeeper port;
     pixelView->ShowRows(row, std::min(row + kRowsAtOnce, pixelView->image.Height()));
-    SetProgress(1 - float(row) / float(pixelView->image.Height()));
 }
 
-// Of an image larger than the window the upper middle is shown, where heads are.
 void TUIRenderWindow::EndRender() {
     pixelView->image.OpenForReading();
     dirty = true;
-    pixelView->ScrollTo({0, (pixelView->image.Width() - pixelView->Width()) / 2}, false);
     pixelView->DrawNow();
-    HideProgressBar();
-}
-
-void TUIRenderWindow::ShowProgressBar() {
-    const Rect frame = ToRect(scrollPane->GetFrame());
-    const int left = frame.left + 20, right = frame.right - 50;
-    progressBar = {ToShort(frame.bottom - 12), ToShort(left), ToShort(frame.bottom - 4),
-                   ToShort(right > left ? right : frame.left + 30)};
-    scrollPane->Prepare();
-    EraseRect(&progressBar);
-    FrameRect(&progressBar);
-}
-
-void TUIRenderWindow::SetProgress(float fraction) {
-    Rect done = progressBar;
-    done.right = ToShort(done.left + int(float(done.right - done.left) * std::clamp(fraction, 0.0f, 1.0f)));
-    scrollPane->Prepare();
-    PaintRect(&done);
-}
-
-void TUIRenderWindow::HideProgressBar() {
-    scrollPane->Prepare();
-    EraseRect(&progressBar);
-    scrollPane->Refresh();
 }
 
 std::string TUIRenderWindow::GetSaveName() const {
@@ -196,7 +164,8 @@ void TUIRenderWindow::UpdateMenus() {
 
 bool TUIRenderWindow::SaveAs() {
     CImageFileRequest request(std::make_unique<PixelFileAdapter>(pixelView->image));
-    request.withAlpha = hasClearPixels;
+    request.message = "Save the rendered picture";
+    if (hasClearPixels) request.background = background;
     request.vitals.dotsPerInch = newWinDPI;
     std::string name = GetSaveName();
     const ImageResult result = request.Save(name);
@@ -211,8 +180,12 @@ void TUIRenderWindow::CopyImage() {
     CDibHolder picture;
     if (!picture.CreateEmpty(image.Width(), image.Height())) return;
     std::vector<uint32_t> pixels(size_t(image.Width()));
-    for (int row = 0; row < image.Height() && image.ReadRowAt(row, pixels); ++row)
+    for (int row = 0; row < image.Height() && image.ReadRowAt(row, pixels); ++row) {
+        constexpr uint32_t kAlpha = 0xFF000000;  // of images it counts what is clear
+        if (withAlpha)
+            for (uint32_t& pixel : pixels) pixel = WithoutBackground(pixel ^ kAlpha, background) ^ kAlpha;
         picture.SetRow(pixels.data(), row, withAlpha);
+    }
     picture.CopyToClipboard();
 }
 

@@ -17,14 +17,9 @@ class TUIRenderWindow : public CDocument {
     void Open(int imageWidth, int imageHeight);
 
     // The image comes row by row, from the bottom up.
-    bool BeginRender(int width, int height);
+    bool BeginRender(int width, int height, uint32_t background);
     void StoreRow(int row, std::span<const uint32_t> pixels);
     void EndRender();
-
-    // At the lower edge of the window.
-    void ShowProgressBar();
-    void SetProgress(float fraction);
-    void HideProgressBar();
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
@@ -43,8 +38,8 @@ class TUIRenderWindow : public CDocument {
     bool AskSaveChanges();  // false: the user wants to keep the window
 
     CScrollPane* scrollPane = nullptr;
-    Rect progressBar;
     bool hasClearPixels = false;
+    uint32_t background = 0;  // what they show
 };
 
 extern TUIRenderWindow* gRenderWindow;  // the last one that an image went to, or null

@@ -70,8 +70,12 @@ void ShowHairMaker(TUIDoc& document) {
     const auto& directors = document.Directors();
     const auto isHairMaker = [](CDirector* director) { return dynamic_cast<CTreeMaker*>(director) != nullptr; };
     const auto present = std::ranges::find_if(directors, isHairMaker);
-    CTreeMaker* maker = present == directors.end() ? new CTreeMaker : static_cast<CTreeMaker*>(*present);
-    if (present == directors.end()) maker->Init(&document);  // the document deletes it
+    if (present == directors.end()) {
+        auto* made = new CTreeMaker;  // the document deletes it
+        made->Init(&document);
+        return made->OpenFirst();
+    }
+    auto* maker = static_cast<CTreeMaker*>(*present);
     const Rect place = maker->Window()->GetBounds();
     maker->OpenAt({place.top, place.left});
 }

@@ -80,7 +80,7 @@ void TUIApp::StartUpAction(int16_t) {
 void TUIApp::ChooseFile(SFReply& reply) {
     BeginInExportFolder();
     MSH_SF_String(int16_t(fileTypes.size()), -1, fileTypes.data());
-    SFGetFile({}, nullptr, nullptr, int16_t(fileTypes.size()), fileTypes.data(), nullptr, &reply);
+    SFGetFile({}, ToolboxText("Open scene"), nullptr, int16_t(fileTypes.size()), fileTypes.data(), nullptr, &reply);
     ForceNextPrepare();
     if (reply.good) KeepExportFolder(PathOfReply(reply));
 }

@@ -35,18 +35,16 @@ Point CornerOf(const CDirector& palette) {
 
 // They are made when they are first wanted, and come back where they were. Close is then for them.
 template <typename Editor>
-void ToggleEditor(Editor*& editor, std::optional<Point> firstPlace) {
+void ToggleEditor(Editor*& editor, Point kept = GetPalettePosition(2)) {
     if (IsShown(editor)) return Hide(editor);
-    if (!editor) {
+    if (editor) {
+        editor->OpenAt(CornerOf(*editor));
+    } else {
         editor = new Editor;
         editor->Init(gTavex);
         if (gTavex->document) editor->ReattachDirector(gTavex->document);
-        if (gInterfaceManager && firstPlace == GetPalettePosition(2))
-            firstPlace = gInterfaceManager->PlaceForEditor(*editor->Window(), false);
-    } else {
-        firstPlace.reset();
+        editor->OpenFirst(kept, GetPalettePosition(2));
     }
-    editor->OpenAt(firstPlace.value_or(CornerOf(*editor)));
     if (IsShown(editor)) editor->Window()->Select();
 }
 
@@ -79,7 +77,7 @@ bool TUIApp::DoPaletteCommand(int32_t command, intptr_t extra) {
     switch (command) {
         case cmdJointEditor: ToggleJointEditor(); break;
         case cmdGroupEditor: ToggleEditor(gGroupEditor, gPreferences.groupPaletteLoc); break;
-        case cmdWalkDesigner: ToggleEditor(gWalkDesignWindow, std::nullopt); break;
+        case cmdWalkDesigner: ToggleEditor(gWalkDesignWindow); break;
         case cmdEditingTools: IsShown(gModes) ? gModes->Window()->Hide() : ShowEditingTools(); break;
         case cmdParameterDials: ToggleParameterDials(); break;
         case cmdLibraries: ToggleLibrary(); break;

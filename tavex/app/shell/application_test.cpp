@@ -76,7 +76,7 @@ TEST_F(Application, KeysDoWhatTheButtonsOfTheAnimationPaletteDo) {
     }
 
     Time().GoToFrame(3);
-    host::HostScript("wait ms 300\nkey x\n");
+    host::HostScript("wait ms 700\nkey x\n");  // into the third round
     Press(kKeyReturn);
     EXPECT_EQ(Time().CurrentFrame(), 3) << "a key goes back to where playing began";
     EXPECT_NEAR(document->achievedRate, 30, 2) << "measured over a whole round";

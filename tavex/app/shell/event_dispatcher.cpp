@@ -37,11 +37,12 @@ void StopPlaying() {
     if (auto* player = dynamic_cast<TUIAnimController*>(gCurrentAnimController)) player->Stop(true);
 }
 
-// The cursor says what a click would do; buttons that are down keep theirs.
+// The cursor says what a click would do; buttons that are down keep theirs. What waits may be a menu item that has
+// covered a button and opens a dialog: the button would stay lit behind it.
 void FollowPointer() {
     if (Button() || IsPlaying()) return;
     EventRecord now;
-    OSEventAvail(0, &now);
+    if (OSEventAvail(mDownMask, &now)) return;
     gDesktop->DispatchCursor(now.where, nullptr);
     InterfaceEvent pointer;
     TranslateInterfaceEvent(now, pointer);

@@ -7,6 +7,7 @@
 #include "macshim/scrap.h"
 #include "macshim/session.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "platform/files.h"
 #include "platform/programs.h"
 #include "platform/sound.h"
 #include "tavex/app/shell/event_dispatcher.h"
@@ -14,6 +15,7 @@
 #include "tavex/app/shell/script_menu.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/shell/waiting_requests.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/ui/support/command_numbers.h"
 
 using namespace host;
@@ -38,6 +40,8 @@ void OpenDroppedFiles(HDROP files) {
 void ShowHelp() {
     const std::string& file = gGuideFile.empty() ? gHelpFile : gGuideFile;
     if (ShellExecuteA(session.frameWindow, "open", file.c_str(), nullptr, nullptr, SW_SHOWNORMAL) > 32) return;
+    if (host::FileExists(file.c_str()))
+        return void(ShowWarningText("There is no program here that shows PDF files. The guide is " + file));
     if (gApplication) gApplication->DoCommand(cmdHelpScreen);
 }
 

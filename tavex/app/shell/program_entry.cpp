@@ -1,5 +1,7 @@
 #include "tavex/app/shell/program_entry.h"
 
+#include <sstream>
+
 #include "macshim/memory/byte_order.h"
 #include "macshim/resources/resource_startup.h"
 #include "macshim/scrap.h"
@@ -134,6 +136,15 @@ bool InitToolboxGlobals() {
     return false;
 }
 
+std::vector<std::string> FilesIn(std::string commandLine) {
+    SplitCommandLine(commandLine.data());
+    std::vector<std::string> files;
+    std::istringstream words(commandLine.c_str());
+    for (std::string word; std::getline(words, word, '|');)
+        if (!word.starts_with('/')) files.push_back(word);  // a switch
+    return files;
+}
+
 bool CreateFrameWindows(const std::string& commandLine, const std::string& startDirectory) {
     using namespace host;
     RECT area{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
@@ -233,8 +244,7 @@ std::string ProgramString(host::UINT id) {
 
 int WinMain(const std::string& commandLine) {
     const std::string startDirectory = host::CurrentDirectory();
-    if (host::HandToRunningCopy(kFrameClass, commandLine)) return 0;
-    host::ListenForCopies(kFrameClass);
+    if (host::HandToRunningCopy(kFrameClass, FilesIn(commandLine))) return 0;
     if (!RegisterWindowClasses()) return 1;
 
     LoadStartupResources();

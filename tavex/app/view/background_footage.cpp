@@ -1,5 +1,6 @@
 #include "tavex/app/view/background_footage.h"
 
+#include "platform/files.h"
 #include "platform/ui.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_printing.h"
@@ -21,17 +22,20 @@
 
 namespace {
 
-constexpr int16_t kMovieMissing = 26, kResizeAlert = 139;
+constexpr int16_t kResizeAlert = 139;
 
-struct {
+struct Footage {
     std::string path;
     AviMovie movie;  // without frames when the file can't be read
-} footage;
+    int32_t frame = -1;
+    std::unique_ptr<CGWorldBuffer> picture;  // of that frame
+};
+Footage& footage = *new Footage;  // at the program's end the Toolbox, which frees pictures, is gone before it
 
 // The one that is asked for stays open.
 const AviMovie& MovieAt(const std::string& path) {
     if (footage.path == path) return footage.movie;
-    footage.path = path;
+    footage = {.path = path};
     if (!OpenAviReader(path, footage.movie)) footage.movie = {};
     return footage.movie;
 }
@@ -50,7 +54,7 @@ void OfferSizeOfMovie(TUIDoc& document, const AviMovie& movie) {
 void OpenBackgroundMovie(TUIDoc& document, const std::string& path) {
     footage = {};  // the file may have been made anew
     const AviMovie movie = MovieAt(path);
-    if (movie.frames == 0) return void(ShowWarningText(GetIndexedString(kMessageTexts, kMovieMissing)));
+    if (movie.frames == 0) return ShowNotOpened(path, host::WhyNotRead(host::GetLastError(), "AVI movie"));
     OfferSizeOfMovie(document, movie);
     document.animController->backgroundMovie = {.file = path, .shown = true};
     document.display.bgPicOn = false;
@@ -82,6 +86,23 @@ Rect FitRectKeepAspect(const Rect& destination, const Rect& movie) {
     return {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
 }
 
+// In its own size. Null when it cannot be drawn.
+static CGWorldBuffer* PictureOfFrame(int32_t frame) {
+    if (footage.frame == frame) return footage.picture.get();
+    footage.frame = frame;
+    footage.picture.reset();
+    const int32_t width = footage.movie.width, height = footage.movie.height;
+    TVLImage drawn(width, height, 32, true, VLImageMemory::DibSection);
+    auto picture = std::make_unique<CGWorldBuffer>();
+    if (!drawn.IsValid() || !picture->Create(width, height, CGWorldBuffer::kScreenDepth)) return nullptr;
+    const bool isDrawn = DrawAviFrame(frame, drawn.GetDC(), drawn.Bounds());
+    drawn.ReleaseDC();
+    if (!isDrawn) return nullptr;
+    for (int32_t y = 0; y < height; ++y)
+        std::copy_n(drawn.PixelMap().At<uint32_t>(0, y), width, picture->LockPixelMap()->At<uint32_t>(0, y));
+    return (footage.picture = std::move(picture)).get();
+}
+
 void DrawBackgroundMovieFrame(int32_t wholeWidth, int32_t wholeHeight) {
     const CAnimController* controller = gCurrentAnimController;
     if (!controller || controller->backgroundMovie.file.empty()) return;
@@ -91,27 +112,15 @@ void DrawBackgroundMovieFrame(int32_t wholeWidth, int32_t wholeHeight) {
     if (frame >= movie.frames) return;
 
     Rect place = FitRectKeepAspect({0, 0, int16_t(wholeHeight), int16_t(wholeWidth)}, FootageRect(*controller));
-    int32_t width = place.right - place.left, height = place.bottom - place.top;
-    if (gBandedPicture) {
-        constexpr int32_t kLargestOnPage = 2048;  // a page may have more pixels than a buffer holds
-        width = std::min(width, kLargestOnPage), height = std::min(height, kLargestOnPage);
-        OffsetRect(&place, gBandedPicture->left, gBandedPicture->top);
-    }
-    TVLImage picture(width, height, 32, true, VLImageMemory::DibSection);
-    CGWorldBuffer buffer;
-    if (!picture.IsValid() || !buffer.Create(width, height, CGWorldBuffer::kScreenDepth)) return;
-    const bool drawn = DrawAviFrame(frame, picture.GetDC(), picture.Bounds());
-    picture.ReleaseDC();
-    if (!drawn) return;
-    for (int32_t y = 0; y < height; ++y)
-        std::copy_n(picture.PixelMap().At<uint32_t>(0, y), width, buffer.LockPixelMap()->At<uint32_t>(0, y));
-
+    if (gBandedPicture) OffsetRect(&place, gBandedPicture->left, gBandedPicture->top);
+    CGWorldBuffer* const picture = PictureOfFrame(frame);
+    if (!picture) return;
     RGBColor fore, back;  // would tint the copy
     GetForeColor(&fore);
     GetBackColor(&back);
     ForeColor(blackColor);
     BackColor(whiteColor);
-    buffer.CopyToPort(buffer.GetBounds(), place);
+    picture->CopyScaledToPort(place);
     RGBForeColor(&fore);
     RGBBackColor(&back);
 }

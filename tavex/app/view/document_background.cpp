@@ -92,6 +92,7 @@ bool TakePicture(TUIDoc& document, PicHandle drawn) {
 
 int TUIDoc::ChooseBackgroundImage() {
     CImageFileRequest request;
+    request.message = "Import background picture";
     std::string path;
     if (request.AskOpenFile(path) != kImageDone || LoadBackgroundImage(path) != 0) return -1;
     backgroundFile = MakeRelativeToProgramFolder(path);

@@ -11,6 +11,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/internal_names.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
@@ -62,9 +63,13 @@ bool IsInReach(actor& object, Point p) {
     return p.h >= box[0] - kReach && p.h <= box[1] + kReach && p.v >= box[2] - kReach && p.v <= box[3] + kReach;
 }
 
+bool IsFloor(const actor& object) {
+    return object.HasBaseName("GROUND");
+}
+
 // What is only an outline around other things, or lies behind them all, takes the clicks that they leave.
 bool YieldsToOthers(const actor& object) {
-    return object.IsKindOf(kAnyZoneProp) || object.HasBaseName("GROUND");
+    return object.IsKindOf(kAnyZoneProp) || IsFloor(object);
 }
 
 bool CanBePicked(const actor* object, bool skipCurrent) {
@@ -75,17 +80,22 @@ bool CanBePicked(const actor* object, bool skipCurrent) {
     return !object->IsKindOf(kLightType) || static_cast<const light*>(object)->lightType != kInfiniteLight;
 }
 
-// What is seen at the point, shadows on the floor apart, or else the nearest of those that come close to it.
+// What is seen at the point, shadows on the floor apart, or else the nearest of those that come close to it. The floor
+// has no such reach: beside it there is only background.
 actor* FindActorAt(CUniverse& scene, Point point, bool skipCurrent) {
-    actor* best = nullptr;
+    actor *best = nullptr, *floor = nullptr;
     const Rect pixel = {point.v, point.h, int16_t(point.v + 1), int16_t(point.h + 1)};
     for (const TVLHit& hit : HitsIn(scene, pixel, kMaterials)) {
         auto* object = reinterpret_cast<actor*>(hit.tag);
-        if (object && hit.id != kShadow && !YieldsToOthers(*object) && CanBePicked(object, skipCurrent)) best = object;
+        if (!object || hit.id == kShadow || !CanBePicked(object, skipCurrent)) continue;
+        if (IsFloor(*object)) floor = object;
+        if (!YieldsToOthers(*object)) best = object;
     }
     if (!best) {
+        best = floor;
         const auto test = [&](actor* object) {
-            if (!object->geometry || !CanBePicked(object, skipCurrent) || !IsInReach(*object, point)) return;
+            if (!object->geometry || IsFloor(*object) || !CanBePicked(object, skipCurrent)) return;
+            if (!IsInReach(*object, point)) return;
             const auto rank = [&](actor& each) { return std::pair(YieldsToOthers(each), PickDistance(each, point)); };
             if (!best || rank(*object) < rank(*best)) best = object;
         };
@@ -168,7 +178,7 @@ class ColourTarget {
         enum : int16_t { kOfShadow = 1, kOfBackground, kOfForeground, kOfMaterial, kOfHighlight };
         if (material)
             return GetIndexedString(kColourTitleTexts, highlight ? kOfHighlight : kOfMaterial) + " " +
-                   std::string(material->name);
+                   DisplayMaterialName(material->name);
         return GetIndexedString(kColourTitleTexts, ofView == &gShadowColor       ? kOfShadow
                                                    : ofView == &gBackgroundColor ? kOfBackground
                                                                                  : kOfForeground);

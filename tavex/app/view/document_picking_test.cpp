@@ -3,10 +3,12 @@
 #include "platform/ui.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/view/main_view_pane.h"
+#include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
 
 namespace {
@@ -46,6 +48,9 @@ TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
     EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "Ground");
     Do(cmdGroundDisplay);
     EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "nothing") << "while it is hidden";
+    Do(cmdGroundDisplay);
+    Do(cmdFaceCamera);
+    EXPECT_EQ(PickedAt({100, 40}), "nothing") << "beside the head no floor is seen";
 }
 
 TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {
@@ -96,10 +101,15 @@ TEST_F(DocumentPicking, ColoursWhatIsUnderThePointer) {
     while (skin && std::string_view(skin->name).find("kin") == std::string_view::npos) skin = skin->next;
     ASSERT_TRUE(skin);
     const float before = skin->KdColor[1];
-    const std::string toGreen = "wait\nkey tab\ntext \"0\"\n";
+    gModes->SetTool(kColourTool, true);
+    Point chest = MiddleOf("chest");
+    document->mainView->Prepare();
+    LocalToGlobal(&chest);
+    const std::string toGreen =
+        "click " + std::to_string(chest.h) + " " + std::to_string(chest.v) + "\nwait\nkey tab\ntext \"0\"\n";
     const auto colour = [&](const std::string& end) {
         host::HostScript((toGreen + end).c_str());
-        EXPECT_TRUE(document->PickMaterialColor({}, MiddleOf("chest")));
+        while (!host::HostScriptDone()) gTavex->ProcessOneEvent();
         EXPECT_EQ(host::HostScriptFailure(), "");
     };
     colour("key escape");

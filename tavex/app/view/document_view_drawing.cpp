@@ -14,6 +14,7 @@
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/render/pixel_colors.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
@@ -132,7 +133,7 @@ void TUIDoc::DrawBackgroundLayers() {
         gServices.drawBackgroundMovie(frame.right - frame.left, frame.bottom - frame.top);
     } else if (showsPicture) {
         UsePlainPen();
-        backgroundBuffer->CopyToPort(backgroundBuffer->GetBounds(), FitProductionFrame(frame));
+        backgroundBuffer->CopyScaledToPort(FitProductionFrame(frame));
         RGBBackColor(&gBackgroundColor);
     }
 }
@@ -190,10 +191,21 @@ void TUIDoc::BackgroundFromView() {
 void TUIDoc::CopyViewToClipboard() {
     CGWorldBuffer own;
     CGWorldBuffer& view = PictureOfView(*this, own);
-    const TVLPixelMap* pixels = view.LockPixelMap();
-    if (!pixels) return;
+    const TVLPixelMap* shown = view.LockPixelMap();
+    if (!shown) return;
+    const bool withAlpha = IsShiftKeyDown();
+    TVLImage copy(shown->width, shown->height, 32, true, VLImageMemory::Plain);
+    if (withAlpha && renderShown && copy.IsValid()) {
+        const uint32_t background = ImagePixel(gSceneRenderer->Background());
+        for (int y = 0; y < shown->height; ++y) {
+            const uint32_t* const row = shown->At<uint32_t>(0, y);
+            std::transform(row, row + shown->width, copy.PixelMap().At<uint32_t>(0, y),
+                           [=](uint32_t pixel) { return WithoutBackground(pixel, background); });
+        }
+        shown = &copy.PixelMap();
+    }
     CDibHolder picture;
-    if (picture.FromPixMap(*pixels, pixels->Bounds(), IsShiftKeyDown())) picture.CopyToClipboard();
+    if (picture.FromPixMap(*shown, shown->Bounds(), withAlpha)) picture.CopyToClipboard();
     view.UnlockPixelMap();
     DoCommand(cmdArrowCursor);
 }

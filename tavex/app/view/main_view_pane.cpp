@@ -6,6 +6,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/ui.h"
 #include "platform/ui/script.h"
+#include "platform/ui/theme.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/figure_ring.h"
@@ -177,7 +178,7 @@ void TUIPane::DrawHover() {
 }
 
 void TUIPane::DrawFigureRing() {
-    constexpr uint32_t kHovered = 0xE6E6E6, kChosen = 0xE60000;
+    constexpr uint32_t kHovered = 0xE6E6E6, kChosen = host::look::Pixel(host::look::kAccentLine);
     const TUIDoc& document = *Document();
     const actor* body = BodyOf(document);
     if (!gInterfaceManager || !body || (hoverActor != body && gCurrentActor != body)) return;
@@ -198,33 +199,43 @@ void TUIPane::ShowHover(actor* object) {
     Document()->DoCommand(cmdRedraw);
 }
 
+void TUIPane::EndHover() {
+    hoverPlace = {-1, -1};
+    ShowHover(nullptr);
+}
+
 void TUIPane::EndHoverOutside(const InterfaceEvent& pointer) {
     const Rect frame = ToRect(GetFrame());
     const bool isReached = pointer.window == Document()->Window() && !gDesktop->FrontWindowIsModal();
     if (isReached && PtInRect(ToPoint(WindowToFrame(pointer.where)), &frame)) return;
     if (Overlay()) Overlay()->TrackHover(nullptr);
-    hoverPlace = {-1, -1};
-    ShowHover(nullptr);
+    EndHover();
+}
+
+// Shows what a click there does. True: it takes the part under the pointer.
+bool TUIPane::ShowCursorAt(Point where) {
+    if (Overlay() && Overlay()->TrackHover(&where)) return InitCursor(), false;
+    if (gJointEditor && gJointEditor->CursorZones(where)) return false;
+    if (const TUICurveProp* curve = CurrentCurve(); curve && curve->HandleCursor(where)) return false;
+    if (IsKeyHeld(kKeyOption)) {
+        if (HasPerspective(*Document())) ShowToolCursor(kOrbitCursor);
+        return false;
+    }
+    if (IsKeyHeld(kKeySpace)) return ShowToolCursor(kMoveCursor), false;
+    ShowToolCursor(CursorOfTool());
+
+    const bool keepsActor = IsKeyHeld(kKeyShift) && gCurrentTool != kScaleTool;
+    return gCurrentTool != kColourTool && gCurrentTool != kGroupTool &&
+           (gCurrentMode == kActorMode || gInterfaceManager) && !keepsActor;
 }
 
 void TUIPane::AdjustCursor(Point where, Region**) {
     TUIDoc* document = Document();
     if (!document || document->animController->IsPlaying()) return;
-    if (Overlay() && Overlay()->TrackHover(&where)) return InitCursor();
-    if (gJointEditor && gJointEditor->CursorZones(where)) return;
-    if (const TUICurveProp* curve = CurrentCurve(); curve && curve->HandleCursor(where)) return;
-    if (IsKeyHeld(kKeyOption)) {
-        if (HasPerspective(*document)) ShowToolCursor(kOrbitCursor);
-        return;
-    }
-    if (IsKeyHeld(kKeySpace)) return ShowToolCursor(kMoveCursor);
-    ShowToolCursor(CursorOfTool());
-
-    const bool keepsActor = IsKeyHeld(kKeyShift) && gCurrentTool != kScaleTool;
-    if (document->viewRenderBusy || document->renderShown || gCurrentTool == kColourTool ||
-        gCurrentTool == kGroupTool || (gCurrentMode != kActorMode && !gInterfaceManager) || keepsActor ||
-        where == hoverPlace || gDesktop->FrontWindowIsModal())
-        return;
+    const bool takesPart = ShowCursorAt(where);
+    if (document->viewRenderBusy || document->renderShown || gDesktop->FrontWindowIsModal()) return;
+    if (!takesPart) return EndHover();
+    if (where == hoverPlace) return;
     hoverPlace = where;
     ShowHover(PickActor(where, gInterfaceManager));
 }

@@ -61,7 +61,9 @@ class TUIPane : public CPanorama {
     void FollowClickedObject(Point where);
     void DragWithTool(Point where, bool changeMode);
     void DragFromOverlay(Point where, bool changeMode);
+    bool ShowCursorAt(Point where);
     void ShowHover(actor* object);
+    void EndHover();
 
     Point hoverPlace;
     bool highlightRedraw = false;

@@ -7,6 +7,7 @@
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/view/figure_ring.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
@@ -275,48 +276,65 @@ class TUIScaleMouseTask : public ToolTask {
     }
 
     void Drag(Point current, Point, Point start) override {
-        const float across = float(current.h - start.h), down = float(current.v - start.v);
         const float perPixel = gToolSensitivities.scale * 10 * kScalePerPixel;
         if (channels[3] && (IsCamera() || IsKeyHeld(kKeyShift) || !channels[0])) {
-            const float value = std::max(startValues[3] + across * perPixel, kLeastScale);
+            const float value = std::max(startValues[3] + float(current.h - start.h) * perPixel, kLeastScale);
             IsCamera() ? static_cast<camera*>(target.Get())->Zoom(value) : channels[3]->SetValue(value);
             return;
         }
         for (int axis = 0; axis < 3; ++axis) {
             if (!channels[axis]) continue;
-            const float along = across * axesOnScreen[axis].x + down * axesOnScreen[axis].y;
-            const float value = startValues[axis] + along * perPixel;
+            const float value = startValues[axis] + Outwards(axes[axis], current) * perPixel;
             channels[axis]->SetValue(value < kLeastScale ? kScaleBelowLeast : value);
         }
     }
 
   private:
-    // Away from the middle of the part makes it larger, on both of its sides. An axis that points at the viewer hardly
-    // takes part.
+    struct ScreenAxis {
+        Vector3 way = {};  // hardly any when it points at the viewer
+        float taken = 0;   // where along it the part is held, in pixels from the middle
+        float aboutMiddle = 0;
+    };
+
+    // Away from the middle of the part makes it larger, towards it and beyond smaller. Who holds the middle can only
+    // pull away from it.
+    float Outwards(const ScreenAxis& axis, Point pointer) const {
+        const float place = Dot(axis.way, FromMiddle(pointer)), taken = std::abs(axis.taken);
+        return (taken < axis.aboutMiddle ? std::abs(place) : std::copysign(1.0f, axis.taken) * place) - taken;
+    }
+    Vector3 FromMiddle(Point pointer) const { return Vector3{float(pointer.h), float(pointer.v), 0} - middle; }
+
+    static Vector3 OnScreen(const Vector3& point) {
+        const Vector3 pixel = MatrixTransformPoint(point, gViewMatrix);
+        return {pixel.x, pixel.y, 0};
+    }
+
+    // A whole figure has no shape of its own: its middle is that of its ring.
     void FindAxesOnScreen(Point start) {
-        const Vector3 joint = Joint();
-        const auto onScreen = [](const Vector3& point) {
-            Vector3 pixel = MatrixTransformPoint(point, gViewMatrix);
-            pixel.z = 0;
-            return pixel;
-        };
-        const Vector3 middle = onScreen(joint), away = Vector3{float(start.h), float(start.v), 0} - middle;
+        constexpr float kAboutMiddle = 0.25f;  // of the way to the end
+        const bool hasShape = target->geometry;
+        const Vector3 centre = hasShape ? MatrixTransformPoint(target->geometryCentre, target->displayMatrix) : Joint();
+        const std::optional<FigureRing> ring = hasShape ? std::nullopt : FindFigureRing(*target->scene);
+        middle = ring ? Vector3{ring->x, ring->y, 0} : OnScreen(centre);
+
         float longest = 0;
         for (int axis = 0; axis < 3; ++axis) {
-            Vector3 unit = {};
-            unit[axis] = 0.1f;
-            const Vector3 direction = Normalized(MatrixTransformDirection(unit, target->GetWorldMatrix())) * 0.1f;
-            axesOnScreen[axis] = onScreen(joint + direction) - middle;
-            longest = std::max(longest, Length(axesOnScreen[axis]));
+            Vector3 half = {};
+            half[axis] = hasShape ? (target->boundsMax[axis] - target->boundsMin[axis]) / 2 : 0.1f;
+            const Vector3 toEnd = MatrixTransformDirection(half, target->displayMatrix);
+            const Vector3 pixels = OnScreen(centre + toEnd) - OnScreen(centre);
+            const Vector3 way = pixels * (1 / Length(toEnd));
+            axes[axis] = {way, Dot(way, FromMiddle(start)), hasShape ? kAboutMiddle * Dot(way, pixels) : 0};
+            longest = std::max(longest, Length(way));
         }
-        for (Vector3& axis : axesOnScreen) {
-            if (longest > 0) axis = axis * ((Dot(axis, away) < 0 ? -1 : 1) / longest);
-        }
+        for (ScreenAxis& axis : axes)
+            if (longest > 0) axis = {axis.way * (1 / longest), axis.taken / longest, axis.aboutMiddle / longest};
     }
 
     ObjectRef<CChannel> channels[4];
     float startValues[4] = {};
-    Vector3 axesOnScreen[3];
+    ScreenAxis axes[3];
+    Vector3 middle = {};  // on the screen
 };
 
 class TUITaperMouseTask : public ToolTask {

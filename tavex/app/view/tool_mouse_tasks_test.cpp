@@ -22,11 +22,18 @@ class ToolTasks : public testing::Test {
         eye->RenderView();
     }
 
+    Point OnScreen(const actor& part, const Vector3& point) const {
+        const Vector3 pixel =
+            MatrixTransformPoint(MatrixTransformPoint(point, part.displayMatrix), person.scene.viewMatrix);
+        return {int16_t(std::lrint(pixel.y)), int16_t(std::lrint(pixel.x))};
+    }
+
     void Drag(CMouseTask* task, actor* target, int h, int v, int steps = 10) {
+        const Point joint = OnScreen(*target, target->GetOrigin());
+        DragFrom({joint.v, int16_t(joint.h + 20)}, task, target, h, v, steps);
+    }
+    void DragFrom(Point start, CMouseTask* task, actor* target, int h, int v, int steps = 10) {
         gCurrentActor = target;
-        const Vector3 joint = MatrixTransformPoint(target->GetOrigin(), target->displayMatrix);
-        const Vector3 pixel = MatrixTransformPoint(joint, person.scene.viewMatrix);
-        const Point start = {int16_t(pixel.y), int16_t(pixel.x + 20)};
         Point previous = start;
         task->BeginTracking(start);
         for (int i = 1; i <= steps; ++i) {
@@ -56,7 +63,6 @@ TEST_F(ToolTasks, ChangeTheChannelsThatTheyAreFor) {
         {"and down", TranslateTask(), "hip", 0, 40, kTranslateYId, -0.2f, -0.05f},
         {"one degree of twist for each pixel", TwistTask(), "lForeArm", 30, 0, kRotateXId, 29.9f, 30.1f},
         {"upwards bends the left arm upwards", RotateTask(), "lShldr", 0, -40, kRotateZId, 10, 120},
-        {"away from the joint makes longer", ScaleTask(), "lForeArm", 60, 0, kScaleXId, 1.2f, 3},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -69,9 +75,27 @@ TEST_F(ToolTasks, ChangeTheChannelsThatTheyAreFor) {
     }
 }
 
+TEST_F(ToolTasks, ScaleByTheWayFromTheMiddleOfThePart) {
+    const struct {
+        float place;  // where it is taken, from -1 at its joint to 1 at its end
+        int h;
+        bool grows;
+    } cases[] = {{0.8f, 20, true},   {0.8f, -60, false}, {-0.8f, -20, true},
+                 {-0.8f, 60, false}, {0.1f, 20, true},   {0.1f, -20, true}};
+    actor* part = person.Part("lForeArm");
+    for (const auto& c : cases) {
+        const Vector3 taken = (part->origin + part->endPoint + (part->endPoint - part->origin) * c.place) * 0.5f;
+        DragFrom(OnScreen(*part, taken), ScaleTask(), part, c.h, 0);
+        EXPECT_EQ(Value(part, kScaleXId) > 1.05f, c.grows) << c.place << " " << c.h;
+        EXPECT_EQ(Value(part, kScaleXId) < 0.95f, !c.grows) << c.place << " " << c.h;
+        part->ResetTransformChannels(true);
+        person.scene.UpdateAll(true, true, true);
+    }
+}
+
 TEST_F(ToolTasks, KeepScalesAboveNothing) {
     actor* part = person.Part("lForeArm");
-    Drag(ScaleTask(), part, -3000, 0);
+    Drag(ScaleTask(), part, 3000, 0);
     EXPECT_FLOAT_EQ(Value(part, kScaleXId), 0.001f);
     Drag(ScaleTask(), eye, -3000, 0);
     EXPECT_FLOAT_EQ(Value(eye, kScaleId), 0.0025f);

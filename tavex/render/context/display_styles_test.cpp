@@ -1,6 +1,7 @@
 // The looks that the views offer, put together from display modes and edges as actors draw them.
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/render/context/testing/render_fixture.h"
+#include "tavex/render/pixel_colors.h"
 #include "tavex/render/spans/span_drawer.h"
 #include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
@@ -55,6 +56,7 @@ void DrawEdges(RenderFixture& fixture, EdgedMesh& object, const Vector3& color, 
         const Vector3 &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
         return (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) < 0;
     };
+    fixture.context.SetCarriesLines(false);
     object.edges.context = &fixture.context;
     object.edges.color = color;
     object.edges.style = style;
@@ -68,6 +70,7 @@ void DrawEdges(RenderFixture& fixture, EdgedMesh& object, const Vector3& color, 
 void DrawObject(RenderFixture& fixture, EdgedMesh& object, Look look, const Vector3& color) {
     TVLRenderContext& context = fixture.context;
     const Vector3 background{0.3f, 0.3f, 0.3f}, ink{0.05f, 0.05f, 0.1f};
+    context.SetCarriesLines(look == kHiddenLine || look == kFlatLined || look == kSmoothLined || look == kSketch);
     const auto fill = [&](int mode, const Vector3& fillColor) {
         context.SetDisplayMode(mode);
         fixture.DrawMesh(object.mesh, fillColor);
@@ -116,7 +119,6 @@ TestPicture SheetOfLooks(int width, int height, int columns, Draw&& draw) {
         TVLRenderContext& context = fixture.context;
         context.lights.push_back({.direction = {-1, 0.2f, 0.5f}, .color = {0.2f, 0.25f, 0.5f}});
         context.SetTexture(&map);
-        context.SetLineDepthBias(true);
         context.SetZEnabled(look != kWireframe && look != kOutline);
         context.depthCue = look == kDepthCue;
         context.fogColor = {0.3f, 0.3f, 0.3f};
@@ -169,4 +171,32 @@ TEST(DisplayStyles, SuitTheFigure) {
         DrawObject(fixture, figure, look, {0.9f, 0.65f, 0.5f});
     };
     ExpectAsStored(SheetOfLooks(400, 460, 5, draw), "figure_styles");
+}
+
+// Near and far, from all sides: the edges of a box are whole, and those of one inside of it stay hidden.
+TEST(DisplayStyles, LinesLieOnTheirSurfaces) {
+    EdgedMesh box(Box(1)), inside(Box(0.9f));
+    const Vector3 ink{0.05f, 0.05f, 0.1f};
+    for (const float distance : {1.8f, 4.0f, 9.0f}) {
+        for (int i = 0; i < 12; ++i) {
+            const auto draw = [&](EdgedMesh& lines, bool areTested) {
+                RenderFixture fixture(300, 240, distance);
+                fixture.Begin();
+                fixture.context.SetCarriesLines(true);
+                fixture.context.SetDisplayMode(kModeFlat);
+                fixture.SetMesh(box.mesh, 0.5f * i, 0.37f * i);
+                fixture.DrawMesh(box.mesh, {0.8f, 0.8f, 0.8f});
+                fixture.SetMesh(lines.mesh, 0.5f * i, 0.37f * i);
+                fixture.context.SetZEnabled(areTested);
+                DrawEdges(fixture, lines, ink, 0, !areTested || &lines == &box);
+                return fixture.picture.pixels;
+            };
+            const std::vector<uint32_t> seen = draw(box, true), whole = draw(box, false);
+            int missing = 0;  // a few at the corners
+            for (size_t k = 0; k < seen.size(); ++k) missing += seen[k] != whole[k];
+            EXPECT_LT(missing, 20) << distance << " " << i;
+            const std::vector<uint32_t> hidden = draw(inside, true);
+            EXPECT_EQ(std::ranges::count(hidden, PackColor(ink)), 0) << distance << " " << i;
+        }
+    }
 }

@@ -82,6 +82,19 @@ void TVLRenderContext::SetBackfaceCulling(bool on) {
     cullingOff = !on;
 }
 
+void TVLRenderContext::SetCarriesLines(bool on) {
+    for (TVLSpanDrawer* drawer : drawers->spans) drawer->carriesLines = on;
+}
+
+void TVLRenderContext::SetDarkening(std::optional<float> least) {
+    Drawers& d = *drawers;
+    for (TVLSpanDrawer* drawer : {&d.flat, static_cast<TVLSpanDrawer*>(&d.gouraud)}) {
+        drawer->darkening = least ? ToInt(std::clamp(*least, 0.0f, 1.0f) * kOpaque) : -1;
+        drawer->SelectFillers();
+    }
+    d.lines.darkens = least.has_value();
+}
+
 void TVLRenderContext::SetPerspectiveTextures(bool on) {
     for (TVLTexturedSpanDrawer* drawer : drawers->textured) drawer->perspective = on;
 }

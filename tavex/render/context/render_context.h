@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -100,7 +101,6 @@ class TVLRenderContext {
     void NextFrameDepth();
     void SetZEnabled(bool on);
     bool ZEnabled() const { return zEnabled; }
-    void SetLineDepthBias(bool large);  // how far lines stand out from surfaces; from the next frame on
 
     // --- The mesh: its arrays and the way to the screen (vertices.cpp) ---
     void SetVertexArray(const float* points, int stride, int count);
@@ -207,6 +207,9 @@ class TVLRenderContext {
     void SetSmoothLines(bool on);
     bool SmoothLines() const { return smoothLines; }
     void SetBackfaceCulling(bool on);
+    void SetCarriesLines(bool on);  // polygons make room for lines that are drawn on them
+    // Shadows only darken what is there: by this share at least, and once where they overlap. Nothing: no shadow.
+    void SetDarkening(std::optional<float> least);
     // True: a polygon faces the viewer when its corners run clockwise on the screen.
     void ResyncDrawers(bool frontFacing);
 
@@ -240,7 +243,6 @@ class TVLRenderContext {
     int32_t* zBase = nullptr;  // the top row of the depth buffer
     std::vector<int32_t> zBlock;
     int32_t depthOffset = 0;  // added to all depths of this frame
-    int32_t lineDepthBias = kDepthRange >> 14;
     bool zEnabled = true, smoothLines = true;
     TVLRect clipRect;
     Vector3 backgroundColor{0.3f, 0.3f, 0.3f};

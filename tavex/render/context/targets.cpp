@@ -95,11 +95,7 @@ void TVLRenderContext::NextFrameDepth() {
         depthOffset = 0;
     }
     for (TVLSpanDrawer* drawer : drawers->spans) drawer->zBias = depthOffset;
-    for (TVLLineRenderer* lines : drawers->lineRenderers) lines->zOffset = depthOffset + lineDepthBias;
-}
-
-void TVLRenderContext::SetLineDepthBias(bool large) {
-    lineDepthBias = kDepthRange >> (large ? 12 : 14);
+    for (TVLLineRenderer* lines : drawers->lineRenderers) lines->zOffset = depthOffset;
 }
 
 // --- Clearing ---

@@ -68,6 +68,9 @@ Vector3 TextureAt(int index, float u, float v) {
 float Transparency(const ShadingSetup& setup, const SurfacePoint& point, float facing) {
     const MaterialRecord& material = point.material;
     if (material.tMin == 0 && material.tMax == 0) return 0;
+    // Without maps, what is there only where its map says so would be gone: the floor with all shadows, leaves, lashes.
+    const bool isCutByMap = HasMap(material.transparencyIndex) && std::max(material.tMin, material.tMax) >= 1;
+    if (isCutByMap && !setup.useTexture) return 0;
     float passes = material.tMin + std::pow(std::abs(facing), material.tExpo) * (material.tMax - material.tMin);
     if (HasMap(material.transparencyIndex) && setup.useTexture && point.polygon.hasTexture) {
         passes *= 1 - Dot(TextureAt(material.transparencyIndex, point.u, point.v), {0.305f, 0.6f, 0.095f});
@@ -175,12 +178,15 @@ SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fr
 float OccluderDepth(const ShadingSetup& setup, std::span<const Fragment> fragments) {
     constexpr float kStopsLight = 0.475f, kNothingBehind = -10000;
     constexpr double kThinnest = 0.005;
-    for (size_t i = 0; i < fragments.size(); ++i) {
-        const SurfacePoint point(fragments[i]);
+    const auto stopsLight = [&](const Fragment& fragment) {
+        const MaterialRecord& material = *fragment.span->polygon->material->record;
+        if (material.tMin == 0 && material.tMax == 0) return true;
+        const SurfacePoint point(fragment);
         const Vector3 sight = Normalized(setup.eye - MatrixTransformPoint(point.position, setup.toCamera));
-        const bool isLast = i + 1 == fragments.size();
-        if (!isLast && 1 - Transparency(setup, point, Dot(sight, point.normal)) <= kStopsLight) continue;
-
+        return 1 - Transparency(setup, point, Dot(sight, point.normal)) > kStopsLight;
+    };
+    for (size_t i = 0; i + 1 < fragments.size(); ++i) {
+        if (!stopsLight(fragments[i])) continue;
         const double z = fragments[i].z;
         for (const Fragment& behind : fragments.subspan(i + 1)) {
             if (behind.z <= z - kThinnest) return float((z + behind.z) / 2);

@@ -59,11 +59,12 @@ class PolygonBatch {
             const GeomElement& element = mesh.elems[i];
             if (!element.IsFace() || element.IsHidden() || element.count < 3) continue;
 
+            const bool fromBehind = IsSeenFromBehind(i);
+            if (fromBehind && !source.isSeenFromBehind) continue;
             ImagePolygon polygon;
             const std::span<const int32_t> tex = mesh.TexCorners(i);
             polygon.hasTexture = int(tex.size()) >= element.count;
             polygon.hasBasis = source.bumpFrames != nullptr;
-            const bool fromBehind = IsSeenFromBehind(i);
             outline.clear();
             for (int k = 0; k < element.count; ++k) {
                 outline.push_back(CornerOf(i, mesh.sets[element.first + k], fromBehind));

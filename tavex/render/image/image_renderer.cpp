@@ -5,6 +5,7 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/quickdraw_preview.h"
 #include "tavex/render/image/render_pass.h"
@@ -17,10 +18,12 @@
 
 CSceneRenderer* gSceneRenderer = nullptr;
 int32_t newWinWidth = 640, newWinHeight = 480;
+bool newWinHasOwnShape = false;
 float newWinDPI = 72;
 
 void BeginRenderSettings() {
     newWinWidth = 640, newWinHeight = 480;
+    newWinHasOwnShape = false;
     newWinDPI = 72;
     if (!gSceneRenderer) return;
     const bool castShadows = gSceneRenderer->castShadows;
@@ -101,7 +104,7 @@ std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int hei
         CGWorldBuffer& picture = *scene.backgroundBuffer;
         constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};  // or the copy would be tinted
         RGBBackColor(&kWhite);
-        picture.CopyToPort(picture.GetBounds(), PlaceOf(picture, width, height));
+        picture.CopyScaledToPort(PlaceOf(picture, width, height));
     }
     backdrop->EndDrawing();
     return backdrop;
@@ -112,6 +115,12 @@ Vector3 Floats(const RGBColor& colour) {
 }
 
 }  // namespace
+
+uint32_t ImagePixel(const Vector3& colour) {
+    uint32_t pixel = 0;
+    for (int i = 0; i < 3; ++i) pixel = pixel << 8 | uint32_t(ToInt(std::clamp(colour[i], 0.0f, 1.0f) * 255));
+    return pixel;
+}
 
 void CSceneRenderer::AddMesh(ImageMesh mesh) {
     meshes.push_back(std::move(mesh));
@@ -125,6 +134,12 @@ void CSceneRenderer::Render() try {
 } catch (const std::bad_alloc&) {
     gMemoryFailed = gRenderIncomplete = true;
     CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
+}
+
+// Paper is white, whatever the view shows.
+Vector3 CSceneRenderer::Background() const {
+    if (gPrinting) return {1, 1, 1};
+    return renderOver == RenderOver::Black ? Vector3{} : Floats(gBackgroundColor);
 }
 
 ShadingSetup CSceneRenderer::Setup() const {
@@ -152,7 +167,8 @@ void CSceneRenderer::RenderDepthMap(std::span<const ImageMesh> seen) {
 void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
     if (seen.empty() || !gCurrentCamera) return;
 
-    ImageFrame frame{.antialiasing = antialiasing};
+    ImageFrame frame{
+        .antialiasing = antialiasing, .background = Background(), .isOpaque = renderOver == RenderOver::Picture};
     if (toNewWindow) {
         frame.width = newWinWidth, frame.height = newWinHeight;
     } else if (gPrinting || gMakingMovie || scene->pictureSize.width) {
@@ -166,11 +182,6 @@ void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
         frame.left = view.left, frame.top = view.top, frame.width = view.Width(), frame.height = view.Height();
     }
 
-    // Paper is white, whatever the view shows.
-    if (gPrinting)
-        frame.background = {1, 1, 1};
-    else if (renderOver != RenderOver::Black)
-        frame.background = Floats(gBackgroundColor);
     std::unique_ptr<CGWorldBuffer> backdrop;
     const bool hasPicture = scene->backgroundBuffer || HasBackgroundMovie(*scene);
     if (renderOver == RenderOver::Picture && hasPicture && !gPrinting) {

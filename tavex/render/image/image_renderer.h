@@ -27,12 +27,18 @@ struct ImageMesh {
     MaterialRecord* materials = nullptr;     // head of the actor's list; null: a plain white material
     std::shared_ptr<std::vector<Vector3>> vertexNormals;
     std::shared_ptr<std::vector<TextureBasis>> bumpFrames;  // null without bump maps
+    bool isSeenFromBehind = true;                           // else only its front shows, as in the view
 };
+
+// A colour of 0 to 1 as images have it: 0x00RRGGBB.
+uint32_t ImagePixel(const Vector3& colour);
 
 // Takes a finished image row by row, from the bottom up. The application has one for its render windows.
 class ImageReceiver {
   public:
     virtual ~ImageReceiver() = default;
+
+    uint32_t background = 0;  // the colour behind the image, which its pixels show as far as nothing covers it
 
     // False when there is no room for the image, which the user has then been told.
     virtual bool Begin(int width, int height) = 0;
@@ -49,6 +55,8 @@ class CSceneRenderer {
 
     // Makes the image, or while the user drags something a quick picture of polygons.
     void Render();
+
+    Vector3 Background() const;  // the colour behind an image
 
     // The settings of an older scene format, up to their end mark. -1 when a value cannot be read, else 0.
     int ReadHiddenLineData(std::FILE* file);
@@ -76,6 +84,7 @@ class CSceneRenderer {
 extern CSceneRenderer* gSceneRenderer;  // the program's only one
 
 extern int32_t newWinWidth, newWinHeight;  // of the image in a new window
+extern bool newWinHasOwnShape;             // not that of the view
 extern float newWinDPI;                    // dots per inch
 void BeginRenderSettings();                // for a new scene; whether lights cast shadows stays as the user has left it
 extern bool gRenderIncomplete;             // the last image was cancelled or found no memory

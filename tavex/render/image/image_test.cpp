@@ -4,6 +4,7 @@
 #include "tavex/render/context/testing/picture.h"
 #include "tavex/render/image/quickdraw_preview.h"
 #include "tavex/render/image/testing/image_fixture.h"
+#include "tavex/render/pixel_colors.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
@@ -78,6 +79,8 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         return MaterialRecord{
             .name = "skin", .KdColor = {red, 0, blue, 1}, .KsColor = {}, .tMin = clear, .tMax = clear};
     };
+    MaterialRecord leaf = look(1, 0, 1);
+    leaf.transparencyIndex = 2;
     const struct {
         const char* what;
         MaterialRecord front, back;
@@ -88,6 +91,12 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         {"opaque in front", look(1, 0, 0), look(0, 1, 0), true, {255, 0, 0}, 0},
         {"half clear in front of opaque", look(1, 0, 0.5f), look(0, 1, 0), true, {127, 0, 127}, 0},
         {"half clear in front of the background", look(1, 0, 0.5f), look(0, 1, 0), false, {127, 51, 0}, 127},
+        {"cut out by a map that is left out", leaf, look(0, 1, 0), true, {255, 0, 0}, 0},
+    };
+    const auto looksTheSame = [&](uint32_t pixel, uint32_t background) {
+        const uint32_t own = WithoutBackground(pixel, background);
+        const float covered = float(own >> 24) / 255;
+        return Length(colour(own) * covered + colour(background) * (1 - covered) - colour(pixel)) < 1.5f;
     };
     for (const auto& c : cases) {
         std::vector<Subject> subjects;
@@ -96,12 +105,31 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         std::vector<ImageMesh> meshes;
         for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
         PictureReceiver receiver;
-        ASSERT_TRUE(MakeImage(meshes, SetupFor(eye, lights), {.width = 80, .height = 60, .background = {0, 0.4f, 0}},
-                              receiver));
+        ShadingSetup setup = SetupFor(eye, lights);
+        setup.useTexture = false;
+        ASSERT_TRUE(MakeImage(meshes, setup, {.width = 80, .height = 60, .background = {0, 0.4f, 0}}, receiver));
         const uint32_t middle = receiver.picture.At(40, 30), corner = receiver.picture.At(0, 0);
         EXPECT_LT(Length(colour(middle) - c.expected), 4) << c.what;
         EXPECT_NEAR(middle >> 24, c.open, 1) << c.what;
         EXPECT_EQ(corner, 0xFF006600u) << c.what;
+        EXPECT_EQ(receiver.background, 0x006600u);
+        EXPECT_TRUE(looksTheSame(middle ^ 0xFF000000, receiver.background)) << c.what;
+    }
+    for (uint32_t covered = 0; covered < 256; covered += 5)
+        EXPECT_TRUE(looksTheSame(covered << 24 | 0xFFB040, 0x20B0FF)) << "a highlight on clear glass, " << covered;
+}
+
+// Seen from below, the floor hides nobody.
+TEST_F(FinalImage, ShowsTheFrontOfTheFloorOnly) {
+    Subject floor(Square(2, 0), {.name = "skin", .KaColor = {1, 1, 1, 1}});
+    for (const uint8_t turnsAway : {0, 1}) {
+        const TestCamera eye({0, 0, turnsAway ? -4.0f : 4.0f}, {0, 0, 0}, 1, 80, 60);
+        ImageMesh mesh = floor.Seen(eye);
+        mesh.isSeenFromBehind = false;
+        mesh.backFaceFlags = &turnsAway;
+        PictureReceiver receiver;
+        ASSERT_TRUE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 80, .height = 60}, receiver));
+        EXPECT_EQ(receiver.picture.At(40, 30), turnsAway ? 0xFF000000u : 0x00FFFFFFu);
     }
 }
 

@@ -84,14 +84,14 @@ class RowPainter {
         for (int column = 0; column < frame.width; ++column) pixels[column] = Finished(sums[column], column, row);
     }
 
-    // Calls use(column, fragments) for each sample that shows a surface.
+    // Calls use(column, fragments) for each sample that shows a surface, or wherever so many lie one behind the other.
     template <typename Use>
-    void ForSamples(int row, Use&& use) const {
+    void ForSamples(int row, Use&& use, size_t atLeast = 1) const {
         SampleRow line;
         for (int i = 0; i < samples; ++i) {
             line.Begin(polygons, rows.At(row), row + (i + 0.5) / samples);
             for (int sample = 0; sample < frame.width * samples; ++sample) {
-                const double x = (sample + 0.5) / samples, surface = line.NextSurface(x);
+                const double x = (sample + 0.5) / samples, surface = line.NextSurface(x, atLeast);
                 if (surface >= frame.width) break;
                 if (surface > x) {
                     // Straight to the last sample in front of it.
@@ -108,8 +108,7 @@ class RowPainter {
     uint32_t Finished(const SampleColour& sum, int column, int row) const {
         const float share = 1.0f / float(samples * samples), open = std::clamp(1 - sum.coverage * share, 0.0f, 1.0f);
         const Vector3 colour = sum.colour * share + BackgroundAt(column, row) * open;
-        const auto channel = [](float value) { return uint32_t(ToInt(std::clamp(value, 0.0f, 1.0f) * 255)); };
-        return channel(open) << 24 | channel(colour.x) << 16 | channel(colour.y) << 8 | channel(colour.z);
+        return uint32_t(frame.isOpaque ? 0 : ToInt(open * 255)) << 24 | ImagePixel(colour);
     }
 
     Vector3 BackgroundAt(int column, int row) const {
@@ -195,6 +194,7 @@ bool MakeRows(std::span<const ImageMesh> meshes, ShadingSetup setup, const Image
 
 bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const ImageFrame& frame,
                ImageReceiver& receiver) {
+    receiver.background = ImagePixel(frame.background);
     if (frame.width < 1 || frame.height < 1 || !receiver.Begin(frame.width, frame.height)) return false;
     bool complete = false;
     try {
@@ -214,8 +214,12 @@ void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, int siz
     const RowPainter painter(polygons, rows, setup, frame);
     ForEachAtOnce(size, [&](int row) {
         StartRow(row);
-        painter.ForSamples(row, [&](int column, std::span<const Fragment> fragments) {
-            depths[size_t(row) * size + column] = OccluderDepth(setup, fragments);
-        });
+        // A surface alone has nothing behind it that it could shade.
+        painter.ForSamples(
+            row,
+            [&](int column, std::span<const Fragment> fragments) {
+                depths[size_t(row) * size + column] = OccluderDepth(setup, fragments);
+            },
+            2);
     });
 }

@@ -10,6 +10,7 @@ struct ImageFrame {
     bool antialiasing = false;
     Vector3 background;                     // 0 to 1
     const TVLPixelMap* backdrop = nullptr;  // a picture in place of the colour, as large as the image
+    bool isOpaque = false;                  // what stands behind the scene belongs to the image
 };
 
 // False when the user cancelled it or the receiver has no room.

@@ -55,8 +55,8 @@ void SampleRow::Begin(const ImagePolygons& polygons, std::span<const int> touchi
                      [](const ImageSpan& a, const ImageSpan& b) { return a.left.x < b.left.x; });
 }
 
-double SampleRow::NextSurface(double x) const {
-    if (!active.empty()) return x;
+double SampleRow::NextSurface(double x, size_t atLeast) const {
+    if (active.size() >= atLeast) return x;
     return next < spans.size() ? std::max(spans[next].left.x, x) : std::numeric_limits<double>::infinity();
 }
 

@@ -45,8 +45,8 @@ class SampleRow {
     // Asked from left to right. The fragments stay until the next call.
     std::span<const Fragment> FragmentsAt(double x);
 
-    // The first place at or behind x where there is any surface; infinite when there is none.
-    double NextSurface(double x) const;
+    // The first place at or behind x where so many surfaces may lie one behind the other; infinite when there is none.
+    double NextSurface(double x, size_t atLeast = 1) const;
 
   private:
     std::vector<ImageSpan> spans;  // by their left ends

@@ -6,9 +6,6 @@
 #include "tavex/render/spans/modulation_tables.h"
 #include "tavex/render/spans/span_rows.h"
 
-// Pulls lines towards the viewer, so that an edge is not hidden by the surfaces that meet there.
-constexpr float gLineDepthBias = -0.004f;
-
 void TVLLineRenderer::SetOpacity(uint32_t newOpacity) {
     newOpacity = std::min(newOpacity, 256u);
     if (newOpacity == opacity) return;
@@ -89,6 +86,14 @@ struct OneColor {
     uint32_t color;
     uint32_t operator()(const Vector3&, const Vector3&, float) const { return color; }
 };
+struct ShadowColor : OneColor {};
+
+// As dark as a shadow, in its own colour. What is darker stays.
+uint32_t Darkened(uint32_t pixel, uint32_t shadow) {
+    const auto brightest = [](uint32_t c) { return std::max({c >> 16 & 255, c >> 8 & 255, c & 255}); };
+    const uint32_t own = brightest(pixel), left = brightest(shadow);
+    return own <= left ? pixel : BlendPixel(pixel, 0, 256 - 256 * left / own);
+}
 
 // The width of a smooth line of one pixel, measured along the row or column that it crosses. It is looked at in two
 // places of the step, a quarter before and behind its middle.
@@ -195,7 +200,10 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
                 return pixelCallback(x, y, ramp8[weight], pixelCallbackData);
             }
             Pixel& pixel = reinterpret_cast<Pixel*>(firstRow + y * rowStep)[x];
-            pixel = ramp8[weight] == 255 ? Pixel(stepColor) : Pixel(BlendPixel(pixel, stepColor, ramp8[weight]));
+            uint32_t shown = stepColor;
+            if constexpr (std::is_same_v<std::remove_cvref_t<ColorAt>, ShadowColor> && sizeof(Pixel) == 4)
+                shown = Darkened(pixel, stepColor);
+            pixel = ramp8[weight] == 255 ? Pixel(shown) : Pixel(BlendPixel(pixel, shown, ramp8[weight]));
         };
 
         if (!smooth) {
@@ -216,13 +224,9 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
     }
 }
 
-static Vector3 TowardsViewer(const Vector3& p) {
-    // The distance, which is 1 / z, gets smaller by the bias but not smaller than 1.
-    return {p.x, p.y, p.z > 0 && p.z < 1 ? std::min(p.z / (1 + p.z * gLineDepthBias), 1.0f) : std::min(p.z, 1.0f)};
-}
-
 void TVLLineRenderer::DrawLine(const Vector3& p0, const Vector3& p1) {
-    Draw({TowardsViewer(p0), {}}, {TowardsViewer(p1), {}}, OneColor{color});
+    if (darkens) return Draw({p0, {}}, {p1, {}}, ShadowColor{color});
+    Draw({p0, {}}, {p1, {}}, OneColor{color});
 }
 
 void TVLLineRenderer::DrawSmoothLine(float x0, float y0, float x1, float y1) {
@@ -233,7 +237,7 @@ void TVLLineRenderer::DrawSmoothLine(float x0, float y0, float x1, float y1) {
 
 void TVLLineRenderer::DrawShadedLine(const Vector3& p0, const Vector3& attribute0, const Vector3& p1,
                                      const Vector3& attribute1) {
-    const End from{TowardsViewer(p0), attribute0}, to{TowardsViewer(p1), attribute1};
+    const End from{p0, attribute0}, to{p1, attribute1};
     if (!texture) {
         return Draw(from, to, [](const Vector3& first, const Vector3& last, float t) {
             return PackColor(Between(first, last, t));

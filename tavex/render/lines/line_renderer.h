@@ -49,6 +49,7 @@ class TVLLineRenderer {
     void DrawDot2D(float x, float y);  // whatever the depth buffer holds
 
     uint32_t color = 0;     // 0x00RRGGBB
+    bool darkens = false;   // lines of one colour leave what is darker; for shadows
     uint32_t dashMask = 0;  // steps whose number has one of these bits are left out; 0 = solid
 
     TVLRect clipRect;

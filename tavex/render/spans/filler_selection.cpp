@@ -30,6 +30,7 @@ SpanFiller ChooseModeFiller(const TVLSpanDrawer& drawer, const FillerSet& set) {
     const int32_t options = drawer.zBuffer ? drawer.options : drawer.options & ~kDepthBits;
     const int32_t written = options & ~kSpanStipple;
     const bool translucent = drawer.opacity < kOpaque && (options & kSpanColor);
+    if (drawer.darkening >= 0 && written == (kSpanColor | kDepthBits)) return set.zDarken;
 
     if (written == kSpanColor) return !translucent ? set.opaque : options & kSpanStipple ? set.stipple : set.blend;
     if (written == (kSpanColor | kDepthBits)) {
@@ -50,5 +51,6 @@ std::string FillerName(const FillerSet& set, SpanFiller filler) {
     if (filler == set.blend) return name + "Blend";
     if (filler == set.zBlend) return withDepth + "Blend";
     if (filler == set.stipple) return name + "Stipple";
-    return filler == set.zStipple ? withDepth + "Stipple" : "";
+    if (filler == set.zStipple) return withDepth + "Stipple";
+    return filler == set.zDarken ? withDepth + "Darken" : "";
 }

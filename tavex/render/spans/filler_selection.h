@@ -5,14 +5,15 @@
 
 #include "tavex/render/spans/span_drawer.h"
 
-// The six ways of writing the pixels of one source of colour into one kind of target. The members are called after the
-// set: Fill32_Gouraud, Fill32_ZGouraud (with depth test and write), Fill32_GouraudBlend, Fill32_ZGouraudBlend,
-// Fill32_GouraudStipple, Fill32_ZGouraudStipple.
+// The ways of writing the pixels of one source of colour into one kind of target. The members are called after the set:
+// Fill32_Gouraud, Fill32_ZGouraud (with depth test and write), Fill32_GouraudBlend, Fill32_ZGouraudBlend,
+// Fill32_GouraudStipple, Fill32_ZGouraudStipple, Fill32_ZGouraudDarken.
 struct FillerSet {
     const char* name = "";
     SpanFiller opaque = FillNone, zOpaque = FillNone;
     SpanFiller blend = FillNone, zBlend = FillNone;
     SpanFiller stipple = FillNone, zStipple = FillNone;
+    SpanFiller zDarken = FillNone;
 };
 
 // The member for the drawer's options, opacity and depth buffer. What no member does gives FillNone.

@@ -62,6 +62,15 @@ inline int AnchorPixel(float position, int low, int high) {
     return std::lrint(std::min(std::max(float(low), position), float(high)));
 }
 
+// How far a surface stands back from lines that are drawn at its depth. A line covers pixels on both sides of it, where
+// a surface that leans is nearer than the line: by what its depth changes on the way there. So lines are whole near and
+// far, and what lies behind the surface stays hidden. Thin triangles are steep, but not deep.
+inline float RoomForLines(float stepX, float stepY, float depthA, float depthB, float depthC) {
+    constexpr float kReach = 1.5f, kRounding = 2 / kDepthOne;
+    const float deep = std::max({depthA, depthB, depthC}) - std::min({depthA, depthB, depthC});
+    return std::min(kReach * std::max(std::abs(stepX), std::abs(stepY)), deep) + kRounding;
+}
+
 // Sets the planes of three colours and the depth. The values at the corners stand as red, green, blue, depth.
 inline void SetColourPlanes(ColourPlanes& planes, const TVLSpanDrawer& drawer, const PlaneSolver& plane,
                             const Vector3& a, const Vector3& b, const Vector3& c, Float4 valueA, Float4 valueB,
@@ -87,6 +96,7 @@ inline void SetColourPlanes(ColourPlanes& planes, const TVLSpanDrawer& drawer, c
         follow(c, a, valueC, valueA);
         follow(b, c, valueB, valueC);
     }
+    if (drawer.carriesLines) valueA[3] -= RoomForLines(stepX[3], stepY[3], valueA[3], valueB[3], valueC[3]);
 
     planes.originX = AnchorPixel(a.x, drawer.clipLeft, drawer.clipRight);
     planes.originY = AnchorPixel(a.y, drawer.clipTop, drawer.clipBottom);

@@ -137,12 +137,16 @@ FAST_LOOP void TVLSpanDrawer::FillFlatTriangles(const Vector3* points, const int
         UInt4 Colours(const Planes& planes, const std::array<UInt4, 3>&, UInt4, int) const {
             return UInt4{} + planes.rOrigin;
         }
+        UInt4 Over(UInt4 old, UInt4 colours) const {
+            return drawer.darkening < 0 ? colours : DarkenPixels(old, colours, uint32_t(drawer.darkening));
+        }
 
         const TVLSpanDrawer& drawer;
         const Vector3* points;
         const int* indices;
         std::span<const uint32_t> pixels;
         bool isPlain;
-    } const kind{*this, points, indices, pixels, filler == FlatFillers(32).zOpaque};
+    } const kind{*this, points, indices, pixels,
+                 filler == FlatFillers(32).zOpaque || filler == FlatFillers(32).zDarken};
     FillList(kind, points, indices, count);
 }

@@ -123,8 +123,11 @@ class TVLSpanDrawer : public Planes {
     const uint32_t* rampTable = nullptr;  // 512 colours of a gradient fill
     int32_t options = kSpanDefault;
     int32_t opacity = kOpaque;
-    uint32_t zBias = 0;   // added to every depth
-    uint32_t colour = 0;  // the kind of a gradient fill
+    // Shadows only darken: by so much at least, of kOpaque, and once where they overlap. Negative: no shadow.
+    int32_t darkening = -1;
+    bool carriesLines = false;  // stands back from lines that are drawn at its depth
+    uint32_t zBias = 0;         // added to every depth
+    uint32_t colour = 0;        // the kind of a gradient fill
 
     // The polygon's edges that cross rows of the clip rectangle, in the polygon's order. x has kEdgeBits fraction bits,
     // so that tall edges end where they should, and belongs to the centre of the edge's current row; fillers advance

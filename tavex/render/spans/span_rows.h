@@ -10,7 +10,7 @@
 #include "tavex/render/spans/filler_selection.h"
 #include "tavex/render/spans/span_drawer.h"
 
-enum class Translucency { None, Blend, Stipple };
+enum class Translucency { None, Blend, Stipple, Darken };
 
 struct PixelMode {
     bool depth = false;  // test and write
@@ -41,6 +41,25 @@ inline uint16_t BlendPixel(uint16_t old, uint32_t colour, uint32_t opacity) {
 
 inline uint8_t BlendPixel(uint8_t old, uint32_t colour, uint32_t opacity) {
     return uint8_t(old + (((int(colour & 255) - old) * int(opacity)) >> 8));
+}
+
+// --- Shadows ---
+
+inline UInt4 LeastChannels(UInt4 a, UInt4 b) {
+    return UInt4(_mm_min_epu8(__m128i(a), __m128i(b)));
+}
+inline uint32_t LeastChannels(uint32_t a, uint32_t b) {
+    return LeastChannels(UInt4{} + a, UInt4{} + b)[0];
+}
+
+// The upper byte, which nothing else sets to 1, says what lies in a shadow already. Of one pixel or four.
+template <typename Pixels>
+inline Pixels DarkenPixels(Pixels old, Pixels colour, uint32_t darkening) {
+    constexpr uint32_t kLanes = 0x00FF00FF, kInShadow = 0x01000000;
+    const uint32_t rest = kOpaque - darkening;
+    const Pixels even = (old & kLanes) * rest >> 8 & kLanes, odd = (old >> 8 & kLanes) * rest & ~kLanes;
+    const Pixels darker = (LeastChannels(even | odd, colour) & 0xFFFFFF) | kInShadow;
+    return (old & 0xFF000000) == kInShadow ? old : darker;
 }
 
 // --- Rows ---
@@ -213,8 +232,11 @@ template <typename Pixel, PixelMode mode, typename Shader>
                 if (!depth.IsNearer(x)) continue;
                 depth.Store(x);
                 const uint32_t colour = shader.Colour(threshold);
-                pixels[x] =
-                    mode.translucency == Translucency::Blend ? BlendPixel(pixels[x], colour, opacity) : Pixel(colour);
+                if constexpr (mode.translucency == Translucency::Darken && sizeof(Pixel) == 4)
+                    pixels[x] = DarkenPixels(pixels[x], colour, uint32_t(drawer.darkening));
+                else
+                    pixels[x] = mode.translucency == Translucency::Blend ? BlendPixel(pixels[x], colour, opacity)
+                                                                         : Pixel(colour);
             }
         }
     });
@@ -229,5 +251,6 @@ constexpr FillerSet MakeFillers(const char* name) {
             FillPixels<Pixel, PixelMode{false, Blend}, Shader>,
             FillPixels<Pixel, PixelMode{true, Blend}, Shader>,
             FillPixels<Pixel, PixelMode{false, Stipple}, Shader>,
-            FillPixels<Pixel, PixelMode{true, Stipple}, Shader>};
+            FillPixels<Pixel, PixelMode{true, Stipple}, Shader>,
+            FillPixels<Pixel, PixelMode{true, Darken}, Shader>};
 }

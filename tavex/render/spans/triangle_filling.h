@@ -12,6 +12,8 @@
 //     bool IsPlain(const Planes& planes) const
 //     UInt4 Colours(const Planes& planes, const std::array<UInt4, 3>& light, UInt4 way, int row) const
 // gives the colours of four pixels for their red, green and blue and their distances from the column of the planes.
+//     UInt4 Over(UInt4 old, UInt4 colours) const
+// may change them by what is there.
 template <typename Kind>
 void TVLSpanDrawer::FillList(const Kind& kind, const Vector3* points, const int* indices, int count) {
     const TVLRect clip = {clipLeft, clipTop, clipRight, clipBottom};
@@ -63,7 +65,9 @@ void TVLSpanDrawer::FillFewPixels(const Kind& kind, const Planes& planes, int ro
         const Mask4 depth = Mask4(along(3)), old = LoadFour<Mask4>(&depths[from]);
         const Mask4 isDrawn = (old < depth) & (column == place);
         StoreFourAt(&depths[from], isDrawn ? depth : old);
-        const UInt4 colours = kind.Colours(planes, {along(0), along(1), along(2)}, way, row);
-        StoreFourAt(&pixels[from], isDrawn ? colours : LoadFour<UInt4>(&pixels[from]));
+        const UInt4 there = LoadFour<UInt4>(&pixels[from]);
+        UInt4 colours = kind.Colours(planes, {along(0), along(1), along(2)}, way, row);
+        if constexpr (requires { kind.Over(there, colours); }) colours = kind.Over(there, colours);
+        StoreFourAt(&pixels[from], isDrawn ? colours : there);
     }
 }

@@ -390,7 +390,7 @@ class actor : public CSceneElement {
     void NotifyEndPointChanged();
     void ResetEndPoint();
     void EndPointFromChild();
-    bool HasOwnEnd() const;  // which is not where its first child begins
+    bool HasOwnEnd() const;  // which is not where the next part begins
     void ResetSidePoint();
     virtual JointPoints ComputeJointPoints();
     virtual bool IsConforming() const { return IsLinkedToConformer(); }

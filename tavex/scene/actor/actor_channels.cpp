@@ -71,7 +71,7 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
-constexpr int32_t kTargetUnreadable = 60, kTargetDoesNotMatch = 61;
+constexpr int32_t kTargetDoesNotMatch = 61;
 
 }  // namespace
 
@@ -249,8 +249,7 @@ bool actor::AddMorphTarget(const GeomMesh* mesh, const char* name) {
         ShowMessage(kTargetDoesNotMatch);
         return false;
     }
-    channel->SetTrackingScale(0.02f);
-    channel->SetSensitivity(0.02f);
+    channel->FitDial();
     AddChannel(channel.release());
     return true;
 }
@@ -274,11 +273,11 @@ void actor::LoadMorphTarget(const char* path, const char* name, int volume, int 
     place.SaveVolume();
     place.SetVolume(volume, folder);
     if (scene) scene->Notify(cmdWatchCursor);
-    GeomMeshPtr mesh(ReadObjFile(path));
-    if (!mesh)
-        ShowMessage(kTargetUnreadable);
-    else
-        AddMorphTarget(mesh.get(), name);
+    std::string problem;
+    const GeomMeshPtr mesh(ReadObjFile(path, {}, &problem));
+    if (!mesh && problem.empty()) ShowNotOpened(path);
+    if (!problem.empty()) ShowWarningText(problem);
+    if (mesh) AddMorphTarget(mesh.get(), name);
     if (scene) scene->Notify(cmdArrowCursor);
     place.RestoreVolume();
 }

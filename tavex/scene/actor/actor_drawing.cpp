@@ -27,16 +27,23 @@ Matrix4 TranslationBy(const Vector3& offset) {
     return result;
 }
 
+bool DrawsShadowsOnly(const CUniverse* scene) {
+    return scene && scene->drawingStage == CUniverse::DrawingStage::Shadows;
+}
+
 }  // namespace
 
 int actor::Draw(const Matrix4& view) {
     if (HasFlag(kActorOff) && !figure) return 0;
     if (gCustomRendered || (scene && scene->rebuildAll)) SetChangedForDisplay(true);
-    if (IsGoalOutOfReach())
+    bool isUpToDate = scene && scene->drawingStage == CUniverse::DrawingStage::Bodies;
+    if (IsGoalOutOfReach() && !DrawsShadowsOnly(scene)) {
         if (const int error = DrawGhost(view)) return error;
+        isUpToDate = false;
+    }
 
     BindMaterialsInView();
-    UpdateMeshInView(view);
+    if (!isUpToDate) UpdateMeshInView(view);
     return gMemoryFailed ? -1 : DrawGeometry();
 }
 
@@ -97,6 +104,7 @@ int actor::DrawGeometry() {
     const ShownMesh shown = MeshInView();
     if (!shown.display || shown.display->numbEdges == 0) return 0;
 
+    if (DrawsShadowsOnly(scene)) return DrawMesh(shown.mesh, shown.display, true), 0;
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
     if (!isOverlay && !gCustomRendered && scene && scene->drawingState == 1) {
         if (showOrigin) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
@@ -161,7 +169,11 @@ int actor::ReportGeometry() {
 
 void actor::UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& view) {
     if (!marker || !markerGeometry) return;
-    place = AffineProduct(place, worldMatrix);
+    const Vector3 size = boundsMax - boundsMin;
+    const float length = std::max(0.4f * std::max({size.x, size.y, size.z}), 0.05f);
+    Matrix4 scale;
+    MatrixScale(length, length, length, scale);
+    place = AffineProduct(AffineProduct(scale, place), worldMatrix);
     if (IsDrawnOnScreen(scene)) MatrixMultiply(place, view, place);
     std::fill_n(marker->faceAway, marker->numbElems, 0);
     MatrixTransformPointsW(markerGeometry->verts, marker->positions, marker->vertexValues, markerGeometry->numbVerts,

@@ -238,6 +238,56 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
     EXPECT_GT(shadowPixels(0.1f, "l 1 2 3 4 1\n"), 50) << "of lines, too";
 }
 
+// Whatever they fall on: a dark floor or photograph gets darker, too, and lines that are there already stay.
+TEST(ActorDrawing, ShadowsOnlyDarken) {
+    constexpr RGBColor kPale = {0x6000, 0x6000, 0x6000}, kShadow = {0x4000, 0x4000, 0x4000},
+                       kNight = {0x1000, 0x2000, 0x5000};
+    const Restoring colour(gShadowColor, kShadow);
+    for (const RGBColor& ground : {kPale, kNight}) {
+        const Restoring background(gBackgroundColor, ground);
+        ViewOfFigure view(300, 420);
+        view.eye->SetForGood(kRotateXId, -25);  // from above
+        view.eye->SetForGood(kTranslateYId, 0.6f);
+        view.test.scene.UpdateAll(true, true, true);
+        for (const int style : {kShaded, kWireframe, kEdgesOnly}) {
+            view.Draw(style);
+            const std::vector<uint32_t> with = view.picture.pixels;
+            const Restoring shadows(gGroundShadows, false);
+            view.Draw(style);
+            const uint32_t plain = view.picture.pixels[0];
+            const auto green = [](uint32_t pixel) { return int(pixel >> 8 & 255); };
+            int darker = 0, lighter = 0, lost = 0;
+            for (size_t i = 0; i < with.size(); ++i) {
+                const uint32_t before = view.picture.pixels[i];
+                darker += green(with[i]) < green(before);
+                lighter += green(with[i]) > green(before);
+                lost += green(before) > green(plain) + 80 && green(with[i]) <= green(plain);
+            }
+            const int least = ground == kPale || style == kShaded ? 300 : -1;  // lines leave what is darker
+            EXPECT_GT(darker, least) << style;
+            EXPECT_EQ(lighter, 0) << style;
+            EXPECT_EQ(lost, 0) << style;
+        }
+    }
+}
+
+// The nearest parts keep their colour, in whatever scale the camera looks.
+TEST(ActorDrawing, DepthCueLeavesWhatIsNear) {
+    ViewOfFigure view(300, 420);
+    const auto brightest = [&] {
+        view.Draw(kSilhouette);
+        return int(std::ranges::max(view.picture.pixels, {}, [](uint32_t pixel) { return pixel >> 8 & 255; }) >> 8 &
+                   255);
+    };
+    for (const float scale : {1.0f, 2.5f}) {
+        view.eye->SetForGood(kScaleId, scale);
+        view.test.scene.UpdateAll(true, true, true);
+        const int plain = brightest();
+        const Restoring cue(gDepthCue, true);
+        EXPECT_GT(brightest(), plain * 9 / 10) << scale;
+    }
+}
+
 // A view without a render context gets the lock signs as one picture.
 TEST(ActorDrawing, RecordsLockSigns) {
     ViewOfFigure view(300, 420);

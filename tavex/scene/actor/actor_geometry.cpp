@@ -142,15 +142,12 @@ void actor::CopyGeometryAsAlternate() {
 // ---- The markers of origin and end point ----
 
 void actor::BuildOriginMarker() {
-    const Vector3 size = boundsMax - boundsMin;
-    const float c = std::max(0.4f * std::max({size.x, size.y, size.z}), 0.05f);
-    const Vector3 ends[] = {{0, -c, 0}, {0, c, 0}, {0, 0, -c}, {0, 0, c}, {-c, 0, 0}, {c, 0, 0}};
     if (markerGeometry) return;
-
+    constexpr Vector3 kEnds[] = {{0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}, {-1, 0, 0}, {1, 0, 0}};
     GeomMeshPtr marker(NewGeomMeshDefault());
     if (!marker) return;
     for (int line = 0; line < 3; ++line)
-        if (!GeomAddPolyline(marker.get(), ends + 2 * line, 2, kLineElement)) return;
+        if (!GeomAddPolyline(marker.get(), kEnds + 2 * line, 2, kLineElement)) return;
     markerGeometry = std::move(marker);
 }
 

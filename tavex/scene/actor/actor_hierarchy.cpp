@@ -58,7 +58,8 @@ bool actor::HasBaseName(std::string_view name) const {
 }
 
 void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bool rehome, RenameFunction rename) {
-    if (newParent && (internalName == "UNIVERSE" || IsBelow(newParent, this))) return;
+    const bool staysInPlace = internalName == "UNIVERSE" || (parent && internalName == "GROUND");
+    if (newParent && (staysInPlace || IsBelow(newParent, this))) return;
     if (scene && newParent != parent) scene->Notify(cmdSceneChanged);
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
 

@@ -1,7 +1,6 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/channels/channel_kinds.h"
-#include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {
@@ -269,22 +268,7 @@ TEST(ActorHierarchy, LocksKeys) {
 
 // ---- Dragging ----
 
-// The listener of the document runs the solver when the scene asks for it.
-class DragListener : public CSceneListener {
-  public:
-    int Notify(CUniverse* scene, int code) override {
-        if (code == cmdDragEndPoint) scene->SolveDragChain();
-        return 0;
-    }
-};
-
-class ActorChainDrag : public testing::Test, protected SmallFigure {
-  protected:
-    ActorChainDrag() { scene.listener = &listener; }
-    ~ActorChainDrag() override { scene.listener = nullptr; }
-
-    DragListener listener;
-};
+class ActorChainDrag : public testing::Test, protected SmallFigure {};
 
 // Far from its target the thigh is asked for the largest turn in each pass: 0.8 of the angle whose cosine is 0.8.
 TEST_F(ActorChainDrag, OneSolveMakesAPartOfTheTurn) {

@@ -60,7 +60,8 @@ TEST(ActorShapes, TakesAMorphTargetFromAFile) {
     const int before = head->channels.GetCount();
     head->LoadMorphTarget(folder.Windows("no such.obj").c_str(), "Nothing", 0, 0);
     head->LoadMorphTarget(folder.Windows("hand.obj").c_str(), "Hand", 0, 0);
-    EXPECT_THAT(messages.items, testing::ElementsAre(60, 61));
+    EXPECT_THAT(messages.texts, testing::ElementsAre("\"no such.obj\" cannot be opened. The file was not found."));
+    EXPECT_THAT(messages.items, testing::ElementsAre(61));
     EXPECT_EQ(head->channels.GetCount(), before);
 
     head->LoadMorphTarget(folder.Windows("cone.obj").c_str(), "Pointed Head", 0, 0);

@@ -9,7 +9,6 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
-#include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -69,7 +68,7 @@ void actor::MoveEndPoint(float dx, float dy, float dz) {
     gDraggedActor = this;
     UpdateEndPoint();
     dragTarget = MatrixTransformPoint(endPoint, displayMatrix) + Vector3{dx, dy, dz};
-    if (scene) scene->Notify(cmdDragEndPoint);
+    if (scene) scene->SolveDragChain();
 }
 
 void actor::MarkDragChain() {
@@ -175,6 +174,7 @@ void CUniverse::PrepareDragChain() {
 }
 
 void CUniverse::SolveDragChain() {
+    const Restoring hold(gHoldJointPoints, true);
     PrepareDragChain();
     TurnMarkedChain();
 

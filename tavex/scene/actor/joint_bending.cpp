@@ -138,7 +138,7 @@ bool actor::IsFreeMoving() const {
 Vector3 actor::BendHandle() {
     if (flags & kActorOriented) return endPoint;
 
-    // These swing about the middle of what is below or above them, not about their first child.
+    // These swing about the middle of what is below or above them, not about where the next part begins.
     constexpr struct {
         const char* name;
         int side;
@@ -152,10 +152,7 @@ Vector3 actor::BendHandle() {
         return handle;
     }
 
-    const actor* child = children.GetFirst();
-    if (child && child->figure == figure && !HasBaseName("BODY") && !child->IsKindOf(kAnyProp) &&
-        !child->IsKindOf(kCameraType))
-        endPoint = child->origin;
+    EndWhereChildBegins();
     return endPoint;
 }
 

@@ -13,10 +13,15 @@ bool IsBodyPart(const actor* object) {
     return object && object->IsKindOf(kBodyPartType);
 }
 
-// Another figure may hang on the part.
-bool CarriesLimb(const actor& part) {
-    const actor* child = part.children.GetFirst();
-    return IsBodyPart(child) && child->figure == part.figure;
+// The part that goes on where this one ends. Another figure may hang on it, and other parts by the user's wish.
+const actor* NextInLimb(const actor& part) {
+    const actor* nearest = nullptr;
+    const auto distance = [&](const actor* child) { return Length(child->origin - part.endPoint); };
+    for (const actor* child : part.children) {
+        if (!IsBodyPart(child) || child->figure != part.figure) continue;
+        if (!nearest || distance(child) < distance(nearest)) nearest = child;
+    }
+    return nearest;
 }
 
 }  // namespace
@@ -74,11 +79,11 @@ void actor::ResetSidePoint() {
 bool actor::HasOwnEnd() const {
     for (const char* name : {"BODY", "hip", "head", "lHand", "rHand"})
         if (HasBaseName(name)) return true;
-    return !IsBodyPart(this) || !CarriesLimb(*this);
+    return !IsBodyPart(this) || !NextInLimb(*this);
 }
 
 void actor::EndWhereChildBegins() {
-    if (!HasOwnEnd()) endPoint = children.GetFirst()->origin;
+    if (!HasOwnEnd()) endPoint = NextInLimb(*this)->origin;
 }
 
 JointPoints actor::ComputeJointPoints() {

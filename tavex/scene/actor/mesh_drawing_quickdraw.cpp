@@ -71,7 +71,9 @@ void actor::HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display) {
                              .backFaceFlags = display->faceAway,
                              .materials = MaterialList(),
                              .vertexNormals = vertexNormals,
-                             .bumpFrames = vertexFrames});
+                             .bumpFrames = vertexFrames,
+                             // From below, the floor hides nobody; to lights it is a floor.
+                             .isSeenFromBehind = gShadowPass || !HasBaseName("GROUND")});
 }
 
 // ---- As lines ----
@@ -176,7 +178,7 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     else
         pen.SetColour(HasFlag(kActorGhost) ? kGhostColour : isOverlay ? kOverlayColour : ColourFloats(colour));
 
-    // Projected depths are moved against those of the camera, which the range is given in.
+    // Projected depths are moved against those of the camera, which the range is given in, and count in its scale.
     camera* eye = scene->currentCamera;
     const float toCameraDepth = (eye->IsPerspective() ? 1.1f : 0) + (eye->FocalFactor() != 0 ? 1 : 0);
     const bool fades = gDepthCue && !isMarker && !isOverlay;
@@ -203,7 +205,7 @@ void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
             return;
         }
         const float depth = std::max(display->positions[start].z, display->positions[end].z);
-        if (fades) pen.SetColour(FadedColour(*this, depth + toCameraDepth));
+        if (fades) pen.SetColour(FadedColour(*this, (depth + toCameraDepth) * eye->GetScaleMatrix()[10]));
         drawLine(*from, *to);
     };
 

@@ -137,17 +137,28 @@ class MeshPainter {
     void Draw() {
         SetUpView();
         if (look->filled && !isMarker && !IsPicking()) TakeElements();
-        if (CastsShadowOnGround()) DrawGroundShadow();
+        if (scene.drawingStage == CUniverse::DrawingStage::Whole && CastsShadowOnGround()) CastShadow();
         context.TransformLights(Matrix4{}.m);
         context.SetEyeFromMatrix(eye.WorldMatrix().m, true);
         Transform(gViewMatrix);
         SetUpColours();
         SetUpTexture();
-        if (look->filled && !isMarker) DrawPolygons();
+        if (look->filled && !isMarker) {
+            context.SetCarriesLines(CarriesLines());
+            DrawPolygons();
+            context.SetCarriesLines(false);
+        }
         if (look->lined || isMarker) DrawLines();
         context.SetColorArray(nullptr, 0);
         context.SetZEnabled(true);
         if (isMarker) context.SetSmoothLines(true);
+    }
+
+    void DrawShadow() {
+        if (!CastsShadowOnGround()) return;
+        SetUpView();
+        if (look->filled && !IsPicking()) TakeElements();
+        CastShadow();
     }
 
   private:
@@ -166,7 +177,6 @@ class MeshPainter {
         context.SetVertexArray(&display.positions->x, 3, display.numbVerts);
         context.SetNormalArray(&display.vertexNormals->x, 3, display.numbVerts);
         context.cornerNormalIndices = context.cornerTexCoordIndices = nullptr;
-        context.SetLineDepthBias(focal != 0);
         context.SetDepthScale(focal == 0 ? 1.1f : 0.0025f);
         context.ResyncDrawers(false);  // outsides run counter-clockwise
         context.SetSpanOptions(context.SpanOptions() | 0x10);
@@ -178,12 +188,13 @@ class MeshPainter {
 
         context.depthCue = gDepthCue && !IsPicking();
         if (!context.depthCue) return;
-        // The context measures from the eye, in focal lengths.
+        // The context measures from the eye, in focal lengths and in the scale of the camera.
+        const float scale = eye.GetScaleMatrix()[10], nearest = gDepthMax / scale, farthest = gDepthMin / scale;
         const float eyeDepth = (eye.IsPerspective() ? 1.1f : 0) + (focal == 0 ? kParallelDistance : 0);
         const float unit = focal == 0 ? 1 : focal;
         context.fogColor = Limited(ColourFloats(gBackgroundColor));
-        context.fogNear = (eyeDepth - gDepthMax) / unit;
-        context.fogScale = unit / std::max((gDepthMax - gDepthMin) * 1.25f, 1e-6f);
+        context.fogNear = (eyeDepth - nearest) / unit;
+        context.fogScale = unit / std::max((nearest - farthest) * 1.25f, 1e-6f);
     }
 
     // In a wireframe everything can be picked, hidden or not.
@@ -193,6 +204,12 @@ class MeshPainter {
         context.SetZEnabled(!seesThrough);
     }
 
+    // Its edges, or lines of its own, as the floor has.
+    bool CarriesLines() const {
+        return look->lined || look->contextMode == kModeWire ||
+               (!IsPicking() && std::ranges::any_of(runs, [](const Run& run) { return !run.isFaces; }));
+    }
+
     // ---- The shadow on the ground: the mesh once more, squashed flat ----
 
     bool CastsShadowOnGround() const {
@@ -200,13 +217,16 @@ class MeshPainter {
                !object.IsKindOf(kAnyCurveProp) && !object.IsKindOf(kLightType) && !object.HasBaseName("GROUND");
     }
 
-    void DrawGroundShadow() {
+    void CastShadow() {
         Matrix4 flat;
         MatrixScale(1, 0.001f, 1, flat);
         MatrixMultiply(flat, gViewMatrix, flat);
         Transform(flat);
         if (style == kSketchShaded) ChooseSketchStroke();
         const Vector3 shadow = Limited(GetShadowColorFloats());
+        // Also on a floor that is darker than the colour of the shadows. What fades with the distance has only that.
+        constexpr float kDarkest = 3 / 16.0f;
+        context.SetDarkening(context.depthCue ? 0 : kDarkest);
         if (look->filled && style != kHiddenLine && style != kShadedOutline) {
             SetFlatColours(shadow);
             DrawShadowPolygons(context.depthCue ? Vector3{} : shadow);
@@ -216,6 +236,7 @@ class MeshPainter {
                 DrawEdge(edge, context.depthCue ? context.Fogged(edge.vertex0, shadow) : shadow);
             context.LineRenderer()->SetOpacity(256);
         }
+        context.SetDarkening({});
     }
 
     void DrawShadowPolygons(const Vector3& shadow) {
@@ -590,11 +611,15 @@ class MeshPainter {
 
 }  // namespace
 
+bool IsDrawnAsLines(const actor& object) {
+    return object.geometry && !object.HasFlag(kActorOff) && !object.IsKindOf(kLightType) &&
+           !kStyles[object.DisplayMode()].filled;
+}
+
 void actor::DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full) {
     if (!mesh || !display || !scene || !scene->currentCamera || !IsDrawnInPass()) return;
     if (gShadowPass && !HasFlag(kActorCastsShadow)) return;
-    if (!gCurrentRenderContext || gOverlayDraw || gCustomRendered)
-        DrawMeshWithoutContext(mesh, display, full);
-    else
-        MeshPainter(*this, *mesh, *display).Draw();
+    if (!gCurrentRenderContext || gOverlayDraw || gCustomRendered) return DrawMeshWithoutContext(mesh, display, full);
+    MeshPainter painter(*this, *mesh, *display);
+    scene->drawingStage == CUniverse::DrawingStage::Shadows ? painter.DrawShadow() : painter.Draw();
 }

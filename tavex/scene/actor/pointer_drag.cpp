@@ -28,6 +28,7 @@ constexpr int kMostSteps = 100;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
 constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
+constexpr float kFrontIsSeen = 0.82f;     // cosine between the line of sight and where the trunk faces
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -141,7 +142,8 @@ actor& TopOfLimb(actor& lowest, const actor& top) {
 class Trunk {
   public:
     Trunk(actor& held, actor& limb, const Vector3& sight);
-    float WayOut() const;  // of the limb, towards the viewer
+    float WayOut() const;      // of the limb, towards the viewer
+    Vector3 Forwards() const;  // from the plane in which the limb goes past
 
   private:
     struct Outline {
@@ -199,6 +201,17 @@ float Trunk::WayOut(const Outline& outline, const Vector3& point) const {
     return (std::sqrt(approach * approach + (1 - Dot(place, place)) * speed) - approach) / speed;
 }
 
+// The trunk's own, when its front is seen: a limb that kept its distance from the viewer would get behind its back.
+Vector3 Trunk::Forwards() const {
+    const auto isBeside = [&](const Outline& outline) {
+        const Vector3 place = MatrixTransformPoint(EndInWorld(held), outline.part->inverseDisplayMatrix);
+        return std::abs(outline.Place(place)[outline.length]) < 1;
+    };
+    if (std::ranges::none_of(outlines, isBeside)) return sight;
+    const Vector3 forwards = Normalized(MatrixTransformDirection({0, 0, 1}, outlines[0].part->displayMatrix));
+    return Dot(forwards, sight) > kFrontIsSeen ? forwards : sight;
+}
+
 float Trunk::WayOut() const {
     float farthest = 0;
     const auto look = [&](const Vector3& point) {
@@ -252,11 +265,12 @@ std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
 void Chain::Bring(const Vector3& point, const Vector3& place) const {
     const float longestStep = kLongestStep * Size(), closeEnough = kCloseEnough * Size(), heldShare = ShareOfHeld(held);
     const auto present = [&] { return MatrixTransformPoint(point, held.displayMatrix); };
+    const Trunk trunk(held, TopOfLimb(lowest, top), sight);
+    const Vector3 forwards = trunk.Forwards();
     const auto gapInView = [&] {
         const Vector3 whole = place - present();
-        return whole - sight * Dot(sight, whole);
+        return sight == Vector3{} ? whole : whole - sight * (Dot(forwards, whole) / Dot(forwards, sight));
     };
-    const Trunk trunk(held, TopOfLimb(lowest, top), sight);
     float out = 0;
     const auto gap = [&] { return gapInView() + sight * (out = trunk.WayOut()); };
     const actor* highest = &top;
@@ -269,7 +283,7 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
         for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
             AddJoints(*part, present(), part == &held ? heldShare : 1, joints);
         const Vector3 way = gap() * std::min(longestStep / before, 1.0f);
-        TurnJoints(joints, way, out > 0 ? Vector3{} : sight, withinLimits);
+        TurnJoints(joints, way, out > 0 ? Vector3{} : forwards, withinLimits);
         held.UpdateDownFrom(top);
         if (before - Length(gap()) > kLeastProgress * std::min(longestStep, before)) continue;
 

@@ -6,6 +6,7 @@
 #include "macshim/quickdraw/port_types.h"
 #include "tavex/base/math_types.h"
 
+class actor;
 class CUniverse;
 
 // Where the view puts a lock sign, in pixels: actors that hold still in a drag add themselves while they are drawn in
@@ -20,6 +21,9 @@ bool IsBoxMode();
 // Meshes are drawn from their projection on the screen, not from the world: without a render context, as an overlay,
 // and by the image renderer.
 bool IsDrawnOnScreen(const CUniverse* scene);
+
+// Through a render context, without surfaces that leave their depth.
+bool IsDrawnAsLines(const actor& object);
 
 // From a space given by a matrix to pixels and the reciprocal of the distance.
 void ProjectPoints(const Vector3* source, Vector3* out, int count, const Matrix4& matrix);

@@ -122,6 +122,7 @@ float CScaleChannel::GetValue() {
 void COffsetChannel::SetValue(float value) {
     staticValue = LimitsApply() ? Clamped(value) : value;
     track->SetStatic(true);
+    if (CChannel* back = IsA() ? owner->FindChannelById(channelId + 1) : nullptr) back->staticValue = -staticValue;
     PushToLink();
 }
 

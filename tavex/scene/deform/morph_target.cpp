@@ -40,6 +40,15 @@ bool targetGeom::SetTargetGeometry(const GeomMesh* target) {
     return true;
 }
 
+void targetGeom::FitDial() {
+    float largest = 0;
+    for (const Delta& delta : deltas)
+        for (int axis = 0; axis < 3; ++axis) largest = std::max(largest, std::abs(delta.offset[axis]));
+    const float step = largest > 0 ? 0.00005f / largest : 0.02f;
+    SetTrackingScale(step);
+    SetSensitivity(step);
+}
+
 void targetGeom::SetValue(float value) {
     flags |= kForceLimits;
     CChannel::SetValue(value);

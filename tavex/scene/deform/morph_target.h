@@ -17,6 +17,8 @@ class targetGeom : public CChannel {
     // Takes the differences between the target and the owner's mesh. False when the vertex counts differ, which
     // changes nothing, or without a target, which clears them.
     bool SetTargetGeometry(const GeomMesh* target);
+    // Whatever the shape, its largest offset moves by the same distance for each step of the dial.
+    void FitDial();
 
     void SetValue(float value) override;
     void Deform(Vector3* vertices, int count, const Vector3& origin) override;

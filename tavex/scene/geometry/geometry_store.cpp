@@ -10,6 +10,7 @@
 #include "platform/paths.h"
 #include "platform/scratch_folder.h"
 #include "platform/streams.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/resource_ids.h"
@@ -25,17 +26,10 @@ namespace {
 
 constexpr ResType kGeometryType = 'ACTR', kGroupNamesType = 'STR#';
 constexpr int kObjResource = 13;  // where the mesh of an OBJ file lies in its resource file
-constexpr int kUnreadableObjMessage = 37;
+constexpr int16_t kUnreadableObjMessage = 37;
 
 void Warn(const std::string& text) {
     if (gServices.showAlert) gServices.showAlert(text, 1);
-}
-
-// The text has a "%s" where the path goes.
-std::string TextWithPath(int item, const std::string& path) {
-    std::string text = GetIndexedString(kMessageTexts, int16_t(item));
-    const size_t place = text.find("%s");
-    return place == std::string::npos ? text + path : text.replace(place, 2, path);
 }
 
 // A colon or Windows path, seen from a folder.
@@ -385,7 +379,7 @@ GeomMesh* LoadObjThroughResourceCache(std::string_view path, int volume, int dir
 
     std::string problem;
     GeomMesh* mesh = ReadObjFile(fullPath.c_str(), {}, &problem);
-    if (!mesh && problem.empty()) problem = TextWithPath(kUnreadableObjMessage, fullPath);
+    if (!mesh && problem.empty()) problem = MessageText(kUnreadableObjMessage, fullPath);
     if (!problem.empty()) Warn(problem);
     if (!mesh) return nullptr;
     FinishMesh(mesh);

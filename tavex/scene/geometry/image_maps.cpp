@@ -4,7 +4,10 @@
 #include <utility>
 
 #include "macshim/files/paths_and_volumes.h"
+#include "platform/files.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/resource_ids.h"
+#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/figure/figure.h"
@@ -18,7 +21,7 @@ CImageMapRegistry gImageMaps;
 
 namespace {
 
-constexpr int kMissingTextureMessage = 6, kMissingBumpMessage = 8;
+constexpr int16_t kNotLoadedMessage = 6;
 constexpr int32_t kLargestPreview = 1024;
 
 std::unique_ptr<TVLImage> Resized(const TVLImage& source, int32_t width, int32_t height) {
@@ -86,50 +89,69 @@ ImageMapRecord* CImageMapRegistry::At(List& list, int index) {
     return index >= 1 && index <= int(list.size()) ? &list[index - 1] : nullptr;
 }
 
-void CImageMapRegistry::Load(List& list, int index, int message) {
+// False, with the reason, for an image that cannot be had. It is not tried again.
+bool CImageMapRegistry::Load(List& list, int index, std::string* why) {
     ImageMapRecord* record = At(list, index);
-    if (record && (record->IsLoaded() || !record->hasFile)) return;
-    if (record && gServices.readImage) {
-        // The user may show where it is now; scenes name that place from then on.
-        const std::string place = gServices.locateImage ? gServices.locateImage(record->path) : record->path;
-        if (!place.empty()) record->image.reset(gServices.readImage(record->path = place));
-    }
-    const bool isBump = message == kMissingBumpMessage;  // heights would get other slopes when cut
-    if (record && record->image && sizeLimit > 0 && !isBump) record->image = Reduced(*record->image, sizeLimit);
-    if (record && record->image && record->image->Depth() != 32)
+    if (!record || record->IsLoaded() || !record->hasFile || !gServices.readImage) return true;
+    // The user may show where it is now; scenes name that place from then on.
+    const std::string place = gServices.locateImage ? gServices.locateImage(record->path) : record->path;
+    host::SetLastError(host::ERROR_FILE_NOT_FOUND);
+    if (!place.empty()) record->image.reset(gServices.readImage(record->path = place));
+    if (record->image) host::SetLastError(host::ERROR_NOT_ENOUGH_MEMORY);  // all that can still fail
+    const bool isBump = &list == &bumps;                                   // heights would get other slopes when cut
+    if (record->image && sizeLimit > 0 && !isBump) record->image = Reduced(*record->image, sizeLimit);
+    if (record->image && record->image->Depth() != 32)
         record->image = Resized(*record->image, record->image->Width(), record->image->Height());
-    if (record && record->image) {
-        // A picture that nobody has made a bump map of holds heights.
-        const TVLPixelMap& pixels = record->image->PixelMap();
-        if (isBump && !HoldsSlopes(pixels)) HeightsToSlopes(pixels);
-        return;
+    if (!record->image) {
+        *why = host::WhyNotRead(host::GetLastError(), "picture that the program knows");
+        return record->hasFile = false;
     }
-    if (record) record->hasFile = false;
-    ShowMessage(message);
+    // A picture that nobody has made a bump map of holds heights.
+    const TVLPixelMap& pixels = record->image->PixelMap();
+    if (isBump && !HoldsSlopes(pixels)) HeightsToSlopes(pixels);
+    return true;
+}
+
+void CImageMapRegistry::LoadMaterials(const MaterialRecord* chain, bool loadTextures, bool loadBumps,
+                                      std::vector<std::string>& lost) {
+    const auto load = [&](List& list, int index) {
+        std::string why;
+        if (index < 1 || Load(list, index, &why)) return;
+        lost.push_back("\"" + list[index - 1].name + "\": " + why);
+    };
+    for (const MaterialRecord* material = chain; material; material = material->next) {
+        for (int index : {material->textureIndex, material->reflectionIndex, material->transparencyIndex})
+            if (loadTextures) load(textures, index);
+        if (loadBumps) load(bumps, material->bumpIndex);
+    }
+}
+
+static void TellOfLostImages(std::span<const std::string> lost) {
+    ShowWarningList(GetIndexedString(kMessageTexts, kNotLoadedMessage), lost);
 }
 
 void CImageMapRegistry::LoadMaterialImages(const MaterialRecord* chain, bool loadTextures, bool loadBumps) {
-    for (const MaterialRecord* material = chain; material; material = material->next) {
-        for (int index : {material->textureIndex, material->reflectionIndex, material->transparencyIndex})
-            if (loadTextures && index >= 1) Load(textures, index, kMissingTextureMessage);
-        if (loadBumps && material->bumpIndex >= 1) Load(bumps, material->bumpIndex, kMissingBumpMessage);
-    }
+    std::vector<std::string> lost;
+    LoadMaterials(chain, loadTextures, loadBumps, lost);
+    TellOfLostImages(lost);
 }
 
 void CImageMapRegistry::LoadSceneImages(CUniverse* scene, bool loadTextures, bool loadBumps) {
+    std::vector<std::string> lost;
     auto loadActor = [&](actor* object) {
         const bool hasOwn = object->IsKindOf(kAnyProp) || object->HasFlag(kActorCustomMaterial);
         if (object->HasFlag(kActorOff) || !hasOwn) return;
         if (gCustomRendered || object->DisplayMode() == kTextureShaded)
-            LoadMaterialImages(object->MaterialList(), loadTextures, loadBumps);
+            LoadMaterials(object->MaterialList(), loadTextures, loadBumps, lost);
     };
     scene->actors.ForEach(loadActor);
     for (figure* body : scene->figures) {
         if (!body->IsDisplayOn()) continue;
         body->actors.ForEach(loadActor);
         if (gCustomRendered || body->EffectiveDisplayMode() == kTextureShaded)
-            LoadMaterialImages(gUsePresetMaterials ? body->presetMaterials : body->materials, loadTextures, loadBumps);
+            LoadMaterials(gUsePresetMaterials ? body->presetMaterials : body->materials, loadTextures, loadBumps, lost);
     }
+    TellOfLostImages(lost);
 }
 
 void CImageMapRegistry::ReleaseImages() {

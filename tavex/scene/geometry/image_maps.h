@@ -65,7 +65,8 @@ class CImageMapRegistry {
     static int Add(List& list, std::string_view name, std::string_view path);
     static std::vector<std::string> Names(const List& list);
     static ImageMapRecord* At(List& list, int index);
-    void Load(List& list, int index, int message);
+    bool Load(List& list, int index, std::string* why);
+    void LoadMaterials(const MaterialRecord* chain, bool loadTextures, bool loadBumps, std::vector<std::string>& lost);
 
     List textures;
     List bumps;

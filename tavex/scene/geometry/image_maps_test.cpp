@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tavex/base/alert_hook.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/services.h"
 
@@ -41,7 +42,17 @@ TEST_F(ImageMaps, AreKnownByTheirPathsAndReadWhenNeeded) {
     lost.textureIndex = 3;
     skin.textureIndex = 2;
     lost.next = &skin;
+    lost.bumpIndex = maps.AddBumpMap("dents", "nowhere");
+    static struct : AlertHook {
+        int32_t ShowAlert(AlertKind, int32_t, int32_t, int32_t) override { return 0; }
+        int32_t ShowWarningText(const std::string& text) override { return texts.push_back(text), 0; }
+        std::vector<std::string> texts;
+    } alerts;
+    SetAlertHook(&alerts);
     maps.LoadMaterialImages(&lost, true, true);
+    ASSERT_EQ(alerts.texts.size(), 1u) << "one message for all";
+    for (const char* name : {"\"lost\": The file was not found.", "\"dents\""})
+        EXPECT_NE(alerts.texts[0].find(name), std::string::npos) << alerts.texts[0];
     EXPECT_FALSE(maps.TextureMapAt(3)->hasFile);
     maps.AddTextureMap("lost", "nowhere");
     EXPECT_TRUE(maps.TextureMapAt(3)->hasFile) << "it may be there again";

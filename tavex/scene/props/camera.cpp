@@ -9,6 +9,7 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
@@ -78,7 +79,7 @@ void camera::Init(int newValueConvention, int newKeyConvention) {
         float value, trackingScale, sensitivity;
     } lens[] = {
         {"aspect", kAspectChannel, 11, kChannelHidden, 1, 0.01f, 1},
-        {"focal", kFocalChannel, kFocalId, 0, 25.4f, 0.1f, 0.1f},
+        {"focal", kFocalChannel, kFocalId, kForceLimits, 25.4f, 0.1f, 0.1f},
         {"aperture", kApertureChannel, 13, kChannelHidden, 1, 0.025f, 0.025f},
         {"hither", kHitherChannel, 14, kChannelHidden, 0.02f, 0.005f, 0.025f},
         {"yon", kYonChannel, 15, kChannelHidden, 10, 0.1f, 0.1f},
@@ -89,6 +90,7 @@ void camera::Init(int newValueConvention, int newKeyConvention) {
         channel->SetForGood(kind.value);
         channel->SetTrackingScale(kind.trackingScale);
         channel->SetSensitivity(kind.sensitivity);
+        if (kind.id == kFocalId) channel->SetMin(0);
         AddChannel(channel, true);
     }
     valueConvention = newValueConvention;
@@ -424,6 +426,14 @@ void CUniverse::ComputeDepthRange(const Matrix4& view) {
     actors.ForEach(widen);
 }
 
+static bool HasBodiesOfLines(CUniverse& scene) {
+    bool hasLines = false;
+    const auto look = [&](const actor* object) { hasLines = hasLines || IsDrawnAsLines(*object); };
+    scene.actors.ForEach(look);
+    scene.ForEachShownFigure([&](figure* object) { object->actors.ForEach(look); });
+    return hasLines;
+}
+
 int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {
     if (gDrawingInterrupted) return kDrawingInterrupted;
     // The ground first: shadows lie on its lines.
@@ -431,11 +441,22 @@ int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {
     if (ground) {
         if (const int error = ground->Draw(view)) return error;
     }
-    for (actor* object : actors) {
-        if (object == ground || object->IsKindOf(kLightType)) continue;
-        if (const int error = object->Draw(view)) return error;
+    const auto drawBodies = [&] {
+        for (actor* object : actors) {
+            if (object == ground || object->IsKindOf(kLightType)) continue;
+            if (const int error = object->Draw(view)) return error;
+        }
+        return DrawFigures(view);
+    };
+    {
+        const Restoring stage(drawingStage, DrawingStage::Whole);
+        if (!IsDrawnOnScreen(this) && HasBodiesOfLines(*this)) {
+            drawingStage = DrawingStage::Shadows;
+            if (const int error = drawBodies()) return error;
+            drawingStage = DrawingStage::Bodies;
+        }
+        if (const int error = drawBodies()) return error;
     }
-    if (const int error = DrawFigures(view)) return error;
     if (!withLights) return 0;
     for (light* object : lights) {
         if (const int error = object->Draw(view)) return error;
@@ -451,7 +472,7 @@ int CUniverse::DrawFigures(const Matrix4& view) {
             if (part->IsKindOf(kLightType)) continue;
             if (const int error = part->Draw(view)) return error;
         }
-        object->DrawGuides();
+        if (drawingStage != DrawingStage::Shadows) object->DrawGuides();
     }
     return gDrawingInterrupted ? kDrawingInterrupted : 0;
 }

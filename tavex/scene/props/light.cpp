@@ -64,7 +64,7 @@ void light::Reset() {
     cosFalloffEnd = 0.8660254f;
     attenStart = attenEnd = 0;
     depthMapStrength = 1;
-    depthMapSize = 256;
+    depthMapSize = kDepthMapSize;
     depthCamera = nullptr;
     doShadow = false;
     lightOn = true;

@@ -74,7 +74,8 @@ class light : public actor {
     float cosFalloffStart = 1, cosFalloffEnd = 0.8660254f;  // cosines of half the inner and the outer cone angle
     float attenStart = 0, attenEnd = 0;                     // distances; no attenuation when the end is 0
     float depthMapStrength = 1;
-    int32_t depthMapSize = 256;  // pixels of one side
+    static constexpr int32_t kDepthMapSize = 2048;  // the steps of a smaller one show in large images
+    int32_t depthMapSize = kDepthMapSize;           // pixels of one side
 
     int32_t lightType = kInfiniteLight;
     bool lightOn = true;

@@ -5,19 +5,25 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/universe.h"
 
-static bool Follows(const actor* object, const actor* other, std::vector<const actor*>& passed) {
+template <typename Test>
+static bool Leads(const Test& test, const actor* object, std::vector<const actor*>& passed) {
     for (; object && !std::ranges::count(passed, object); object = object->parent) {
-        if (object == other) return true;
+        if (test(object)) return true;
         passed.push_back(object);
         const pointAtParm* aim = object->pointAtChannel;
-        if (aim && Follows(aim->target, other, passed)) return true;
+        if (Leads(test, object->conformingTarget, passed) || (aim && Leads(test, aim->target, passed))) return true;
     }
     return false;
 }
 
 bool Follows(const actor* object, const actor* other) {
     std::vector<const actor*> passed;
-    return Follows(object, other, passed);
+    return Leads([other](const actor* leader) { return leader == other; }, object, passed);
+}
+
+bool Follows(const actor* object, const figure* other) {
+    std::vector<const actor*> passed;
+    return other && Leads([other](const actor* leader) { return leader->figure == other; }, object, passed);
 }
 
 CHierarchyNode::CHierarchyNode(HierarchyNodeKind kind, CSceneElement* source) : object(source) {

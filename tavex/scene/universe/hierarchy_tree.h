@@ -17,8 +17,10 @@ class CChannel;
 class figure;
 class inkyChain;
 
-// The object is, hangs on or points at the other, itself or by way of others: nothing may follow what follows it.
+// The object is, hangs on, points at or conforms to the other, itself or by way of others: nothing may follow what
+// follows it.
 bool Follows(const actor* object, const actor* other);
+bool Follows(const actor* object, const figure* other);  // a part of it
 
 enum HierarchyNodeKind : uint32_t {
     kSceneNode = 0x8000057,

@@ -192,7 +192,7 @@ void CUniverse::SetCurrentFigure(figure* object) {
         if (!follower || follower != currentCamera) continue;
         actor* target = object ? WearerOf(object)->PartNamed(part) : nullptr;
         if (object && !target) return;  // it stays with the one before
-        follower->SetParent(target);
+        follower->SetParent(target ? target : rootActor.Get());
         follower->target = target;
         if (!target) return;
         follower->UpdateTransforms();

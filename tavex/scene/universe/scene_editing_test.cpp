@@ -117,7 +117,7 @@ TEST_F(EditingTest, AMagnetStandsOnItsBaseBesideItsTarget) {
     auto* magnet = dynamic_cast<magnetDeformerProp*>(scene.currentActor.Get());
     ASSERT_NE(magnet, nullptr);
     EXPECT_EQ(magnet->internalName, "Mag  1:1");
-    EXPECT_EQ(magnet->displayName, "Mag  1");
+    EXPECT_EQ(magnet->displayName, "Magnet 1");
     EXPECT_EQ(magnet->parent, magnet->base);
     EXPECT_EQ(magnet->base->parent, head);
     EXPECT_EQ(magnet->zones.size(), 1u);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstring>
+#include <deque>
 #include <optional>
 #include <tuple>
 #include <unordered_set>
@@ -14,18 +15,31 @@
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
 
+// A pose that is applied again comes out of the solver with other last digits.
+struct KeyRecords : std::vector<KeyRecord> {
+    explicit KeyRecords(std::span<const KeyRecord> keys) : vector(keys.begin(), keys.end()) {}
+    bool operator==(const KeyRecords& other) const { return std::ranges::equal(*this, other, AreAlike); }
+
+    static bool AreAlike(const KeyRecord& a, const KeyRecord& b) {
+        constexpr float kNoise = 1e-6f;
+        const bool isNear = std::abs(a.value - b.value) <= kNoise * std::max(1.0f, std::abs(a.value));
+        return isNear && std::tie(a.frame, a.flags, a.sl) == std::tie(b.frame, b.flags, b.sl);
+    }
+};
+
 // A record for each kind of object: taken from the object, compared, and applied to it.
 
 struct ChannelValues {
     explicit ChannelValues(const CChannel& channel)
         : name(channel.displayName),
-          keys(channel.track->Keys().begin(), channel.track->Keys().end()),
+          keys(channel.track->Keys()),
           initValue(channel.initValue),
           min(channel.min),
           max(channel.max),
@@ -55,7 +69,7 @@ struct ChannelValues {
     }
 
     std::string name;
-    std::vector<KeyRecord> keys;
+    KeyRecords keys;
     float initValue, min, max;
     std::optional<float> staticValue, trackingScale;
     int32_t flags, trackFlags;
@@ -145,16 +159,22 @@ struct LightValues {
 };
 
 struct FigureValues {
-    explicit FigureValues(const figure& person) : heads(person.canonType) {}
+    explicit FigureValues(const figure& person) : heads(person.canonType) {
+        for (const auto& chain : person.chains) areChainsOn.push_back(chain->IsOn());
+    }
     bool operator==(const FigureValues&) const = default;
 
     void ApplyTo(figure& person) const {
+        for (size_t i = 0; i < std::min(areChainsOn.size(), person.chains.size()); ++i)
+            person.chains[i]->SetOn(areChainsOn[i]);
+        person.UpdateInkyChannels();
         person.canonType = heads;
         person.BuildCanonScale();
         person.BuildCanonBox();
     }
 
     float heads;
+    std::vector<bool> areChainsOn;
 };
 
 // The materials of a figure or an object, in the order of their chain.
@@ -187,33 +207,54 @@ struct TimeValues {
     explicit TimeValues(const CUniverse& scene)
         : length(scene.animController->FrameCount()),
           loopStart(scene.animController->loopStart),
-          loopEnd(scene.animController->loopEnd) {}
+          loopEnd(scene.animController->loopEnd),
+          outputStart(scene.animController->movie.outputStartFrame),
+          outputEnd(scene.animController->movie.outputEndFrame) {}
     bool operator==(const TimeValues&) const = default;
 
     void ApplyTo(CUniverse& scene) const {
         CAnimController& time = *scene.animController;
-        time.SetFrameCount(length, false, false);
+        time.SetFrameCount(length, false, true);
         time.SetLoopStart(loopStart);
         time.SetLoopEnd(loopEnd);
+        time.movie.outputStartFrame = outputStart;
+        time.movie.outputEndFrame = outputEnd;
     }
 
-    int32_t length, loopStart, loopEnd;
+    int32_t length, loopStart, loopEnd, outputStart, outputEnd;
 };
 
 struct ViewValues {
     explicit ViewValues(const CUniverse& scene) : eye(scene.currentCamera) {}
-    bool operator==(const ViewValues& other) const { return eye.Get() == other.eye.Get(); }
+    bool operator==(const ViewValues&) const = default;
     void ApplyTo(CUniverse& scene) const {
         if (eye) scene.currentCamera = eye;
+        gUseLimits = usesLimits;
     }
 
     ObjectRef<camera> eye;
+    bool usesLimits = gUseLimits;  // it has cut the keys
+};
+
+struct FigureOrder {
+    explicit FigureOrder(const CUniverse& scene) {
+        for (figure* person : scene.figures) figures.emplace_back(person);
+    }
+    bool operator==(const FigureOrder&) const = default;
+    void ApplyTo(CUniverse& scene) const {
+        for (figure* person : figures) {
+            if (!person) continue;
+            scene.figures.Remove(person);
+            scene.figures.Append(person);
+        }
+    }
+
+    std::vector<ObjectRef<figure>> figures;
 };
 
 template <typename Object, typename Values>
 class RecordsOf {
   public:
-    explicit RecordsOf(size_t expected = 0) { kept.reserve(expected); }
     void Add(Object* object) { kept.emplace_back(ObjectRef<Object>(object), Values(*object)); }
 
     void DropUnchanged() {
@@ -244,75 +285,30 @@ class RecordsOf {
         ObjectRef<Object> object;
         Values values;
     };
-    std::vector<Record> kept;
+    std::deque<Record> kept;  // which copies none when it grows
     std::vector<Values> present;
 };
 
-// Lights and cameras that a step has brought into the scene. Undo takes them out, redo puts them back.
-class Newcomers {
-  public:
-    explicit Newcomers(const CUniverse& scene) {
-        for (actor* object : scene.actors) before.insert(object);
-    }
-    ~Newcomers() {
-        for (const Place& place : places)
-            if (place.isOut) delete place.object.Get();
-    }
-
-    void Note(const CUniverse& scene) {
-        for (actor* object : scene.actors)
-            if (!before.contains(object)) places.push_back({ObjectRef<actor>(object)});
-        before.clear();
-    }
-    bool AreNone() const { return places.empty(); }
-    bool AreOut() const { return !places.empty() && places[0].isOut; }
-
-    void Exchange(CUniverse& scene) {
-        const bool wereOut = AreOut();
-        if (!wereOut) std::ranges::reverse(places);
-        for (Place& place : places)
-            if (place.object) place.isOut ? PutBack(scene, place) : TakeOut(scene, place);
-        if (!wereOut) std::ranges::reverse(places);
-    }
-
-  private:
-    struct Place {
-        ObjectRef<actor> object, parent;
-        int32_t number = 0, numberAsLight = 0;  // in the lists of the scene
-        bool isOut = false;
-    };
-
-    static void TakeOut(CUniverse& scene, Place& place) {
-        actor* const object = place.object;
-        auto* const lamp = object->IsKindOf(kLightType) ? static_cast<light*>(object) : nullptr;
-        place = {place.object, object->parent, scene.actors.IndexOf(object), scene.lights.IndexOf(lamp), true};
-        object->SetParent(nullptr);
-        scene.actors.Remove(object);
-        if (lamp) scene.lights.Remove(lamp);
-    }
-
-    static void PutBack(CUniverse& scene, Place& place) {
-        place.isOut = false;
-        scene.actors.InsertAt(place.object, std::min(place.number, scene.actors.GetCount() + 1));
-        if (place.numberAsLight > 0)
-            scene.lights.InsertAt(static_cast<light*>(place.object.Get()),
-                                  std::min(place.numberAsLight, scene.lights.GetCount() + 1));
-        place.object->SetParent(place.parent ? place.parent : scene.rootActor);
-    }
-
-    std::unordered_set<const actor*> before;
-    std::vector<Place> places;
-};
-
-// Where objects hang, to which figures they belong, what they are called and what cameras look at.
+// Which objects stand in the scene, where they hang, to which figures they belong, what they are called and what
+// cameras look at. Undo takes out what a step has brought in, redo puts it back.
 class Places {
   public:
-    explicit Places(CUniverse& scene) : scene(scene), figures(OrderOfFigures()) {
+    explicit Places(CUniverse& scene) : scene(scene) {
+        places.reserve(scene.CountAllActors());
         scene.ForEachActor([&](actor* object) { places.push_back(PlaceOf(*object)); });
+    }
+    ~Places() {
+        for (const ObjectRef<actor>& object : takenOut) delete object.Get();
     }
 
     void DropUnchanged() {
+        std::unordered_set<const actor*> known;
+        for (const Place& each : places) known.insert(each.object);
         std::erase_if(places, [&](const Place& each) { return !each.object || PlaceOf(*each.object) == each; });
+        scene.ForEachActor([&](actor* object) {
+            const bool isTool = object->HasFlag(kActorNeverWritten);  // of an editor, which minds it itself
+            if (!isTool && !known.contains(object)) places.push_back({.object = ObjectRef(object)});
+        });
     }
     bool IsEmpty() const { return places.empty(); }
 
@@ -322,37 +318,26 @@ class Places {
         std::vector<Place> present;
         for (const Place& each : places) present.push_back(PlaceOf(*each.object));
         for (const Place& each : present) {
-            actor* const object = each.object;
-            if (object->parent) object->parent->children.Remove(object);
-            MembersOf(object->figure).Remove(object);
+            if (each.parent) each.parent->children.Remove(each.object);
+            each.object->parent = nullptr;
+            MembersOf(each.owner).Remove(each.object);
+            if (each.amongLights) scene.lights.Remove(static_cast<light*>(each.object.Get()));
         }
-
-        // Whoever stood before the others comes back before them, so that each position is right when its turn comes.
-        std::ranges::sort(places, {}, &Place::amongChildren);
+        takenOut.clear();
         for (const Place& each : places) {
             actor* const object = each.object;
-            object->parent = each.parent;
+            if (each.amongChildren) object->parent = CanCarry(each.parent, object) ? each.parent : scene.rootActor;
             object->inkyParent = each.inkyParent;
-            if (auto* view = dynamic_cast<camera*>(object)) view->target = each.followed;
-            if (object->parent) object->parent->children.InsertAt(object, each.amongChildren);
-        }
-        std::ranges::sort(places, {}, &Place::amongMembers);
-        for (const Place& each : places) {
-            actor* const object = each.object;
             object->figure = each.owner;
             object->displayName = each.displayName;
             object->internalName = each.internalName;
-            MembersOf(each.owner).InsertAt(object, each.amongMembers);
+            if (object->IsKindOf(kCameraType)) static_cast<camera*>(object)->target = each.followed;
+            if (each.amongMembers == 0) takenOut.emplace_back(object);
         }
+        PutBack(&Place::amongMembers, [&](actor& object) { return &MembersOf(object.figure); });
+        PutBack(&Place::amongChildren, [](actor& object) { return &object.parent->children; });
+        PutBack(&Place::amongLights, [&](actor&) { return &scene.lights; });
         places = std::move(present);
-
-        std::vector<ObjectRef<figure>> order = OrderOfFigures();
-        for (const ObjectRef<figure>& person : figures) {
-            if (!person) continue;
-            scene.figures.Remove(person);
-            scene.figures.Append(person);
-        }
-        figures = std::move(order);
         scene.InvalidateCaches();
         scene.sceneFlags |= kNamesChanged;
     }
@@ -362,48 +347,58 @@ class Places {
         ObjectRef<actor> object, parent, inkyParent, followed;
         ObjectRef<figure> owner;
         std::string displayName, internalName;
-        int32_t amongChildren = 0, amongMembers = 0;
+        int32_t amongChildren = 0, amongMembers = 0, amongLights = 0;  // positions in the lists; 0: not there
 
-        auto Values() const {
-            return std::make_tuple(parent.Get(), inkyParent.Get(), followed.Get(), owner.Get(),
-                                   std::string_view(displayName), std::string_view(internalName), amongChildren,
-                                   amongMembers);
-        }
-        bool operator==(const Place& other) const { return Values() == other.Values(); }
+        bool operator==(const Place&) const = default;
     };
 
     PointerListOf<actor>& MembersOf(figure* owner) const { return owner ? owner->actors : scene.actors; }
 
     Place PlaceOf(actor& object) const {
-        const auto* view = dynamic_cast<const camera*>(&object);
+        const bool isCamera = object.IsKindOf(kCameraType), isLight = object.IsKindOf(kLightType);
         return {.object = ObjectRef(&object),
                 .parent = object.parent,
                 .inkyParent = object.inkyParent,
-                .followed = view ? view->target : nullptr,
+                .followed = isCamera ? static_cast<camera&>(object).target : nullptr,
                 .owner = object.figure,
                 .displayName = object.displayName,
                 .internalName = object.internalName,
                 .amongChildren = object.parent ? object.parent->children.IndexOf(&object) : 0,
-                .amongMembers = MembersOf(object.figure).IndexOf(&object)};
+                .amongMembers = MembersOf(object.figure).IndexOf(&object),
+                .amongLights = isLight ? scene.lights.IndexOf(static_cast<light*>(&object)) : 0};
     }
 
-    std::vector<ObjectRef<figure>> OrderOfFigures() const {
-        std::vector<ObjectRef<figure>> order;
-        for (figure* person : scene.figures) order.emplace_back(person);
-        return order;
+    // The parent may have died since then, or hang on the object itself.
+    static bool CanCarry(const actor* parent, const actor* object) {
+        if (!parent) return false;
+        while (parent && parent != object) parent = parent->parent;
+        return !parent;
+    }
+
+    // Whoever stood before the others comes back before them, so that each position is right when its turn comes.
+    template <typename ListOf>
+    void PutBack(int32_t Place::*position, ListOf listOf) {
+        std::ranges::sort(places, {}, position);
+        for (const Place& each : places) {
+            if (each.*position == 0) continue;
+            auto* const list = listOf(*each.object);
+            using Item = std::remove_pointer_t<decltype(list->GetFirst())>;
+            list->InsertAt(static_cast<Item*>(each.object.Get()), std::min(each.*position, list->GetCount() + 1));
+        }
     }
 
     CUniverse& scene;
     std::vector<Place> places;
-    std::vector<ObjectRef<figure>> figures;
+    std::vector<ObjectRef<actor>> takenOut;
 };
 
 }  // namespace
 
 struct SceneChange::Records {
-    explicit Records(CUniverse& scene) : scene(scene), newcomers(scene), places(scene) {
+    explicit Records(CUniverse& scene) : scene(scene), places(scene) {
         time.Add(&scene);
         view.Add(&scene);
+        order.Add(&scene);
         for (figure* person : scene.figures) {
             figures.Add(person);
             figureMaterials.Add(person);
@@ -423,12 +418,13 @@ struct SceneChange::Records {
     template <typename Visit>
     void ForEachKind(Visit visit) {
         const auto visitAll = [&](auto&... each) { (visit(each), ...); };
-        visitAll(time, view, lights, figures, zones, objects, channels, figureMaterials, materials);
+        visitAll(time, view, order, lights, figures, zones, objects, channels, figureMaterials, materials);
     }
 
     CUniverse& scene;
     RecordsOf<CUniverse, TimeValues> time;
     RecordsOf<CUniverse, ViewValues> view;
+    RecordsOf<CUniverse, FigureOrder> order;
     RecordsOf<light, LightValues> lights;
     RecordsOf<figure, FigureValues> figures;
     RecordsOf<CZoneChannel, ZoneValues> zones;
@@ -436,7 +432,6 @@ struct SceneChange::Records {
     RecordsOf<CChannel, ChannelValues> channels;
     RecordsOf<figure, MaterialValues<figure>> figureMaterials;
     RecordsOf<actor, MaterialValues<actor>> materials;
-    Newcomers newcomers;
     Places places;
 };
 
@@ -445,11 +440,7 @@ SceneChange::SceneChange(std::unique_ptr<Records> records) : records(std::move(r
 SceneChange::~SceneChange() = default;
 
 void SceneChange::Exchange() {
-    // Positions count without the newcomers.
-    const bool comeBack = records->newcomers.AreOut();
-    if (!comeBack) records->newcomers.Exchange(records->scene);
     records->places.Exchange();
-    if (comeBack) records->newcomers.Exchange(records->scene);
     records->ForEachKind([](auto& kind) { kind.NotePresent(); });  // some share what they change
     records->ForEachKind([](auto& kind) { kind.Apply(); });
     records->zones.ForEach([](CZoneChannel& zone) { zone.RecalcWeights(); });
@@ -468,7 +459,6 @@ std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
         isSame = isSame && kind.IsEmpty();
     });
     records->places.DropUnchanged();
-    records->newcomers.Note(records->scene);
-    if (isSame && records->places.IsEmpty() && records->newcomers.AreNone()) return nullptr;
+    if (isSame && records->places.IsEmpty()) return nullptr;
     return std::unique_ptr<SceneChange>(new SceneChange(std::move(records)));
 }

@@ -34,7 +34,7 @@ TEST_F(SceneStateTest, ChangesGoBackAndForth) {
         {"a key", [&] { dial->SetValueAtFrame(7, 9); }, [&] { return dial->ValueAtFrame(9); }},
         {"the value that a dial restores", [&] { dial->SetStoredValue(3); }, [&] { return dial->initValue; }},
         {"a limit", [&] { dial->SetMax(5); }, [&] { return dial->max; }},
-        {"static channels", [&] { hand->SetStatic(true); }, [&] { return hand->IsStatic(); }},
+        {"static channels", [&] { hand->SetStatic(true); }, [&] { return dial->track->IsStatic(); }},
         {"a joint", [&] { bend->SetAngles(1, 2, 3, 4); }, [&] { return bend->GetAngles()[1]; }},
         {"the end of a part",
          [&] {

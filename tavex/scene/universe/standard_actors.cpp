@@ -120,11 +120,11 @@ void CUniverse::AddDeformer(actor* target, std::string_view word, ObjectTypeCode
     if (!target) return;
 
     const auto place = [&](actor* object, const char* name, actor* parent) {
-        const std::string shown = std::string(word) + " " + name;
-        object->SetInternalName(target->figure ? shown + ":" + std::to_string(target->figure->number) : shown);
+        const std::string stored = std::string(word) + " " + name;
+        object->SetInternalName(target->figure ? stored + ":" + std::to_string(target->figure->number) : stored);
         object->SetParent(parent);
         target->figure ? target->figure->AddActor(object) : AddActor(object, true);
-        object->SetDisplayName(shown);
+        object->SetDisplayName(std::string(word == "Mag" ? "Magnet" : word) + (*name == ' ' ? "" : " ") + name);
     };
 
     CDeformerProp* deformer = nullptr;

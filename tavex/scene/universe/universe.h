@@ -304,6 +304,10 @@ class CUniverse : public CSceneElement {
     // Set by the document around its passes.
     int32_t drawingState = 1;  // 1 normal, 2 and 3 while picking materials and groups
     bool sketchPass = false;
+    // Where bodies are drawn as lines, all meshes are brought up to date and cast their shadows on the ground before
+    // the first body: lines leave no depth that would keep them above a shadow, and only then know which of them are
+    // seams.
+    enum class DrawingStage { Whole, Shadows, Bodies } drawingStage = DrawingStage::Whole;
     bool collectOutlines = false;  // actors add their outlines, in pixels
     std::vector<std::vector<Vector3>> outlines;
     bool rebuildAll = false;

@@ -344,7 +344,8 @@ void CAnimPalette::AskFrame() {
 
 void CAnimPalette::TakeLength(int32_t frameCount) {
     if (Time()->IsPlaying()) Time()->Stop(true);
-    if (Time()->SetFrameCount(frameCount, true, true) == 0) gTavex->document->ForgetUndo();
+    gTavex->document->BeginUndoStep();
+    Time()->SetFrameCount(frameCount, true, true);
     Refresh();
 }
 

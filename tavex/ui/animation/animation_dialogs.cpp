@@ -6,6 +6,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/key_track.h"
 #include "tavex/scene/movie_size.h"
+#include "tavex/ui/support/number_fields.h"
 
 // ---- Size and length ----
 
@@ -79,6 +80,11 @@ void CInterpParms::DefaultValues(Values& values) {
               .tension = track ? track->SlAtFrame(first) : 0.0f};
 }
 
+bool CInterpParms::Validate() {
+    return CDialogDirector::Validate() && AreFramesInOrder(*this, kFirst, kLast) &&
+           CheckNumber(Item<CDialogText>(kTension), 0, 1);
+}
+
 void CInterpParms::StoreValues(const Values& values) {
     if (IsCancelled()) return;
     const int kind = values.spline ? kSplineKey : values.linear ? kLinearKey : values.constant ? int(kConstantKey) : 0;
@@ -97,9 +103,8 @@ void CRetimeDlog::DefaultValues(Values& values) {
 }
 
 bool CRetimeDlog::Validate() {
-    const Values values = ValuesFromPanes();
-    return CDialogDirector::Validate() && AreFramesInOrder(values.fromFirst, values.fromLast) &&
-           AreFramesInOrder(values.toFirst, values.toLast);
+    return CDialogDirector::Validate() && AreFramesInOrder(*this, kFromFirst, kFromLast) &&
+           AreFramesInOrder(*this, kToFirst, kToLast);
 }
 
 void CRetimeDlog::StoreValues(const Values& values) {
@@ -117,6 +122,10 @@ void CResampleKeysDlog::DefaultValues(Values& values) {
 
 void CResampleKeysDlog::ValueChanged(const ItemValue&, int32_t) {
     SetActive(kStep, IsOn(kEvery));
+}
+
+bool CResampleKeysDlog::Validate() {
+    return CDialogDirector::Validate() && AreFramesInOrder(*this, kFirst, kLast);
 }
 
 void CResampleKeysDlog::StoreValues(const Values& values) {

@@ -79,7 +79,7 @@ class CKeysDialog : public CViewDialog<Layout> {
 // How the values between keys are found.
 struct x_CInterpParms {
     static constexpr ViewName kView = {"InterpParms", 104};
-    enum { kFirst = 9, kLast };
+    enum { kFirst = 9, kLast, kTension = 14 };
     struct Values {
         bool smoothFirst, smoothLast, wholeFigure, spline, linear, constant;
         int32_t first, last;
@@ -87,10 +87,13 @@ struct x_CInterpParms {
     };
     static constexpr ValueItem<Values> kValues[] = {
         {4, &Values::smoothFirst}, {5, &Values::smoothLast},   {kFirst, &Values::first},
-        {kLast, &Values::last},    {12, &Values::wholeFigure}, {14, &Values::tension},
+        {kLast, &Values::last},    {12, &Values::wholeFigure}, {kTension, &Values::tension},
         {16, &Values::spline},     {17, &Values::linear},      {18, &Values::constant}};
 };
 class CInterpParms : public CKeysDialog<x_CInterpParms> {
+  public:
+    bool Validate() override;
+
   protected:
     void DefaultValues(Values& values) override;
     void StoreValues(const Values& values) override;
@@ -99,12 +102,14 @@ class CInterpParms : public CKeysDialog<x_CInterpParms> {
 // The keys of one range of frames move to another.
 struct x_CRetimeDlog {
     static constexpr ViewName kView = {"RetimeDlog", 216};
-    enum { kWhose = 13 };
+    enum { kFromFirst = 5, kFromLast, kToFirst, kToLast, kWhose = 13 };
     struct Values {
         int32_t fromFirst, fromLast, toFirst, toLast;
     };
-    static constexpr ValueItem<Values> kValues[] = {
-        {5, &Values::fromFirst}, {6, &Values::fromLast}, {7, &Values::toFirst}, {8, &Values::toLast}};
+    static constexpr ValueItem<Values> kValues[] = {{kFromFirst, &Values::fromFirst},
+                                                    {kFromLast, &Values::fromLast},
+                                                    {kToFirst, &Values::toFirst},
+                                                    {kToLast, &Values::toLast}};
 };
 class CRetimeDlog : public CKeysDialog<x_CRetimeDlog> {
   public:
@@ -128,6 +133,9 @@ struct x_CResampleKeysDlog {
                                                     {kFirst, &Values::first},      {kLast, &Values::last}};
 };
 class CResampleKeysDlog : public CKeysDialog<x_CResampleKeysDlog> {
+  public:
+    bool Validate() override;
+
   protected:
     void DefaultValues(Values& values) override;
     void ValueChanged(const ItemValue& value, int32_t item) override;

@@ -63,10 +63,8 @@ TEST_F(AnimationDialogs, KeysMoveAndThinOut) {
     Answer(cmdRetime, "key tab\ntext \"11\"\nkey tab\nkey tab\ntext \"21\"\nkey return\n");
     EXPECT_NEAR(HeadAt(20), 10, 1e-3f);
 
-    // A last frame before the first one keeps the dialog.
-    questions = 0;
-    Answer(cmdRetime, "text \"9\"\nkey tab\ntext \"5\"\nkey return\nwait\nkey escape\n");
-    EXPECT_EQ(questions, 1);
+    // A last frame before the first one keeps the dialog, after a message.
+    Answer(cmdRetime, "text \"9\"\nkey tab\ntext \"5\"\nkey return\nwait\nkey return\nwait\nkey escape\n");
     EXPECT_NEAR(HeadAt(20), 10, 1e-3f);
 }
 

@@ -10,7 +10,6 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
-#include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/button_strips.h"
 #include "tavex/ui/animation/parameter_graph_view.h"
 #include "tavex/ui/manager/manager.h"
@@ -47,17 +46,6 @@ void KeepSize(const CWindow& window) {
 
 // ---- Life ----
 
-// Where nobody has put one yet it stands at the lower right, above the time line.
-Point GraphWindowPlace() {
-    constexpr int kGap = 4, kTitle = 18, kLeast = 40;
-    Point place = gPreferences.graphPaletteLoc;
-    if (place == FirstGraphPlace() && gAnimPalette && gAnimPalette->IsOpen()) {
-        const int above = gAnimPalette->ShownWindow()->GetBounds().top - kTitle - kGap;
-        place.v = int16_t(std::clamp(above - gPreferences.graphPaletteSize.v, kLeast, std::max<int>(place.v, kLeast)));
-    }
-    return place;
-}
-
 Point FirstGraphPlace() {
     constexpr int kFromRight = 552, kFromBottom = 303, kLeastLeft = 60, kLeastTop = 40;
     const Rect screen = (*GetGrayRgn())->rgnBBox;
@@ -81,7 +69,8 @@ void OpenParameterGraph(TUIDoc& document, bool another) {
         throw;
     }
     window->SetActor(gCurrentActor);
-    window->OpenAt(GraphWindowPlace());
+    // Only the first of several has a place of its own.
+    windows.size() == 1 ? window->OpenFirst(gPreferences.graphPaletteLoc, FirstGraphPlace()) : window->OpenFirst();
 }
 
 void FollowInGraph() {
@@ -154,13 +143,8 @@ CParmGraphWindow::~CParmGraphWindow() {
     std::erase(windows, this);
 }
 
-// Each further one stands a little lower and to the right.
 void CParmGraphWindow::OpenAt(Point corner) {
-    constexpr int kRight = 16, kDown = 8, kLeastRoom = 100, kFromBottom = 303;
-    const int before = int(windows.size()) - 1, bottom = (*GetGrayRgn())->rgnBBox.bottom;
-    int top = corner.v + before * kDown;
-    if (top > bottom - kLeastRoom) top = std::max(bottom - kFromBottom, 1);
-    CFloatDirector::OpenAt({int16_t(top), int16_t(std::max(corner.h + before * kRight, 1))});
+    CFloatDirector::OpenAt(corner);
     TakeKeyboard();
 }
 

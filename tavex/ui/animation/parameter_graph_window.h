@@ -56,5 +56,4 @@ class CParmGraphWindow : public CFloatDirector {
 void OpenParameterGraph(TUIDoc& document, bool another);
 void UpdateGraphWindows();  // after every drawing of the scene
 void FollowInGraph();       // the parameter that was chosen somewhere else
-Point GraphWindowPlace();   // for the next one: where the user has dragged the last
-Point FirstGraphPlace();    // before anybody has
+Point FirstGraphPlace();    // stands for: nobody has dragged one yet

@@ -58,11 +58,13 @@ TUITimePane::Places TUITimePane::GetPlaces() const {
     const int16_t frameBarTop = all.bottom - kFrameBarHeight, loopTop = frameBarTop - kBandHeight;
     const int16_t soundTop = HasSound() ? loopTop - kBandHeight : loopTop;
     const int16_t rowsTop = all.top + kRulerHeight;
-    return {.names = {rowsTop, all.left, soundTop, barLeft},
+    const int wholeRows = std::max(1, int(float(soundTop - rowsTop) / cellHeight));
+    const auto rowsBottom = int16_t(std::min(float(soundTop), float(rowsTop) + float(wholeRows) * cellHeight));
+    return {.names = {rowsTop, all.left, rowsBottom, barLeft},
             .rowBar = {rowsTop, barLeft, loopTop, keysLeft},
             .zoomBox = {loopTop, barLeft, all.bottom, keysLeft},
             .ruler = {all.top, keysLeft, rowsTop, all.right},
-            .keys = {rowsTop, keysLeft, soundTop, all.right},
+            .keys = {rowsTop, keysLeft, rowsBottom, all.right},
             .sound = {soundTop, all.left, loopTop, all.right},
             .loop = {loopTop, all.left, frameBarTop, all.right},
             .frameBar = {frameBarTop, keysLeft, all.bottom, int16_t(all.right - kBandHeight)}};
@@ -75,7 +77,7 @@ float TUITimePane::VisibleFrames() const {
 
 int TUITimePane::VisibleRows() const {
     const Rect keys = GetPlaces().keys;
-    return std::max(1, int((keys.bottom - keys.top) / cellHeight));
+    return std::max(1, int(float(keys.bottom - keys.top + 1) / cellHeight));  // their edge may lie within a pixel
 }
 
 int TUITimePane::LeftOf(int frame) const {

@@ -1,6 +1,7 @@
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/float_resize_box.h"
@@ -8,23 +9,22 @@
 
 // ---- Figures ----
 
-bool HangsOnFigure(const actor* object, const figure* owner) {
-    for (; object; object = object->parent)
-        if (object->figure == owner) return true;
-    return false;
-}
-
 void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
     CViewDialog::Init(chief);
     std::vector<std::string> names = {NoneText(), ""};
     offered.resize(names.size());
+    int chosen = 1;
     for (figure* object : scene.figures) {
-        // A figure that hangs on this one would follow itself.
-        if (object == scene.currentFigure || HangsOnFigure(object->root, scene.currentFigure)) continue;
+        const auto follows = [&](const actor* part) { return Follows(part, scene.currentFigure); };
+        if (object == scene.currentFigure || object->actors.Find(follows)) continue;
         names.push_back(object->displayName);
         offered.emplace_back(object);
+        const auto conforms = [object](const actor* part) {
+            return part->conformingTarget && part->conformingTarget->figure == object;
+        };
+        if (scene.currentFigure && scene.currentFigure->actors.Find(conforms)) chosen = int(offered.size());
     }
-    PopupPaneFill(&Item<CPopupPane>(kFigures), names, 1);
+    PopupPaneFill(&Item<CPopupPane>(kFigures), names, chosen);
 }
 
 figure* CChooseFigure::ChosenFigure() const {
@@ -60,12 +60,19 @@ constexpr uint32_t kObjects = kAcceptFigureRoots | kAcceptAllLevels | kAcceptRoo
                               kAcceptHidden | kAcceptBodyParts | kAcceptProps;
 constexpr uint32_t kParents = kObjects | kAcceptLights | kAcceptCameras | kAcceptDeformers;
 
+// What makes the shadows of a light moves whenever they are drawn: nothing can stay with it.
+bool IsShadowCamera(const actor* object) {
+    return object->IsKindOf(kCameraType) && static_cast<const camera*>(object)->IsLightCamera();
+}
+
 // The kinds of actors that the word names, if the dialog can use them.
 template <typename Test>
 class ChooserFilter : public CActorFilter {
   public:
     ChooserFilter(uint32_t word, Test test) : CActorFilter(word), test(test) {}
-    bool AcceptsActor(const actor* object) const override { return test(object) && CActorFilter::AcceptsActor(object); }
+    bool AcceptsActor(const actor* object) const override {
+        return test(object) && !IsShadowCamera(object) && CActorFilter::AcceptsActor(object);
+    }
 
   private:
     Test test;
@@ -109,9 +116,7 @@ void CChooseParent::Init(CDirectorOwner* chief, CUniverse& scene, const actor* c
 
 void CFigParentDlog::Init(CDirectorOwner* chief, CUniverse& scene) {
     const figure* child = scene.currentFigure;
-    Show(chief, scene, kParents, [child](const actor* object) {
-        return !HangsOnFigure(object, child) && !(child && Follows(object, child->root));
-    });
+    Show(chief, scene, kParents, [child](const actor* object) { return !Follows(object, child); });
 }
 
 void CHierarchySelection::Init(CDirectorOwner* chief, CHierarchyNode* root, bool allAtFirst) {

@@ -110,5 +110,3 @@ class CHierarchySelection : public CViewDialog<x_CHierarchySelection> {
   public:
     void Init(CDirectorOwner* supervisor, CHierarchyNode* root, bool allAtFirst);
 };
-
-bool HangsOnFigure(const actor* object, const figure* owner);  // itself, or something above it

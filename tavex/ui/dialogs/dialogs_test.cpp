@@ -8,6 +8,7 @@
 #include "tavex/ui/dialogs/output_size_dialog.h"
 #include "tavex/ui/dialogs/parameter_value_dialog.h"
 #include "tavex/ui/dialogs/render_options_dialog.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
@@ -70,16 +71,25 @@ TEST_F(Dialogs, NothingGoesInACircle) {
     }
 }
 
-TEST_F(Dialogs, SizesArePositiveAndInProportion) {
-    constexpr int32_t kWidth = 4, kHeight = 7;
+TEST_F(Dialogs, TheViewGetsTheSizeThatIsTypedOrTheUserIsToldWhyNot) {
+    constexpr int32_t kWidth = 4, kHeight = 7, kKeepProportions = 8;
     CAspectDLOGDirector dialog;
-    dialog.Init(document, {600, 400, true}, 0, 0);
-    dialog.SetItem(kWidth, -300);
-    EXPECT_EQ(dialog.Number(kWidth), 300);
+    dialog.Init(document, {600, 400, true}, {626, 955}, {});
+    dialog.Window()->Show();
+    dialog.SetItem(kWidth, 300);
     EXPECT_EQ(dialog.Number(kHeight), 200);
-    dialog.SetItem(kHeight, 0);
-    EXPECT_FALSE(dialog.Validate());
-    EXPECT_EQ(dialog.Number(kWidth), 600) << "as it was";
+    dialog.DoCommand(cmdTurnPicture);
+    EXPECT_EQ(dialog.Number(kWidth), 417);
+    EXPECT_EQ(dialog.Number(kHeight), 626) << "upright, as large as there is room for";
+
+    dialog.SetItem(kKeepProportions, false);
+    for (const auto& [width, isRight] :
+         {std::pair{9999, false}, {956, false}, {955, true}, {1, false}, {-300, false}}) {
+        dialog.SetItem(kWidth, width);
+        if (!isRight) host::HostScript("wait\nkey return");
+        EXPECT_EQ(dialog.Validate(), isRight) << width;
+        EXPECT_EQ(dialog.Number(kWidth), width) << "what was typed stays";
+    }
 }
 
 TEST_F(Dialogs, RenderOptionsGiveTheKeyboardBack) {
@@ -94,6 +104,25 @@ TEST_F(Dialogs, RenderOptionsGiveTheKeyboardBack) {
     host::HostScript("wait\nkey escape");
     dialog.RunModal();
     EXPECT_EQ(gGopher, before);
+}
+
+TEST_F(Dialogs, TheKeyboardReachesEveryControl) {
+    TUIRenderOptionDLOGDirector dialog;
+    dialog.Init(document, {}, false);
+    dialog.Window()->Show();
+    std::set<CView*> reached;
+    for (CView* stop = nullptr; reached.insert(stop = dialog.Window()->NextTabStop(stop, false)).second;) {
+    }
+    EXPECT_EQ(reached.size(), 9u) << "three buttons, four boxes, and the chosen one of two groups";
+
+    // The keys alone choose a new window, its size and no shadows.
+    host::HostScript(
+        "wait\nkey tab\nkey right\nwait\ntext \"1200\"\nkey tab\nkey tab\ntext \"1600\"\n"
+        "key shift+tab\nkey shift+tab\nwait\nkey return");
+    EXPECT_EQ(dialog.RunModal(), cmdOK);
+    EXPECT_TRUE(dialog.GetValues().toNewWindow);
+    EXPECT_EQ(dialog.GetValues().width, 1200) << "as it was typed, though the height was, too";
+    EXPECT_EQ(dialog.GetValues().height, 1600);
 }
 
 TEST_F(Dialogs, AnEmptyValueIsZero) {

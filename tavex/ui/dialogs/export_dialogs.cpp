@@ -19,8 +19,8 @@ void CFrameRangeDialog<Layout>::ValueChanged(const ItemValue&, int32_t item) {
 
 template <typename Layout>
 bool CFrameRangeDialog<Layout>::Validate() {
-    const auto values = this->ValuesFromPanes();
-    return !values.isRange || (CDialogDirector::Validate() && AreFramesInOrder(values.first, values.last));
+    return !this->ValuesFromPanes().isRange ||
+           (CDialogDirector::Validate() && AreFramesInOrder(*this, Layout::kFirst, Layout::kLast));
 }
 
 template class CFrameRangeDialog<x_CExportRange>;

@@ -1,8 +1,5 @@
 #include "tavex/ui/dialogs/import_options_dialog.h"
 
-#include "tavex/base/alert_hook.h"
-#include "tavex/base/resource_ids.h"
-#include "tavex/base/text_lines_and_paths.h"
 #include "tavex/ui/support/number_fields.h"
 
 void CPropOptions::Init(CDirectorOwner* chief, ImportOptions& present) {
@@ -21,15 +18,13 @@ void CPropOptions::FollowSwitches() {
 }
 
 bool CPropOptions::Validate() {
-    constexpr int16_t kEnterANumber = 3;
-    for (const int32_t item : {kSizePercent, kX, kY, kZ}) {
-        const bool isRight = IsNumberText(Text(item)) && (item != kSizePercent || Real(item) > 0);
-        if (isRight || !Item(item).IsActive()) continue;
-        ShowWarningText(GetIndexedString(kNumberFieldTexts, kEnterANumber));
-        SelectField(item);
-        return false;
-    }
-    return true;
+    constexpr float kSmallest = 0.001f, kLargest = 1'000'000;
+    const auto isRight = [this](int32_t item) {
+        auto& field = Item<CDialogText>(item);
+        return !field.IsActive() ||
+               (item == kSizePercent ? CheckNumber(field, kSmallest, kLargest) : CheckNumber(field));
+    };
+    return std::ranges::all_of(std::array{kSizePercent, kX, kY, kZ}, isRight);
 }
 
 void CPropOptions::StoreValues(const Values& values) {

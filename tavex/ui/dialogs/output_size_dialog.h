@@ -10,8 +10,8 @@ struct OutputSize {
 
 class CAspectDLOGDirector : public CTemplateDialog {
   public:
-    // The size of the background is 0 without one.
-    void Init(CDirectorOwner* supervisor, const OutputSize& size, int32_t backgroundWidth, int32_t backgroundHeight);
+    // The room is what the view can fill; the size of the background is 0 without one.
+    void Init(CDirectorOwner* supervisor, const OutputSize& size, LongPt room, LongPt background);
     void SetValues(const OutputSize& size);
     const OutputSize& GetValues() const { return held; }
 
@@ -24,9 +24,10 @@ class CAspectDLOGDirector : public CTemplateDialog {
   private:
     void Refresh();
     void Follow(int32_t side);  // the other one does, when the proportions are kept
-    void KeepOnScreen();
+    void NameTurn();
+    void Propose(LongPt shape, double greatestScale);
 
     OutputSize held;
     double aspect = 1;
-    int32_t backgroundWidth = 0, backgroundHeight = 0;
+    LongPt room, background;
 };

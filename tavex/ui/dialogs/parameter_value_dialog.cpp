@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int16_t kNotANumber = 145, kLimitsCross = 146;
 constexpr int32_t kName = 10;
 constexpr int16_t kThreeDecimals = 3, kFiveDecimals = 5;
 
@@ -35,23 +34,13 @@ void TUIParmValueDLOGDirector::Refresh() {
     SetItem(kName, settings.name);
 }
 
-// Says why and leads back to the field.
-bool TUIParmValueDLOGDirector::Refuse(int16_t message, int32_t item) {
-    CDLOGDirector note;
-    note.Init(this);
-    note.Build(message);
-    note.RunModal(message == kNotANumber ? cmdCancel : cmdOK);
-    SelectField(item);
-    return false;
-}
-
 bool TUIParmValueDLOGDirector::Validate() {
     ParameterSettings typed = {.name = Text(kName)};
     for (const auto& number : kNumbers) {
-        if (!IsNumberText(Text(number.item))) return Refuse(kNotANumber, number.item);
+        if (!CheckNumber(Item<CDialogText>(number.item))) return false;
         typed.*number.value = Real(number.item);
     }
-    if (typed.maximum < typed.minimum) return Refuse(kLimitsCross, kMaximum);
+    if (typed.maximum < typed.minimum) return Item<CDialogText>(kMaximum).Refuse(TextOfFault(NumberFault::LimitsCross));
     settings = typed;
     return true;
 }

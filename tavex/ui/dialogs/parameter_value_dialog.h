@@ -20,7 +20,6 @@ class TUIParmValueDLOGDirector : public CTemplateDialog {
 
   private:
     void Refresh();
-    bool Refuse(int16_t message, int32_t item);
 
     ParameterSettings settings;
 };

@@ -1,13 +1,12 @@
 #include "tavex/ui/dialogs/render_options_dialog.h"
 
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/safe_numbers.h"
-#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/number_fields.h"
 
 namespace {
 
-constexpr int16_t kSizeAlert = 152;
 enum DialogItem {
     kTarget = 1,
     kNewWindowSettings = 5,
@@ -37,8 +36,8 @@ enum Unit { kPixels = 1, kInches, kCentimetres };
 constexpr int16_t kPerCentimetre = 2;
 constexpr double kInchesPerCentimetre = 1 / 2.54;
 constexpr int32_t kSmallest = 2, kLargest = 4090;
-constexpr double kUpwards = 0.00049;  // what is shown gives the same pixels when it is read back
-constexpr float kUsualResolution = 72;
+constexpr double kUpwards = 0.00049;                      // what is shown gives the same pixels when it is read back
+constexpr float kUsualResolution = 72, kFinest = 10'000;  // dots per inch
 
 constexpr struct {
     DialogItem item;
@@ -101,8 +100,8 @@ void TUIRenderOptionDLOGDirector::Show(const Side& side) {
 
 // Those that were accepted last.
 void TUIRenderOptionDLOGDirector::ShowSizes() {
-    width = {kWidth, kWidthUnit, options.width};
-    height = {kHeight, kHeightUnit, options.height};
+    width = {kWidth, kWidthUnit, options.width, options.hasOwnShape};
+    height = {kHeight, kHeightUnit, options.height, options.hasOwnShape};
     Show(width);
     Show(height);
 }
@@ -111,27 +110,27 @@ void TUIRenderOptionDLOGDirector::ShowResolution() {
     SetItem(kResolution, float(options.dotsPerInch * ResolutionFactor() + kUpwards));
 }
 
-// The other side follows in proportion.
+// The other side follows in proportion until it is typed, too.
 void TUIRenderOptionDLOGDirector::ReadSide(Side& changed, Side& other, double ratio) {
     const double pixels = std::clamp(Real(changed.field) * PixelsInUnit(changed), 0.0, 1e6);
     changed.pixels = ToInt(pixels + 0.001);
+    changed.isTyped = !Text(changed.field).empty();
+    if (other.isTyped) return;
     other.pixels = ToInt(changed.pixels * ratio + 0.49);
     Show(other);
 }
 
 void TUIRenderOptionDLOGDirector::ReadResolution() {
-    if (!IsNumberText(Text(kResolution))) {
-        StopAlertCentered(kNotANumberAlert);
-        return ShowResolution();
-    }
     const double typed = Real(kResolution) / ResolutionFactor();
-    options.dotsPerInch = typed >= 1 ? float(typed) : kUsualResolution;
+    if (typed < 1 || typed > kFinest) return;
+    options.dotsPerInch = float(typed);
     for (const Side* side : {&width, &height})
         if (Number(side->unit) > kPixels) Show(*side);
 }
 
 void TUIRenderOptionDLOGDirector::ShowTarget() {
     for (const int32_t item : kNewWindowItems) SetShown(item, Number(kTarget) == kNewWindow);
+    window->CloseGaps();
 }
 
 // ---- What the user does --------------------------------------------------------------------------------------------
@@ -152,15 +151,18 @@ void TUIRenderOptionDLOGDirector::ValueChanged(const ItemValue& value, int32_t i
 
 bool TUIRenderOptionDLOGDirector::Validate() {
     options.toNewWindow = Number(kTarget) == kNewWindow;
-    for (const Side* side : {&width, &height}) {
-        const bool isNumber = IsNumberText(Text(side->field));
-        if (!options.toNewWindow || (isNumber && side->pixels >= kSmallest && side->pixels <= kLargest)) continue;
-        StopAlertCentered(isNumber ? kSizeAlert : kNotANumberAlert);
-        ShowSizes();
-        SelectField(side->field);
-        return false;
+    if (options.toNewWindow) {
+        constexpr int16_t kWrongSize = 70;
+        for (const Side* side : {&width, &height}) {
+            auto& field = Item<CDialogText>(side->field);
+            if (!CheckNumber(field)) return false;
+            if (side->pixels < kSmallest || side->pixels > kLargest) return field.Refuse(MessageText(kWrongSize));
+        }
+        const auto factor = float(ResolutionFactor());
+        if (!CheckNumber(Item<CDialogText>(kResolution), factor, kFinest * factor)) return false;
+        options.width = width.pixels, options.height = height.pixels;
+        options.hasOwnShape = width.isTyped && height.isTyped;
     }
-    options.width = width.pixels, options.height = height.pixels;
     for (const auto& box : kCheckBoxes) options.*box.value = IsOn(box.item);
     for (const auto& background : kBackgrounds)
         if (background.item == Number(kOver)) options.over = background.over;

@@ -6,6 +6,7 @@
 
 struct RenderOptions {
     int32_t width = 640, height = 480;  // of an image in a new window
+    bool hasOwnShape = false;           // not that of the view
     float dotsPerInch = 72;
     bool toNewWindow = false;
     bool antialiasing = false, useBump = true, useTexture = true, castShadows = true;
@@ -29,6 +30,7 @@ class TUIRenderOptionDLOGDirector : public CTemplateDialog {
     // A side of the image: the items of its field and its unit, and its pixels.
     struct Side {
         int32_t field = 0, unit = 0, pixels = 0;
+        bool isTyped = false;  // it no longer follows the other one
     };
     void Refresh();
     double PixelsInUnit(const Side& side) const;

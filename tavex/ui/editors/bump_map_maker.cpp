@@ -1,6 +1,7 @@
 #include "tavex/ui/editors/bump_map_maker.h"
 
 #include "macshim/toolbox.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/geometry/bump_slopes.h"
@@ -14,7 +15,7 @@ bool MakeBumpMap(std::string& path) {
     auto pixels = std::make_unique<CImageAdapter>();
     CImageAdapter& adapter = *pixels;
     CImageFileRequest request(std::move(pixels));
-    if (request.ReadInfo(path) != kImageDone || request.Load() != kImageDone) return false;
+    if (request.ReadInfo(path) || request.Load()) return TellUnreadableImage(path), false;
     CTavexStatusBar status;
     const auto showProgress = [&](float done) {
         status.SetProgress(done);
@@ -23,7 +24,8 @@ bool MakeBumpMap(std::string& path) {
     const bool isMade = HeightsToSlopes(adapter.image->PixelMap(), showProgress);
     InitCursor();
     const std::string bumpMap = SetPathExtension(path, "bum");
-    if (!isMade || request.SaveTo(bumpMap) != kImageDone) return false;
+    if (!isMade) return false;
+    if (request.SaveTo(bumpMap)) return ShowNotWritten(bumpMap), false;
     path = bumpMap;
     return true;
 }

@@ -40,5 +40,5 @@ void OpenImageMapsWindow(CDirectorOwner& supervisor) {
     for (CDirector* director : std::vector(supervisor.Directors())) delete dynamic_cast<CImageMapsWindow*>(director);
     auto* made = new CImageMapsWindow;  // the supervisor deletes it
     made->Init(&supervisor);
-    made->OpenAt({80, 60});
+    made->OpenFirst();
 }

@@ -97,6 +97,15 @@ constexpr struct {
                 {"outerMatSphere", &CZoneChannel::outerSphere, &CZoneChannel::hasSphereMats},
                 {"nullMatSphere", &CZoneChannel::nullZoneSphere, &CZoneChannel::hasNullZoneSphere}};
 
+// Of a smooth scaling, which is called after the part and the axis that scale: "lHand_scaleX".
+std::string ShownName(const CZoneChannel& channel) {
+    const std::string& name = channel.displayName;
+    const size_t end = name.rfind("_scale");
+    const figure* person = channel.owner->figure;
+    const actor* part = person && end != name.npos ? person->PartNamed(name.substr(0, end)) : nullptr;
+    return part ? part->displayName + ", Scale " + name.back() : name;
+}
+
 void Redraw(actor& object) {
     object.RefreshAfterPose();
     object.scene->Notify(cmdSceneChanged);
@@ -192,7 +201,8 @@ void CJointTweak::FindTargets(actor& object) {
         add(zones ? zones : object.FindJointChannel(kTwistXId + axis), rotations.channels[axis]->displayName);
     }
     for (CChannel* channel : object.channels)
-        if (channel->IsKindOf(kAnySmoothScaleChannel)) add(static_cast<CZoneChannel*>(channel), channel->displayName);
+        if (channel->IsKindOf(kAnySmoothScaleChannel))
+            add(static_cast<CZoneChannel*>(channel), ShownName(static_cast<CZoneChannel&>(*channel)));
 }
 
 void CJointTweak::ShowTarget() {
@@ -209,6 +219,8 @@ void CJointTweak::ShowTarget() {
             panel.items, [item](const auto& range) { return item >= range.first && item <= range.second; });
         if (view->IsShown() != isShown) isShown ? view->Show() : view->Hide();
     }
+    window->CloseGaps();
+    if (window->IsVisible()) gDesktop->KeepOnScreen(window.get());
     ShowMarkers();
     UpdateZoneSpheres();
     popup->SetValue(targets.empty() ? int16_t(0) : int16_t(index + 1));
@@ -354,7 +366,8 @@ void CJointTweak::ZeroFigureRotations() {
 }
 
 void CJointTweak::AlignOrientation() {
-    if (!edited) return;
+    if (!edited || !gTavex->document) return;
+    gTavex->document->BeginUndoStep();
     edited->OrientToJoint();
     Redraw(*edited);
     ShowSettings();
@@ -371,12 +384,14 @@ void CJointTweak::DoCommand(int32_t command, intptr_t extra) {
 
 // What ends the typing in a field must not play the animation or step through it.
 void CJointTweak::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
-    if (keyCode == kKeyReturn || keyCode == kKeyEnter || keyCode == kKeyTab || keyCode == kKeyEscape) return;
+    if (keyCode == kKeyReturn || keyCode == kKeyEnter || keyCode == kKeyEscape) return;
     CFloatDirector::DoKeyDown(character, keyCode, event);
 }
 
 void CJointTweak::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (isFilling) return;
+    const bool isSet = reason == kControlChanged && provider != window->FindItem(kFirstItem + kShowZones);
+    if ((isSet || reason == kWheelPressed) && gTavex->document) gTavex->document->BeginUndoStep();
     if (provider == popup && reason == kPopupChosen) {
         selectedEntry = size_t(*static_cast<int16_t*>(info) - 1);
         ShowTarget();

@@ -42,8 +42,11 @@ TEST_F(JointEditor, KeepsTheKeysThatEndTheTypingOfANumber) {
     CAnimController& time = *document->animController;
     time.SetFrameCount(30, false, true);
     Part("lForeArm")->FindChannelById(kRotateXId)->SetValueAtFrame(5, 10);
-    gJointEditor->DoKeyDown('\t', kKeyTab, nullptr);
+    CView* const field = gJointEditor->Window()->NextTabStop(nullptr, false);
+    gJointEditor->Window()->TakeKeyboard(field);
+    gGopher->DoKeyDown('\t', kKeyTab, nullptr);
     EXPECT_EQ(time.CurrentFrame(), 0);
+    EXPECT_NE(gGopher, field) << "on to the next";
     gTavex->DoKeyDown('\t', kKeyTab, nullptr);
     EXPECT_EQ(time.CurrentFrame(), 10) << "elsewhere it goes to the next key";
 }

@@ -262,6 +262,7 @@ void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
 
     CImageFileRequest request;
     request.EnableOwnBitmapFormat(map.isBump);
+    request.message = map.isBump ? "Add bump map" : "Add texture";
     std::string path;
     if (request.AskOpenFile(path) != kImageDone) return;
     const bool isBumpMap = StrEqualNoCase(SetPathExtension(path, "bum"), path);

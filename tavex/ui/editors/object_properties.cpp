@@ -69,7 +69,8 @@ void CPropProperties::DefaultValues(Values& values) {
     values = {object->displayName, IsVisible(*object), !IsGround(*object) && object->showOrigin,
               object->HasFlag(kActorCastsShadow)};
     Item<CEditText>(kName).SetEditable(!IsGround(*object));
-    for (const int32_t item : {kVisible, kShowsOrigin, kSetParent, kAddTarget}) SetActive(item, !IsGround(*object));
+    for (const int32_t item : {kVisible, kShowsOrigin, kSetParent, kAddTarget, kCastsShadow})
+        SetActive(item, !IsGround(*object));
 }
 
 void CPropProperties::StoreValues(const Values& values) {
@@ -229,11 +230,10 @@ void CAddTargetDlog::DefaultValues(Values& values) {
 }
 
 void CAddTargetDlog::ButtonCommand(int32_t) {
-    constexpr int16_t kCannotBeOpened = 44;
     CFileChooser chooser({'OBJ '});
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Morph target")) return;
     const std::string& path = chooser.ChosenPath();
-    if (!host::FileExists(path.c_str())) return void(ShowWarningText(MessageText(kCannotBeOpened)));
+    if (!host::FileExists(path.c_str())) return ShowNotOpened(path);
     folder = path.substr(0, path.find_last_of('\\') + 1);
     SetItem(kFile, path.substr(folder.size()));
 }

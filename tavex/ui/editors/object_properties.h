@@ -56,7 +56,7 @@ class CObjectOptions : public CPropertiesDialog<x_CObjectOptions, actor> {
 
 struct x_CPropProperties {
     static constexpr ViewName kView = {"PropProperties", 208};
-    enum { kName = 3, kVisible = 7, kShowsOrigin, kSetParent, kAddTarget };
+    enum { kName = 3, kVisible = 7, kShowsOrigin, kSetParent, kAddTarget, kCastsShadow };
     struct Values {
         std::string name;
         bool visible, showsOrigin, castsShadow;
@@ -64,7 +64,7 @@ struct x_CPropProperties {
     static constexpr ValueItem<Values> kValues[] = {{kName, &Values::name},
                                                     {kVisible, &Values::visible},
                                                     {kShowsOrigin, &Values::showsOrigin},
-                                                    {11, &Values::castsShadow}};
+                                                    {kCastsShadow, &Values::castsShadow}};
 };
 class CPropProperties : public CPropertiesDialog<x_CPropProperties, actor> {
     using CPropertiesDialog::CPropertiesDialog;

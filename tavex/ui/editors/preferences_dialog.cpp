@@ -4,6 +4,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/ui/support/dialog_commands.h"
+#include "tavex/ui/support/pascal_strings.h"
 
 void CTavex3Prefs::DefaultValues(Values& values) {
     const bool ownScene = gPreferences.launchPreferred, asBefore = gPreferences.uiPrevious;
@@ -20,5 +21,8 @@ void CTavex3Prefs::ButtonCommand(int32_t command) {
 }
 
 void CTavex3Prefs::SavePreferredState() {
-    if (gTavex->document) gTavex->document->SaveToPresetPath(kPreferredScene);
+    if (!gTavex->document || !gTavex->document->SaveToPresetPath(kPreferredScene)) return;
+    SetItem(kOwnScene, true);
+    Item<CButton>(kUseThisScene).SetTitle(ToolboxText("Saved"));
+    SetActive(kUseThisScene, false);
 }

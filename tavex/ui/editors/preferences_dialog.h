@@ -5,11 +5,12 @@
 
 struct x_CTavex3Prefs {
     static constexpr ViewName kView = {"Tavex3Prefs", 320};
+    enum { kOwnScene = 5, kStandardScene, kUseThisScene };
     struct Values {
         bool ownScene, standardScene, panelsAtTheirPlace, panelsAsBefore;
     };
-    static constexpr ValueItem<Values> kValues[] = {{5, &Values::ownScene},
-                                                    {6, &Values::standardScene},
+    static constexpr ValueItem<Values> kValues[] = {{kOwnScene, &Values::ownScene},
+                                                    {kStandardScene, &Values::standardScene},
                                                     {8, &Values::panelsAtTheirPlace},
                                                     {9, &Values::panelsAsBefore}};
 };

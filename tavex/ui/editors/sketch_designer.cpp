@@ -236,7 +236,7 @@ void CIllustrationWindow::FitWindow() {
     delegate->Attach(gTavex);
     static_cast<CVeskShellWindow*>(Window())->SetSizeDelegate(std::move(delegate));
     Window()->ChangeSize(width, height);
-    Window()->Move((screen.right - kPalette - Window()->GetFrame().Width()) / 2, kTop);
+    gDecorator->PlaceNewWindow(Window());
 }
 
 void CIllustrationWindow::OnResize() {
@@ -492,8 +492,7 @@ void CIllustrationWindow::WriteStrokeScript() {
         const Restoring writing(renderer.script, &script);
         Render();
     }
-    if (!ReplaceTextFile(WindowsText(reply.fName), script.Text()))
-        ShowWarningText("Cannot open script file for writing\n");
+    if (!ReplaceTextFile(WindowsText(reply.fName), script.Text())) ShowNotWritten(WindowsText(reply.fName));
 }
 
 // ---- Presets ----
@@ -551,9 +550,9 @@ bool CIllustrationWindow::SavePreset(const std::string& name) const {
 }
 
 void CIllustrationWindow::DeletePreset() {
-    constexpr int16_t kNotFound = 36;
+    constexpr int16_t kNotDeleted = 33;
     if (presetName.empty()) return;
     const std::string path = PresetPath(presetName);
-    if (!host::DeleteFileA(path.c_str())) ShowWarningText(GetIndexedString(kMessageTexts, kNotFound) + path);
+    if (!host::DeleteFileA(path.c_str())) ShowWarningText(MessageText(kNotDeleted, path));
     FillPresetMenu("");
 }

@@ -97,7 +97,7 @@ void EditFalloff(TUIDoc& document, CZoneProp& zone) {
         delete window;
         throw;
     }
-    window->OpenAt(GraphWindowPlace());
+    window->OpenFirst();
 }
 
 void CQelSplineWindow::Init(TUIDoc& shown, CZoneProp& edited) {

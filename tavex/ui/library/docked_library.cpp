@@ -59,13 +59,20 @@ ImageRef MakeEntryPreviewImage(const LibraryEntry& entry) {
     return WithDropShadow(picture);
 }
 
-// The command for the hand that the user names; 0 for none.
-int32_t AskForHand(int32_t command) {
-    constexpr int16_t kDialog = 136, kCancel = 1, kLeft = 2, kRight = 3;
-    const int16_t item = PressedInDialog(kDialog, kRight, kCancel);
-    if (item == kCancel) return 0;
-    if (command == cmdApplyEntry) return item == kLeft ? cmdApplyLeftHand : cmdApplyRightHand;
-    return item == kLeft ? cmdStoreLeftHand : cmdStoreRightHand;
+actor* ChosenHand() {
+    if (!gCurrentActor) return nullptr;
+    const bool isHand = gCurrentActor->HasBaseName("lHand") || gCurrentActor->HasBaseName("rHand");
+    return isHand ? gCurrentActor.Get() : gCurrentActor->HandAncestor();
+}
+
+// The command for the hand that is chosen, or that the user names; 0 for none.
+int32_t CommandForHand(int32_t command) {
+    constexpr int16_t kQuestion = 136, kRight = 1, kLeft = 2;
+    actor* const hand = ChosenHand();
+    const int16_t side = hand ? hand->HasBaseName("lHand") ? kLeft : kRight : ShowAlert(kQuestion, AlertSign::Question);
+    if (side != kLeft && side != kRight) return 0;
+    if (command == cmdApplyEntry) return side == kLeft ? cmdApplyLeftHand : cmdApplyRightHand;
+    return side == kLeft ? cmdStoreLeftHand : cmdStoreRightHand;
 }
 
 // Whether the scene has what an entry of the kind is given to, and what one is made of.
@@ -74,7 +81,8 @@ struct KindUse {
 };
 
 KindUse UseOf(LibraryKind kind, const TUIDoc& document) {
-    actor* const head = FindForCurrentFigure(document, "head");
+    const figure* const person = WearerOf(document.currentFigure);
+    actor* const head = person ? person->PartNamed("head") : nullptr;
     const bool isProp = gCurrentActor && gCurrentActor->IsKindOf(kAnyProp);
     switch (kind) {
         case LibraryKind::Pose:
@@ -217,7 +225,7 @@ void CLibrariesT3::PerformEntryCommand(int32_t command) {
     const bool isSelected = entries->Selected() != CPictureList::kNone;
     if (!isSelected && command != cmdStoreEntry) return SysBeep(1);
     if (kind == LibraryKind::Hand && (command == cmdApplyEntry || command == cmdStoreEntry))
-        command = AskForHand(command);
+        command = CommandForHand(command);
     if (!command) return;
 
     SyncFloatingPalette(isSelected ? Current().entries->NameAt(entries->Selected() + 1) : "");

@@ -20,8 +20,7 @@ class CLibrariesT3 : public CFloatDirector {
     void Open();
     bool Close(bool quitting) override;  // hides it
     bool IsOpen() const { return window->IsVisible(); }
-    // It is a part of the screen: it stays while other programs are in front, and leaves the keys to the document.
-    void Suspend() override {}
+    // It is a part of the screen and leaves the keys to the document.
     void Activate() override {}
 
     void SelectKindTab(int element);  // of the eight kinds: their entries take the tabs' place

@@ -21,6 +21,7 @@ namespace {
 constexpr int16_t kFigureLibrary = 50, kNewFigures = 56;  // of the folders
 constexpr int16_t kConvertedMeshes = 4, kScripts = 5;     // of the program
 constexpr int16_t kHierarchyNotRead = 57, kFigureNotWritten = 58, kFolderNotMade = 35, kNoHierarchy = 68;
+constexpr int16_t kDamagedHierarchy = 52;  // the texts behind it tell the problems -1, -2 and -3
 
 bool HasFolder(const std::string& path) {
     const std::string folder = ProgramFilePath(path);
@@ -75,7 +76,7 @@ std::string CHierarchyBuilder::WriteFiles() {
 
 bool CHierarchyBuilder::ConvertHierarchyFile() {
     CFileChooser chooser({'THI '});
-    if (!chooser.AskOpenFile()) return false;
+    if (!chooser.AskOpenFile("Convert hierarchy file")) return false;
     const std::string& path = chooser.ChosenPath();
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(host::OpenStream(path.c_str(), "r"), std::fclose);
     if (!file) {
@@ -85,9 +86,11 @@ bool CHierarchyBuilder::ConvertHierarchyFile() {
     CTavexStatusBar status;
     status.SetText(" Hierarchy Conversion  ");
     const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
-    if (ReadHierarchyFile(file.get(), progress)) return false;
-    if (!HasParts()) ShowWarningText(MessageText(kNoHierarchy, NameIn(path)));
-    return HasParts();
+    const int problem = ReadHierarchyFile(file.get(), progress);
+    if (problem > 0) return false;  // it has been told
+    if (!problem && HasParts()) return true;
+    ShowWarningText(MessageText(problem ? int16_t(kDamagedHierarchy - problem) : kNoHierarchy, NameIn(path)));
+    return false;
 }
 
 void CHierarchyBuilder::Build(std::span<actor* const> actors) {

@@ -2,6 +2,7 @@
 
 #include "classlib/failure.h"
 #include "classlib/files.h"
+#include "platform/files.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
@@ -260,24 +261,31 @@ std::string TextOfLegacyRecord(LibraryKind kind, const void* bytes, int32_t figu
 
 std::string CLibraries::AskLibraryFile() {
     CFileChooser chooser({'tvST', 'crST', 'ltST', 'cmST'});
-    return chooser.AskOpenFile() ? chooser.ChosenPath() : std::string();
+    return chooser.AskOpenFile("Import old library") ? chooser.ChosenPath() : std::string();
+}
+
+// The kind of entries in it; none for other files.
+static std::optional<LibraryKind> OpenOldLibrary(CResFile& file, const std::string& path) {
+    constexpr int8_t kReadPermission = 1;
+    FSSpec spec;
+    if (!SpecOfPath(path, &spec)) return {};
+    file.Specify(spec);
+    try {
+        file.Open(kReadPermission);
+    } catch (const CException&) {
+        return {};
+    }
+    for (const LibraryKind kind : kLibraryKinds)
+        if (HoldsRecords(file, kind)) return kind;
+    return {};
 }
 
 void CLibraries::ImportLibraryFile(const std::string& path) {
     if (path.empty()) return;
-    constexpr int8_t kReadPermission = 1;
-    constexpr int16_t kNotOpened = 38;
+    if (!host::ReadWholeFile(path)) return ShowNotOpened(path);
     CResFile file;
-    FSSpec spec;
-    if (!SpecOfPath(path, &spec)) Failure(fnfErr, 0);
-    file.Specify(spec);
-    file.Open(kReadPermission);
-    const LibraryKind* found =
-        std::ranges::find_if(kLibraryKinds, [&](LibraryKind each) { return HoldsRecords(file, each); });
-    if (found == std::end(kLibraryKinds)) {
-        ShowWarningText(MessageText(kNotOpened, path));
-        return;
-    }
+    const std::optional<LibraryKind> found = OpenOldLibrary(file, path);
+    if (!found) return ShowNotOpened(path, "It is no library of an old version.");
     const auto records = NewLibraryArray(*found);
     records->FillFromResources(file);
 
@@ -288,7 +296,8 @@ void CLibraries::ImportLibraryFile(const std::string& path) {
         const std::string entry =
             ProgramFilePath(EntryPath(*found, GetLibraryName(), SafeFileName(records->NameAt(i))));
         if (!ReplaceTextFile(entry, TextOfLegacyRecord(*found, records->At(i), person ? person->figureType : 0)))
-            ShowWarningText(MessageText(kNotOpened, entry));
+            ShowNotWritten(entry);
     }
     ReopenLibrary();
+    ShowEntry(SelectedEntry());
 }

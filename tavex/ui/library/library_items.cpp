@@ -301,7 +301,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
 }
 
 void AddLibraryFigure(TUIDoc& document, const LibraryEntry& entry) {
-    if (CanBeRead(entry)) AddFigureFile(document, entry.Path());
+    if (CanBeRead(entry)) AddFigureFile(document, entry.Path(), EntryTitle(entry.name));
 }
 
 // ---- New entries
@@ -383,6 +383,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
         CallAlertHook(AlertKind::Caution, kOkCancelAlert, kMessageTexts, kReplaceEntry) != kYes)
         return false;
 
+    const Restoring unchanged(document.dirty, document.dirty);
     document.DoCommand(cmdWatchCursor);
     const bool isWritten = Write(document, entry, side, dialog.HasChosenObjects());
     document.DoCommand(cmdArrowCursor);

@@ -118,7 +118,14 @@ std::string SafeFileName(std::string name) {
     for (char& c : name)
         if (uint8_t(c) < ' ' || std::string_view("\\/:*?\"<>|").find(c) != std::string_view::npos) c = '-';
     name.erase(0, std::min(name.find_first_not_of(". ~"), name.size()));  // hidden files and temporary ones
+    constexpr size_t kLongest = 60;
+    name.resize(std::min(name.size(), kLongest));
+    name.erase(name.find_last_not_of(". ") + 1);  // no file keeps these
     return name;
+}
+
+std::string EntryTitle(std::string_view name) {
+    return BaseNameOfPath(name.substr(name.rfind(':') + 1));
 }
 
 std::unique_ptr<CLibraryArray> NewLibraryArray(LibraryKind kind) {
@@ -165,12 +172,11 @@ std::string CLibraryArray::NameAt(int32_t index) const {
 }
 
 int32_t CLibraryArray::FindEntry(std::string_view name) const {
-    const auto baseName = [](std::string_view path) { return BaseNameOfPath(path.substr(path.rfind(':') + 1)); };
     for (int32_t index = 1; index <= Count(); ++index)
         if (NameAt(index) == name) return index;
-    const std::string wanted = baseName(name);
+    const std::string wanted = EntryTitle(name);
     for (int32_t index = 1; index <= Count(); ++index) {
-        const std::string other = baseName(NameAt(index));
+        const std::string other = EntryTitle(NameAt(index));
         constexpr int kEqual = 2;
         if (host::CompareStringA(host::LOCALE_USER_DEFAULT, host::NORM_IGNORECASE | host::NORM_IGNOREWIDTH,
                                  wanted.c_str(), -1, other.c_str(), -1) == kEqual)

@@ -42,6 +42,7 @@ bool EnsureLibraryFolders();  // that of the library, and one for each kind. Fal
 bool MakeLibraryFolder(LibraryKind kind, std::string_view library = {});  // false: there is none afterwards
 // What the user calls an entry or a library names one file, wherever it would lead as a path.
 std::string SafeFileName(std::string name);
+std::string EntryTitle(std::string_view name);  // without its folders and its extension
 
 bool HoldsRecords(CResFile& file, LibraryKind kind);  // an old library of the kind
 

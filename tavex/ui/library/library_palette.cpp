@@ -15,6 +15,7 @@
 #include "tavex/ui/library/docked_library.h"
 #include "tavex/ui/library/library_panes.h"
 #include "tavex/ui/manager/manager.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -255,8 +256,8 @@ void CLibraries::ShowEntry(const LibraryEntry& entry) {
 }
 
 void CLibraries::SelectEntry(std::string_view name) {
-    if (!Entries()) return;  // its folder can't be made
-    table->SelectRow(std::max(Entries()->FindEntry(name) - 1, 0), true);
+    if (!Entries()) return;                                  // its folder can't be made
+    table->SelectRow(Entries()->FindEntry(name) - 1, true);  // no other one in place of what is not there
     table->ScrollToSelection();
 }
 
@@ -344,12 +345,10 @@ void CLibraries::AddToLibrary(int32_t command) {
 }
 
 void CLibraries::DeleteEntry() {
-    constexpr int16_t kReallyDelete = 134, kYes = 1;
     const LibraryEntry entry = SelectedEntry();
     if (entry.name.empty()) return;
     StopPlaying();
-    if (CallAlertHook(AlertKind::Caution, kReallyDelete) != kYes) return;
-    DeleteEntryFiles(entry);
+    if (AskToDelete(EntryTitle(entry.name), Deleted::FromLibrary)) DeleteEntryFiles(entry);
 }
 
 void CLibraries::DeleteEntryFiles(const LibraryEntry& entry) {

@@ -37,12 +37,11 @@ struct Library : OpenProgram {
 };
 
 TEST(SafeFileName, StaysInItsFolder) {
-    const char* cases[][2] = {{"Big smile", "Big smile"},
-                              {"../../up", "-..-up"},
-                              {"a:b\\c/d", "a-b-c-d"},
-                              {" ..", ""},
-                              {"Who? Me!", "Who- Me!"}};
+    const char* cases[][2] = {{"Big smile", "Big smile"},   {"../../up", "-..-up"},
+                              {"a:b\\c/d", "a-b-c-d"},      {" ..", ""},
+                              {"Jumps etc. ", "Jumps etc"}, {"Who? Me!", "Who- Me!"}};
     for (const auto& [name, safe] : cases) EXPECT_EQ(SafeFileName(name), safe);
+    EXPECT_EQ(SafeFileName(std::string(70, 'a')), std::string(60, 'a'));
 }
 
 TEST_F(Library, ListsTheEntriesOfALibrary) {

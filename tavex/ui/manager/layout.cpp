@@ -26,12 +26,14 @@ InterfaceLayout LayOutInterface(int32_t width, int32_t height, bool isLibraryOpe
         .styles = bar(1),
         .animation = bar(2),
         .viewArea = {left, kViewTop, right, barsTop - kGap},
+        .middle = middle,
     };
     // Where the view leaves room for them, the dials stand beside the library.
     const int32_t viewRight = middle + layout.viewArea.Height() * 4 / 3 / 2;
     if (isLibraryOpen && viewRight + kLibraryWidth <= layout.dials.left) {
         layout.dials.Offset(-kLibraryWidth - kGap, 0);
         layout.dials.bottom = layout.viewArea.bottom;
+        layout.viewArea.right = layout.dials.left - kGap;
     }
     return layout;
 }

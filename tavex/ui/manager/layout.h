@@ -13,6 +13,7 @@ struct InterfaceLayout {
     TVLRect camera, light, slots, dials;  // without the titles above them
     TVLRect tools, selection, styles, animation;
     TVLRect viewArea;  // without the title of the document's window
+    int32_t middle;    // of tools, picture and bars
 };
 
 InterfaceLayout LayOutInterface(int32_t width, int32_t height, bool isLibraryOpen);

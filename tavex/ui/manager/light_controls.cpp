@@ -114,7 +114,7 @@ class LightControls : public ControlGroup {
         if (document && !chosen) chosen = AsLight(document->FindActor("LIGHT1"));
         if (document && !chosen) chosen = document->lights.GetFirst();
 
-        ShowBall(document, current);
+        ShowBall(document);
         for (int i = 0; i < kNumberedLights; ++i) {
             light* numbered = document ? AsLight(document->FindActor("LIGHT" + std::to_string(i + 1))) : nullptr;
             buttons[i]->SetEnabled(numbered);
@@ -129,12 +129,12 @@ class LightControls : public ControlGroup {
         brightness->SetValue(int32_t(std::lround(chosen->Brightness() * 100)));
     }
 
-    void ShowBall(TUIDoc* document, const light* current) {
+    void ShowBall(TUIDoc* document) {
         std::vector<CLightBall::Light> lights;
         shown.clear();
         if (document) {
             for (light* source : document->lights) {
-                lights.push_back({source->GetDirection(true), ShiningColour(*source), source == current});
+                lights.push_back({source->GetDirection(true), ShiningColour(*source), source == chosen.Get()});
                 shown.emplace_back(source);
             }
         }

@@ -101,6 +101,7 @@ CInterfaceManager::~CInterfaceManager() {
     host::CreateDirectoryA(layoutPath.substr(0, layoutPath.rfind('\\')).c_str(), nullptr);
     SaveLayoutToFile(layoutPath);
     gInterfaceManager = nullptr;
+    gDecorator->SetRoom({});
     window->TakeApart();
     pane->DisposeElementList();
 }
@@ -180,7 +181,7 @@ void CInterfaceManager::ShowAboutPicture(bool on) {
 void CInterfaceManager::AttachView(TUIDoc& document) {
     attached = &document;
     overlay = std::make_unique<CToolOverlay>(*document.mainView, settings.overlayPlace);
-    PlaceView();
+    Relayout();
 }
 
 void CInterfaceManager::DropWindowList() {
@@ -195,7 +196,6 @@ void CInterfaceManager::Idle() {
         const Rect ground = Ground();
         window->ChangeSize(ground.right - ground.left, ground.bottom - ground.top);
         Relayout();
-        PlaceView();
         // What the user has arranged stays, unless it was arranged otherwise for this size before.
         layoutPath = AutomaticLayoutPath();
         ReadPalettes();
@@ -282,31 +282,25 @@ bool CInterfaceManager::HandleEvent(const EventRecord& event) {
 
 // ---- Places ----
 
+InterfaceLayout CInterfaceManager::Layout() const {
+    return LayOutInterface(pane->Width(), pane->Height(), gLibrariesT3 && gLibrariesT3->IsOpen());
+}
+
 void CInterfaceManager::Relayout() {
-    const InterfaceLayout layout =
-        LayOutInterface(pane->Width(), pane->Height(), gLibrariesT3 && gLibrariesT3->IsOpen());
+    const InterfaceLayout layout = Layout();
     const std::pair<int, TVLRect> plates[] = {
         {kCameraPlate, layout.camera}, {kLightPlate, layout.light},         {kSlotsPlate, layout.slots},
         {kDialsPlate, layout.dials},   {kToolsPlate, layout.tools},         {kSelectionPlate, layout.selection},
         {kStylesPlate, layout.styles}, {kAnimationPlate, layout.animation},
     };
     for (const auto& [plate, place] : plates) pane->GetElementList().SetNamedRect(place, plate);
+    const Rect area = GetViewArea();
+    gDecorator->SetRoom(area);
+    if (attached) attached->DocumentWindow()->SetRoom(area, layout.middle);
 }
 
 Rect CInterfaceManager::GetViewArea() const {
-    return pane->ToScreen(LayOutInterface(pane->Width(), pane->Height(), false).viewArea);
-}
-
-Point CInterfaceManager::PlaceForEditor(CWindow& editor, bool atTop) const {
-    constexpr int32_t kBesideFigure = 100;
-    const Rect view = GetViewArea();
-    const LongRect size = editor.GetFrame();
-    const int32_t left = std::max(view.right - size.Width(), (view.left + view.right) / 2 + kBesideFigure);
-    return {atTop ? view.top : ToShort(view.bottom - size.Height()), ToShort(left)};
-}
-
-void CInterfaceManager::PlaceView() {
-    if (attached) attached->DocumentWindow()->SetRoom(GetViewArea());
+    return pane->ToScreen(Layout().viewArea);
 }
 
 CInterfaceElement* CInterfaceManager::GetElement(int number) const {

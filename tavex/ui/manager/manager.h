@@ -18,6 +18,7 @@ class CVeskPane;
 class CWindow;
 class TUIDoc;
 struct EventRecord;
+struct InterfaceLayout;
 
 // Where on the screen an event happened.
 struct InterfaceEvent {
@@ -47,10 +48,8 @@ class CInterfaceManager {
     bool HandleEvent(const EventRecord& event);
 
     // ---- Places
-    void Relayout();
+    void Relayout();           // the library has come or gone
     Rect GetViewArea() const;  // on the screen: where the content of the document's window may be
-    // The corner for an editor that nobody has placed yet: clear of the controls at the left and of the view's middle.
-    Point PlaceForEditor(CWindow& editor, bool atTop) const;
     CInterfaceElement* GetElement(int number) const;
 
     // ---- Groups and options: groups
@@ -80,7 +79,7 @@ class CInterfaceManager {
     bool IsGroupShown(int plate) const;
     void ShowGroups();
     void ShowMessages();
-    void PlaceView();
+    InterfaceLayout Layout() const;
     void ReadPalettes();
     void ArrangePalettes();
 

@@ -1,15 +1,18 @@
 #include "tavex/ui/manager/manager.h"
 
+#include "classlib/desktop.h"
 #include "platform/files.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/view/figure_ring.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
+#include "tavex/fileformat/preferences.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/quick_slots.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/manager/element_numbers.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/toolkit/element.h"
 
 namespace {
@@ -32,6 +35,7 @@ struct CompositedInterface : OpenProgram {
         gInterfaceManager->Refresh();
         return *gInterfaceManager->GetElement(number);
     }
+    static int32_t LeftOfDials() { return Element(kDialsPlate).Bounds().left; }
 };
 
 }  // namespace
@@ -49,6 +53,33 @@ TEST_F(CompositedInterface, ANewViewIsExactlyFourToThreeAndLiesInItsArea) {
     gTavex->SetInterfaceMode(true);
     EXPECT_EQ(document->mainView->Width(), 500);
     EXPECT_EQ(document->mainView->Height(), 300);
+}
+
+TEST_F(CompositedInterface, EditorsOpenBesideWhatTheyServeAndBesideEachOther) {
+    const Restoring before(gPreferences, gPreferences);
+    const Rect screen = (*GetGrayRgn())->rgnBBox;
+    std::set<std::pair<int, int>> corners;
+    for (const int32_t command : {cmdHierarchyEditor, cmdGraph, cmdJointEditor, cmdGroupEditor, cmdWalkDesigner}) {
+        const std::vector<CWindow*> open = gDesktop->floatingWindows;
+        Do(command);
+        for (const CWindow* window : gDesktop->floatingWindows) {
+            if (std::ranges::count(open, window) || !window->IsVisible()) continue;
+            const Rect place = window->GetBounds();
+            EXPECT_LE(place.right, LeftOfDials()) << command;
+            EXPECT_TRUE(place.left >= screen.left && place.bottom <= screen.bottom) << command;
+            EXPECT_TRUE(corners.insert({place.top, place.left}).second) << command;
+        }
+    }
+    EXPECT_EQ(corners.size(), 5u);
+    Do(cmdHidePalettes);
+}
+
+TEST_F(CompositedInterface, AViewThatFillsItsAreaEndsAtTheDials) {
+    document->DocumentWindow()->Zoom(0);
+    for (const int32_t command : {cmdLibraries, cmdLibraries}) {
+        Do(command);
+        EXPECT_LE(document->Window()->GetBounds().right, LeftOfDials());
+    }
 }
 
 TEST_F(CompositedInterface, TheLayoutComesBackUnlessItsFileIsDamaged) {

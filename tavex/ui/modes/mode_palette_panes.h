@@ -51,7 +51,7 @@ class CParmValue : public CStaticText {
 // A click chooses the colour.
 class CLiteColorPane : public CPane {
   public:
-    CLiteColorPane() { wantsClicks = true; }
+    CLiteColorPane() { wantsClicks = tabStop = true; }
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
 

@@ -12,6 +12,7 @@ void RegisterColorSwatch() {
 void CColorSwatch::ReadView(const ViewItem& item) {
     CPane::ReadView(item);
     command = item.GetNumber("cmd", 0);
+    tabStop = command != 0;
 }
 
 void CColorSwatch::SetColor(const RGBColor& wanted) {

@@ -35,15 +35,24 @@ void CConstrainedWindow::ChangeSize(int32_t width, int32_t height) {
 }
 
 // A smaller view than the old room had space for was asked for: it keeps its size.
-void CConstrainedWindow::SetRoom(const Rect& area) {
+void CConstrainedWindow::SetRoom(const Rect& area, int32_t middle) {
     const bool filled = FillsRoom(), zoomed = IsZoomed();
     room = area;
+    roomMiddle = middle;
     screen = {};
     if (EmptyRect(&room)) return;
     if (zoomed) return FillZoomedState();
     if (filled) return ScaleIntoRoom();
     FitToScreen();
     CentreInRoom();
+}
+
+// Without a room the view can be scrolled, but no part of the screen is larger.
+LongPt CConstrainedWindow::LargestView() const {
+    constexpr int32_t kWindowFrame = 15;
+    if (!EmptyRect(&room)) return LongPt{room.bottom - room.top, room.right - room.left} - margin;
+    const Rect whole = (*GetGrayRgn())->rgnBBox;
+    return {whole.bottom - kWindowFrame, whole.right - kWindowFrame};
 }
 
 bool CConstrainedWindow::FillsRoom() const {
@@ -68,11 +77,14 @@ void CConstrainedWindow::ScaleIntoRoom() {
     CentreInRoom();
 }
 
+int32_t CConstrainedWindow::LeftInRoom(int32_t width) const {
+    return std::clamp<int32_t>(roomMiddle - width / 2, room.left, std::max<int32_t>(room.left, room.right - width));
+}
+
 void CConstrainedWindow::CentreInRoom() {
     if (EmptyRect(&room)) return;
     const LongRect frame = GetFrame();
-    Move(room.left + std::max(room.right - room.left - frame.right, 0) / 2,
-         room.top + std::max(room.bottom - room.top - frame.bottom, 0) / 2);
+    Move(LeftInRoom(frame.right), room.top + std::max(room.bottom - room.top - frame.bottom, 0) / 2);
 }
 
 // Without what palettes at the right edge cover, where the boxes in its title are.
@@ -100,7 +112,8 @@ LongPt CConstrainedWindow::SizeWithin(LongPt size) const {
 Rect CConstrainedWindow::ZoomedState() const {
     const LongRect area = ToLong(EmptyRect(&room) ? FreeScreen() : room);
     const LongPt size = SizeWithin({area.Height(), area.Width()});
-    const int32_t top = area.top + (area.Height() - size.v) / 2, left = area.left + (area.Width() - size.h) / 2;
+    const int32_t top = area.top + (area.Height() - size.v) / 2;
+    const int32_t left = EmptyRect(&room) ? area.left + (area.Width() - size.h) / 2 : LeftInRoom(size.h);
     return ToRect({top, left, top + size.v, left + size.h});
 }
 

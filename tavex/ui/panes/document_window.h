@@ -17,8 +17,9 @@ class CConstrainedWindow : public CWindow {
     float Aspect() const { return constrained ? aspect : ViewAspect(); }
 
     // The part of the screen that is kept free for it. A window that filled the last one, or is larger, fills it as far
-    // as its proportions allow. Empty: none.
-    void SetRoom(const Rect& area);
+    // as its proportions allow, around the middle if there is room on both sides. Empty: none.
+    void SetRoom(const Rect& area, int32_t middle = 0);
+    LongPt LargestView() const;
     void CentreInRoom();
     void FitToScreen();
     void RestoreIfMaximized();
@@ -35,8 +36,10 @@ class CConstrainedWindow : public CWindow {
     float ViewAspect() const;
     bool FillsRoom() const;
     void ScaleIntoRoom();
+    int32_t LeftInRoom(int32_t width) const;
 
     Rect room;
+    int32_t roomMiddle = 0;
     Rect screen;                      // as it was last seen
     Rect wantedBounds, fittedBounds;  // before and after it had to follow the screen
     float aspect = 4.0f / 3;

@@ -17,7 +17,7 @@ using host::look::Colour;
 constexpr host::COLORREF kGround = host::look::kSunken, kGrid = Colour(0x2B2B2B), kZeroLine = Colour(0x5A5A5A),
                          kBand = Colour(0x24444A), kCurve = Colour(0x63B56B);
 
-constexpr int kGridGap = 10, kLabelGap = 20;  // pixels
+constexpr int kGridGap = 10, kLabelGap = 20, kShortestThumb = 20;  // pixels
 constexpr float kFarthest = 30000;
 
 }  // namespace
@@ -283,13 +283,22 @@ int CGraphSizer::PlaceOf(float value) const {
     return ToInt(std::round((isVertical ? 1 - part : part) * float(Extent())));
 }
 
+// Long enough to be taken hold of, however little of a long animation is seen.
+CGraphSizer::Thumb CGraphSizer::GetThumb() const {
+    const auto [from, to] = std::minmax({PlaceOf(seen.min), PlaceOf(seen.max)});
+    if (seen.Length() <= 0) return {from, to};
+    const int length = std::min(std::max(to - from, kShortestThumb), Extent());
+    const int start = std::clamp((from + to - length) / 2, 0, Extent() - length);
+    return {start, start + length};
+}
+
 void CGraphSizer::Draw(const Rect&) {
     constexpr int16_t kRound = 7;
     const Rect frame = ToRect(GetFrame());
     SetPenColour(host::look::kScrollTrack);
     PaintRoundRect(&frame, kRound, kRound);
-    const int16_t from = ToShort(PlaceOf(isVertical ? seen.max : seen.min)),
-                  to = ToShort(PlaceOf(isVertical ? seen.min : seen.max));
+    const auto [start, end] = GetThumb();
+    const int16_t from = ToShort(start), to = ToShort(end);
     const Rect thumb = isVertical ? Rect{from, int16_t(frame.left + 2), to, int16_t(frame.right - 2)}
                                   : Rect{int16_t(frame.top + 2), from, int16_t(frame.bottom - 2), to};
     SetPenColour(host::look::kScrollThumb);
@@ -298,17 +307,19 @@ void CGraphSizer::Draw(const Rect&) {
 }
 
 void CGraphSizer::DoClick(Point where, int16_t, uint32_t) {
-    constexpr int kGrip = 8, kShortest = 20;
+    constexpr int kGrip = 8, kPartsOfShortThumb = 4;
     const auto along = [this](Point p) { return isVertical ? p.v : p.h; };
-    const int pressed = along(where), low = PlaceOf(seen.min), high = PlaceOf(seen.max);
+    const auto [from, to] = GetThumb();
+    const int pressed = along(where), grip = std::min(kGrip, (to - from) / kPartsOfShortThumb);
     const float sign = isVertical ? -1.0f : 1.0f, length = seen.Length();
-    if (pressed < std::min(low, high) || pressed > std::max(low, high)) {
-        const float page = (pressed < std::min(low, high) ? -length : length) * sign;
+    if (pressed < from || pressed > to) {
+        const float page = (pressed < from ? -length : length) * sign;
         return Change(GraphRange{seen.min + page, seen.max + page}.MovedInto(range));
     }
-    const bool movesMax = std::abs(pressed - high) < kGrip, movesMin = !movesMax && std::abs(pressed - low) < kGrip;
+    const bool atStart = pressed - from < grip, atEnd = to - pressed < grip;
+    const bool movesMax = isVertical ? atStart : atEnd, movesMin = isVertical ? atEnd : atStart;
     const GraphRange before = seen;
-    const float shortest = float(kShortest) * PerPixel();
+    const float shortest = std::min(float(kShortestThumb) * PerPixel(), length);
     MouseFollower([&](Point now) {
         const float way = float(along(now) - pressed) * PerPixel() * sign;
         if (movesMax) return Change({before.min, std::max(before.max + way, before.min + shortest)});

@@ -120,7 +120,11 @@ class CGraphSizer : public CPane {
   private:
     int Extent() const { return std::max(1, isVertical ? height : width); }
     float PerPixel() const { return range.Length() / float(Extent()); }
-    int PlaceOf(float value) const;  // along the bar; greater values stand higher
+    struct Thumb {
+        int from, to;  // along the bar; greater values stand higher
+    };
+    Thumb GetThumb() const;
+    int PlaceOf(float value) const;
     void Change(const GraphRange& newSeen);
 
     bool isVertical = false;

@@ -114,8 +114,6 @@ TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
     EditFalloff(*document, *zone);
     EditFalloff(*document, *zone);
     ASSERT_EQ(document->Directors().size(), before + 1) << "one window is enough";
-    const Rect place = document->Directors().back()->Window()->GetBounds();
-    EXPECT_EQ((Point{place.top, place.left}), GraphWindowPlace());
     auto* view = document->Directors().back()->Window()->Find<CQelSplineView>(392 * 256 + 1);
     ASSERT_TRUE(view);
 

@@ -21,12 +21,8 @@ float CFloatText::GetFloat() const {
 }
 
 bool CFloatText::Validate() {
-    constexpr int16_t kNotANumber = 3, kOutOfRange = 4, kDecimals = 3;
-    if (!HoldsNumber(*this)) return Refuse(kNotANumber);
-    if (GetFloat() < minimum || GetFloat() > maximum)
-        return Refuse(kOutOfRange, FormatLocalNumber(minimum, kDecimals).c_str(),
-                      FormatLocalNumber(maximum, kDecimals).c_str());
-    return CDialogText::Validate();
+    if (!HoldsNumber(*this)) return CheckNumber(*this) && Refuse(TextOfFault(NumberFault::None));
+    return CheckNumber(*this, minimum, maximum) && CDialogText::Validate();
 }
 
 // ---- The window that is nothing but a field

@@ -6,12 +6,26 @@ namespace {
 
 constexpr int kStripRows = 64;
 
-void UsePlainColours() {
-    constexpr RGBColor black = {}, white = {65535, 65535, 65535};
-    PenNormal();
-    RGBForeColor(&black);
-    RGBBackColor(&white);
-}
+// Those in which pictures are copied as they are. The window erases itself in its own ones.
+class PlainColours {
+  public:
+    PlainColours() {
+        GetForeColor(&foreground);
+        GetBackColor(&background);
+        constexpr RGBColor black = {}, white = {65535, 65535, 65535};
+        PenNormal();
+        RGBForeColor(&black);
+        RGBBackColor(&white);
+    }
+    ~PlainColours() {
+        RGBForeColor(&foreground);
+        RGBBackColor(&background);
+    }
+    PlainColours(const PlainColours&) = delete;
+
+  private:
+    RGBColor foreground, background;
+};
 
 }  // namespace
 
@@ -31,7 +45,7 @@ void TUIPixFile::DrawRows(int first, int end, const Rect& to) {
 
 void TUIPixFile::Draw(const Rect& area) {
     if (!strip.IsValid()) return;
-    UsePlainColours();
+    const PlainColours colours;
     const int last = std::min<int>(area.bottom, image.Height());
     for (int first = std::max<int>(area.top, 0); first < last; first += kStripRows) {
         const int end = std::min(first + kStripRows, last);
@@ -54,7 +68,7 @@ void TUIPixFile::PrintPage(int16_t, int16_t pageWidth, int16_t pageHeight, CPrin
     const double scale = std::min(double(pageWidth) / image.Width(), double(pageHeight) / image.Height());
     const double left = (pageWidth - image.Width() * scale) / 2, top = (pageHeight - image.Height() * scale) / 2;
     const auto place = [](double position) { return int16_t(std::lround(position)); };
-    UsePlainColours();
+    const PlainColours colours;
     for (int first = 0; first < image.Height(); first += kStripRows) {
         const int end = std::min(first + kStripRows, image.Height());
         DrawRows(

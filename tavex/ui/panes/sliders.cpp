@@ -122,18 +122,36 @@ void CQuenfaSlider::DoClick(Point where, int16_t, uint32_t) {
     if (where.h >= layout.groove.left && where.h < layout.groove.right) DragThumb(layout.groove, where);
 }
 
+void CQuenfaSlider::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    constexpr int16_t kLeft = 28, kRight = 29, kUp = 30, kDown = 31;
+    switch (character) {
+        case kLeft:
+        case kDown: return TakeStep(-step);
+        case kRight:
+        case kUp: return TakeStep(step);
+    }
+    CView::DoKeyDown(character, keyCode, event);
+}
+
+void CQuenfaSlider::DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) {
+    DoKeyDown(character, keyCode, event);
+}
+
+void CQuenfaSlider::TakeStep(float distance) {
+    Change(std::round((value + distance) / step) * step);
+}
+
 void CQuenfaSlider::StepWhileDown(const Rect& arrow, float distance) {
     constexpr uint32_t kFirstWait = 20, kNextWait = 3;  // ticks
     const Restoring hold(isHeld, true);
-    const auto takeStep = [&] { Change(std::round((value + distance) / step) * step); };
-    takeStep();
+    TakeStep(distance);
     uint32_t next = TickCount() + kFirstWait;
     while (StillDown()) {
         Prepare();
         Point now;
         GetMouse(&now);
         if (TickCount() < next || !PtInRect(now, &arrow)) continue;
-        takeStep();
+        TakeStep(distance);
         next = TickCount() + kNextWait;
     }
 }

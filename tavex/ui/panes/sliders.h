@@ -10,7 +10,7 @@ void RegisterSliders();
 
 class CQuenfaSlider : public CPane {
   public:
-    CQuenfaSlider() { wantsClicks = true; }
+    CQuenfaSlider() { wantsClicks = tabStop = true; }
     void SetRange(float least, float greatest, float newStep);
     void SetExponent(float newExponent);  // above 1: finer near the least value
     void SetLabel(std::string_view text, int32_t width = 90);
@@ -26,12 +26,15 @@ class CQuenfaSlider : public CPane {
 
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
+    void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+    void DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) override;
 
   private:
     struct Layout {
         Rect label, back, groove, forward, field;
     };
     Layout GetLayout() const;
+    void TakeStep(float distance);
     void StepWhileDown(const Rect& arrow, float distance);
     void DragThumb(const Rect& groove, Point where);
     void Change(float wanted);  // by the user: dependents hear of it

@@ -50,7 +50,10 @@ void CThumbWheel::ShowValue() {
 }
 
 void CThumbWheel::Draw(const Rect&) {
-    if (get) DrawGroove(ToRect(GetFrame()), get() / perPixel, isTurned);
+    constexpr int16_t kGroove = 9;  // with what is above and below it
+    Rect frame = ToRect(GetFrame());
+    frame.top = int16_t((frame.top + frame.bottom - kGroove) / 2);
+    if (get) DrawGroove(frame, get() / perPixel, isTurned);
 }
 
 void CThumbWheel::DoClick(Point, int16_t, uint32_t) {
@@ -68,6 +71,7 @@ void CThumbWheel::DoClick(Point, int16_t, uint32_t) {
     };
     if (!get || !set) return;
     constexpr Rect kAnywhere = {-10000, -10000, 10000, 10000};
+    BroadcastChange(kWheelPressed, nullptr);
     Turn turn(*this);
     Prepare();
     Point where;

@@ -5,6 +5,8 @@
 
 #include "classlib/text.h"
 
+constexpr int32_t kWheelPressed = 'WHL0';  // what it tells before it turns
+
 class CThumbWheel : public CPane {
   public:
     CThumbWheel() { wantsClicks = true; }

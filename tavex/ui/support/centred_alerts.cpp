@@ -10,6 +10,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -30,16 +31,6 @@ Boolean SaveChangesKeyFilter(DialogPtr, EventRecord* event, int16_t* item) {
         case '.': return event->modifiers & cmdKey && answer(SaveAnswer::Cancel);
     }
     return false;
-}
-
-int16_t buttonOfEscape = 0;
-
-Boolean ReturnAndEscapeFilter(DialogPtr, EventRecord* event, int16_t* item) {
-    constexpr char kReturn = 13, kEnter = 3, kEscape = 27;
-    const char key = char(event->message);
-    if (event->what != keyDown || (key != kReturn && key != kEnter && key != kEscape)) return false;
-    *item = key == kEscape ? buttonOfEscape : int16_t(1);
-    return true;
 }
 
 AlertSign SignOf(AlertKind kind) {
@@ -94,6 +85,12 @@ int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
     return item;
 }
 
+bool AskToDelete(const std::string& name, Deleted from) {
+    constexpr int16_t kQuestion = 134, kDelete = 1;
+    ParamText(ToolboxText(MessageText(int16_t(from), name)), nullptr, nullptr, nullptr);
+    return CallAlertHook(AlertKind::Caution, kQuestion) == kDelete;
+}
+
 SaveAnswer AskToSave(int16_t alertId, const std::string& name) {
     gApplication->UpdateWindows();
     ParamText(ToolboxText(name), nullptr, nullptr, nullptr);
@@ -102,19 +99,6 @@ SaveAnswer AskToSave(int16_t alertId, const std::string& name) {
     const int16_t answer = CautionAlert(alertId, SaveChangesKeyFilter);
     ForceNextPrepare();
     return SaveAnswer(answer);
-}
-
-int16_t PressedInDialog(int16_t id, int16_t buttons, int16_t escape) {
-    gApplication->UpdateWindows();  // what the dialog before this one has left
-    gDecorator->PositionDialog('DLOG', id);
-    const DialogPtr dialog = GetNewDialog(id, nullptr, reinterpret_cast<WindowPtr>(-1));
-    if (!dialog) return escape;
-    buttonOfEscape = escape;
-    int16_t item = 0;
-    while (item < 1 || item > buttons) ModalDialog(ReturnAndEscapeFilter, &item);
-    DisposeDialog(dialog);
-    ForceNextPrepare();
-    return item;
 }
 
 int16_t NoteAlertCentered(int16_t id) {

@@ -7,15 +7,14 @@
 
 enum class AlertSign { Question, Caution, Note, Stop };
 
-// The number of the button that was pressed. Return and Enter press the first one, Escape the second. The text replaces
-// ^0 of the alert's own.
+// The number of the button that was pressed. Return and Enter press the first one, Escape the one that refuses. The
+// text replaces ^0 of the alert's own.
 int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text = {});
+enum class Deleted : int16_t { FromScene = 1, FromLibrary };
+bool AskToDelete(const std::string& name, Deleted from);
 // "Save changes?" with its keys: Return, S; D; Escape.
 enum class SaveAnswer : int16_t { Save = 1, DontSave, Cancel };
 SaveAnswer AskToSave(int16_t alertId, const std::string& name);
-// The button that was pressed in a dialog that begins with so many of them and holds nothing else to choose. Return
-// presses the first one, Escape the one named here. The same when the dialog's resource is missing.
-int16_t PressedInDialog(int16_t id, int16_t buttons, int16_t escape);
 int16_t NoteAlertCentered(int16_t id);
 int16_t StopAlertCentered(int16_t id);
 // One of the texts that have a code of four characters in them, and what belongs to it.

@@ -112,6 +112,7 @@ enum DialogCommand : int32_t {
 
     // Others.
     cmdUseThisScene = 646,
+    cmdTurnPicture = 689,
     cmdGrowBranches = 681,
     cmdChooseObjects = 687,
     cmdNoActor = 688,

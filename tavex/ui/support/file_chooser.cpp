@@ -8,11 +8,11 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/ui/support/pascal_strings.h"
 
-bool CFileChooser::AskOpenFile() {
+bool CFileChooser::AskOpenFile(std::string_view title) {
     const std::span<const OSType> types = Types();
     SFReply reply;
     MSH_SF_String(int16_t(types.size()), -1, types.data());
-    SFGetFile({}, nullptr, nullptr, int16_t(types.size()), types.data(), nullptr, &reply);
+    SFGetFile({}, ToolboxText(title), nullptr, int16_t(types.size()), types.data(), nullptr, &reply);
     ForceNextPrepare();
     if (!reply.good) return false;
     path = PathOfReply(reply);

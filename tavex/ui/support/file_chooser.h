@@ -7,7 +7,8 @@ class CFileChooser : public CFolderContext {
   public:
     using CFolderContext::CFolderContext;
 
-    bool AskOpenFile();  // false: cancelled, and the file chosen before stays
+    // The title says what for. False: cancelled, and the file chosen before stays.
+    bool AskOpenFile(std::string_view title);
 
     const std::string& ChosenPath() const { return path; }
     OSType ChosenType() const { return type; }

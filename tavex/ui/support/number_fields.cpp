@@ -1,5 +1,7 @@
 #include "tavex/ui/support/number_fields.h"
 
+#include <cmath>
+
 #include "classlib/text.h"
 #include "platform/trimmed.h"
 #include "tavex/fileformat/locale_numbers.h"
@@ -26,6 +28,26 @@ bool IsNumberText(std::string_view text) {
 
 bool HoldsNumber(const CEditText& field) {
     return !host::Trimmed(TextOf(field)).empty() && IsNumberText(TextOf(field));
+}
+
+// Who writes 12,5 where a point is wanted is told so.
+bool CheckNumber(CDialogText& field) {
+    std::string text = TextOf(field);
+    if (IsNumberText(text)) return true;
+    std::ranges::replace(text, DecimalSign() == ',' ? '.' : ',', DecimalSign());
+    return field.Refuse(IsNumberText(text) ? TextOfFault(NumberFault::OtherSign, std::string(1, DecimalSign()))
+                                           : TextOfFault(NumberFault::None));
+}
+
+bool CheckNumber(CDialogText& field, float least, float greatest) {
+    if (!CheckNumber(field)) return false;
+    const double number = NumberIn(field);
+    if (number >= least && number <= greatest) return true;
+    const auto shown = [](float limit) {
+        constexpr int16_t kThreeDecimals = 3;
+        return FormatLocalNumber(limit, limit == std::round(limit) ? 0 : kThreeDecimals);
+    };
+    return field.Refuse(TextOfFault(NumberFault::OutOfRange, shown(least), shown(greatest)));
 }
 
 double NumberIn(const CEditText& field) {

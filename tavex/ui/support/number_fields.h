@@ -4,12 +4,13 @@
 #include <cstdint>
 #include <string_view>
 
+class CDialogText;
 class CEditText;
-
-constexpr int16_t kNotANumberAlert = 158;
 
 bool IsNumberText(std::string_view text);  // digits, the decimal sign of the settings, a minus before them; or nothing
 bool HoldsNumber(const CEditText& field);  // not when it is empty
-double NumberIn(const CEditText& field);   // 0 for text that is none
+bool CheckNumber(CDialogText& field);      // refuses what is none; empty stands for 0
+bool CheckNumber(CDialogText& field, float least, float greatest);
+double NumberIn(const CEditText& field);  // 0 for text that is none
 void ShowNumber(CEditText& field, int number);
 void ShowNumber(CEditText& field, float number);  // with three decimals

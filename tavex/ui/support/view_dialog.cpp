@@ -110,10 +110,10 @@ void CheckDialogName(const ViewItems& dialog, int32_t item) {
     dialog.SetItem(item, dialog.Text(item).substr(0, kLongestName));
 }
 
-bool AreFramesInOrder(int32_t first, int32_t last) {
+bool AreFramesInOrder(const ViewItems& dialog, int32_t first, int32_t last) {
     constexpr int16_t kWrongOrder = 24;
-    if (first > last) ShowWarningText(MessageText(kWrongOrder));
-    return first <= last;
+    return dialog.Number(first) <= dialog.Number(last) ||
+           dialog.Item<CDialogText>(last).Refuse(MessageText(kWrongOrder));
 }
 
 std::string NoneText() {

@@ -175,7 +175,7 @@ class CViewDialog : public CViewDialogBase, public Layout {
 // ---- Checks that several dialogs share. They tell the user what is wrong.
 
 void CheckDialogName(const ViewItems& dialog, int32_t item);  // cuts it to what scene files have room for
-bool AreFramesInOrder(int32_t first, int32_t last);
+bool AreFramesInOrder(const ViewItems& dialog, int32_t first, int32_t last);  // items
 
 std::string NoneText();  // stands for no choice in a list of objects
 

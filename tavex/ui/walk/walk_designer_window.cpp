@@ -31,7 +31,6 @@ constexpr int32_t kFirstItem = 264 * 256;  // items count from 1
 enum Item : int32_t { kLevels = kFirstItem + 6, kPlay, kView = kFirstItem + 9, kStyle = kFirstItem + 20 };
 
 enum Text : int16_t { kBaseWalk = 2, kWalkTitle, kStopTitle, kFirstSlider, kLevelFolder = 11, kNotSaved = 13 };
-constexpr int16_t kCantBeOpened = 38;  // of the program's messages
 constexpr int16_t kPoses = 47, kFigures = 50;
 constexpr int32_t kSliderHeight = 16, kMargin = 4;
 
@@ -72,7 +71,7 @@ bool CWalkDesignWindow::BuildPreviewScene() {
     generator.AttachFigure(made->Walker());
     if (!isRead || !generator.LoadBaseWalk()) {
         generator.AttachFigure(nullptr);
-        ShowWarningText(MessageText(kCantBeOpened, path));
+        ShowNotOpened(path, "It holds no figure that can walk.");
         return false;
     }
     preview = std::move(made);
@@ -179,9 +178,10 @@ void CWalkDesignWindow::Reset() {
 
 void CWalkDesignWindow::LoadStyle() {
     CFileChooser chooser({'TWK '});
-    if (!chooser.AskOpenFile()) return;
+    if (!chooser.AskOpenFile("Load walk style")) return;
     const std::unique_ptr<FILE, decltype(&fclose)> file(host::OpenStream(chooser.ChosenPath().c_str(), "r"), &fclose);
-    if (generator.ReadStyle(file.get()) != 0) ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath()));
+    if (!file) return ShowNotOpened(chooser.ChosenPath());
+    if (generator.ReadStyle(file.get()) != 0) ShowNotOpened(chooser.ChosenPath(), "It is no walk style.");
     ShowStyle();
 }
 
@@ -209,12 +209,12 @@ void CWalkDesignWindow::ChangeFigure() {
     chooser.RestoreVolume();
     {
         const Restoring begin(*toolboxGlobals.CurDirStore, chooser.Place().directory);
-        if (!chooser.AskOpenFile()) return;
+        if (!chooser.AskOpenFile("Figure that walks")) return;
     }
     SetWatchCursor();
     const WalkPreview::Answer answer = preview->ReadFigure(chooser.ChosenPath());
     InitCursor();
-    if (answer == WalkPreview::Answer::NoFigure) ShowWarningText(MessageText(kCantBeOpened, chooser.ChosenPath()));
+    if (answer == WalkPreview::Answer::NoFigure) ShowNotOpened(chooser.ChosenPath(), "It holds no figure.");
     if (answer != WalkPreview::Answer::Read) return;
     generator.AttachFigure(preview->Walker());
     generator.LoadBaseWalk();

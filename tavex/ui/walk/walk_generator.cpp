@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "platform/clock.h"
+#include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -147,9 +148,7 @@ bool CWalkGenerator::LoadBaseWalk(const char* path) {
 }
 
 static std::string LevelPath(const std::string& name) {
-    std::string path = GetIndexedString(kWalkTexts, 14);
-    if (const size_t place = path.find("%s"); place != std::string::npos) path.replace(place, 2, name);
-    return path;
+    return WithName(GetIndexedString(kWalkTexts, 14), name);
 }
 
 bool CWalkGenerator::AddStyleLevel(const char* name, float weight) {
