@@ -89,6 +89,13 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
          Box("channels { targetGeom smile\n{ numbDeltas 9 deltas { d 1 1 0 0 } }\n"
              "targetGeom Smile\n{ numbDeltas 9 deltas { d 2 0 1 0 } } }"),
          "targetGeom Smile 1 { name"},
+        {"a morph dial that was given its step",
+         Channel("targetGeom", "trackingScale 0.1 numbDeltas 9 deltas { d 1 2 0 0 }"), "trackingScale 0.1"},
+        {"one that has the step of all", Channel("targetGeom", "trackingScale 0.02 numbDeltas 9 deltas { d 1 2 0 0 }"),
+         "trackingScale 2.5e-05"},
+        {"what a moved origin goes back to",
+         Box("channels { xOffsetA originX\n{ initValue 0.5 keys { static 1 } staticValue 2 } }\norigin 2 0 0"),
+         "xOffsetA originX { name originX initValue 0.5"},
         {"joint zones", Channel("jointX", "angles 10 20 30 40\ncenter 1 2 3\nflipped\nmatrixActor nobody"),
          "angles 10 20 30 40 matrixActor NULL center 1 2 3"},
         {"zone spheres",

@@ -223,10 +223,11 @@ struct ReadChannels {
     std::vector<std::pair<ObjectTypeCode, std::string>> dials;  // that users name
 };
 
-// Of morph targets and other dials that users name. Older versions gave the same name to two of them: the second goes
-// by the next number.
+// Of morph targets, deformers and other dials that users name. Older versions gave the same name to two of them: the
+// second goes by the next number.
 std::string NameOfDial(const ChannelType& type, const std::string& name, ReadChannels& read) {
-    if (type.type != kTargetGeomChannel && type.type != kValueParmChannel) return name;
+    constexpr ObjectTypeCode kNamed[] = {kTargetGeomChannel, kValueParmChannel, kDeformerPropChannel};
+    if (!std::ranges::count(kNamed, type.type)) return name;
     const std::string own = FreeName(name, [&](const std::string& taken) {
         return std::ranges::any_of(read.dials, [&](const auto& dial) {
             return dial.first == type.type && StrEqualNoCase(dial.second, taken);

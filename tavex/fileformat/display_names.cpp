@@ -60,6 +60,7 @@ constexpr SceneName kSceneNames[] = {
     {"originY", 1028, 45},
     {"originZ", 1028, 46},
     {"fatness", 1028, 47},
+    {"figureHair", 1028, 48},
     {":scripts:tavex1SetTemplate", 2032, 43, true},
     {":Runtime:scripts:tavex1SetTemplate", 2032, 43},
 };

@@ -12,6 +12,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -72,6 +73,7 @@ void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warn
     {
         const Restoring batch(gBatchUpdate, true);
         scene.ReadFile(path.c_str(), {mode, warns});
+        if (gUseLimits) FigureClampKeys(&object);
     }
     object.NotifyOwner(cmdBodyPartMoved);
     scene.SetInterfaceState(kTurnPalettes, stateBefore);

@@ -42,6 +42,16 @@ TEST_F(LibraryItems, APoseComesBackAndLeavesShapeAlone) {
     EXPECT_EQ(gSceneIOFlags, uint32_t(kNormalIO));
 }
 
+TEST_F(LibraryItems, APoseKeepsWithinTheLimitsInUse) {
+    small.Turn("head", 0, 60);
+    ASSERT_TRUE(small.body->WritePoseFile("nod", nullptr));
+    Turn("head", 0)->SetMax(45);
+    const Restoring limits(gUseLimits, true);
+    ASSERT_TRUE(small.body->ReadPoseFile("nod", nullptr));
+    EXPECT_EQ(Turn("head", 0)->GetValue(), 45);
+    EXPECT_EQ(Turn("head", 0)->track->ValueAt(0), 45) << "it would change when the scene is opened";
+}
+
 TEST_F(LibraryItems, APoseReachesNobodyElse) {
     small.Turn("head", 0, 30);
     ASSERT_TRUE(small.body->WritePoseFile("nod", nullptr));

@@ -100,6 +100,8 @@ RandomScene::RandomScene(int seed) {
         [&] { scene.AddDeformer(&AnyPart(), "Mag", kMagnetPropType, kSphereZonePropType); },
         [&] { scene.BuildDefaultLights(); },
         [&] { Rename(AnyActor()); },
+        [&] { scene.AddDeformer(&AnyPart(), "Wave", kWavePropType, kSphereZonePropType); },
+        [&] { AnyPart().CreateMorphFromDeformers("Morph"); },
     };
     for (int step = 0; step < 25; ++step) edits[Random(int(std::size(edits)))]();
 }

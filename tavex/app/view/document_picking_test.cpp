@@ -62,7 +62,7 @@ TEST_F(DocumentPicking, TakesTheHandForItsFingersWhenTheyAreLocked) {
 
 TEST_F(DocumentPicking, HairTakesTheHeadAlong) {
     const Point above = {int16_t(MiddleOf("hair").v - 20), MiddleOf("hair").h};
-    ASSERT_EQ(PickedAt(above), "figureHair");
+    ASSERT_EQ(PickedAt(above), "Hair");
     document->mainView->DoClick(above, 0, 0);
     EXPECT_EQ(gCurrentActor, Part("head")) << "and it stays chosen";
 }

@@ -19,6 +19,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/editors/joint_editor.h"
+#include "tavex/ui/library/library_items.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/manager/tools_controls.h"
 #include "tavex/ui/modes/mode_palette.h"
@@ -54,7 +55,7 @@ CMouseTask* TaskFor(const actor& object) {
 }
 
 bool IsHairOnHead(const actor& object) {
-    return object.displayName.starts_with("figureHair") && object.parent && object.parent->HasBaseName("head");
+    return IsHair(object) && object.parent && object.parent->HasBaseName("head");
 }
 
 TUICurveProp* CurrentCurve() {

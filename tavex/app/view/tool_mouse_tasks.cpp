@@ -314,7 +314,8 @@ class TUIScaleMouseTask : public ToolTask {
         constexpr float kAboutMiddle = 0.25f;  // of the way to the end
         const bool hasShape = target->geometry;
         const Vector3 centre = hasShape ? MatrixTransformPoint(target->geometryCentre, target->displayMatrix) : Joint();
-        const std::optional<FigureRing> ring = hasShape ? std::nullopt : FindFigureRing(*target->scene);
+        const bool isFigure = target->figure && target == target->figure->root;
+        const std::optional<FigureRing> ring = isFigure ? FindFigureRing(*target->scene) : std::nullopt;
         middle = ring ? Vector3{ring->x, ring->y, 0} : OnScreen(centre);
 
         float longest = 0;

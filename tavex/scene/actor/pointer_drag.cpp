@@ -175,8 +175,14 @@ Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : held(held), sight
     if (sight == Vector3{} || !held.figure) return;
     for (actor* part = limb.parent; part && part->figure == held.figure; part = part->parent) {
         if (part == held.figure->root) break;
-        Outline outline = {part, part->RotationOrder().order[0], (part->boundsMin + part->boundsMax) * 0.5f,
-                           (part->boundsMax - part->boundsMin) * 0.5f};
+        const int length = part->RotationOrder().order[0];
+        Vector3 least = part->boundsMin, greatest = part->boundsMax;
+        // From joint to joint: the shapes themselves may leave a gap.
+        for (const actor* joint : {part, outlines.empty() ? part : outlines.back().part}) {
+            least[length] = std::min(least[length], joint->origin[length]);
+            greatest[length] = std::max(greatest[length], joint->origin[length]);
+        }
+        Outline outline = {part, length, (least + greatest) * 0.5f, (greatest - least) * 0.5f};
         for (int axis = 0; axis < 3; ++axis)
             if (axis != outline.length) outline.radius[axis] *= kRoomBeforeTrunk;
         outlines.push_back(outline);

@@ -7,6 +7,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/base_prop.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -53,7 +54,7 @@ deformerPropChan* CDeformerProp::TargetChannel(actor* target) {
         if (channel && channel->owner == target) return channel;
 
     auto* channel = NewObject<deformerPropChan>(kDeformerPropChannel, scene);
-    channel->Init(internalName, 1, kDeformerPropChanId, target, 0);
+    channel->Init(FreeChannelName(*target, internalName), 1, kDeformerPropChanId, target, 0);
     channel->SetDisplayName(displayName);
     channel->SetDeformer(this);
     target->AddChannel(channel);

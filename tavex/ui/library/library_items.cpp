@@ -10,6 +10,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/internal_names.h"
 #include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
@@ -126,7 +127,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         if (actor* old = FindHair(person)) Delete(old);
         (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
         (*hair)->SetParent(head, false, false, true);
-        (*hair)->SetDisplayName(kHairName);
+        (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
         FitHair(**hair, *head);
         document.InvalidateCaches();
         document.UpdateActor(*hair);
@@ -392,7 +393,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
 }
 
 bool IsHair(const actor& object) {
-    return object.IsKindOf(kAnyProp) && StripNumberSuffix(object.displayName) == kHairName;
+    return object.IsKindOf(kAnyProp) && StripNumberSuffix(object.displayName) == DisplayPathFromInternal(kHairName);
 }
 
 void MarkDependents(actor* object, bool mark) {

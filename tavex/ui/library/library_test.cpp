@@ -120,7 +120,7 @@ TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
         EXPECT_EQ(Person().actors.GetCount(), before) << name;
         EXPECT_EQ(document->actors.GetCount(), inScene) << name;
         ASSERT_TRUE(gCurrentActor);
-        EXPECT_EQ(gCurrentActor->displayName, "figureHair");
+        EXPECT_EQ(gCurrentActor->displayName, "Hair");
         EXPECT_EQ(gCurrentActor->parent, Part("head"));
     }
 }

@@ -129,6 +129,7 @@ void AskForDialSettings(CChannel& channel) {
     document->BeginUndoStep();
     channel.SetMin(wanted.minimum / unit);
     channel.SetMax(wanted.maximum / unit);
+    channel.ClampKeys();
     channel.SetTrackingScale(wanted.sensitivity / unit);
     if (!wanted.name.empty()) channel.SetDisplayName(std::string_view(wanted.name).substr(0, 31));
     SetAsByDrag(channel, wanted.value / unit);
