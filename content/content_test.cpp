@@ -279,12 +279,9 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
         const char* part;
         Vector3 place;  // of its end
         float turn;     // of the view, in degrees
-    } cases[] = {{"lHand", {-0.06f, 0.54f, 0}, 0},
-                 {"lHand", {-0.07f, 0.38f, 0}, 0},
-                 {"lForeArm", {-0.04f, 0.38f, 0}, 0},
-                 {"lForeArm", {-0.05f, 0.45f, 0}, 0},
-                 {"lForeArm", {0, 0.5f, 0}, -20},
-                 {"lHand", {0, 0.54f, 0}, -30}};
+    } cases[] = {{"lHand", {-0.06f, 0.54f, 0}, 0},    {"lHand", {-0.07f, 0.38f, 0}, 0},
+                 {"lForeArm", {-0.04f, 0.38f, 0}, 0}, {"lForeArm", {-0.05f, 0.45f, 0}, 0},
+                 {"lForeArm", {0, 0.5f, 0}, -20},     {"lHand", {0, 0.54f, 0}, -30}};
     for (const auto& c : cases) {
         const float turn = DegreesToRadians(c.turn);
         const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};

@@ -27,7 +27,7 @@ void DrawStroke(TVLRenderContext& context, const Vector3& p0, const Vector3& p1,
         return;
     }
     // In front of the surfaces that meet at the edge.
-    constexpr float kNearer = 1.0005f;
+    constexpr float kNearer = 1.0001f;
     Vector3 outline[] = {p0 - along, p0 + across, p1 + across, p1 + along, p1 - across, p0 - across};
     for (Vector3& corner : outline) corner.z *= kNearer;
     constexpr int kCorners[] = {0, 1, 2, 3, 4, 5};
