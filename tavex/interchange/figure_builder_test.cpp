@@ -91,6 +91,11 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
         object->SetDisplayName(name);
         objects.push_back(object);
     }
+    // As in a model that was exported here.
+    for (const auto& [place, name] : {std::pair(1, "Hip"), std::pair(2, "Left_Foot")}) {
+        objects[size_t(place)]->SetInternalName(name);
+        objects[size_t(place)]->SetDisplayName(name);
+    }
     CFigureBuilder builder;
     EXPECT_EQ(builder.BuildFromActors(objects), -3);
 
@@ -104,7 +109,7 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     ASSERT_TRUE(
         standard.ReadFigureLinks(write("links",
                                        "{\nversion\n\t{\n\tnumber 3\n\t}\nfigure\n\t{\n\tname Any\n\troot BODY\n"
-                                       "\taddChild HIP\n\t\tBODY\n\taddChild lthigh\n\t\thip\n\taddChild "
+                                       "\taddChild hip\n\t\tBODY\n\taddChild lThigh\n\t\tHIP\n\taddChild "
                                        "lShin\n\t\tlThigh\n\taddChild lFoot\n\t\tlShin\n\t}\n}\n")));
     ASSERT_TRUE(standard.ReadGimbals(write("gimbals", "# depth part order\n4 LFOOT zxy\n1 hip\n")));
     standard.ApplyLinks(objects);
@@ -119,6 +124,7 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     EXPECT_EQ(made.Complaints(), "");
     figure* figure = made.scene.currentFigure;
     ASSERT_TRUE(figure);
+    EXPECT_TRUE(figure->PartNamed("hip"));
     actor *thigh = figure->PartNamed("lThigh"), *foot = figure->PartNamed("lFoot");
     ASSERT_TRUE(thigh && foot && foot->geometry);
     const Vector3 before = MatrixTransformPoint(foot->origin, foot->displayMatrix);

@@ -12,9 +12,20 @@ namespace {
 
 constexpr int16_t kNoSceneFile = 39;
 
+// Exported models call the parts as figures show them: "Left_Little_1" is lPinky1.
+std::string StandardName(std::string shown) {
+    static constexpr std::pair<std::string_view, std::string_view> kWords[] = {
+        {"Left", "l"}, {"Right", "r"}, {"Shoulder", "Shldr"}, {"Little", "Pinky"}, {"Middle", "Mid"}, {"Toes", "Toe"}};
+    std::erase_if(shown, [](char character) { return character == '_' || character == ' '; });
+    for (const auto& [word, standard] : kWords)
+        if (const size_t at = shown.find(word); at != shown.npos) shown.replace(at, word.size(), standard);
+    return shown;
+}
+
 bool IsNamed(const actor& object, std::string_view name) {
     const std::string_view internal = object.internalName;
-    return StrEqualNoCase(object.displayName, name) || StrEqualNoCase(internal.substr(0, internal.rfind(':')), name);
+    return StrEqualNoCase(object.displayName, name) || StrEqualNoCase(internal.substr(0, internal.rfind(':')), name) ||
+           StrEqualNoCase(StandardName(object.displayName), name);
 }
 
 actor* FindNamed(std::span<actor* const> actors, std::string_view name) {
@@ -68,6 +79,7 @@ void CStdHierarchy::ApplyLinks(std::span<actor* const> actors) const {
     for (const Link& link : links) {
         actor* child = FindNamed(actors, link.child);
         if (!child) continue;
+        if (!child->figure && !child->HasBaseName(link.child)) child->SetInternalName(link.child);
         if (child->parent && IsNamed(*child->parent, link.parent)) continue;
         actor* parent = FindNamed(actors, link.parent);
         child->SetParent(parent ? parent : child->scene->rootActor.Get(), true);

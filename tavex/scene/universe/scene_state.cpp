@@ -22,24 +22,12 @@
 
 namespace {
 
-// A pose that is applied again comes out of the solver with other last digits.
-struct KeyRecords : std::vector<KeyRecord> {
-    explicit KeyRecords(std::span<const KeyRecord> keys) : vector(keys.begin(), keys.end()) {}
-    bool operator==(const KeyRecords& other) const { return std::ranges::equal(*this, other, AreAlike); }
-
-    static bool AreAlike(const KeyRecord& a, const KeyRecord& b) {
-        constexpr float kNoise = 1e-6f;
-        const bool isNear = std::abs(a.value - b.value) <= kNoise * std::max(1.0f, std::abs(a.value));
-        return isNear && std::tie(a.frame, a.flags, a.sl) == std::tie(b.frame, b.flags, b.sl);
-    }
-};
-
 // A record for each kind of object: taken from the object, compared, and applied to it.
 
 struct ChannelValues {
     explicit ChannelValues(const CChannel& channel)
         : name(channel.displayName),
-          keys(channel.track->Keys()),
+          keys(channel.track->Keys().begin(), channel.track->Keys().end()),
           initValue(channel.initValue),
           min(channel.min),
           max(channel.max),
@@ -51,6 +39,17 @@ struct ChannelValues {
         if (!followsView) trackingScale = channel.trackingScale;
     }
     bool operator==(const ChannelValues&) const = default;
+
+    // A pose that is applied again comes out of the solver with other last digits.
+    bool IsAlike(ChannelValues other) const {
+        constexpr float kNoise = 1e-6f;
+        for (size_t i = 0; i < std::min(keys.size(), other.keys.size()); ++i) {
+            const float value = keys[i].value;
+            float& otherValue = other.keys[i].value;
+            if (std::abs(value - otherValue) <= kNoise * std::max(1.0f, std::abs(value))) otherValue = value;
+        }
+        return *this == other;
+    }
 
     void ApplyTo(CChannel& channel) const {
         if (channel.displayName != name) channel.SetDisplayName(name);
@@ -69,7 +68,7 @@ struct ChannelValues {
     }
 
     std::string name;
-    KeyRecords keys;
+    std::vector<KeyRecord> keys;
     float initValue, min, max;
     std::optional<float> staticValue, trackingScale;
     int32_t flags, trackFlags;
@@ -261,7 +260,11 @@ class RecordsOf {
         std::erase_if(kept, [](const Record& each) { return !each.object || Values(*each.object) == each.values; });
         kept.shrink_to_fit();
     }
-    bool IsEmpty() const { return kept.empty(); }
+    bool AreAlike() const {
+        if constexpr (requires(Values values) { values.IsAlike(values); })
+            return std::ranges::all_of(kept, [](auto& each) { return each.values.IsAlike(Values(*each.object)); });
+        return kept.empty();
+    }
 
     void NotePresent() {
         present.clear();
@@ -456,7 +459,7 @@ std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
     bool isSame = true;
     records->ForEachKind([&](auto& kind) {
         kind.DropUnchanged();
-        isSame = isSame && kind.IsEmpty();
+        isSame = isSame && kind.AreAlike();
     });
     records->places.DropUnchanged();
     if (isSame && records->places.IsEmpty()) return nullptr;
