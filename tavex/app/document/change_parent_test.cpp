@@ -4,7 +4,6 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/props/camera.h"
-#include "tavex/ui/support/pascal_strings.h"
 
 namespace {
 
@@ -41,12 +40,7 @@ struct ChangeParent : OpenProgram {
         const host::TemporaryFolder folder;
         const std::string path = folder.Windows("scene.tv3");
         ASSERT_TRUE(document->WriteFile(path.c_str()));
-        SFReply reply = {.good = true, .fType = 'TV3F'};
-        memcpy(reply.fName, ToolboxText(path).text, sizeof reply.fName);
-        document->skipSavePrompt = true;
-        questions = 0;
-        gTavex->OpenDocument(reply);
-        document = gTavex->document;
+        OpenScene(path);
         EXPECT_EQ(questions, 0);
     }
 };

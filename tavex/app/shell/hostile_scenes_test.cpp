@@ -11,7 +11,6 @@
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
-#include "tavex/ui/support/pascal_strings.h"
 
 namespace {
 
@@ -24,12 +23,7 @@ struct HostileScenes : OpenProgram {
 
     void Open(const std::string& text) {
         folder.Write("scene.tv3", text);
-        SFReply reply = {.good = true, .fType = 'TV3F'};
-        memcpy(reply.fName, ToolboxText(path).text, sizeof reply.fName);
-        document->skipSavePrompt = true;
-        questions = 0;
-        gTavex->OpenDocument(reply);
-        document = gTavex->document;
+        OpenScene(path);
     }
 
     // In place of the first line that begins with the same word.

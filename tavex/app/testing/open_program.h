@@ -20,6 +20,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
 
 // One program for all tests, as its menus and resources can be read once.
 struct ProgramEnvironment : testing::Environment {
@@ -89,6 +90,15 @@ struct OpenProgram : testing::Test, AlertHook {
         if (!document) return;
         document->skipSavePrompt = true;
         gTavex->CloseOpenDocument();
+    }
+
+    void OpenScene(const std::string& path) {  // in place of the present one
+        SFReply reply = {.good = true, .fType = 'TV3F'};
+        memcpy(reply.fName, ToolboxText(path).text, sizeof reply.fName);
+        document->skipSavePrompt = true;
+        questions = 0;
+        gTavex->OpenDocument(reply);
+        document = gTavex->document;
     }
 
     void Do(int32_t command) {  // as an event of its own
