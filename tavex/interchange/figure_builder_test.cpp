@@ -190,7 +190,8 @@ TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
     garment->ConformTo(person);
     view.Redraw();
     for (const actor* prop : props) {
-        const actor* part = garment->actors.Find([&](const actor* each) { return each->HasBaseName(prop->internalName); });
+        const actor* part =
+            garment->actors.Find([&](const actor* each) { return each->HasBaseName(prop->internalName); });
         ASSERT_TRUE(part) << prop->internalName;
         EXPECT_EQ(part->displayName, prop->displayName);
         for (const float y : {0.3f, 0.5f}) {
