@@ -16,6 +16,7 @@
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -235,8 +236,10 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
 }
 
 // A garment that was modelled around a person who stands there still bends where that person does, and so fits when it
-// conforms. False: the objects stand elsewhere or are called otherwise.
+// conforms. False: the objects stand elsewhere or are called otherwise, or the figure has no more parts than they: then
+// it may be what was made of them before, with joints that are to change.
 bool CFigureBuilder::TakeJointsOf(const class figure& person, std::span<const float> reach) {
+    if (size_t(std::ranges::count_if(person.actors, IsFigureBodyPart)) <= figure.parts.size()) return false;
     std::vector<actor*> worn;
     for (size_t i = 0; i < figure.parts.size(); ++i) {
         const FigurePart& part = figure.parts[i];

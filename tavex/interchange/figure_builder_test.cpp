@@ -199,6 +199,12 @@ TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
             EXPECT_LT(Length(MatrixTransformPoint(point, part->displayMatrix) - point), 2e-3f) << prop->internalName;
         }
     }
+
+    // Made again beside the first one alone, its joints are its own.
+    delete person;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene again(FigureOf(builder));
+    EXPECT_NEAR(again.scene.currentFigure->PartNamed("chest")->origin.y, kSeams[2], 1e-3f);
 }
 
 // The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.
