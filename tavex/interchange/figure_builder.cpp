@@ -6,14 +6,18 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/universe.h"
 
 namespace {
 
@@ -67,14 +71,28 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
 
 }  // namespace
 
-void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes) {
+void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes, std::vector<Matrix4> places) {
     const auto parentOf = [&](const FigurePart& part) { return part.parent < 0 ? nullptr : &parts[part.parent]; };
+    places.resize(parts.size());
     for (size_t i = 0; i < parts.size(); ++i) {
         for (int above = parts[i].parent; boxes[i].IsEmpty() && above >= 0; above = parts[above].parent)
-            boxes[i] = boxes[above];
+            boxes[i] = boxes[above], places[i] = places[above];
         if (boxes[i].IsEmpty()) boxes[i] = {{}, {}};
-        parts[i].centre = (boxes[i].minimum + boxes[i].maximum) * 0.5f;
+        parts[i].centre = MatrixTransformPoint((boxes[i].minimum + boxes[i].maximum) * 0.5f, places[i]);
     }
+    // The middle of the side of its box at which the part ends in that direction of its twist axis.
+    const auto sideOf = [&](size_t i, float direction) {
+        const size_t axis = TwistAxis(parts[i]);
+        const auto along = [&](size_t side) {
+            const Matrix4& place = places[i];
+            const float length = Length({place[4 * side], place[4 * side + 1], place[4 * side + 2]});
+            return length > 0 ? place[4 * side + axis] / length : 0;
+        };
+        const size_t side = std::ranges::max({0, 1, 2}, {}, [&](size_t each) { return std::abs(along(each)); });
+        Vector3 point = (boxes[i].minimum + boxes[i].maximum) * 0.5f;
+        point[side] = direction * along(side) > 0 ? boxes[i].maximum[side] : boxes[i].minimum[side];
+        return MatrixTransformPoint(point, places[i]);
+    };
 
     // A bone goes away from the part it hangs on; only the first one goes where its last child lies. A head would end
     // in the neck if it went towards the eyes.
@@ -85,7 +103,7 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes)
         part.joint = part.centre;
         if (const FigurePart* parent = parentOf(part)) {
             directions[i] = part.centre[axis] >= parent->centre[axis] ? 1 : -1;
-            part.joint[axis] = directions[i] > 0 ? boxes[i].minimum[axis] : boxes[i].maximum[axis];
+            part.joint = sideOf(i, -directions[i]);
             continue;
         }
         const auto child = std::ranges::find(parts.rbegin(), parts.rend(), int(i), &FigurePart::parent);
@@ -101,7 +119,7 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes)
         if (children == 1) {
             part.end = std::ranges::find(parts, int(i), &FigurePart::parent)->joint;
         } else if (children == 0 && part.parent >= 0) {
-            part.end[axis] = directions[i] > 0 ? boxes[i].maximum[axis] : boxes[i].minimum[axis];
+            part.end = sideOf(i, directions[i]);
         } else {
             part.end[axis] += directions[i] * kStub;
         }
@@ -176,6 +194,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     for (actor* object : actors) {
         FigurePart& part = figure.parts.emplace_back();
         part.name = object->internalName.substr(0, object->internalName.rfind(':'));
+        part.displayName = object->displayName;
         const AxisOrder order = object->RotationOrder().order;
         for (size_t i = 0; i < 3; ++i) part.order[i] = "xyz"[order[i]];
         const auto parent = std::ranges::find(actors, object->parent.Get());
@@ -189,17 +208,56 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     if (shared) objText = WriteObjText(*shared);
 
     std::vector<BoundingBox> boxes(actors.size());
+    std::vector<Matrix4> places(actors.size());
+    std::vector<float> reach(actors.size());
     for (size_t i = 0; i < actors.size(); ++i) {
         InitBounds(&boxes[i]);
         const GeomMeshPtr group(shared ? GeomExtractGroup(shared, figure.parts[i].name.c_str()) : nullptr);
         const GeomMesh* mesh = shared ? group.get() : actors[i]->geometry;
         if (!mesh) continue;
         boxes[i] = BoxOf(*mesh);
-        if (!shared) figure.parts[i].customGeometry = InlineText(*mesh);
+        reach[i] = Length(boxes[i].maximum - boxes[i].minimum) / 2;
+        if (shared) continue;
+        figure.parts[i].customGeometry = InlineText(*mesh);
+        // The box of an object that leans stands in its own axes.
+        Matrix4 toOwnAxes;
+        if (!MatrixInvert(actors[i]->displayMatrix, toOwnAxes)) continue;
+        const GeomMeshPtr own(CopyGeomMesh(mesh));
+        MatrixTransformPoints(own->verts, own->verts, own->numbVerts, toOwnAxes);
+        boxes[i] = BoxOf(*own);
+        places[i] = actors[i]->displayMatrix;
     }
-    PlaceJoints(figure.parts, std::move(boxes));
+    PlaceJoints(figure.parts, std::move(boxes), std::move(places));
+    if (const CUniverse* scene = actors[0]->scene)
+        for (const class figure* person : scene->figures)
+            if (TakeJointsOf(*person, reach)) break;
     TakeMaterials(actors);
     return 0;
+}
+
+// A garment that was modelled around a person who stands there still bends where that person does, and so fits when it
+// conforms. False: the objects stand elsewhere or are called otherwise, or the figure has no more parts than they: then
+// it may be what was made of them before, with joints that are to change.
+bool CFigureBuilder::TakeJointsOf(const class figure& person, std::span<const float> reach) {
+    if (size_t(std::ranges::count_if(person.actors, IsFigureBodyPart)) <= figure.parts.size()) return false;
+    std::vector<actor*> worn;
+    for (size_t i = 0; i < figure.parts.size(); ++i) {
+        const FigurePart& part = figure.parts[i];
+        actor* found = person.actors.Find([&](const actor* other) { return other->HasBaseName(part.name); });
+        if (!found || found->IsKindOf(kAnyProp)) return false;
+        const Vector3 joint = MatrixTransformPoint(found->origin, found->displayMatrix);
+        if (Length(joint - part.joint) > reach[i]) return false;
+        worn.push_back(found);
+    }
+    for (size_t i = 0; i < worn.size(); ++i) {
+        FigurePart& part = figure.parts[i];
+        const JointPoints points = worn[i]->ComputeJointPoints();
+        part.joint = points.origin;
+        part.end = points.end;
+        part.twistStart = part.joint[TwistAxis(part)];
+        part.twistEnd = part.end[TwistAxis(part)];
+    }
+    return true;
 }
 
 bool CFigureBuilder::WriteObjFile(const std::string& path) const {

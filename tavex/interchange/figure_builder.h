@@ -34,11 +34,13 @@ class CFigureBuilder {
   private:
     const GeomMesh* FindSharedGeometry(std::span<actor* const> actors);
     void ReleaseSharedGeometry(std::span<actor* const> actors);
+    bool TakeJointsOf(const class figure& person, std::span<const float> reach);
     void TakeMaterials(std::span<actor* const> actors);
 
     FigureDescription figure;
     std::string objText;
 };
 
-// Fills in joints, ends, twists and bend angles. An empty box is that of the part it hangs on.
-void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes);
+// Fills in joints, ends, twists and bend angles. An empty box is that of the part it hangs on. A box may stand in axes
+// of its own: its place takes it to the scene's.
+void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes, std::vector<Matrix4> places = {});

@@ -146,7 +146,66 @@ TEST(FigureBuilder, AHeadEndsAboveItsEyes) {
     EXPECT_GT(parts[1].end.y, parts[1].joint.y);
 }
 
+TEST(FigureBuilder, ALeaningPartTurnsAtItsOwnEnd) {
+    std::vector<FigurePart> parts(2);
+    for (FigurePart& part : parts) part.order = {'y', 'z', 'x'};
+    parts[1].parent = 0;
+    Matrix4 lean;
+    MatrixRotationAboutAxis({0, 0, 1}, 30, lean);
+    const BoundingBox rod = {{-0.1f, 1, -0.1f}, {0.1f, 2, 0.1f}};
+    PlaceJoints(parts, {{{-1, 0, -1}, {1, 0.5f, 1}}, rod}, {{}, lean});
+    const Vector3 joint = MatrixTransformPoint({0, 1, 0}, lean), end = MatrixTransformPoint({0, 2, 0}, lean);
+    EXPECT_LT(Length(parts[1].joint - joint), 1e-5f);
+    EXPECT_LT(Length(parts[1].end - end), 1e-5f);
+}
+
 class StandardFigure : public ProgramTest {};
+
+// Made of props around a person, which still have the names of the parts.
+TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
+    ShippedView view(64, 64);
+    view.Open();
+    figure* person = view.scene.currentFigure;
+    constexpr float kSeams[] = {0.27f, 0.394f, 0.455f, 0.525f};
+    std::vector<actor*> props;
+    for (const int i : {0, 1, 2}) {
+        actor* prop = NewObject<actor>(kPropType, &view.scene);
+        prop->Reset();
+        view.scene.AddActor(prop, false);
+        prop->SetInternalName(std::array{"hip", "abdomen", "chest"}[size_t(i)]);
+        prop->SetDisplayName(std::array{"Skirt", "Belt", "Vest"}[size_t(i)]);
+        prop->SetGeometry(NewTube({0, kSeams[i], 0}, {0, kSeams[i + 1], 0}, 0.08f));
+        prop->CreateTransformChannels();
+        prop->SetRotationOrder(view.Part(prop->internalName)->RotationOrder().order);
+        prop->SetParent(i ? props.back() : view.scene.rootActor.Get());
+        props.push_back(prop);
+    }
+    view.scene.UpdateAndSolve();
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    view.Open(FigureOf(builder));
+    figure* garment = view.scene.currentFigure;
+    ASSERT_NE(garment, person);
+    garment->ConformTo(person);
+    view.Redraw();
+    for (const actor* prop : props) {
+        const actor* part =
+            garment->actors.Find([&](const actor* each) { return each->HasBaseName(prop->internalName); });
+        ASSERT_TRUE(part) << prop->internalName;
+        EXPECT_EQ(part->displayName, prop->displayName);
+        for (const float y : {0.3f, 0.5f}) {
+            const Vector3 point = {0.05f, y, 0.05f};
+            EXPECT_LT(Length(MatrixTransformPoint(point, part->displayMatrix) - point), 2e-3f) << prop->internalName;
+        }
+    }
+
+    // Made again beside the first one alone, its joints are its own.
+    delete person;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene again(FigureOf(builder));
+    EXPECT_NEAR(again.scene.currentFigure->PartNamed("chest")->origin.y, kSeams[2], 1e-3f);
+}
 
 // The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.
 TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {

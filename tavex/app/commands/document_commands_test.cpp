@@ -100,6 +100,19 @@ TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
     EXPECT_EQ(document->currentCamera, document->mainCamera) << "there is no face to look at";
 }
 
+TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    document->SetCurrentFigure(&wearer);
+    for (const int32_t height : {1152, 1149, int32_t(cmdUndo)}) {
+        Do(height);
+        const Matrix4 &worn = shirt.PartNamed("chest")->displayMatrix, &body = wearer.PartNamed("chest")->displayMatrix;
+        for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(worn[k], body[k], 0.003f) << height << ", " << k;
+    }
+}
+
 TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
     document->dirty = false;
     document->currentFigure->NotifyOwner(cmdSceneChanged);

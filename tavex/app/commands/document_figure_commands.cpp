@@ -88,7 +88,14 @@ void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
 
 // ---- Pose and build ----
 
-// The feet stay where they are.
+// Scaled about the point that restoring the figure gives its body.
+void ApplyHeight(figure& person, int height) {
+    const actor* const abdomen = person.PartNamed("abdomen");
+    if (person.root && abdomen) person.root->SetOriginPoint(abdomen->origin, true);
+    person.ApplyCanonType(height);
+}
+
+// The feet stay where they are. What the figure wears grows with it.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     ChangePose(document, [&] {
         figure& person = *document.currentFigure;
@@ -100,10 +107,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
             person.BakeChain(chain.get(), false);
             switchedOff.push_back(chain.get());
         }
-        // Scaled about the point that restoring the figure gives its body.
-        const actor* const abdomen = person.PartNamed("abdomen");
-        if (person.root && abdomen) person.root->SetOriginPoint(abdomen->origin, true);
-        person.ApplyCanonType(command.number);
+        ApplyHeight(person, command.number);
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         actor* const body = person.PartNamed("BODY");
@@ -114,6 +118,12 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
             document.UpdateFigure(&person);
         }
         FigureRotationTrack(&person);
+        for (figure* worn : document.figures) {
+            if (worn == &person || WearerOf(worn) != &person) continue;
+            ApplyHeight(*worn, command.number);
+            document.UpdateFigure(worn);
+            FigureRotationTrack(worn);
+        }
     });
 }
 

@@ -129,7 +129,7 @@ void TUIDesktop::DispatchClick(const EventRecord& event) {
     }
     if (FrontWindowIsModal() && WindowObject(under) != currentRegular) {
         constexpr int16_t kEnter = 3;
-        if (inPlaceEditing) return currentRegular->Director()->DoKeyDown(kEnter, 0, nullptr);
+        if (inPlaceEditing) return currentRegular->Director()->DoKeyDown(kEnter, 0, &event);
         SysBeep(3);
         return;
     }

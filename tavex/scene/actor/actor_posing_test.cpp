@@ -126,6 +126,20 @@ TEST(ActorTransforms, ClothingTakesThePoseOfTheBody) {
     EXPECT_EQ(arm->conformerCount, 0);
 }
 
+// Its joint stands higher than the wearer's: it leans to meet the end of the arm, but does not roll about it.
+TEST(ActorTransforms, ClothingForAnotherBuildDoesNotRoll) {
+    for (const char* name : {"lShldr", "rShldr"}) {
+        SmallFigure test;
+        actor *arm = test.Part(name), *sleeve = test.NewActor("sleeve", test.root);
+        sleeve->CreateStandardChannels();
+        sleeve->CreateOffsetChannels(arm->origin + Vector3{0, 0.05f, 0});
+        sleeve->SetEndPoint(arm->endPoint + Vector3{0, 0.05f, 0});
+        sleeve->SetConformTarget(arm);
+        sleeve->UpdateFromConformingTarget();
+        EXPECT_THAT(MatrixTransformDirection({0, 0, 1}, sleeve->displayMatrix), IsAt({0, 0, 1}, 1e-3f)) << name;
+    }
+}
+
 TEST(ActorTransforms, UpdatesEachObjectOnceAndOnlyWhatDepends) {
     SmallFigure test;
     for (actor* part : test.body->actors) part->SetChangedForDisplay(false);

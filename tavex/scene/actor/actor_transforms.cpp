@@ -209,7 +209,7 @@ void actor::UpdateFromConformingTarget() {
     TakeJointPoints(ComputeJointPoints());
     const JointPoints points = conformingTarget->ComputeJointPoints();
     worldSidePoint = points.side;
-    sidePoint = conformingTarget->sidePoint;
+    sidePoint = origin + conformingTarget->sidePoint - conformingTarget->origin;
     const bool isFirst = figure && figure->root && (figure->root == this || figure->root == parent);
     AlignToJoint(isFirst, true, &points.origin, &points.end);
     UpdateInverseDisplayMatrix();

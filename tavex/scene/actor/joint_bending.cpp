@@ -228,7 +228,7 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
     const Vector3 bone = Normalized(end - joint);
     const Matrix4 swing = TurnBetween(Normalized(MatrixTransformDirection(endPoint - origin, scale)), bone);
     const Vector3 restSide = MatrixTransformDirection(MatrixTransformDirection(sidePoint - origin, scale), swing);
-    const Matrix4 turn = AffineProduct(swing, TurnBetween(Across(restSide, bone), Across(side - joint, bone)));
+    const Matrix4 turn = AffineProduct(swing, TurnBetween(Across(restSide, bone), Across(side - start, bone)));
 
     if (setMatrices) {
         // In place of the pose that the channels give: about the joint, in the parent's space. A scaled parent has

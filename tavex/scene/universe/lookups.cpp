@@ -127,17 +127,19 @@ figure* CUniverse::FindFigureBySecondName(std::string_view internalName) const {
     return figures.Find([&](const figure* object) { return object->internalName == internalName; });
 }
 
-// Body parts may be named alike in different figures; everything else is one of a kind.
+// The names of body parts count within their figure, also while it is being read; everything else is one of a kind.
 void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
-    const auto standsAlone = [](const actor* other) {
-        return other->IsKindOf(kAnyProp) || other->IsKindOf(kCameraType) || other->IsKindOf(kLightType);
+    const auto isPart = [](const actor* other) {
+        return !other->IsKindOf(kAnyProp) && !other->IsKindOf(kCameraType) && !other->IsKindOf(kLightType);
     };
+    const bool belongsToFigure = isPart(object) && (object->figure || !actors.Contains(object));
     bool changedAny = false;
     for (bool changed = true; changed; changedAny |= changed) {
         changed = false;
         ForEachActor([&](const actor* other) {
             if (other == object || object->internalName.empty() || other->internalName.empty()) return;
-            if (!standsAlone(object) && !standsAlone(other) && object->figure != other->figure) return;
+            const bool countsWithin = belongsToFigure || (other->figure && isPart(other));
+            if (countsWithin && (!object->figure || object->figure != other->figure)) return;
 
             if (!object->displayName.empty() && object->displayName == other->displayName) {
                 Increment(object->displayName);

@@ -41,6 +41,7 @@ template <typename Layout>
 class CInPlaceEditor : public CViewDialog<Layout> {
   public:
     CInPlaceEditor(const Rect& place, bool checksNumber) : checksNumber(checksNumber) {
+        FindWindow({int16_t((place.top + place.bottom) / 2), int16_t((place.left + place.right) / 2)}, &beneath);
         RegisterFloatText();
         CViewDialog<Layout>::Init(gApplication);
         this->window->SetSizeLimits({1, 1, 32000, 32000});
@@ -65,10 +66,22 @@ class CInPlaceEditor : public CViewDialog<Layout> {
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override {
         constexpr int16_t kTab = 9;
         character == kTab ? this->DoCommand(cmdOK) : CDialogDirector::DoKeyDown(character, keyCode, event);
+        if (event && event->what == mouseDown && this->DismissedBy()) RepeatPress(*event);
     }
 
   private:
+    // A press elsewhere ends the editor. In the window that it stands in it then does what it points at.
+    void RepeatPress(const EventRecord& press) {
+        WindowPtr under = nullptr;
+        EvQElPtr again = nullptr;
+        if (FindWindow(press.where, &under) != inContent || under != beneath) return;
+        if (PPostEvent(mouseDown, press.message, &again) != noErr) return;
+        again->evtQWhere = press.where;
+        again->evtQModifiers = press.modifiers;
+    }
+
     bool checksNumber;
+    WindowPtr beneath = nullptr;
 };
 using CIntTextWindow = CInPlaceEditor<x_CIntTextWindow>;
 using CFloatTextWindow = CInPlaceEditor<x_CFloatTextWindow>;
