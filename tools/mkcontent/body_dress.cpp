@@ -40,6 +40,15 @@ class Dressing {
         return normal;
     }
 
+    // The way on the skin that leads straight into the region.
+    Vec AlongSkin(const Vec& p, const Region& region) const {
+        constexpr double kStep = 0.05;
+        const auto slope = [&](const Vec& step) { return region(p + step) - region(p - step); };
+        const Vec way = {slope({kStep, 0, 0}), slope({0, kStep, 0}), slope({0, 0, kStep})};
+        const Vec normal = Normalized(field.Gradient(p, 0));
+        return Normalized(way - normal * Dot(way, normal));
+    }
+
     void Lay(const Layer& layer) {
         const int material = net.MaterialNumber(layer.material);
         std::vector<size_t> faces;
@@ -306,9 +315,10 @@ class Dressing {
                 const Drape drape(field, axisAt, bottom - 3, 146, hang.at(0), true);
                 shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(137, 144, p.y)); };
             }
-            shirt.hem = [=](const Vec& end) {
+            shirt.hem = [=, this](const Vec& end) {
                 if (end.x > 22) return Vec{hang.at(1), 0, 0};
-                return Vec{0, end.y < bottom + 5 ? -hang.at(2) : hang.at(0) < 1 ? 0.2 : 0.03, 0};
+                if (end.y < bottom + 5) return Vec{0, -hang.at(2), 0};
+                return AlongSkin(end, region) * (hang.at(0) < 1 ? -0.2 : -0.03);
             };
         }
         Lay(shirt);
