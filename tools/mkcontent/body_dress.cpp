@@ -285,7 +285,7 @@ class Dressing {
             pants.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(62, 78, p.y)); };
             // Lies on the instep in front and reaches the heel behind.
             pants.hem = [&hang](const Vec& end) {
-                if (end.y > 50) return Vec{0, 0.1, 0};
+                if (end.y > 80) return Vec{0, 0.1, 0};
                 return Vec{0, Mix(hang[1], hang[2], Smooth(-5, 6, end.z)) - end.y, 0};
             };
         }
@@ -305,7 +305,7 @@ class Dressing {
         };
         const auto isOn = [](const std::string& part) {
             return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
-                   part == "hip";
+                   part == "lForeArm" || part == "hip";
         };
         Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), isOn};
         if (body.Has("shirt.hang")) {
