@@ -101,7 +101,8 @@ class Features {
             const double gap = column % kAcross == 0;
             const bool isEdge = (row == 0) == (edge < root);
             const double y = isEdge ? Mix(edge, root, 0.05 * gap + 0.5 * share * share * share) : root;
-            return Add({x, line + y, OnFace(x, line).z - behindLips - 0.03 * gap - 0.9 * share * share * share}, carrier);
+            return Add({x, line + y, OnFace(x, line).z - behindLips - 0.03 * gap - 0.9 * share * share * share},
+                       carrier);
         });
     }
 
