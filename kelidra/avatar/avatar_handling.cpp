@@ -104,8 +104,11 @@ void CAvatarMakerGadget::PullClothingOff() {
 }
 
 void CAvatarMakerGadget::DragClothing() {
-    if (pointer->Holds(MouseButton::Left)) return draggedCopy->Root().position.Add(pointer->DragInPlane());
-    fileMan->EndPick();
+    const bool goesOn = MayBeTouched();
+    if (goesOn && pointer->Holds(MouseButton::Left)) {
+        return draggedCopy->Root().position.Add(pointer->DragInPlane());
+    }
+    goesOn ? fileMan->EndPick() : fileMan->PutBackPicked();
     draggedCopy.reset();
 }
 

@@ -293,6 +293,7 @@ std::vector<std::string> WrapLabel(std::string_view text, int width, bool bold) 
         }
         if (endsLine) lines.emplace_back();
     }
+    for (std::string& line : lines) line.erase(line.find_last_not_of(' ') + 1);  // which would have no room
     return lines;
 }
 

@@ -46,6 +46,6 @@ TEST(Theme, ControlsLookAsTheyShould) {
 TEST(Theme, TextIsWrappedAndSplitWhereAReaderWould) {
     EXPECT_EQ(FirstSentence("Replace \"leap.TV3\"? It will be lost."), 20u);
     EXPECT_EQ(FirstSentence("No end"), 6u);
-    const auto lines = WrapLabel("one two three\nfour", LabelWidth("one two "));
-    EXPECT_EQ(lines, (std::vector<std::string>{"one two ", "three", "four"}));
+    const auto lines = WrapLabel("one two three\nfour", LabelWidth("one two"));
+    EXPECT_EQ(lines, (std::vector<std::string>{"one two", "three", "four"})) << "a line that just fits";
 }

@@ -240,5 +240,5 @@ int32_t ExportText(const FileFormatMessage& message) {
     gUserSuite->EndProgress();
     gSuite3D->EndExport();
     const std::string path = MakeFilePath(message.file);
-    return WriteTextFile(path, writer.Text()) ? kPlugInDone : TellNotWritten(kNotWrittenText, path);
+    return WriteTextFile(path, writer.Text()) ? kPlugInDone : TellNotWritten(kNotWrittenText, FileName(message.file));
 }

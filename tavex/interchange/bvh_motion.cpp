@@ -182,7 +182,7 @@ class BvhMotion::Parser {
 
     void Frames() {
         int count = 0;
-        if (!ToNumber(TakeLine(text), &count) || count < 0) return Note(kNoFrames);
+        if (!ToNumber(TakeLine(text), &count) || count <= 0) return Note(kNoFrames);
         TakeLine(text);  // how long a frame lasts: each becomes one of the animation
         while (motion.FrameCount() < count) {
             if (text.empty() || motion.FrameCount() == kLongestAnimation) return Note(kNoFrames);

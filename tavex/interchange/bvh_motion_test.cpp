@@ -51,6 +51,7 @@ TEST(BvhMotion, DamagedFilesSayWhatIsWrongAndGiveWhatTheyHave) {
         {"channels missing", with("Xrotation Yrotation\n    End", "\n    End"), BvhMotion::kChannelList, 2},
         {"no place in an end site", with("OFFSET 0 -4 0", "0 -4 0"), BvhMotion::kEndSite, 2},
         {"no number of frames", with("     2", " many"), BvhMotion::kNoFrames},
+        {"no frames", with("     2", " 0"), BvhMotion::kNoFrames},
         {"more frames than lines", with("     2", " 2000000000"), BvhMotion::kNoFrames, 2},
         {"a value missing", with(" 20 30", " 20"), BvhMotion::kMissingValues, 2},
         {"no number", with(" 20 30", " nan 30"), BvhMotion::kMissingValues, 2},

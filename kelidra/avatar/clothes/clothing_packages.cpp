@@ -274,7 +274,8 @@ void FileMan::ReapplyTab() {
 void FileMan::RebuildTexture() {
     textureEngine.Begin();
     for (const auto& package : packages) {
-        if (package->layer && (showAllLevels || package->level <= levelLimit)) textureEngine.Build(*package->layer);
+        const bool shown = (showAllLevels || package->level <= levelLimit) && package.get() != pickedPackage;
+        if (package->layer && shown) textureEngine.Build(*package->layer);
     }
     textureEngine.EndBuild();
 }

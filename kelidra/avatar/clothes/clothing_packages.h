@@ -76,7 +76,8 @@ class FileMan {
     int HandleEvent(EventCode code, const void* data, void* object);
     MeshPtr PickClothing(const CPointerGadget& pointer);  // what was pulled off the avatar
     bool PickedIsItem() const { return pickedIsItem; }
-    void EndPick();
+    void EndPick();        // it is off for good
+    void PutBackPicked();  // it is worn again
 
     // save_files.cpp
     bool SaveWork(const std::string& name);
@@ -140,7 +141,8 @@ class FileMan {
 
     std::vector<std::unique_ptr<CSappe>> packages;
     CSappe* currentPackage = nullptr;  // whose entry was pressed last
-    CSappe* pickedPackage = nullptr;
+    CSappe* pickedPackage = nullptr;   // stays until the end, and with it the item's colour
+    std::vector<int> wornBeforePick;
     bool pickedIsItem = false;
 
     float levelLimit = -1;

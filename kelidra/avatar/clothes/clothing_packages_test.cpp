@@ -62,11 +62,20 @@ TEST_F(Clothing, ComesOffWhenItIsPulled) {
     EXPECT_TRUE(PullAt("trunk", "tee-1"));
     EXPECT_EQ(TrunkTip(), 20);
     EXPECT_EQ(ColourOf("tee-1"), 0x00C000u) << "it keeps its colour in the hand";
+    maker->fileMan->PutBackPicked();
+    EXPECT_EQ(TrunkTip(), 22);
+    EXPECT_TRUE(PullAt("trunk", "tee-1"));
     maker->fileMan->EndPick();
     EXPECT_EQ(Worn(), "Shape Skin ");
 
     Load("NoClear,Nothing|SAP,vest.SAP");
+    const uint32_t painted = ColourOf("skin");
     EXPECT_TRUE(PullAt("trunk", "skin"));
+    EXPECT_EQ(ColourOf("skin"), 0xC08000u);
+    maker->fileMan->PutBackPicked();
+    EXPECT_EQ(ColourOf("skin"), painted);
+    EXPECT_TRUE(PullAt("trunk", "skin"));
+    maker->fileMan->EndPick();
     EXPECT_EQ(Worn(), "Shape Skin ");
     EXPECT_EQ(ColourOf("skin"), 0xC08000u);
 }

@@ -219,7 +219,8 @@ MeshPtr FileMan::PickItem(int part) {
     const auto owner =
         std::find_if(packages.rbegin(), packages.rend(), [&](const auto& package) { return package->HasEntry(entry); });
     if (owner == packages.rend() || !CanBeRemoved(**owner)) return nullptr;
-    pickedPackage = owner->get();  // it stays until the release, and with it the item's colour
+    pickedPackage = owner->get();
+    wornBeforePick = assembler.Active();
     return assembler.TakeOff(entry);
 }
 
@@ -229,21 +230,32 @@ MeshPtr FileMan::PickLayer(int texture, TexCoord place) {
                texture >= 0 && package->layer->CoverageAt(texture, place.u, place.v) > 0;
     });
     if (topmost == packages.rend() || !CanBeRemoved(**topmost)) return nullptr;
-    CSappe& package = **topmost;
-
-    if (package.level == settings.faceLevel) {
-        if (faceEditor) gadgets.Send(faceEditor, kEventFaceTakenOff, nullptr, nullptr, true);
-        faceColour = kNoTint;
-    }
-    MeshPtr layerAlone = textureEngine.BuildPreviewMesh(*avatarMaker.model->mesh, *package.layer);
-    Drop(package);
+    pickedPackage = topmost->get();
+    wornBeforePick = assembler.Active();
+    const CPatchLayer& layer = *pickedPackage->layer;
+    MeshPtr layerAlone = textureEngine.BuildPreviewMesh(*avatarMaker.model->mesh, layer);
+    textureEngine.MarkLayer(layer);
     RebuildTexture();
     return layerAlone;
 }
 
 void FileMan::EndPick() {
     if (!pickedPackage) return;
+    if (pickedPackage->level == settings.faceLevel) {
+        if (faceEditor) gadgets.Send(faceEditor, kEventFaceTakenOff, nullptr, nullptr, true);
+        faceColour = kNoTint;
+    }
     Drop(*pickedPackage);
+    RebuildTexture();
+}
+
+void FileMan::PutBackPicked() {
+    const CSappe* package = std::exchange(pickedPackage, nullptr);
+    if (!package) return;
+    assembler.ClearActive();
+    for (int entry : wornBeforePick) assembler.AddActive(entry);
+    assembler.Reassemble();
+    if (package->layer) textureEngine.MarkLayer(*package->layer);
     RebuildTexture();
 }
 

@@ -48,7 +48,7 @@ void CKeyFramer::AddSlotEntry(CPanel& panel, int number, CSceneObject& keyerObje
 
 std::string CKeyFramer::SlotTitle(int slot) const {
     const std::string& path = slots[slot].path;
-    return path.empty() ? settings.gestLabel + std::to_string(slot + 1) : GetFileTitle(path);
+    return path.empty() ? settings.gestLabel + std::to_string(slot + 1) : RemoveExtension(GetFileName(path));
 }
 
 // Ten characters of its name, then the key that plays it.

@@ -150,7 +150,7 @@ void CKeyFramer::LoadSlotFiles() {
 bool CKeyFramer::SaveGestures(CDPFile& file) {
     if (editor.dirty) CommitSlot();
     host::CreateDirectoryA(GestureFolder().c_str(), nullptr);
-    const std::string base = settings.animationPath + "\\" + GetFileTitle(file.fileName);
+    const std::string base = settings.animationPath + "\\" + RemoveExtension(GetFileName(file.fileName));
     int writtenCount = 0;
     for (int slot = 0; slot < kSlots; ++slot) {
         if (!HasGesture(slot)) continue;

@@ -107,7 +107,7 @@ TEST_F(Motion, CurvesOfWeightsReachTheirTarget) {
         "[Sequence]\nLength,10\nName,..\\up\nNbMembers,1\n[Member0]\nName,cou\n[MICHUS]\nx,y\na,list\n0,0\n10,1\nb,"
         "list\n5,0.5\n");
     ASSERT_TRUE(playback);
-    EXPECT_EQ(playback->animation->name, "g.GsQ");
+    EXPECT_EQ(playback->animation->name, "g");
     std::string seen;
     player.michuTarget = [&](CAnimation& animation, float, float) {
         for (const CMichuCurve& curve : animation.michuCurves)

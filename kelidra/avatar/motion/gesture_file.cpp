@@ -138,7 +138,7 @@ AnimationPtr CAnimPlayback::ReadGestureFile(const std::string& anyPath) {
     if (!object || !file.Read(path) || !file.FindSection("Sequence")) return nullptr;
 
     auto read = std::make_shared<CAnimation>();
-    read->name = GetFileTitle(path);
+    read->name = RemoveExtension(GetFileName(path));
     const Sequence sequence = ReadSequence(file, *read);
     if (sequence.rate < 0 || !AreSane({read->length, read->start, read->end, sequence.rate})) return nullptr;
 

@@ -33,7 +33,9 @@ bool CExplorerGadget::AskYesNo(std::string_view title, std::string_view question
     return OpenTextDialog(kQuestionPanelId, title, question, {asking, yes, no, cancel, data});
 }
 
+// A dialog that is open gives way; cancelled, it may lead back to the one before it.
 void CExplorerGadget::AskToQuit() {
+    while (answer) CloseDialog(&Answer::cancel);
     AskYesNo(texts.quit, texts.confirm, this, kEventQuitConfirmed, kNoEvent, kNoEvent, nullptr);
 }
 

@@ -109,7 +109,7 @@ void COpenFileDialog::ShowPage(int first) {
     firstShown = std::clamp(first, 0, LastFirstShown());
     for (int k = 0; k < kButtons; ++k) {
         const bool hasFile = firstShown + k < Count();
-        if (hasFile) buttons[k]->SetCaption(GetFileTitle(files[firstShown + k]));
+        if (hasFile) buttons[k]->SetCaption(RemoveExtension(GetFileName(files[firstShown + k])));
         PutInPlace(*buttons[k], hasFile);
     }
     panel->Redraw();

@@ -7,6 +7,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/panes/actor_popups.h"
 
@@ -345,6 +346,10 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     Do(cmdEvaluateRedraw);
     Do(cmdCreateCurve);
     EXPECT_FALSE(IsOffered(cmdReplacePart)) << "its points would make its old shape again";
+    const actor* curve = gCurrentActor;
+    document->SelectActor(hand, false);
+    EXPECT_TRUE(IsReplacement(ball));
+    EXPECT_FALSE(IsReplacement(curve)) << "nobody would see the hand";
 }
 
 TEST_F(DocumentCommands, NothingChangesBehindADialog) {

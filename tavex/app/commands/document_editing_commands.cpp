@@ -289,10 +289,9 @@ bool CanBeMorphed(const TUIDoc&, const DocumentCommand&) {
     return gCurrentActor->geometry && (gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType));
 }
 
-// Curves and deformers make their shape themselves, each time that a scene is opened.
 bool CanBeReplaced(const TUIDoc&, const DocumentCommand&) {
     const actor& object = *gCurrentActor;
-    return object.geometry && !object.HasBaseName("BODY") && !object.IsKindOf(kAnyCurveProp) && !IsDeformerPart(object);
+    return object.geometry && !object.HasBaseName("BODY") && !MakesItsShape(object);
 }
 
 void ChangeParent(TUIDoc& document, const DocumentCommand&) {

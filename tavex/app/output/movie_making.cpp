@@ -30,7 +30,7 @@ namespace {
 constexpr int16_t kWritingImage = 6, kWritingFrame = 7;
 constexpr int kFullRender = 1, kSketch = 2;  // of the render styles
 
-constexpr int16_t kFilePrompt = 21;
+constexpr int16_t kSavePrompt = 21;
 constexpr const char* kStreamName = "Tavex Video";
 
 bool LaunchMoviePlayer(const std::string& path) {
@@ -188,7 +188,7 @@ bool TUIAnimController::MergeSoundTrack(const CWaveClip& wave, const std::string
 void TUIAnimController::WriteAviMovie() {
     TUIDoc& document = DocumentOf(*this);
     const std::unique_ptr<CWaveClip> wave = SoundOfMovie();
-    host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt),
+    host::FileDialog file{.title = GetIndexedString(kMessageTexts, kSavePrompt),
                           .name = ProposedName(document) + ".avi",
                           .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToSave(file) || !AskCompression()) return;
@@ -270,7 +270,7 @@ void AskAndMakeMovie(TUIDoc& document) {
 }
 
 void TUIAnimController::PlayMovieFile() {
-    host::FileDialog file{.title = GetIndexedString(kMessageTexts, kFilePrompt), .filters = {{"AVI movie", {"avi"}}}};
+    host::FileDialog file{.title = "Play movie file", .filters = {{"AVI movie", {"avi"}}}};
     if (!host::AskForFileToOpen(file)) return;
     if (!LaunchMoviePlayer(file.path))
         ShowWarningText("There is no program here that plays \"" + std::string(NameIn(file.path)) + "\".");

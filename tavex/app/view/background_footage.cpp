@@ -67,7 +67,7 @@ void OpenBackgroundMovie(TUIDoc& document, const std::string& path) {
 
 void ChooseFootage(TUIDoc& document) {
     FSSpec file;
-    if (AskForMovieFile(&file)) OpenBackgroundMovie(document, PathOfSpec(file));
+    if (AskForMovieFile("Import AVI footage", &file)) OpenBackgroundMovie(document, PathOfSpec(file));
 }
 
 Rect FootageRect(const CAnimController& controller) {

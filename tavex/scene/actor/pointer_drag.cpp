@@ -7,6 +7,7 @@
 
 #include "tavex/scene/actor/pointer_drag.h"
 
+#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -347,7 +348,7 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
         if (Length(place - start) > chain.Size()) return TakeHand(sight);
     }
     // A fast pointer goes the way of a slow one.
-    const int steps = std::clamp(int(Length(way) / (kLongestWay * chain.Size())), 1, kMostWays);
+    const int steps = std::clamp(ToInt(Length(way) / (kLongestWay * chain.Size())), 1, kMostWays);
     for (int left = steps - 1; left >= 0; --left) {
         const Vector3 rest = way * (float(left) / float(steps));
         if (isCarried) {

@@ -327,7 +327,8 @@ class Places {
             if (each.amongLights) scene.lights.Remove(static_cast<light*>(each.object.Get()));
         }
         takenOut.clear();
-        for (const Place& each : places) {
+        for (size_t i = 0; i < places.size(); ++i) {
+            const Place& each = places[i];
             actor* const object = each.object;
             if (each.amongChildren) object->parent = CanCarry(each.parent, object) ? each.parent : scene.rootActor;
             object->inkyParent = each.inkyParent;
@@ -336,6 +337,10 @@ class Places {
             object->internalName = each.internalName;
             if (object->IsKindOf(kCameraType)) static_cast<camera*>(object)->target = each.followed;
             if (each.amongMembers == 0) takenOut.emplace_back(object);
+            if (each.owner != present[i].owner && !object->HasFlag(kActorCustomMaterial)) {
+                object->UnbindGeometryMaterials();  // they belong to the figure
+                if (each.owner) each.owner->MergeActorMaterials(object);
+            }
         }
         PutBack(&Place::amongMembers, [&](actor& object) { return &MembersOf(object.figure); });
         PutBack(&Place::amongChildren, [](actor& object) { return &object.parent->children; });

@@ -1,5 +1,6 @@
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/universe.h"
@@ -33,8 +34,13 @@ figure* CChooseFigure::ChosenFigure() const {
 
 // ---- Props ----
 
+bool MakesItsShape(const actor& object) {
+    return object.IsKindOf(kAnyCurveProp) || IsDeformerPart(object);
+}
+
 bool IsReplacement(const actor* object) {
-    return object->IsKindOf(kAnyProp) && object->geometry && object != gCurrentActor && !object->HasBaseName("GROUND");
+    return object->IsKindOf(kAnyProp) && object->geometry && !MakesItsShape(*object) && object != gCurrentActor &&
+           !object->HasBaseName("GROUND");
 }
 
 void CReplacePart::Init(CDirectorOwner* chief, const CUniverse& scene) {

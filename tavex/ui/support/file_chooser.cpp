@@ -4,7 +4,6 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "macshim/utilities/system.h"
-#include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -25,12 +24,11 @@ FolderPlace CFileChooser::GetChosenFolder() const {
     return !path.empty() && SpecOfPath(path, &spec) ? FolderPlace{spec.vRefNum, spec.parID} : FolderPlace{};
 }
 
-bool AskForMovieFile(FSSpec* spec) {
-    constexpr int16_t kPrompt = 21;
+bool AskForMovieFile(std::string_view title, FSSpec* spec) {
     constexpr OSType kMovie = 'AVI ';
     SFReply reply;
     MSH_SF_String(1, 0, &kMovie);
-    SFGetFile({}, ToolboxText(GetIndexedString(kMessageTexts, kPrompt)), nullptr, 1, &kMovie, nullptr, &reply);
+    SFGetFile({}, ToolboxText(title), nullptr, 1, &kMovie, nullptr, &reply);
     ForceNextPrepare();
     return reply.good && SpecOfPath(PathOfReply(reply), spec);
 }

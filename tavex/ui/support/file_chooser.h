@@ -19,5 +19,5 @@ class CFileChooser : public CFolderContext {
     OSType type = 0;
 };
 
-bool AskForMovieFile(FSSpec* spec);       // false: cancelled
-bool QuickTimeVersion(int32_t* version);  // false, and 0: there is no movie toolbox
+bool AskForMovieFile(std::string_view title, FSSpec* spec);  // false: cancelled
+bool QuickTimeVersion(int32_t* version);                     // false, and 0: there is no movie toolbox
