@@ -88,11 +88,12 @@ void TVLRenderContext::SetCarriesLines(bool on) {
 
 void TVLRenderContext::SetDarkening(std::optional<float> least) {
     Drawers& d = *drawers;
+    const int darkening = least ? ToInt(std::clamp(*least, 0.0f, 1.0f) * kOpaque) : -1;
     for (TVLSpanDrawer* drawer : {&d.flat, static_cast<TVLSpanDrawer*>(&d.gouraud)}) {
-        drawer->darkening = least ? ToInt(std::clamp(*least, 0.0f, 1.0f) * kOpaque) : -1;
+        drawer->darkening = darkening;
         drawer->SelectFillers();
     }
-    d.lines.darkens = least.has_value();
+    d.lines.darkening = darkening;
 }
 
 void TVLRenderContext::SetPerspectiveTextures(bool on) {

@@ -110,6 +110,7 @@ FAST_LOOP static void FillWords(uint32_t* words, int count, uint32_t value) {
 
 void TVLRenderContext::ClearRect(const TVLRect* rect) {
     ResetIntensities();  // what is drawn now counts as new
+    drawers->lines.ForgetShadows();
     if (!target.valid) return;
     const TVLRect area = Intersection(rect ? *rect : target.Bounds(), clipRect);
     const uint32_t color = PackColor(backgroundColor), pixel = TargetPixel(color, target.depth);

@@ -88,11 +88,16 @@ struct OneColor {
 };
 struct ShadowColor : OneColor {};
 
-// As dark as a shadow, in its own colour. What is darker stays.
-uint32_t Darkened(uint32_t pixel, uint32_t shadow) {
+// As dark as a shadow, in its own colour, and darker than it was at any rate. Lines that cross or lie close together
+// don't add up beyond that: what they fall on is kept in `plain`, with how much of it they cover in the upper byte.
+uint32_t Shaded(uint32_t pixel, uint32_t& plain, uint32_t shadow, uint32_t leastDarkening, uint32_t weight) {
+    if ((pixel & 0xFF000000) == kInShadow) return pixel;
+    if (plain >> 24 == 0) plain = pixel & 0xFFFFFF;
+    plain += (256 - (plain >> 24)) * weight >> 8 << 24;
     const auto brightest = [](uint32_t c) { return std::max({c >> 16 & 255, c >> 8 & 255, c & 255}); };
-    const uint32_t own = brightest(pixel), left = brightest(shadow);
-    return own <= left ? pixel : BlendPixel(pixel, 0, 256 - 256 * left / own);
+    const uint32_t own = brightest(plain), left = brightest(shadow);
+    const uint32_t darkening = std::max(own > left ? 256 - 256 * left / own : 0, leastDarkening);
+    return LeastChannels(pixel, BlendPixel(plain | 0xFF000000, 0, darkening * (plain >> 24) >> 8));
 }
 
 // The width of a smooth line of one pixel, measured along the row or column that it crosses. It is looked at in two
@@ -200,10 +205,10 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
                 return pixelCallback(x, y, ramp8[weight], pixelCallbackData);
             }
             Pixel& pixel = reinterpret_cast<Pixel*>(firstRow + y * rowStep)[x];
-            uint32_t shown = stepColor;
             if constexpr (std::is_same_v<std::remove_cvref_t<ColorAt>, ShadowColor> && sizeof(Pixel) == 4)
-                shown = Darkened(pixel, stepColor);
-            pixel = ramp8[weight] == 255 ? Pixel(shown) : Pixel(BlendPixel(pixel, shown, ramp8[weight]));
+                pixel = Shaded(pixel, shaded[y * depthRow + x], stepColor, uint32_t(darkening), ramp8[weight]);
+            else
+                pixel = ramp8[weight] == 255 ? Pixel(stepColor) : Pixel(BlendPixel(pixel, stepColor, ramp8[weight]));
         };
 
         if (!smooth) {
@@ -225,8 +230,9 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
 }
 
 void TVLLineRenderer::DrawLine(const Vector3& p0, const Vector3& p1) {
-    if (darkens) return Draw({p0, {}}, {p1, {}}, ShadowColor{color});
-    Draw({p0, {}}, {p1, {}}, OneColor{color});
+    if (darkening < 0 || !target) return Draw({p0, {}}, {p1, {}}, OneColor{color});
+    shaded.resize(size_t(target->width) * target->height);
+    Draw({p0, {}}, {p1, {}}, ShadowColor{color});
 }
 
 void TVLLineRenderer::DrawSmoothLine(float x0, float y0, float x1, float y1) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "tavex/base/math_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
@@ -31,6 +32,9 @@ class TVLLineRenderer {
     // In `color`, whatever the depth buffer holds.
     void DrawSmoothLine(float x0, float y0, float x1, float y1);
 
+    // The lines of shadows that are drawn from now on fall on a new picture.
+    void ForgetShadows() { shaded.clear(); }
+
     // The same with elements of arrays.
     void DrawLineAt(const Vector3* points, int i, int j) { DrawLine(points[i], points[j]); }
     void DrawShadedLineAt(const Vector3* points, const Vector3* colors, int i, int j) {
@@ -49,7 +53,7 @@ class TVLLineRenderer {
     void DrawDot2D(float x, float y);  // whatever the depth buffer holds
 
     uint32_t color = 0;     // 0x00RRGGBB
-    bool darkens = false;   // lines of one colour leave what is darker; for shadows
+    int darkening = -1;     // of 256: lines of one colour are shadows, which darken at least so much; -1 = they are not
     uint32_t dashMask = 0;  // steps whose number has one of these bits are left out; 0 = solid
 
     TVLRect clipRect;
@@ -86,4 +90,5 @@ class TVLLineRenderer {
     uint32_t opacity = 256;
     uint8_t ramp8[257];  // weight of a coverage of 0 to 256 at the current opacity
     const TVLPixelMap* texture = nullptr;
+    std::vector<uint32_t> shaded;  // for each pixel of the target what the lines of shadows fall on
 };

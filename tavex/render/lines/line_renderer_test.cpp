@@ -139,6 +139,24 @@ TEST_F(LineFixture, CanBeDashedAndTranslucent) {
     EXPECT_NEAR(picture.At(40, 30) & 255, 127, 1);
 }
 
+// On a ground that is darker than their colour, too.
+TEST_F(LineFixture, DarkenAsShadowsNoMoreWhereTheyCross) {
+    constexpr uint32_t kGround = 0x404040, kDarkest = 0x343434;
+    lines.zBuffer = depths.data();
+    lines.darkening = 48;
+    lines.SetOpacity(128);
+    for (const char* frame : {"first", "second"}) {
+        std::ranges::fill(picture.pixels, kGround);
+        lines.ForgetShadows();
+        lines.DrawLine({20, 30.5f, 0.6f}, {60, 30.5f, 0.6f});
+        EXPECT_LT(picture.At(40, 30), kGround) << frame;
+        EXPECT_GT(picture.At(40, 30), kDarkest) << frame;
+        for (int i = 0; i < 400; ++i) lines.DrawLine({20, 20 + 0.05f * i, 0.6f}, {60, 40 - 0.05f * i, 0.6f});
+        EXPECT_EQ(std::ranges::min(picture.pixels), kDarkest) << frame;
+        EXPECT_EQ(picture.At(40, 30), kDarkest) << frame;
+    }
+}
+
 TEST_F(LineFixture, HandTheirPixelsToWhoeverWantsThem) {
     std::map<std::pair<int, int>, int> seen;
     lines.pixelCallback = [](int x, int y, uint8_t coverage, void* data) {

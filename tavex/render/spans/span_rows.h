@@ -52,10 +52,13 @@ inline uint32_t LeastChannels(uint32_t a, uint32_t b) {
     return LeastChannels(UInt4{} + a, UInt4{} + b)[0];
 }
 
-// The upper byte, which nothing else sets to 1, says what lies in a shadow already. Of one pixel or four.
+// The upper byte, which nothing else sets to 1, says what lies in a shadow already.
+constexpr uint32_t kInShadow = 0x01000000;
+
+// Of one pixel or four.
 template <typename Pixels>
 inline Pixels DarkenPixels(Pixels old, Pixels colour, uint32_t darkening) {
-    constexpr uint32_t kLanes = 0x00FF00FF, kInShadow = 0x01000000;
+    constexpr uint32_t kLanes = 0x00FF00FF;
     const uint32_t rest = kOpaque - darkening;
     const Pixels even = (old & kLanes) * rest >> 8 & kLanes, odd = (old >> 8 & kLanes) * rest & ~kLanes;
     const Pixels darker = (LeastChannels(even | odd, colour) & 0xFFFFFF) | kInShadow;

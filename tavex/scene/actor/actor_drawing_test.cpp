@@ -263,8 +263,7 @@ TEST(ActorDrawing, ShadowsOnlyDarken) {
                 lighter += green(with[i]) > green(before);
                 lost += green(before) > green(plain) + 80 && green(with[i]) <= green(plain);
             }
-            const int least = ground == kPale || style == kShaded ? 300 : -1;  // lines leave what is darker
-            EXPECT_GT(darker, least) << style;
+            EXPECT_GT(darker, 300) << style;
             EXPECT_EQ(lighter, 0) << style;
             EXPECT_EQ(lost, 0) << style;
         }
