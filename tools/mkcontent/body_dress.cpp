@@ -40,6 +40,15 @@ class Dressing {
         return normal;
     }
 
+    // The way on the skin that leads straight into the region.
+    Vec AlongSkin(const Vec& p, const Region& region) const {
+        constexpr double kStep = 0.05;
+        const auto slope = [&](const Vec& step) { return region(p + step) - region(p - step); };
+        const Vec way = {slope({kStep, 0, 0}), slope({0, kStep, 0}), slope({0, 0, kStep})};
+        const Vec normal = Normalized(field.Gradient(p, 0));
+        return Normalized(way - normal * Dot(way, normal));
+    }
+
     void Lay(const Layer& layer) {
         const int material = net.MaterialNumber(layer.material);
         std::vector<size_t> faces;
@@ -276,7 +285,7 @@ class Dressing {
             pants.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(62, 78, p.y)); };
             // Lies on the instep in front and reaches the heel behind.
             pants.hem = [&hang](const Vec& end) {
-                if (end.y > 50) return Vec{0, 0.1, 0};
+                if (end.y > 80) return Vec{0, 0.1, 0};
                 return Vec{0, Mix(hang[1], hang[2], Smooth(-5, 6, end.z)) - end.y, 0};
             };
         }
@@ -296,7 +305,7 @@ class Dressing {
         };
         const auto isOn = [](const std::string& part) {
             return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
-                   part == "hip";
+                   part == "lForeArm" || part == "hip";
         };
         Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), isOn};
         if (body.Has("shirt.hang")) {
@@ -306,9 +315,10 @@ class Dressing {
                 const Drape drape(field, axisAt, bottom - 3, 146, hang.at(0), true);
                 shirt.drape = [drape](const Vec& p) { return Mix(drape(p), p, Smooth(137, 144, p.y)); };
             }
-            shirt.hem = [=](const Vec& end) {
+            shirt.hem = [=, this](const Vec& end) {
                 if (end.x > 22) return Vec{hang.at(1), 0, 0};
-                return Vec{0, end.y < bottom + 5 ? -hang.at(2) : hang.at(0) < 1 ? 0.2 : 0.03, 0};
+                if (end.y < bottom + 5) return Vec{0, -hang.at(2), 0};
+                return AlongSkin(end, region) * (hang.at(0) < 1 ? -0.2 : -0.03);
             };
         }
         Lay(shirt);

@@ -95,13 +95,14 @@ class Features {
     // Heights count from the line of the mouth.
     void AddTeeth(Carrier carrier, double edge, double root, double behindLips) {
         constexpr int kTeeth = 5, kAcross = 3;
-        const double width = 0.9 * body["mouth.w"], line = body["mouth.y"];
+        const double width = 1.12 * body["mouth.w"], line = body["mouth.y"];
         AddGrid(kTeeth * kAcross, 1, "teeth", [&](int column, int row) {
             const double share = double(column) / (kTeeth * kAcross), x = width * std::sin(share * 1.3) / std::sin(1.3);
             const double gap = column % kAcross == 0;
             const bool isEdge = (row == 0) == (edge < root);
-            const double y = isEdge ? Mix(edge, root, 0.05 * gap + 0.2 * share * share) : root;
-            return Add({x, line + y, OnFace(x, line).z - behindLips - 0.03 * gap - 0.3 * share * share}, carrier);
+            const double y = isEdge ? Mix(edge, root, 0.05 * gap + 0.5 * share * share * share) : root;
+            return Add({x, line + y, OnFace(x, line).z - behindLips - 0.03 * gap - 0.9 * share * share * share},
+                       carrier);
         });
     }
 

@@ -148,11 +148,12 @@ class Library {
         std::map<std::string, Vec> turns = {
             {"Thumb1", {0, n[0], n[3]}}, {"Thumb2", {0, n[1], 0}}, {"Thumb3", {0, n[2], 0}}};
         static constexpr double kSpread[] = {-1, -0.25, 0.45, 1.2};  // the index finger moves towards the thumb
+        // Else the outer fingers would close beside the palm.
+        static constexpr double kTwist[] = {0.14, 0, 0, -0.22};
         for (size_t finger = 0; finger < 4; ++finger) {
             for (size_t joint = 0; joint < 3; ++joint) {
                 const double bend = n[4 + 3 * finger + joint], spread = joint == 0 ? kSpread[finger] * n[16] : 0;
-                // Else the little finger would stand off the others when they close.
-                const double twist = joint == 0 && finger == 3 ? -0.22 * std::max(bend, 0.0) : 0;
+                const double twist = joint == 0 ? kTwist[finger] * std::max(bend, 0.0) : 0;
                 turns[kFingers[finger] + std::to_string(joint + 1)] = {twist, spread, -bend};
             }
         }

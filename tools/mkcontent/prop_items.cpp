@@ -40,15 +40,16 @@ std::vector<LibraryItem> MakePropItems(const BodyTable& body) {
     const struct {
         const char *name, *file;
         Vec colour;
-    } props[] = {
-        {"Ball", "props:ball.obj", {0.75, 0.22, 0.18}},      {"Box", "props:box.obj", {0.66, 0.54, 0.38}},
-        {"Cane", "props:cane.obj", {0.78, 0.56, 0.32}},      {"Cone", "props:cone.obj", {0.85, 0.45, 0.12}},
-        {"Cylinder", "props:cylTex.obj", {0.35, 0.5, 0.62}}, {"Square", "props:square.obj", {0.8, 0.8, 0.78}},
-        {"Stairs", "props:stairs.obj", {0.62, 0.6, 0.56}},   {"Torus", "props:torusThin.obj", {0.8, 0.62, 0.2}}};
+    } props[] = {{"Ball", "props:ball.obj", {0.75, 0.22, 0.18}},    {"Box", "props:box.obj", {0.66, 0.54, 0.38}},
+                 {"Cane", "props:cane.obj", {0.78, 0.56, 0.32}},    {"Cone", "props:cone.obj", {0.85, 0.45, 0.12}},
+                 {"Cup", "props:cup.obj", {0.82, 0.84, 0.82}},      {"Cylinder", "props:cylTex.obj", {0.35, 0.5, 0.62}},
+                 {"Square", "props:square.obj", {0.8, 0.8, 0.78}},  {"Stairs", "props:stairs.obj", {0.62, 0.6, 0.56}},
+                 {"Torus", "props:torusThin.obj", {0.8, 0.62, 0.2}}};
     std::vector<LibraryItem> items;
     for (const auto& [name, file, colour] : props)
         items.push_back({Format("prop/Basic Props/%s.pp2", name), WriteProp({name, name, file, "Preview", colour})});
-    for (const auto& [name, file] : {std::pair{"Chair", "props:chair.obj"}, {"Table", "props:table.obj"}})
+    for (const auto& [name, file] :
+         {std::pair{"Chair", "props:chair.obj"}, {"Stool", "props:stool.obj"}, {"Table", "props:table.obj"}})
         items.push_back({Format("prop/Furniture/%s.pp2", name),
                          WriteProp({name, name, file, "Preview", {0.70, 0.50, 0.31}, WriteTextureMap("wood")})});
     const JointRow head = Skeleton(body).Joint("head");

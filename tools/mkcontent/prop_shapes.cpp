@@ -214,6 +214,52 @@ Shape Chair() {
     return chair.Rod({-17.8, 18, 2}, {17.8, 18, 2}, 0.9, 0.9);
 }
 
+// In centimetres. It takes the place of the chair.
+Shape Stool() {
+    constexpr double kSeat = 37.7, kMiddle = 1, kRung = 14;
+    Shape stool("stool");
+    stool.Board({18, 2.5, 18}, 2, [](const Vec& p) { return p + Vec{0, kSeat, kMiddle}; });
+    const auto legAt = [](double x, double z, double y) {
+        const double out = Mix(15, 10, y / kSeat);
+        return Vec{x * out, y, kMiddle + z * out};
+    };
+    for (double x : {-1, 1}) {
+        for (double z : {-1, 1}) stool.Rod(legAt(x, z, 0), legAt(x, z, kSeat), 1.3, 2);
+        stool.Rod(legAt(x, -1, kRung), legAt(x, 1, kRung), 0.9, 0.9);
+        stool.Rod(legAt(-1, x, kRung + 4), legAt(1, x, kRung + 4), 0.9, 0.9);
+    }
+    return stool;
+}
+
+// In centimetres.
+Shape Cup() {
+    Shape cup("cup");
+    cup.Turned(Outlines{{{0, 0.3}, {2.6, 0.3}},
+                        {{2.6, 0.3},
+                         {2.7, 0},
+                         {3.1, 0},
+                         {3.3, 0.3},
+                         {3.8, 1.2},
+                         {4.1, 2.6},
+                         {4.2, 5},
+                         {4.2, 8.8},
+                         {4.1, 9},
+                         {3.9, 9},
+                         {3.8, 8.8},
+                         {3.8, 5},
+                         {3.7, 2.8},
+                         {3.2, 1.4},
+                         {2, 0.9},
+                         {0, 0.8}}},
+               40);
+    std::vector<Vec> line;
+    for (int i = 0; i <= 16; ++i) {
+        const double angle = std::numbers::pi * i / 16;
+        line.push_back({4 + 2.6 * std::sin(angle), 4.9 + 2.5 * std::cos(angle), 0});
+    }
+    return cup.Pipe(line, std::vector<double>(line.size(), 0.45), 12);
+}
+
 // In centimetres. It stands before the chair.
 Shape Table() {
     constexpr double kTop = 73, kMiddle = 62;
@@ -306,6 +352,8 @@ std::vector<PropShape> MakePropShapes() {
         {"props/torusThin.obj", Torus().Obj()},
         {"props/chair.obj", Chair().Obj(kCentimetre)},
         {"props/table.obj", Table().Obj(kCentimetre)},
+        {"props/stool.obj", Stool().Obj(kCentimetre)},
+        {"props/cup.obj", Cup().Obj(kCentimetre)},
         {"props/ground.obj", Ground()},
         {"deform/base.obj",
          Shape("base")
