@@ -203,6 +203,26 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
     EXPECT_NEAR(lowest(), ground, 0.03f) << "restored: it sank in to its knees";
 }
 
+TEST_F(DocumentCommands, AFigureHasOneHeightForTheWholeAnimation) {
+    constexpr float kJump = 0.2f;
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(20, false, false);
+    const auto feetAt = [&](int frame) {
+        time.GoToFrame(frame);
+        document->UpdateAndSolve();
+        return document->currentFigure->LowestPoint();
+    };
+    time.GoToFrame(10);
+    SetValue("BODY", kTranslateYId, kJump);
+    document->currentFigure->KeyAllAtCurrentFrame();
+    const float ground = feetAt(0), jump = feetAt(10) - ground;
+    ASSERT_GT(jump, kJump / 2);
+    Do(cmdHeight4);
+    EXPECT_NEAR(feetAt(0), ground, 0.01f);
+    EXPECT_NEAR(feetAt(10), ground + jump, 0.01f);
+    EXPECT_EQ(Value("BODY", kScaleId), 0.35f) << "it grew on its way through the air";
+}
+
 TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     figure& person = *document->currentFigure;
     if (person.chains.empty()) {

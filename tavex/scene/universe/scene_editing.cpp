@@ -250,6 +250,14 @@ void FigureResetOrigin(figure* object) {
     if (object->root) object->root->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
 }
 
+void FigureRaise(figure* object, float up) {
+    actor* const body = object->PartNamed("BODY");
+    CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
+    if (!height) return;
+    const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
+    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + up, key.frame);
+}
+
 void FigureClampKeys(figure* object) {
     object->actors.ForEach(ActorClampKeys);
 }
