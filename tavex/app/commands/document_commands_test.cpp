@@ -197,10 +197,12 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
         EXPECT_LT(legBend(), 0.005f) << height;
         const Vector3 up = Normalized(MatrixTransformDirection({0, 1, 0}, Part("lFoot")->worldMatrix));
         EXPECT_GT(up.y, 0.999f) << height << ": it stood on its toes";
+        document->SelectActor(Part("lFoot"), false);
+        for (int32_t restore : {cmdRestoreActor, cmdRestoreFigure}) {
+            Do(restore);
+            EXPECT_NEAR(lowest(), ground, 0.001f) << height << ", restored by " << restore << ": it sank in";
+        }
     }
-    Do(1155);
-    Do(cmdRestoreFigure);
-    EXPECT_NEAR(lowest(), ground, 0.03f) << "restored: it sank in to its knees";
 }
 
 TEST_F(DocumentCommands, AFigureHasOneHeightForTheWholeAnimation) {
