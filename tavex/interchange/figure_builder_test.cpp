@@ -125,6 +125,7 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     figure* figure = made.scene.currentFigure;
     ASSERT_TRUE(figure);
     EXPECT_TRUE(figure->PartNamed("hip"));
+    EXPECT_TRUE(figure->PartNamed("lShin")->HasFlag(kActorBend));
     actor *thigh = figure->PartNamed("lThigh"), *foot = figure->PartNamed("lFoot");
     ASSERT_TRUE(thigh && foot && foot->geometry);
     const Vector3 before = MatrixTransformPoint(foot->origin, foot->displayMatrix);
@@ -157,6 +158,44 @@ TEST(FigureBuilder, ALeaningPartTurnsAtItsOwnEnd) {
     const Vector3 joint = MatrixTransformPoint({0, 1, 0}, lean), end = MatrixTransformPoint({0, 2, 0}, lean);
     EXPECT_LT(Length(parts[1].joint - joint), 1e-5f);
     EXPECT_LT(Length(parts[1].end - end), 1e-5f);
+}
+
+// A rod that leans far and one that lies, made of upright ones, and a shade that hangs from its tip.
+TEST(FigureBuilder, ALampTurnsWhereItsPartsTouch) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    const struct {
+        const char* name;
+        Vector3 place;
+        float lean, length, radius;
+        Vector3 joint;
+    } parts[] = {
+        {"post", {0, 0, 0}, 0, 0.2f, 0.01f, {}},
+        {"arm", {0, 0.2f, 0}, -60, 0.2f, 0.01f, {0, 0.2f, 0}},
+        {"beam", {0.1732f, 0.3f, 0}, -90, 0.2f, 0.01f, {0.1732f, 0.3f, 0}},
+        {"shade", {0.3732f, 0.2f, 0}, 0, 0.1f, 0.05f, {0.3732f, 0.3f, 0}},
+    };
+    for (const auto& part : parts) {
+        actor* prop = test.NewActor(part.name, test.root, kPropType);
+        prop->CreateStandardChannels();
+        prop->SetRotationOrder({1, 0, 2});
+        prop->SetGeometry(NewTube({}, {0, part.length, 0}, part.radius));
+        for (int axis = 0; axis < 3; ++axis) prop->FindChannelById(kTranslateXId + axis)->SetValue(part.place[axis]);
+        prop->FindChannelById(kRotateZId)->SetValue(part.lean);
+        props.push_back(prop);
+    }
+    test.scene.UpdateAll(true, true, true);
+    for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], true);
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    for (const auto& part : std::span(parts).subspan(1)) {
+        const actor* found = made.scene.currentFigure->PartNamed(part.name);
+        ASSERT_TRUE(found) << part.name;
+        EXPECT_LT(Length(found->origin - part.joint), 0.005f) << part.name;
+        EXPECT_FALSE(found->HasFlag(kActorBend)) << part.name;
+    }
+    EXPECT_EQ(made.scene.currentFigure->PartNamed("beam")->RotationOrder().order[0], 0) << "about its length";
 }
 
 class StandardFigure : public ProgramTest {};
