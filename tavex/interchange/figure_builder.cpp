@@ -11,6 +11,7 @@
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
@@ -80,6 +81,31 @@ std::array<float, 4> BendAngles(const Vector3& bone, int axis) {
     std::array<float, 4> angles = {135, 45, -45, -135};
     for (float& angle : angles) angle = float(std::fmod(angle + RadiansToDegrees(direction) + 720, 360));
     return angles;
+}
+
+// A garment's skin goes over from part to part where that of its wearer does.
+void TakeZones(FigurePart& part, const actor& worn, const Vector3& offset) {
+    const auto take = [&](const actor& owner, const actor& neighbour) {
+        for (const CChannel* channel : owner.channels) {
+            const auto* joint = dynamic_cast<const CJointChannel*>(channel);
+            if (!joint || joint->otherActor != &neighbour) continue;
+            if (joint->IsTwist()) {
+                part.twistStart = joint->startPt + offset[size_t(joint->Axis())];
+                part.twistEnd = joint->endPt + offset[size_t(joint->Axis())];
+            } else {
+                part.bendAngles[size_t(joint->Axis())] = joint->FileAngles();
+            }
+            if (!joint->hasSphereMats) continue;
+            const auto zoneOf = [&](const Matrix4& m) {
+                return FigurePart::Zone{Vector3{m[12], m[13], m[14]} + offset, {m[0], m[5], m[10]}};
+            };
+            part.reachOnParent = {zoneOf(joint->innerSphere.matrix), zoneOf(joint->outerSphere.matrix)};
+            part.hasReachOnSelf = &owner == &worn;
+        }
+    };
+    if (!worn.parent) return;
+    take(*worn.parent, worn);
+    take(worn, *worn.parent);
 }
 
 // Plain skin for every material that a mesh names, until the artist gives them colours.
@@ -312,6 +338,7 @@ bool CFigureBuilder::TakeJointsOf(const class figure& person, std::span<const fl
         part.end = points.end;
         part.twistStart = part.joint[TwistAxis(part)];
         part.twistEnd = part.end[TwistAxis(part)];
+        TakeZones(part, *worn[i], part.joint - worn[i]->origin);
     }
     return true;
 }

@@ -246,6 +246,52 @@ TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
     EXPECT_NEAR(again.scene.currentFigure->PartNamed("chest")->origin.y, kSeams[2], 1e-3f);
 }
 
+// Cut out of the wearer's own skin it stays on that in every pose.
+TEST_F(StandardFigure, AGarmentBendsAsWhoWearsIt) {
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
+    ShippedView view(64, 64);
+    view.Open();
+    figure* person = view.scene.currentFigure;
+    std::vector<actor*> props;
+    const std::pair<const char*, int> parts[] = {{"hip", -1},    {"abdomen", 0}, {"chest", 1},
+                                                 {"lCollar", 2}, {"lShldr", 3},  {"rCollar", 2}};
+    for (const auto& [name, above] : parts) {
+        actor* prop = NewObject<actor>(kPropType, &view.scene);
+        prop->Reset();
+        view.scene.AddActor(prop, false);
+        prop->SetInternalName(name);
+        prop->SetDisplayName(name);
+        prop->SetGeometry(CopyGeomMesh(view.Part(name)->geometry));
+        prop->CreateTransformChannels();
+        prop->SetRotationOrder(view.Part(name)->RotationOrder().order);
+        prop->SetParent(above < 0 ? view.scene.rootActor.Get() : props[size_t(above)]);
+        props.push_back(prop);
+    }
+    view.scene.UpdateAndSolve();
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    view.Open(FigureOf(builder));
+    figure* garment = view.scene.currentFigure;
+    ASSERT_NE(garment, person);
+    garment->ConformTo(person);
+    for (const auto& [part, channel, degrees] :
+         {std::tuple("lShldr", kRotateZId, -60.0f), {"chest", kRotateXId, 20.0f}, {"abdomen", kRotateYId, 15.0f}})
+        person->PartNamed(part)->FindChannelById(channel)->SetValue(degrees);
+    view.scene.UpdateAndSolve();
+    view.Redraw();
+    for (const auto& [name, above] : parts) {
+        actor *worn = garment->PartNamed(name), *skin = person->PartNamed(name);
+        ASSERT_TRUE(worn && skin) << name;
+        for (actor* part : {worn, skin}) part->BeginVertexEdit();
+        ASSERT_EQ(worn->geometry->numbVerts, skin->geometry->numbVerts);
+        float farthest = 0;
+        for (int i = 0; i < skin->geometry->numbVerts; ++i)
+            farthest = std::max(farthest, Length(worn->geometry->verts[i] - skin->geometry->verts[i]));
+        EXPECT_LT(farthest, 1e-4f) << name;
+        for (actor* part : {worn, skin}) part->EndVertexEdit();
+    }
+}
+
 // The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.
 TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
