@@ -100,6 +100,35 @@ TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
     EXPECT_EQ(document->currentCamera, document->mainCamera) << "there is no face to look at";
 }
 
+TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
+    Do(cmdFaceCamera);
+    camera& eye = *document->currentCamera;
+    const auto look = [&] {
+        Matrix4 view = eye.WorldMatrix();
+        const Vector3 joint = MatrixTransformPoint(Part("head")->origin, Part("head")->displayMatrix);
+        for (int axis = 0; axis < 3; ++axis) view[12 + axis] -= joint[axis];
+        return view;
+    };
+    const auto expectLook = [&](const Matrix4& expected, const char* when) {
+        const Matrix4 view = look();
+        for (size_t i = 0; i < 16; ++i) EXPECT_NEAR(view[i], expected[i], 1e-4f) << when << ", " << i;
+    };
+    const Matrix4 fromFront = look();
+    eye.FindChannelById(kRotateYId)->SetValue(40);
+    document->UpdateActor(&eye);
+    const Matrix4 fromSide = look();
+
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->currentCamera, document->mainCamera);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    Do(cmdFaceCamera);
+    expectLook(fromSide, "after another figure has come");
+
+    document->ChangeParent(eye, nullptr, false);
+    Do(cmdFaceCamera);
+    expectLook(fromFront, "after it was taken away");
+}
+
 TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});

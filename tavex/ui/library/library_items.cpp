@@ -283,6 +283,8 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Camera:
             document.BeginUndoStep();
             ReadCameraFile(document, entry.Path());
+            document.FollowCurrentFigure();
+            document.UpdateWindowTitle();
             if (selected) document.SelectActor(selected, false);
             break;
         case LibraryKind::Figure:
