@@ -252,6 +252,9 @@ TEST_F(DocumentCommands, AFigureHasOneHeightForTheWholeAnimation) {
     EXPECT_NEAR(feetAt(0), ground, 0.01f);
     EXPECT_NEAR(feetAt(10), ground + jump, 0.01f);
     EXPECT_EQ(Value("BODY", kScaleId), 0.35f) << "it grew on its way through the air";
+    Do(cmdLockFigure);
+    Do(cmdHeight8);
+    EXPECT_EQ(document->currentFigure->CanonTypeCommand(), cmdHeight4) << "it was locked";
 }
 
 TEST_F(DocumentCommands, AFigureThatFallsIsRestoredWhereItStandsAndLies) {

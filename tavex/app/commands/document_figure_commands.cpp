@@ -91,6 +91,7 @@ void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
 
 // Scaled about the point that restoring the figure gives its body.
 void ApplyHeight(figure& person, int height) {
+    if (person.IsLocked()) return;
     FigureCentreBody(&person);
     person.ApplyCanonType(height);
 }

@@ -251,7 +251,7 @@ void FigureResetOrigin(figure* object) {
 
 void FigureCentreBody(figure* object) {
     actor* const body = object->root;
-    if (!body) return;
+    if (!body || body->IsLocked()) return;
     for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
         const CChannel* const turn = body->FindChannelById(id);
         if (turn && std::ranges::any_of(turn->track->Keys(), &KeyRecord::value)) return;
