@@ -28,9 +28,9 @@ namespace fs = std::filesystem;
 
 struct FigureRow {
     const char *name, *geometry;
-    std::vector<std::string> variants;  // sets of the figure's table
-    bool paintsSkin = false;            // for all that name its picture
-    const char* garment = nullptr;      // the material that is taken off the body
+    std::vector<std::string> variants;      // sets of the figure's table
+    bool paintsSkin = false;                // for all that name its picture
+    std::vector<std::string> garment = {};  // the materials that are taken off the body
 };
 const FigureRow kFigures[] = {
     {"People/Standard Figure", "standard", {}, true},
@@ -41,31 +41,45 @@ const FigureRow kFigures[] = {
     {"People/Small Figure", "small", {"small", "brownskin"}},
     {"People/Slim Figure", "slim", {"slim"}},
     {"People/Heavy Figure", "heavy", {"heavy"}},
-    {"Clothes/Man's Shirt", "manShirt", {"clothed", "casual", "garment"}, false, "shirt"},
-    {"Clothes/Man's Trousers", "manTrousers", {"clothed", "casual", "garment", "noshirt"}, false, "pants"},
-    {"Clothes/Heavy Man's Shirt", "heavyShirt", {"heavy", "clothed", "casual", "garment"}, false, "shirt"},
+    {"Clothes/Man's Shirt", "manShirt", {"clothed", "casual", "garment"}, false, {"shirt"}},
+    {"Clothes/Man's Trousers", "manTrousers", {"clothed", "casual", "garment", "noshirt"}, false, {"pants"}},
+    {"Clothes/Heavy Man's Shirt", "heavyShirt", {"heavy", "clothed", "casual", "garment"}, false, {"shirt"}},
     {"Clothes/Heavy Man's Trousers",
      "heavyTrousers",
      {"heavy", "clothed", "casual", "garment", "noshirt"},
      false,
-     "pants"},
-    {"Clothes/Man's Shorts", "manShorts", {"clothed", "casual", "garment", "noshirt", "shorts"}, false, "pants"},
-    {"Clothes/Woman's Shirt", "womanShirt", {"woman", "clothed", "casualwoman", "womangarment"}, false, "shirt"},
+     {"pants"}},
+    {"Clothes/Man's Shorts", "manShorts", {"clothed", "casual", "garment", "noshirt", "shorts"}, false, {"pants"}},
+    {"Clothes/Woman's Shirt", "womanShirt", {"woman", "clothed", "casualwoman", "womangarment"}, false, {"shirt"}},
     {"Clothes/Woman's Trousers",
      "womanTrousers",
      {"woman", "clothed", "casualwoman", "womangarment", "noshirt"},
      false,
-     "pants"},
+     {"pants"}},
     {"Clothes/Woman's Pullover",
      "womanPullover",
      {"woman", "clothed", "casualwoman", "womangarment", "pullover"},
      false,
-     "shirt"},
+     {"shirt"}},
     {"Clothes/Woman's Shorts",
      "womanShorts",
      {"woman", "clothed", "casualwoman", "womangarment", "noshirt", "womanshorts"},
      false,
-     "pants"},
+     {"pants"}},
+    {"Clothes/Woman's Skirt", "womanSkirt", {"woman", "clothed", "skirt"}, false, {"skirt"}},
+    {"Clothes/Man's Jacket", "manJacket", {"clothed", "casual", "garment", "jacket"}, false, {"shirt", "bands"}},
+    {"Clothes/Heavy Man's Jacket",
+     "heavyJacket",
+     {"heavy", "clothed", "casual", "garment", "jacket"},
+     false,
+     {"shirt", "bands"}},
+    {"Clothes/Woman's Jacket",
+     "womanJacket",
+     {"woman", "clothed", "casualwoman", "womangarment", "womanjacket"},
+     false,
+     {"shirt", "bands"}},
+    {"Clothes/Man's Shoes", "manShoes", {"shoes", "manshoes"}, false, {"shoes", "soles", "laces"}},
+    {"Clothes/Woman's Shoes", "womanShoes", {"woman", "shoes", "womanshoes"}, false, {"shoes", "soles"}},
 };
 
 std::string ReadWhole(const fs::path& path) {
@@ -98,10 +112,10 @@ void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& ru
     if (row.paintsSkin) {
         SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
     } else {
-        LayFlat(model.mesh, "shirt");
+        LayFlat(model.mesh, {"shirt"});
     }
-    if (row.garment) {
-        const BodyMesh mesh = TakeOff(model.mesh, row.garment);
+    if (!row.garment.empty()) {
+        const BodyMesh mesh = body.Has("skirt") ? SewSkirt(body) : TakeOff(model.mesh, row.garment);
         Write(old, WriteObj(mesh, body["scale"]));
         return Write(library / entry, WriteGarmentFile(body, model, mesh, ":Runtime:Geometries:standard:" + file));
     }
