@@ -17,9 +17,13 @@ std::string WriteProp(const PropText& prop) {
 constexpr struct {
     const char *name, *set;
     Vec colour;
-} kHairs[] = {{"Short", "shorthair", {0.24, 0.19, 0.16}},      {"Bob", "bob", {0.78, 0.62, 0.38}},
-              {"Long", "longhair", {0.52, 0.27, 0.14}},        {"Parted", "parted", {0.40, 0.29, 0.20}},
-              {"Swept Back", "sweptback", {0.17, 0.14, 0.13}}, {"Fringe", "fringe", {0.30, 0.17, 0.11}}};
+    bool isOld = true;  // scenes wear it on heads with hair of their own
+} kHairs[] = {{"Short", "shorthair", {0.24, 0.19, 0.16}},
+              {"Bob", "bob", {0.78, 0.62, 0.38}},
+              {"Long", "longhair", {0.52, 0.27, 0.14}},
+              {"Parted", "parted", {0.40, 0.29, 0.20}},
+              {"Swept Back", "sweptback", {0.17, 0.14, 0.13}, false},
+              {"Fringe", "fringe", {0.30, 0.17, 0.11}, false}};
 
 // As far as the skin reaches in the direction of the part.
 Vec TopOfHead(const BodyTable& body, const JointRow& head) {
@@ -59,7 +63,7 @@ std::vector<LibraryItem> MakePropItems(const BodyTable& body) {
     items.push_back({"prop/Furniture/Lamp.pp2", WriteProp(lamp)});
     const JointRow head = Skeleton(body).Joint("head");
     const Vec joint = head.centre * body["scale"], top = TopOfHead(body, head) * body["scale"];
-    for (const auto& [name, set, colour] : kHairs) {
+    for (const auto& [name, set, colour, isOld] : kHairs) {
         PropText hair = HairText(Format("people:%s.obj", set), colour, joint, top);
         hair.shownName = hair.name;
         hair.parent = "smartparent head";
@@ -78,6 +82,7 @@ std::vector<PropShape> MakeHairShapes(const std::string& tablePath) {
         mesh.Add(LineHair(body, field));
         shapes.push_back({Format("people/%s.obj", hair.set), WriteObj(mesh, body["scale"])});
 
+        if (!hair.isOld) continue;
         // In scenes that were saved before, heads have hair of their own, which is to stay below. Morphs of the
         // library's hair fit only this number of points there.
         const BodyTable wide(tablePath, {hair.set, "widewig"});
