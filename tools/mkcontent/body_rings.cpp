@@ -307,7 +307,7 @@ class Rings {
                 double a = std::cos(angle), c = std::sin(angle);
                 if (c < 0) a *= 1 - 0.34 * c * c;
                 if (a < 0) a *= 0.62 + 0.12 * std::max(0.0, -c);
-                if (c < -0.55) c = -0.55 + 0.62 * (c + 0.55);
+                if (const double low = -0.5 - c; low > 0) c += 0.5 * low * low / (low + 0.2);
                 const double grown = Smooth(-0.15, -0.62, a + 0.12 * std::max(0.0, c));
                 const double sizeHere = Mix(size, grownSizes[row / 5], grown);
                 a = a * sizeHere + back;
@@ -316,7 +316,7 @@ class Rings {
                 const double z = body["ear.z"] - across * std::cos(tilt) - along * std::sin(tilt),
                              y = body["ear.y"] + along * std::cos(tilt) - across * std::sin(tilt);
                 const double skin = field.Cast({0, y, z}, {1, 0, 0}).x;
-                const double lobe = Smooth(0.3, 0.85, -c);  // hangs close to the head
+                const double lobe = Smooth(-0.3, 1.05, -c);  // hangs close to the head
                 const double plane = Mix(body["ear.x"], skin + 0.25, lobe) +
                                      body["ear.flare"] * Power((a + 0.62) / 1.62, 0.75) * (1 - 0.7 * lobe);
                 double lift = list[row + 1];
@@ -324,7 +324,7 @@ class Rings {
                 for (size_t form = 0; size < 0.9 && form + 4 < forms.size(); form += 5)
                     lift += forms[form + 4] * Bell(std::hypot((a - forms[form]) / forms[form + 2],
                                                               (c - forms[form + 1]) / forms[form + 3]));
-                const double free = Smooth(-0.62, -0.15, a + 0.12 * std::max(0.0, c));
+                const double free = Smooth(-0.62, Mix(-0.15, 0.3, lobe), a + 0.12 * std::max(0.0, c));
                 places.push_back(
                     {isOnHead ? skin : Mix(skin + 0.06 + 0.6 * std::max(0.0, lift), plane + lift, free), y, z});
             }

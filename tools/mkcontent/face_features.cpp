@@ -47,8 +47,8 @@ class Features {
                     {{at(i, j), at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)}, head, net.MaterialNumber(material)});
     }
 
-    // Single hairs over a closed sheet, which some of them make, so that no style lets the skin shine through. They stand
-    // up beside the nose and lie down further out.
+    // Single hairs over a closed sheet, which some of them make, so that no style lets the skin shine through. They
+    // stand up beside the nose and lie down further out.
     void AddEyebrow() {
         constexpr int kEachColumn = 6, kInSheet = 2;
         const int hairs = body.Int("brow.hairs"), columns = hairs / kEachColumn;
@@ -81,8 +81,8 @@ class Features {
         const double along = BrowPlace(share), up = dice(0.12, 0.88), roll = dice(-kRoll, kRoll);
         const double x = Mix(brow.lower.First(), brow.lower.Last() - 0.3, along);
         const double y = Mix(brow.lower(x), brow.upper(x), up), slope = brow.upper(x + 0.5) - brow.upper(x);
-        const double angle = 1.1 * Smooth(0.25, 0, along) * (1 - 0.6 * up) + 0.4 * (up - 0.4) + std::atan(2 * slope) +
-                             dice(-0.12, 0.12);
+        const double angle =
+            1.1 * Smooth(0.25, 0, along) * (1 - 0.6 * up) + 0.4 * (up - 0.4) + std::atan(2 * slope) + dice(-0.12, 0.12);
         const double dx = std::cos(angle), dy = std::sin(angle), length = kLength * dice(0.6, 1);
         const auto add = [&](double forward, double aside, double above) {
             return AddAboveSkin(x + dx * forward - dy * aside, y + dy * forward + dx * aside, above);

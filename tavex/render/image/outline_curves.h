@@ -16,6 +16,6 @@ class SmoothOutline {
     std::vector<bool> isHard;  // for each vertex
 };
 
-// Appends the corners of a polygon between two others, all on the screen, along an outline that meets their normals at a
-// right angle. None where the line is as good. The polygon only grows, so that no gap opens.
+// Appends the corners of a polygon between two others, all on the screen, along an outline that meets their normals at
+// a right angle. None where the line is as good. The polygon only grows, so that no gap opens.
 void AppendOutlineCurve(const ImageCorner& from, const ImageCorner& to, std::vector<ImageCorner>& corners);
