@@ -73,7 +73,8 @@ void actor::HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display) {
                              .vertexNormals = vertexNormals,
                              .bumpFrames = vertexFrames,
                              // From below, the floor hides nobody; to lights it is a floor.
-                             .isSeenFromBehind = gShadowPass || !HasBaseName("GROUND")});
+                             .isSeenFromBehind = gShadowPass || !HasBaseName("GROUND"),
+                             .display = gShadowPass ? nullptr : display});
 }
 
 // ---- As lines ----
