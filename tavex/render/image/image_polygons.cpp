@@ -155,7 +155,10 @@ class PolygonBatch {
         const std::vector<ImageCorner> corners = std::exchange(outline, {});
         for (size_t k = 0; k < corners.size(); ++k) {
             outline.push_back(corners[k]);
-            if (isRound(sides[k])) AppendOutlineCurve(corners[k], corners[(k + 1) % corners.size()], outline);
+            if (isRound(sides[k]))
+                AppendOutlineCurve(corners[k], smoothOutline.NormalAt(sides[k].startVertex),
+                                   corners[(k + 1) % corners.size()], smoothOutline.NormalAt(sides[k].endVertex),
+                                   outline);
         }
     }
 

@@ -3,15 +3,37 @@
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/scene/geometry/mesh.h"
 
+// As long as twice the area of a face, along its normal at rest.
+static Vector3 AreaOf(const GeomMesh& mesh, const GeomElement& face) {
+    const std::span<const int32_t> corners = mesh.Corners(face);
+    const Vector3& first = mesh.verts[corners[0]];
+    Vector3 area = {};
+    for (size_t k = 2; k < corners.size(); ++k)
+        area += Cross(mesh.verts[corners[k - 1]] - first, mesh.verts[corners[k]] - first);
+    return area;
+}
+
 SmoothOutline::SmoothOutline(const ImageMesh& source) : source(source) {
     if (!source.display || !source.vertexNormals || !source.backFaceFlags) return;
-    constexpr float kHard = 0.5f;
-    std::vector<Vector3> atRest(source.mesh->numbElems);  // a bent joint is no hard edge
-    GeomElementNormals(source.mesh, atRest.data());
-    isHard.resize(source.mesh->numbVerts);
+    constexpr float kHard = 0.5f;  // the cosine between two faces at rest: a bent joint is no hard edge
+    const GeomMesh& mesh = *source.mesh;
+    std::vector<Vector3> areas(mesh.numbElems);
+    isHard.resize(mesh.numbVerts);
+    normals.resize(mesh.numbVerts);
+    for (int i = 0; i < mesh.numbElems; ++i) {
+        if (!mesh.elems[i].IsFace()) continue;
+        areas[i] = AreaOf(mesh, mesh.elems[i]);
+        const Vector3 share = source.faceNormals[i] * Length(areas[i]);
+        for (const int vertex : mesh.Corners(mesh.elems[i])) normals[vertex] += share;
+    }
     for (const DisplayEdge& edge : source.display->Edges()) {
-        if (!edge.opposite) continue;
-        if (Dot(atRest[edge.element], atRest[edge.opposite->element]) < kHard)
+        if (!edge.opposite) {  // a seam has the normals of the whole skin
+            for (const int vertex : {edge.startVertex, edge.endVertex})
+                normals[vertex] = (*source.vertexNormals)[vertex];
+            continue;
+        }
+        const Vector3 &area = areas[edge.element], &other = areas[edge.opposite->element];
+        if (Dot(area, other) < kHard * Length(area) * Length(other))
             isHard[edge.startVertex] = isHard[edge.endVertex] = true;
     }
 }
@@ -65,11 +87,12 @@ ImageCorner Between(const ImageCorner& from, const ImageCorner& to, double share
 
 }  // namespace
 
-void AppendOutlineCurve(const ImageCorner& from, const ImageCorner& to, std::vector<ImageCorner>& corners) {
+void AppendOutlineCurve(const ImageCorner& from, const Vector3& fromNormal, const ImageCorner& to,
+                        const Vector3& toNormal, std::vector<ImageCorner>& corners) {
     constexpr double kInvisible = 0.15;  // pixels
     constexpr int kMost = 12;
     const Way edge = {to.x - from.x, to.y - from.y};
-    std::optional<Way> start = WayAlong(edge, from.normal), end = WayAlong(edge, to.normal);
+    std::optional<Way> start = WayAlong(edge, fromNormal), end = WayAlong(edge, toNormal);
     if (!start || !end) return;
     if (Cross(edge, *start) < 0) start = edge;
     if (Cross(edge, *end) > 0) end = edge;

@@ -121,7 +121,9 @@ TEST_F(WholeScene, SmoothBodiesHaveRoundOutlinesAndOthersStraightOnes) {
         const char* name;
         GeomMeshPtr mesh;
         bool isRound;
-    } cases[] = {{"ball", Turned(ball), true}, {"tin", Turned({{0.2, 0.2}, {0.2, 0.6}}), false}};
+    } cases[] = {{"ball", Turned(ball), true},
+                 {"tin", Turned({{0.2, 0.2}, {0.2, 0.6}}), false},
+                 {"bevelled tin", Turned({{0.18, 0.2}, {0.2, 0.22}, {0.2, 0.58}, {0.18, 0.6}}), false}};
     for (const auto& c : cases) {
         ShippedView view(400, 400);
         view.Open();
@@ -142,10 +144,12 @@ TEST_F(WholeScene, SmoothBodiesHaveRoundOutlinesAndOthersStraightOnes) {
             while (way < 190 && pixel() != picture.At(0, 0)) ++way;
             return way;
         };
-        std::vector<double> ways;  // to the outline, a circle or a square
-        for (double angle = 0; angle < 2 * std::numbers::pi; angle += 0.05)
-            ways.push_back(reach(angle) *
-                           (c.isRound ? 1 : std::max(std::abs(std::cos(angle)), std::abs(std::sin(angle)))));
+        std::vector<double> ways;  // to the outline, a circle or the sides of a square
+        for (double angle = 0; angle < 2 * std::numbers::pi; angle += 0.05) {
+            const double across = std::abs(std::cos(angle)), up = std::abs(std::sin(angle));
+            if (c.isRound || std::abs(across - up) > 0.2)
+                ways.push_back(reach(angle) * (c.isRound ? 1 : std::max(across, up)));
+        }
         const auto [least, most] = std::ranges::minmax(ways);
         EXPECT_GT(least, 50) << c.name;
         EXPECT_LT(most - least, 2.5) << c.name;
