@@ -3,7 +3,6 @@
 #include <map>
 
 #include "tavex/base/all_processors.h"
-#include "tavex/render/image/outline_curves.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
 
@@ -49,19 +48,15 @@ class MaterialList {
 // Some of the polygons of a mesh.
 class PolygonBatch {
   public:
-    PolygonBatch(const ImageMesh& source, const SmoothOutline& smoothOutline,
-                 std::span<const ImageMaterial* const> materials, int first, int end)
-        : source(source), smoothOutline(smoothOutline), materials(materials), first(first), end(end) {}
+    PolygonBatch(const ImageMesh& source, std::span<const ImageMaterial* const> materials, int first, int end)
+        : source(source), materials(materials), first(first), end(end) {}
 
     void Collect(int left, int top) {
         const GeomMesh& mesh = *source.mesh;
         corners.reserve(size_t(end - first) * 3);
         polygons.reserve(end - first);
-        const std::span<const DisplayEdge> sides = source.display ? source.display->Edges() : std::span<DisplayEdge>();
-        auto side = std::ranges::lower_bound(sides, first, {}, &DisplayEdge::element);
         for (int i = first; i < end; ++i) {
             const GeomElement& element = mesh.elems[i];
-            while (side != sides.end() && side->element < i) ++side;
             if (!element.IsFace() || element.IsHidden() || element.count < 3) continue;
 
             const bool fromBehind = IsSeenFromBehind(i);
@@ -78,12 +73,10 @@ class PolygonBatch {
                 outline.back().tex = {place.u, place.v};
             }
             if (polygon.hasBasis) TurnMirroredBasis(fromBehind);
-            const bool isCut = ClipPolygon(outline);
+            ClipPolygon(outline);
             if (outline.size() < 3) continue;
             polygon.material = materials[std::min(size_t(element.material), materials.size() - 1)];
-            BringToScreen(left, top);
-            if (side != sides.end() && !isCut && !fromBehind) RoundOutline(&*side);
-            Append(polygon);
+            Append(polygon, left, top);
         }
         // Only now do the corners stay where they are.
         const ImageCorner* corner = corners.data();
@@ -139,33 +132,15 @@ class PolygonBatch {
         for (ImageCorner& corner : outline) corner.basis = {-corner.basis.u, -corner.basis.v};
     }
 
-    void BringToScreen(int left, int top) {
+    void Append(ImagePolygon& polygon, int left, int top) {
+        polygon.top = 1e30f;
+        polygon.bottom = -1e30f;
         for (ImageCorner& corner : outline) {
             const float inverse = 1 / corner.w;
             corner.x = corner.x * inverse - left;
             corner.y = corner.y * inverse - top;
             corner.z *= inverse;
             corner.w = inverse;
-        }
-    }
-
-    void RoundOutline(const DisplayEdge* sides) {
-        const auto isRound = [this](const DisplayEdge& side) { return smoothOutline.Has(side); };
-        if (std::none_of(sides, sides + outline.size(), isRound)) return;
-        const std::vector<ImageCorner> corners = std::exchange(outline, {});
-        for (size_t k = 0; k < corners.size(); ++k) {
-            outline.push_back(corners[k]);
-            if (isRound(sides[k]))
-                AppendOutlineCurve(corners[k], smoothOutline.NormalAt(sides[k].startVertex),
-                                   corners[(k + 1) % corners.size()], smoothOutline.NormalAt(sides[k].endVertex),
-                                   outline);
-        }
-    }
-
-    void Append(ImagePolygon& polygon) {
-        polygon.top = 1e30f;
-        polygon.bottom = -1e30f;
-        for (const ImageCorner& corner : outline) {
             polygon.top = std::min(polygon.top, float(corner.y));
             polygon.bottom = std::max(polygon.bottom, float(corner.y));
         }
@@ -175,7 +150,6 @@ class PolygonBatch {
     }
 
     const ImageMesh& source;
-    const SmoothOutline& smoothOutline;
     const std::span<const ImageMaterial* const> materials;
     const int first, end;
     std::vector<ImageCorner> outline;
@@ -188,13 +162,11 @@ ImagePolygons::ImagePolygons(std::span<const ImageMesh> meshes, int left, int to
     MaterialList list(materials);
     std::vector<std::vector<const ImageMaterial*>> ofMeshes;
     for (const ImageMesh& mesh : meshes) ofMeshes.push_back(list.Of(mesh));
-    std::vector<std::optional<SmoothOutline>> outlines(meshes.size());
-    ForEachAtOnce(int(meshes.size()), [&](int i) { outlines[i].emplace(meshes[i]); });
     std::vector<PolygonBatch> batches;
     for (size_t m = 0; m < meshes.size(); ++m) {
         const int count = meshes[m].mesh->numbElems;
         for (int i = 0; i < count; i += kBatch)
-            batches.emplace_back(meshes[m], *outlines[m], ofMeshes[m], i, std::min(i + kBatch, count));
+            batches.emplace_back(meshes[m], ofMeshes[m], i, std::min(i + kBatch, count));
     }
     ForEachAtOnce(int(batches.size()), [&](int i) { batches[i].Collect(left, top); });
     for (PolygonBatch& batch : batches) {

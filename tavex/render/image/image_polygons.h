@@ -41,6 +41,5 @@ struct ImagePolygons {
     std::vector<std::unique_ptr<ImageMaterial>> materials;
 };
 
-// The part of a polygon in front of the eye, where w is negative. Corners without perspective have a w of 1. True when
-// that is not all of it.
-bool ClipPolygon(std::vector<ImageCorner>& corners);
+// The part of a polygon in front of the eye, where w is negative. Corners without perspective have a w of 1.
+void ClipPolygon(std::vector<ImageCorner>& corners);

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "tavex/base/math_types.h"
-#include "tavex/scene/geometry/display_mesh.h"
+#include "tavex/scene/geometry/mesh_measures.h"
 
 class CUniverse;
 struct MaterialRecord;
@@ -28,7 +28,6 @@ struct ImageMesh {
     std::shared_ptr<std::vector<Vector3>> vertexNormals;
     std::shared_ptr<std::vector<TextureBasis>> bumpFrames;  // null without bump maps
     bool isSeenFromBehind = true;                           // else only its front shows, as in the view
-    const GeomDisplayMesh* display = nullptr;               // its edges; without them outlines stay angular
 };
 
 // A colour of 0 to 1 as images have it: 0x00RRGGBB.

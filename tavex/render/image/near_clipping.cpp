@@ -23,8 +23,8 @@ static ImageCorner ClipEdge(const ImageCorner& front, const ImageCorner& behind)
     return crossing;
 }
 
-bool ClipPolygon(std::vector<ImageCorner>& corners) {
-    if (std::all_of(corners.begin(), corners.end(), IsInFront)) return false;
+void ClipPolygon(std::vector<ImageCorner>& corners) {
+    if (std::all_of(corners.begin(), corners.end(), IsInFront)) return;
 
     std::vector<ImageCorner> clipped;
     for (size_t i = 0; i < corners.size(); ++i) {
@@ -34,5 +34,4 @@ bool ClipPolygon(std::vector<ImageCorner>& corners) {
         if (!IsInFront(corner) && IsInFront(next)) clipped.push_back(ClipEdge(next, corner));
     }
     corners = std::move(clipped);
-    return true;
 }

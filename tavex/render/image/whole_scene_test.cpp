@@ -1,7 +1,5 @@
 // Final images of whole scenes: actors hand their meshes over, lights make their depth maps, the camera asks for the
 // image. The scene is the one that comes with the program, as far as it has been built.
-#include <sstream>
-
 #include "macshim/quickdraw/testing/world.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/testing/shipped_view.h"
@@ -82,78 +80,6 @@ TEST_F(WholeScene, BumpsStayWhereTheyAre) {
         EXPECT_NEAR(falling, seen[0][1], 3);
     }
     gImageMaps.BumpMapAt(map)->image = nullptr;
-}
-
-// Ten sides turned about the y axis: radius and height of each ring, closed by a point at both ends.
-static GeomMeshPtr Turned(const std::vector<std::array<double, 2>>& rings) {
-    constexpr int kSides = 10;
-    std::ostringstream text;
-    for (const auto& [radius, height] : rings)
-        for (int side = 0; side < kSides; ++side) {
-            const double angle = 2 * std::numbers::pi * side / kSides;
-            text << "v " << radius * std::cos(angle) << " " << height << " " << -radius * std::sin(angle) << "\n";
-        }
-    text << "v 0 " << rings.front()[1] << " 0\nv 0 " << rings.back()[1] << " 0\nusemtl tin\n";
-    const int count = int(rings.size()) * kSides, last = count - kSides;
-    const auto face = [&](std::initializer_list<int> vertices) {
-        text << "f";
-        for (const int vertex : vertices) text << " " << vertex;
-        text << "\n";
-    };
-    for (int side = 1; side <= kSides; ++side) {
-        const int next = side % kSides + 1;
-        for (int ring = 0; ring < last; ring += kSides)
-            face({ring + side, ring + next, ring + kSides + next, ring + kSides + side});
-        face({next, side, count + 1});
-        face({last + side, last + next, count + 2});
-    }
-    return MeshFromObj(text.str());
-}
-
-TEST_F(WholeScene, SmoothBodiesHaveRoundOutlinesAndOthersStraightOnes) {
-    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
-    std::vector<std::array<double, 2>> ball;
-    for (int ring = 0; ring <= 8; ++ring) {
-        const double angle = std::numbers::pi * (ring + 0.3) / 8.6;
-        ball.push_back({0.2 * std::sin(angle), 0.4 - 0.2 * std::cos(angle)});
-    }
-    const struct {
-        const char* name;
-        GeomMeshPtr mesh;
-        bool isRound;
-    } cases[] = {{"ball", Turned(ball), true},
-                 {"tin", Turned({{0.2, 0.2}, {0.2, 0.6}}), false},
-                 {"bevelled tin", Turned({{0.18, 0.2}, {0.2, 0.22}, {0.2, 0.58}, {0.18, 0.6}}), false}};
-    for (const auto& c : cases) {
-        ShippedView view(400, 400);
-        view.Open();
-        view.scene.currentFigure->SetDisplayOn(false);
-        view.scene.FindActor("GROUND")->SetVisible(false);
-        ASSERT_TRUE(view.scene.CreatePropFromGeometry(c.mesh.get(), c.name));
-        view.scene.currentCamera = c.isRound ? view.scene.topCamera : view.scene.frontCamera;
-        view.Redraw();
-        TestPicture picture = view.FinalImage(400, 400);
-        picture.Save(std::string("outline_of_") + c.name);
-
-        const Vector3 middle = MatrixTransformPoint(Vector3{0, 0.4f, 0}, gViewMatrix);
-        const auto reach = [&](double angle) {
-            int way = 0;
-            const auto pixel = [&] {
-                return picture.At(int(middle.x + way * std::cos(angle)), int(middle.y + way * std::sin(angle)));
-            };
-            while (way < 190 && pixel() != picture.At(0, 0)) ++way;
-            return way;
-        };
-        std::vector<double> ways;  // to the outline, a circle or the sides of a square
-        for (double angle = 0; angle < 2 * std::numbers::pi; angle += 0.05) {
-            const double across = std::abs(std::cos(angle)), up = std::abs(std::sin(angle));
-            if (c.isRound || std::abs(across - up) > 0.2)
-                ways.push_back(reach(angle) * (c.isRound ? 1 : std::max(across, up)));
-        }
-        const auto [least, most] = std::ranges::minmax(ways);
-        EXPECT_GT(least, 50) << c.name;
-        EXPECT_LT(most - least, 2.5) << c.name;
-    }
 }
 
 // A wide picture behind the scene keeps its shape in the view and in images of any other size, as it does while the

@@ -73,8 +73,7 @@ void actor::HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display) {
                              .vertexNormals = vertexNormals,
                              .bumpFrames = vertexFrames,
                              // From below, the floor hides nobody; to lights it is a floor.
-                             .isSeenFromBehind = gShadowPass || !HasBaseName("GROUND"),
-                             .display = gShadowPass ? nullptr : display});
+                             .isSeenFromBehind = gShadowPass || !HasBaseName("GROUND")});
 }
 
 // ---- As lines ----
