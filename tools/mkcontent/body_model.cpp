@@ -35,11 +35,12 @@ class Finishing {
         CopyBothSides();
         AddEyeballs(model.mesh, body);
         AddMorphs();
-        model.hair = CombHair(body, net.field);
-        model.hairLining = LineHair(body, net.field);
+        model.hair = CombFineHair(body, net.field);
+        model.oldHair = CombHair(body, net.field);
+        model.oldLining = LineHair(body, net.field);
         AddTexturePlaces();
         model.plainPoints = model.mesh.points;
-        for (BodyMesh* mesh : {&model.mesh, &model.hair, &model.hairLining})
+        for (BodyMesh* mesh : {&model.mesh, &model.hair, &model.oldHair, &model.oldLining})
             for (Vec& point : mesh->points) point = proportions(point);
         return std::move(model);
     }

@@ -124,16 +124,17 @@ void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& ru
         Write(old, WriteObj(mesh, body["scale"]));
         return Write(library / entry, WriteGarmentFile(body, model, mesh, ":Runtime:Geometries:standard:" + file));
     }
-    const std::string hairFile = row.geometry + "Hair.obj";
     Write(runtime / "Geometries/people" / file, WriteObj(model.mesh, body["scale"]));
-    BodyMesh hair = model.hair;
-    hair.Add(model.hairLining);
-    Write(runtime / "Geometries/people" / hairFile, WriteObj(hair, body["scale"]));
-    Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:people:" + file, "people:" + hairFile));
+    Write(runtime / "Geometries/heads" / file, WriteObj(model.hair, body["scale"]));
+    Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:people:" + file, "heads:" + file));
 
-    // In scenes that were saved before, the hair is a part of the head. Their faces fit only this number of points.
-    model.hair.parts = {"head"};
-    model.mesh.Add(model.hair);
+    // Scenes that were saved before have other hair, the oldest as a part of the head. Their morphs fit only these
+    // numbers of points.
+    BodyMesh hair = model.oldHair;
+    hair.Add(model.oldLining);
+    Write(runtime / "Geometries/people" / (row.geometry + "Hair.obj"), WriteObj(hair, body["scale"]));
+    model.oldHair.parts = {"head"};
+    model.mesh.Add(model.oldHair);
     Write(old, WriteObj(model.mesh, body["scale"]));
 }
 
