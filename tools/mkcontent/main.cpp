@@ -117,25 +117,26 @@ void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& ru
     if (row.paintsSkin) {
         SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
     } else {
-        LayFlat(model.mesh, {"shirt"});
+        for (BodyMesh* mesh : {&model.mesh, &model.oldMesh}) LayFlat(*mesh, {"shirt"});
     }
     if (!row.garment.empty()) {
         const BodyMesh mesh = body.Has("skirt") ? SewSkirt(body) : TakeOff(model.mesh, row.garment);
         Write(old, WriteObj(mesh, body["scale"]));
         return Write(library / entry, WriteGarmentFile(body, model, mesh, ":Runtime:Geometries:standard:" + file));
     }
-    Write(runtime / "Geometries/people" / file, WriteObj(model.mesh, body["scale"]));
+    Write(runtime / "Geometries/bodies" / file, WriteObj(model.mesh, body["scale"]));
     Write(runtime / "Geometries/heads" / file, WriteObj(model.hair, body["scale"]));
-    Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:people:" + file, "heads:" + file));
+    Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:bodies:" + file, "heads:" + file));
 
-    // Scenes that were saved before have other hair, the oldest as a part of the head. Their morphs fit only these
-    // numbers of points.
+    // Scenes that were saved before have coarser meshes, the oldest with the hair as a part of the head. Their morphs
+    // fit only these numbers of points.
+    Write(runtime / "Geometries/people" / file, WriteObj(model.oldMesh, body["scale"]));
     BodyMesh hair = model.oldHair;
     hair.Add(model.oldLining);
     Write(runtime / "Geometries/people" / (row.geometry + "Hair.obj"), WriteObj(hair, body["scale"]));
     model.oldHair.parts = {"head"};
-    model.mesh.Add(model.oldHair);
-    Write(old, WriteObj(model.mesh, body["scale"]));
+    model.oldMesh.Add(model.oldHair);
+    Write(old, WriteObj(model.oldMesh, body["scale"]));
 }
 
 void MakeHorse(const fs::path& tables, const fs::path& runtime) {
