@@ -120,10 +120,10 @@ void sphereZoneProp::Reset() {
 }
 
 void sphereZoneProp::BuildGeometry() {
-    const bool isNew = !geometry;  // one from a file has its colours
-    if (!MakeBall(this)) return;
+    const bool isNew = !geometry;  // one from a file has its end and colours
+    if (!MakeBall(this) || !isNew) return;
     SetEndPoint({0, 0.6f, 0});
-    if (isNew) SetPropMaterial(this, "Preview", {0.13f, 0.764965f, 0.166598f}, {0.1f, 0.1f, 0.1f});
+    SetPropMaterial(this, "Preview", {0.13f, 0.764965f, 0.166598f}, {0.1f, 0.1f, 0.1f});
 }
 
 void sphereZoneProp::ZoneWeights(const Vector3* positions, int count, float* weights, actor* target) {
