@@ -93,7 +93,9 @@ std::string TUIDoc::FileName() const {
 void TUIDoc::UpdateWindowTitle() {
     if (!Window()) return;
     std::string title = SetPathExtension(FileName(), "tv3");
-    animController->movie.movieName = title;
+    // The movie is called like the scene until the user gives it a name of its own.
+    std::string& movie = animController->movie.movieName;
+    if (movie.empty() || StrEqualNoCase(SetPathExtension(movie, "tv3"), movie)) movie = title;
     if (currentCamera) title += "  [" + currentCamera->displayName + "]";
     Window()->SetTitle(ToolboxText(title));
 }

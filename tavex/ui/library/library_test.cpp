@@ -190,6 +190,7 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_EQ(gCurrentActor.Get(), Person().defaultPick.Get());
     EXPECT_EQ(document->figures.GetCount(), figures);
     EXPECT_EQ(Person().displayName, "Anna");
+    EXPECT_EQ(Part("hair")->displayName, "Hair");
     EXPECT_NEAR(Value("lForeArm", kRotateYId), elbow, 0.1f);
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "it stood in the ground";
     EXPECT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
