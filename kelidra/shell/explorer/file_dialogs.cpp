@@ -53,7 +53,7 @@ void CSaveFileDialog::BeginTyping() {
 }
 
 bool CSaveFileDialog::CompletePath() {
-    const std::string name = RemoveExtension(edit->caption);
+    const std::string& name = edit->caption;  // a point in it came with the file, as in "Anna.v2"
     const size_t first = name.find_first_not_of(' '), last = name.find_last_not_of(' ');
     if (first == std::string::npos) {
         edit->PlaySound(WidgetSound::Error);
