@@ -35,12 +35,9 @@ class Finishing {
         CopyBothSides();
         AddEyeballs(model.mesh, body);
         AddMorphs();
-        model.hair = CombHair(body, net.field);
-        model.hairLining = LineHair(body, net.field);
         AddTexturePlaces();
         model.plainPoints = model.mesh.points;
-        for (BodyMesh* mesh : {&model.mesh, &model.hair, &model.hairLining})
-            for (Vec& point : mesh->points) point = proportions(point);
+        for (Vec& point : model.mesh.points) point = proportions(point);
         return std::move(model);
     }
 
@@ -216,5 +213,15 @@ BodyModel MakeBody(const BodyTable& body) {
     DrawSmooth(net);
     Dress(net);
     AddFeatures(net);
-    return Finishing(net).Run();
+    BodyMesh oldMesh = Finishing(net).Run().mesh;
+    RefineKnuckles(net);
+    BodyModel model = Finishing(net).Run();
+    model.oldMesh = std::move(oldMesh);
+    model.hair = CombFineHair(body, net.field);
+    model.oldHair = CombHair(body, net.field);
+    model.oldLining = LineHair(body, net.field);
+    const Proportions proportions(body);
+    for (BodyMesh* mesh : {&model.hair, &model.oldHair, &model.oldLining})
+        for (Vec& point : mesh->points) point = proportions(point);
+    return model;
 }
