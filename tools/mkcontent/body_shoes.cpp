@@ -19,7 +19,7 @@ class ShoeMaking {
         for (NetFace& face : net.faces)
             if (isSole(face)) face.isRemoved = true;
         for (const Seam& seam : seams) MakeSole(seam);
-        MakeLaces();
+        if (net.body.Has("shoe.laces")) MakeLaces();
     }
 
   private:
@@ -29,7 +29,7 @@ class ShoeMaking {
         const size_t count = start.size();
         return AddStrip(net, seam, row, sole, [&](size_t i) {
             const Vec along = start[(i + 2) % count] - start[(i + count - 2) % count];
-            const Vec side = Normalized(Vec{-along.z, 0, along.x});
+            const Vec side = Normalized(Vec{along.z, 0, -along.x});
             return Vec{start[i].x + side.x * out, height(start[i]), start[i].z + side.z * out};
         });
     }
@@ -37,7 +37,12 @@ class ShoeMaking {
     void MakeSole(const Seam& seam) {
         std::vector<Vec> start;
         for (int point : seam.points) start.push_back(net.points[size_t(point)].p);
-        const auto top = [](const Vec& p) { return p.y + 0.05; };
+        for (int round = 0; round < 6; ++round) {  // the net has corners at the heel
+            const std::vector<Vec> sharp = start;
+            for (size_t i = 0, count = start.size(); i < count; ++i)
+                start[i] = sharp[i] * 0.5 + (sharp[(i + 1) % count] + sharp[(i + count - 1) % count]) * 0.25;
+        }
+        const auto top = [](const Vec& p) { return p.y + 0.35; };
         const auto bottom = [this](double above) { return [=, this](const Vec& p) { return underside(p.z) + above; }; };
         const double width = net.body["shoe.edge"];
         std::vector<int> row = Step(seam, seam.points, start, width - 0.08, top);
@@ -51,6 +56,8 @@ class ShoeMaking {
     // A block below the back of the sole.
     void MakeHeel(const std::vector<int>& soleEdge) {
         const double breast = net.body["shoe.heel"];
+        const auto isBehind = [&](int point) { return net.points[size_t(point)].p.z < breast; };
+        if (std::ranges::none_of(soleEdge, isBehind)) return;  // a flat sole
         std::vector<Vec> outline;
         size_t start = 0;  // of the points behind the breast
         const auto z = [&](size_t i) { return net.points[size_t(soleEdge[i % soleEdge.size()])].p.z; };
