@@ -393,8 +393,13 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
     std::vector<std::string> poses;
     for (const char* folder : {"pose/Everyday", "pose/Moving", "pose/Seated and Kneeling"})
         for (const std::string& entry : Entries(folder)) poses.push_back(entry);
-    Sheet sheet(int(poses.size()) * 4, int(poses.size()), 150, 260);
-    for (const auto& [name, owner] : {std::pair{"Standard Figure", "Man's"}, {"Woman", "Woman's"}}) {
+    const struct {
+        const char *name, *below, *above;
+    } cases[] = {{"Standard Figure", "Man's Trousers", "Man's Shirt"},
+                 {"Woman", "Woman's Trousers", "Woman's Shirt"},
+                 {"Woman", "Woman's Skirt", "Woman's Jacket"}};
+    Sheet sheet(int(poses.size() * std::size(cases)) * 2, int(poses.size()), 150, 260);
+    for (const auto& [name, below, above] : cases) {
         Studio studio(name);
         figure* body = studio.scene.currentFigure;
         for (const char* underwear : {"pants", "shirt"}) {
@@ -405,8 +410,7 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
                 std::ranges::copy(std::array{1.0f, 0.0f, 1.0f, 1.0f}, record->KaColor);
             }
         }
-        for (const char* garment : {" Trousers.cr2", " Shirt.cr2"})
-            studio.Read("figure/Clothes/" + std::string(owner) + garment);
+        for (const char* garment : {below, above}) studio.Read(std::string("figure/Clothes/") + garment + ".cr2");
         for (figure* other : studio.scene.figures)
             if (other != body) other->ConformTo(body);
         studio.scene.SetCurrentFigure(body);
@@ -416,7 +420,8 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
                 studio.Aim(0.45f, -4, yaw, {0, 0.35f, 0});
                 const Shot shot = studio.Draw(150, 260);
                 const auto glows = [](uint32_t pixel) { return (pixel & 0xC0C0C0) == 0xC000C0; };
-                EXPECT_LE(std::ranges::count_if(shot.pixels, glows), 3) << name << " " << pose << " " << yaw;
+                EXPECT_LE(std::ranges::count_if(shot.pixels, glows), 3)
+                    << name << " " << above << " " << pose << " " << yaw;
                 sheet.Add(shot);
             }
         }

@@ -505,6 +505,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"addZone", Only<CDeformerProp, ReadZone>},
     {"deformTarget", Only<CDeformerProp, ReadDeformTarget>},
     {"waveType", Only<waveDeformerProp, Store<&waveDeformerProp::waveType>>},
+    {"alongNormals", Only<waveDeformerProp, Store<&waveDeformerProp::alongNormals>>},
     {"transformPerVertex", Only<magnetDeformerProp, Store<&magnetDeformerProp::transformPerVertex>>},
     {"buildSphere", Only<CZoneProp, BuildSphere>},
     {"newFalloffCurve", Only<CZoneProp, ClearFalloff>},

@@ -51,7 +51,7 @@ void WriteActorDeclaration(actor& object, SceneWriter& out) {
     if (object.HasFlag(kActorNeverWritten) || IsLeftOut(object)) return;
     if (IsDeformerPart(object) && (SceneIO(kNoDeformersIO) || (SceneIO(kPoseIO) && !SceneIO(kFigureDeformersIO))))
         return;
-    if (object.IsKindOf(kAnyProp) && SceneIO(kPoseIO) && !SceneIO(kFigurePropsIO | kFigureDeformersIO)) return;
+    if (object.IsKindOf(kAnyProp) && !IsDefinitionKept(object)) return;
     // The parts of another figure keep their own meshes, unless the old ones were made in the program.
     const bool isOwnShape = SceneIO(kCustomGeometryIO) && object.geometrySourceKind == kGeomCustom;
     if (object.typeCode == kBodyPartType && SceneIO(kPoseIO) && !isOwnShape) return;
@@ -212,6 +212,7 @@ void waveDeformerProp::Write(SceneWriter& out) {
         if (!IsDefinitionKept(*this)) return;
         WriteDeformer(*this, out);
         out("\twaveType ", waveType, "\n");
+        if (alongNormals) out("\talongNormals 1\n");
     });
 }
 

@@ -126,6 +126,9 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
                "magnetDeformerProp pull\n{ deformTarget box\nbaseProp base\naddZone zone\ntransformPerVertex 0 }",
                "addActor box\naddActor base\naddActor pull\naddActor zone"),
          "deformTarget box baseProp base addZone zone transformPerVertex 0"},
+        {"a wave out of the surface",
+         Scene("waveDeformerProp ripple\n{ waveType 2 alongNormals 1 }", "addActor ripple"),
+         "waveType 2 alongNormals 1"},
         {"falloff",
          Scene("sphereZoneProp zone\n{ newFalloffCurve falloffCpt 0 1 falloffCpt 1 0.25 endFalloffCurve "
                "zoneGroups front back\n}",

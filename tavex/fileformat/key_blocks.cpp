@@ -17,12 +17,7 @@ struct KeysBlock {
     CChannel& channel;
     const bool isNew;
     std::vector<int> frames;
-    int current = -1;  // the key that the lines below it are about
-
-    int Current() const {
-        const CKeyTrack& track = *channel.track;
-        return current >= 0 && current < track.KeyCount() ? current : track.KeyCount() - 1;
-    }
+    int current = channel.track->KeyCount() - 1;  // the key that the lines below it are about; -1: one left out
 };
 
 // The value as it is stored: what setting it would do besides (limits, the scale that goes with a focal length) has its
@@ -63,6 +58,7 @@ void ReadKey(SceneReader& in, KeysBlock& block) {
     const CAnimController& animation = *in.scene->animController;
     if (SceneIO(kFrameRangeIO | kOneKeyIO)) frame += int(animation.CurrentFrame());
     // A scene may tell its length after its keys; those beyond the end go when it has been read.
+    block.current = -1;
     if (frame < 0 || (SceneIO(kMergeIO) && frame >= animation.FrameCount())) return;
     SetStoredKey(block, frame, value);
     block.frames.push_back(frame);
@@ -70,7 +66,7 @@ void ReadKey(SceneReader& in, KeysBlock& block) {
 
 template <int flag>
 void ReadInterpolation(SceneReader&, KeysBlock& block) {
-    if (!SceneIO(kNewChannelsIO)) block.channel.track->SetKeyFlags(block.Current(), flag);
+    if (!SceneIO(kNewChannelsIO)) block.channel.track->SetKeyFlags(block.current, flag);
 }
 
 constexpr auto kKeywords = KeywordTable<KeysBlock>({
@@ -78,18 +74,18 @@ constexpr auto kKeywords = KeywordTable<KeysBlock>({
     {"sl",
      [](SceneReader& in, KeysBlock& block) {
          float sl = 0;
-         if (in.Read(sl) && !SceneIO(kNewChannelsIO)) block.channel.track->SetKeySl(block.Current(), sl);
+         if (in.Read(sl) && !SceneIO(kNewChannelsIO)) block.channel.track->SetKeySl(block.current, sl);
      }},
     {"spl", ReadInterpolation<kSplineKey>},
     {"lin", ReadInterpolation<kLinearKey>},
     {"con", ReadInterpolation<kConstantKey>},
     {"sm",
      [](SceneReader&, KeysBlock& block) {
-         if (!SceneIO(kNewChannelsIO)) block.channel.track->ClearBreak(block.Current());
+         if (!SceneIO(kNewChannelsIO)) block.channel.track->ClearBreak(block.current);
      }},
     {"br",
      [](SceneReader&, KeysBlock& block) {
-         if (!SceneIO(kNewChannelsIO)) block.channel.track->SetBreak(block.Current());
+         if (!SceneIO(kNewChannelsIO)) block.channel.track->SetBreak(block.current);
      }},
     {"static",
      [](SceneReader& in, KeysBlock& block) {

@@ -42,6 +42,22 @@ TEST_F(LibraryItems, APoseComesBackAndLeavesShapeAlone) {
     EXPECT_EQ(gSceneIOFlags, uint32_t(kNormalIO));
 }
 
+TEST_F(LibraryItems, DeformersGoToAnotherFigureWithoutTheHair) {
+    for (const auto& [name, type] : {std::pair("hair", kPropType), {"pull", kMagnetPropType}}) {
+        actor* object = small.NewActor(name, small.Part("head"), type);
+        object->SetGeometry(NewTube({0, 0.8f, 0}, {0, 1, 0}, 0.1f));
+        object->SetGeometrySource(kGeomCustom);
+        object->MoveIntoParentFigure(nullptr);
+    }
+    ASSERT_TRUE(small.body->WritePoseFile("carried", nullptr, {.extraBits = kFigureDeformersIO}));
+    const std::string text = folder.Read("carried.tv2");
+    const auto brings = [&](const std::string& block) {
+        return text.find(block + "\r\n\t{\r\n\tgeomCustom") != text.npos;
+    };
+    EXPECT_TRUE(brings("magnetDeformerProp pull:1"));
+    EXPECT_FALSE(brings("prop hair:1"));
+}
+
 TEST_F(LibraryItems, APoseKeepsWithinTheLimitsInUse) {
     small.Turn("head", 0, 60);
     ASSERT_TRUE(small.body->WritePoseFile("nod", nullptr));
@@ -102,6 +118,14 @@ TEST_F(LibraryItems, AMotionKeepsItsKeys) {
     ASSERT_EQ(bend->track->KeyCount(), 3);
     EXPECT_EQ(bend->track->KeyAt(1)->frame, 7);
     EXPECT_EQ(bend->track->KeyAt(2)->value, 20);
+
+    // What comes behind the end is left out, with its way to the next key.
+    bend->track->SetConstantRange(20, 20);
+    ASSERT_TRUE(small.body->WritePoseFile("nod", nullptr, {.allFrames = true}));
+    small.scene.animController->SetCurrentFrame(15, false, false);
+    ASSERT_TRUE(small.body->ReadPoseFile("nod", nullptr));
+    EXPECT_EQ(bend->track->Keys().back().frame, 22);
+    EXPECT_EQ(bend->track->Keys().back().flags, kSplineKey);
 }
 
 TEST_F(LibraryItems, APoseFitsAFigureThatTurnsInAnotherOrder) {

@@ -11,6 +11,7 @@
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
@@ -32,6 +33,21 @@ BoundingBox BoxOf(const GeomMesh& mesh) {
     return box;
 }
 
+// Skin that goes on from one mesh to the other. Rods that are put together may have two or three points in common, too.
+bool ShareSeam(const GeomMesh& a, const GeomMesh& b) {
+    const auto placesOf = [](const GeomMesh& mesh) {
+        constexpr float kFineness = 10000;
+        std::set<std::array<long, 3>> places;
+        for (const Vector3& point : mesh.Vertices())
+            places.insert(
+                {std::lround(point.x * kFineness), std::lround(point.y * kFineness), std::lround(point.z * kFineness)});
+        return places;
+    };
+    constexpr int kLeast = 4;
+    const auto places = placesOf(a);
+    return std::ranges::count_if(placesOf(b), [&](const auto& place) { return places.contains(place); }) >= kLeast;
+}
+
 std::string InlineText(const GeomMesh& mesh) {
     SceneWriter out;
     WriteInlineGeometry(out, mesh);
@@ -42,6 +58,21 @@ size_t TwistAxis(const FigurePart& part) {
     return size_t(part.order[0] - 'x');
 }
 
+// The first dial turns an object about its own length. Those of a figure turn about the scene's axes: there it is the
+// one that lies nearest to that length.
+void TakeOrderFromOwnAxes(FigurePart& part, const BoundingBox& box, const Matrix4& place) {
+    const auto sideAt = [&](size_t side) { return Vector3{place[4 * side], place[4 * side + 1], place[4 * side + 2]}; };
+    const auto lengthOf = [&](size_t side) { return Length(sideAt(side)) * (box.maximum[side] - box.minimum[side]); };
+    const auto nearness = [&](size_t side, size_t axis) { return std::abs(Normalized(sideAt(side))[axis]); };
+    const auto axes = {size_t(0), size_t(1), size_t(2)};
+    const size_t own = TwistAxis(part);
+    const size_t inScene = std::ranges::max(axes, {}, [&](size_t side) { return nearness(side, own); });
+    constexpr float kIsRod = 3;  // somebody has named the dial after the way in which it lies in the scene
+    const size_t length = lengthOf(inScene) > kIsRod * lengthOf(own) ? inScene : own;
+    const size_t first = std::ranges::max(axes, {}, [&](size_t axis) { return nearness(length, axis); });
+    std::iter_swap(part.order.begin(), std::ranges::find(part.order, "xyz"[first]));
+}
+
 // Around the joint, against the axes in which a bend about one of them is measured.
 std::array<float, 4> BendAngles(const Vector3& bone, int axis) {
     const double direction = axis == 0   ? std::atan2(bone.y, -bone.z)
@@ -50,6 +81,31 @@ std::array<float, 4> BendAngles(const Vector3& bone, int axis) {
     std::array<float, 4> angles = {135, 45, -45, -135};
     for (float& angle : angles) angle = float(std::fmod(angle + RadiansToDegrees(direction) + 720, 360));
     return angles;
+}
+
+// A garment's skin goes over from part to part where that of its wearer does.
+void TakeZones(FigurePart& part, const actor& worn, const Vector3& offset) {
+    const auto take = [&](const actor& owner, const actor& neighbour) {
+        for (const CChannel* channel : owner.channels) {
+            const auto* joint = dynamic_cast<const CJointChannel*>(channel);
+            if (!joint || joint->otherActor != &neighbour) continue;
+            if (joint->IsTwist()) {
+                part.twistStart = joint->startPt + offset[size_t(joint->Axis())];
+                part.twistEnd = joint->endPt + offset[size_t(joint->Axis())];
+            } else {
+                part.bendAngles[size_t(joint->Axis())] = joint->FileAngles();
+            }
+            if (!joint->hasSphereMats) continue;
+            const auto zoneOf = [&](const Matrix4& m) {
+                return FigurePart::Zone{Vector3{m[12], m[13], m[14]} + offset, {m[0], m[5], m[10]}};
+            };
+            part.reachOnParent = {zoneOf(joint->innerSphere.matrix), zoneOf(joint->outerSphere.matrix)};
+            part.hasReachOnSelf = &owner == &worn;
+        }
+    };
+    if (!worn.parent) return;
+    take(*worn.parent, worn);
+    take(worn, *worn.parent);
 }
 
 // Plain skin for every material that a mesh names, until the artist gives them colours.
@@ -72,7 +128,6 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
 }  // namespace
 
 void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes, std::vector<Matrix4> places) {
-    const auto parentOf = [&](const FigurePart& part) { return part.parent < 0 ? nullptr : &parts[part.parent]; };
     places.resize(parts.size());
     for (size_t i = 0; i < parts.size(); ++i) {
         for (int above = parts[i].parent; boxes[i].IsEmpty() && above >= 0; above = parts[above].parent)
@@ -94,6 +149,24 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         return MatrixTransformPoint(point, places[i]);
     };
 
+    const auto distanceTo = [&](size_t i, const Vector3& point) {
+        Matrix4 toBox;
+        if (!MatrixInvert(places[i], toBox)) return 0.0f;
+        Vector3 nearest = MatrixTransformPoint(point, toBox);
+        for (size_t k = 0; k < 3; ++k) nearest[k] = std::clamp(nearest[k], boxes[i].minimum[k], boxes[i].maximum[k]);
+        return Length(MatrixTransformPoint(nearest, places[i]) - point);
+    };
+    // Where a part hangs from the tip of another, it begins at the end that touches this one. Elsewhere both ends may
+    // be as near: then the middles of the two tell.
+    const auto directionFrom = [&](size_t i, size_t parent) -> float {
+        constexpr float kClearly = 0.2f;
+        const size_t axis = TwistAxis(parts[i]);
+        const Vector3 low = sideOf(i, -1), high = sideOf(i, 1);
+        const float nearer = distanceTo(parent, high) - distanceTo(parent, low);
+        const bool isClear = std::abs(nearer) > kClearly * Length(high - low);
+        return (isClear ? nearer : parts[i].centre[axis] - parts[parent].centre[axis]) >= 0 ? 1 : -1;
+    };
+
     // A bone goes away from the part it hangs on; only the first one goes where its last child lies. A head would end
     // in the neck if it went towards the eyes.
     std::vector<float> directions(parts.size(), -1);
@@ -101,8 +174,8 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         FigurePart& part = parts[i];
         const size_t axis = TwistAxis(part);
         part.joint = part.centre;
-        if (const FigurePart* parent = parentOf(part)) {
-            directions[i] = part.centre[axis] >= parent->centre[axis] ? 1 : -1;
+        if (part.parent >= 0) {
+            directions[i] = directionFrom(i, size_t(part.parent));
             part.joint = sideOf(i, -directions[i]);
             continue;
         }
@@ -226,6 +299,15 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         MatrixTransformPoints(own->verts, own->verts, own->numbVerts, toOwnAxes);
         boxes[i] = BoxOf(*own);
         places[i] = actors[i]->displayMatrix;
+        TakeOrderFromOwnAxes(figure.parts[i], boxes[i], places[i]);
+    }
+    // Rods that are only put together would be torn where their skin bends.
+    for (FigurePart& part : figure.parts) part.bends = shared;
+    for (size_t i = 0; i < actors.size() && !shared; ++i) {
+        const int parent = figure.parts[i].parent;
+        const GeomMesh *mesh = actors[i]->geometry, *above = parent < 0 ? nullptr : actors[size_t(parent)]->geometry;
+        if (mesh && above && ShareSeam(*mesh, *above))
+            figure.parts[i].bends = figure.parts[size_t(parent)].bends = true;
     }
     PlaceJoints(figure.parts, std::move(boxes), std::move(places));
     if (const CUniverse* scene = actors[0]->scene)
@@ -256,6 +338,7 @@ bool CFigureBuilder::TakeJointsOf(const class figure& person, std::span<const fl
         part.end = points.end;
         part.twistStart = part.joint[TwistAxis(part)];
         part.twistEnd = part.end[TwistAxis(part)];
+        TakeZones(part, *worn[i], part.joint - worn[i]->origin);
     }
     return true;
 }

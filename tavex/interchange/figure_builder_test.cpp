@@ -125,6 +125,7 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     figure* figure = made.scene.currentFigure;
     ASSERT_TRUE(figure);
     EXPECT_TRUE(figure->PartNamed("hip"));
+    EXPECT_TRUE(figure->PartNamed("lShin")->HasFlag(kActorBend));
     actor *thigh = figure->PartNamed("lThigh"), *foot = figure->PartNamed("lFoot");
     ASSERT_TRUE(thigh && foot && foot->geometry);
     const Vector3 before = MatrixTransformPoint(foot->origin, foot->displayMatrix);
@@ -157,6 +158,44 @@ TEST(FigureBuilder, ALeaningPartTurnsAtItsOwnEnd) {
     const Vector3 joint = MatrixTransformPoint({0, 1, 0}, lean), end = MatrixTransformPoint({0, 2, 0}, lean);
     EXPECT_LT(Length(parts[1].joint - joint), 1e-5f);
     EXPECT_LT(Length(parts[1].end - end), 1e-5f);
+}
+
+// A rod that leans far and one that lies, made of upright ones, and a shade that hangs from its tip.
+TEST(FigureBuilder, ALampTurnsWhereItsPartsTouch) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    const struct {
+        const char* name;
+        Vector3 place;
+        float lean, length, radius;
+        Vector3 joint;
+    } parts[] = {
+        {"post", {0, 0, 0}, 0, 0.2f, 0.01f, {}},
+        {"arm", {0, 0.2f, 0}, -60, 0.2f, 0.01f, {0, 0.2f, 0}},
+        {"beam", {0.1732f, 0.3f, 0}, -90, 0.2f, 0.01f, {0.1732f, 0.3f, 0}},
+        {"shade", {0.3732f, 0.2f, 0}, 0, 0.1f, 0.05f, {0.3732f, 0.3f, 0}},
+    };
+    for (const auto& part : parts) {
+        actor* prop = test.NewActor(part.name, test.root, kPropType);
+        prop->CreateStandardChannels();
+        prop->SetRotationOrder({1, 0, 2});
+        prop->SetGeometry(NewTube({}, {0, part.length, 0}, part.radius));
+        for (int axis = 0; axis < 3; ++axis) prop->FindChannelById(kTranslateXId + axis)->SetValue(part.place[axis]);
+        prop->FindChannelById(kRotateZId)->SetValue(part.lean);
+        props.push_back(prop);
+    }
+    test.scene.UpdateAll(true, true, true);
+    for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], true);
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    for (const auto& part : std::span(parts).subspan(1)) {
+        const actor* found = made.scene.currentFigure->PartNamed(part.name);
+        ASSERT_TRUE(found) << part.name;
+        EXPECT_LT(Length(found->origin - part.joint), 0.005f) << part.name;
+        EXPECT_FALSE(found->HasFlag(kActorBend)) << part.name;
+    }
+    EXPECT_EQ(made.scene.currentFigure->PartNamed("beam")->RotationOrder().order[0], 0) << "about its length";
 }
 
 class StandardFigure : public ProgramTest {};
@@ -205,6 +244,52 @@ TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
     ASSERT_EQ(builder.BuildFromActors(props), 0);
     LoadedScene again(FigureOf(builder));
     EXPECT_NEAR(again.scene.currentFigure->PartNamed("chest")->origin.y, kSeams[2], 1e-3f);
+}
+
+// Cut out of the wearer's own skin it stays on that in every pose.
+TEST_F(StandardFigure, AGarmentBendsAsWhoWearsIt) {
+    ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
+    ShippedView view(64, 64);
+    view.Open();
+    figure* person = view.scene.currentFigure;
+    std::vector<actor*> props;
+    const std::pair<const char*, int> parts[] = {{"hip", -1},    {"abdomen", 0}, {"chest", 1},
+                                                 {"lCollar", 2}, {"lShldr", 3},  {"rCollar", 2}};
+    for (const auto& [name, above] : parts) {
+        actor* prop = NewObject<actor>(kPropType, &view.scene);
+        prop->Reset();
+        view.scene.AddActor(prop, false);
+        prop->SetInternalName(name);
+        prop->SetDisplayName(name);
+        prop->SetGeometry(CopyGeomMesh(view.Part(name)->geometry));
+        prop->CreateTransformChannels();
+        prop->SetRotationOrder(view.Part(name)->RotationOrder().order);
+        prop->SetParent(above < 0 ? view.scene.rootActor.Get() : props[size_t(above)]);
+        props.push_back(prop);
+    }
+    view.scene.UpdateAndSolve();
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    view.Open(FigureOf(builder));
+    figure* garment = view.scene.currentFigure;
+    ASSERT_NE(garment, person);
+    garment->ConformTo(person);
+    for (const auto& [part, channel, degrees] :
+         {std::tuple("lShldr", kRotateZId, -60.0f), {"chest", kRotateXId, 20.0f}, {"abdomen", kRotateYId, 15.0f}})
+        person->PartNamed(part)->FindChannelById(channel)->SetValue(degrees);
+    view.scene.UpdateAndSolve();
+    view.Redraw();
+    for (const auto& [name, above] : parts) {
+        actor *worn = garment->PartNamed(name), *skin = person->PartNamed(name);
+        ASSERT_TRUE(worn && skin) << name;
+        for (actor* part : {worn, skin}) part->BeginVertexEdit();
+        ASSERT_EQ(worn->geometry->numbVerts, skin->geometry->numbVerts);
+        float farthest = 0;
+        for (int i = 0; i < skin->geometry->numbVerts; ++i)
+            farthest = std::max(farthest, Length(worn->geometry->verts[i] - skin->geometry->verts[i]));
+        EXPECT_LT(farthest, 1e-4f) << name;
+        for (actor* part : {worn, skin}) part->EndVertexEdit();
+    }
 }
 
 // The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.

@@ -160,10 +160,10 @@ std::string WritePart(const FigureDescription& figure, int index) {
 
     std::string text;
     Add(text,
-        "actor %s\n\t{\n\tname    %s\n\ton\n\tbend 1\n\tdynamicsLock\t\t%d\n\thidden\t\t0\n\taddToMenu\t1\n"
+        "actor %s\n\t{\n\tname    %s\n\ton\n\tbend %d\n\tdynamicsLock\t\t%d\n\thidden\t\t0\n\taddToMenu\t1\n"
         "\tincludeInDepthCue\t\t1\n\tparent\t%s\n\tchannels\n\t\t{\n",
-        part.name.c_str(), (part.displayName.empty() ? part.name : part.displayName).c_str(), !parent || part.stopsDrag,
-        parent ? parent->name.c_str() : "BODY");
+        part.name.c_str(), (part.displayName.empty() ? part.name : part.displayName).c_str(), part.bends,
+        !parent || part.stopsDrag, parent ? parent->name.c_str() : "BODY");
     text += part.shapeChannels;
 
     for (const FigurePart& child : figure.parts) {

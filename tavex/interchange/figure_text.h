@@ -52,6 +52,7 @@ struct FigurePart {
     std::string otherChannels;   // and those that come last
     bool isCurve = false;
     bool stopsDrag = false;  // it holds still when a part below it is dragged
+    bool bends = true;       // at its joints; the user may switch it off and on
     bool isRigid = false;    // turns without bending its own or its parent's skin, as an eye does
     bool hasSkin = true;     // a group of the figure's mesh has its name
 };

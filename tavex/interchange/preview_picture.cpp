@@ -19,18 +19,19 @@ constexpr int kFiner = 4;  // pixels of the view for each of the picture, in bot
 constexpr int kFineSize = kPreviewSize * kFiner;
 
 // The view in finer pixels than those of the picture; empty when it can't be drawn.
-std::vector<uint32_t> Render(CUniverse& scene, const RGBColor& ground) {
+std::vector<uint32_t> Render(CUniverse& scene, const RGBColor& ground, int size = kFineSize) {
     const Restoring background(gBackgroundColor, ground);
-    const auto buffer = scene.RenderOffscreen(kFineSize, kFineSize, CGWorldBuffer::kWithRenderContext);
+    const auto buffer = scene.RenderOffscreen(size, size, CGWorldBuffer::kWithRenderContext);
     if (!buffer || !buffer->LockPixelMap()) return {};
-    std::vector<uint32_t> pixels(size_t(kFineSize) * kFineSize);
-    for (int y = 0; y < kFineSize; ++y)
-        std::copy_n(buffer->LockPixelMap()->At<uint32_t>(0, y), kFineSize, &pixels[size_t(y) * kFineSize]);
+    std::vector<uint32_t> pixels(size_t(size) * size_t(size));
+    for (int y = 0; y < size; ++y)
+        std::copy_n(buffer->LockPixelMap()->At<uint32_t>(0, y), size, &pixels[size_t(y) * size_t(size)]);
     return pixels;
 }
 
 struct Square {
     int left = 0, top = 0, size = kFineSize;
+    int viewSize = kFineSize;
 };
 
 // Colours of the fine pixels that one of the picture stands for.
@@ -41,7 +42,7 @@ struct Sums {
         const auto edge = [&](int start, int i) { return start + i * part.size / kPreviewSize; };
         for (int v = edge(part.top, y); v < edge(part.top, y + 1); ++v) {
             for (int h = edge(part.left, x); h < edge(part.left, x + 1); ++h, ++count) {
-                const uint32_t pixel = pixels[size_t(v) * kFineSize + size_t(h)];
+                const uint32_t pixel = pixels[size_t(v) * size_t(part.viewSize) + size_t(h)];
                 red += pixel >> 16 & 0xFF;
                 green += pixel >> 8 & 0xFF;
                 blue += pixel & 0xFF;
@@ -54,22 +55,29 @@ uint32_t Pack(uint32_t alpha, uint32_t red, uint32_t green, uint32_t blue) {
     return alpha << 24 | std::min(red, 255u) << 16 | std::min(green, 255u) << 8 | std::min(blue, 255u);
 }
 
-// Around what is drawn, with a little room. Small things are not drawn larger than the view shows them.
-Square SquareAround(const std::vector<uint32_t>& onBlack, const std::vector<uint32_t>& onWhite) {
+// Around what is drawn, with a little room.
+Square SquareAround(const std::vector<uint32_t>& onBlack, const std::vector<uint32_t>& onWhite, int viewSize) {
     constexpr int kRoom = 2 * kFiner;
-    int left = kFineSize, top = kFineSize, right = 0, bottom = 0;
-    for (int y = 0; y < kFineSize; ++y) {
-        for (int x = 0; x < kFineSize; ++x) {
-            const size_t i = size_t(y) * kFineSize + size_t(x);
+    int left = viewSize, top = viewSize, right = 0, bottom = 0;
+    for (int y = 0; y < viewSize; ++y) {
+        for (int x = 0; x < viewSize; ++x) {
+            const size_t i = size_t(y) * size_t(viewSize) + size_t(x);
             if ((onWhite[i] & 0xFFFFFF) == 0xFFFFFF && (onBlack[i] & 0xFFFFFF) == 0) continue;
             left = std::min(left, x), right = std::max(right, x + 1);
             top = std::min(top, y), bottom = std::max(bottom, y + 1);
         }
     }
-    if (left >= right) return {};
-    const int size = std::clamp(std::max(right - left, bottom - top) + 2 * kRoom, kPreviewSize, kFineSize);
-    const auto start = [size](int from, int to) { return std::clamp((from + to - size) / 2, 0, kFineSize - size); };
-    return {start(left, right), start(top, bottom), size};
+    if (left >= right) return {.size = viewSize, .viewSize = viewSize};
+    const int size = std::clamp(std::max(right - left, bottom - top) + 2 * kRoom, kPreviewSize, viewSize);
+    const auto start = [&](int from, int to) { return std::clamp((from + to - size) / 2, 0, viewSize - size); };
+    return {start(left, right), start(top, bottom), size, viewSize};
+}
+
+// The part that a face or a hand is saved of, with all that hangs on it.
+const actor* SavedPart(const figure& person, const std::string& extension) {
+    if (StrEqualNoCase(extension, ".fc2")) return person.PartNamed("head");
+    if (StrEqualNoCase(extension, ".hd2")) return person.PartNamed(SceneIO(kOtherHandIO) ? "lHand" : "rHand");
+    return nullptr;
 }
 
 // What an entry keeps: the marked props, or else the current figure; a pose is shown in the clothes that are worn.
@@ -77,6 +85,11 @@ bool IsKept(const actor& object, const std::string& extension) {
     if (StrEqualNoCase(extension, ".pp2") || StrEqualNoCase(extension, ".hr2")) return object.HasFlag(kActorMarked);
     const figure* const person = object.scene->currentFigure;
     if (!person || IsDeformerPart(object)) return false;
+    if (const actor* top = SavedPart(*person, extension)) {
+        const actor* above = &object;
+        while (above && above != top) above = above->parent;
+        return above;
+    }
     const bool isWorn = object.conformingTarget && object.conformingTarget->figure == person;
     return object.figure == person || (isWorn && StrEqualNoCase(extension, ".tv2"));
 }
@@ -124,9 +137,18 @@ std::vector<uint32_t> DrawPreview(CUniverse& scene, const std::string& extension
     const OnlyEntry entry(scene, [&](const actor& object) {
         return closeUp ? IsKept(object, extension) : object.internalName != "GROUND";
     });
-    const std::vector<uint32_t> onBlack = Render(scene, {}), onWhite = Render(scene, {0xFFFF, 0xFFFF, 0xFFFF});
-    if (onBlack.empty() || onWhite.empty()) return {};
-    const Square part = closeUp ? SquareAround(onBlack, onWhite) : Square();
+    std::vector<uint32_t> onBlack, onWhite;
+    Square part;
+    const auto draw = [&](int size) {
+        onBlack = Render(scene, {}, size);
+        onWhite = Render(scene, {0xFFFF, 0xFFFF, 0xFFFF}, size);
+        if (onBlack.empty() || onWhite.empty()) return false;
+        if (closeUp) part = SquareAround(onBlack, onWhite, size);
+        return true;
+    };
+    if (!draw(kFineSize)) return {};
+    // What is small in the view is drawn again, larger.
+    if (const int times = kFineSize / part.size; times > 1 && !draw(kFineSize * times)) return {};
     forEachPixel([&](int x, int y) {
         const Sums sum(onBlack, part, x, y), bright(onWhite, part, x, y);
         const uint32_t whole = 255 * sum.count;

@@ -49,8 +49,8 @@ class Dressing {
         return Normalized(way - normal * Dot(way, normal));
     }
 
-    void Lay(const Layer& layer) {
-        const int material = net.MaterialNumber(layer.material);
+    // Gives the faces in the region the layer's material. The result says how far inside each point lies.
+    std::vector<double> Mark(const Layer& layer) {
         std::vector<size_t> faces;
         for (size_t i = 0; i < net.faces.size(); ++i) {
             const NetFace& face = net.faces[i];
@@ -59,7 +59,13 @@ class Dressing {
         std::vector<double> inside(net.points.size());
         for (size_t i = 0; i < inside.size(); ++i) inside[i] = layer.region(net.points[i].p);
         const std::vector<bool> isBorder = DrawBorder(layer, faces, inside);
-        Assign(faces, inside, isBorder, material);
+        Assign(faces, inside, isBorder, net.MaterialNumber(layer.material));
+        return inside;
+    }
+
+    void Lay(const Layer& layer) {
+        const int material = net.MaterialNumber(layer.material);
+        std::vector<double> inside = Mark(layer);
         if (!layer.hem) return Lift(layer, inside, material);
 
         // The cloth is cut off the skin, laid, and joined to it again by the turned edge of its hem.
@@ -321,7 +327,31 @@ class Dressing {
                 return AlongSkin(end, region) * (hang.at(0) < 1 ? -0.2 : -0.03);
             };
         }
+        if (!body.Has("shirt.bands")) return Lay(shirt);
+        shirt.thickness = [&](const Vec& p) {  // less at the neck
+            return list[1] * Mix(1.0, 0.5, Smooth(149, 154, p.y) * Smooth(15, 9, p.x));
+        };
+
+        // Ribbed ends and the line of the zip have a material of their own.
+        const std::vector<double>& bands = body.List("shirt.bands");
+        const double waist = bottom + bands.at(0), cuff = armX - bands.at(1);
+        Layer band = {"bands", [=](const Vec& p) { return p.x > 22 ? p.x - cuff : waist - p.y; }};
+        band.isOn = isOn;
+        Mark(band);
+        const int cloth = net.MaterialNumber("shirt"), material = net.MaterialNumber("bands");
+        const auto isInFront = [&](int point) {
+            return point >= 0 && net.points[size_t(point)].IsInMiddle() && net.points[size_t(point)].p.z > 0;
+        };
+        std::vector<bool> isBand;
+        for (NetFace& face : net.faces) {
+            isBand.push_back(face.material == material || net.parts[size_t(face.part)] == "neck" ||
+                             std::ranges::any_of(face.points, isInFront));
+            if (face.material == material) face.material = net.MaterialNumber("skin");
+        }
         Lay(shirt);
+        isBand.resize(net.faces.size(), true);  // the turned edges
+        for (size_t i = 0; i < net.faces.size(); ++i)
+            if (isBand[i] && net.faces[i].material == cloth) net.faces[i].material = material;
     }
 
     // ---- Nails ----

@@ -77,9 +77,22 @@ class Finishing {
                 copy.material = face.material;
                 for (int corner = 0; corner < face.Corners(); ++corner)
                     copy.corners.push_back({(isRight ? right : left)[size_t(face.points[size_t(corner)])], -1});
-                if (isRight) std::reverse(copy.corners.begin(), copy.corners.end());
+                if (isRight) std::reverse(copy.corners.begin() + 1, copy.corners.end());
+                StartWhereItBendsInwards(copy);
                 model.mesh.faces.push_back(std::move(copy));
             }
+        }
+    }
+
+    // The view cuts a face into triangles from its first corner.
+    void StartWhereItBendsInwards(BodyMesh::Face& face) const {
+        if (face.corners.size() != 4) return;
+        const auto place = [&](size_t corner) { return model.mesh.points[size_t(face.corners[corner % 4].point)]; };
+        const Vec normal = Cross(place(2) - place(0), place(3) - place(1));
+        for (size_t i = 0; i < 4; ++i) {
+            if (Dot(Cross(place(i) - place(i + 3), place(i + 1) - place(i)), normal) >= 0) continue;
+            std::rotate(face.corners.begin(), face.corners.begin() + long(i), face.corners.end());
+            return;
         }
     }
 

@@ -207,7 +207,7 @@ class Rings {
         const auto flat = [](double depth) { return [=](double) { return depth; }; };
         const std::vector<Vec> border = ring(1, 1, flat(0), 0);
         std::vector<Loop> rings = {outline,
-                                   AddLooseRing(outline, border),
+                                   AddRing(AroundMouth(outline, border)),
                                    AddRing(border),
                                    AddRing(ring(
                                        0.985, 0.72, [=](double e) { return 0.6 * full * e; }, 0)),
@@ -229,6 +229,27 @@ class Rings {
                 point.mouthSide = i < corner ? -1 : i > corner ? 1 : 0;
                 if (i == 0 || i == count - 1) point.isInMiddle = true;
             }
+    }
+
+    // The first ring around the lips, at an even distance from them, so that no face folds when a corner of the mouth
+    // moves. The lattice may lie lower than the mouth: its points are then led around the corner.
+    std::vector<Vec> AroundMouth(const Loop& outline, const std::vector<Vec>& border) const {
+        constexpr double kDistance = 0.3;
+        const size_t corner = border.size() / 2;
+        const auto height = [&](size_t n) { return net.points[size_t(outline[n])].p.y; };
+        const double low = (border[corner].y - height(corner)) / (height(corner + 1) - height(corner));
+        std::vector<Vec> places;
+        for (size_t n = 0; n < border.size(); ++n) {
+            const double share = (double(n) - double(corner)) / double(corner);  // -1 middle below, 1 above
+            const double at = std::clamp(double(n) - 0.25 * low * (1 - std::abs(share)), 0.0, 2.0 * double(corner));
+            const size_t before = std::min(size_t(at), border.size() - 2);
+            const Vec lip = Mix(border[before], border[before + 1], at - double(before));
+            const double away = at / double(corner) - 1,
+                         turn = kPi / 2 * std::copysign(1 - std::pow(1 - std::abs(away), 6), away);
+            const double x = lip.x + kDistance * std::cos(turn), y = lip.y + kDistance * std::sin(turn);
+            places.push_back({x, y, FrontOf(x, y)});
+        }
+        return places;
     }
 
     void SetNostril() {
@@ -286,7 +307,7 @@ class Rings {
                 double a = std::cos(angle), c = std::sin(angle);
                 if (c < 0) a *= 1 - 0.34 * c * c;
                 if (a < 0) a *= 0.62 + 0.12 * std::max(0.0, -c);
-                if (c < -0.55) c = -0.55 + 0.62 * (c + 0.55);
+                if (const double low = -0.5 - c; low > 0) c += 0.5 * low * low / (low + 0.2);
                 const double grown = Smooth(-0.15, -0.62, a + 0.12 * std::max(0.0, c));
                 const double sizeHere = Mix(size, grownSizes[row / 5], grown);
                 a = a * sizeHere + back;
@@ -295,7 +316,7 @@ class Rings {
                 const double z = body["ear.z"] - across * std::cos(tilt) - along * std::sin(tilt),
                              y = body["ear.y"] + along * std::cos(tilt) - across * std::sin(tilt);
                 const double skin = field.Cast({0, y, z}, {1, 0, 0}).x;
-                const double lobe = Smooth(0.3, 0.85, -c);  // hangs close to the head
+                const double lobe = Smooth(-0.3, 1.05, -c);  // hangs close to the head
                 const double plane = Mix(body["ear.x"], skin + 0.25, lobe) +
                                      body["ear.flare"] * Power((a + 0.62) / 1.62, 0.75) * (1 - 0.7 * lobe);
                 double lift = list[row + 1];
@@ -303,7 +324,7 @@ class Rings {
                 for (size_t form = 0; size < 0.9 && form + 4 < forms.size(); form += 5)
                     lift += forms[form + 4] * Bell(std::hypot((a - forms[form]) / forms[form + 2],
                                                               (c - forms[form + 1]) / forms[form + 3]));
-                const double free = Smooth(-0.62, -0.15, a + 0.12 * std::max(0.0, c));
+                const double free = Smooth(-0.62, Mix(-0.15, 0.3, lobe), a + 0.12 * std::max(0.0, c));
                 places.push_back(
                     {isOnHead ? skin : Mix(skin + 0.06 + 0.6 * std::max(0.0, lift), plane + lift, free), y, z});
             }

@@ -19,7 +19,7 @@ class ShoeMaking {
         for (NetFace& face : net.faces)
             if (isSole(face)) face.isRemoved = true;
         for (const Seam& seam : seams) MakeSole(seam);
-        MakeLaces();
+        if (net.body.Has("shoe.laces")) MakeLaces();
     }
 
   private:
@@ -29,7 +29,7 @@ class ShoeMaking {
         const size_t count = start.size();
         return AddStrip(net, seam, row, sole, [&](size_t i) {
             const Vec along = start[(i + 2) % count] - start[(i + count - 2) % count];
-            const Vec side = Normalized(Vec{-along.z, 0, along.x});
+            const Vec side = Normalized(Vec{along.z, 0, -along.x});
             return Vec{start[i].x + side.x * out, height(start[i]), start[i].z + side.z * out};
         });
     }
@@ -51,6 +51,8 @@ class ShoeMaking {
     // A block below the back of the sole.
     void MakeHeel(const std::vector<int>& soleEdge) {
         const double breast = net.body["shoe.heel"];
+        const auto isBehind = [&](int point) { return net.points[size_t(point)].p.z < breast; };
+        if (std::ranges::none_of(soleEdge, isBehind)) return;  // a flat sole
         std::vector<Vec> outline;
         size_t start = 0;  // of the points behind the breast
         const auto z = [&](size_t i) { return net.points[size_t(soleEdge[i % soleEdge.size()])].p.z; };

@@ -47,24 +47,55 @@ class Features {
                     {{at(i, j), at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)}, head, net.MaterialNumber(material)});
     }
 
-    // Single hairs over a shade that is painted on the skin. They stand up beside the nose and lie down further out.
+    // Single hairs over a closed sheet, which some of them make, so that no style lets the skin shine through. They
+    // stand up beside the nose and lie down further out.
     void AddEyebrow() {
-        constexpr double kLength = 0.55, kHalfWidth = 0.042, kAboveSkin = 0.04;
-        const BrowLines brow(body);
-        const int material = net.MaterialNumber("eyeBrows"), hairs = body.Int("brow.hairs");
+        constexpr int kEachColumn = 6, kInSheet = 2;
+        const int hairs = body.Int("brow.hairs"), columns = hairs / kEachColumn;
         for (int i = 0; i < hairs; ++i) {
-            const double along = std::pow((i + 0.5) / hairs, 1.2), up = dice(0, 0.85);
-            const double x = Mix(brow.lower.First(), brow.lower.Last() - 0.3, along);
-            const double y = Mix(brow.lower(x), brow.upper(x), up), slope = brow.upper(x + 0.5) - brow.upper(x);
-            const double angle = 1.1 * Smooth(0.25, 0, along) * (1 - 0.6 * up) + 0.5 * (0.55 - up) +
-                                 std::atan(2 * slope) + dice(-0.12, 0.12);
-            const double dx = std::cos(angle), dy = std::sin(angle), length = kLength * dice(0.6, 1);
-            const auto add = [&](double forward, double aside) {
-                const Vec place = OnFace(x + dx * forward - dy * aside, y + dy * forward + dx * aside);
-                return Add(place + Normalized(net.field.Gradient(place)) * kAboveSkin);
-            };
-            net.faces.push_back({{add(0, kHalfWidth), add(0, -kHalfWidth), add(length, 0), -1}, head, material});
+            const int column = i / kEachColumn, place = i % kEachColumn;
+            if (place < kInSheet && column < columns) {
+                AddHalfOfBrowColumn(double(column) / columns, double(column + 1) / columns, place == 0);
+            } else {
+                AddBrowHair((i + 0.5) / hairs);
+            }
         }
+    }
+
+    double BrowPlace(double share) const { return std::pow(share, 1.2); }
+
+    void AddHalfOfBrowColumn(double from, double to, bool isLower) {
+        constexpr double kAboveSkin = 0.05;
+        const auto add = [&](double share, bool isUpper) {
+            const double along = BrowPlace(share);
+            const double inset = 0.12 + 0.28 * Smooth(0.15, 0, along) + 0.3 * Smooth(0.8, 1, along);
+            const double x = Mix(brow.lower.First() + 0.15, brow.lower.Last() - 0.1, along);
+            return AddAboveSkin(x, Mix(brow.lower(x), brow.upper(x), isUpper ? 1 - inset : inset), kAboveSkin);
+        };
+        const int first = add(from, true), second = add(isLower ? from : to, false), third = add(to, !isLower);
+        net.faces.push_back({{first, second, third, -1}, head, net.MaterialNumber("eyeBrows")});
+    }
+
+    void AddBrowHair(double share) {
+        constexpr double kLength = 0.55, kHalfWidth = 0.03, kAboveSkin = 0.07, kRoll = 0.02;
+        const double along = BrowPlace(share), up = dice(0.12, 0.88), roll = dice(-kRoll, kRoll);
+        const double x = Mix(brow.lower.First(), brow.lower.Last() - 0.3, along);
+        const double y = Mix(brow.lower(x), brow.upper(x), up), slope = brow.upper(x + 0.5) - brow.upper(x);
+        const double angle =
+            1.1 * Smooth(0.25, 0, along) * (1 - 0.6 * up) + 0.4 * (up - 0.4) + std::atan(2 * slope) + dice(-0.12, 0.12);
+        const double dx = std::cos(angle), dy = std::sin(angle), length = kLength * dice(0.6, 1);
+        const auto add = [&](double forward, double aside, double above) {
+            return AddAboveSkin(x + dx * forward - dy * aside, y + dy * forward + dx * aside, above);
+        };
+        net.faces.push_back({{add(0, kHalfWidth, kAboveSkin + roll), add(0, -kHalfWidth, kAboveSkin - roll),
+                              add(length, 0, kAboveSkin), -1},
+                             head,
+                             net.MaterialNumber("eyeBrows")});
+    }
+
+    int AddAboveSkin(double x, double y, double above) {
+        const Vec place = OnFace(x, y);
+        return Add(place + Normalized(net.field.Gradient(place)) * above);
     }
 
     // They sweep up and outwards from the edge of the upper lid.
@@ -120,6 +151,7 @@ class Features {
 
     BodyNet& net;
     const BodyTable& body;
+    const BrowLines brow{body};
     const int head;
     Dice dice;
 };

@@ -250,16 +250,17 @@ std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const
 }
 
 // It has the joints of the body, so that both bend alike. Those without cloth stay where they bend that of a neighbour.
+// Shoes hang on no part: so they are where the feet are, however long the legs.
 std::string WriteGarmentFile(const BodyTable& body, const BodyModel& dressed, const BodyMesh& garment,
                              const std::string& geometryFile) {
     const FigureDescription whole = FigureMaker(body, dressed).Make(geometryFile);
     FigureDescription figure = {.geometryFile = geometryFile};
-    std::map<int, int> kept = {{-1, -1}};
+    std::map<int, int> kept;
     for (size_t i = 0; i < whole.parts.size(); ++i) {
         FigurePart part = whole.parts[i];
         part.hasSkin = garment.HasFacesOf(part.name);
-        if (!part.hasSkin && part.parent >= 0 && !garment.HasFacesOf(whole.parts[size_t(part.parent)].name)) continue;
-        part.parent = kept.at(part.parent);
+        if (!part.hasSkin && (part.parent < 0 || !garment.HasFacesOf(whole.parts[size_t(part.parent)].name))) continue;
+        part.parent = kept.contains(part.parent) ? kept[part.parent] : -1;
         part.shapeChannels.clear();
         kept[int(i)] = int(figure.parts.size());
         figure.parts.push_back(std::move(part));
@@ -267,7 +268,7 @@ std::string WriteGarmentFile(const BodyTable& body, const BodyModel& dressed, co
     for (const auto& [part, other] : whole.seams)
         if (kept.contains(part) && kept.contains(other)) figure.seams.push_back({kept[part], kept[other]});
     std::vector<MaterialRow> cloth = body.materials;
-    std::erase_if(cloth, [&](const MaterialRow& row) { return row.name != garment.materials.at(0); });
+    std::erase_if(cloth, [&](const MaterialRow& row) { return !std::ranges::count(garment.materials, row.name); });
     figure.materials = WriteMaterials(body, cloth);
     return WriteFigureText(figure);
 }

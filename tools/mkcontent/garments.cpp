@@ -2,11 +2,15 @@
 
 #include <map>
 
-BodyMesh TakeOff(const BodyMesh& dressed, const std::string& material) {
+#include "tools/mkcontent/body_field.h"
+#include "tools/mkcontent/proportions.h"
+
+BodyMesh TakeOff(const BodyMesh& dressed, const std::vector<std::string>& materials) {
     BodyMesh garment;
     std::map<int, int> points;
     for (const BodyMesh::Face& face : dressed.faces) {
-        if (dressed.materials[size_t(face.material)] != material) continue;
+        const std::string& material = dressed.materials[size_t(face.material)];
+        if (std::ranges::find(materials, material) == materials.end()) continue;
         BodyMesh::Face copy = {
             {}, garment.PartNumber(dressed.parts[size_t(face.part)]), garment.MaterialNumber(material)};
         for (const BodyMesh::Corner& corner : face.corners) {
@@ -16,16 +20,18 @@ BodyMesh TakeOff(const BodyMesh& dressed, const std::string& material) {
         }
         garment.faces.push_back(std::move(copy));
     }
-    LayFlat(garment, material);
+    LayFlat(garment, materials);
     return garment;
 }
 
-void LayFlat(BodyMesh& mesh, const std::string& material) {
+void LayFlat(BodyMesh& mesh, const std::vector<std::string>& materials) {
     constexpr double kSeam = -1;  // z
-    const int number = mesh.MaterialNumber(material);
+    const auto isChosen = [&](const BodyMesh::Face& face) {
+        return std::ranges::find(materials, mesh.materials[size_t(face.material)]) != materials.end();
+    };
     double reach = 0, low = 1e9, high = -1e9;
     for (const BodyMesh::Face& face : mesh.faces) {
-        if (face.material != number) continue;
+        if (!isChosen(face)) continue;
         for (const BodyMesh::Corner& corner : face.corners) {
             const Vec& p = mesh.points[size_t(corner.point)];
             reach = std::max(reach, p.x);
@@ -35,7 +41,7 @@ void LayFlat(BodyMesh& mesh, const std::string& material) {
     }
     std::map<std::pair<int, bool>, int> known;
     for (BodyMesh::Face& face : mesh.faces) {
-        if (face.material != number) continue;
+        if (!isChosen(face)) continue;
         const bool isFront = mesh.points[size_t(face.corners[0].point)].z > kSeam;
         for (BodyMesh::Corner& corner : face.corners) {
             const Vec& p = mesh.points[size_t(corner.point)];
@@ -45,4 +51,72 @@ void LayFlat(BodyMesh& mesh, const std::string& material) {
             corner.texture = entry->second;
         }
     }
+}
+
+BodyMesh SewSkirt(const BodyTable& body) {
+    constexpr int kAround = 72, kRays = 40;
+    constexpr double kRow = 2, kCloth = 0.25, kClosing = 0.1, kTurn = 2 * std::numbers::pi;
+    const std::vector<double>& list = body.List("skirt");
+    const double top = list.at(0), hem = list.at(1), waist = list.at(2), room = list.at(3), band = list.at(4),
+                 flare = list.at(5), folds = list.at(6);
+    const BodyField field(body);
+    const auto direction = [](double share) { return Vec{std::sin(kTurn * share), 0, std::cos(kTurn * share)}; };
+
+    std::vector<std::vector<Vec>> outside, inside;
+    std::array<double, kAround> reach;  // of the body in each direction; below its widest place the cloth hangs
+    reach.fill(0);
+    const int rows = int((top - hem) / kRow);
+    for (int row = 0; row <= rows; ++row) {
+        const double y = Mix(top, hem, double(row) / rows), low = Smooth(top - 8, hem, y);
+        for (double& way : reach) way -= kClosing * kRow;
+        for (int ray = 0; ray < kRays; ++ray) {
+            const Vec skin = field.Cast({9, y, 0}, direction(double(ray) / kRays), kArmMask);
+            for (int i = 0; i < kAround; ++i) {
+                const Vec way = direction(double(i) / kAround);
+                reach[size_t(i)] = std::max({reach[size_t(i)], Dot(skin, way), Dot(Mirrored(skin), way)});
+            }
+        }
+        std::vector<Vec>&outer = outside.emplace_back(), &inner = inside.emplace_back();
+        for (int i = 0; i < kAround; ++i) {
+            double distance = 1e9;  // it spans the hollows
+            for (int aside = 1 - kAround / 4; aside < kAround / 4; ++aside)
+                distance = std::min(distance,
+                                    reach[size_t((i + aside + kAround) % kAround)] / std::cos(kTurn * aside / kAround));
+            const Vec way = direction(double(i) / kAround);
+            distance += Mix(waist, room, Smooth(top, top - 9, y)) + flare * low * std::abs(way.x) +
+                        folds * low * (1 + std::cos(12 * kTurn * i / kAround));
+            outer.push_back(Vec{0, y, 0} + way * (distance + (y > top - band ? kCloth : 0)));
+            inner.push_back(Vec{0, y, 0} + way * (distance - kCloth));
+        }
+    }
+
+    // Turned in at both edges. What closes it between the legs lies further up.
+    constexpr int kTurned = 4;
+    constexpr double kRings = 4;
+    std::vector<std::vector<Vec>> cloth(inside.rend() - kTurned, inside.rend());
+    cloth.insert(cloth.end(), outside.begin(), outside.end());
+    cloth.insert(cloth.end(), inside.rbegin(), inside.rbegin() + kTurned);
+    const std::vector<Vec> edge = cloth.back();
+    const Vec middle = {0, edge[0].y, 0};
+    for (int ring = 1; ring < kRings; ++ring)
+        for (std::vector<Vec>& row = cloth.emplace_back(edge); Vec & place : row)
+            place = Mix(place, middle, ring / kRings);
+
+    BodyMesh skirt;
+    const int part = skirt.PartNumber("hip"), material = skirt.MaterialNumber("skirt");
+    const Proportions proportions(body);
+    const auto add = [&](const Vec& place, double share) {
+        return skirt.AddCorner(proportions(place), {share, (place.y - hem) / (top - hem)});
+    };
+    std::vector<BodyMesh::Corner> above;
+    for (const std::vector<Vec>& row : cloth) {
+        std::vector<BodyMesh::Corner> ring;
+        for (int i = 0; i < kAround; ++i) ring.push_back(add(row[size_t(i)], double(i) / kAround));
+        ring.push_back(ring[0]);
+        if (!above.empty()) skirt.AddStrip(ring, above, part, material);
+        above = ring;
+    }
+    const BodyMesh::Corner centre = add(middle, 0);
+    for (size_t i = 0; i < kAround; ++i) skirt.faces.push_back({{above[i + 1], above[i], centre}, part, material});
+    return skirt;
 }

@@ -27,10 +27,10 @@ namespace {
 namespace fs = std::filesystem;
 
 struct FigureRow {
-    const char *name, *geometry;
-    std::vector<std::string> variants;  // sets of the figure's table
-    bool paintsSkin = false;            // for all that name its picture
-    const char* garment = nullptr;      // the material that is taken off the body
+    std::string name, geometry;
+    std::vector<std::string> variants;      // sets of the figure's table
+    bool paintsSkin = false;                // for all that name its picture
+    std::vector<std::string> garment = {};  // the materials that are taken off the body
 };
 const FigureRow kFigures[] = {
     {"People/Standard Figure", "standard", {}, true},
@@ -41,32 +41,51 @@ const FigureRow kFigures[] = {
     {"People/Small Figure", "small", {"small", "brownskin"}},
     {"People/Slim Figure", "slim", {"slim"}},
     {"People/Heavy Figure", "heavy", {"heavy"}},
-    {"Clothes/Man's Shirt", "manShirt", {"clothed", "casual", "garment"}, false, "shirt"},
-    {"Clothes/Man's Trousers", "manTrousers", {"clothed", "casual", "garment", "noshirt"}, false, "pants"},
-    {"Clothes/Heavy Man's Shirt", "heavyShirt", {"heavy", "clothed", "casual", "garment"}, false, "shirt"},
-    {"Clothes/Heavy Man's Trousers",
-     "heavyTrousers",
-     {"heavy", "clothed", "casual", "garment", "noshirt"},
-     false,
-     "pants"},
-    {"Clothes/Man's Shorts", "manShorts", {"clothed", "casual", "garment", "noshirt", "shorts"}, false, "pants"},
-    {"Clothes/Woman's Shirt", "womanShirt", {"woman", "clothed", "casualwoman", "womangarment"}, false, "shirt"},
+    {"Clothes/Man's Shorts", "manShorts", {"clothed", "casual", "garment", "noshirt", "shorts"}, false, {"pants"}},
+    {"Clothes/Woman's Shirt", "womanShirt", {"woman", "clothed", "casualwoman", "womangarment"}, false, {"shirt"}},
     {"Clothes/Woman's Trousers",
      "womanTrousers",
      {"woman", "clothed", "casualwoman", "womangarment", "noshirt"},
      false,
-     "pants"},
+     {"pants"}},
     {"Clothes/Woman's Pullover",
      "womanPullover",
      {"woman", "clothed", "casualwoman", "womangarment", "pullover"},
      false,
-     "shirt"},
+     {"shirt"}},
     {"Clothes/Woman's Shorts",
      "womanShorts",
      {"woman", "clothed", "casualwoman", "womangarment", "noshirt", "womanshorts"},
      false,
-     "pants"},
+     {"pants"}},
+    {"Clothes/Woman's Skirt", "womanSkirt", {"woman", "clothed", "skirt"}, false, {"skirt"}},
+    {"Clothes/Woman's Jacket",
+     "womanJacket",
+     {"woman", "clothed", "casualwoman", "womangarment", "womanjacket"},
+     false,
+     {"shirt", "bands"}},
+    {"Clothes/Man's Shoes", "manShoes", {"shoes", "manshoes"}, false, {"shoes", "soles", "laces"}},
+    {"Clothes/Woman's Shoes", "womanShoes", {"woman", "shoes", "womanshoes"}, false, {"shoes", "soles"}},
 };
+
+// Men of other builds have clothes of their own.
+std::vector<FigureRow> Figures() {
+    std::vector<FigureRow> figures(std::begin(kFigures), std::end(kFigures));
+    const struct {
+        std::string name;
+        std::vector<std::string> variants, materials;
+    } cuts[] = {
+        {"Shirt", {}, {"shirt"}}, {"Trousers", {"noshirt"}, {"pants"}}, {"Jacket", {"jacket"}, {"shirt", "bands"}}};
+    for (const auto& [name, build] :
+         {std::pair{"Man's ", "man"}, {"Heavy Man's ", "heavy"}, {"Small Man's ", "small"}, {"Tall Man's ", "tall"}}) {
+        for (const auto& cut : cuts) {
+            std::vector<std::string> variants = {build, "clothed", "casual", "garment"};
+            variants.insert(variants.end(), cut.variants.begin(), cut.variants.end());
+            figures.push_back({"Clothes/" + (name + cut.name), build + cut.name, variants, false, cut.materials});
+        }
+    }
+    return figures;
+}
 
 std::string ReadWhole(const fs::path& path) {
     std::ifstream file(path, std::ios::binary);
@@ -93,19 +112,19 @@ void Write(const fs::path& path, const std::string& text) {
 void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& runtime) {
     const BodyTable body(tables / "figure.par", row.variants);
     BodyModel model = MakeBody(body);
-    const std::string file = std::string(row.geometry) + ".obj", entry = std::string(row.name) + ".cr2";
+    const std::string file = row.geometry + ".obj", entry = row.name + ".cr2";
     const fs::path old = runtime / "Geometries/standard" / file, library = runtime / "libraries/figure";
     if (row.paintsSkin) {
         SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
     } else {
-        LayFlat(model.mesh, "shirt");
+        LayFlat(model.mesh, {"shirt"});
     }
-    if (row.garment) {
-        const BodyMesh mesh = TakeOff(model.mesh, row.garment);
+    if (!row.garment.empty()) {
+        const BodyMesh mesh = body.Has("skirt") ? SewSkirt(body) : TakeOff(model.mesh, row.garment);
         Write(old, WriteObj(mesh, body["scale"]));
         return Write(library / entry, WriteGarmentFile(body, model, mesh, ":Runtime:Geometries:standard:" + file));
     }
-    const std::string hairFile = std::string(row.geometry) + "Hair.obj";
+    const std::string hairFile = row.geometry + "Hair.obj";
     Write(runtime / "Geometries/people" / file, WriteObj(model.mesh, body["scale"]));
     BodyMesh hair = model.hair;
     hair.Add(model.hairLining);
@@ -160,7 +179,7 @@ void Make(const fs::path& tables, const fs::path& program, const std::vector<std
         return chosen.empty() ||
                std::ranges::any_of(chosen, [&](const std::string& end) { return name.ends_with("/" + end); });
     };
-    for (const FigureRow& row : kFigures)
+    for (const FigureRow& row : Figures())
         if (isChosen(row.name)) MakeFigure(row, tables, runtime);
     if (isChosen("Animals/Horse")) MakeHorse(tables, runtime);
 }

@@ -17,10 +17,13 @@ std::string WriteProp(const PropText& prop) {
 constexpr struct {
     const char *name, *set;
     Vec colour;
+    bool isOld = true;  // scenes wear it on heads with hair of their own
 } kHairs[] = {{"Short", "shorthair", {0.24, 0.19, 0.16}},
               {"Bob", "bob", {0.78, 0.62, 0.38}},
               {"Long", "longhair", {0.52, 0.27, 0.14}},
-              {"Parted", "parted", {0.40, 0.29, 0.20}}};
+              {"Parted", "parted", {0.40, 0.29, 0.20}},
+              {"Swept Back", "sweptback", {0.17, 0.14, 0.13}, false},
+              {"Fringe", "fringe", {0.30, 0.17, 0.11}, false}};
 
 // As far as the skin reaches in the direction of the part.
 Vec TopOfHead(const BodyTable& body, const JointRow& head) {
@@ -52,9 +55,15 @@ std::vector<LibraryItem> MakePropItems(const BodyTable& body) {
          {std::pair{"Chair", "props:chair.obj"}, {"Stool", "props:stool.obj"}, {"Table", "props:table.obj"}})
         items.push_back({Format("prop/Furniture/%s.pp2", name),
                          WriteProp({name, name, file, "Preview", {0.70, 0.50, 0.31}, WriteTextureMap("wood")})});
+    PropText book = {"Book", "Book", "props:book.obj", "Preview", {0.42, 0.12, 0.11}};
+    book.otherMaterials = {{"Pages", {0.90, 0.87, 0.78}}};
+    items.push_back({"prop/Basic Props/Book.pp2", WriteProp(book)});
+    PropText lamp = {"Lamp", "Lamp", "props:lamp.obj", "Preview", {0.20, 0.19, 0.18}};
+    lamp.otherMaterials = {{"Shade", {0.93, 0.86, 0.70}}};
+    items.push_back({"prop/Furniture/Lamp.pp2", WriteProp(lamp)});
     const JointRow head = Skeleton(body).Joint("head");
     const Vec joint = head.centre * body["scale"], top = TopOfHead(body, head) * body["scale"];
-    for (const auto& [name, set, colour] : kHairs) {
+    for (const auto& [name, set, colour, isOld] : kHairs) {
         PropText hair = HairText(Format("people:%s.obj", set), colour, joint, top);
         hair.shownName = hair.name;
         hair.parent = "smartparent head";
@@ -73,6 +82,7 @@ std::vector<PropShape> MakeHairShapes(const std::string& tablePath) {
         mesh.Add(LineHair(body, field));
         shapes.push_back({Format("people/%s.obj", hair.set), WriteObj(mesh, body["scale"])});
 
+        if (!hair.isOld) continue;
         // In scenes that were saved before, heads have hair of their own, which is to stay below. Morphs of the
         // library's hair fit only this number of points there.
         const BodyTable wide(tablePath, {hair.set, "widewig"});

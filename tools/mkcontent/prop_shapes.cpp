@@ -20,6 +20,12 @@ class Shape {
         mesh.MaterialNumber(material);
     }
 
+    // What is added from here on has another material.
+    Shape& In(const char* name) {
+        material = mesh.MaterialNumber(name);
+        return *this;
+    }
+
     // Corners at the same place become one, so that poles get triangles and closed surfaces no seam. Surfaces don't
     // share theirs: the edge between two stays sharp.
     Shape& Surface(int across, int up, const std::function<Vec(double u, double v)>& place) {
@@ -134,6 +140,11 @@ class Shape {
         return *this;
     }
 
+    Shape& Moved(const Vec& way) {
+        for (Vec& point : mesh.points) point += way;
+        return *this;
+    }
+
     std::string Obj(double scale = 1) const { return WriteObj(mesh, scale); }
 
   private:
@@ -147,10 +158,11 @@ class Shape {
     void AddFace(std::vector<BodyMesh::Corner> corners) {
         for (size_t i = corners.size(); i-- > 0;)
             if (corners[i].point == corners[(i + 1) % corners.size()].point) corners.erase(corners.begin() + long(i));
-        if (corners.size() > 2) mesh.faces.push_back({std::move(corners), 0, 0});
+        if (corners.size() > 2) mesh.faces.push_back({std::move(corners), 0, material});
     }
 
     BodyMesh mesh;
+    int material = 0;
     size_t firstPoint = 0;  // of the surface that is being made
 };
 
@@ -260,6 +272,53 @@ Shape Cup() {
     return cup.Pipe(line, std::vector<double>(line.size(), 0.45), 12);
 }
 
+// In centimetres. It lies on its back.
+Shape Book() {
+    constexpr double kWidth = 7.5, kLength = 10.8, kThick = 3, kBoard = 0.25, kInset = 0.35;
+    Shape book("book");
+    for (double y : {0.0, kThick - kBoard}) book.Box({-kWidth, y, -kLength}, {kWidth, y + kBoard, kLength});
+    const auto round = [](double side, double radius) {  // from below to above
+        return Vec{-kWidth - 0.6 * radius * std::sin(side), kThick / 2 - radius * std::cos(side), 0};
+    };
+    for (const bool isInside : {false, true}) {
+        book.Surface(1, 10, [&](double u, double v) {
+            const double end = isInside ? 1 - 2 * u : 2 * u - 1;
+            return round(std::numbers::pi * v, kThick / 2 - (isInside ? kBoard : 0)) + Vec{0, 0, end * kLength};
+        });
+    }
+    for (double end : {-1, 1}) {
+        book.Surface(1, 10, [&](double u, double v) {
+            const bool isOuter = (u == 0) == (end > 0);
+            return round(std::numbers::pi * v, kThick / 2 - (isOuter ? 0 : kBoard)) + Vec{0, 0, end * kLength};
+        });
+    }
+    return book.In("Pages").Box({-kWidth - 0.2, kBoard, kInset - kLength},
+                                {kWidth - kInset, kThick - kBoard, kLength - kInset});
+}
+
+// In centimetres. It stands beside the chair.
+Shape Lamp() {
+    constexpr double kShade = 122, kTop = 148;
+    constexpr Vec kPlace = {58, 0, -12};
+    Shape lamp("lamp");
+    lamp.Turned(Outlines{{{0, 0}, {14, 0}},
+                         {{14, 0}, {14, 1.6}, {13.4, 2.2}, {4, 2.9}, {1.6, 3.6}, {1.1, 5}, {1.1, kShade + 4}},
+                         {{1.1, kShade + 4}, {2, kShade + 4}},
+                         {{2, kShade + 4}, {2, kShade + 9}, {0, kShade + 9}}},
+                40);
+    for (int i = 0; i < 3; ++i) {
+        const double turn = 2 * std::numbers::pi * i / 3;
+        lamp.Rod({0, kTop - 4, 0}, {13.4 * std::sin(turn), kTop - 1, 13.4 * std::cos(turn)}, 0.25, 0.25);
+    }
+    lamp.Rod({0, kShade + 9, 0}, {0, kTop - 3.8, 0}, 0.3, 0.3);
+    lamp.In("Shade").Turned(Outlines{{{20, kShade}, {13.6, kTop}},
+                                     {{13.6, kTop}, {13.2, kTop}},
+                                     {{13.2, kTop}, {19.6, kShade}},
+                                     {{19.6, kShade}, {20, kShade}}},
+                            40);
+    return lamp.Moved(kPlace);
+}
+
 // In centimetres. It stands before the chair.
 Shape Table() {
     constexpr double kTop = 73, kMiddle = 62;
@@ -354,6 +413,8 @@ std::vector<PropShape> MakePropShapes() {
         {"props/table.obj", Table().Obj(kCentimetre)},
         {"props/stool.obj", Stool().Obj(kCentimetre)},
         {"props/cup.obj", Cup().Obj(kCentimetre)},
+        {"props/book.obj", Book().Obj(kCentimetre)},
+        {"props/lamp.obj", Lamp().Obj(kCentimetre)},
         {"props/ground.obj", Ground()},
         {"deform/base.obj",
          Shape("base")

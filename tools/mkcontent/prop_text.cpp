@@ -40,12 +40,16 @@ std::string WritePropBlock(const PropText& prop) {
         addOffset(axis, "OffsetB", "xyz"[axis] + std::string("OffB"), 0 - prop.origin[size_t(axis)]);
     text += Format("\t\t}\n\tendPoint %g %g %g\n\torigin %g %g %g\n\tcustomMaterial 1\n", prop.end.x, prop.end.y,
                    prop.end.z, prop.origin.x, prop.origin.y, prop.origin.z);
-    const Vec &colour = prop.colour, glow = colour * 0.18;
-    for (const char* kind : {"material", "presetMaterial"})
-        text += Format(
-            "\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1\n\t\tKaColor %g %g %g 1\n\t\tKsColor 0.15 0.15 0.15 1\n"
-            "\t\tNsExponent 25\n%s\t\t}\n",
-            kind, prop.material.c_str(), colour.x, colour.y, colour.z, glow.x, glow.y, glow.z, prop.picture.c_str());
+    const auto addMaterial = [&](const std::string& name, const Vec& colour, const std::string& picture) {
+        const Vec glow = colour * 0.18;
+        for (const char* kind : {"material", "presetMaterial"})
+            text += Format(
+                "\t%s %s\n\t\t{\n\t\tKdColor %g %g %g 1\n\t\tKaColor %g %g %g 1\n\t\tKsColor 0.15 0.15 0.15 1\n"
+                "\t\tNsExponent 25\n%s\t\t}\n",
+                kind, name.c_str(), colour.x, colour.y, colour.z, glow.x, glow.y, glow.z, picture.c_str());
+    };
+    addMaterial(prop.material, prop.colour, prop.picture);
+    for (const auto& [name, colour] : prop.otherMaterials) addMaterial(name, colour, "");
     return text + "\t}\n";
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "tools/mkcontent/vectors.h"
 
@@ -12,8 +13,9 @@ struct PropText {
     Vec colour;
     std::string picture = {};  // as WriteTextureMap gives it
     std::string parent = "parent UNIVERSE";
-    Vec origin = {}, end = {0, 0.1, 0};  // it turns and grows about the first
-    std::string growsWith = {};          // the actor whose scales multiply its own
+    Vec origin = {}, end = {0, 0.1, 0};                            // it turns and grows about the first
+    std::string growsWith = {};                                    // the actor whose scales multiply its own
+    std::vector<std::pair<std::string, Vec>> otherMaterials = {};  // names and colours
 };
 std::string WritePropBlock(const PropText& prop);
 

@@ -100,6 +100,35 @@ TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
     EXPECT_EQ(document->currentCamera, document->mainCamera) << "there is no face to look at";
 }
 
+TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
+    Do(cmdFaceCamera);
+    camera& eye = *document->currentCamera;
+    const auto look = [&] {
+        Matrix4 view = eye.WorldMatrix();
+        const Vector3 joint = MatrixTransformPoint(Part("head")->origin, Part("head")->displayMatrix);
+        for (int axis = 0; axis < 3; ++axis) view[12 + axis] -= joint[axis];
+        return view;
+    };
+    const auto expectLook = [&](const Matrix4& expected, const char* when) {
+        const Matrix4 view = look();
+        for (size_t i = 0; i < 16; ++i) EXPECT_NEAR(view[i], expected[i], 1e-4f) << when << ", " << i;
+    };
+    const Matrix4 fromFront = look();
+    eye.FindChannelById(kRotateYId)->SetValue(40);
+    document->UpdateActor(&eye);
+    const Matrix4 fromSide = look();
+
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->currentCamera, document->mainCamera);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    Do(cmdFaceCamera);
+    expectLook(fromSide, "after another figure has come");
+
+    document->ChangeParent(eye, nullptr, false);
+    Do(cmdFaceCamera);
+    expectLook(fromFront, "after it was taken away");
+}
+
 TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
@@ -197,10 +226,32 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
         EXPECT_LT(legBend(), 0.005f) << height;
         const Vector3 up = Normalized(MatrixTransformDirection({0, 1, 0}, Part("lFoot")->worldMatrix));
         EXPECT_GT(up.y, 0.999f) << height << ": it stood on its toes";
+        document->SelectActor(Part("lFoot"), false);
+        for (int32_t restore : {cmdRestoreActor, cmdRestoreFigure}) {
+            Do(restore);
+            EXPECT_NEAR(lowest(), ground, 0.001f) << height << ", restored by " << restore << ": it sank in";
+        }
     }
-    Do(1155);
-    Do(cmdRestoreFigure);
-    EXPECT_NEAR(lowest(), ground, 0.03f) << "restored: it sank in to its knees";
+}
+
+TEST_F(DocumentCommands, AFigureHasOneHeightForTheWholeAnimation) {
+    constexpr float kJump = 0.2f;
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(20, false, false);
+    const auto feetAt = [&](int frame) {
+        time.GoToFrame(frame);
+        document->UpdateAndSolve();
+        return document->currentFigure->LowestPoint();
+    };
+    time.GoToFrame(10);
+    SetValue("BODY", kTranslateYId, kJump);
+    document->currentFigure->KeyAllAtCurrentFrame();
+    const float ground = feetAt(0), jump = feetAt(10) - ground;
+    ASSERT_GT(jump, kJump / 2);
+    Do(cmdHeight4);
+    EXPECT_NEAR(feetAt(0), ground, 0.01f);
+    EXPECT_NEAR(feetAt(10), ground + jump, 0.01f);
+    EXPECT_EQ(Value("BODY", kScaleId), 0.35f) << "it grew on its way through the air";
 }
 
 TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {

@@ -112,9 +112,9 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         actor* const body = person.PartNamed("BODY");
         if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr) {
-            const float standing = height->GetValue() + ground - person.LowestPoint();
-            height->SetValue(standing);
-            height->SetStoredValue(standing);  // a restored figure stands there, too
+            const float up = ground - person.LowestPoint();
+            FigureRaise(&person, up);
+            height->SetStoredValue(height->initValue + up);  // a restored figure stands on the floor, too
             document.UpdateFigure(&person);
         }
         FigureRotationTrack(&person);

@@ -66,15 +66,19 @@ actor* PartInView(const TUIDoc& scene, const CameraView& view) {
     return person ? person->PartNamed(view.bodyPart) : nullptr;
 }
 
+// Its dials count from the part. One that has another parent counts from there, but has kept the offset: it begins
+// anew.
 void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& view) {
     actor* part = PartInView(scene, view);
     if (!part && scene.currentFigure && follower.target) return;  // it stays with the one before
+    const bool followedIt = follower.target && follower.target->HasBaseName(view.bodyPart);
+    const bool wasTakenAway = !followedIt && follower.origin != Vector3{};
     follower.SetParent(part ? part : scene.rootActor.Get());
     follower.target = part;
     if (!part) return;
-    constexpr const char* kOffsets[] = {"xOffset", "yOffset", "zOffset"};
-    for (int axis = 0; axis < 3; ++axis)
-        if (CChannel* channel = follower.FindChannelByName(kOffsets[axis])) channel->SetForGood(view.offset[axis]);
+    if (wasTakenAway)
+        for (CChannel* channel : follower.channels) channel->SetForGood(channel->initValue);
+    follower.SetOriginPoint(view.offset, false);
 }
 
 // The face camera needs a face; the others that stay with a body part do without it.

@@ -5,6 +5,7 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/background_footage.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
@@ -93,7 +94,9 @@ std::string TUIDoc::FileName() const {
 void TUIDoc::UpdateWindowTitle() {
     if (!Window()) return;
     std::string title = SetPathExtension(FileName(), "tv3");
-    animController->movie.movieName = title;
+    // The movie is called like the scene until the user gives it a name of its own.
+    std::string& movie = animController->movie.movieName;
+    if (movie.empty() || StrEqualNoCase(SetPathExtension(movie, "tv3"), movie)) movie = title;
     if (currentCamera) title += "  [" + currentCamera->displayName + "]";
     Window()->SetTitle(ToolboxText(title));
 }
@@ -111,6 +114,7 @@ bool TUIDoc::Close(bool quitting) {
     if (!skipSavePrompt && !AskSaveChanges()) return false;
 
     gImageMaps.ReleaseImages();
+    ReleaseFootage();
     gTavex->RememberPalettePlaces();
     gTavex->DoCommand(cmdHidePalettes);
     gGopher = gApplication;

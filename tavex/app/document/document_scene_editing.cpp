@@ -82,6 +82,13 @@ void Remove(CUniverse& scene, actor* object) {
     delete object;
 }
 
+// A face or hand camera goes on to the next figure, and shows it from where it has shown this one.
+void StopFollowing(camera& view) {
+    view.SetParent(view.scene->rootActor);
+    view.target = nullptr;
+    view.SetOriginPoint({}, false);
+}
+
 // What hangs on a figure outlives it: props, lights and cameras, the clothes and hair of others. Its own hair and
 // deformers go, and with keepsProps off everything that it would take to another figure.
 void LeaveCarried(CUniverse& scene, const figure& carrier, bool keepsProps) {
@@ -95,7 +102,10 @@ void LeaveCarried(CUniverse& scene, const figure& carrier, bool keepsProps) {
         if (!parent || isOwn(object)) return;
         if (isOwn(parent) || (object->figure == &carrier && parent->figure != &carrier)) carried.push_back(object);
     });
-    for (actor* object : carried) LeaveTo(scene.rootActor, *object);
+    for (actor* object : carried) {
+        auto* const view = dynamic_cast<camera*>(object);
+        view && view->target ? StopFollowing(*view) : LeaveTo(scene.rootActor, *object);
+    }
 }
 
 actor* DefaultPart(const figure* object) {
@@ -169,6 +179,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
 
     ForgetUndo();
     const std::string part = gCurrentActor && gCurrentActor == gLastBodyPart ? gCurrentActor->internalName : "";
+    const bool followed = currentCamera && currentCamera->target;
     {
         const Restoring quiet(gBatchUpdate, true);
         InvalidateCaches();
@@ -182,6 +193,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
         if (next) next->SetDisplayOn(true);
         SetCurrentFigure(next);
     }
+    followed && !currentFigure ? ShowCamera(mainCamera) : FollowCurrentFigure();
     RebuildFigurePopup();
     gLastBodyPart = CounterpartOf(part);
     SelectActor(gLastBodyPart ? gLastBodyPart.Get() : static_cast<actor*>(currentCamera), false);
@@ -337,6 +349,7 @@ bool TUIDoc::LoadQuickSlot(int slot) {
     BeginUndoStep();
     const OnWearer body(*this);
     if (!CUniverse::LoadQuickSlot(slot, KindOfSlot())) return false;
+    if (KindOfSlot() == QuickSlot::Cameras) FollowCurrentFigure(), UpdateWindowTitle();
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
     return true;

@@ -3,10 +3,26 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/interchange/preview_picture.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/services.h"
 
 namespace {
 
-using LibraryPreviews = OpenProgram;
+struct LibraryPreviews : OpenProgram {
+    static std::vector<uint32_t> PictureOf(const std::string& path) {
+        const PicHandle picture = ReadPreviewPicture(path);
+        CGWorldBuffer buffer;
+        buffer.Create(kPreviewSize, kPreviewSize, CGWorldBuffer::kScreenDepth);
+        buffer.BeginDrawing();
+        const Rect frame = {0, 0, kPreviewSize, kPreviewSize};
+        DrawPicture(picture, &frame);
+        buffer.EndDrawing();
+        KillPicture(picture);
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < kPreviewSize; ++y)
+            for (int x = 0; x < kPreviewSize; ++x) pixels.push_back(*buffer.LockPixelMap()->At<uint32_t>(x, y));
+        return pixels;
+    }
+};
 
 TEST_F(LibraryPreviews, ShowThePoseThatWasSaved) {
     const host::TemporaryFolder folder;
@@ -20,18 +36,7 @@ TEST_F(LibraryPreviews, ShowThePoseThatWasSaved) {
     const auto savedPicture = [&](float bend) {
         SetValue("abdomen", kRotateXId, bend);
         EXPECT_TRUE(document->currentFigure->WritePoseFile(path.c_str(), "", {.pathAsGiven = true, .noRange = true}));
-        const PicHandle picture = ReadPreviewPicture(path);
-        CGWorldBuffer buffer;
-        buffer.Create(kPreviewSize, kPreviewSize, CGWorldBuffer::kScreenDepth);
-        buffer.BeginDrawing();
-        const Rect frame = {0, 0, kPreviewSize, kPreviewSize};
-        DrawPicture(picture, &frame);
-        buffer.EndDrawing();
-        KillPicture(picture);
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < kPreviewSize; ++y)
-            for (int x = 0; x < kPreviewSize; ++x) pixels.push_back(*buffer.LockPixelMap()->At<uint32_t>(x, y));
-        return pixels;
+        return PictureOf(path);
     };
     const std::vector<uint32_t> upright = savedPicture(0), bent = savedPicture(30);
     EXPECT_EQ(upright[2 * kPreviewSize + 2] >> 24, 255u) << "nothing in the corner";
@@ -50,6 +55,17 @@ TEST_F(LibraryPreviews, ShowThePoseThatWasSaved) {
     EXPECT_EQ(Count1Resources('PICT'), 1);
     CloseResFile(file);
     EXPECT_EQ(questions, 0);
+}
+
+TEST_F(LibraryPreviews, ShowOnlyTheFaceOrHandThatWasSaved) {
+    const host::TemporaryFolder folder;
+    const auto covered = [&](const char* name) {
+        gServices.savePreview(folder.Windows(name));
+        return std::ranges::count_if(PictureOf(folder.Windows(name)), [](uint32_t pixel) { return pixel >> 24 == 0; });
+    };
+    const auto person = covered("person.tv2");
+    EXPECT_GT(covered("face.fc2"), 2 * person) << "it fills the picture";
+    EXPECT_GT(covered("hand.hd2"), person);
 }
 
 }  // namespace

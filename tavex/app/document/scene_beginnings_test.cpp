@@ -42,6 +42,12 @@ TEST_F(SceneBeginnings, ANewSceneBeginsWithTheUsersOwn) {
         EXPECT_EQ(gCurrentActor.Get(), Part(own ? "lHand" : "chest"));
         EXPECT_FALSE(document->file);
     }
+
+    std::ofstream(preset) << "{\nversion\n\t{\n\tnumber 4\n\t}\nactor";
+    gPreferences.launchPreferred = true;
+    gTavex->CreateDocument();
+    document = gTavex->document;
+    EXPECT_TRUE(document->currentFigure) << "of a damaged one there was nothing but the ground";
     std::filesystem::remove(preset);
 }
 

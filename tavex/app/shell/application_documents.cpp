@@ -155,7 +155,7 @@ void TUIApp::CreateDocument() {
     ShowDocument();
 }
 
-void TUIApp::OpenScene(const FSSpec& spec, OSType type) {
+bool TUIApp::OpenScene(const FSSpec& spec, OSType type) {
     NewDocument(false);
     bool isRead = false;
     {
@@ -170,6 +170,7 @@ void TUIApp::OpenScene(const FSSpec& spec, OSType type) {
     }
     const Opening opening;  // the window has the size that was saved with its picture
     if (!document->backgroundFile.empty()) document->LoadBackgroundImage(std::string(document->backgroundFile));
+    return isRead;
 }
 
 void TUIApp::OpenDocument(SFReply& reply) {
@@ -193,12 +194,16 @@ void TUIApp::RevertDocument() {
     ShowDocument();
 }
 
-// Made by the preferences dialog; the new document is untitled.
+// Made by the preferences dialog; the new document is untitled. Of a damaged one nothing is left.
 bool TUIApp::OpenPreferredScene(int kind) {
     const std::string path = PresetScenePath(kind);
     FSSpec spec;
     if (path.empty() || !host::FileExists(path.c_str()) || !SpecOfPath(path, &spec)) return false;
-    OpenScene(spec, 'TV3F');
+    if (!OpenScene(spec, 'TV3F')) {
+        document->skipSavePrompt = true;
+        CloseOpenDocument();
+        return false;
+    }
     document->file.reset();
     document->UpdateWindowTitle();
     return true;

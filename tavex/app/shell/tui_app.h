@@ -95,7 +95,7 @@ class TUIApp : public CApplication, public CSizeListenerOwner {
     void NewDocument(bool withDefaultFigure);
     void ShowDocument();
     void ShowEditingTools();
-    void OpenScene(const FSSpec& spec, OSType type);
+    bool OpenScene(const FSSpec& spec, OSType type);  // false: what could not be read is missing in it
     bool MakeViewBuffer();
     void UseOffscreenView();
     void ShowStartupScreen();

@@ -1,6 +1,5 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -86,45 +85,6 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
     }
     if (adoptJointSetup) AdoptJointSetup(parent);
     if (keepWorld && scene) scene->Notify(cmdEvaluateRedraw);
-}
-
-// At every frame where one channel has a key all of them get one, first with their present values: then changing one
-// frame leaves the others alone.
-void actor::KeepWorldUnder(actor* newParent) {
-    // A camera that follows a part of a figure counts from its joint, not from its axes.
-    auto* const view = dynamic_cast<camera*>(this);
-    const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);
-    const auto reexpress = [&] {
-        const Matrix4 identity;
-        if (!view) {
-            return ReexpressUnderParent(newParent ? newParent->worldMatrix : identity,
-                                        newParent ? newParent->scaleMatrix : identity, true);
-        }
-        const Restoring target(view->target, followed);
-        ReexpressUnderParent(newParent && !followed ? newParent->worldMatrix : identity, identity, true);
-    };
-    CAnimController* controller = gCurrentAnimController;
-    if (!controller) return reexpress();
-
-    std::vector<int> frames = {0};
-    for (const CChannel* channel : channels)
-        for (const KeyRecord& key : channel->track->Keys()) frames.push_back(key.frame);
-    std::sort(frames.begin(), frames.end());
-    frames.erase(std::unique(frames.begin(), frames.end()), frames.end());
-    for (const int frame : frames)
-        for (CChannel* channel : channels) channel->track->AddKeyAtFrame(frame);
-
-    const float frameBefore = controller->CurrentFrame();
-    Vector3 angles;
-    for (const int frame : frames) {
-        controller->SetCurrentFrame(float(frame), false, false);
-        if (scene) scene->UpdateAll(true, true, true);
-        if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
-        reexpress();
-        angles = rotationAngles;
-    }
-    RotationTrack();
-    controller->SetCurrentFrame(frameBefore, false, false);
 }
 
 void actor::SetParentByName(std::string_view name) {

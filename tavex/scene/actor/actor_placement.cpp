@@ -1,14 +1,18 @@
 // Where the actor stands and what concerns all of its channels at once: another parent, the floor.
 
 #include <limits>
+#include <optional>
 
 #include "tavex/base/arrays.h"
+#include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -19,6 +23,31 @@ Axes AxesOf(const Matrix4& matrix) {
     return {Vector3{matrix[0], matrix[1], matrix[2]},
             {matrix[4], matrix[5], matrix[6]},
             {matrix[8], matrix[9], matrix[10]}};
+}
+
+// The turned axes along which a matrix stretches, as near to the present ones as there are. In degrees.
+Vector3 AxesOfStretch(const Matrix4& matrix) {
+    Matrix4 turn;
+    Axes axes = AxesOf(turn), stretched = AxesOf(matrix);
+    constexpr int kRounds = 10;  // each pair is set upright in its plane, which tips the others a little again
+    for (int round = 0; round < kRounds; ++round) {
+        for (const auto& [a, b] : {std::pair(0, 1), std::pair(1, 2), std::pair(2, 0)}) {
+            const float lean = 2 * Dot(stretched[a], stretched[b]);
+            const float longer = Dot(stretched[a], stretched[a]) - Dot(stretched[b], stretched[b]);
+            if (lean == 0) continue;
+            const float angle = std::atan(lean / longer) / 2;
+            for (Axes* each : {&axes, &stretched}) {
+                const Vector3 first = (*each)[a], second = (*each)[b];
+                (*each)[a] = first * std::cos(angle) + second * std::sin(angle);
+                (*each)[b] = second * std::cos(angle) - first * std::sin(angle);
+            }
+        }
+    }
+    for (int axis = 0; axis < 3; ++axis)
+        for (int k = 0; k < 3; ++k) turn[4 * axis + k] = axes[axis][k];
+    Vector3 degrees;
+    MatrixToAnglesDirect(turn, degrees, {0, 1, 2});
+    return degrees;
 }
 
 bool AreSkewed(const Axes& axes) {
@@ -57,12 +86,72 @@ Axes NearestTurn(const Axes& axes, const Matrix4& toWorld, const Vector3& weight
     return nearest;
 }
 
+// Under a parent that is stretched across an actor its dials hold its place only along the axes of that stretch. The
+// joints of a body part lie in its own axes: these stay.
+Vector3 OrientationUnder(const Matrix4& parentWorld, actor& object) {
+    Matrix4 fromWorld;
+    if (object.FindChannelOfKind(kAnyZoneChannel) || !MatrixInvert(parentWorld, fromWorld)) return object.orientation;
+    const Matrix4 place = AffineProduct(object.worldMatrix, fromWorld);
+    const bool wasStretched = AreSkewed(AxesOf(object.localMatrix)), isStretched = AreSkewed(AxesOf(place));
+    if (!isStretched) return wasStretched ? Vector3{} : object.orientation;
+    const Matrix4 inOwnAxes =
+        AffineProduct(AffineProduct(object.inverseOrientationMatrix, place), object.orientationMatrix);
+    return AreSkewed(AxesOf(inOwnAxes)) ? AxesOfStretch(place) : object.orientation;
+}
+
 }  // namespace
 
 bool actor::ForEachChannel32() {
     if (keySummary && gCurrentAnimController) keySummary->TrimToFrameCount(gCurrentAnimController->FrameCount());
     Invalidate();
     return !gMemoryFailed;
+}
+
+// At every frame where one channel has a key all of them get one, first with their present values: then changing one
+// frame leaves the others alone.
+void actor::KeepWorldUnder(actor* newParent) {
+    // A camera that follows a part of a figure counts from its joint, not from its axes.
+    auto* const view = dynamic_cast<camera*>(this);
+    const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);
+    const Vector3 axesBefore = orientation;
+    std::optional<Vector3> axes;
+    const auto turnAxes = [&](const Vector3& angles) {
+        if (angles != orientation) SetOrientation(angles.x, angles.y, angles.z, true);
+    };
+    const auto reexpress = [&] {
+        const Matrix4 identity;
+        if (!view) {
+            if (!axes) axes = OrientationUnder(newParent ? newParent->worldMatrix : identity, *this);
+            turnAxes(*axes);
+            return ReexpressUnderParent(newParent ? newParent->worldMatrix : identity,
+                                        newParent ? newParent->scaleMatrix : identity, true);
+        }
+        const Restoring target(view->target, followed);
+        ReexpressUnderParent(newParent && !followed ? newParent->worldMatrix : identity, identity, true);
+    };
+    CAnimController* controller = gCurrentAnimController;
+    if (!controller) return reexpress();
+
+    std::vector<int> frames = {0};
+    for (const CChannel* channel : channels)
+        for (const KeyRecord& key : channel->track->Keys()) frames.push_back(key.frame);
+    std::sort(frames.begin(), frames.end());
+    frames.erase(std::unique(frames.begin(), frames.end()), frames.end());
+    for (const int frame : frames)
+        for (CChannel* channel : channels) channel->track->AddKeyAtFrame(frame);
+
+    const float frameBefore = controller->CurrentFrame();
+    Vector3 angles;
+    for (const int frame : frames) {
+        turnAxes(axesBefore);  // in which this key was set
+        controller->SetCurrentFrame(float(frame), false, false);
+        if (scene) scene->UpdateAll(true, true, true);
+        if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
+        reexpress();
+        angles = rotationAngles;
+    }
+    RotationTrack();
+    controller->SetCurrentFrame(frameBefore, false, false);
 }
 
 void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& parentScale, bool setScale) {
@@ -76,8 +165,8 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
     Matrix4 turn = WithoutOrientation(place);
     Vector3 scale = MatrixGetScale(WithoutOrientation(scaled));
 
-    // Under a parent that is stretched across the actor's axes the dials would have to hold a skew. Only that is given
-    // up: each axis stays as long as it is in the world. An axis that such a parent has made long leads the way back.
+    // The dials would still have to hold a skew when the actor turns from key to key, or is a body part. Only that is
+    // given up: each axis stays as long as it is in the world.
     if (const Axes axes = AxesOf(turn); AreSkewed(axes)) {
         const Matrix4 toWorld =
             flags & kActorOriented ? AffineProduct(inverseOrientationMatrix, parentWorld) : parentWorld;

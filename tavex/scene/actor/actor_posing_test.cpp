@@ -140,6 +140,24 @@ TEST(ActorTransforms, ClothingForAnotherBuildDoesNotRoll) {
     }
 }
 
+// Its chest ends where the wearer's does, not at one of the sleeves.
+TEST(ActorTransforms, ClothingWithoutANeckDoesNotLean) {
+    SmallFigure test;
+    actor *vest = test.NewActor("vest", test.root), *sleeve = test.NewActor("sleeve", vest);
+    for (const auto& [worn, name] : {std::pair(vest, "chest"), std::pair(sleeve, "lShldr")}) {
+        const actor* part = test.Part(name);
+        worn->CreateStandardChannels();
+        worn->CreateOffsetChannels(part->origin);
+        worn->SetEndPoint(part->endPoint);
+        worn->SetConformTarget(test.Part(name));
+    }
+    test.Turn("chest", 0, 30);
+    vest->UpdateFromConformingTarget();
+    const Vector3 hem = {0.07f, 0.7f, 0};
+    EXPECT_THAT(MatrixTransformPoint(hem, vest->displayMatrix),
+                IsAt(MatrixTransformPoint(hem, test.Part("chest")->displayMatrix), 1e-3f));
+}
+
 TEST(ActorTransforms, UpdatesEachObjectOnceAndOnlyWhatDepends) {
     SmallFigure test;
     for (actor* part : test.body->actors) part->SetChangedForDisplay(false);
@@ -223,24 +241,40 @@ TEST(ActorHierarchy, KeepsItsPlaceWhateverTheJoints) {
     }
 }
 
-// Dials hold no skew: under a stretched parent the object keeps its size and its longest axis, and is itself again when
-// it comes back.
-TEST(ActorHierarchy, KeepsItsSizeUnderAStretchedParent) {
+// The dials' axes turn so that they can hold it there. What turns later keeps its size at least: dials hold no skew.
+TEST(ActorHierarchy, KeepsItsPlaceUnderAStretchedParent) {
     SmallFigure test;
     actor *cone = test.NewActor("cone", test.root, kPropType), *rod = test.NewActor("rod", test.root, kPropType);
     for (actor* object : {cone, rod}) object->CreateStandardChannels();
     cone->SetGeometry(NewTube({}, {0, 0.3f, 0}, 0.05f));
-    for (const auto& [id, value] : {std::pair{kScaleXId, 0.15f}, {kScaleYId, 2.0f}, {kScaleZId, 0.15f}})
+    for (const auto& [id, value] :
+         {std::pair{kScaleXId, 0.15f}, {kScaleYId, 2.0f}, {kScaleZId, 0.15f}, {kRotateZId, -50.0f}})
         Set(rod, id, value);
-    for (const auto& [id, value] : {std::pair{kTranslateYId, 0.2f}, {kRotateZId, -60.0f}}) Set(cone, id, value);
-    test.scene.UpdateAll(true, true, true);
-    const Matrix4 before = cone->displayMatrix;
+    CAnimController& time = *test.scene.animController;
+    constexpr int kLater = 10;
+    std::vector<Matrix4> before;
+    for (const int frame : {0, kLater}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        for (const auto& [id, value] : {std::pair{kTranslateYId, 0.2f}, {kRotateZId, -60.0f}, {kRotateXId, 20.0f}})
+            Set(cone, id, value + float(frame));
+        test.scene.UpdateAll(true, true, true);
+        before.push_back(cone->displayMatrix);
+    }
+    time.SetCurrentFrame(0, false, false);
+    const auto expectPlace = [&](const Matrix4& place) {
+        for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(cone->displayMatrix[k], place[k], 1e-3f) << k;
+    };
     cone->SetParent(rod, true);
+    expectPlace(before[0]);
+    time.SetCurrentFrame(kLater, false, false);
+    test.scene.UpdateAll(true, true, true);
     const Vector3 scale = MatrixGetScale(cone->displayMatrix);
-    for (const int axis : {0, 1, 2}) EXPECT_NEAR(scale[axis], 1, 1e-3f);
-    for (const size_t k : {4, 5, 6, 12, 13, 14}) EXPECT_NEAR(cone->displayMatrix[k], before[k], 1e-3f) << k;
+    for (const int axis : {0, 1, 2}) EXPECT_NEAR(scale[axis], 1, 0.1f);
+    time.SetCurrentFrame(0, false, false);
     cone->SetParent(test.root, true);
-    for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(cone->displayMatrix[k], before[k], 1e-3f) << k;
+    expectPlace(before[0]);
+    EXPECT_EQ(cone->orientation, Vector3{});
+    EXPECT_NEAR(cone->FindChannelById(kRotateZId)->GetValue(), -60, 0.1f);
 }
 
 TEST(ActorHierarchy, RefusesCyclesAndKeepsTheRoot) {

@@ -203,19 +203,6 @@ void actor::SetConformTarget(actor* target) {
     if (figure) figure->flags |= kFigureConforming;
 }
 
-void actor::UpdateFromConformingTarget() {
-    if (!conformingTarget) return;
-    UpdateWorldMatrix();
-    TakeJointPoints(ComputeJointPoints());
-    const JointPoints points = conformingTarget->ComputeJointPoints();
-    worldSidePoint = points.side;
-    sidePoint = origin + conformingTarget->sidePoint - conformingTarget->origin;
-    const bool isFirst = figure && figure->root && (figure->root == this || figure->root == parent);
-    AlignToJoint(isFirst, true, &points.origin, &points.end);
-    UpdateInverseDisplayMatrix();
-    for (actor* child : children) child->UpdateSubtree();
-}
-
 void actor::SetPointAtTarget(actor* target) {
     if (target && !pointAtChannel) {
         pointAtParm* channel = NewObject<pointAtParm>(kPointAtChannel);

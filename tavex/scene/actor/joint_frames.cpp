@@ -103,6 +103,24 @@ void actor::TakeJointPoints(const JointPoints& points) {
     worldSidePoint = points.side;
 }
 
+void actor::UpdateFromConformingTarget() {
+    if (!conformingTarget) return;
+    UpdateWorldMatrix();
+    TakeJointPoints(ComputeJointPoints());
+    const JointPoints points = conformingTarget->ComputeJointPoints();
+    worldSidePoint = points.side;
+    const Vector3 fromTarget = origin - conformingTarget->origin;
+    sidePoint = conformingTarget->sidePoint + fromTarget;
+    // Of a garment without a neck the chest points there all the same, not to one of its sleeves.
+    const actor* next = HasOwnEnd() ? nullptr : NextInLimb(*this);
+    if (next && next->conformingTarget != NextInLimb(*conformingTarget))
+        endPoint = conformingTarget->endPoint + fromTarget;
+    const bool isFirst = figure && figure->root && (figure->root == this || figure->root == parent);
+    AlignToJoint(isFirst, true, &points.origin, &points.end);
+    UpdateInverseDisplayMatrix();
+    for (actor* child : children) child->UpdateSubtree();
+}
+
 void actor::RefreshAfterPose() {
     if (!scene) return UpdateTransforms();
     actor* start = parent && parent->internalName != "UNIVERSE" ? parent.Get() : this;

@@ -5,6 +5,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/scene_editing.h"
 
 namespace {
 
@@ -150,10 +151,9 @@ const struct {
     {"lHand", kHand},      {"rHand", kHand},      {"lFoot", kFoot},      {"rFoot", kFoot},
 };
 
+// A figure has one build throughout the animation.
 void SetChannel(CChannel* channel, float value) {
-    if (!channel) return;
-    channel->SetValue(value);
-    channel->SetStoredValue(value);
+    if (channel) channel->SetForGood(value);
 }
 
 void SetPartScaleChannels(actor* part, const Scale& scale) {
@@ -197,7 +197,10 @@ void figure::ApplyCanonType(int command) {
     }
     if (actor* body = PartNamed("BODY")) {
         if (canon.command) {
-            SetChannel(body->FindChannelById(kTranslateYId), canon.bodyHeight);
+            if (CChannel* height = body->FindChannelById(kTranslateYId)) {
+                FigureRaise(this, canon.bodyHeight - height->initValue);
+                height->SetStoredValue(canon.bodyHeight);
+            }
             SetPartScaleChannels(body, {.all = canon.bodyScale});
         }
         body->UpdateTransforms();

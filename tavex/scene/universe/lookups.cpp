@@ -138,7 +138,7 @@ void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
         changed = false;
         ForEachActor([&](const actor* other) {
             if (other == object || object->internalName.empty() || other->internalName.empty()) return;
-            const bool countsWithin = belongsToFigure || (other->figure && isPart(other));
+            const bool countsWithin = belongsToFigure || (other->figure && (object->figure || isPart(other)));
             if (countsWithin && (!object->figure || object->figure != other->figure)) return;
 
             if (!object->displayName.empty() && object->displayName == other->displayName) {

@@ -250,6 +250,14 @@ void FigureResetOrigin(figure* object) {
     if (object->root) object->root->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
 }
 
+void FigureRaise(figure* object, float up) {
+    actor* const body = object->PartNamed("BODY");
+    CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
+    if (!height) return;
+    const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
+    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + up, key.frame);
+}
+
 void FigureClampKeys(figure* object) {
     object->actors.ForEach(ActorClampKeys);
 }
@@ -262,8 +270,21 @@ void FigureSolveChains(figure* object) {
     object->SolveChains();
 }
 
+// Only the legs of the usual build end where feet have been modelled.
+static void PutAtEndOfChain(actor& goal, const inkyChain& chain) {
+    constexpr float kNear = 1e-4f;
+    const actor* const link = goal.nonInkyParent;
+    if (!link || !chain.IsOn() || !chain.LinkCount()) return;
+    chain.LinkActor(0)->UpdateTransforms();
+    goal.UpdateTransforms();
+    const Vector3 end = MatrixTransformPoint(MatrixTransformPoint(goal.origin, link->scaleMatrix), link->worldMatrix);
+    const Vector3 way = end - MatrixTransformPoint(goal.origin, goal.displayMatrix);
+    if (Length(way) > kNear) goal.MoveInWorld(way);
+}
+
 void ActorReapplyAndRefresh(actor* object) {
     object->ReapplyChannels();
+    if (object->goalOfChain) PutAtEndOfChain(*object, *object->goalOfChain);
     object->RefreshAfterPose();
 }
 

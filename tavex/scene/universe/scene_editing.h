@@ -8,7 +8,8 @@ class actor;
 class figure;
 
 void FigureRefreshFromKeys(figure* object);
-void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
+void FigureResetOrigin(figure* object);      // every channel returns to its stored value, the root to its place
+void FigureRaise(figure* object, float up);  // at every frame, so that it moves as before
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);

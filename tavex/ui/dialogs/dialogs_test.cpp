@@ -141,7 +141,7 @@ TEST_F(Dialogs, MoviesCountWholeFrames) {
     EXPECT_FALSE(dialog.Item(dialog.kRate).IsShown());
     dialog.SetItem(dialog.kOwnRate, true);
     dialog.SetItem(dialog.kRate, 10);
-    EXPECT_EQ(dialog.Text(dialog.kCountText), "33");
+    EXPECT_EQ(dialog.Text(dialog.kCountText), "34") << "the first and the last one are both made";
 }
 
 TEST_F(Dialogs, MoviesBeginWithTheFramesThatPlay) {
@@ -163,6 +163,8 @@ TEST_F(Dialogs, MoviesGoByTheNameOfTheirScene) {
         CMakeMovie dialog;
         dialog.Init(document, document);
         EXPECT_EQ(dialog.Text(dialog.kName), shown);
+        document->UpdateWindowTitle();  // as for another camera
+        EXPECT_EQ(name, stored);
     }
 }
 

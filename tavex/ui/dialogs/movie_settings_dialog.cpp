@@ -116,7 +116,8 @@ void CMakeMovie::ShowLength() {
     char text[64];
     snprintf(text, sizeof text, "%1d:%02d:%02d:%02d", length.hours, length.minutes, length.seconds, length.frames);
     SetItem(kLengthText, std::string(text));
-    SetItem(kCountText, int32_t(int64_t{length.totalFrames} * Rate() / length.rate));
+    const int64_t afterFirst = length.totalFrames - 1;
+    SetItem(kCountText, afterFirst < 0 ? 0 : int32_t(afterFirst * Rate() / length.rate) + 1);
 }
 
 // A full render has settings of its own, and smooth edges are one of them. Strokes are always smooth.
@@ -151,7 +152,7 @@ void CMakeMovie::ButtonCommand(int32_t) {
 void CMakeMovie::StoreValues(const Values& values) {
     if (IsCancelled()) return;
     MovieSettings& movie = controller->movie;
-    movie.movieName = values.name;
+    if (values.name != NameOfMovie(*controller)) movie.movieName = values.name;
     movie.resolution = kResolutions[values.size - 1];
     movie.outputType = values.output;
     movie.renderStyle = values.style - 1;

@@ -63,6 +63,16 @@ std::vector<std::string> GroupNames(const GeomMesh& mesh) {
     return names;
 }
 
+// That of its first polygon.
+GeomMaterial MaterialOfGroup(const GeomMesh& mesh, const char* group) {
+    const int slot = GeomFindGroup(&mesh, group);
+    for (int i = 0; i < mesh.numbElems && slot >= 0; ++i) {
+        const size_t material = mesh.elems[i].material;
+        if (mesh.IsInGroup(i, slot) && material < mesh.Materials().size()) return mesh.materials[material];
+    }
+    return {};
+}
+
 // Most commands change the chosen group, a few go through all.
 bool IsUsable(int32_t command) {
     switch (command) {
@@ -236,6 +246,7 @@ void CGrouping::SetMaterial() {
     if (name.empty()) return;
     actor* owner = Owner();
     Edit([&](GeomMesh& mesh) {
+        const GeomMaterial look = MaterialOfGroup(mesh, Document()->group.name);
         GeomAddMaterial(&mesh, name.c_str());
         GeomSetGroupMaterial(&mesh, name.c_str(), Document()->group.name);
         GeomMaterial* entry = std::ranges::find(mesh.Materials(), name, &GeomMaterial::name).base();
@@ -245,6 +256,12 @@ void CGrouping::SetMaterial() {
                                          : owner->FindMaterial(name, &material, &preset);
         if (isKnown || entry == mesh.materials + mesh.numbMaterials) return;
         usesFigures ? owner->figure->AddMaterial(entry) : owner->AddMaterial(entry);
+        // Under its new name it looks as before.
+        for (const auto member : {&GeomMaterial::material, &GeomMaterial::presetMaterial}) {
+            if (!(look.*member)) continue;
+            CopyMaterial(entry->*member, *(look.*member));
+            std::ranges::copy(entry->name, (entry->*member)->name);
+        }
     });
 }
 

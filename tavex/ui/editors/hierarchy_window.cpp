@@ -121,7 +121,8 @@ void CHierarchyWindow::DoCommand(int32_t command, intptr_t extra) {
     for (const auto& filter : kFilters) {
         if (filter.command != command) continue;
         shownKinds ^= filter.kinds;
-        return Rebuild();
+        Rebuild();
+        return view->ScrollToSelected();
     }
     switch (command) {
         case kStandardHierarchy:
@@ -176,6 +177,8 @@ void CHierarchyWindow::AddChain() {
     chain->SetInternalName(name);
     document->DoCommand(cmdSceneChanged);
     Rebuild();
+    view->SelectObject(chain);
+    UpdateButtons();
 }
 
 void CHierarchyWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {

@@ -44,7 +44,7 @@ std::string StandardFile(const char* name) {
 void CHierarchyBuilder::WriteFigureFile() {
     const std::string path = WriteFiles();
     if (path.empty()) return;
-    AddFigureFile(document, path);
+    AddFigureFile(document, path, EntryTitle(path));
     if (gServices.savePreview) gServices.savePreview(ProgramFilePath(path));
     gLibraries->ShowEntry(
         {LibraryKind::Figure, GetIndexedString(kFileNameTexts, kNewFigures), path.substr(path.rfind(':') + 1)});
@@ -56,7 +56,7 @@ std::string CHierarchyBuilder::WriteFiles() {
 
     std::string name, path;
     for (;;) {
-        if (!AskForName(&document, "", name)) return {};
+        if (!AskForName(&document, "Name of the new figure:", name)) return {};
         name = SafeFileName(name);
         if (name.empty()) return {};
         path = LibraryPath(kFigureLibrary, subFolder, SetPathExtension(name, "cr2"));

@@ -25,6 +25,7 @@
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 
@@ -162,12 +163,7 @@ void SwitchChains(figure& person, const FigureState& state) {
 // With the pose came the height at which the body of another size stood.
 void StandAt(figure& person, float ground) {
     person.scene->UpdateAndSolve();
-    actor* const body = person.PartNamed("BODY");
-    CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
-    if (!height) return;
-    const float up = ground - person.LowestPoint();
-    const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
-    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + up, key.frame);
+    FigureRaise(&person, ground - person.LowestPoint());
 }
 
 // The old figure only goes when the new one is there. False: the user cancelled.
@@ -287,6 +283,8 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Camera:
             document.BeginUndoStep();
             ReadCameraFile(document, entry.Path());
+            document.FollowCurrentFigure();
+            document.UpdateWindowTitle();
             if (selected) document.SelectActor(selected, false);
             break;
         case LibraryKind::Figure:

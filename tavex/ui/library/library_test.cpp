@@ -190,6 +190,7 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_EQ(gCurrentActor.Get(), Person().defaultPick.Get());
     EXPECT_EQ(document->figures.GetCount(), figures);
     EXPECT_EQ(Person().displayName, "Anna");
+    EXPECT_EQ(Part("hair")->displayName, "Hair");
     EXPECT_NEAR(Value("lForeArm", kRotateYId), elbow, 0.1f);
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "it stood in the ground";
     EXPECT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
@@ -353,11 +354,14 @@ TEST_F(Library, OldLibrariesBecomeNewOnes) {
     memcpy(&record[298], hip, sizeof hip);  // the abdomen turns as the hip does
     memcpy(&record[310], hip, sizeof hip);
     CPoseArray().AddEntryResource(file, header);
+    header->resourceId = 131;
+    memcpy(&record[262], hip, sizeof hip);
+    CPoseArray().AddEntryResource(file, header);
     file.Close();
 
-    gLibraries->ImportLibraryFile(path);
+    for (int times = 0; times < 2; ++times) gLibraries->ImportLibraryFile(path);
     EXPECT_EQ(gLibraries->GetLibraryName(), "Old.Poses");
-    EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod.tv2"));
+    EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod 2.tv2", "Nod.tv2")) << "one took the other's place";
     Apply(LibraryKind::Pose, "Old.Poses", "Nod.tv2");
     EXPECT_NEAR(Value("head", kRotateXId), 20, 0.01f);
     EXPECT_NEAR(Value("abdomen", kRotateXId), 0, 0.01f);

@@ -170,11 +170,12 @@ actor* CHierarchyView::SelectedActor() const {
     return selected >= 0 && IsNode(rows[selected], kActorNode) ? rows[selected].node->Actor() : nullptr;
 }
 
-void CHierarchyView::SelectObject(const CSceneElement* object) {
+void CHierarchyView::SelectObject(const Referable* object) {
     const auto standsFor = [object](const CHierarchyRow& row) {
         if (row.isParameterFolder || IsNode(row, kChainMemberNode)) return false;
         const CHierarchyNode& node = *row.node;
-        return object && (object == node.Actor() || object == node.Figure() || object == node.Channel());
+        const Referable* const shown[] = {node.Actor(), node.Figure(), node.Channel(), node.Chain()};
+        return object && std::ranges::count(shown, object);
     };
     const auto found = std::ranges::find_if(rows, standsFor);
     const int row = found == rows.end() ? -1 : int(found - rows.begin());

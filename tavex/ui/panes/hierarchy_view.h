@@ -55,7 +55,8 @@ class CHierarchyView : public CPanorama {
 
     // The tree stays the caller's and has to live as long as the rows.
     void BuildRows(CHierarchyNode* root, uint32_t options);
-    void SelectObject(const CSceneElement* object);
+    void SelectObject(const Referable* object);  // or a chain
+    void ScrollToSelected();
     const CHierarchyRow* SelectedRow() const;
     actor* SelectedActor() const;
 
@@ -83,7 +84,6 @@ class CHierarchyView : public CPanorama {
     LongPt ScrollPosition() const override { return {0, position.h}; }
     void DrawRow(const CHierarchyRow& row, int top, bool isSelected);
     void Relayout();
-    void ScrollToSelected();
     int RowAt(Point where) const;  // -1: none
     int LineAt(Point where) const { return (where.v + position.v) / kRowHeight; }
     int TopOf(int line) const { return line * kRowHeight - position.v; }

@@ -44,8 +44,14 @@ TEST_F(Hierarchy, ShowsWhatTheFiltersLetThrough) {
     EXPECT_LT(view->GetBounds().Height(), height / 2);
     document->hierarchyWindow->Rebuild();
     EXPECT_LT(view->GetBounds().Height(), height / 2) << "it stays closed";
-    document->SelectActor(Part("head"), false);
-    EXPECT_EQ(view->SelectedActor(), Part("head"));
+    view->ToggleOpen(Row("chest"));
+    document->SelectActor(Part("rFoot"), false);
+    EXPECT_EQ(view->SelectedActor(), Part("rFoot"));
+
+    // More rows above it don't push it out of the window.
+    document->hierarchyWindow->DoCommand(4007);
+    const int top = Row("rFoot") * 16 - view->GetPosition().v;
+    EXPECT_TRUE(top >= 0 && top < view->Height()) << top;
 }
 
 TEST_F(Hierarchy, ReachesTheEndOfALargeScene) {
