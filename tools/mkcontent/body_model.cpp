@@ -47,6 +47,7 @@ class Finishing {
         for (const NetFace& face : net.faces)
             for (int corner = 0; corner < face.Corners() && !face.isRemoved; ++corner)
                 isUsed[size_t(face.points[size_t(corner)])] = true;
+        const double nearest = body["thighs"];
         left.assign(net.points.size(), -1);
         right = left;
         for (size_t i = 0; i < net.points.size(); ++i) {
@@ -54,7 +55,7 @@ class Finishing {
             const NetPoint& point = net.points[i];
             const bool isInMiddle = point.IsInMiddle();
             Vec place = point.p;
-            place.x = isInMiddle ? 0 : std::max(place.x, 0.02);  // thighs in cloth touch, but don't cross
+            place.x = isInMiddle ? 0 : std::max(place.x, nearest);
             left[i] = right[i] = AddPoint(place);
             if (!isInMiddle) right[i] = AddPoint(Mirrored(place));
         }
