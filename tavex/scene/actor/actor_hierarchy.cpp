@@ -133,9 +133,10 @@ void actor::MoveIntoParentFigure(RenameFunction rename) {
 int actor::AdoptJointSetup(actor* source) {
     if (!source || !IsKindOf(kAnyProp) || !geometry) return -1;
 
-    // The present pose becomes the shape at rest.
+    // The source's pose brings the new shape to the present place.
     MakeGeometryOwn();
-    MatrixTransformPoints(geometry->verts, geometry->verts, geometry->numbVerts, displayMatrix);
+    MatrixTransformPoints(geometry->verts, geometry->verts, geometry->numbVerts,
+                          AffineProduct(displayMatrix, source->inverseDisplayMatrix));
     displayMatrix = {};
     geometrySourceKind = kGeomCustom;
     ResetTransformChannels(true);
