@@ -133,10 +133,9 @@ void actor::MoveIntoParentFigure(RenameFunction rename) {
 int actor::AdoptJointSetup(actor* source) {
     if (!source || !IsKindOf(kAnyProp) || !geometry) return -1;
 
-    // The source's pose brings the new shape to the present place.
+    // The present place becomes the shape at rest: clothes made for the figure at rest fit it in any pose.
     MakeGeometryOwn();
-    MatrixTransformPoints(geometry->verts, geometry->verts, geometry->numbVerts,
-                          AffineProduct(displayMatrix, source->inverseDisplayMatrix));
+    MatrixTransformPoints(geometry->verts, geometry->verts, geometry->numbVerts, displayMatrix);
     displayMatrix = {};
     geometrySourceKind = kGeomCustom;
     ResetTransformChannels(true);

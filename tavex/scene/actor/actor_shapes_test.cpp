@@ -174,25 +174,6 @@ TEST(ActorShapes, APropTakesOverTheJointsOfABodyPart) {
     sheet.Save("actor_adopted_joints");
 }
 
-TEST(ActorShapes, APropStaysWhereItIsWhenItTakesOverTheJointsOfATurnedPart) {
-    StandardFigure test;
-    test.Turn("lShldr", 3, 40);
-    test.Turn("lForeArm", 2, -70);
-    actor *arm = test.Part("lForeArm"), *watch = NewObject<actor>(kPropType, &test.scene);
-    watch->Reset();
-    test.scene.AddActor(watch, false);
-    watch->SetInternalName("watch");
-    watch->CreateStandardChannels();
-    watch->SetGeometry(CopyGeomMesh(test.Part("lHand")->geometry));
-    test.scene.UpdateAll(true, true, true);
-    const BoundingBox before = watch->WorldBounds();
-    watch->SetParent(arm, true, true, true);
-    test.scene.UpdateAll(true, true, true);
-    const BoundingBox after = watch->WorldBounds();
-    EXPECT_LT(Length(after.minimum - before.minimum), 1e-4f);
-    EXPECT_LT(Length(after.maximum - before.maximum), 1e-4f);
-}
-
 // What the camera sees in its picture lies on the surface in the same place.
 TEST(ActorShapes, ProjectsATextureFromTheCamera) {
     ViewOfFigure view(kWidth, kHeight);
