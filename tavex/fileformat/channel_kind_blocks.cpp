@@ -287,7 +287,7 @@ void WriteKind(SceneWriter& out, const CJointChannel& joint) {
     WriteSpheres(out, joint);
     if (!joint.IsTwist()) {
         out("\t\t\tdoBulge ", joint.doBulge, "\n");
-        if (joint.doBulge) {
+        if (joint.doBulge || joint.HasBulges()) {  // they come back when it is switched on
             out("\t\t\tposBulgeLeft ", joint.posBulgeLeft, "\n\t\t\tposBulgeRight ", joint.posBulgeRight, "\n");
             out("\t\t\tnegBulgeLeft ", joint.negBulgeLeft, "\n\t\t\tnegBulgeRight ", joint.negBulgeRight, "\n");
         }

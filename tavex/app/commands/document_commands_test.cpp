@@ -123,6 +123,8 @@ TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
     Do(cmdFaceCamera);
     expectLook(fromSide, "after another figure has come");
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Casual Man.cr2");
+    expectLook(fromSide, "while another figure comes");
 
     document->ChangeParent(eye, nullptr, false);
     Do(cmdFaceCamera);

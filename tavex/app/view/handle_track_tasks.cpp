@@ -152,7 +152,9 @@ void ChangeSettings(CZoneChannel& channel, ZoneHandles& handles, const HandleSet
     const bool isTypedOn = last && last->IsTypedInto(field, channel);
     auto task = std::make_unique<ZoneHandleTask>(channel, handles, 0);
     task->typedInto = field;
+    const HandleSettings before = handles.GetSettings();
     handles.SetSettings(settings);
+    if (handles.GetSettings() == before) return;
     CUniverse& scene = *channel.owner->scene;
     scene.Notify(cmdSceneChanged);
     auto* document = dynamic_cast<TUIDoc*>(&scene);

@@ -296,6 +296,7 @@ void TUIPane::ToggleDynamicsLock(Point where) {
     const bool holdsFigure = part->figure && chief && chief == part->figure->root && chief != part->inkyParent;
     const bool isFixed = isDriven || holdsFigure, wasLocked = part->dynamicsLock;
     if (isFixed) SysBeep(3);
+    document->BeginUndoStep();
     part->dynamicsLock = isFixed ? !isDriven : !wasLocked;
     if (part->dynamicsLock != wasLocked) document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdRedraw);

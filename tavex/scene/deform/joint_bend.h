@@ -30,6 +30,7 @@ class CJointChannel : public CZoneChannel {
     std::array<float, 4> FileAngles() const;
 
     void SetDoBulge(bool on);
+    bool HasBulges() const { return posBulgeLeft || posBulgeRight || negBulgeLeft || negBulgeRight; }
     void SetPosBulgeLeft(float amount) { posBulgeLeft = amount; }
     void SetPosBulgeRight(float amount) { posBulgeRight = amount; }
     void SetNegBulgeLeft(float amount) { negBulgeLeft = amount; }

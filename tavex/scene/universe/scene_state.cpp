@@ -123,7 +123,8 @@ struct ActorValues {
           end(object.endPoint),
           endAtRest(object.endPoint0),
           orientation(object.orientation),
-          storageOffset(object.storageOffset) {}
+          storageOffset(object.storageOffset),
+          breaksDrags(object.dynamicsLock) {}
     bool operator==(const ActorValues&) const = default;
 
     void ApplyTo(actor& object) const {
@@ -133,12 +134,14 @@ struct ActorValues {
         object.endPoint = end;
         object.endPoint0 = endAtRest;
         object.storageOffset = storageOffset;
+        object.dynamicsLock = breaksDrags;
         if (object.orientation != orientation) object.SetOrientation(orientation.x, orientation.y, orientation.z, true);
         object.SetChangedForDisplay(true);
     }
 
     uint32_t flags;
     Vector3 origin, originAtRest, end, endAtRest, orientation, storageOffset;
+    bool breaksDrags;
 };
 
 struct LightValues {
@@ -324,19 +327,20 @@ class Places {
             if (each.parent) each.parent->children.Remove(each.object);
             each.object->parent = nullptr;
             MembersOf(each.owner).Remove(each.object);
-            if (each.amongLights) scene.lights.Remove(static_cast<light*>(each.object.Get()));
+            if (each.amongLights.index) scene.lights.Remove(static_cast<light*>(each.object.Get()));
         }
         takenOut.clear();
         for (size_t i = 0; i < places.size(); ++i) {
             const Place& each = places[i];
             actor* const object = each.object;
-            if (each.amongChildren) object->parent = CanCarry(each.parent, object) ? each.parent : scene.rootActor;
+            if (each.amongChildren.index)
+                object->parent = CanCarry(each.parent, object) ? each.parent : scene.rootActor;
             object->inkyParent = each.inkyParent;
             object->figure = each.owner;
             object->displayName = each.displayName;
             object->internalName = each.internalName;
             if (object->IsKindOf(kCameraType)) static_cast<camera*>(object)->target = each.followed;
-            if (each.amongMembers == 0) takenOut.emplace_back(object);
+            if (each.amongMembers.index == 0) takenOut.emplace_back(object);
             if (each.owner != present[i].owner && !object->HasFlag(kActorCustomMaterial)) {
                 object->UnbindGeometryMaterials();  // they belong to the figure
                 if (each.owner) each.owner->MergeActorMaterials(object);
@@ -351,11 +355,16 @@ class Places {
     }
 
   private:
+    // In a list, counted from 1; 0: not there. It shifts when others come and go, which is no change of the object.
+    struct Position {
+        int32_t index = 0;
+        bool operator==(Position other) const { return (index == 0) == (other.index == 0); }
+    };
     struct Place {
         ObjectRef<actor> object, parent, inkyParent, followed;
         ObjectRef<figure> owner;
         std::string displayName, internalName;
-        int32_t amongChildren = 0, amongMembers = 0, amongLights = 0;  // positions in the lists; 0: not there
+        Position amongChildren, amongMembers, amongLights;
 
         bool operator==(const Place&) const = default;
     };
@@ -371,9 +380,9 @@ class Places {
                 .owner = object.figure,
                 .displayName = object.displayName,
                 .internalName = object.internalName,
-                .amongChildren = object.parent ? object.parent->children.IndexOf(&object) : 0,
-                .amongMembers = MembersOf(object.figure).IndexOf(&object),
-                .amongLights = isLight ? scene.lights.IndexOf(static_cast<light*>(&object)) : 0};
+                .amongChildren = {object.parent ? object.parent->children.IndexOf(&object) : 0},
+                .amongMembers = {MembersOf(object.figure).IndexOf(&object)},
+                .amongLights = {isLight ? scene.lights.IndexOf(static_cast<light*>(&object)) : 0}};
     }
 
     // The parent may have died since then, or hang on the object itself.
@@ -385,13 +394,14 @@ class Places {
 
     // Whoever stood before the others comes back before them, so that each position is right when its turn comes.
     template <typename ListOf>
-    void PutBack(int32_t Place::*position, ListOf listOf) {
-        std::ranges::sort(places, {}, position);
+    void PutBack(Position Place::*position, ListOf listOf) {
+        const auto indexOf = [position](const Place& each) { return (each.*position).index; };
+        std::ranges::sort(places, {}, indexOf);
         for (const Place& each : places) {
-            if (each.*position == 0) continue;
+            if (indexOf(each) == 0) continue;
             auto* const list = listOf(*each.object);
             using Item = std::remove_pointer_t<decltype(list->GetFirst())>;
-            list->InsertAt(static_cast<Item*>(each.object.Get()), std::min(each.*position, list->GetCount() + 1));
+            list->InsertAt(static_cast<Item*>(each.object.Get()), std::min(indexOf(each), list->GetCount() + 1));
         }
     }
 

@@ -41,6 +41,7 @@ TEST_F(SceneStateTest, ChangesGoBackAndForth) {
              hand->SetEndPoint({1, 2, 3});
          },
          [&] { return hand->endPoint.y; }},
+        {"where a drag ends", [&] { hand->dynamicsLock = true; }, [&] { return hand->dynamicsLock; }},
         {"a material", [&] { hand->materials->KdColor[1] = 0.5f; }, [&] { return hand->materials->KdColor[1]; }},
         {"a lamp that is off", [&] { lamp->SetLightOn(false); }, [&] { return lamp->IsLightOn(); }},
         {"the kind of a light", [&] { lamp->SetLightType(kSpotLight); }, [&] { return lamp->lightType; }},
@@ -72,6 +73,7 @@ TEST_F(SceneStateTest, OnlyWhatHasChangedGoesBack) {
     EXPECT_FALSE(SceneState(scene).WhatHasChanged());
     SceneState state(scene);
     dial->SetValue(dial->GetValue());
+    person.root->children.GetFirst()->SetParent(person.root);  // to the end of the list
     EXPECT_FALSE(state.WhatHasChanged());
 
     SceneState second(scene);

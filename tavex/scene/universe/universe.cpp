@@ -189,7 +189,8 @@ void CUniverse::UpdateMarked() {
 // Whoever points at what is aimed itself has to wait for it. A circle in an old file never comes to rest.
 void CUniverse::AimPointers() {
     constexpr int kMostPasses = 8;
-    for (int pass = 0; rootActor && pass < kMostPasses && rootActor->ApplyPointAtPass(false); ++pass) {}
+    for (int pass = 0; rootActor && pass < kMostPasses && rootActor->ApplyPointAtPass(false); ++pass) {
+    }
 }
 
 void CUniverse::UpdateActor(actor* object) {

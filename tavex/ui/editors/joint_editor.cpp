@@ -327,16 +327,26 @@ void CJointTweak::UpdateSphereInverses() {
 
 // ---- Changes
 
-// A field that holds no number leaves its setting alone.
+// A field that holds no number, or shows its setting as it is, leaves it alone.
 void CJointTweak::Apply(const CCollaborator* typedInto) {
+    constexpr float kNotShown = 0.00051f;  // of three decimals
     const Target* target = Shown();
     if (!target) return;
     CZoneChannel& channel = *target->channel;
     HandleSettings settings = target->handles->GetSettings();
     for (const auto& [item, setting] : PanelOf(channel).fields) {
         const auto& field = *window->Find<CEditText>(kFirstItem + item);
-        if (HoldsNumber(field)) settings[setting] = float(NumberIn(field));
+        const float shown = float(NumberIn(field));
+        if (HoldsNumber(field) && std::abs(shown - settings[setting]) > kNotShown) settings[setting] = shown;
     }
+    if (!ApplySwitches(channel)) return ChangeSettings(channel, *target->handles, settings, typedInto);
+    target->handles->SetSettings(settings);  // new weights, on the other side, too
+    UpdateZoneSpheres();
+    Redraw(*channel.owner);
+}
+
+// False when they stand as the joint has them.
+bool CJointTweak::ApplySwitches(CZoneChannel& channel) {
     const bool hadSpheres =
         std::exchange(channel.hasSphereMats, window->Find<CControl>(kFirstItem + kSphereZones)->GetValue() != 0);
     if (channel.hasSphereMats && !hadSpheres) PutSpheresAtJoint(channel);
@@ -344,12 +354,10 @@ void CJointTweak::Apply(const CCollaborator* typedInto) {
         partner->hasSphereMats = false;
         partner->RecalcWeights();
     }
-    if (auto* joint = dynamic_cast<CJointChannel*>(&channel))
-        joint->SetDoBulge(window->Find<CControl>(kFirstItem + kBulges)->GetValue());
-    ChangeSettings(channel, *target->handles, settings, typedInto);
-    if (channel.hasSphereMats == hadSpheres) return;
-    UpdateZoneSpheres();
-    channel.owner->scene->Notify(cmdEvaluateRedraw);
+    auto* joint = dynamic_cast<CJointChannel*>(&channel);
+    const bool didBulge = joint && joint->doBulge;
+    if (joint) joint->SetDoBulge(window->Find<CControl>(kFirstItem + kBulges)->GetValue());
+    return channel.hasSphereMats != hadSpheres || (joint && joint->doBulge != didBulge);
 }
 
 void CJointTweak::ZeroFigureRotations() {

@@ -42,6 +42,7 @@ class CJointTweak : public CFloatDirector {
     void EnsureZoneSpheres();
     void UpdateZoneSpheres();
     void Apply(const CCollaborator* typedInto = nullptr);
+    bool ApplySwitches(CZoneChannel& channel);
     void ZeroFigureRotations();
     void AlignOrientation();
 

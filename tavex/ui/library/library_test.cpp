@@ -212,6 +212,16 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_NEAR(Part("head")->WorldBounds().maximum.y, top, 0.001f) << "it floats after opening";
 }
 
+TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
+    actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
+    document->ChangeParent(*carried, Part("head"), false);
+    document->ChangeParent(*Person().root, carrier, false);
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    EXPECT_EQ(carried->parent, Part("head"));
+    EXPECT_EQ(Person().root->parent, carrier);
+}
+
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {
     constexpr int32_t kFiveHeads = 1153;
     figure& child = Person();
