@@ -104,7 +104,7 @@ TEST(Body, LongHairCoversTheEars) {
     const BodyTable table(kTable, {});
     std::vector<Vec> hair;
     for (const PropShape& shape : MakeHairShapes(kTable)) {
-        if (shape.path != "people/longhair.obj") continue;
+        if (shape.path != "heads/longhair.obj") continue;
         std::istringstream lines(shape.obj);
         for (std::string line; std::getline(lines, line);) {
             Vec p;

@@ -157,11 +157,9 @@ TEST_F(Content, MeshesOfSavedScenesKeepTheirPoints) {
     const struct {
         const char* file;
         long points;
-    } cases[] = {{"people/standard.obj", 25977},
-                 {"people/woman.obj", 26597},
-                 {"standard/standard.obj", 33525},
-                 {"standard/woman.obj", 34316},
-                 {"hair/shorthair.obj", 9318}};
+    } cases[] = {{"people/standard.obj", 25977},   {"people/woman.obj", 26597},  {"standard/standard.obj", 33525},
+                 {"standard/woman.obj", 34316},    {"hair/shorthair.obj", 9318}, {"people/shorthair.obj", 10173},
+                 {"people/standardHair.obj", 8403}};
     for (const auto& c : cases) {
         std::ifstream file(ProgramFolder() / "Runtime/Geometries" / c.file);
         long points = 0;

@@ -27,12 +27,17 @@ Vector3d Across(const Vector3d& v) {
 
 void RotationFromTo(const Vector3& from, const Vector3& to, double fraction, Matrix4& out) {
     const Vector3d a = Normalized(ToDouble(from)), b = Normalized(ToDouble(to));
-    const Vector3d axis = Cross(a, b);
-    const double sine = std::sqrt(Dot(axis, axis)), cosine = Dot(a, b);
-    if (sine > 1e-12) {
+    Vector3d axis = Cross(a, b);
+    double sine = std::sqrt(Dot(axis, axis)), cosine = Dot(a, b);
+    if (cosine < 0 && sine < 1e-3) {
+        // Almost any axis would do: one that the last digits of the directions don't change.
+        axis = Across(Normalized(a - b));
+        const double along = Dot(a, axis);
+        sine = Dot(axis, Cross(a, b)), cosine -= along * along;
+        const double angle = std::atan2(sine, cosine);
+        RotationAbout(axis, (angle < 0 ? angle + 2 * kPi : angle) * fraction, out);
+    } else if (sine > 1e-12) {
         RotationAbout(axis * (1 / sine), std::atan2(sine, cosine) * fraction, out);
-    } else if (cosine < 0) {
-        RotationAbout(Across(a), kPi * fraction, out);
     } else {
         out = {};
     }

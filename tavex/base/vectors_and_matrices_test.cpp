@@ -83,6 +83,11 @@ TEST(Matrices, TurnOneDirectionOntoAnother) {
     Matrix4 turn;
     MatrixRotationBetween({1, 0, 0}, {-1, 0, 0}, turn);
     ExpectNear(MatrixTransformDirection({0, 0, 1}, turn), {0, 0, 1}, 1e-7, "a half turn in the ground plane");
+    for (const Vector3& to : {Vector3{-1, 1e-5f, 0}, {-1, -1e-5f, 0}, {-1, 0, 1e-5f}, {-1, 0, -1e-5f}}) {
+        Matrix4 other;
+        MatrixRotationTowards({1, 0, 0}, to, other, 1);
+        EXPECT_LE(Difference(other, turn), 1e-4) << "the last digits don't choose the way round";
+    }
     MatrixRotationBetween({0, 0, 0}, {1, 0, 0}, turn);
     EXPECT_EQ(turn, Matrix4()) << "no direction";
 }

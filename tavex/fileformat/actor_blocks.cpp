@@ -413,8 +413,9 @@ void ClearFalloff(SceneReader&, CZoneProp& object) {
     while (object.falloffCurve.KeyCount() > 0) object.falloffCurve.DeleteKey(object.falloffCurve.KeyCount());
 }
 
-// In place of the ball that the declaration has named; what it said of its storage stays.
+// In place of the ball that the declaration has named; what it said of its storage stays, and a shape of one's own.
 void BuildSphere(SceneReader&, CZoneProp& object) {
+    if (object.geometrySourceKind == kGeomCustom) return;
     const Restoring offset(gGeomHandlerOffset, object.storageOffset);
     object.BuildGeometry();
 }

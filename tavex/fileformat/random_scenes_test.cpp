@@ -62,6 +62,9 @@ class RandomScene {
         const bool isRoot = &object == person.root || (object.figure && object.figure->root == &object);
         if (!isRoot && !Follows(&parent, &object)) object.SetParent(&parent, true, false, true);
     }
+    void PointAt(actor& object, actor& target) {
+        if (!Follows(&target, &object)) object.SetPointAtTarget(&target);
+    }
     void Dress() {
         figure *wearer = scene.figures.GetFirst(), *garment = scene.figures.GetAt(scene.figures.GetCount());
         const auto followsGarment = [&](const actor* part) { return Follows(part, garment); };
@@ -92,6 +95,7 @@ RandomScene::RandomScene(int seed) {
         [&] { MakeChain(AnyPart()); },
         [&] { SwitchChain(AnyFigure()); },
         [&] { ChangeParent(AnyActor(), AnyActor()); },
+        [&] { PointAt(AnyActor(), AnyActor()); },
         [&] {
             if (scene.figures.GetCount() < 3) person.AddFigure();
         },

@@ -44,6 +44,8 @@ TEST_F(ShippedScenes, DefaultSceneAndFigureGoRound) {
     for (const char* part : {"chest", "head"})
         scene.AddDeformer(scene.FindActor(part), part, kMagnetPropType, kSphereZonePropType);
     scene.FindActor("chest Zone 1")->storageOffset = {0, 1, 0};
+    scene.FindActor("chest Zone 1")->materials->KdColor[0] = 0.75f;
+    scene.FindActor("head Zone 1")->SetGeometrySource(kGeomCustom);
 
     // As the program opens files: into a scene that has the default cameras and lights.
     const std::string text = loaded.Text();

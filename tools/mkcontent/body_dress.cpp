@@ -313,7 +313,11 @@ class Dressing {
             return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
                    part == "lForeArm" || part == "hip";
         };
-        Layer shirt = {"shirt", region, [&](const Vec&) { return list[1]; }, 0.6, int(list.at(8)), isOn};
+        const double atNeck = body["shirt.neck"], atWaist = body["shirt.waist"];
+        const auto thickness = [=, &list](const Vec& p) {
+            return list[1] + atNeck * Smooth(149, 154, p.y) * Smooth(15, 9, p.x) + atWaist * Smooth(116, 102, p.y);
+        };
+        Layer shirt = {"shirt", region, thickness, 0.6, int(list.at(8)), isOn};
         if (body.Has("shirt.hang")) {
             const std::vector<double>& hang = body.List("shirt.hang");
             const auto axisAt = [this](double y) { return Vec{0, y, body["torso.z"]}; };
@@ -328,9 +332,6 @@ class Dressing {
             };
         }
         if (!body.Has("shirt.bands")) return Lay(shirt);
-        shirt.thickness = [&](const Vec& p) {  // less at the neck
-            return list[1] * Mix(1.0, 0.5, Smooth(149, 154, p.y) * Smooth(15, 9, p.x));
-        };
 
         // Ribbed ends and the line of the zip have a material of their own.
         const std::vector<double>& bands = body.List("shirt.bands");

@@ -35,12 +35,9 @@ class Finishing {
         CopyBothSides();
         AddEyeballs(model.mesh, body);
         AddMorphs();
-        model.hair = CombHair(body, net.field);
-        model.hairLining = LineHair(body, net.field);
         AddTexturePlaces();
         model.plainPoints = model.mesh.points;
-        for (BodyMesh* mesh : {&model.mesh, &model.hair, &model.hairLining})
-            for (Vec& point : mesh->points) point = proportions(point);
+        for (Vec& point : model.mesh.points) point = proportions(point);
         return std::move(model);
     }
 
@@ -50,6 +47,7 @@ class Finishing {
         for (const NetFace& face : net.faces)
             for (int corner = 0; corner < face.Corners() && !face.isRemoved; ++corner)
                 isUsed[size_t(face.points[size_t(corner)])] = true;
+        const double nearest = body["thighs"];
         left.assign(net.points.size(), -1);
         right = left;
         for (size_t i = 0; i < net.points.size(); ++i) {
@@ -57,7 +55,7 @@ class Finishing {
             const NetPoint& point = net.points[i];
             const bool isInMiddle = point.IsInMiddle();
             Vec place = point.p;
-            place.x = isInMiddle ? 0 : std::max(place.x, 0.02);  // thighs in cloth touch, but don't cross
+            place.x = isInMiddle ? 0 : std::max(place.x, nearest);
             left[i] = right[i] = AddPoint(place);
             if (!isInMiddle) right[i] = AddPoint(Mirrored(place));
         }
@@ -215,5 +213,15 @@ BodyModel MakeBody(const BodyTable& body) {
     DrawSmooth(net);
     Dress(net);
     AddFeatures(net);
-    return Finishing(net).Run();
+    BodyMesh oldMesh = Finishing(net).Run().mesh;
+    RefineKnuckles(net);
+    BodyModel model = Finishing(net).Run();
+    model.oldMesh = std::move(oldMesh);
+    model.hair = CombFineHair(body, net.field);
+    model.oldHair = CombHair(body, net.field);
+    model.oldLining = LineHair(body, net.field);
+    const Proportions proportions(body);
+    for (BodyMesh* mesh : {&model.hair, &model.oldHair, &model.oldLining})
+        for (Vec& point : mesh->points) point = proportions(point);
+    return model;
 }

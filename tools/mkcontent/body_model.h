@@ -16,7 +16,8 @@ struct FaceMorph {
 struct BodyModel {
     BodyMesh mesh;  // with the proportions of the table
     std::vector<FaceMorph> morphs;
-    std::vector<Vec> plainPoints;  // the same before the proportions: where the table's places are
-    BodyMesh hair, hairLining;     // what the head wears
+    std::vector<Vec> plainPoints;          // the same before the proportions: where the table's places are
+    BodyMesh hair;                         // what the head wears
+    BodyMesh oldMesh, oldHair, oldLining;  // for scenes that were saved before
 };
 BodyModel MakeBody(const BodyTable& body);

@@ -77,8 +77,9 @@ struct BodyNet {
     std::map<std::array<int, 3>, int> lattice;
 };
 
-void PlacePoints(BodyNet& net);  // body_placing.cpp: roughly, region by region
-void InsertRings(BodyNet& net);  // body_rings.cpp: eyes, mouth, nostrils, ears, nipples, navel
-void Dress(BodyNet& net);        // body_dress.cpp: nails, hair, clothes
-void AddFeatures(BodyNet& net);  // face_features.cpp: eyebrows, lashes, teeth, tongue
-void AddSoles(BodyNet& net);     // body_shoes.cpp: below the faces that are soles so far; also heels and laces
+void PlacePoints(BodyNet& net);     // body_placing.cpp: roughly, region by region
+void InsertRings(BodyNet& net);     // body_rings.cpp: eyes, mouth, nostrils, ears, nipples, navel
+void Dress(BodyNet& net);           // body_dress.cpp: nails, hair, clothes
+void AddFeatures(BodyNet& net);     // face_features.cpp: eyebrows, lashes, teeth, tongue
+void RefineKnuckles(BodyNet& net);  // body_knuckles.cpp
+void AddSoles(BodyNet& net);        // body_shoes.cpp: below the faces that are soles so far; also heels and laces

@@ -37,7 +37,12 @@ class ShoeMaking {
     void MakeSole(const Seam& seam) {
         std::vector<Vec> start;
         for (int point : seam.points) start.push_back(net.points[size_t(point)].p);
-        const auto top = [](const Vec& p) { return p.y + 0.05; };
+        for (int round = 0; round < 6; ++round) {  // the net has corners at the heel
+            const std::vector<Vec> sharp = start;
+            for (size_t i = 0, count = start.size(); i < count; ++i)
+                start[i] = sharp[i] * 0.5 + (sharp[(i + 1) % count] + sharp[(i + count - 1) % count]) * 0.25;
+        }
+        const auto top = [](const Vec& p) { return p.y + 0.35; };
         const auto bottom = [this](double above) { return [=, this](const Vec& p) { return underside(p.z) + above; }; };
         const double width = net.body["shoe.edge"];
         std::vector<int> row = Step(seam, seam.points, start, width - 0.08, top);

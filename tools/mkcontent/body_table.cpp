@@ -174,6 +174,9 @@ void BodyTable::Read(const std::vector<std::string>& words) {
         }
     } else if (keyword == "joint") {
         ReadJoint(words);
+    } else if (keyword == "bend") {
+        const std::vector<double> n = Numbers(words, 2, 2);
+        Joint(name).bend = {n[0], n[1], n[0], n[1]};
     } else if (keyword == "twist") {
         const std::vector<double> n = Numbers(words, 2, 2);
         Joint(name).twist = {n[0], n[1]};

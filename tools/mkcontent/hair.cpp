@@ -14,7 +14,7 @@ class Combing {
     using Row = std::vector<BodyMesh::Corner>;
 
   public:
-    Combing(const BodyTable& table, const BodyField& head) : body(table), field(head) {
+    Combing(const BodyTable& table, const BodyField& head, bool fine = false) : body(table), field(head), isFine(fine) {
         const std::vector<double>& guides = body.List("guides");
         for (size_t i = 0; i < curves.size(); ++i) {
             std::vector<double> numbers, values;
@@ -30,7 +30,7 @@ class Combing {
     BodyMesh Run() {
         AddSheet(false);
         if (hangs) AddSheet(true);
-        const int locks = body.Int("locks");
+        const int locks = isFine ? body.Int("locks") * 3 / 5 : body.Int("locks");
         for (int i = 0; i < locks; ++i) AddLock(last * (i + dice(0, 1)) / locks);
         return std::move(mesh);
     }
@@ -60,15 +60,16 @@ class Combing {
     }
 
     void AddSheet(bool isInside) {
-        constexpr int kAcross = 56, kAlong = 14;
+        constexpr int kAcross = 56;
         constexpr double kThickness = 0.3;
+        const int rows = isFine ? 20 : 14;
         const double end = hangs ? 0.97 : 0.95;  // the locks reach a little further
         Row before;
-        for (int j = 0; j <= kAlong; ++j) {
+        for (int j = 0; j <= rows; ++j) {
             Row row;
             for (int i = 0; i <= kAcross; ++i) {
-                const bool isRim = i == 0 || i == kAcross || j == kAlong;
-                const double u = double(i) / kAcross, v = double(j) / kAlong;
+                const bool isRim = i == 0 || i == kAcross || j == rows;
+                const double u = double(i) / kAcross, v = double(j) / rows;
                 row.push_back(mesh.AddCorner(PlaceAt(last * u, end * v, isInside && !isRim ? -kThickness : 0),
                                              {std::abs(2 * u - 1), 1 - v}));
             }
@@ -82,9 +83,10 @@ class Combing {
         const double length = body["locks.length"] * dice(0.75, 1);
         const double end = std::min(dice(length, 1 + length / 2), hangs ? dice(0.93, 0.97) : dice(0.95, 0.995)),
                      start = std::max(end - length, 0.0);
-        const double width = body["locks.width"] * dice(0.6, 1.3), ridge = body["locks.ridge"] * dice(0.5, 1.2);
+        const double width = body["locks.width"] * dice(0.6, 1.3) * (isFine ? 1.3 : 1),
+                     ridge = body["locks.ridge"] * dice(0.5, 1.2);
         const double drift = dice(-1.5, 1.5) * width, flick = body["locks.flick"] * dice(0, 1), left = dice(0, 0.9);
-        const int steps = 3 + int(10 * length);
+        const int steps = (3 + int(10 * length)) * (isFine ? 2 : 1);
         Row before;
         for (int step = 0; step <= steps; ++step) {
             const double t = double(step) / steps, along = Mix(start, end, t);
@@ -105,6 +107,7 @@ class Combing {
     const int part = mesh.PartNumber("hair"), material = mesh.MaterialNumber("hair");
     const BodyTable& body;
     const BodyField& field;
+    const bool isFine;
     const bool hangs = body["hair.hangs"] != 0;  // or it clings to the head below its widest place, too
     const double room = body["hair.room"];
     std::array<Curve, kStations * kNumbers> curves;
@@ -113,6 +116,12 @@ class Combing {
 };
 
 }  // namespace
+
+BodyMesh CombFineHair(const BodyTable& body, const BodyField& head) {
+    BodyMesh hair = Combing(body, head, true).Run();
+    hair.Add(Combing(body, head, true).Lining());
+    return hair;
+}
 
 BodyMesh CombHair(const BodyTable& body, const BodyField& head) {
     return Combing(body, head).Run();

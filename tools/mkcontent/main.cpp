@@ -117,24 +117,26 @@ void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& ru
     if (row.paintsSkin) {
         SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
     } else {
-        LayFlat(model.mesh, {"shirt"});
+        for (BodyMesh* mesh : {&model.mesh, &model.oldMesh}) LayFlat(*mesh, {"shirt"});
     }
     if (!row.garment.empty()) {
         const BodyMesh mesh = body.Has("skirt") ? SewSkirt(body) : TakeOff(model.mesh, row.garment);
         Write(old, WriteObj(mesh, body["scale"]));
         return Write(library / entry, WriteGarmentFile(body, model, mesh, ":Runtime:Geometries:standard:" + file));
     }
-    const std::string hairFile = row.geometry + "Hair.obj";
-    Write(runtime / "Geometries/people" / file, WriteObj(model.mesh, body["scale"]));
-    BodyMesh hair = model.hair;
-    hair.Add(model.hairLining);
-    Write(runtime / "Geometries/people" / hairFile, WriteObj(hair, body["scale"]));
-    Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:people:" + file, "people:" + hairFile));
+    Write(runtime / "Geometries/bodies" / file, WriteObj(model.mesh, body["scale"]));
+    Write(runtime / "Geometries/heads" / file, WriteObj(model.hair, body["scale"]));
+    Write(library / entry, WriteFigureFile(body, model, ":Runtime:Geometries:bodies:" + file, "heads:" + file));
 
-    // In scenes that were saved before, the hair is a part of the head. Their faces fit only this number of points.
-    model.hair.parts = {"head"};
-    model.mesh.Add(model.hair);
-    Write(old, WriteObj(model.mesh, body["scale"]));
+    // Scenes that were saved before have coarser meshes, the oldest with the hair as a part of the head. Their morphs
+    // fit only these numbers of points.
+    Write(runtime / "Geometries/people" / file, WriteObj(model.oldMesh, body["scale"]));
+    BodyMesh hair = model.oldHair;
+    hair.Add(model.oldLining);
+    Write(runtime / "Geometries/people" / (row.geometry + "Hair.obj"), WriteObj(hair, body["scale"]));
+    model.oldHair.parts = {"head"};
+    model.oldMesh.Add(model.oldHair);
+    Write(old, WriteObj(model.oldMesh, body["scale"]));
 }
 
 void MakeHorse(const fs::path& tables, const fs::path& runtime) {

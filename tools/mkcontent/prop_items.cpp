@@ -17,7 +17,7 @@ std::string WriteProp(const PropText& prop) {
 constexpr struct {
     const char *name, *set;
     Vec colour;
-    bool isOld = true;  // scenes wear it on heads with hair of their own
+    bool isOld = true;  // scenes that were saved before may have it
 } kHairs[] = {{"Short", "shorthair", {0.24, 0.19, 0.16}},
               {"Bob", "bob", {0.78, 0.62, 0.38}},
               {"Long", "longhair", {0.52, 0.27, 0.14}},
@@ -64,7 +64,7 @@ std::vector<LibraryItem> MakePropItems(const BodyTable& body) {
     const JointRow head = Skeleton(body).Joint("head");
     const Vec joint = head.centre * body["scale"], top = TopOfHead(body, head) * body["scale"];
     for (const auto& [name, set, colour, isOld] : kHairs) {
-        PropText hair = HairText(Format("people:%s.obj", set), colour, joint, top);
+        PropText hair = HairText(Format("heads:%s.obj", set), colour, joint, top);
         hair.shownName = hair.name;
         hair.parent = "smartparent head";
         hair.growsWith.clear();  // until the program knows whose head it is
@@ -78,13 +78,14 @@ std::vector<PropShape> MakeHairShapes(const std::string& tablePath) {
     std::vector<PropShape> shapes;
     for (const auto& hair : kHairs) {
         const BodyTable body(tablePath, {hair.set, "wig"});
+        shapes.push_back({Format("heads/%s.obj", hair.set), WriteObj(CombFineHair(body, field), body["scale"])});
+        if (!hair.isOld) continue;
+
+        // Morphs in scenes that were saved before fit only these numbers of points. In the oldest, heads have hair of
+        // their own, which is to stay below.
         BodyMesh mesh = CombHair(body, field);
         mesh.Add(LineHair(body, field));
         shapes.push_back({Format("people/%s.obj", hair.set), WriteObj(mesh, body["scale"])});
-
-        if (!hair.isOld) continue;
-        // In scenes that were saved before, heads have hair of their own, which is to stay below. Morphs of the
-        // library's hair fit only this number of points there.
         const BodyTable wide(tablePath, {hair.set, "widewig"});
         shapes.push_back({Format("hair/%s.obj", hair.set), WriteObj(CombHair(wide, field), wide["scale"])});
     }

@@ -54,9 +54,8 @@ FileMan::FileMan(CMenuGadget* menuGadget, CAvatarMakerGadget& avatarMaker, COutf
 
 FileMan::~FileMan() {
     assembler.isEntryNamed = nullptr;
-    if (!hasFaceFiles) return;
-    for (const char* name : {kFacePictureFile, kFacePackageFile})
-        host::DeleteFileA((settings.tempFolder + name).c_str());
+    if (facePackageFile.empty()) return;
+    for (const std::string& path : {facePackageFile, FacePictureFile()}) host::DeleteFileA(path.c_str());
 }
 
 const std::string& FileMan::DataFolder() const {

@@ -10,6 +10,7 @@
 #include "kelidra/avatar/clothes/file_settings.h"
 #include "kelidra/avatar/clothes/outfit_assembler.h"
 #include "kelidra/avatar/paint/texture_engine.h"
+#include "kelidra/engine/files/file_paths.h"
 #include "kelidra/shell/gadgets/gadget_manager.h"
 
 namespace kelidra {
@@ -94,8 +95,6 @@ class FileMan {
     bool exportNames = false;  // items are those made for the coarse model
 
   private:
-    static constexpr const char *kFacePictureFile = "Vised.tga", *kFacePackageFile = "Vised.SAP";
-
     static bool IsFullPackage(const CDPFile& file);
     const std::string& DataFolder() const;
     CSappe* FindPackage(std::string_view path) const;
@@ -115,6 +114,8 @@ class FileMan {
     void AddPatternWidgets(CPanel& panel, const std::string& pattern);
     void ChoosePackage(const WidgetEvent* entryReport);
     void ChangeCurrentPackage(const std::function<void(CSappe&)>& change);
+    bool NameFaceFiles();
+    std::string FacePictureFile() const { return ChangeExtension(facePackageFile, "tga"); }
     void RunFacePackage(const CImage& face);
     void TintFace(Rgb8 tint);
     void AskExportFile();
@@ -149,7 +150,7 @@ class FileMan {
     bool showAllLevels = true;
     float lastTab = 0;
     Rgb8 faceColour = kNoTint;
-    bool hasFaceFiles = false;  // in the temporary folder
+    std::string facePackageFile;  // in the temporary folder; empty before there is a photographed face
     std::unique_ptr<CDPFile> keptWork;
     uint32_t nextWidgetId = 0xDEAD0000;
 };

@@ -42,6 +42,10 @@ TEST_F(Clothing, KeepsOnePackageForEachLevel) {
     Load("NoClear");
     EXPECT_EQ(Worn(), "Shape Skin Coat ") << "the coat's level cannot be taken off";
     EXPECT_EQ(ColourOf("skin"), 0xC08000u);
+
+    Load("SAP,skin.SAP|SAP,tee.SAP");
+    Load("NoClear,Nothing|SAP,tee.SAP|Color,8,255,8");
+    EXPECT_EQ(ColourOf("tee-1"), 0x00C000u) << "what is worn plain takes another colour, too";
     EXPECT_THAT(messages.texts, IsEmpty());
 }
 

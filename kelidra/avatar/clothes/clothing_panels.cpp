@@ -13,6 +13,7 @@
 #include "kelidra/shell/explorer/explorer_gadget.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
 #include "kelidra/shell/widgets/menus_panels.h"
+#include "platform/paths.h"
 
 namespace kelidra {
 namespace {
@@ -152,25 +153,32 @@ void FileMan::ShowAllLevels() {
     if (CGadget* explorer = gadgets.FindGadget(CExplorerGadget::kName)) gadgets.Send(explorer, kEventStripOff);
 }
 
+// Other copies of the program use the same folder, each for a face of its own.
+bool FileMan::NameFaceFiles() {
+    char path[host::MAX_PATH];
+    if (facePackageFile.empty() && host::GetTempFileNameA(settings.tempFolder.c_str(), "Vis", 0, path))
+        facePackageFile = path;
+    return !facePackageFile.empty();
+}
+
 // The face goes the way of all paint: as a package, which is written for the purpose.
 void FileMan::RunFacePackage(const CImage& face) {
     const WorldWait wait;
-    const std::string picturePath = settings.tempFolder + kFacePictureFile;
-    const std::string packagePath = settings.tempFolder + kFacePackageFile;
-    hasFaceFiles = true;
+    if (!NameFaceFiles()) return ShowWarning({"CANNOT SAVE", settings.tempFolder});
+    const std::string picturePath = FacePictureFile();
 
     CDPFile file;
-    file.Create(packagePath, "FULLSAP", "1.0a", "Varnel");
+    file.Create(facePackageFile, "FULLSAP", "1.0a", "Varnel");
     file.AddSection("GENERAL");
     file.WriteLine("name", faceEditor ? faceEditor->Title() : "");
     file.WriteLine("Level", settings.faceLevel);
     file.AddSection("QXJ");
-    file.WriteLine(kFaceTextureNumber, kFacePictureFile);
+    file.WriteLine(kFaceTextureNumber, GetFileName(picturePath));
     if (!face.SaveTga(picturePath)) return ShowWarning({"CANNOT SAVE", picturePath});
-    if (!file.Write()) return ShowWarning({"CANNOT SAVE", packagePath});
+    if (!file.Write()) return ShowWarning({"CANNOT SAVE", facePackageFile});
     UncacheImage(picturePath);
 
-    if (CSappe* package = LoadPackage(packagePath, true)) SetTint(*package, faceColour);
+    if (CSappe* package = LoadPackage(facePackageFile, true)) SetTint(*package, faceColour);
     RebuildTexture();
 }
 

@@ -164,7 +164,7 @@ void FileMan::ReadPackages(CDPFile& file) {
     const auto readPackage = [&] {
         finishTarget();
         const std::string name = file.ReadString();
-        target = LoadPackage(DataFolder() + name, false);
+        target = LoadPackage(DataFolder() + name, true);  // also what is worn: the lines below give it another look
         if (target || FindPackage(DataFolder() + name)) return;
         ShowWarning({"FileManager::CANNOT LOAD", name + " in File " + file.fileName + "\n"});
     };

@@ -85,7 +85,7 @@ TEST_F(Motion, ReductionKeepsOnlyTheKeysThatMatter) {
 TEST_F(Motion, AGestureComesBackFromItsFileOnAnotherModel) {
     CAnimPlayback& nod = Nod("main-d", 40);
     nod.animation->FindOrAddTrack(500).SetPositionKey({}, 0);  // of a part that the model lacks
-    nod.animation->FindOrAddTrack(1).SetPositionKey({1, 2, 3}, 5);
+    nod.animation->FindOrAddTrack(1).positions = {{5, {1, 2, 3}}, {6, {4, 5, 6}}};
     nod.SetLoop(true);
     nod.FitToLength(8);
     ASSERT_TRUE(nod.WriteGestureFile(folder.Windows("Hello.txt"), true));
@@ -97,9 +97,11 @@ TEST_F(Motion, AGestureComesBackFromItsFileOnAnotherModel) {
     EXPECT_EQ(read->animation->name, "Hello");
     EXPECT_TRUE(read->IsLooping());
     EXPECT_NEAR(read->GetLength(), 1, 1e-4f);
+    read->SetTime(2);
+    EXPECT_EQ(figure->nodes[1].position, (CVector{1, 2, 3}));
     read->SetTime(4);
     EXPECT_NEAR(DegreesOf("main-d"), 40, 0.02f);
-    EXPECT_EQ(figure->nodes[1].position, (CVector{1, 2, 3}));
+    EXPECT_EQ(figure->nodes[1].position, (CVector{4, 5, 6}));
 }
 
 TEST_F(Motion, CurvesOfWeightsReachTheirTarget) {

@@ -43,7 +43,8 @@ template <typename Value>
 void WriteKeys(CDPFile& file, const char* heading, const std::vector<TimedKey<Value>>& keys) {
     if (keys.empty()) return;
     file.WriteLine(heading, static_cast<int32_t>(keys.size()));
-    for (const auto& key : keys) file.WriteLine(Formatted("  %d  ,", TruncateToInt(key.time)) + ValueText(key.value));
+    // A longer gesture that was fitted to the board has keys between the whole ones.
+    for (const auto& key : keys) file.WriteLine(Formatted("  %g  ,", key.time) + ValueText(key.value));
 }
 
 Sequence ReadSequence(CDPFile& file, CAnimation& animation) {

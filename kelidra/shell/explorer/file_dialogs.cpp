@@ -53,7 +53,9 @@ void CSaveFileDialog::BeginTyping() {
 }
 
 bool CSaveFileDialog::CompletePath() {
-    const std::string name = RemoveExtension(edit->caption);
+    const std::string& typed = edit->caption;  // other points belong to the name, as in "Anna.v2"
+    const std::string name =
+        host::EqualIgnoringCase(GetFileExtension(typed), extension) ? RemoveExtension(typed) : typed;
     const size_t first = name.find_first_not_of(' '), last = name.find_last_not_of(' ');
     if (first == std::string::npos) {
         edit->PlaySound(WidgetSound::Error);

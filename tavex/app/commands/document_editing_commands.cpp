@@ -514,6 +514,7 @@ void AddFigureFile(TUIDoc& document, const std::string& path, const std::string&
     }
     document.RebuildFigurePopup();
     document.SyncToCurrentActor();
+    document.FollowCurrentFigure();
     document.DoCommand(cmdArrowCursor);
     FinishChange(document);
 }

@@ -1,4 +1,7 @@
 // Motion that comes from other programs and goes to them, and the scene for an outside renderer.
+#include <iomanip>
+#include <sstream>
+
 #include "classlib/application.h"
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolbox.h"
@@ -86,7 +89,8 @@ void WriteScene(std::FILE* file, TUIDoc& document, std::string_view name) {
     for (light* source : document.lights) source->WriteRib(file);
     std::fprintf(file, "WorldBegin\nOrientation \"inside\"\nShadingInterpolation \"smooth\" \n");
     std::fprintf(file, "Surface \"matte\"  \"Ka\" [0.0] \"Kd\" [1.0]\nAttributeBegin\n");
-    std::fprintf(file, "Attribute \"identifier\" \"name\" [\"%.*s\"]\n", int(name.size()), name.data());
+    std::fprintf(file, "Attribute \"identifier\" \"name\" [%s]\n",
+                 (std::ostringstream() << std::quoted(name)).str().c_str());
     const auto writeObjects = [&](const PointerListOf<actor>& actors) {
         for (actor* object : actors)
             if (!object->IsKindOf(kLightType)) object->WriteRib(file);

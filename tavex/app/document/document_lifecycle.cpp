@@ -5,6 +5,7 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/tui_app.h"
+#include "tavex/app/view/background_footage.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
@@ -113,6 +114,7 @@ bool TUIDoc::Close(bool quitting) {
     if (!skipSavePrompt && !AskSaveChanges()) return false;
 
     gImageMaps.ReleaseImages();
+    ReleaseFootage();
     gTavex->RememberPalettePlaces();
     gTavex->DoCommand(cmdHidePalettes);
     gGopher = gApplication;

@@ -52,7 +52,7 @@ void OfferSizeOfMovie(TUIDoc& document, const AviMovie& movie) {
 }
 
 void OpenBackgroundMovie(TUIDoc& document, const std::string& path) {
-    footage = {};  // the file may have been made anew
+    ReleaseFootage();
     const AviMovie movie = MovieAt(path);
     if (movie.frames == 0) return ShowNotOpened(path, host::WhyNotRead(host::GetLastError(), "AVI movie"));
     OfferSizeOfMovie(document, movie);
@@ -64,6 +64,10 @@ void OpenBackgroundMovie(TUIDoc& document, const std::string& path) {
 }
 
 }  // namespace
+
+void ReleaseFootage() {
+    footage = {};
+}
 
 void ChooseFootage(TUIDoc& document) {
     FSSpec file;

@@ -9,6 +9,7 @@ class CAnimController;
 class TUIDoc;
 
 void ChooseFootage(TUIDoc& document);
+void ReleaseFootage();  // its file may be made anew until it is shown again
 // Of the frames of the scene's movie; empty without one.
 Rect FootageRect(const CAnimController& controller);
 // Of the current scene, into the middle of so much of the current port.

@@ -226,8 +226,8 @@ class actor : public CSceneElement {
 
     void SetPointAtTarget(actor* target);
     void SetPointAtChannel(pointAtParm* channel);
-    // Aims every actor from here down that points at something.
-    virtual void ApplyPointAtPass(bool updateFirst);
+    // Aims every actor from here down that points at something. Tells whether any has moved.
+    virtual bool ApplyPointAtPass(bool updateFirst);
 
     // Weights of the joint zones that depend on this actor.
     void RefreshZoneChannels();

@@ -1,5 +1,8 @@
 // The actor's shape for other programs.
 
+#include <iomanip>
+#include <sstream>
+
 #include "tavex/base/arrays.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
@@ -26,7 +29,8 @@ int actor::WriteRib(std::FILE* file) {
 
     const MaterialRecord* material = figure ? &figure->baseMaterial : nullptr;
     const float* colour = material ? material->KdColor : nullptr;
-    std::fprintf(file, "AttributeBegin\nAttribute \"identifier\" \"shadinggroup\" [\"%s\"]\n", displayName.c_str());
+    std::fprintf(file, "AttributeBegin\nAttribute \"identifier\" \"shadinggroup\" [%s]\n",
+                 (std::ostringstream() << std::quoted(displayName)).str().c_str());
     std::fprintf(file, "ShadingInterpolation \"smooth\"\nSides 1 \nTransformBegin\nIdentity\nScale 1 1 -1\n");
     if (colour)
         std::fprintf(file, "Color [%f %f %f]\n", colour[0], colour[1], colour[2]);

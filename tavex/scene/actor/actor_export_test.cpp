@@ -122,6 +122,8 @@ TEST(ActorExport, WritesRibOfWhatIsShown) {
     EXPECT_THAT(text, testing::StartsWith("AttributeBegin\nAttribute \"identifier\" \"shadinggroup\" [\"lHand\"]\n"));
     EXPECT_THAT(text, testing::HasSubstr("PointsGeneralPolygons  [1 1 "));
     EXPECT_THAT(text, testing::EndsWith("]\nAttributeEnd\n"));
+    hand->displayName = "5\" \\ hand";
+    EXPECT_THAT(write(), testing::HasSubstr("[\"5\\\" \\\\ hand\"]\n")) << "a string as RIB wants it";
     hand->SetVisible(false);
     EXPECT_EQ(write(), "");
 }

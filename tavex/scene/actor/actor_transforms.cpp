@@ -227,7 +227,8 @@ void actor::SetPointAtChannel(pointAtParm* channel) {
 }
 
 // Aimed actors start from their own pose each time: the pass may run over them again without any change.
-void actor::ApplyPointAtPass(bool updateFirst) {
+bool actor::ApplyPointAtPass(bool updateFirst) {
+    bool moved = false;
     const float share = pointAtChannel && pointAtChannel->target ? pointAtChannel->GetValue() : 0;
     updateFirst |= share > 0;
     if (updateFirst) {
@@ -235,9 +236,11 @@ void actor::ApplyPointAtPass(bool updateFirst) {
         UpdateWorldMatrix();
         if (share > 0) AimAt(*pointAtChannel->target, share);
         UpdateInverseDisplayMatrix();
-        if (displayMatrix != old) SetChangedForDisplay(true);
+        moved = displayMatrix != old;
+        if (moved) SetChangedForDisplay(true);
     }
-    for (actor* child : children) child->ApplyPointAtPass(updateFirst);
+    for (actor* child : children) moved |= child->ApplyPointAtPass(updateFirst);
+    return moved;
 }
 
 void actor::AimAt(actor& target, float share) {

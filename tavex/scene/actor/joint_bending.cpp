@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr float kTiny = 0.00001f;
-
 double AngleBetween(const Vector3& a, const Vector3& b) {
     return std::acos(std::clamp(Dot(a, b), -1.0f, 1.0f));
 }
@@ -23,16 +21,14 @@ Matrix4 Turn(const Vector3& axis, double angle) {
     return turn;
 }
 
-// The shortest turn from one unit vector to another, none when they are parallel.
-Matrix4 TurnBetween(const Vector3& from, const Vector3& to) {
-    const Vector3 axis = Cross(from, to);
-    const double angle = AngleBetween(from, to);
-    const float largest = std::max({std::abs(axis.x), std::abs(axis.y), std::abs(axis.z)});
-    return largest < kTiny || angle < kTiny ? Matrix4{} : Turn(Normalized(axis), angle);
-}
-
-Vector3 Across(const Vector3& v, const Vector3& unit) {
-    return Normalized(v - unit * Dot(v, unit));
+// How far the one direction lies round the axis from the other; 0 where one runs along the axis.
+double AngleAbout(const Vector3& axis, const Vector3& from, const Vector3& to) {
+    const auto across = [&](const Vector3& v) {
+        const Vector3 part = v - axis * Dot(v, axis);
+        return Length(part) > 0.001f * Length(v) ? part : Vector3{};
+    };
+    const Vector3 a = across(from), b = across(to);
+    return std::atan2(Dot(axis, Cross(a, b)), Dot(a, b));
 }
 
 // Puts the three channels in the places that they now share, in this order.
@@ -225,10 +221,13 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
     // First the bone, then the roll about it. The points to be met are those of a scaled part, whose bone leans
     // otherwise at rest, too.
     const Matrix4& scale = setMatrices && conformingTarget ? conformingTarget->scaleMatrix : scaleMatrix;
-    const Vector3 bone = Normalized(end - joint);
-    const Matrix4 swing = TurnBetween(Normalized(MatrixTransformDirection(endPoint - origin, scale)), bone);
+    const Vector3 reach = end - joint;
+    const bool isAtEnd = Length(reach) < 0.005f * Length(end - start);  // where the reach has no direction
+    const Vector3 bone = Normalized(isAtEnd ? end - start : reach);
+    Matrix4 swing;
+    MatrixRotationBetween(MatrixTransformDirection(endPoint - origin, scale), bone, swing);
     const Vector3 restSide = MatrixTransformDirection(MatrixTransformDirection(sidePoint - origin, scale), swing);
-    const Matrix4 turn = AffineProduct(swing, TurnBetween(Across(restSide, bone), Across(side - start, bone)));
+    const Matrix4 turn = AffineProduct(swing, Turn(bone, AngleAbout(bone, restSide, side - start)));
 
     if (setMatrices) {
         // In place of the pose that the channels give: about the joint, in the parent's space. A scaled parent has

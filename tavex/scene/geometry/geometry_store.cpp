@@ -1,6 +1,7 @@
 #include "tavex/scene/geometry/geometry_store.h"
 
 #include <filesystem>
+#include <limits>
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/memory/memory_manager.h"
@@ -137,6 +138,12 @@ bool IsNewer(const std::string& path, const std::string& than) {
     return !error && time > otherTime;
 }
 
+// What comes of a file later may be newer, or of another one that has got its number.
+void CloseGeometryFile(int file) {
+    gGeometryCache.ForgetFile(file);
+    CloseResFile(int16_t(file));
+}
+
 // Into the resource file that belongs to the path, which is made when it is missing.
 bool WriteToCompanion(std::span<const GeometryRecord> records, const GeomMesh* groups, const std::string& path, int id,
                       std::string_view name) {
@@ -157,7 +164,7 @@ bool WriteToCompanion(std::span<const GeometryRecord> records, const GeomMesh* g
         const std::string names = GroupNameList(*groups);
         written = ReplaceResource(kGroupNamesType, id, "", names.data(), names.size());
     }
-    CloseResFile(int16_t(file));
+    CloseGeometryFile(file);
     UseResFile(before);
     return written;
 }
@@ -191,7 +198,7 @@ GeomMesh* ReadFromCompanion(const std::string& objPath) {
     UseResFile(int16_t(file));
     const Handle own = Get1Resource(kGeometryType, kObjResource);
     GeomMesh* mesh = own ? ReadActrResource(kObjResource) : nullptr;
-    CloseResFile(int16_t(file));
+    CloseGeometryFile(file);
     UseResFile(before);
     return mesh;
 }
@@ -238,6 +245,12 @@ bool CGeometryCache::Release(GeomMesh* mesh) {
     if (entry == entries.end()) return false;
     if (--entry->users <= 0) entries.erase(entry);
     return true;
+}
+
+void CGeometryCache::ForgetFile(int resourceFile) {
+    constexpr int kNone = std::numeric_limits<int>::min();
+    for (Entry& entry : entries)
+        if (entry.path.empty() && entry.resourceFile == resourceFile) entry.resourceFile = kNone;
 }
 
 void CGeometryCache::PurgeUnused() {

@@ -25,6 +25,7 @@ class CGeometryCache {
 
     // False when the cache doesn't hold the mesh. Without users left the mesh is disposed.
     bool Release(GeomMesh* mesh);
+    void ForgetFile(int resourceFile);  // its meshes stay with their users, but nobody else gets them
     void PurgeUnused();
 
     // All return whether the geometry is there afterwards. Without keepUsers the loaded meshes have no users yet.

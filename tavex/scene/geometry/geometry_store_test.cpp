@@ -63,6 +63,24 @@ TEST_F(GeometryStore, ObjFilesComeFromTheirResourceFileUntilTheyChange) {
     EXPECT_THAT(alerts[1], HasSubstr("none.obj"));
 }
 
+TEST_F(GeometryStore, AFigureGetsTheMeshThatItsObjFileHasNow) {
+    const auto meshOfFigure = [&] {
+        constexpr int kMeshOfObj = 13;
+        return gGeometryCache.Find("left", kMeshOfObj, OpenGeometryOfObj(folder.Windows("prop.obj")), true, true);
+    };
+    GeomMesh* const before = meshOfFigure();
+    ASSERT_TRUE(before);
+    EXPECT_EQ(meshOfFigure(), before) << "figures share it";
+    folder.Write("prop.obj", "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\ng left\nf 1 2 3\nf 1 3 4\n");
+    std::filesystem::last_write_time(folder.Host("prop.obj"),
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    GeomMesh* const after = meshOfFigure();
+    ASSERT_TRUE(after);
+    EXPECT_EQ(after->numbElems, 2);
+    EXPECT_EQ(before->numbElems, 1) << "the figure that is there keeps its own";
+    for (GeomMesh* mesh : {before, before, after}) EXPECT_TRUE(gGeometryCache.Release(mesh));
+}
+
 TEST_F(GeometryStore, SharesMeshesAndGivesMemoryBack) {
     const std::string path = folder.Windows("prop.obj");
     ASSERT_TRUE(ConvertObjToResourceGeom(path, path, 20, true, 0, 0));

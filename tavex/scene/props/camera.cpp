@@ -183,9 +183,10 @@ JointPoints camera::ComputeJointPoints() {
             eye + MatrixTransformDirection({0, 0.1f, 0}, worldMatrix)};
 }
 
-void camera::ApplyPointAtPass(bool updateFirst) {
-    actor::ApplyPointAtPass(updateFirst);
+bool camera::ApplyPointAtPass(bool updateFirst) {
+    const bool moved = actor::ApplyPointAtPass(updateFirst);
     if (updateFirst) InverseWorldMatrix();
+    return moved;
 }
 
 float camera::Depth(const Vector3& worldPoint) {

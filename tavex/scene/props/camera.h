@@ -71,7 +71,7 @@ class camera : public actor {
     void UpdateWorldMatrix() override;
     void UpdateTransforms() override;
     JointPoints ComputeJointPoints() override;
-    void ApplyPointAtPass(bool updateFirst) override;
+    bool ApplyPointAtPass(bool updateFirst) override;
 
     void Write(SceneWriter& out) override;  // tavex/fileformat
     void WriteBody(SceneWriter& out) override;

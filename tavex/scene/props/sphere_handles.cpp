@@ -120,7 +120,8 @@ void sphereZoneProp::Reset() {
 }
 
 void sphereZoneProp::BuildGeometry() {
-    if (!MakeBall(this)) return;
+    const bool isNew = !geometry;  // one from a file has its end and colours
+    if (!MakeBall(this) || !isNew) return;
     SetEndPoint({0, 0.6f, 0});
     SetPropMaterial(this, "Preview", {0.13f, 0.764965f, 0.166598f}, {0.1f, 0.1f, 0.1f});
 }

@@ -333,7 +333,8 @@ class Places {
         for (size_t i = 0; i < places.size(); ++i) {
             const Place& each = places[i];
             actor* const object = each.object;
-            if (each.amongChildren.index) object->parent = CanCarry(each.parent, object) ? each.parent : scene.rootActor;
+            if (each.amongChildren.index)
+                object->parent = CanCarry(each.parent, object) ? each.parent : scene.rootActor;
             object->inkyParent = each.inkyParent;
             object->figure = each.owner;
             object->displayName = each.displayName;

@@ -183,7 +183,14 @@ void UpdateMarkedBelow(actor* part) {
 void CUniverse::UpdateMarked() {
     if (!rootActor) return;
     UpdateMarkedBelow(rootActor);
-    rootActor->ApplyPointAtPass(false);
+    AimPointers();
+}
+
+// Whoever points at what is aimed itself has to wait for it. A circle in an old file never comes to rest.
+void CUniverse::AimPointers() {
+    constexpr int kMostPasses = 8;
+    for (int pass = 0; rootActor && pass < kMostPasses && rootActor->ApplyPointAtPass(false); ++pass) {
+    }
 }
 
 void CUniverse::UpdateActor(actor* object) {
@@ -212,7 +219,7 @@ void CUniverse::UpdateAll(bool all, bool cameraOnly, bool all2) {
 void CUniverse::UpdateAndSolve() {
     UpdateAll(true, false, false);
     for (figure* object : figures) object->SolveChains();
-    if (rootActor) rootActor->ApplyPointAtPass(false);
+    AimPointers();
 }
 
 void CUniverse::InvalidateAllForDisplay() {

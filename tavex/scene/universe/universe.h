@@ -157,6 +157,7 @@ class CUniverse : public CSceneElement {
     void ClearMarks(bool setStale);
     void MarkForUpdate(CDependency* object);
     void UpdateMarked();
+    void AimPointers();
     void InvalidateAllForDisplay();
 
     // Dragging an end point moves the chain of parts above it.

@@ -267,6 +267,7 @@ void TUISmoothParmsDLOGDirector::AddImage(int32_t command) {
     if (request.AskOpenFile(path) != kImageDone) return;
     const bool isBumpMap = StrEqualNoCase(SetPathExtension(path, "bum"), path);
     if (map.isBump && !isBumpMap && !MakeBumpMap(path)) return;
+    gImageMaps.ReleaseImages();  // what is chosen once more has been painted on
     const int place =
         map.isBump ? gImageMaps.AddBumpMap(nameOf(path), path) : gImageMaps.AddTextureMap(nameOf(path), path);
     if (Shown()) Shown()->*map.place = place;

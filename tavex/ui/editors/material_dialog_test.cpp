@@ -5,6 +5,7 @@
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/image_maps.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/popup_menus.h"
 
 struct MaterialDialog : OpenProgram {
@@ -69,4 +70,23 @@ TEST_F(MaterialDialog, ForAllMaterialsSharesTheMapsOfTheShownOne) {
     SetBox(again, kForAll, false);
     again.DoCommand(cmdOK);
     EXPECT_EQ(Materials()[3].textureIndex, 1);
+}
+
+TEST_F(MaterialDialog, ATextureThatIsChosenAgainIsReadAgain) {
+    const std::filesystem::path own = programEnvironment->ownFolder.Host(), picture = own / "skin.png";
+    const auto widthOf = [&](const char* shipped) {
+        std::filesystem::copy_file(own / "Runtime/textures" / shipped, picture,
+                                   std::filesystem::copy_options::overwrite_existing);
+        TUISmoothParmsDLOGDirector dialog;
+        dialog.Init(document);
+        host::HostScript(("file \"" + picture.string() + "\"\nwait\n").c_str());
+        dialog.DoCommand(cmdAddTextureMap);
+        dialog.DoCommand(cmdOK);
+        EXPECT_EQ(host::HostScriptFailure(), "");
+        gImageMaps.LoadMaterialImages(document->currentFigure->materials, true, false);
+        const ImageMapRecord* const map = gImageMaps.TextureMapAt(gImageMaps.TextureMapCount());
+        return map->image ? map->image->Width() : 0;
+    };
+    EXPECT_EQ(widthOf("eye.png"), 128);
+    EXPECT_EQ(widthOf("wood.png"), 256) << "it showed what the file held before";
 }

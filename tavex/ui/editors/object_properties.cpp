@@ -151,9 +151,12 @@ void CDeformerProperties::ButtonCommand(int32_t command) {
     if (command == cmdSetParent) return supervisor->DoCommand(cmdChangeParent);
     CChooseActor dialog;
     dialog.Init(this, *object->scene, object, {});
-    if (dialog.RunModal() != cmdOK || !dialog.ChosenActor()) return;
+    auto* document = dynamic_cast<TUIDoc*>(object->scene);
+    if (!document || dialog.RunModal() != cmdOK || !dialog.ChosenActor()) return;
+    document->ForgetUndo();
     object->TargetChannel(dialog.ChosenActor());
-    supervisor->DoCommand(cmdSceneChanged);  // Cancel does not take it back
+    dialog.ChosenActor()->MarkChanged();
+    FinishChange(*document);  // Cancel does not take it back
 }
 
 // ---- Zones ----

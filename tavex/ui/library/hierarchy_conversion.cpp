@@ -56,7 +56,7 @@ std::string CHierarchyBuilder::WriteFiles() {
 
     std::string name, path;
     for (;;) {
-        if (!AskForName(&document, "", name)) return {};
+        if (!AskForName(&document, "Name of the new figure:", name)) return {};
         name = SafeFileName(name);
         if (name.empty()) return {};
         path = LibraryPath(kFigureLibrary, subFolder, SetPathExtension(name, "cr2"));

@@ -280,6 +280,16 @@ static std::optional<LibraryKind> OpenOldLibrary(CResFile& file, const std::stri
     return {};
 }
 
+// Another entry of that name, of this library or of the user's own, keeps its file.
+static std::string PathForEntry(LibraryEntry entry, const std::string& text) {
+    const std::string name = entry.name, stored = host::WithDiskLineEnds(text);
+    for (int next = 2;; ++next) {
+        const std::string path = ProgramFilePath(entry.Path());
+        if (host::ReadWholeFile(path).value_or(stored) == stored) return path;
+        entry.name = name + " " + std::to_string(next);
+    }
+}
+
 void CLibraries::ImportLibraryFile(const std::string& path) {
     if (path.empty()) return;
     if (!host::ReadWholeFile(path)) return ShowNotOpened(path);
@@ -293,10 +303,9 @@ void CLibraries::ImportLibraryFile(const std::string& path) {
     NewLibrary(SafeFileName(BaseNameOfPath(path)));
     const figure* const person = gTavex->document ? gTavex->document->currentFigure.Get() : nullptr;
     for (int32_t i = 1; i <= records->Count(); ++i) {
-        const std::string entry =
-            ProgramFilePath(EntryPath(*found, GetLibraryName(), SafeFileName(records->NameAt(i))));
-        if (!ReplaceTextFile(entry, TextOfLegacyRecord(*found, records->At(i), person ? person->figureType : 0)))
-            ShowNotWritten(entry);
+        const std::string text = TextOfLegacyRecord(*found, records->At(i), person ? person->figureType : 0);
+        const std::string entry = PathForEntry({*found, GetLibraryName(), SafeFileName(records->NameAt(i))}, text);
+        if (!ReplaceTextFile(entry, text)) ShowNotWritten(entry);
     }
     ReopenLibrary();
     ShowEntry(SelectedEntry());

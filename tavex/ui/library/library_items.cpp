@@ -152,6 +152,21 @@ void TakeOver(figure& person, const FigureState& state) {
     person.SetInternalName(state.internalName);
 }
 
+// It hangs where the old one hung, and carries what hung on that without being part of it: lights, cameras, figures.
+void HangInPlaceOf(const figure& old, figure& made) {
+    if (actor* carrier = old.root->parent) made.root->SetParent(carrier, false, false, true);
+    std::vector<actor*> carried;
+    made.scene->ForEachActor([&](actor* object) {
+        const auto* view = dynamic_cast<const camera*>(object);
+        const bool follows = view && view->target;
+        if (object->parent && object->parent->figure == &old && object->figure != &old && !follows)
+            carried.push_back(object);
+    });
+    for (actor* object : carried)
+        if (actor* part = made.PartNamed(BaseName(object->parent->internalName)))
+            object->SetParent(part, false, false, true);
+}
+
 void SwitchChains(figure& person, const FigureState& state) {
     for (size_t i = 0; i < person.chains.size(); ++i) {
         const auto old =
@@ -205,6 +220,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
             const bool hadHair = FindHair(*old);
+            HangInPlaceOf(*old, *made);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
             document.figureCounter = counter;

@@ -212,6 +212,16 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_NEAR(Part("head")->WorldBounds().maximum.y, top, 0.001f) << "it floats after opening";
 }
 
+TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
+    actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
+    document->ChangeParent(*carried, Part("head"), false);
+    document->ChangeParent(*Person().root, carrier, false);
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    EXPECT_EQ(carried->parent, Part("head"));
+    EXPECT_EQ(Person().root->parent, carrier);
+}
+
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {
     constexpr int32_t kFiveHeads = 1153;
     figure& child = Person();
@@ -354,11 +364,14 @@ TEST_F(Library, OldLibrariesBecomeNewOnes) {
     memcpy(&record[298], hip, sizeof hip);  // the abdomen turns as the hip does
     memcpy(&record[310], hip, sizeof hip);
     CPoseArray().AddEntryResource(file, header);
+    header->resourceId = 131;
+    memcpy(&record[262], hip, sizeof hip);
+    CPoseArray().AddEntryResource(file, header);
     file.Close();
 
-    gLibraries->ImportLibraryFile(path);
+    for (int times = 0; times < 2; ++times) gLibraries->ImportLibraryFile(path);
     EXPECT_EQ(gLibraries->GetLibraryName(), "Old.Poses");
-    EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod.tv2"));
+    EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod 2.tv2", "Nod.tv2")) << "one took the other's place";
     Apply(LibraryKind::Pose, "Old.Poses", "Nod.tv2");
     EXPECT_NEAR(Value("head", kRotateXId), 20, 0.01f);
     EXPECT_NEAR(Value("abdomen", kRotateXId), 0, 0.01f);

@@ -120,9 +120,14 @@ TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
     // The first and the last point stay.
     zone->falloffCurve.AddKey(0.5f, 0.9f);
     ASSERT_GT(zone->falloffCurve.KeyCount(), 2);
+    document->BeginUndoStep();
+    SetValue("head", kRotateYId, 20);
+    Do(cmdSceneChanged);
+    EXPECT_TRUE(IsOffered(cmdUndo));
     view->SetBand(GraphRange{0, 1});
     view->DeleteSelectedPoints();
     EXPECT_EQ(zone->falloffCurve.KeyCount(), 2);
+    EXPECT_FALSE(IsOffered(cmdUndo)) << "it would take back the change before";
     document->SelectActor(zone, false);
     document->DeleteCurrentActor(false);
     EXPECT_EQ(document->Directors().size(), before);
