@@ -1,49 +1,16 @@
 #include "tavex/fileformat/poses.h"
 
 #include "tavex/fileformat/scene_io.h"
-#include "tavex/scene/actor/actor.h"
-#include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/universe/universe.h"
-
-namespace {
-
-// Turning chains into joint angles sets keys: this takes them back.
-class KeptKeys {
-  public:
-    explicit KeptKeys(const figure& person) {
-        for (const actor* part : person.actors)
-            for (CChannel* channel : part->channels)
-                kept.push_back({ObjectRef<CChannel>(channel), *channel->track, channel->staticValue});
-    }
-    ~KeptKeys() {
-        for (const Kept& before : kept) {
-            if (!before.channel) continue;
-            *before.channel->track = before.track;
-            before.channel->staticValue = before.staticValue;
-            before.channel->cacheFirstFrame = -1;
-            before.channel->owner->MarkChanged();
-            before.channel->owner->Invalidate();
-        }
-    }
-
-  private:
-    struct Kept {
-        ObjectRef<CChannel> channel;
-        CKeyTrack track;
-        float staticValue;
-    };
-    std::vector<Kept> kept;
-};
-
-}  // namespace
 
 bool SavePose(figure& person, const char* name, const char* library, PoseFileOptions options) {
     std::string firstBlock;
     options.firstBlock = &firstBlock;
     {
         const Restoring quiet(gBatchUpdate, true);
-        const KeptKeys keys(person);
+        const KeptKeys keys(person);  // turning chains into joint angles sets others
         options.bakeIK = true;
         if (!person.WritePoseFile(name, library, options)) return false;
     }

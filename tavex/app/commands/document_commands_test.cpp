@@ -254,6 +254,34 @@ TEST_F(DocumentCommands, AFigureHasOneHeightForTheWholeAnimation) {
     EXPECT_NEAR(feetAt(0), ground, 0.01f);
     EXPECT_NEAR(feetAt(10), ground + jump, 0.01f);
     EXPECT_EQ(Value("BODY", kScaleId), 0.35f) << "it grew on its way through the air";
+    Do(cmdLockFigure);
+    Do(cmdHeight8);
+    EXPECT_EQ(document->currentFigure->CanonTypeCommand(), cmdHeight4) << "it was locked";
+}
+
+TEST_F(DocumentCommands, AFigureThatFallsIsRestoredWhereItStandsAndLies) {
+    constexpr int kFallen = 19;
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(kFallen + 1, false, false);
+    const auto lowestAt = [&](int frame) {
+        time.GoToFrame(frame);
+        document->UpdateAndSolve();
+        return document->currentFigure->LowestPoint();
+    };
+    const float standing = lowestAt(0);
+    for (const int frame : {0, kFallen}) {
+        time.GoToFrame(frame);
+        SetValue("BODY", kRotateXId, frame ? 90 : 0);
+        SetValue("BODY", kTranslateYId, frame ? -0.65f : 0);
+    }
+    const float lying = lowestAt(kFallen);
+    lowestAt(0);
+    Do(cmdRestoreFigure);
+    EXPECT_NEAR(lowestAt(kFallen), lying, 0.001f) << "it sank into the ground";
+    Do(cmdHeight4);
+    EXPECT_NEAR(lowestAt(kFallen), lying, 0.001f);
+    Do(cmdRestoreFigure);
+    EXPECT_NEAR(lowestAt(kFallen), standing, 0.001f) << "it floats";
 }
 
 TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {

@@ -7,6 +7,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
@@ -90,9 +91,19 @@ void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
 
 // Scaled about the point that restoring the figure gives its body.
 void ApplyHeight(figure& person, int height) {
-    const actor* const abdomen = person.PartNamed("abdomen");
-    if (person.root && abdomen) person.root->SetOriginPoint(abdomen->origin, true);
+    if (person.IsLocked()) return;
+    FigureCentreBody(&person);
     person.ApplyCanonType(height);
+}
+
+float LowestPointWhenRestored(TUIDoc& document, figure& person) {
+    const KeptKeys keys(person);
+    const Vector3 centre = person.root ? person.root->GetOrigin() : Vector3{};
+    FigureResetOrigin(&person);
+    document.UpdateFigure(&person);
+    const float lowest = person.LowestPoint();
+    if (person.root) person.root->SetOriginPoint(centre, true);
+    return lowest;
 }
 
 // The feet stay where they are. What the figure wears grows with it.
@@ -107,16 +118,15 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
             person.BakeChain(chain.get(), false);
             switchedOff.push_back(chain.get());
         }
+        const float floor = LowestPointWhenRestored(document, person);
         ApplyHeight(person, command.number);
+        actor* const body = person.PartNamed("BODY");
+        if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr)
+            height->SetStoredValue(height->initValue + floor - LowestPointWhenRestored(document, person));
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
-        actor* const body = person.PartNamed("BODY");
-        if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr) {
-            const float up = ground - person.LowestPoint();
-            FigureRaise(&person, up);
-            height->SetStoredValue(height->initValue + up);  // a restored figure stands on the floor, too
-            document.UpdateFigure(&person);
-        }
+        FigureRaise(&person, ground - person.LowestPoint());
+        document.UpdateFigure(&person);
         FigureRotationTrack(&person);
         for (figure* worn : document.figures) {
             if (worn == &person || WearerOf(worn) != &person) continue;

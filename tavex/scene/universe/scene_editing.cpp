@@ -245,8 +245,18 @@ void FigureRefreshFromKeys(figure* object) {
 
 void FigureResetOrigin(figure* object) {
     object->actors.ForEach(ActorReapplyAndRefresh);
-    const actor* abdomen = object->PartNamed("abdomen");
-    if (object->root) object->root->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
+    FigureCentreBody(object);
+}
+
+void FigureCentreBody(figure* object) {
+    actor* const body = object->root;
+    if (!body || body->IsLocked()) return;
+    for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
+        const CChannel* const turn = body->FindChannelById(id);
+        if (turn && std::ranges::any_of(turn->track->Keys(), &KeyRecord::value)) return;
+    }
+    const actor* const abdomen = object->PartNamed("abdomen");
+    body->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
 }
 
 void FigureRaise(figure* object, float up) {
