@@ -236,6 +236,8 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
     EXPECT_EQ(shadowPixels(0, kBox), 0);
     EXPECT_GT(shadowPixels(0.1f, kBox), 300);
     EXPECT_GT(shadowPixels(0.1f, "l 1 2 3 4 1\n"), 50) << "of lines, too";
+    view.eye->SetForGood(kRotateXId, 60);
+    EXPECT_EQ(shadowPixels(0.1f, kBox), 0) << "from below it would hide the box";
 }
 
 // Whatever they fall on: a dark floor or photograph gets darker, too, and lines that are there already stay.

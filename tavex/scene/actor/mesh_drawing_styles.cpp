@@ -212,8 +212,9 @@ class MeshPainter {
 
     // ---- The shadow on the ground: the mesh once more, squashed flat ----
 
+    // From below it would hide whoever casts it.
     bool CastsShadowOnGround() const {
-        return focal != 0 && gGroundShadows && object.HasFlag(kActorCastsShadow) && !isMarker &&
+        return focal != 0 && gGroundShadows && eye.EyePoint().y > 0 && object.HasFlag(kActorCastsShadow) && !isMarker &&
                !object.IsKindOf(kAnyCurveProp) && !object.IsKindOf(kLightType) && !object.HasBaseName("GROUND");
     }
 
