@@ -123,9 +123,12 @@ constexpr auto kKeywords = KeywordTable<DocBlock>({
     {"pickActor",
      [](SceneReader& in, DocBlock& block) {
          actor* picked = LookupReadActor(in, in.ReadValueLine());
-         if (!picked || picked->HasFlag(kActorOff)) return;
+         if (!picked) return;
+         // A chosen camera that is off is not that of the view. The body of a figure is always off.
+         const bool isCamera = picked->IsKindOf(kCameraType);
+         if (isCamera && picked->HasFlag(kActorOff)) return;
          block.scene.SelectActor(picked, true);
-         if (picked->IsKindOf(kCameraType)) UseCamera(block.scene, static_cast<camera&>(*picked));
+         if (isCamera) UseCamera(block.scene, static_cast<camera&>(*picked));
      }},
     {"setlight1", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
     {"setlight2", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},

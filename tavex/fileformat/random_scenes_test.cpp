@@ -78,7 +78,7 @@ class RandomScene {
         box->CreateTransformChannels();
     }
     void Rename(actor& object) {
-        constexpr const char* kNames[] = {"a {b}", "two  blanks", "Light 1", "hip", " edge ", "#1", "x:1", "12"};
+        constexpr const char* kNames[] = {"a {b}", "two  blanks", "Light 1", "hip", " edge ", "#1", "x:1", "Figure 2"};
         if (!object.IsKindOf(kBodyPartType)) object.SetDisplayName(kNames[Random(int(std::size(kNames)))]);
     }
 

@@ -14,6 +14,12 @@ std::string WriteProp(const PropText& prop) {
            Format("doc\n\t{\n\taddActor %s\n\t}\n}\n", prop.name.c_str());
 }
 
+// It turns and grows about its own middle, not about the chair.
+void StandAt(const Vec& place, PropText& prop) {
+    prop.origin += place * kCentimetre;
+    prop.end += place * kCentimetre;
+}
+
 constexpr struct {
     const char *name, *set;
     Vec colour;
@@ -52,14 +58,17 @@ std::vector<LibraryItem> MakePropItems(const BodyTable& body) {
     for (const auto& [name, file, colour] : props)
         items.push_back({Format("prop/Basic Props/%s.pp2", name), WriteProp({name, name, file, "Preview", colour})});
     for (const auto& [name, file] :
-         {std::pair{"Chair", "props:chair.obj"}, {"Stool", "props:stool.obj"}, {"Table", "props:table.obj"}})
-        items.push_back({Format("prop/Furniture/%s.pp2", name),
-                         WriteProp({name, name, file, "Preview", {0.70, 0.50, 0.31}, WriteTextureMap("wood")})});
+         {std::pair{"Chair", "props:chair.obj"}, {"Stool", "props:stool.obj"}, {"Table", "props:table.obj"}}) {
+        PropText wooden = {name, name, file, "Preview", {0.70, 0.50, 0.31}, WriteTextureMap("wood")};
+        if (wooden.name == "Table") StandAt(kTablePlace, wooden);
+        items.push_back({Format("prop/Furniture/%s.pp2", name), WriteProp(wooden)});
+    }
     PropText book = {"Book", "Book", "props:book.obj", "Preview", {0.42, 0.12, 0.11}};
     book.otherMaterials = {{"Pages", {0.90, 0.87, 0.78}}};
     items.push_back({"prop/Basic Props/Book.pp2", WriteProp(book)});
     PropText lamp = {"Lamp", "Lamp", "props:lamp.obj", "Preview", {0.20, 0.19, 0.18}};
     lamp.otherMaterials = {{"Shade", {0.93, 0.86, 0.70}}};
+    StandAt(kLampPlace, lamp);
     items.push_back({"prop/Furniture/Lamp.pp2", WriteProp(lamp)});
     const JointRow head = Skeleton(body).Joint("head");
     const Vec joint = head.centre * body["scale"], top = TopOfHead(body, head) * body["scale"];

@@ -205,8 +205,6 @@ Shape Stairs() {
     return shape;
 }
 
-constexpr double kCentimetre = 0.003763;
-
 // In centimetres. It stands under the library's sitting figure.
 Shape Chair() {
     constexpr double kSeat = 37.7, kRail = 82;
@@ -299,7 +297,6 @@ Shape Book() {
 // In centimetres. It stands beside the chair.
 Shape Lamp() {
     constexpr double kShade = 122, kTop = 148;
-    constexpr Vec kPlace = {58, 0, -12};
     Shape lamp("lamp");
     lamp.Turned(Outlines{{{0, 0}, {14, 0}},
                          {{14, 0}, {14, 1.6}, {13.4, 2.2}, {4, 2.9}, {1.6, 3.6}, {1.1, 5}, {1.1, kShade + 4}},
@@ -316,12 +313,12 @@ Shape Lamp() {
                                      {{13.2, kTop}, {19.6, kShade}},
                                      {{19.6, kShade}, {20, kShade}}},
                             40);
-    return lamp.Moved(kPlace);
+    return lamp.Moved(kLampPlace);
 }
 
 // In centimetres. It stands before the chair.
 Shape Table() {
-    constexpr double kTop = 73, kMiddle = 62;
+    constexpr double kTop = 73, kMiddle = kTablePlace.z;
     Shape table("table");
     table.Board({62, 1.6, 38}, 9, [](const Vec& p) { return p + Vec{0, kTop, kMiddle}; });
     table.Board({53, 3, 30}, 24, [](const Vec& p) { return p + Vec{0, kTop - 4.4, kMiddle}; });

@@ -4,6 +4,11 @@
 #include <string>
 #include <vector>
 
+#include "tools/mkcontent/vectors.h"
+
+constexpr double kCentimetre = 0.003763;
+constexpr Vec kTablePlace = {0, 0, 62}, kLampPlace = {58, 0, -12};  // in centimetres, from the chair
+
 struct PropShape {
     std::string path;  // below the folder of geometries
     std::string obj;

@@ -19,6 +19,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/animation/stoppable_change.h"
 #include "tavex/ui/support/centred_alerts.h"
@@ -127,6 +128,7 @@ void TUIDoc::ImportBVH() {
     const int16_t answer = ShowAlert(kAxesQuestion, AlertSign::Question);
     if (answer == kCancel) return;
     if (answer == kSwap) motion.Read(text, true);
+    const OnWearer body(*this);
     bool isApplied = false;
     const auto apply = [&, isContinuous = VLIsAltDown()] {
         isApplied = currentFigure->ApplyMotion(&motion, isContinuous);
@@ -141,6 +143,7 @@ void TUIDoc::ExportBVH() {
     if (!currentFigure) return;
     const std::string path = AskForExport(*this, ".bvh", 'BVH ');
     if (path.empty()) return;
+    const OnWearer body(*this);
     const bool hasChains = std::ranges::any_of(currentFigure->chains, [](const auto& chain) { return chain->IsOn(); });
     std::string text;
     const auto write = [&] {

@@ -2,6 +2,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/library/library_items.h"
 
 namespace {
 
@@ -51,6 +52,14 @@ TEST_F(Exchange, MotionComesBack) {
                 worst, Length(MatrixTransformPoint(Part(part)->endPoint, Part(part)->displayMatrix) - places[i++]));
     }
     EXPECT_LT(worst, 0.004f) << "a leg's chain may miss its foot by 0.0035";
+}
+
+TEST_F(Exchange, ClothesMoveAsTheirWearerDoes) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    document->currentFigure->ConformTo(&wearer);
+    DoWithFile(cmdExportMotion, "walk.bvh");
+    EXPECT_NE(folder.Read("walk.bvh").find("rShin"), std::string::npos) << "a shirt has none";
 }
 
 TEST_F(Exchange, ACutOffMotionIsToldAndReadAsFarAsItGoes) {

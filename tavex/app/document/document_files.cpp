@@ -21,6 +21,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
@@ -80,11 +81,11 @@ void JoinAnimations(CAnimController& time, int framesBefore) {
 }
 
 // A scene file does not name the figure that was being worked on: it is that of the chosen part, or of the part that
-// the camera stays with. The camera of a scene that is added stays out of it.
+// the camera stays with, or else the last one that is no clothing. The camera of a scene that is added stays out of it.
 figure* FigureAtWork(const TUIDoc& scene) {
     if (scene.currentActor && scene.currentActor->figure) return scene.currentActor->figure;
     const actor* cameraPlace = scene.currentCamera && !gImportingScene ? scene.currentCamera->parent : nullptr;
-    return cameraPlace && cameraPlace->figure ? cameraPlace->figure : scene.currentFigure;
+    return cameraPlace && cameraPlace->figure ? cameraPlace->figure : WearerOf(scene.currentFigure);
 }
 
 }  // namespace

@@ -186,16 +186,31 @@ TEST_F(Document, TheCameraOfABodyPartStaysWithTheFigureAtWork) {
 
     // Reading makes each figure of the file the current one in turn; the last of them was not at work.
     document->SetCurrentFigure(document->figures.GetFirst());
-    for (const char* chosen : {"LIGHT1", "head"}) {
+    for (const char* chosen : {"LIGHT1", "BODY", "head"}) {
         document->SelectActor(document->FindActor(chosen), true);
         ASSERT_TRUE(document->WriteFile(folder.Windows("both.tv3").c_str()));
         ASSERT_TRUE(document->ReadSceneFile(folder.Windows("both.tv3")));
+        EXPECT_TRUE(document->currentActor->HasBaseName(chosen)) << document->currentActor->internalName;
         EXPECT_NE(document->currentFigure, document->figures.GetAt(document->figures.GetCount())) << chosen;
         EXPECT_EQ(document->currentCamera->parent->figure, document->currentFigure) << chosen;
     }
     host::HostScript("file \"" + folder.Host("both.tv3") + "\"\n");
     Do(cmdAddScene);
     EXPECT_EQ(document->currentActor->figure, document->currentFigure);
+}
+
+TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
+    const host::TemporaryFolder folder;
+    figure* const wearer = document->currentFigure;
+    ASSERT_TRUE(document->WriteFile(folder.Windows("more.tv3").c_str()));
+    host::HostScript("file \"" + folder.Host("more.tv3") + "\"\n");
+    Do(cmdAddScene);
+    ASSERT_NE(document->currentFigure, wearer);
+    document->currentFigure->ConformTo(wearer);
+    document->SelectActor(document->FindActor("LIGHT1"), true);
+    ASSERT_TRUE(document->WriteFile(folder.Windows("dressed.tv3").c_str()));
+    ASSERT_TRUE(document->ReadSceneFile(folder.Windows("dressed.tv3")));
+    EXPECT_FALSE(document->currentFigure->flags & kFigureConforming);
 }
 
 // Another copy of the program has saved in the same file.

@@ -158,11 +158,12 @@ void CUniverse::MakeActorNamesUnique() {
     ForEachActor([&](actor* object) { MakeActorNameUnique(object, false); });
 }
 
+// Among figures: an actor may have the name of one, whichever had it first.
 void CUniverse::MakeFigureNameUnique(figure* object, bool warn) {
     bool changedAny = false;
     for (bool changed = true; changed; changedAny |= changed) {
         changed = false;
-        const auto compare = [&](const CSceneElement* other) {
+        figures.ForEach([&](const figure* other) {
             if (other == object || object->internalName.empty() || other->internalName.empty()) return;
             if (!object->displayName.empty() && object->displayName == other->displayName) {
                 Increment(object->displayName);
@@ -172,9 +173,7 @@ void CUniverse::MakeFigureNameUnique(figure* object, bool warn) {
                 Increment(object->internalName);
                 changed = true;
             }
-        };
-        figures.ForEach(compare);
-        ForEachActor(compare);
+        });
     }
     if (changedAny && warn) TellThatNamesChanged();
 }
