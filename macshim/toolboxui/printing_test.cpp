@@ -4,6 +4,7 @@
 #include "macshim/quickdraw/port_records.h"
 #include "macshim/toolboxui/testing/program.h"
 #include "platform/standins/printer.h"
+#include "platform/testing/pdf.h"
 #include "platform/testing/temporary_folder.h"
 
 TEST_F(ProgramTest, PagesArePrintedToAFile) {
@@ -37,7 +38,7 @@ TEST_F(ProgramTest, PagesArePrintedToAFile) {
     PrCloseDoc(port);
     EXPECT_EQ(PrError(), noErr);
     PrClose();
-    const std::string file = folder.Read("pages.pdf");
+    const std::string file = host::ReadablePdf(folder.Read("pages.pdf"));
     EXPECT_TRUE(file.starts_with("%PDF"));
     EXPECT_THAT(file, testing::HasSubstr("/Count 4")) << "two copies of two pages";
     if (std::getenv("KEEP_PDF")) std::filesystem::copy(folder.Host("pages.pdf"), std::getenv("KEEP_PDF"));

@@ -1,31 +1,17 @@
 #include <gtest/gtest.h>
-#include <unistd.h>
-
-#include <filesystem>
-#include <fstream>
 
 #include "platform/gdi.h"
-#include "platform/paths.h"
+#include "platform/testing/pdf.h"
+#include "platform/testing/temporary_folder.h"
 
 using namespace host;
 
 namespace {
 
-std::string Contents(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 struct Printing : ::testing::Test {
-    Printing() { std::filesystem::create_directories(folder); }
-    ~Printing() {
-        DeleteDC(dc);
-        std::filesystem::remove_all(folder);
-    }
-    std::string Target() const { return WindowsPath((folder / "page.pdf").string()); }
+    ~Printing() { DeleteDC(dc); }
 
-    const std::filesystem::path folder =
-        std::filesystem::temp_directory_path() / ("printing_test" + std::to_string(getpid()));
+    const TemporaryFolder folder;
     HDC dc = CreatePrinterDC({600, 900}, {50, 60, 550, 840});
 };
 
@@ -34,7 +20,7 @@ TEST_F(Printing, PagesBecomeAFileWhenTheDocumentEnds) {
     EXPECT_EQ(GetDeviceCaps(dc, LOGPIXELSY), 300);
     EXPECT_EQ(GetPixel(dc, 1, 1), CLR_INVALID);  // no page yet
 
-    ASSERT_TRUE(StartDoc(dc, Target().c_str()));
+    ASSERT_TRUE(StartDoc(dc, folder.Windows("page.pdf").c_str()));
     for (int page = 0; page < 2; ++page) {
         ASSERT_TRUE(StartPage(dc));
         EXPECT_EQ(GetPixel(dc, 5, 5), RGB(255, 255, 255));
@@ -42,22 +28,22 @@ TEST_F(Printing, PagesBecomeAFileWhenTheDocumentEnds) {
         EXPECT_EQ(GetPixel(dc, 5, 5), RGB(0, 0, 0));
         ASSERT_TRUE(EndPage(dc));
     }
-    EXPECT_FALSE(std::filesystem::exists(folder / "page.pdf"));
+    EXPECT_FALSE(std::filesystem::exists(folder.Host("page.pdf")));
     ASSERT_TRUE(EndDoc(dc));
 
-    const std::string file = Contents(folder / "page.pdf");
+    const std::string file = ReadablePdf(folder.Read("page.pdf"));
     EXPECT_EQ(file.substr(0, 5), "%PDF-");
     EXPECT_NE(file.find("/Count 2"), std::string::npos);
     EXPECT_NE(file.find("/MediaBox [ 0 0 144 216 ]"), std::string::npos);
 }
 
 TEST_F(Printing, NothingIsLeftOfADocumentThatWasAborted) {
-    ASSERT_TRUE(StartDoc(dc, Target().c_str()));
+    ASSERT_TRUE(StartDoc(dc, folder.Windows("page.pdf").c_str()));
     ASSERT_TRUE(StartPage(dc));
     AbortDoc(dc);
     EXPECT_FALSE(EndPage(dc));
     EXPECT_FALSE(EndDoc(dc));
-    EXPECT_TRUE(std::filesystem::is_empty(folder));
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Host()));
 }
 
 TEST_F(Printing, AFolderThatIsNotThereIsAnError) {

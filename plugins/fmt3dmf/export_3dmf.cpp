@@ -244,8 +244,8 @@ void WriteRetained(MF3DOutput& stream, const RetainedObjectList& list) {
 
 int32_t Export3dmf(const std::string& path, MF3DForm form) {
     ExportHeader header{.layout = 2, .useMaterials = 1};
-    if (const int32_t result = BeginSoundExport(&header)) return result;
     const std::string name = path.substr(PathFolder(path).size());
+    if (const int32_t result = BeginSoundExport(&header, name)) return result;
     gUserSuite->ProgressText(ListText(kWritingText, name).c_str());
 
     const int32_t result = ResultOf([&] {

@@ -299,8 +299,8 @@ void StudioWriter::WriteMesh(const std::string& name, const StudioMesh& mesh) {
 
 int32_t Export3ds(const FileFormatMessage& message) {
     ExportHeader header{.layout = 2, .plugInFlag = 1, .useMaterials = 1};
-    if (const int32_t result = BeginSoundExport(&header)) return result;
     const std::string name = FileName(message.file);
+    if (const int32_t result = BeginSoundExport(&header, name)) return result;
     gUserSuite->ProgressText(ListText(kWritingText, name).c_str());
     BinaryFile file;
     const bool isCreated = file.Create(MakeFilePath(message.file));

@@ -163,12 +163,12 @@ struct CorviskGeometryCounter final : TvxGeometryEnumerator {
 };
 
 // A series with a frame that cannot be written is not begun.
-int32_t CountFrames(const SceneAccessInfo& scene) {
+int32_t CountFrames(const SceneAccessInfo& scene, std::string_view fileName) {
     for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
         CorviskGeometryCounter counter;
         if (gUserSuite->Cancelled()) return kPlugInCancelled;
-        if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&counter) || !counter.triangles)
-            return kPlugInCannot;
+        if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&counter)) return kPlugInCannot;
+        if (!counter.triangles) return TellNothingToWrite(fileName);
         if (!counter.isSound) return TellOfUnsoundNumbers();
     }
     return kPlugInDone;
@@ -229,7 +229,7 @@ int32_t ExportCorvisk(const FileFormatMessage& message) {
     if (!isSeries || MayWriteSeries(path, scene)) {
         CorviskStatus status(ListText(kWritingText, FileName(message.file)));
         const float length = 1 / float(std::max(scene.lastFrame - scene.firstFrame, 0) + 1);
-        result = CountFrames(scene);
+        result = CountFrames(scene, FileName(message.file));
         for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame && !result; ++frame)
             result = WriteFrame(library, *scene.access, frame, isSeries ? CorviskFramePath(path, frame) : path, status,
                                 {length * float(frame - scene.firstFrame), length});

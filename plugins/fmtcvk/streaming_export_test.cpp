@@ -93,10 +93,11 @@ TEST_F(StreamingExportTest, LeavesTheOldFileWhenItFails) {
     EXPECT_LT(host.largestProgress, 5000) << "in the middle of the first mesh";
     host.cancelsBeyond = INT32_MAX;
     for (TestMesh& mesh : host.scene) mesh.isMarked = false;
-    EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInCannot);
+    EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInCancelled);
     host.scene = TestScene();
     EXPECT_EQ(host.Export(folder.Windows("missing") + "\\a.cvk"), kPlugInCancelled);
-    EXPECT_THAT(host.messages, ElementsAre(testing::HasSubstr("cannot be written")));
+    EXPECT_THAT(host.messages, ElementsAre(testing::HasSubstr("nothing that was chosen has faces"),
+                                           testing::HasSubstr("cannot be written")));
     host::UnplugModule("CvkWriter.dll");
     EXPECT_EQ(host.Export(folder.Windows("old.cvk")), kPlugInBadParameter);
     EXPECT_EQ(folder.Read("old.cvk"), "old");
@@ -120,7 +121,7 @@ TEST_F(StreamingExportTest, ExplainsWhyAnExportFails) {
 TEST_F(StreamingExportTest, BeginsNoSeriesThatHasAnEmptyFrame) {
     for (TestMesh& mesh : host.scene) mesh.lastFrameShown = 1;
     host.lastFrame = 2;
-    EXPECT_EQ(host.Export(folder.Windows("walk.cvk")), kPlugInCannot);
+    EXPECT_EQ(host.Export(folder.Windows("walk.cvk")), kPlugInCancelled);
     EXPECT_TRUE(std::filesystem::is_empty(folder.Host()));
 }
 

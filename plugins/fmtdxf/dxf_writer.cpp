@@ -49,7 +49,7 @@ int32_t WriteDxfFaces(std::string& text) {
 
 int32_t ExportDxf(const FileFormatMessage& message) {
     ExportHeader header{.layout = 2};
-    if (const int32_t result = BeginSoundExport(&header)) return result;
+    if (const int32_t result = BeginSoundExport(&header, FileName(message.file))) return result;
     gUserSuite->ProgressText(ListText(kWritingText, FileName(message.file)).c_str());
     std::string text = "0\nSECTION\n2\nENTITIES\n";
     const int32_t result = WriteDxfFaces(text);

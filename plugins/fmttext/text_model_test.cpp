@@ -8,12 +8,12 @@ using testing::HasSubstr;
 using TextModelTest = PlugInTest;
 
 TEST_F(TextModelTest, WritesAModelThatReadsAgain) {
-    host.scene[1].displayName = "12\" plate ! square";
+    host.scene[1].displayName = "12\" plate ! square\\";
     ASSERT_EQ(host.Export(folder.Windows("scene.vtx")), 0);
     const std::string text = folder.Read("scene.vtx");
     EXPECT_THAT(text, testing::StartsWith("file \" Untitled\"\r\nviewport height 0 width 0\r\n"));
     EXPECT_THAT(text, HasSubstr("objects count 2\r\nobject 1 photometry 1 selected 1 extents_computed 0\r\n"));
-    EXPECT_THAT(text, HasSubstr("\r\n  userstring \"12' plate ! square\"\r\nendobject 2\r\nphotometry_count 2\r\n"));
+    EXPECT_THAT(text, HasSubstr("\r\n  userstring \"12' plate ! square\\\"\r\nendobject 2\r\nphotometry_count 2\r\n"));
     EXPECT_THAT(text, HasSubstr("color (255, 255, 255)\r\nlighting count 1 ambient ( 0.01000,  0.01000,  0.01000)"));
     EXPECT_THAT(text, HasSubstr("max_map_index 5\r\nmesh tri 14 co 12 vn 12 tm 4\r\n  tri 0 obj 1 eb 7 co 0 1 5 vn"));
     EXPECT_THAT(text, HasSubstr("\r\n  coord 0 (-1.00000, -1.00000,  1.00000)\r\n"));
@@ -24,7 +24,7 @@ TEST_F(TextModelTest, WritesAModelThatReadsAgain) {
     ASSERT_EQ(host.triangles.size(), 14u);
     EXPECT_EQ(host.triangles[0].coordinates[2], (Vector3{1, 1, 1}));
     EXPECT_EQ(host.triangles[13].object, 2);
-    EXPECT_STREQ(host.objects.at(1).name, "12' plate ! square");
+    EXPECT_STREQ(host.objects.at(1).name, "12' plate ! square\\");
     EXPECT_EQ(host.photometries.at(0).colour, 0xFFFFFFu);
 }
 

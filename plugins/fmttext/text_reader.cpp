@@ -390,7 +390,6 @@ bool CutComment(std::string& line) {
     bool isQuoted = false;
     for (size_t i = 0; i < line.size(); ++i) {
         if (line[i] == '"') isQuoted = !isQuoted;
-        if (isQuoted && line[i] == '\\') ++i;
         if (!isQuoted && line[i] == '!') return line.resize(i), true;
     }
     return !isQuoted;

@@ -233,7 +233,7 @@ void TextWriter::WriteTriangleList() {
 
 int32_t ExportText(const FileFormatMessage& message) {
     ExportHeader header{.layout = 2};
-    if (const int32_t result = BeginSoundExport(&header)) return result;
+    if (const int32_t result = BeginSoundExport(&header, FileName(message.file))) return result;
     gUserSuite->ProgressText(ListText(kWritingText, FileName(message.file)).c_str());
     TextWriter writer;
     writer.WriteScene();

@@ -20,8 +20,9 @@ bool AreSound(int32_t (*get)(int32_t, Item*), int32_t count) {
 
 }  // namespace
 
-int32_t BeginSoundExport(ExportHeader* header) {
-    if (const int32_t result = gSuite3D->BeginExport(header)) return result;
+int32_t BeginSoundExport(ExportHeader* header, std::string_view fileName) {
+    const int32_t result = gSuite3D->BeginExport(header);
+    if (result) return result == kPlugInCannot ? TellNothingToWrite(fileName) : result;
     MeshCountsRecord counts;
     gSuite3D->GetMeshCounts(0, &counts);
     if (AreSound(gSuite3D->GetCoord, counts.coordinates) && AreSound(gSuite3D->GetVertexNormal, counts.normals) &&
@@ -42,5 +43,12 @@ int32_t TellOfUnsoundNumbers() {
     gSuite3D->ShowImportMessage(
         "The scene cannot be written: a part of it lies farther out than numbers can tell. Look for a dial with an "
         "extreme value.");
+    return kPlugInCancelled;
+}
+
+int32_t TellNothingToWrite(std::string_view fileName) {
+    const std::string text =
+        "\"" + std::string(fileName) + "\" has not been written: nothing that was chosen has faces.";
+    gSuite3D->ShowImportMessage(text.c_str());
     return kPlugInCancelled;
 }

@@ -775,8 +775,11 @@ void PlugInTest::ExpectFailedExportsToBeExplained(const std::string& name) {
     }
     host.scene[1].vertices[0].x = NAN;
     EXPECT_EQ(host.Export(folder.Windows(name)), kPlugInCancelled);
+    host.scene.clear();
+    EXPECT_EQ(host.Export(folder.Windows(name)), kPlugInCancelled);
     EXPECT_THAT(host.messages,
-                testing::ElementsAre(testing::EndsWith("The disk is full."), testing::HasSubstr("extreme value")));
+                testing::ElementsAre(testing::EndsWith("The disk is full."), testing::HasSubstr("extreme value"),
+                                     testing::StartsWith('"' + name + "\" has not been written: nothing that")));
     EXPECT_EQ(folder.Read(name), "old");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Host()), {}), 1);
 }

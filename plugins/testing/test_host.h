@@ -104,7 +104,7 @@ class FullDisk {
 struct PlugInTest : ProgramTest {
     PlugInTest();
     ~PlugInTest() override;
-    // A full disk, and a scene with what is no number: each leaves the old file, and tells the user why.
+    // A full disk, a scene with what is no number, and an empty one: each leaves the old file, and tells the user why.
     void ExpectFailedExportsToBeExplained(const std::string& name);
     int32_t ExportAnswering(const std::string& name, const std::string& answer);  // to its alert, by script
 

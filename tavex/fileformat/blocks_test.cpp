@@ -217,6 +217,18 @@ TEST(Blocks, ReadOldVersions) {
     }
 }
 
+TEST(Blocks, EveryFigureHasARoot) {
+    const std::string parts = "actor hip:1\n{\n}\nactor chest:1\n{\n}\n", empty = "figure\n{\n}\n",
+                      links = "addChild hip:1\nUNIVERSE\naddChild chest:1\nhip:1\n}\n";
+    for (const std::string start : {"figure\n{\nroot hip:1\n", "figure\n{\n"}) {
+        LoadedScene loaded(Scene(parts + start + links + empty));
+        ASSERT_EQ(loaded.scene.figures.GetCount(), 1) << start;
+        EXPECT_EQ(loaded.scene.currentFigure, loaded.scene.figures.GetFirst());
+        ASSERT_TRUE(loaded.scene.currentFigure->root) << start;
+        EXPECT_TRUE(loaded.scene.currentFigure->root->HasBaseName("hip"));
+    }
+}
+
 TEST(Blocks, RefuseWhatIsNoScene) {
     for (const char* text : {"", "Dear Sir or Madam", "{", "}", "\x89PNG\r\n\x1a\n"}) {
         LoadedScene loaded;

@@ -218,12 +218,22 @@ void MeasureBounds(figure& object) {
     object.boundsSize = std::max({size.x, size.y, size.z}) * kSizeFactor;
 }
 
+actor* TopPart(const figure& object) {
+    actor* top = object.actors.GetFirst();
+    while (top && top->parent && top->parent->figure == &object) top = top->parent;
+    return top;
+}
+
 // When the whole file is there: joints depend on the orientation of their neighbours.
 void FinishFigure(CUniverse& scene, figure& object) {
+    if (!object.root) object.root = TopPart(object);  // the file has lost the line that names it
     if (object.root) {
         for (actor* part : object.actors) part->RefreshZoneChannels();
         scene.UpdateFigure(&object);
         MeasureBounds(object);
+    } else {  // a block without parts, as poses have
+        delete &object;
+        if (!scene.currentFigure) scene.SetCurrentFigure(scene.figures.GetFirst());
     }
     scene.RebuildActorMenu();
     scene.Notify(cmdActorsChanged);

@@ -350,10 +350,13 @@ class BvhWriter {
         return parts;
     }
 
+    // Of the bones that the file has: who reads it puts the lowest one on the ground. A foot may end below its toes.
     void AccumulateHeightRange(const actor& part) {
-        lowest = std::min(lowest, part.endPoint.y);
-        highest = std::max(highest, part.endPoint.y);
-        for (const actor* child : Below(part)) AccumulateHeightRange(*child);
+        const std::vector<actor*> children = Below(part);
+        const float end = children.empty() ? part.endPoint.y : children.back()->origin.y;
+        lowest = std::min(lowest, end);
+        highest = std::max(highest, end);
+        for (const actor* child : children) AccumulateHeightRange(*child);
     }
 
     void WriteBvhJoint(actor& part, int depth) {

@@ -95,7 +95,7 @@ TEST(BvhMotion, CollarsThatAreCalledChestsKeepTheirAxes) {
 }
 
 // What is written and read again moves the figure as before, also where the skin's axes don't lie along the bones, and
-// where a part ends beside the joint of the next one.
+// where a part ends far below the joint of the next one.
 TEST(BvhMotion, AFiguresMotionComesBack) {
     SmallFigure person;
     CAnimController& time = *person.scene.animController;
@@ -105,7 +105,7 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
     actor* forearm = person.Part("lForeArm");
     forearm->SetInternalName("T\xFCr:1");
     forearm->SetOrientation(0, 20, 10, true);
-    arm->endPoint.y += 0.1f;
+    arm->endPoint.y -= 1;
     const auto pose = [&](int frame) {
         time.SetCurrentFrame(float(frame), false, false);
         person.scene.UpdateAll(true, false, false);

@@ -197,7 +197,7 @@ void CAnimController::SetInterpolation(bool wholeFigure, int from, int to, bool 
 
 void CAnimController::KeyCurrentFrame(actor* object, bool wholeFigure) {
     if (wholeFigure && scene->currentFigure) scene->currentFigure->KeyAllAtCurrentFrame();
-    if (object) object->KeyChannelsAtCurrentFrame(false);
+    if (object) object->KeyChannelsAtCurrentFrame(true);
 }
 
 void CAnimController::DeleteKeysAtCurrentFrame(bool wholeFigure) {

@@ -165,10 +165,10 @@ void ShowSetting(TUIDoc& document) {
     document.DoCommand(cmdRedraw);
 }
 
-template <bool SceneDisplaySettings::*setting>
+template <bool SceneDisplaySettings::*setting, bool isKept = true>
 void ToggleGuide(TUIDoc& document, const DocumentCommand&) {
     document.display.*setting = !(document.display.*setting);
-    ShowSetting(document);
+    isKept ? ShowSetting(document) : document.DoCommand(cmdRedraw);
 }
 
 template <bool SceneDisplaySettings::*setting>
@@ -449,7 +449,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdCurrentDeformer, Nothing, SetDeformerDisplay, int32_t(DeformerDisplay::CurrentOnly), HasDeformerDisplay},
 
     {cmdGroundDisplay, Nothing, ToggleGround, 0, Shows<&SceneDisplaySettings::groundDisplay>},
-    {cmdFigureBoxGuide, Nothing, ToggleGuide<&SceneDisplaySettings::canonGuide>, 0,
+    {cmdFigureBoxGuide, Nothing, ToggleGuide<&SceneDisplaySettings::canonGuide, false>, 0,
      Shows<&SceneDisplaySettings::canonGuide>},
     {cmdHeadGuides, Nothing, ToggleGuide<&SceneDisplaySettings::headGuides>, 0,
      Shows<&SceneDisplaySettings::headGuides>},
@@ -458,7 +458,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdVanishingLines, Nothing, ToggleGuide<&SceneDisplaySettings::vanishingLines>, 0,
      Shows<&SceneDisplaySettings::vanishingLines>},
     {cmdHorizon, Nothing, ToggleGuide<&SceneDisplaySettings::horizon>, 0, Shows<&SceneDisplaySettings::horizon>},
-    {cmdDrawNames, Nothing, ToggleGuide<&SceneDisplaySettings::cameraLabels>, 0,
+    {cmdDrawNames, Nothing, ToggleGuide<&SceneDisplaySettings::cameraLabels, false>, 0,
      Shows<&SceneDisplaySettings::cameraLabels>},
     {cmdLightIndicators, Nothing, ToggleLightIndicators, 0, Shows<&SceneDisplaySettings::lightDisplay>},
     {cmdDepthCue, Nothing, ToggleDrawing<gDepthCue>, 0, IsOn<gDepthCue>},

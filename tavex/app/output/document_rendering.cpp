@@ -142,14 +142,14 @@ int32_t NewWindowHeight(const TUIDoc& document) {
 
 void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
     CConstrainedWindow& window = *document.DocumentWindow();
+    const OutputSize before = {document.mainView->ViewWidth(), document.mainView->ViewHeight(),
+                               window.AreProportionsConstrained(), window.IsSizeLocked()};
     CAspectDLOGDirector dialog;
-    dialog.Init(&document,
-                {document.mainView->ViewWidth(), document.mainView->ViewHeight(), window.AreProportionsConstrained(),
-                 window.IsSizeLocked()},
-                window.LargestView(), BackgroundSize(document));
+    dialog.Init(&document, before, window.LargestView(), BackgroundSize(document));
     if (dialog.RunModal() != cmdOK) return;
 
     const OutputSize size = dialog.GetValues();
+    if (size == before) return;
     window.SetConstrainProportions(false);
     window.RestoreIfMaximized();
     document.SetAspect(size.width, size.height);

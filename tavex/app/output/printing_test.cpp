@@ -1,3 +1,4 @@
+#include "platform/testing/pdf.h"
 #include "platform/testing/temporary_folder.h"
 #include "tavex/app/output/document_rendering.h"
 #include "tavex/app/testing/open_program.h"
@@ -34,7 +35,7 @@ TEST_F(Printing, SeveralFramesAreAskedFor) {
         Do(cmdPrint);
         EXPECT_EQ(host::HostScriptFailure(), "") << c.what;
 
-        const std::string pdf = c.pages ? folder.Read(name) : "", page = "/Type /Page ";
+        const std::string pdf = host::ReadablePdf(folder.Read(name)), page = "/Type /Page ";
         int pages = 0;
         for (size_t at = pdf.find(page); at != pdf.npos; at = pdf.find(page, at + 1)) ++pages;
         EXPECT_EQ(pages, c.pages) << c.what;

@@ -133,7 +133,7 @@ void actor::MoveIntoParentFigure(RenameFunction rename) {
 int actor::AdoptJointSetup(actor* source) {
     if (!source || !IsKindOf(kAnyProp) || !geometry) return -1;
 
-    // The present pose becomes the shape at rest.
+    // The present place becomes the shape at rest: clothes made for the figure at rest fit it in any pose.
     MakeGeometryOwn();
     MatrixTransformPoints(geometry->verts, geometry->verts, geometry->numbVerts, displayMatrix);
     displayMatrix = {};

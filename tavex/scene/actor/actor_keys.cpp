@@ -103,11 +103,13 @@ void actor::SetConstantInterpolation(int fromFrame, int toFrame) {
 
 void actor::ReduceKeys(int fromFrame, int toFrame) {
     for (CChannel* channel : channels) channel->ThinKeys(fromFrame, toFrame);
+    RotationTrack();
     Invalidate();
 }
 
 void actor::ResampleKeys(int fromFrame, int toFrame, int step) {
     for (CChannel* channel : channels) channel->KeyEveryNth(fromFrame, toFrame, step);
+    RotationTrack();
     Invalidate();
 }
 

@@ -434,6 +434,17 @@ TEST(ActorKeys, QuaternionsTurnTheShorterWay) {
     EXPECT_NEAR(std::remainder(at(15), 360), -5, 0.5);
     EXPECT_NEAR(std::remainder(at(3), 360), -1, 0.2);
     EXPECT_NEAR(at(30), 350, 0.01);
+
+    hand->SetConstantInterpolation(0, 30);
+    EXPECT_NEAR(at(15), 0, 0.01) << "as soon as the keys change";
+    hand->SetLinearInterpolation(0, 30);
+    EXPECT_NEAR(std::remainder(at(15), 360), -5, 0.5);
+    time.SetCurrentFrame(30, false, false);
+    Set(hand, kRotateXId, 80);
+    const float first = at(15);
+    hand->FindChannelById(kRotateXId)->GetValue();
+    EXPECT_EQ(first, turn->GetValue()) << "whichever axis is asked first";
+
     hand->ChannelRemoved(hand->FindChannelById(kRotateXId));
     hand->SetQuaternionRotation(true);
     EXPECT_FALSE(hand->HasFlag(kActorQuaternions));

@@ -1,5 +1,6 @@
 #include "tavex/scene/channels/channel_kinds.h"
 
+#include <algorithm>
 #include <numbers>
 
 #include "tavex/base/vectors_and_matrices.h"
@@ -79,15 +80,19 @@ float CRotateChannel::TrackValue() {
     if (!(track->flags & kQuaternionTrack)) return CChannel::TrackValue();
     if (track->KeyCount() == 1) return track->KeyAt(0)->value;
 
-    auto isCached = [&] {
-        return cacheFirstFrame >= 0 && frame >= cacheFirstFrame && size_t(frame - cacheFirstFrame) < frameCache.size();
+    const auto isCached = [frame](const CChannel* channel) {
+        const int first = channel ? channel->cacheFirstFrame : -1;
+        return first >= 0 && frame >= first && size_t(frame - first) < channel->frameCache.size();
     };
-    if (!isCached() && !owner->BuildRotationCache(frame, cacheWindow)) return 0;
-    return isCached() ? frameCache[frame - cacheFirstFrame] : 0;
+    // Between the keys a change of one angle changes all three.
+    const bool areCached = std::ranges::all_of(owner->RotationOrder().channels, isCached);
+    if (!areCached && !owner->BuildRotationCache(frame, cacheWindow)) return 0;
+    return isCached(this) ? frameCache[frame - cacheFirstFrame] : 0;
 }
 
 void CRotateChannel::InvalidateSpline() {
-    if (!(track->flags & kQuaternionTrack)) track->MarkSplineDirty();
+    CChannel::InvalidateSpline();
+    cacheFirstFrame = -1;
 }
 
 // ---- Scale, joint centre, taper ----

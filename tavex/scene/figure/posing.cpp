@@ -92,7 +92,7 @@ float figure::MeasureThighLength() {
 // ---- Keys ----
 
 void figure::KeyAllAtCurrentFrame() {
-    for (actor* part : actors) part->KeyChannelsAtCurrentFrame(false);
+    for (actor* part : actors) part->KeyChannelsAtCurrentFrame(true);
 }
 
 void figure::ReduceKeys(int first, int last) {

@@ -55,10 +55,6 @@ bool IsValidRange(int32_t first, int32_t count, std::span<const int32_t> table, 
     return std::ranges::all_of(table.subspan(first, count), [=](int32_t i) { return i >= 0 && i < itemCount; });
 }
 
-bool RepeatsVertex(std::span<const int32_t> corners) {
-    return std::ranges::adjacent_find(corners) != corners.end();
-}
-
 // Elements without corners, or with one that does not exist. Whoever walks a mesh may then rely on both.
 void RemoveStrayElements(GeomMesh* mesh) {
     const std::span<const int32_t> sets(mesh->sets, size_t(mesh->numbSets));
@@ -78,6 +74,37 @@ void RemoveStrayElements(GeomMesh* mesh) {
     ResizeItems(mesh->groupBits, groupBitCount, kept * mesh->GroupWords());
     if (mesh->texture && mesh->texture->telems)
         ResizeItems(mesh->texture->telems, mesh->texture->numbTElems, keptTexElems);
+}
+
+void DropStrayTextureCorners(GeomMesh* mesh) {
+    GeomTexture* texture = mesh->texture;
+    if (!texture) return;
+    texture->numbTElems = std::min(texture->numbTElems, mesh->numbElems);
+    const std::span<const int32_t> tsets(texture->tsets, size_t(texture->numbTSets));
+    for (int i = 0; i < texture->numbTElems; ++i) {
+        GeomTexElement& range = texture->telems[i];
+        const bool valid =
+            range.count == mesh->elems[i].count && IsValidRange(range.first, range.count, tsets, texture->numbTVerts);
+        if (!valid) range = {};
+    }
+}
+
+// A face of four with two corners in one is a triangle: so are those at the poles of spheres whose points were welded.
+// What is left without a surface, or a length, is hidden.
+void JoinDoubledCorners(GeomMesh* mesh, int index) {
+    GeomElement& element = mesh->elems[index];
+    const std::span<int32_t> corners = mesh->Corners(element), texCorners = mesh->TexCorners(index);
+    size_t kept = 1;
+    for (size_t i = 1; i < corners.size(); ++i) {
+        if (corners[i] == corners[kept - 1]) continue;
+        corners[kept] = corners[i];
+        if (!texCorners.empty()) texCorners[kept] = texCorners[i];
+        ++kept;
+    }
+    if (kept == corners.size()) return;
+    element.count = int32_t(kept);
+    if (!texCorners.empty()) mesh->texture->telems[index].count = element.count;
+    if (element.count < (element.IsFace() ? 3 : 2)) element.elemFlags |= kElementHidden;
 }
 
 // By x, then y, then z; a total order also for numbers that are none.
@@ -125,20 +152,11 @@ void GeomRemoveUnused(GeomMesh* mesh, bool vertices, bool texture) {
 
 void GeomValidateElements(GeomMesh* mesh) {
     RemoveStrayElements(mesh);
-    for (GeomElement& element : mesh->Elements()) {
+    DropStrayTextureCorners(mesh);
+    for (int i = 0; i < mesh->numbElems; ++i) {
+        GeomElement& element = mesh->elems[i];
         if (element.material >= mesh->numbMaterials) element.material = 0;
-        if (RepeatsVertex(mesh->Corners(element))) element.elemFlags |= kElementHidden;
-    }
-
-    GeomTexture* texture = mesh->texture;
-    if (!texture) return;
-    texture->numbTElems = std::min(texture->numbTElems, mesh->numbElems);
-    const std::span<const int32_t> tsets(texture->tsets, size_t(texture->numbTSets));
-    for (int i = 0; i < texture->numbTElems; ++i) {
-        GeomTexElement& range = texture->telems[i];
-        const bool valid =
-            range.count == mesh->elems[i].count && IsValidRange(range.first, range.count, tsets, texture->numbTVerts);
-        if (!valid) range = {};
+        JoinDoubledCorners(mesh, i);
     }
 }
 

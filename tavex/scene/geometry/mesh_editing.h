@@ -13,8 +13,8 @@ GeomMesh* GeomExtractGroup(const GeomMesh* mesh, const char* groupName);
 // Drops vertices, or texture corners and vertices, that no element uses.
 void GeomRemoveUnused(GeomMesh* mesh, bool vertices, bool texture);
 
-// Makes a mesh of unknown origin safe: elements with missing vertices are removed, those with doubled ones hidden,
-// wrong texture corners dropped, wrong materials replaced by the first.
+// Makes a mesh of unknown origin safe: elements with missing vertices are removed, doubled corners joined, wrong
+// texture corners dropped, wrong materials replaced by the first. Elements of which too little is left are hidden.
 void GeomValidateElements(GeomMesh* mesh);
 
 // Marks the visible elements that are in no group or in several.

@@ -106,7 +106,7 @@ TEST(MeshEditing, RemovesOrHidesWhatCannotBeDrawn) {
     mesh->texture->tsets[0] = 99;
     GeomValidateElements(mesh.get());
     ASSERT_EQ(mesh->numbElems, closed + 1) << "without the two that have no such corners";
-    EXPECT_THAT(mesh->Corners(mesh->elems[doubled]), ElementsAre(5, 5, 4));
+    EXPECT_THAT(mesh->Corners(mesh->elems[doubled]), ElementsAre(5, 4));
     EXPECT_TRUE(mesh->elems[doubled].IsHidden());
     EXPECT_FALSE(mesh->IsInGroup(doubled, GeomFindGroup(mesh.get(), "right")));
     EXPECT_FALSE(mesh->elems[closed].IsHidden() || mesh->elems[0].IsHidden());
@@ -119,6 +119,16 @@ TEST(MeshEditing, RemovesOrHidesWhatCannotBeDrawn) {
     GeomAddGroupToGroup(mesh.get(), "left", "right");
     GeomClassifyGroupMembership(mesh.get());
     EXPECT_TRUE(mesh->elems[0].elemFlags & kElementManyGroups);
+}
+
+// As at the poles of a sphere whose points have been welded.
+TEST(MeshEditing, AFaceOfFourWithTwoCornersInOneIsATriangle) {
+    const GeomMeshPtr mesh =
+        MeshFromObj("v 0 0 0\nv 1 0 0\nv 1 1 0\nvt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\nf 1/1 2/2 2/3 3/4\n");
+    GeomValidateElements(mesh.get());
+    EXPECT_THAT(mesh->Corners(mesh->elems[0]), ElementsAre(0, 1, 2));
+    EXPECT_THAT(mesh->TexCorners(0), ElementsAre(0, 1, 3));
+    EXPECT_FALSE(mesh->elems[0].IsHidden());
 }
 
 TEST(MeshEditing, WeldsVerticesAtTheSamePlace) {

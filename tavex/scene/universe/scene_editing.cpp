@@ -224,7 +224,6 @@ void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int sta
 
     const auto thinActor = [&](actor* object) {
         operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, end, step);
-        object->RotationTrack();
     };
     const auto thinFigure = [&](figure* object) {
         operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, end, step);

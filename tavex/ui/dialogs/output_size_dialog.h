@@ -6,6 +6,8 @@
 struct OutputSize {
     int32_t width = 0, height = 0;
     bool keepProportions = false, isLocked = false;
+
+    bool operator==(const OutputSize&) const = default;
 };
 
 class CAspectDLOGDirector : public CTemplateDialog {
