@@ -28,10 +28,6 @@ class RandomTableWalk {
         if (++position >= size) position = 0;
         return low + values[position] * (high - low);
     }
-    void Skip(int count) {  // fewer than the table has
-        position += count;
-        if (position >= size) position -= size;
-    }
 
   private:
     int32_t &place, position;

@@ -3,9 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "tavex/base/math_types.h"
-#include "tavex/base/zeroed_array.h"
 #include "tavex/scene/actor/actor.h"
 
 class camera;
@@ -54,7 +54,7 @@ class light : public actor {
     void SetDepthCamera(camera* object) { depthCamera = object; }
     void MakeDepthCamera();  // hangs on the light; SetLightType then fits it
     void AllocateDepthMap();
-    void FreeDepthMap() { depthMap = ZeroedArray<float>(); }
+    void FreeDepthMap() { depthMap = {}; }
     void RenderDepthMap();
     // How much of the light reaches a point given in pixels and depth of the map: from 1 - strength to 1.
     float ShadowFactor(const Vector3& point) const;
@@ -82,7 +82,7 @@ class light : public actor {
     bool doShadow = false;
     ObjectRef<camera> depthCamera;
     Matrix4 depthMatrix;          // world to pixels of the depth map
-    ZeroedArray<float> depthMap;  // rows of depthMapSize; larger is nearer to the light, 0 is empty
+    std::vector<float> depthMap;  // rows of depthMapSize; larger is nearer to the light, 0 is empty
 
   private:
     void BecomeSpot(bool wasInfinite);

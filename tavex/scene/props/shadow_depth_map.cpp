@@ -15,11 +15,12 @@
 void light::AllocateDepthMap() {
     FreeDepthMap();
     const int64_t entries = (int64_t(depthMapSize) + 1) * (depthMapSize + 1);
-    if (depthMapSize > 0 && MemoryAvailable(entries * int64_t(sizeof(float))))
-        depthMap = ZeroedArray<float>(size_t(entries));
-    if (!depthMap.empty() || gMakingMovie) return;
-    constexpr int32_t kNoMemoryForShadows = 32;
-    ShowMessage(kNoMemoryForShadows);
+    if (depthMapSize > 0 && MemoryAvailable(entries * int64_t(sizeof(float)))) {
+        depthMap.assign(size_t(entries), 0);
+    } else if (!gMakingMovie) {
+        constexpr int32_t kNoMemoryForShadows = 32;
+        ShowMessage(kNoMemoryForShadows);
+    }
 }
 
 void light::RenderDepthMap() {
@@ -69,40 +70,24 @@ float light::ShadowFactor(const Vector3& point) const {
     const int size = depthMapSize;
     if (depthMap.empty() || !(point.x >= 0 && point.x < float(size) && point.y >= 0 && point.y < float(size))) return 1;
 
-    constexpr double kMostNoise = 0.00125;
     const int x = int(point.x), y = int(point.y);
     const int columns[] = {std::max(x - 1, 0), x, std::min(x + 1, std::max(size - 2, 0))};
     const int rows[] = {std::max(y - 1, 0), y, std::min(y + 1, std::max(size - 2, 0))};
-    const float edge = point.z + 0.0025f, strength = std::min(depthMapStrength, 1.0f);
-    float depths[3][3];
-    int empty = 0, inFront = 0, behind = 0;
-    for (int row = 0; row < 3; ++row) {
-        const float* const line = &depthMap[size_t(rows[row]) * size];
-        for (int column = 0; column < 3; ++column) {
-            const float depth = depths[row][column] = line[columns[column]];
-            empty += depth == 0;
-            inFront += depth == 0 || depth <= edge;
-            behind += depth != 0 && depth > edge + float(kMostNoise);
-        }
-    }
     RandomTableWalk noise;
-    if (inFront == 9 || behind == 9) {  // as nearly everywhere: noise makes no difference
-        noise.Skip(2 + 9 - empty);
-        return inFront == 9 ? 1 : 1 - strength;
-    }
-
     const auto withNoise = [&noise](float fraction) {
         return std::clamp(fraction + float(noise.Next(-0.025, 0.025)), 0.0f, 1.0f);
     };
     const float fx = withNoise(point.x - float(x)), fy = withNoise(point.y - float(y));
     const float columnWeights[] = {1 - fx, 1, fx}, rowWeights[] = {1 - fy, 1, fy};
+
     float lit = 0;
     for (int row = 0; row < 3; ++row) {
         for (int column = 0; column < 3; ++column) {
-            const float depth = depths[row][column];
-            if (depth == 0 || depth <= edge + float(noise.Next(0, kMostNoise)))
+            const float depth = depthMap[size_t(rows[row]) * size + columns[column]];
+            if (depth == 0 || depth <= point.z + 0.0025f + float(noise.Next(0, 0.00125))) {
                 lit += rowWeights[row] * columnWeights[column];
+            }
         }
     }
-    return 1 - strength * (1 - std::clamp(lit, 0.0f, 4.0f) / 4);
+    return 1 - std::min(depthMapStrength, 1.0f) * (1 - std::clamp(lit, 0.0f, 4.0f) / 4);
 }

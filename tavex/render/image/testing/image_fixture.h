@@ -97,7 +97,7 @@ inline void CastShadows(light& source, std::vector<Subject>& subjects, const Vec
     source.worldMatrix.m[12] = place.x, source.worldMatrix.m[13] = place.y, source.worldMatrix.m[14] = place.z;
     source.depthMatrix = eye.toPixels;
     source.doShadow = true;
-    source.depthMap = ZeroedArray<float>(size_t(size + 1) * (size + 1));
+    source.depthMap.assign(size_t(size + 1) * (size + 1), 0);
     std::vector<ImageMesh> meshes;
     for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
     MakeDepthMap(meshes, {.toCamera = eye.toCamera, .toWorld = eye.toWorld}, size, source.depthMap.data());
