@@ -2,6 +2,7 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/zone_channel.h"
@@ -146,8 +147,8 @@ void actor::UpdateOrientationMatrices() {
 }
 
 void actor::OrientToJoint() {
-    const Vector3 end = children.GetCount() == 1 ? children.GetFirst()->origin : endPoint;
-    const Vector3 bone = end - origin;
+    const actor* const next = OnlyLimbOf(*this);
+    const Vector3 bone = (next ? next->origin : endPoint) - origin;
     Vector3 axis;
     axis[RotationOrder().order[0]] = 1;
     if (Dot(axis, bone) < 0) axis = -axis;

@@ -1,30 +1,12 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/universe.h"
-
-namespace {
-
-bool IsBodyPart(const actor* object) {
-    return object && object->IsKindOf(kBodyPartType);
-}
-
-// The part that goes on where this one ends. Another figure may hang on it, and other parts by the user's wish.
-const actor* NextInLimb(const actor& part) {
-    const actor* nearest = nullptr;
-    const auto distance = [&](const actor* child) { return Length(child->origin - part.endPoint); };
-    for (const actor* child : part.children) {
-        if (!IsBodyPart(child) || child->figure != part.figure) continue;
-        if (!nearest || distance(child) < distance(nearest)) nearest = child;
-    }
-    return nearest;
-}
-
-}  // namespace
 
 void actor::SetOriginPoint(const Vector3& point, bool setRest) {
     if (setRest) {
@@ -79,7 +61,7 @@ void actor::ResetSidePoint() {
 bool actor::HasOwnEnd() const {
     for (const char* name : {"BODY", "hip", "head", "lHand", "rHand"})
         if (HasBaseName(name)) return true;
-    return !IsBodyPart(this) || !NextInLimb(*this);
+    return !IsKindOf(kBodyPartType) || !NextInLimb(*this);
 }
 
 void actor::EndWhereChildBegins() {

@@ -10,6 +10,7 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -119,17 +120,6 @@ void AddJoints(actor& part, const Vector3& point, float share, std::vector<Joint
         const float give = Give(*channel) * share * (axis == rotations.order[0] ? kTwist : 1);
         joints.push_back({channel, channel->GetValue(), give, Cross(axes[axis], lever)});
     }
-}
-
-// The part that hangs on this one, when there is no other.
-const actor* OnlyLimbOf(const actor& part) {
-    const actor* only = nullptr;
-    for (const actor* child : part.children) {
-        if (child->typeCode != kBodyPartType || child->figure != part.figure) continue;
-        if (only) return nullptr;
-        only = child;
-    }
-    return only;
 }
 
 // The parts that carry nothing but the lowest one.

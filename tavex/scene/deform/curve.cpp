@@ -1,6 +1,7 @@
 #include "tavex/scene/deform/curve.h"
 
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/deform/motion_table.h"
 #include "tavex/scene/deform/prop_channels.h"
 #include "tavex/scene/geometry/mesh_arrays.h"
@@ -50,11 +51,14 @@ void CCurveChannel::RecalcWeights() {
 
 // Where a link is missing the next one to the owner stands in.
 std::array<CCurveChannel::JointPoint, 6> CCurveChannel::FindJointPoints() const {
-    auto firstChild = [](actor* part) { return part->children.GetFirst(); };
     actor* parent = owner->parent ? owner->parent.Get() : owner;
     actor* grandparent = parent != owner && parent->parent ? parent->parent.Get() : parent;
-    actor* child = firstChild(owner) ? firstChild(owner) : owner;
-    actor* grandchild = child != owner && firstChild(child) ? firstChild(child) : child;
+    const auto nextOf = [](actor* part) {
+        actor* const next = NextInLimb(*part);
+        return next ? next : part;
+    };
+    actor* const child = nextOf(owner);
+    actor* const grandchild = nextOf(child);
     return {{{grandparent, grandparent->origin},
              {parent, parent->origin},
              {owner, owner->origin},

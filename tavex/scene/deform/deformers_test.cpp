@@ -206,6 +206,7 @@ TEST_F(Deformers, CurvesBendAChainOfPartsAsOne) {
         part->SetEndPoint(end);
         part->SetGeometry(NewTube(start, end, 0.03f, 21));
         tail.push_back(part);
+        test.NewActor("ribbon", part, kPropType);  // it hangs there before the next part does, as after opening
     }
     for (actor* part : tail) {
         auto* curve = NewObject<CCurveChannel>(kCurveChannel, &test.scene);
