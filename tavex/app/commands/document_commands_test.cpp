@@ -131,6 +131,18 @@ TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
     expectLook(fromFront, "after it was taken away");
 }
 
+TEST_F(DocumentCommands, ACameraThatCarriesTheFigureKeepsItsView) {
+    Do(cmdFaceCamera);
+    camera& eye = *document->currentCamera;
+    document->ChangeParent(eye, nullptr, false);
+    document->ChangeParent(*document->currentFigure->root, &eye, false);
+    ASSERT_EQ(document->currentFigure->root->parent, &eye);
+    eye.FindChannelById(kRotateYId)->SetValue(40);
+    Do(cmdFaceCamera);
+    EXPECT_FALSE(eye.target);
+    EXPECT_EQ(eye.FindChannelById(kRotateYId)->GetValue(), 40);
+}
+
 TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});

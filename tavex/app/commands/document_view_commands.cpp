@@ -74,6 +74,7 @@ void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& vie
     const bool followedIt = follower.target && follower.target->HasBaseName(view.bodyPart);
     const bool wasTakenAway = !followedIt && follower.origin != Vector3{};
     follower.SetParent(part ? part : scene.rootActor.Get());
+    if (part && follower.parent != part) return;  // the figure hangs on the camera
     follower.target = part;
     if (!part) return;
     if (wasTakenAway)
