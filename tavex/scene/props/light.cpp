@@ -336,7 +336,6 @@ bool light::ShowsDirection() const {
 void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
     *nearest = 100000;
     *farthest = -100000;
-    if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
 
     // Its own colour, at full brightness.
     const RGBColor own = ColorChannels(false);
@@ -345,6 +344,8 @@ void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthes
         return greatest < 1 ? uint16_t(30000) : uint16_t(part * kFullColour / greatest);
     };
     actor::SetColour({bright(own.red), bright(own.green), bright(own.blue)});
+
+    if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
     if (lightType == kSpotLight) return actor::ScreenDepthRange(view, nearest, farthest);
 
     // An infinite light is nowhere. It shows its direction right before the camera.
