@@ -112,6 +112,36 @@ std::string PreferencesPath() {
     return folderPath + "\\" + file;
 }
 
+PreferencesRecord known;  // as this run has read or written them last
+
+std::string LineOf(const PreferencesRecord& record, const Key& key) {
+    SceneWriter out;
+    out(key.name, " ");
+    if (const auto* on = std::get_if<bool PreferencesRecord::*>(&key.field)) {
+        const bool isPalette = key.name.ends_with("_PALETTE_ON") || key.name == "PARM_DIALS_ON";
+        out(record.**on, isPalette ? "\n" : " \n");
+    } else if (const auto* colour = std::get_if<RGBColor PreferencesRecord::*>(&key.field)) {
+        const RGBColor& value = record.**colour;
+        out(value.red, " ", value.green, " ", value.blue, " \n");
+    } else if (const auto* place = std::get_if<Place>(&key.field)) {
+        out((record.*place->point).h, " ", (record.*place->point).v, "\n");
+    } else {
+        out(gDrawOffscreen, " \n");
+    }
+    return out.Text();
+}
+
+// Empty when the file has none.
+std::string LineIn(const std::string& file, const Key& key) {
+    const size_t at = ("\n" + file).find("\n" + std::string(key.name) + " ");
+    return at == file.npos ? "" : file.substr(at, file.find_first_of("\r\n", at) - at) + "\n";
+}
+
+bool WriteText(const std::string& text) {
+    const std::string path = PreferencesPath();
+    return !path.empty() && !gSceneWriteError && ReplaceTextFile(path, text);
+}
+
 }  // namespace
 
 void ReadPreferences(PreferencesRecord& record) {
@@ -129,31 +159,26 @@ void ReadPreferences(PreferencesRecord& record) {
         saysAnything = true;
     }
     if (!saysAnything) WritePreferences(record);
+    known = record;
 }
 
 bool WritePreferences(const PreferencesRecord& record) {
-    const std::string path = PreferencesPath();
-    if (path.empty()) return false;
-    SceneWriter out;
-    for (const Key& key : kKeys) {
-        out(key.name, " ");
-        if (const auto* on = std::get_if<bool PreferencesRecord::*>(&key.field)) {
-            const bool isPalette = key.name.ends_with("_PALETTE_ON") || key.name == "PARM_DIALS_ON";
-            out(record.**on, isPalette ? "\n" : " \n");
-        } else if (const auto* colour = std::get_if<RGBColor PreferencesRecord::*>(&key.field)) {
-            const RGBColor& value = record.**colour;
-            out(value.red, " ", value.green, " ", value.blue, " \n");
-        } else if (const auto* place = std::get_if<Place>(&key.field)) {
-            out((record.*place->point).h, " ", (record.*place->point).v, "\n");
-        } else {
-            out(gDrawOffscreen, " \n");
-        }
-    }
-    return !gSceneWriteError && ReplaceTextFile(path, out.Text());
+    std::string text;
+    for (const Key& key : kKeys) text += LineOf(record, key);
+    return WriteText(text);
 }
 
+// Another copy of the program may run, on another display: what only that one has changed stays.
 void KeepPreferences() {
     static bool isTold = false;
-    if (WritePreferences(gPreferences) || PreferencesPath().empty() || std::exchange(isTold, true)) return;
+    const std::string path = PreferencesPath(), file = host::ReadWholeFile(path).value_or("");
+    std::string text;
+    for (const Key& key : kKeys) {
+        const std::string own = LineOf(gPreferences, key);
+        const std::string others = own == LineOf(known, key) ? LineIn(file, key) : "";
+        text += others.empty() ? own : others;
+    }
+    if (WriteText(text)) return void(known = gPreferences);
+    if (path.empty() || std::exchange(isTold, true)) return;
     ShowWarningText("The preferences could not be written. " + host::WhyNotWritten(host::GetLastError()));
 }

@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/fileformat/testing/program_folder.h"
+#include "tavex/scene/globals.h"
 
 namespace {
 
@@ -76,6 +77,26 @@ TEST_F(Preferences, AreMadeKeptAndMended) {
     EXPECT_EQ(FileText(), text);
     EXPECT_FALSE(again.useVelmUI);
     EXPECT_EQ(again.animPaletteSize.h, 100);
+}
+
+TEST_F(Preferences, OfAnotherCopyOfTheProgramStay) {
+    const Restoring before(gPreferences, PreferencesRecord());
+    ReadPreferences(gPreferences);
+    PreferencesRecord others = gPreferences;
+    others.launchPreferred = others.depthCue = true;
+    ASSERT_TRUE(WritePreferences(others));
+    gPreferences.animPaletteSize.h = 700;
+    KeepPreferences();
+    gPreferences.depthCue = true;  // and back: the last word counts
+    KeepPreferences();
+    gPreferences.depthCue = false;
+    KeepPreferences();
+
+    PreferencesRecord now;
+    ReadPreferences(now);
+    EXPECT_TRUE(now.launchPreferred);
+    EXPECT_FALSE(now.depthCue);
+    EXPECT_EQ(now.animPaletteSize.h, 700);
 }
 
 }  // namespace

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr float kFar = 100000;
-constexpr float kShadowMapSize = 2048;  // the steps of a smaller map show in large pictures
+constexpr float kShadowMapSize = 1024;  // as new lights have
 
 std::string Dial(const char* type, const char* name, double value, double trackingScale = 0.004,
                  bool isHidden = false) {

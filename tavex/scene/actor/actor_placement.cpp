@@ -179,8 +179,11 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
         }
     }
     if (setScale) {
-        for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis]);
-        set(kScaleId, 1);
+        float common = 1;  // of the axes that have no dial of their own, as with waves
+        for (int axis = 0; axis < 3; ++axis)
+            if (!FindChannelById(kScaleXId + axis)) common = scale[axis];
+        for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis] / common);
+        set(kScaleId, common);
     }
     const Vector3 joint = JointInWorld();
     SetRotationFromMatrix(turn);

@@ -175,6 +175,10 @@ TEST_F(Deformers, WavesHaveTheShapeOfTheirDials) {
     const std::vector<Vector3> moves = Moves();
     EXPECT_TRUE(std::ranges::all_of(moves, [](const Vector3& move) { return std::abs(move.y) < 1e-6f; }))
         << "a tube's own normals";
+
+    const float size = wave->FindChannelById(kScaleId)->GetValue();
+    wave->SetParent(nullptr, true);
+    EXPECT_NEAR(wave->FindChannelById(kScaleId)->GetValue(), size, 1e-4f) << "it has one dial for all axes";
 }
 
 TEST_F(Deformers, FalloffCurvesAreClampedOnDemand) {

@@ -74,7 +74,7 @@ class light : public actor {
     float cosFalloffStart = 1, cosFalloffEnd = 0.8660254f;  // cosines of half the inner and the outer cone angle
     float attenStart = 0, attenEnd = 0;                     // distances; no attenuation when the end is 0
     float depthMapStrength = 1;
-    static constexpr int32_t kDepthMapSize = 2048;  // the steps of a smaller one show in large images
+    static constexpr int32_t kDepthMapSize = 1024;  // smaller ones show steps in large images, larger ones take long
     int32_t depthMapSize = kDepthMapSize;           // pixels of one side
 
     int32_t lightType = kInfiniteLight;

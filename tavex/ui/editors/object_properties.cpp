@@ -3,6 +3,8 @@
 
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
+#include "platform/host_names.h"
+#include "platform/paths.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -241,10 +243,20 @@ void CAddTargetDlog::ButtonCommand(int32_t) {
     SetItem(kFile, path.substr(folder.size()));
 }
 
-// The name of the file may have been typed over: it is one of the same folder then.
-void CAddTargetDlog::StoreValues(const Values& values) {
+// What Browse has chosen, a name typed over it, or a whole path.
+std::string CAddTargetDlog::FilePath() const {
+    const std::string typed = host::HostSpelling(Text(kFile));
+    if (typed.starts_with('/')) return host::WindowsPath(typed);
+    return folder.empty() || typed.empty() ? "" : folder + Text(kFile);
+}
+
+// A file that does not fit leaves the dialog open for another one.
+bool CAddTargetDlog::Validate() {
     constexpr int16_t kNoFile = 43;
-    if (dismissedBy != cmdOK || !gCurrentActor) return;
-    if (folder.empty() || values.file.empty()) return void(ShowWarningText(MessageText(kNoFile)));
-    gCurrentActor->LoadMorphTarget((folder + values.file).c_str(), values.name.c_str(), 0, 0);
+    const std::string path = FilePath();
+    if (path.empty()) return Item<CDialogText>(kFile).Refuse(MessageText(kNoFile));
+    if (!CViewDialog::Validate()) return false;
+    const auto before = gCurrentActor->channels.GetCount();
+    gCurrentActor->LoadMorphTarget(path.c_str(), Text(kName).c_str(), 0, 0);  // tells what is wrong
+    return gCurrentActor->channels.GetCount() > before;
 }

@@ -177,8 +177,9 @@ struct x_CAddTargetDlog {
 class CAddTargetDlog : public CViewDialog<x_CAddTargetDlog> {
     void DefaultValues(Values& values) override;
     void ValueChanged(const ItemValue& value, int32_t item) override { CheckDialogName(*this, kName); }
-    void StoreValues(const Values& values) override;
     void ButtonCommand(int32_t command) override;
+    bool Validate() override;
+    std::string FilePath() const;  // empty: there is none yet
 
     std::string folder;  // of the file that was chosen last
 };

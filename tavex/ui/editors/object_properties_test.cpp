@@ -84,4 +84,28 @@ TEST_F(ObjectProperties, AZoneIsLimitedToTheCheckedGroups) {
     }
 }
 
+// What does not do leaves the dialog open.
+TEST_F(ObjectProperties, AMorphTargetComesFromATypedPath) {
+    actor* hand = Part("lHand");
+    std::string text;
+    for (const Vector3& vertex : hand->geometry->Vertices())
+        text += "v " + std::to_string(vertex.x) + " " + std::to_string(vertex.y) + " 0\n";
+    host::TemporaryFolder folder;
+    folder.Write("flat.obj", text + "f 1 2 3\n");
+    document->SelectActor(hand, false);
+
+    const std::string name = "text \"Flat\"\nkey tab\n", refused = "key return\nwait\n",
+                      wrong = "text \"" + folder.Host("none.obj") + "\"\nkey return\nwait\n";
+    host::HostScript((name + refused + "key return\nwait\n" + wrong + "key escape\n").c_str());
+    Do(cmdLoadMorph);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+    EXPECT_EQ(questions, 1) << "the file that is not there";
+    EXPECT_FALSE(hand->FindChannelByDisplayName("Flat"));
+
+    host::HostScript((name + wrong + "key ctrl+a\ntext \"" + folder.Host("flat.obj") + "\"\nkey return\n").c_str());
+    Do(cmdLoadMorph);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+    EXPECT_TRUE(hand->FindChannelByDisplayName("Flat"));
+}
+
 }  // namespace
