@@ -292,7 +292,8 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
     float least = std::numeric_limits<float>::max();  // gap, of the best pose
     int detour = 0;
     for (int step = 0; step < kMostSteps; ++step) {
-        const float left = Length(gap());
+        const Vector3 whole = gap();
+        const float left = Length(whole);
         if (left < closeEnough) return;
         joints.clear();
         for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
@@ -310,7 +311,7 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
             least = std::numeric_limits<float>::max();
             continue;
         }
-        const Vector3 way = gap() * std::min(longestStep / left, 1.0f);
+        const Vector3 way = whole * std::min(longestStep / left, 1.0f);
         TurnJoints(joints, way, out > 0 ? Vector3{} : forwards, withinLimits);
         held.UpdateDownFrom(top);
     }
