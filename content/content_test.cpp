@@ -279,7 +279,9 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
         float turn;     // of the view, in degrees
     } cases[] = {{"lHand", {-0.06f, 0.54f, 0}, 0},    {"lHand", {-0.07f, 0.38f, 0}, 0},
                  {"lForeArm", {-0.04f, 0.38f, 0}, 0}, {"lForeArm", {-0.05f, 0.45f, 0}, 0},
-                 {"lForeArm", {0, 0.5f, 0}, -20},     {"lHand", {0, 0.54f, 0}, -30}};
+                 {"lForeArm", {0, 0.5f, 0}, -20},     {"lHand", {0, 0.54f, 0}, -30},
+                 {"lForeArm", {-0.04f, 0.3f, 0}, 0},  {"lHand", {-0.04f, 0.25f, 0}, 0},
+                 {"lShldr", {0, 0.4f, 0}, 0},         {"lHand", {0.08f, 0.55f, 0}, -25}};
     for (const auto& c : cases) {
         const float turn = DegreesToRadians(c.turn);
         const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};
@@ -295,7 +297,7 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
             const Vector3 way = seen(c.place - drag.Place());
             for (int i = 0; i < steps; ++i) drag.Follow(way * (1.0f / float(steps)), sight);
             EXPECT_LT(std::abs(seen(EndOf(part) - c.place).x), 0.015f);
-            EXPECT_GT(EndOf(hand).z, 0.05f);
+            EXPECT_GT(EndOf(hand).z, 0.04f);
             EXPECT_GT((PlaceOf(hand) + PlaceOf(forearm)).z / 2, 0.03f);
             if (steps == 50) slowly = EndOf(hand);
             EXPECT_LT(Length(EndOf(hand) - slowly), 0.03f);

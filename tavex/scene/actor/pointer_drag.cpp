@@ -27,6 +27,7 @@ constexpr float kLongestStep = 0.03f;    // between two looks at the pose, of th
 constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr float kLeastProgress = 0.08f;  // of what a step asks for
 constexpr int kMostSteps = 100;
+constexpr int kLongestDetour = 5;      // steps that bring nothing nearer, as when a limb gets round the trunk
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
 constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
@@ -159,7 +160,7 @@ class Trunk {
     const Vector3 sight;
     std::vector<Outline> outlines;
     std::vector<const actor*> joints;  // that are free of the trunk when the figure is at rest, from the held part on
-    std::vector<Vector3> carried;      // ends of what hangs on the held part, in its coordinates
+    std::vector<Vector3> carried;      // middles and ends of what hangs on the held part, in its coordinates
 };
 
 Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : held(held), sight(sight) {
@@ -183,8 +184,13 @@ Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : held(held), sight
         if (std::ranges::any_of(outlines, holds)) break;
         joints.push_back(part);
     }
-    for (const actor* part = &held; part; part = OnlyLimbOf(*part))
-        carried.push_back(MatrixTransformPoint(EndInWorld(*part), held.inverseDisplayMatrix));
+    Vector3 above = EndInWorld(held);
+    for (const actor* part = &held; part; part = OnlyLimbOf(*part)) {
+        const Vector3 end = EndInWorld(*part);
+        for (const Vector3& point : {(above + end) * 0.5f, end})
+            carried.push_back(MatrixTransformPoint(point, held.inverseDisplayMatrix));
+        above = end;
+    }
 }
 
 float Trunk::WayOut(const Outline& outline, const Vector3& point) const {
@@ -272,23 +278,32 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
     const auto gap = [&] { return gapInView() + sight * (out = trunk.WayOut()); };
     const actor* highest = &top;
     bool withinLimits = true;
-    std::vector<Joint> joints;
+    std::vector<Joint> joints, best;
+    float least = std::numeric_limits<float>::max();  // gap, of the best pose
+    int detour = 0;
     for (int step = 0; step < kMostSteps; ++step) {
-        const float before = Length(gap());
-        if (before < closeEnough) return;
+        const Vector3 whole = gap();
+        const float left = Length(whole);
+        if (left < closeEnough) return;
         joints.clear();
         for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
             AddJoints(*part, present(), part == &held ? heldShare : 1, joints);
-        const Vector3 way = gap() * std::min(longestStep / before, 1.0f);
+        if (least - left > kLeastProgress * std::min(longestStep, least)) {
+            least = left;
+            best = joints;
+            detour = 0;
+        } else if (++detour > kLongestDetour) {
+            for (const Joint& joint : best) joint.channel->SetValue(joint.value);
+            held.UpdateDownFrom(top);
+            if (!withinLimits || gUseLimits || Length(gapInView()) < closeEnough) return;
+            withinLimits = false;
+            highest = &TopOfLimb(lowest, top);
+            least = std::numeric_limits<float>::max();
+            continue;
+        }
+        const Vector3 way = whole * std::min(longestStep / left, 1.0f);
         TurnJoints(joints, way, out > 0 ? Vector3{} : forwards, withinLimits);
         held.UpdateDownFrom(top);
-        if (before - Length(gap()) > kLeastProgress * std::min(longestStep, before)) continue;
-
-        for (const Joint& joint : joints) joint.channel->SetValue(joint.value);
-        held.UpdateDownFrom(top);
-        if (!withinLimits || gUseLimits || Length(gapInView()) < closeEnough) return;
-        withinLimits = false;
-        highest = &TopOfLimb(lowest, top);
     }
 }
 
