@@ -453,6 +453,8 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     Do(cmdCreateCurve);
     EXPECT_FALSE(IsOffered(cmdReplacePart)) << "its points would make its old shape again";
     const actor* curve = gCurrentActor;
+    document->SelectActor(document->FindActor("LIGHT1"), false);
+    EXPECT_FALSE(IsOffered(cmdReplacePart));
     document->SelectActor(hand, false);
     EXPECT_TRUE(IsReplacement(ball));
     EXPECT_FALSE(IsReplacement(curve)) << "nobody would see the hand";

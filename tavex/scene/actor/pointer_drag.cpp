@@ -7,6 +7,8 @@
 
 #include "tavex/scene/actor/pointer_drag.h"
 
+#include <limits>
+
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
@@ -281,6 +283,10 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
     std::vector<Joint> joints, best;
     float least = std::numeric_limits<float>::max();  // gap, of the best pose
     int detour = 0;
+    const auto takeBest = [&] {
+        for (const Joint& joint : best) joint.channel->SetValue(joint.value);
+        held.UpdateDownFrom(top);
+    };
     for (int step = 0; step < kMostSteps; ++step) {
         const Vector3 whole = gap();
         const float left = Length(whole);
@@ -293,8 +299,7 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
             best = joints;
             detour = 0;
         } else if (++detour > kLongestDetour) {
-            for (const Joint& joint : best) joint.channel->SetValue(joint.value);
-            held.UpdateDownFrom(top);
+            takeBest();
             if (!withinLimits || gUseLimits || Length(gapInView()) < closeEnough) return;
             withinLimits = false;
             highest = &TopOfLimb(lowest, top);
@@ -305,6 +310,7 @@ void Chain::Bring(const Vector3& point, const Vector3& place) const {
         TurnJoints(joints, way, out > 0 ? Vector3{} : forwards, withinLimits);
         held.UpdateDownFrom(top);
     }
+    if (detour > 0) takeBest();
 }
 
 }  // namespace

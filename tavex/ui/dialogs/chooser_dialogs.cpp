@@ -35,7 +35,8 @@ figure* CChooseFigure::ChosenFigure() const {
 // ---- Props ----
 
 bool MakesItsShape(const actor& object) {
-    return object.IsKindOf(kAnyCurveProp) || IsDeformerPart(object);
+    return object.IsKindOf(kAnyCurveProp) || IsDeformerPart(object) || object.IsKindOf(kLightType) ||
+           object.IsKindOf(kCameraType);
 }
 
 bool IsReplacement(const actor* object) {

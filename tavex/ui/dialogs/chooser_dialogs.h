@@ -34,7 +34,7 @@ class CReplacePart : public CViewDialog<x_CReplacePart> {
     void Init(CDirectorOwner* supervisor, const CUniverse& scene);
     actor* ChosenProp() const;  // null for none
 };
-bool MakesItsShape(const actor& object);  // a curve or deformer: anew, each time that a scene is opened
+bool MakesItsShape(const actor& object);  // anew each time that a scene is opened, as curves and lights do
 bool IsReplacement(const actor* object);  // one of the props that can be chosen
 
 // The dialogs with a list of the scene's actors. A double click chooses.
