@@ -98,6 +98,9 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
     light* lamp = in.scene->lights.GetAt(in.scene->lights.GetCount());
     lamp->SetInternalName(name);
     in.newActors.insert(lamp);
+    in.afterwards.push_back([made = ObjectRef<actor>(lamp)] {
+        if (made) made->RefreshChannels();  // in place of the colour and place that it got by chance
+    });
     return lamp;
 }
 
