@@ -7,6 +7,8 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
@@ -92,6 +94,27 @@ TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
         Do(cmdUndo);
         EXPECT_NEAR(channel->GetValue(), before, 1e-3f) << each.name;
     }
+}
+
+TEST_F(Library, DeletedLightsAndCamerasComeBackAsTheyWere) {
+    constexpr const char* kPath = ":Runtime:all";
+    const auto expectReturn = [&](const char* name, auto write, auto read) {
+        const auto text = [&] {
+            SceneWriter out;
+            if (actor* object = document->FindActor(name)) object->Write(out);
+            return out.Text();
+        };
+        ASSERT_TRUE(write());
+        read();
+        const std::string before = text();
+        delete document->FindActor(name);
+        read();
+        EXPECT_EQ(text(), before);
+    };
+    expectReturn("LIGHT1", [&] { return WriteLightFile(*document, kPath); }, [&] { ReadLightFile(*document, kPath); });
+    expectReturn("LEFT_CAMERA", [&] { return WriteCameraFile(*document, kPath); },
+                 [&] { ReadCameraFile(*document, kPath); });
+    EXPECT_EQ(document->leftCamera, document->FindActor("LEFT_CAMERA"));
 }
 
 TEST_F(Library, WhatCannotBeReadChangesNothing) {
