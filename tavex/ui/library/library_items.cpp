@@ -228,6 +228,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             TakeOver(*made, state);
             if (kept->props && hadHair)
                 if (actor* own = FindHair(*made)) Delete(own);
+            // The goals of chains that are on fit a figure of the same size only.
+            if (*keepsScales || heads == made->canonType) SwitchChains(*made, state);
             if (*keepsScales) made->ReadScaleFile(scales.c_str(), nullptr);
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |

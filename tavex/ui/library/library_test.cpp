@@ -236,6 +236,34 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_NEAR(Part("head")->WorldBounds().maximum.y, top, 0.001f) << "it floats after opening";
 }
 
+TEST_F(Library, AnotherFigureKeepsThePoseOfItsChains) {
+    const float ground = Person().LowestPoint();
+    const auto isRightArm = [](const auto& chain) { return chain->internalName == "Right Arm"; };
+    Person().BakeChainRange(int(std::ranges::find_if(Person().chains, isRightArm) - Person().chains.begin()), -1, -1);
+    SetValue("hip", kTranslateYId, -0.1f);
+    SetValue("rHand", kTranslateYId, -0.2f);
+    document->UpdateAndSolve();
+    const float hand = Part("rHand")->WorldBounds().minimum.y;
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_TRUE(Person().FindInkyChain("Right Arm")->IsOn());
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "the legs went straight, through the floor";
+    EXPECT_NEAR(Part("rHand")->WorldBounds().minimum.y, hand, 0.05f);
+}
+
+TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
+    const auto height = [this] { return Part("head")->WorldBounds().maximum.y - Person().LowestPoint(); };
+    const auto change = [this](const char* name) {
+        host::HostScript("wait\nkey return\nwait\nkey return");
+        Apply(LibraryKind::Figure, "People", name);
+    };
+    change("Woman");
+    const float upright = height();
+    Do(1153);  // five heads
+    change("Woman");
+    EXPECT_NEAR(height(), upright, 0.01f);
+}
+
 TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
     document->ChangeParent(*carried, Part("head"), false);
