@@ -189,9 +189,7 @@ std::string WritePart(const FigureDescription& figure, int index) {
         text += WriteChannel({Capital("scale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1, 0.1f,
                               kFar, 0.004f, false, part.growsWith});
     }
-    if (parent && !part.isCurve && !part.isRigid) {
-        text += WriteJoint(part, *parent);
-    }
+    if (parent && !part.isCurve && !part.isRigid) text += WriteJoint(part, *parent);
     for (char letter : part.order) {
         const int axis = AxisNumber(letter);
         const auto& [minimum, maximum] = part.limits[size_t(axis)];
