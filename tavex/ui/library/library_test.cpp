@@ -179,6 +179,26 @@ TEST_F(Library, HairFitsTheHeadThatWearsIt) {
     expectFit("on a head at another height");
 }
 
+TEST_F(Library, LongHairStaysOnTheBackWhereverTheHeadTurns) {
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    Apply(LibraryKind::Hair, "Basic Hair", "Long");
+    actor& hair = *Part("hair");
+    const auto end = [&] {
+        document->UpdateAll(true, false, true);
+        std::vector<Vector3> strands(hair.geometry->verts, hair.geometry->verts + hair.geometry->numbVerts);
+        const ptrdiff_t lowest = std::ranges::min_element(strands, {}, &Vector3::y) - strands.begin();
+        hair.DeformByChannels(strands.data(), int(strands.size()));
+        return MatrixTransformPoint(strands[size_t(lowest)], hair.displayMatrix);
+    };
+    const Vector3 atRest = end();
+    for (const auto& [channel, angle] : {std::pair{kRotateXId, -25.0f}, {kRotateYId, 45.0f}, {kRotateZId, 20.0f}}) {
+        SetValue("head", channel, angle);
+        EXPECT_LT(Length(end() - atRest), 0.005f) << channel;
+        SetValue("head", channel, 0);
+    }
+}
+
 TEST_F(Library, PropsAreNumbered) {
     Apply(LibraryKind::Prop, "Basic Props", "Ball");
     EXPECT_EQ(gCurrentActor->internalName, "Ball_1");
