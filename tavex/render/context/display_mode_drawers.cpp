@@ -68,7 +68,8 @@ struct CartoonMode : Mode {
         // keep their hue.
         constexpr int kBrightestMid = 192;
         const uint32_t color = PackColor(rgb ? *rgb : kGrey);
-        const int brightest = std::max({kBrightestMid, int(color >> 16 & 255), int(color >> 8 & 255), int(color & 255)});
+        int brightest = kBrightestMid;
+        for (const int shift : {0, 8, 16}) brightest = std::max(brightest, int(color >> shift & 255));
         uint32_t dark = 0, mid = 0, light = 0;
         for (int shift = 0; shift <= 16; shift += 8) {
             const int channel = color >> shift & 255, middle = channel * kBrightestMid / brightest;
