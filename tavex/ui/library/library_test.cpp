@@ -111,9 +111,10 @@ TEST_F(Library, DeletedLightsAndCamerasComeBackAsTheyWere) {
         read();
         EXPECT_EQ(text(), before);
     };
-    expectReturn("LIGHT1", [&] { return WriteLightFile(*document, kPath); }, [&] { ReadLightFile(*document, kPath); });
-    expectReturn("LEFT_CAMERA", [&] { return WriteCameraFile(*document, kPath); },
-                 [&] { ReadCameraFile(*document, kPath); });
+    expectReturn(
+        "LIGHT1", [&] { return WriteLightFile(*document, kPath); }, [&] { ReadLightFile(*document, kPath); });
+    expectReturn(
+        "LEFT_CAMERA", [&] { return WriteCameraFile(*document, kPath); }, [&] { ReadCameraFile(*document, kPath); });
     EXPECT_EQ(document->leftCamera, document->FindActor("LEFT_CAMERA"));
 }
 
