@@ -316,6 +316,11 @@ void ReadGeometryGroup(SceneReader& in, actor& object) {
 
 constexpr int kObjResource = 13;
 
+// When the user was told that the file is missing, its parts stay without a shape until it is back.
+bool IsGeometryThere() {
+    return gCurrentResFile.reference != -1;
+}
+
 void ReadBuiltInGeometry(SceneReader& in, actor& object) {
     int32_t id = 0;
     in.Read(id);
@@ -323,10 +328,10 @@ void ReadBuiltInGeometry(SceneReader& in, actor& object) {
     if (gSceneFileVersion < 3 && gResNameRemapped && id == 19) id = kObjResource;
 
     const int file = gCurrentResFile.reference;
-    if (gGeometryCache.LoadActorResource(id, file, false)) {
+    if (IsGeometryThere() && gGeometryCache.LoadActorResource(id, file, false)) {
         if (GeomMesh* mesh = gGeometryCache.Find(name, id, file, true, true)) object.SetGeometry(mesh);
     }
-    if (!object.geometry) {
+    if (IsGeometryThere() && !object.geometry) {
         in.Note("there is no geometry \"" + name + "\" in " + gCurrentResFile.name);
         if (object.typeCode == kBodyPartType) in.strayParts.emplace_back(ObjectRef<actor>(&object), in.notes.back());
     }
@@ -342,7 +347,7 @@ void ReadGeometryResource(SceneReader& in, actor& object) {
         object.SetGeometrySource(kObjFileGeom, 0, {}, 0, 0, path);
         return;
     }
-    if (!object.ReadActorResource(id)) object.SetGeometrySource(kGeomResource, id);
+    if (!IsGeometryThere() || !object.ReadActorResource(id)) object.SetGeometrySource(kGeomResource, id);
 }
 
 void ReadCustomGeometry(SceneReader& in, actor& object) {

@@ -66,10 +66,10 @@ void ReadUseResFile(SceneReader& in, bool isFigure) {
         return;
     const std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
     const int file = isFigure ? OpenGeometryOfObj(fullPath, in.FileName()) : OpenGeometryCompanion(fullPath);
-    if (file == -1) return in.Warn(MessageText(kResourceMissingMessage, fullPath));
     gCurrentResFile = {int16_t(file), path};
-    UseResFile(int16_t(file));
     if (isFigure) gFigureResFile = gCurrentResFile;
+    if (file == -1) return in.Warn(MessageText(kResourceMissingMessage, fullPath));
+    UseResFile(int16_t(file));
 }
 
 void ReadFigureResFile(SceneReader& in) {
