@@ -9,6 +9,7 @@
 #include "kelidra/engine/files/keyed_section.h"
 #include "kelidra/engine/files/message_boxes.h"
 #include "kelidra/shell/explorer/browser_gadget.h"
+#include "platform/files.h"
 #include "platform/locale.h"
 
 namespace kelidra {
@@ -122,9 +123,12 @@ void FileMan::WriteWeights(CDPFile& file) const {
 bool FileMan::LoadWork(const std::string& path) {
     const GatheredWarnings warnings;
     CDPFile file;
-    if (!file.Read(path) || !HoldsAnyWork(file)) return false;
+    const auto refuse = [](host::DWORD error) { return host::SetLastError(error), false; };
+    if (!file.Read(path)) return false;
+    if (!HoldsAnyWork(file)) return refuse(host::ERROR_BAD_FORMAT);
     const Preamble preamble = ReadPreamble(file);
-    if (preamble.clearing != Clearing::Nothing && NamesOnlyUnreadablePackages(file, DataFolder())) return false;
+    if (preamble.clearing != Clearing::Nothing && NamesOnlyUnreadablePackages(file, DataFolder()))
+        return refuse(host::ERROR_FILE_CORRUPT);
 
     if (preamble.clearing == Clearing::All && !showAllLevels) ShowAllLevels();
     if (auto* browser = gadgets.Find<CBrowserGadget>()) SelectCollection(*browser, file, preamble);
@@ -163,10 +167,10 @@ void FileMan::ReadPackages(CDPFile& file) {
     };
     const auto readPackage = [&] {
         finishTarget();
-        const std::string name = file.ReadString();
-        target = LoadPackage(DataFolder() + name, true);  // also what is worn: the lines below give it another look
-        if (target || FindPackage(DataFolder() + name)) return;
-        ShowWarning({"FileManager::CANNOT LOAD", name + " in File " + file.fileName + "\n"});
+        const std::string path = DataFolder() + file.ReadString();
+        target = LoadPackage(path, true);  // also what is worn: the lines below give it another look
+        if (!target && !FindPackage(path))
+            ShowWarning({"Cannot read the garment", path, "It belongs to " + file.fileName});
     };
     const auto readColour = [&] {
         const auto channel = [&] { return uint8_t(std::clamp(file.ReadInt(), 0, 255)); };

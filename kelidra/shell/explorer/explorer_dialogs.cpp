@@ -1,4 +1,5 @@
 // The explorer's four modal dialogs: message, question, save, open.
+#include "kelidra/avatar/avatar_maker.h"
 #include "kelidra/shell/explorer/explorer_gadget.h"
 #include "platform/ui.h"
 
@@ -36,7 +37,10 @@ bool CExplorerGadget::AskYesNo(std::string_view title, std::string_view question
 // A dialog that is open gives way; cancelled, it may lead back to the one before it.
 void CExplorerGadget::AskToQuit() {
     while (answer) CloseDialog(&Answer::cancel);
-    AskYesNo(texts.quit, texts.confirm, this, kEventQuitConfirmed, kNoEvent, kNoEvent, nullptr);
+    const CAvatarMakerGadget* maker = AvatarMaker();
+    const bool losesWork = maker && maker->HasUnsavedWork();
+    AskYesNo(losesWork ? texts.confirm : texts.quit, losesWork ? texts.discard : texts.confirm, this,
+             kEventQuitConfirmed, kNoEvent, kNoEvent, nullptr);
 }
 
 bool CExplorerGadget::AskSaveFile(std::string_view title, const std::string& path, CGadget* asking, EventCode accept,
