@@ -167,10 +167,10 @@ void FileMan::ReadPackages(CDPFile& file) {
     };
     const auto readPackage = [&] {
         finishTarget();
-        const std::string path = DataFolder() + file.ReadString();
-        target = LoadPackage(path, true);  // also what is worn: the lines below give it another look
-        if (!target && !FindPackage(path))
-            ShowWarning({"Cannot read the garment", path, "It belongs to " + file.fileName});
+        const std::string name = file.ReadString();
+        target = LoadPackage(DataFolder() + name, true);  // also what is worn: the lines below give it another look
+        if (target || FindPackage(DataFolder() + name)) return;
+        ShowWarning({"FileManager::CANNOT LOAD", name + " in File " + file.fileName + "\n"});
     };
     const auto readColour = [&] {
         const auto channel = [&] { return uint8_t(std::clamp(file.ReadInt(), 0, 255)); };

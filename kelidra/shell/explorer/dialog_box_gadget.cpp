@@ -65,9 +65,9 @@ std::unique_ptr<CDialBox> CreateDialBox(CGadgetManager& manager) {
 
 void ReportFailure(CGadgetManager& manager, const std::string& title, const std::string& path,
                    const std::string& reason) {
-    const std::string heading = title + " " + GetFileName(path), text = reason.empty() ? "Impossible" : reason;
+    const std::string text = "Impossible: " + GetFileName(path);
     auto* dialogs = manager.Find<CDialBox>();
-    if (!dialogs || !dialogs->ShowMessage(heading, text)) ShowWarning({heading, text});
+    if (!dialogs || !dialogs->ShowMessage(title, text + "\n" + reason)) ShowWarning({title, text, reason});
 }
 
 }  // namespace kelidra
