@@ -221,13 +221,14 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
     // First the bone, then the roll about it. The points to be met are those of a scaled part, whose bone leans
     // otherwise at rest, too.
     const Matrix4& scale = setMatrices && conformingTarget ? conformingTarget->scaleMatrix : scaleMatrix;
-    const Vector3 reach = end - joint;
-    const bool isAtEnd = Length(reach) < 0.005f * Length(end - start);  // where the reach has no direction
-    const Vector3 bone = Normalized(isAtEnd ? end - start : reach);
-    Matrix4 swing;
+    const Vector3 bone = end - start, reach = end - joint;
+    Matrix4 swing, lean;
     MatrixRotationBetween(MatrixTransformDirection(endPoint - origin, scale), bone, swing);
     const Vector3 restSide = MatrixTransformDirection(MatrixTransformDirection(sidePoint - origin, scale), swing);
-    const Matrix4 turn = AffineProduct(swing, Turn(bone, AngleAbout(bone, restSide, side - start)));
+    Matrix4 turn = AffineProduct(swing, Turn(Normalized(bone), AngleAbout(Normalized(bone), restSide, side - start)));
+    // A joint that stands elsewhere leans to meet the end, unless it is there already.
+    if (Length(reach) >= 0.005f * Length(bone)) MatrixRotationBetween(bone, reach, lean);
+    turn = AffineProduct(turn, lean);
 
     if (setMatrices) {
         // In place of the pose that the channels give: about the joint, in the parent's space. A scaled parent has
