@@ -152,7 +152,7 @@ class Painter {
         const double across = -(z * std::cos(tilt) + y * std::sin(tilt)) / (0.61 * body["ear.w"]);
         const double along = (y * std::cos(tilt) - z * std::sin(tilt)) / (0.5 * body["ear.h"]);
         const double out = std::hypot(across < 0 ? across / 0.62 : across, along);
-        return std::max(Smooth(0.92, 0.8, out), Smooth(0.1, 0.3, field(p)));
+        return std::max(Smooth(1.12, 1.02, out), Smooth(0.1, 0.3, field(p)));
     }
 
     void Bleed() {
