@@ -145,7 +145,8 @@ class Painter {
         return shade;
     }
 
-    // Its hollow lies as deep as the scalp around it; its rim stands off the head.
+    // Its hollow lies as deep as the scalp around it; its rim stands off the head. A little beyond the rim, too: there
+    // the skin has the same place in the picture.
     double OnEar(const Vec& p) const {
         if (p.x < 6) return 0;
         const double tilt = Radians(body["ear.tilt"]), z = p.z - body["ear.z"], y = p.y - body["ear.y"];
