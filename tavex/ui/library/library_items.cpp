@@ -180,6 +180,31 @@ void HangInPlaceOf(const figure& old, figure& made) {
             object->SetParent(part, false, false, true);
 }
 
+// Who wore the old figure wears the new one, which wears what the old one wore.
+struct Dressing {
+    explicit Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)) {
+        const auto follows = [&](const actor* part) {
+            return part->conformingTarget && part->conformingTarget->figure == &old;
+        };
+        for (figure* each : old.scene->figures)
+            if (each != &old && each->actors.Find(follows)) clothes.push_back(each);
+    }
+    void PutOn(figure& made) const {
+        if (wearer) Wear(*wearer, made);
+        for (figure* worn : clothes) Wear(made, *worn);
+    }
+    static void Wear(figure& person, figure& worn) {
+        if (worn.canonType != person.canonType) {
+            FigureCentreBody(&worn);
+            worn.ApplyCanonType(person.CanonTypeCommand());
+        }
+        worn.ConformTo(&person);
+    }
+
+    figure* wearer;
+    std::vector<figure*> clothes;
+};
+
 void SwitchChains(figure& person, const FigureState& state) {
     for (size_t i = 0; i < person.chains.size(); ++i) {
         const auto old =
@@ -218,6 +243,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         time.SetCurrentFrame(0, false, false);
         document.UpdateAndSolve();
         const float ground = old->LowestPoint(), heads = old->canonType;
+        const int height = old->CanonTypeCommand();
         const uint32_t taken = kNoMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
@@ -233,6 +259,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
             const bool hadHair = FindHair(*old);
+            const Dressing dressing(*old);
             HangInPlaceOf(*old, *made);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
@@ -243,7 +270,10 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                 if (actor* own = FindHair(*made)) document.Remove(own);
             // The goals of chains that are on fit a figure of the same size only.
             if (*keepsScales || heads == made->canonType) SwitchChains(*made, state);
-            if (*keepsScales) made->ReadScaleFile(scales.c_str(), nullptr);
+            if (*keepsScales) {
+                made->ReadScaleFile(scales.c_str(), nullptr);
+                made->NoteCanonType(height);
+            }
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
@@ -251,6 +281,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             if (hair && head) FitHair(*hair, *head);
             SwitchChains(*made, state);
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
+            dressing.PutOn(*made);
             document.SetGenitalsOn(gPreferences.genitalsOn);
         }
         time.SetCurrentFrame(frame, false, false);

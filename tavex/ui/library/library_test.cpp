@@ -10,6 +10,7 @@
 #include "tavex/fileformat/camera_light_blocks.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -294,6 +295,30 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     Apply(LibraryKind::Figure, "People", "Tall Figure");
     EXPECT_EQ(carried->parent, Part("head"));
     EXPECT_EQ(Person().root->parent, carrier);
+}
+
+TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
+    const auto change = [this](const char* library, const char* name, const std::string& answer = "") {
+        host::HostScript("wait\nkey return\nwait\n" + answer + "key return");
+        Apply(LibraryKind::Figure, library, name);
+    };
+    figure& child = Person();
+    Do(1153);  // five heads
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = Person();
+    Do(1153);
+    shirt.ConformTo(&child);
+    document->SetCurrentFigure(&child);
+    change("People", "Woman", "press \"Keep the proportions of the present figure\"\n");
+    EXPECT_EQ(shirt.canonType, 5);
+    change("People", "Tall Figure");
+    figure& man = Person();
+    EXPECT_EQ(WearerOf(&shirt), &man);
+    EXPECT_EQ(shirt.canonType, 8);
+    document->SetCurrentFigure(&shirt);
+    change("Clothes", "Tall Man's Shirt");
+    EXPECT_NE(&Person(), &man);
+    EXPECT_EQ(WearerOf(&Person()), &man);
 }
 
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {
