@@ -18,6 +18,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/object_factory.h"
@@ -89,9 +90,26 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     if (last) document.SelectActor(last, false);
 }
 
+// Like clothes, hair bends where the skin does: what hangs below the head stays on the back, wherever the head turns. A
+// turn spreads over the whole neck, as the strands are long.
+void BendWithNeck(actor& hair, actor& head) {
+    const AxisOrder order = hair.RotationOrder().order;
+    for (const int axis : {order[2], order[1], order[0]}) {
+        for (const int kind : {kJointXId + axis, kTwistXId + axis}) {
+            CZoneChannel* const source = head.FindJointChannel(kind);
+            auto* const joint = source ? dynamic_cast<CJointChannel*>(source->Clone(&hair)) : nullptr;
+            if (!joint) continue;
+            hair.AddChannel(joint, true);
+            if (joint->IsTwist() && joint->otherActor)
+                joint->CalcTwistWeights(hair.geometry, joint->otherActor->origin[axis], joint->endPt);
+        }
+    }
+}
+
 // Hair reaches from the joint to the top of the head for which it was made. Another head may be smaller and lower: then
 // its mesh changes, not its dials, which poses take to other figures. Other props are worn as they are.
 void FitHair(actor& hair, actor& head) {
+    while (CChannel* joint = hair.FindChannelOfKind(kAnyZoneChannel)) hair.ChannelRemoved(joint);  // of the old head
     constexpr float kNear = 1e-3f, kFarthest = 0.1f, kSame = 0.01f, kLeast = 0.8f, kMost = 1.25f;
     const Vector3 from = hair.origin, to = head.origin;
     const float size = Length(head.endPoint - to) / std::max(Length(hair.endPoint - from), kNear);
@@ -110,6 +128,7 @@ void FitHair(actor& hair, actor& head) {
         factor->SetSource(source);
         own->AddValueOp(std::move(factor));
     }
+    BendWithNeck(hair, head);
 }
 
 // New hair takes the place of the figure's old one and moves with its head.

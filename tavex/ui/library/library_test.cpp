@@ -7,6 +7,8 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
@@ -95,6 +97,28 @@ TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
     }
 }
 
+TEST_F(Library, DeletedLightsAndCamerasComeBackAsTheyWere) {
+    constexpr const char* kPath = ":Runtime:all";
+    const auto expectReturn = [&](const char* name, auto write, auto read) {
+        const auto text = [&] {
+            SceneWriter out;
+            if (actor* object = document->FindActor(name)) object->Write(out);
+            return out.Text();
+        };
+        ASSERT_TRUE(write());
+        read();
+        const std::string before = text();
+        delete document->FindActor(name);
+        read();
+        EXPECT_EQ(text(), before);
+    };
+    expectReturn(
+        "LIGHT1", [&] { return WriteLightFile(*document, kPath); }, [&] { ReadLightFile(*document, kPath); });
+    expectReturn(
+        "LEFT_CAMERA", [&] { return WriteCameraFile(*document, kPath); }, [&] { ReadCameraFile(*document, kPath); });
+    EXPECT_EQ(document->leftCamera, document->FindActor("LEFT_CAMERA"));
+}
+
 TEST_F(Library, WhatCannotBeReadChangesNothing) {
     Write("figure/Test/Empty.cr2", "");
     for (const char* name : {"Empty.cr2", "Gone.cr2"}) {
@@ -154,6 +178,26 @@ TEST_F(Library, HairFitsTheHeadThatWearsIt) {
     EXPECT_EQ(Part("hair")->FindChannelById(kScaleId)->valueOps.size(), 1u);
     Apply(LibraryKind::Hair, "Basic Hair", "Long");
     expectFit("on a head at another height");
+}
+
+TEST_F(Library, LongHairStaysOnTheBackWhereverTheHeadTurns) {
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    Apply(LibraryKind::Hair, "Basic Hair", "Long");
+    actor& hair = *Part("hair");
+    const auto end = [&] {
+        document->UpdateAll(true, false, true);
+        std::vector<Vector3> strands(hair.geometry->verts, hair.geometry->verts + hair.geometry->numbVerts);
+        const ptrdiff_t lowest = std::ranges::min_element(strands, {}, &Vector3::y) - strands.begin();
+        hair.DeformByChannels(strands.data(), int(strands.size()));
+        return MatrixTransformPoint(strands[size_t(lowest)], hair.displayMatrix);
+    };
+    const Vector3 atRest = end();
+    for (const auto& [channel, angle] : {std::pair{kRotateXId, -25.0f}, {kRotateYId, 45.0f}, {kRotateZId, 20.0f}}) {
+        SetValue("head", channel, angle);
+        EXPECT_LT(Length(end() - atRest), 0.005f) << channel;
+        SetValue("head", channel, 0);
+    }
 }
 
 TEST_F(Library, PropsAreNumbered) {
