@@ -280,7 +280,7 @@ namespace {
 
 void WriteChildren(const figure& object, SceneWriter& out) {
     for (const actor* part : object.actors) {
-        if (part == object.root || !part->parent) continue;
+        if (part == object.root || !part->parent || part->HasFlag(kActorNeverWritten)) continue;
         if (SceneIO(kFigurePropsIO) && !part->IsKindOf(kAnyProp)) continue;
         if (!SceneIO(kFigurePropsIO) && SceneIO(kFigureDeformersIO) && !IsDeformerPart(*part)) continue;
         out("\taddChild    ", Name{part->internalName}, " \n\t\t\t ", Name{part->parent->internalName}, "\n");

@@ -48,6 +48,21 @@ TEST(SceneFile, CanHoldThePresentPoseOnly) {
     EXPECT_EQ(track.ValueAt(0), 10);
 }
 
+TEST(SceneFile, LeavesOutTheHandlesOfEditors) {
+    SmallFigure small;
+    const auto text = [&] {
+        SceneWriter out;
+        small.scene.Write(out);
+        return out.Text();
+    };
+    const std::string before = text();
+    auto* handle = NewObject<actor>(kMatSphereType, &small.scene);
+    handle->SetFlag(kActorNeverWritten, true);
+    handle->SetParent(small.Part("head"));
+    small.body->AddActor(handle);
+    EXPECT_EQ(FirstDifference(before, text()), "");
+}
+
 TEST(SceneFile, RotationsGoTheShortestWayAgain) {
     const TestProgramFolder folder;
     const Restoring shortestWay(gQuatInterpolation, true);
