@@ -10,6 +10,7 @@
 #include "kelidra/shell/explorer/dialog_box_gadget.h"
 #include "kelidra/shell/explorer/explorer_gadget.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
+#include "platform/files.h"
 #include "platform/locale.h"
 #include "platform/ui.h"
 
@@ -231,7 +232,8 @@ bool CAvatarMakerGadget::HasUnsavedWork() const {
 void CAvatarMakerGadget::SaveChosen(const std::string& path) {
     if (path.empty()) return;
     const WorldWait wait;
-    fileMan->SaveWork(path) ? SetSavedName(path) : ReportFailure(saveTitle);
+    if (fileMan->SaveWork(path)) return SetSavedName(path);
+    ReportFailure(*manager, saveTitle, path, host::WhyNotWritten(host::GetLastError()));
 }
 
 void CAvatarMakerGadget::SetSavedName(const std::string& path) {
@@ -247,15 +249,10 @@ void CAvatarMakerGadget::OpenChosen(const std::string& path) {
             turnOffset = kFacingFront;
             fileMan->KeepWork();
         } else {
-            ReportFailure(loadTitle + " " + GetFileName(path));
+            ReportFailure(*manager, loadTitle, path, host::WhyNotRead(host::GetLastError(), "avatar"));
         }
     }
     if (CGadget* explorer = manager->FindGadget(CExplorerGadget::kName)) manager->Send(explorer, kEventLoadEnded);
-}
-
-void CAvatarMakerGadget::ReportFailure(const std::string& title) {
-    auto* dialogs = manager->Find<CDialBox>();
-    if (!dialogs || !dialogs->ShowMessage(title, "Impossible")) ShowWarning({title, "Impossible"});
 }
 
 void CAvatarMakerGadget::LoadByExtension(const std::string& path) {

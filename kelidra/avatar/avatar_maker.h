@@ -48,7 +48,6 @@ class CAvatarMakerGadget : public CGadget {
     void ClearSaveExtras();                         // before another avatar takes the place
     bool WriteSaveExtras(CDPFile& file);
     void ReadSaveExtras(CDPFile& file);
-    void ReportFailure(const std::string& title);  // "Impossible"
 
     // avatar_file.cpp
     bool SaveSections(CDPFile& file);

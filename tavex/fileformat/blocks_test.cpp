@@ -139,7 +139,7 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
          "doShadow 1 lightOn 0"},
         {"cameras", Scene("camera eye\n{ port 0 1 1 0 cameraModel real }", "addCamera eye\nmainCamera eye"),
          "port 0 1 1 0 cameraModel real"},
-        {"colours of the view", Scene("", "bgColor 1 0.500008 0"), "bgColor 1 0.500008 0"},
+        {"colours of the view", Scene("", "bgColor 1 0.5000076 0"), "bgColor 1 0.5000076 0"},
         {"the style under a finished picture", Scene("", "displayMode SHADED\ndisplayMode CUSTOMRENDERED"),
          "displayMode SHADED displayMode CUSTOMRENDERED"},
         {"sketches", Scene("illustrationParms { thresholdGradient 0 fgStrokeParms { lineLength 3 } }"),

@@ -26,7 +26,7 @@ struct SixPlaces {
     double value = 0;
 };
 
-// Seven digits in place of six.
+// Seven digits.
 struct Precise {
     double value = 0;
 };
@@ -40,8 +40,8 @@ class SceneWriter {
   public:
     SceneWriter() { gSceneWriteError = false; }
 
-    // Appends texts and numbers: out("\torigin ", origin, "\n"). Numbers have up to six digits, those of vectors and
-    // arrays stand between blanks.
+    // Appends texts and numbers: out("\torigin ", origin, "\n"). Numbers have the fewest digits that are read as the
+    // same number, those of vectors and arrays stand between blanks.
     template <typename... Parts>
     SceneWriter& operator()(const Parts&... parts) {
         Try([&] { (Add(parts), ...); });
@@ -81,7 +81,7 @@ class SceneWriter {
         } else if constexpr (std::is_integral_v<Part>) {
             AddInteger(int64_t(part));
         } else if constexpr (std::is_floating_point_v<Part>) {
-            AddNumber(double(part), 6);
+            AddExact(part);
         } else if constexpr (std::is_same_v<Part, SixPlaces>) {
             AddFixed(part.value);
         } else if constexpr (std::is_same_v<Part, Precise>) {
@@ -100,6 +100,12 @@ class SceneWriter {
         }
     }
     void AddInteger(int64_t value);
+    template <typename Number>
+    void AddExact(Number value) {
+        char number[64];
+        if (!std::isfinite(value) || value == 0) value = 0;  // never -0
+        text.append(number, std::to_chars(number, std::end(number), value, std::chars_format::general).ptr);
+    }
     void AddNumber(double value, int digits);
     void AddFixed(double value);
     void AddName(std::string_view name);

@@ -19,7 +19,7 @@ constexpr size_t kMostItems = 5, kMostPresets = 128;
 constexpr float kAboveAllLevels = 16777215;
 
 void WarnOfUnreadable(const std::string& path) {
-    ShowWarning({"FileMan::Could not Load :", path});
+    ShowWarning({"FileMan::Could not Load :", path, host::WhyNotRead(host::GetLastError())});
 }
 
 void ReadItemNames(CDPFile& file, CSappe& package) {

@@ -13,6 +13,7 @@
 #include "kelidra/shell/explorer/explorer_gadget.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
 #include "kelidra/shell/widgets/menus_panels.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 
 namespace kelidra {
@@ -164,7 +165,10 @@ bool FileMan::NameFaceFiles() {
 // The face goes the way of all paint: as a package, which is written for the purpose.
 void FileMan::RunFacePackage(const CImage& face) {
     const WorldWait wait;
-    if (!NameFaceFiles()) return ShowWarning({"CANNOT SAVE", settings.tempFolder});
+    const auto refuse = [](const std::string& path) {
+        ShowWarning({"Cannot write the picture", path, host::WhyNotWritten(host::GetLastError())});
+    };
+    if (!NameFaceFiles()) return refuse(settings.tempFolder);
     const std::string picturePath = FacePictureFile();
 
     CDPFile file;
@@ -174,8 +178,8 @@ void FileMan::RunFacePackage(const CImage& face) {
     file.WriteLine("Level", settings.faceLevel);
     file.AddSection("QXJ");
     file.WriteLine(kFaceTextureNumber, GetFileName(picturePath));
-    if (!face.SaveTga(picturePath)) return ShowWarning({"CANNOT SAVE", picturePath});
-    if (!file.Write()) return ShowWarning({"CANNOT SAVE", facePackageFile});
+    if (!face.SaveTga(picturePath)) return refuse(picturePath);
+    if (!file.Write()) return refuse(facePackageFile);
     UncacheImage(picturePath);
 
     if (CSappe* package = LoadPackage(facePackageFile, true)) SetTint(*package, faceColour);
@@ -203,7 +207,8 @@ void FileMan::AskExportFile() {
 void FileMan::Export(const std::string& name) {
     ShowAllLevels();  // first, or the shape of the levels above the tab would be missing
     if (name.empty()) return;
-    if (!SaveAvatTex(name)) return avatarMaker.ReportFailure(settings.saveTitle);
+    if (!SaveAvatTex(name))
+        return ReportFailure(gadgets, settings.saveTitle, name, host::WhyNotWritten(host::GetLastError()));
     if (avatarMaker.avatarName.empty()) avatarMaker.avatarName = RemoveExtension(GetFileName(name));
     if (auto* dialogs = gadgets.Find<CDialBox>()) {
         dialogs->ShowMessage(settings.saveTitle, "Saved in folder " + settings.packageFolder);

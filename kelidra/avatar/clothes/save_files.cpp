@@ -9,6 +9,7 @@
 #include "kelidra/engine/files/keyed_section.h"
 #include "kelidra/engine/files/message_boxes.h"
 #include "kelidra/shell/explorer/browser_gadget.h"
+#include "platform/files.h"
 #include "platform/locale.h"
 
 namespace kelidra {
@@ -122,9 +123,12 @@ void FileMan::WriteWeights(CDPFile& file) const {
 bool FileMan::LoadWork(const std::string& path) {
     const GatheredWarnings warnings;
     CDPFile file;
-    if (!file.Read(path) || !HoldsAnyWork(file)) return false;
+    const auto refuse = [](host::DWORD error) { return host::SetLastError(error), false; };
+    if (!file.Read(path)) return false;
+    if (!HoldsAnyWork(file)) return refuse(host::ERROR_BAD_FORMAT);
     const Preamble preamble = ReadPreamble(file);
-    if (preamble.clearing != Clearing::Nothing && NamesOnlyUnreadablePackages(file, DataFolder())) return false;
+    if (preamble.clearing != Clearing::Nothing && NamesOnlyUnreadablePackages(file, DataFolder()))
+        return refuse(host::ERROR_FILE_CORRUPT);
 
     if (preamble.clearing == Clearing::All && !showAllLevels) ShowAllLevels();
     if (auto* browser = gadgets.Find<CBrowserGadget>()) SelectCollection(*browser, file, preamble);

@@ -97,11 +97,9 @@ bool WriteModels(const CAvatarMakerGadget& maker, const FileSettings& settings, 
     if (!settings.exportVrml) return true;
     CVrmlWriter writer;
     writer.SetGestures(maker.keyFramer);
-    const bool written =
-        writer.Export(*maker.model, files.vrmlTemp, files.textureName, textureNames, kAtlasSize, kAtlasSize, &atlas) &&
-        CompressFileGzip(files.vrmlTemp, output.Begin(files.wrlFile));
-    host::DeleteFileA(files.vrmlTemp.c_str());
-    return written;
+    return writer.Export(*maker.model, files.vrmlTemp, files.textureName, textureNames, kAtlasSize, kAtlasSize,
+                         &atlas) &&
+           CompressFileGzip(files.vrmlTemp, output.Begin(files.wrlFile));
 }
 
 bool WritePicture(const CImage& picture, const std::string& path, host::FileReplacement& output) {
@@ -140,7 +138,10 @@ bool FileMan::SaveAvatTex(const std::string& name) {
             if (package->layer) textureEngine.ComposeLayerNow(*package->layer);
         written = WritePicture(PaintAtlas(atlas, textureEngine), files.textureFile, output) && output.Commit();
     }
+    const host::DWORD error = host::GetLastError();
+    host::DeleteFileA(files.vrmlTemp.c_str());
     changeModel(!avatarMaker.editingModelLoaded);
+    host::SetLastError(error);  // it tells why nothing was written
 
     if (written && settings.exportVrml) StartUploader(DataFolder(), avatarMaker.uploaderName, files.wrlFile);
     return written;

@@ -6,6 +6,7 @@
 #include "kelidra/shell/app/world.h"
 #include "kelidra/shell/explorer/dialog_box_gadget.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
+#include "platform/files.h"
 
 namespace kelidra {
 namespace {
@@ -120,7 +121,8 @@ void CFaceEditorGadget::AskForPhoto() {
 
 void CFaceEditorGadget::Import(const std::string& path) {
     if (path.empty()) return;
-    if (!ImportPhoto(path)) return ReportFailure(importTitle, path);
+    if (!ImportPhoto(path))
+        return ReportFailure(*manager, importTitle, path, host::WhyNotRead(host::GetLastError(), "picture"));
     fitting.grid.ReturnToRest();
     fitting.Restart();
     ShowPhoto();
@@ -147,13 +149,8 @@ void CFaceEditorGadget::AskForExport() {
 
 void CFaceEditorGadget::Export(const std::string& path) {
     const WorldWait wait;
-    if (!path.empty() && !facePicture.SaveTga(path)) ReportFailure(exportTitle, path);
-}
-
-void CFaceEditorGadget::ReportFailure(const std::string& dialogTitle, const std::string& path) {
-    if (auto* dialogs = manager->Find<CDialBox>()) {
-        dialogs->ShowMessage(dialogTitle, "Impossible: " + GetFileName(path));
-    }
+    if (!path.empty() && !facePicture.SaveTga(path))
+        ReportFailure(*manager, exportTitle, path, host::WhyNotWritten(host::GetLastError()));
 }
 
 void CFaceEditorGadget::Apply() {

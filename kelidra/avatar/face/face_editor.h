@@ -76,7 +76,6 @@ class CFaceEditorGadget : public CGadget {
     void ResetGrid();
     void ForgetFace();
     void StartAnew();
-    void ReportFailure(const std::string& dialogTitle, const std::string& path);
 
     void ShowPhoto();
     void DrawOverlay();

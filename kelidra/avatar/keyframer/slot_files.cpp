@@ -71,8 +71,9 @@ void CKeyFramer::SaveGestureChosen(const std::string& path) {
         slots[currentSlot].path = ChangeExtension(path, "GsQ");
         slots[currentSlot].hasOwnFile = true;
         RelabelEntry(currentSlot);
-    } else if (auto* dialog = manager->Find<CDialBox>()) {
-        dialog->ShowMessage(settings.saveLabel + " " + settings.gestLabel, "Impossible");
+    } else {
+        ReportFailure(*manager, settings.saveLabel + " " + settings.gestLabel, path,
+                      host::WhyNotWritten(host::GetLastError()));
     }
 }
 

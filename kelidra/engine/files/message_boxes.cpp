@@ -1,5 +1,6 @@
 #include "kelidra/engine/files/message_boxes.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "kelidra/engine/files/file_paths.h"
@@ -14,16 +15,19 @@ constexpr size_t kMostGatheredLines = 16;
 MessageBoxHandler gHandler;
 GatheredWarnings* gGathering = nullptr;
 
-// The user knows the files by their place in the program's folder.
+// The user knows the files by their place in the program's folder, and with the host's slashes.
 std::string WithShortPaths(std::string text) {
     const std::string folder = GetFileFolder(host::ProgramPath());
     for (size_t at; !folder.empty() && (at = text.find(folder)) != text.npos;) text.erase(at, folder.size());
+    std::ranges::replace(text, '\\', '/');
     return text;
 }
 
 std::string Joined(const auto& lines) {
     std::string text;
-    for (std::string_view line : lines) text.append(line).push_back('\n');
+    for (std::string_view line : lines) {
+        if (!line.empty()) text.append(line).push_back('\n');
+    }
     return text;
 }
 

@@ -68,6 +68,7 @@ bool CDPFile::Read(const std::string& path) {
     std::vector<std::string> lines = SplitLines(std::move(*bytes));
     if (lines.empty() || lines[0] != "[TYPE]") {
         Report(ErrorType::Note, "CDPFile::Error No [TYPE]");
+        host::SetLastError(host::ERROR_BAD_FORMAT);
         return false;
     }
     for (size_t i = ReadHeader(lines); i < lines.size(); ++i) {
@@ -236,6 +237,7 @@ void CDPFile::AddCompanion(const CDPFile& file) {
 }
 
 bool CDPFile::Write(const std::string& path) const {
+    host::SetLastError(0);  // what does not fit is no fault of the disk
     if (overflowed) return false;
     host::FileReplacement files;
     for (const auto& [companion, bytes] : companions) files.Write(companion, bytes);

@@ -83,6 +83,7 @@ std::optional<Picture> LoadPicture(const char* path) {
     for (const Format& format : kFormats) {
         if (std::optional<Picture> picture = format.decode(bytes)) return picture;
     }
+    host::SetLastError(host::ERROR_FILE_CORRUPT);
     return {};
 }
 

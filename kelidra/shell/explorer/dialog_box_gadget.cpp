@@ -1,5 +1,7 @@
 #include "kelidra/shell/explorer/dialog_box_gadget.h"
 
+#include "kelidra/engine/files/file_paths.h"
+#include "kelidra/engine/files/message_boxes.h"
 #include "kelidra/shell/explorer/explorer_gadget.h"
 #include "platform/files.h"
 
@@ -59,6 +61,13 @@ void CDialBox::Answer(EventCode code, const void* data) {
 
 std::unique_ptr<CDialBox> CreateDialBox(CGadgetManager& manager) {
     return std::make_unique<CDialBox>(&manager);
+}
+
+void ReportFailure(CGadgetManager& manager, const std::string& title, const std::string& path,
+                   const std::string& reason) {
+    const std::string text = "Impossible: " + GetFileName(path);
+    auto* dialogs = manager.Find<CDialBox>();
+    if (!dialogs || !dialogs->ShowMessage(title, text + "\n" + reason)) ShowWarning({title, text, reason});
 }
 
 }  // namespace kelidra

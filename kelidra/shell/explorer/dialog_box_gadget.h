@@ -39,4 +39,8 @@ class CDialBox : public CGadget {
 
 std::unique_ptr<CDialBox> CreateDialBox(CGadgetManager& manager);
 
+// Tells which file could not be read or written. The reason is the host's sentence, or empty.
+void ReportFailure(CGadgetManager& manager, const std::string& title, const std::string& path,
+                   const std::string& reason);
+
 }  // namespace kelidra

@@ -1,4 +1,7 @@
 // The explorer's four modal dialogs: message, question, save, open.
+#include <algorithm>
+
+#include "kelidra/avatar/avatar_maker.h"
 #include "kelidra/shell/explorer/explorer_gadget.h"
 #include "platform/ui.h"
 
@@ -6,7 +9,21 @@ namespace kelidra {
 namespace {
 
 // Added to the id of a message's or a question's panel.
-constexpr uint32_t kAnswerWidget = 1, kTextWidget = 2;
+constexpr uint32_t kAnswerWidget = 1, kTextWidget = 2, kSecondLineWidget = 3;
+
+// The second line stands before the answer. An empty one hides behind it.
+void SetTextOf(CPanel& panel, std::string_view text) {
+    const size_t end = std::min(text.find('\n'), text.size());
+    const std::string_view rest = text.substr(std::min(end + 1, text.size()));
+    CWidget* second = panel.FindWidget(panel.id + kSecondLineWidget);
+    panel.FindWidget(panel.id + kTextWidget)->SetCaption(text.substr(0, end));
+    second->SetCaption(rest);
+    rest.empty() ? second->Conceal() : second->Reveal();
+    panel.SortWidgets([&](const CWidget& widget) {
+        if (widget.id == panel.id + kTextWidget) return 0;
+        return widget.id == panel.id + kAnswerWidget ? 2 : rest.empty() ? 3 : 1;
+    });
+}
 
 }  // namespace
 
@@ -15,6 +32,7 @@ void CExplorerGadget::BuildDialogs() {
                                    std::string_view caption) {
         CPanel* panel = modalMenu->AddPanel(panelName, id, this, id);
         panel->AddWidget(WidgetType::Dialog, "...", id + kTextWidget, nullptr, kNoEvent);
+        panel->AddWidget(WidgetType::Dialog, "...", id + kSecondLineWidget, nullptr, kNoEvent);
         panel->AddWidget(answerType, caption, id + kAnswerWidget, this, id);
     };
     addTextDialog("...", kQuestionPanelId, WidgetType::BiBool, texts.yesNo);
@@ -36,7 +54,10 @@ bool CExplorerGadget::AskYesNo(std::string_view title, std::string_view question
 // A dialog that is open gives way; cancelled, it may lead back to the one before it.
 void CExplorerGadget::AskToQuit() {
     while (answer) CloseDialog(&Answer::cancel);
-    AskYesNo(texts.quit, texts.confirm, this, kEventQuitConfirmed, kNoEvent, kNoEvent, nullptr);
+    const CAvatarMakerGadget* maker = AvatarMaker();
+    const bool losesWork = maker && maker->HasUnsavedWork();
+    AskYesNo(texts.quit, losesWork ? texts.confirm + "\n" + texts.discard : texts.confirm, this, kEventQuitConfirmed,
+             kNoEvent, kNoEvent, nullptr);
 }
 
 bool CExplorerGadget::AskSaveFile(std::string_view title, const std::string& path, CGadget* asking, EventCode accept,
@@ -60,7 +81,7 @@ bool CExplorerGadget::OpenTextDialog(uint32_t panelId, std::string_view title, s
     if (answer) return false;
     CPanel* panel = modalMenu->FindPanel(panelId);
     panel->SetCaption(title);
-    panel->FindWidget(panelId + kTextWidget)->SetCaption(text);
+    SetTextOf(*panel, text);
     panel->Redraw();
     return OpenDialog(panel, newAnswer);
 }

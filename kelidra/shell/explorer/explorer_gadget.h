@@ -24,7 +24,8 @@ class CExplorerGadget : public CGadget {
     bool LoadConfig(CDPFile& sceneFile);  // false, after a warning, when a section that it needs is missing
     bool Start(const std::string& collectionsFolder);
 
-    // explorer_dialogs.cpp. Each is refused while a dialog is open. A path comes as `data`, a C string.
+    // explorer_dialogs.cpp. Each is refused while a dialog is open. A path comes as `data`, a C string. Messages and
+    // questions may have a second line.
     bool ShowMessage(std::string_view title, std::string_view text, CGadget* asking, EventCode ok, EventCode cancel,
                      const void* data);
     bool AskYesNo(std::string_view title, std::string_view question, CGadget* asking, EventCode yes, EventCode no,

@@ -107,11 +107,19 @@ bool COpenFileDialog::Setup(std::string_view title, const OfferedFiles& offered)
     return true;
 }
 
+// Without its ending, unless another file differs in nothing else.
+std::string COpenFileDialog::CaptionOf(const std::string& path) const {
+    const auto isNamedSo = [title = RemoveExtension(GetFileName(path))](const std::string& other) {
+        return host::EqualIgnoringCase(RemoveExtension(GetFileName(other)), title);
+    };
+    return std::ranges::count_if(files, isNamedSo) > 1 ? GetFileName(path) : RemoveExtension(GetFileName(path));
+}
+
 void COpenFileDialog::ShowPage(int first) {
     firstShown = std::clamp(first, 0, LastFirstShown());
     for (int k = 0; k < kButtons; ++k) {
         const bool hasFile = firstShown + k < Count();
-        if (hasFile) buttons[k]->SetCaption(RemoveExtension(GetFileName(files[firstShown + k])));
+        if (hasFile) buttons[k]->SetCaption(CaptionOf(files[firstShown + k]));
         PutInPlace(*buttons[k], hasFile);
     }
     panel->Redraw();

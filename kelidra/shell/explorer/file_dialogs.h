@@ -55,6 +55,7 @@ class COpenFileDialog {
     static constexpr size_t kMostFiles = 1024;
 
     void List(const std::string& folder, const OfferedFiles& offered);
+    std::string CaptionOf(const std::string& path) const;
     int Count() const { return int(files.size()); }
     int LastFirstShown() const { return std::max(Count() - kButtons, 0); }
 

@@ -3,6 +3,7 @@
 #include "kelidra/engine/files/message_boxes.h"
 #include "kelidra/engine/scene/scene.h"
 #include "kelidra/engine/scene/view3d.h"
+#include "platform/files.h"
 #include "platform/ui.h"
 
 namespace kelidra {
@@ -19,7 +20,8 @@ CScreenshotGadget::CScreenshotGadget(CGadgetManager* manager, CScene& scene) : C
 void CScreenshotGadget::KeyUp(int key, int, int) {
     if (key != kScreenshotKey || !scene.view) return;
     const std::string path = scene.dataFolder + "img" + std::to_string(taken++) + ".tga";
-    if (!scene.view->GrabScreen(path)) ShowWarning({"Cannot write the picture", path});
+    if (!scene.view->GrabScreen(path))
+        ShowWarning({"Cannot write the picture", path, host::WhyNotWritten(host::GetLastError())});
 }
 
 CScreenshotGadget* CreateScreenshotGadget(CGadgetManager& manager, CScene& scene) {

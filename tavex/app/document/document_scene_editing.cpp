@@ -73,15 +73,6 @@ void LeaveTo(actor* heir, actor& child) {
     child.SetParent(isPart && heir->figure != owner ? owner->root.Get() : heir, true, false, true);
 }
 
-void Remove(CUniverse& scene, actor* object) {
-    if (scene.currentCamera == object) scene.currentCamera = scene.mainCamera;
-    const std::vector<actor*> children(object->children.begin(), object->children.end());
-    for (actor* child : children) LeaveTo(object->parent ? object->parent.Get() : scene.rootActor.Get(), *child);
-    object->SetParent(nullptr);
-    if (object->figure) object->figure->RemoveActor(object);
-    delete object;
-}
-
 // A face or hand camera goes on to the next figure, and shows it from where it has shown this one.
 void StopFollowing(camera& view) {
     view.SetParent(view.scene->rootActor);
@@ -151,6 +142,15 @@ bool TUIDoc::CanBeDeleted(const actor& object) const {
     return object.IsKindOf(kAnyProp) || object.IsKindOf(kLightType) || object.IsKindOf(kCameraType);
 }
 
+void TUIDoc::Remove(actor* object) {
+    if (currentCamera == object) currentCamera = mainCamera;
+    const std::vector<actor*> children(object->children.begin(), object->children.end());
+    for (actor* child : children) LeaveTo(object->parent ? object->parent.Get() : rootActor.Get(), *child);
+    object->SetParent(nullptr);
+    if (object->figure) object->figure->RemoveActor(object);
+    delete object;
+}
+
 void TUIDoc::DeleteCurrentActor(bool ask) {
     actor* object = gCurrentActor;
     if (!object || !CanBeDeleted(*object)) return;
@@ -160,7 +160,7 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
     {
         const Restoring quiet(gBatchUpdate, true);
         for (const ObjectRef<actor>& part : WithDependants(*this, object))
-            if (part) Remove(*this, part);
+            if (part) Remove(part);
         InvalidateCaches();
         gTavex->CloseGraphWindowsOfActor();
     }

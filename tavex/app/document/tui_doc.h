@@ -195,6 +195,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     // What is selected when the current figure has changed: the same part of this one, or an object that is no part.
     actor* CounterpartOf(std::string_view name) const;
     bool CanBeDeleted(const actor& object) const;
+    void Remove(actor* object);  // what hangs on it stays in its place
     void DeleteCurrentActor(bool ask);
     void DeleteCurrentFigure(bool dontAsk);
     actor* AddBuiltinProp(int kind);

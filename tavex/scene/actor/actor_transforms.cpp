@@ -27,6 +27,21 @@ Matrix4 AboutPoint(const Matrix4& matrix, const Vector3& point) {
     return result;
 }
 
+// First about the vertical: the horizon of a camera stays level, also when what it points at passes by.
+Matrix4 LevelTurn(const Vector3& from, const Vector3& to, float share) {
+    const auto across = [](const Vector3& way) { return std::hypot(way.x, way.z); };
+    const auto isSteep = [&](const Vector3& way) { return across(way) < 0.01f * Length(way); };
+    Matrix4 aside, up;
+    if (isSteep(from)) return MatrixRotationTowards(from, to, up, share), up;
+
+    const double angle = std::atan2(to.x, to.z) - std::atan2(from.x, from.z);
+    if (!isSteep(to)) MatrixRotation(1, std::remainder(angle, 2 * kPi) * share, aside);
+    const Vector3 turned = MatrixTransformDirection(from, aside);
+    const float distance = across(to) / across(from);
+    MatrixRotationTowards(turned, {turned.x * distance, to.y, turned.z * distance}, up, share);
+    return AffineProduct(aside, up);
+}
+
 }  // namespace
 
 void actor::SetWorldMatrix(const Matrix4& matrix) {
@@ -253,8 +268,13 @@ void actor::AimAt(actor& target, float share) {
     endPoint0 = keptEnd0;
 
     const Vector3 targetOrigin = target.ComputeJointPoints().origin;  // of a camera: its eye
+    const Vector3 from = worldEndPoint - worldOrigin, to = targetOrigin - worldOrigin;
     Matrix4 turn;
-    MatrixRotationTowards(worldEndPoint - worldOrigin, targetOrigin - worldOrigin, turn, share);
+    if (IsKindOf(kCameraType)) {
+        turn = LevelTurn(from, to, share);
+    } else {
+        MatrixRotationTowards(from, to, turn, share);
+    }
     SetWorldMatrix(AffineProduct(worldMatrix, AboutPoint(turn, worldOrigin)));
 }
 

@@ -76,6 +76,7 @@ void CCurveChannel::CalcCurveParameters(GeomMesh* mesh) {
         return projection > 0 ? std::sqrt(projection) / Length(direction) : projection;
     };
 
+    std::ranges::transform(joints, bonesOfPlaces.begin(), &JointPoint::point);
     places.resize(mesh->numbVerts);
     for (size_t i = 0; i < places.size(); ++i) {
         BonePlace place{2, alongBone(2, mesh->verts[i])};
@@ -97,6 +98,7 @@ void CCurveChannel::Deform(Vector3* vertices, int count, const Vector3& origin) 
     if (value <= 0) return;
 
     const std::array<JointPoint, 6> joints = FindJointPoints();
+    if (!std::ranges::equal(joints, bonesOfPlaces, {}, &JointPoint::point)) RecalcWeights();
     std::array<Vector3, 6> points;
     std::array<Vector3d, 6> controls;
     for (size_t i = 0; i < joints.size(); ++i) {

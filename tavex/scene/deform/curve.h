@@ -37,6 +37,7 @@ class CCurveChannel : public CZoneChannel {
         float share = 0;
     };
     std::vector<BonePlace> places;
+    std::array<Vector3, 6> bonesOfPlaces;  // other parts may have come into the limb, or left it
 };
 
 class curveProp : public prop {

@@ -258,6 +258,17 @@ TEST_F(Deformers, CurvesBendAChainOfPartsAsOne) {
     tail[2]->DeformByChannels(vertices.data(), int(vertices.size()));
     const Vector3 beyond = MatrixTransformPoint(vertices[0], tail[2]->displayMatrix);
     EXPECT_LT(Length(beyond - expected), 1e-4f);
+
+    // When the next part leaves the limb, this one bends at once as it will after opening.
+    tail[3]->SetParent(test.root);
+    const auto bent = [&] {
+        vertices.assign(mesh.verts, mesh.verts + mesh.numbVerts);
+        tail[2]->DeformByChannels(vertices.data(), int(vertices.size()));
+        return vertices;
+    };
+    const std::vector<Vector3> before = bent();
+    static_cast<CCurveChannel*>(tail[2]->FindChannelOfKind(kCurveChannel))->RecalcWeights();
+    EXPECT_TRUE(before == bent());
 }
 
 TEST_F(Deformers, CurvePropsDrawTheirPath) {

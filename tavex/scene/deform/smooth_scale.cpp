@@ -79,10 +79,14 @@ Matrix4 CSmoothScaleChannel::PlaceInScaledPart() const {
     return place;
 }
 
+const actor* CSmoothScaleChannel::UpperPart() const {
+    const actor* part = ScaledPart();
+    return IsAbove(part, otherActor) ? part : otherActor.Get();
+}
+
 void CSmoothScaleChannel::CalcWeights(GeomMesh* mesh) {
     if (!otherActor || !mesh) return;
-    const actor* part = ScaledPart();
-    const actor* frame = IsAbove(part, otherActor) ? part : otherActor.Get();
+    const actor* frame = weightedBy = UpperPart();
     weightedPlace = PlaceInScaledPart();
     std::vector<Vector3> vertices(mesh->verts, mesh->verts + mesh->numbVerts);
     MatrixTransformPoints(vertices.data(), vertices.data(), mesh->numbVerts, weightedPlace);
@@ -116,7 +120,8 @@ float CSmoothScaleChannel::ZoneWeight(float coordinate, const Vector3& vertex) c
 void CSmoothScaleChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {
     if (!owner || !otherActor || !owner->IsBendingOn() || size_t(count) != weights.size()) return;
     const actor* part = ScaledPart();
-    if (part != owner && PlaceInScaledPart() != weightedPlace) CalcWeights(owner->geometry);
+    if (UpperPart() != weightedBy || (part != owner && PlaceInScaledPart() != weightedPlace))
+        CalcWeights(owner->geometry);
 
     const OwnScale own(*part), neighbour(*otherActor);
     if (own.factors == Vector3{1, 1, 1} && neighbour.factors == Vector3{1, 1, 1}) return;

@@ -33,10 +33,13 @@ class CSmoothScaleChannel : public CZoneChannel {
   private:
     actor* ScaledPart() const;
     Matrix4 PlaceInScaledPart() const;
+    const actor* UpperPart() const;
     float ZoneWeight(float coordinate, const Vector3& vertex) const;
 
     std::vector<float> weights;
-    Matrix4 weightedPlace;  // where the owner stood in the scaled part when they were made
+    // When they were made: where the owner stood in the scaled part, and whose axes they follow.
+    Matrix4 weightedPlace;
+    const actor* weightedBy = nullptr;  // only compared
 };
 
 // Two points that the joint editor shows while it works on an actor. Deforms nothing and is never written.

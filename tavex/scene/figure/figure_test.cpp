@@ -172,6 +172,13 @@ TEST_F(FigureTest, CamerasPointAtItAndItLooksBack) {
               0.9999f);
     EXPECT_GT(aims(MatrixTransformDirection({0, 0, -1}, view->displayMatrix), view->EyePoint(), head), 0.9999f);
 
+    // It has passed the camera, which turns round and stays upright.
+    for (const auto& [id, value] : {std::pair(kTranslateXId, 0.2f), {kTranslateYId, 0.5f}, {kTranslateZId, -4}})
+        view->FindChannelById(id)->SetValue(value);
+    person.scene.UpdateAll(true, false, false);
+    EXPECT_GT(aims(MatrixTransformDirection({0, 0, -1}, view->displayMatrix), view->EyePoint(), head), 0.9999f);
+    EXPECT_GT(MatrixTransformDirection({0, 1, 0}, view->displayMatrix).y, 0.9f);
+
     view->SetPointAtTarget(nullptr);
     head->SetPointAtTarget(view);
     person.scene.UpdateAll(true, false, false);

@@ -222,11 +222,13 @@ void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int sta
     enum { kCurrentActor = 1, kCurrentFigure = 2, kEverything = 3 };
     if (operation != kReduce && operation != kResample) return;
 
+    // The last frame gets a key, too, when the steps lead there.
+    const int behind = step > 0 && (end - start) % step == 0 ? end + 1 : end;
     const auto thinActor = [&](actor* object) {
-        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, end, step);
+        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, behind, step);
     };
     const auto thinFigure = [&](figure* object) {
-        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, end, step);
+        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, behind, step);
         Notify(cmdBodyPartMoved);
     };
     if (scope == kCurrentActor && currentActor) thinActor(currentActor);

@@ -294,6 +294,9 @@ TEST_F(TimeLineTest, EditsKeysOfTheWholeFigure) {
     scene.ReduceOrResampleKeys(2, 2, 3, 0, 10);
     Go(0);
     EXPECT_EQ(line.NextKeyFrame(true), 3);
+    scene.ReduceOrResampleKeys(2, 2, 4, 0, 8);
+    Go(4);
+    EXPECT_EQ(line.NextKeyFrame(true), 8) << "the last frame is one of them";
 }
 
 }  // namespace

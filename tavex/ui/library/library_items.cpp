@@ -64,12 +64,6 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
     return added;
 }
 
-void Delete(actor* object) {
-    object->SetParent(nullptr);
-    if (object->figure) object->figure->RemoveActor(object);
-    delete object;
-}
-
 // ---- Props
 
 void AddProps(TUIDoc& document, const LibraryEntry& entry) {
@@ -144,7 +138,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
     {
         const Restoring quiet(gBatchUpdate, true);
         document.SelectActor(nullptr, false);
-        if (actor* old = FindHair(person)) Delete(old);
+        if (actor* old = FindHair(person)) document.Remove(old);
         (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
         (*hair)->SetParent(head, false, false, true);
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
@@ -273,7 +267,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             document.SetCurrentFigure(made);
             TakeOver(*made, state);
             if (kept->props && hadHair)
-                if (actor* own = FindHair(*made)) Delete(own);
+                if (actor* own = FindHair(*made)) document.Remove(own);
             // The goals of chains that are on fit a figure of the same size only.
             if (*keepsScales || heads == made->canonType) SwitchChains(*made, state);
             if (*keepsScales) {

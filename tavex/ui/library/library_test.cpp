@@ -140,6 +140,7 @@ TEST_F(Library, AsksForNoNameOfAHandThatTheFigureLacks) {
 
 TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
     const int before = Person().actors.GetCount(), inScene = document->actors.GetCount();
+    document->ChangeParent(*Part("lForeArm"), Part("hair"), false);
     for (const char* name : {"Long", "Short", "Long"}) {
         Apply(LibraryKind::Hair, "Basic Hair", name);
         EXPECT_EQ(Person().actors.GetCount(), before) << name;
@@ -147,6 +148,7 @@ TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
         ASSERT_TRUE(gCurrentActor);
         EXPECT_EQ(gCurrentActor->displayName, "Hair");
         EXPECT_EQ(gCurrentActor->parent, Part("head"));
+        EXPECT_EQ(Part("lForeArm")->parent, Part("head")) << "it hung on the old hair";
     }
 }
 
