@@ -95,6 +95,15 @@ TEST(DamagedFiles, IncludesEnd) {
     }
 }
 
+TEST(DamagedFiles, AFigureThatIsCutOffLeavesNoPartsBehind) {
+    LoadedScene loaded(
+        "{ actor UNIVERSE\n{ } actor chest:1\n{ parent UNIVERSE\n} actor head:1\n{ parent chest:1\n}\n"
+        "actor hand:2\n{ parent UNIVERSE\n} prop ring\n{ parent hand:2\n}");
+    for (const char* part : {"chest:1", "head:1"}) EXPECT_FALSE(loaded.scene.FindActor(part)) << part;
+    ASSERT_TRUE(loaded.scene.FindActor("ring"));
+    EXPECT_EQ(loaded.scene.FindActor("ring")->parent, loaded.scene.FindActor("hand:2"));
+}
+
 TEST(DamagedFiles, AFailedSaveKeepsTheOldFile) {
     const DiskFile file("kept.tv3");
     LoadedScene loaded("{ actor UNIVERSE\n{ } }");

@@ -150,8 +150,14 @@ void RenameFigureActors(figure& object) {
     }
 }
 
+bool CarriesMoreThanParts(const actor& object) {
+    return std::ranges::any_of(object.children, [](const actor* child) {
+        return child->typeCode != kBodyPartType || CarriesMoreThanParts(*child);
+    });
+}
+
 // What the file describes but puts nowhere: lights, cameras and props come into the scene. Parts that no figure has
-// taken go, unless something hangs on them.
+// taken go, unless something else hangs on them.
 void DiscardUnplacedActors(SceneReader& in, bool keepsAny) {
     CUniverse& scene = *in.scene;
     for (auto& kind : in.actors) {
@@ -159,7 +165,7 @@ void DiscardUnplacedActors(SceneReader& in, bool keepsAny) {
             actor* object = named.object;
             if (!object || object->figure || scene.actors.Contains(object)) continue;
             const bool isKept =
-                object == scene.rootActor || object->typeCode != kBodyPartType || object->children.GetCount() > 0;
+                object == scene.rootActor || object->typeCode != kBodyPartType || CarriesMoreThanParts(*object);
             if (keepsAny && isKept) {
                 PlaceInScene(in, *object);
             } else {

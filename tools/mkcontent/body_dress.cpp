@@ -299,6 +299,7 @@ class Dressing {
     }
 
     void LayShirt() {
+        constexpr Vec kArmpit = {17, 140, 1};
         const std::vector<double>& list = body.List("shirt");
         const double bottom = list.at(0), armX = list.at(2), armY = list.at(3), slope = list.at(4), neck = list.at(5),
                      neckY = list.at(6), depth = list.at(7);
@@ -313,9 +314,10 @@ class Dressing {
             return part == "abdomen" || part == "chest" || part == "neck" || part == "lCollar" || part == "lShldr" ||
                    part == "lForeArm" || part == "hip";
         };
-        const double atNeck = body["shirt.neck"], atWaist = body["shirt.waist"];
+        const double atNeck = body["shirt.neck"], atWaist = body["shirt.waist"], atArmpit = body["shirt.armpit"];
         const auto thickness = [=, &list](const Vec& p) {
-            return list[1] + atNeck * Smooth(149, 154, p.y) * Smooth(15, 9, p.x) + atWaist * Smooth(116, 102, p.y);
+            return list[1] + atNeck * Smooth(149, 154, p.y) * Smooth(15, 9, p.x) + atWaist * Smooth(116, 102, p.y) +
+                   atArmpit * Smooth(20, 10, Length(p - kArmpit));
         };
         Layer shirt = {"shirt", region, thickness, 0.6, int(list.at(8)), isOn};
         if (body.Has("shirt.hang")) {

@@ -90,12 +90,12 @@ BodyMesh SewSkirt(const BodyTable& body) {
         }
     }
 
-    // Turned in at both edges. What closes it between the legs lies further up.
-    constexpr int kTurned = 4;
-    constexpr double kRings = 4;
-    std::vector<std::vector<Vec>> cloth(inside.rend() - kTurned, inside.rend());
+    // Turned in at both edges. What closes it between the legs lies near the hem: there it covers a lap.
+    constexpr int kTurnedAbove = 4, kTurnedBelow = 2;
+    constexpr double kRings = 6;
+    std::vector<std::vector<Vec>> cloth(inside.rend() - kTurnedAbove, inside.rend());
     cloth.insert(cloth.end(), outside.begin(), outside.end());
-    cloth.insert(cloth.end(), inside.rbegin(), inside.rbegin() + kTurned);
+    cloth.insert(cloth.end(), inside.rbegin(), inside.rbegin() + kTurnedBelow);
     const std::vector<Vec> edge = cloth.back();
     const Vec middle = {0, edge[0].y, 0};
     for (int ring = 1; ring < kRings; ++ring)

@@ -50,7 +50,7 @@ class Library {
         } else if (keyword == "hand" || keyword == "face" || keyword == "view") {
             Finish();
             SplitName(words);
-            if (keyword == "hand") return AddHand(Numbers(words, 0, 17));
+            if (keyword == "hand") return AddHand(Numbers(words, 0, 19));
             if (keyword == "face") return AddFace(words);
             AddView(Numbers(words, 0, 8));
         } else if (keyword == "light" && isLights) {
@@ -146,13 +146,13 @@ class Library {
     // Hand files are those of a right hand.
     void AddHand(const std::vector<double>& n) {
         std::map<std::string, Vec> turns = {
-            {"Thumb1", {0, n[0], n[3]}}, {"Thumb2", {0, n[1], 0}}, {"Thumb3", {0, n[2], 0}}};
+            {"Thumb1", {n[4], n[0], n[3]}}, {"Thumb2", {0, n[1], n[5]}}, {"Thumb3", {0, n[2], 0}}};
         static constexpr double kSpread[] = {-1, -0.25, 0.45, 1.2};  // the index finger moves towards the thumb
-        // Else the outer fingers would close beside the palm.
-        static constexpr double kTwist[] = {0.14, 0, 0, -0.22};
+        // Closed fingers meet on the palm, not beside it.
+        static constexpr double kTwist[] = {0.2, 0.04, -0.12, -0.4};
         for (size_t finger = 0; finger < 4; ++finger) {
             for (size_t joint = 0; joint < 3; ++joint) {
-                const double bend = n[4 + 3 * finger + joint], spread = joint == 0 ? kSpread[finger] * n[16] : 0;
+                const double bend = n[6 + 3 * finger + joint], spread = joint == 0 ? kSpread[finger] * n[18] : 0;
                 const double twist = joint == 0 ? kTwist[finger] * std::max(bend, 0.0) : 0;
                 turns[kFingers[finger] + std::to_string(joint + 1)] = {twist, spread, -bend};
             }

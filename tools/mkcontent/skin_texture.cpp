@@ -145,14 +145,15 @@ class Painter {
         return shade;
     }
 
-    // Its hollow lies as deep as the scalp around it; its rim stands off the head.
+    // Its hollow lies as deep as the scalp around it; its rim stands off the head. A little beyond the rim, too: there
+    // the skin has the same place in the picture.
     double OnEar(const Vec& p) const {
         if (p.x < 6) return 0;
         const double tilt = Radians(body["ear.tilt"]), z = p.z - body["ear.z"], y = p.y - body["ear.y"];
         const double across = -(z * std::cos(tilt) + y * std::sin(tilt)) / (0.61 * body["ear.w"]);
         const double along = (y * std::cos(tilt) - z * std::sin(tilt)) / (0.5 * body["ear.h"]);
         const double out = std::hypot(across < 0 ? across / 0.62 : across, along);
-        return std::max(Smooth(0.92, 0.8, out), Smooth(0.1, 0.3, field(p)));
+        return std::max(Smooth(1.12, 1.02, out), Smooth(0.1, 0.3, field(p)));
     }
 
     void Bleed() {

@@ -171,10 +171,11 @@ bool TUIDoc::AskOpenFile() {
 }
 
 bool TUIDoc::ReadSceneFile(const std::string& path) {
-    const int framesBefore = animController->FrameCount();
+    constexpr int kStyleUntold = kShadedOutline;
+    const int framesBefore = animController->FrameCount(), styleBefore = displayStyle;
     if (!gImportingScene) {
         EndCustomRendered();
-        displayStyle = 6;
+        displayStyle = kStyleUntold;
     }
     bool isRead = false;
     {
@@ -182,6 +183,8 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
         const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjectsIO);
         isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), {kNewObjectsIO}) == 0;
     }
+    // A scene tells its style at its end. Without that it is drawn like a new one.
+    if (!isRead && displayStyle == kStyleUntold) displayStyle = styleBefore;
     SetGenitalsOn(gPreferences.genitalsOn);
     if (gImportingScene) JoinAnimations(*animController, framesBefore);
     RestoreSceneGlobals();

@@ -213,6 +213,17 @@ TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
     EXPECT_FALSE(document->currentFigure->flags & kFigureConforming);
 }
 
+TEST_F(Document, WithoutItsEndASceneIsDrawnLikeANewOne) {
+    const host::TemporaryFolder folder;
+    const int style = document->displayStyle;
+    const std::string path = folder.Windows("cut.tv3");
+    ASSERT_TRUE(document->WriteFile(path.c_str()));
+    const std::string whole = host::ReadWholeFile(path).value();
+    folder.Write("cut.tv3", whole.substr(0, whole.rfind("\ndoc")));
+    EXPECT_FALSE(document->ReadSceneFile(path));
+    EXPECT_EQ(document->displayStyle, style);
+}
+
 // Another copy of the program has saved in the same file.
 TEST_F(Document, AsksBeforeItReplacesTheWorkOfOthers) {
     const host::TemporaryFolder folder;

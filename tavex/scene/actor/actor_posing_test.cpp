@@ -128,16 +128,20 @@ TEST(ActorTransforms, ClothingTakesThePoseOfTheBody) {
 
 // Its joint stands higher than the wearer's: it leans to meet the end of the arm, but does not roll about it.
 TEST(ActorTransforms, ClothingForAnotherBuildDoesNotRoll) {
-    for (const char* name : {"lShldr", "rShldr"}) {
+    const auto front = [](const char* name, float depth) {
         SmallFigure test;
-        actor *arm = test.Part(name), *sleeve = test.NewActor("sleeve", test.root);
+        actor *part = test.Part(name), *sleeve = test.NewActor("sleeve", test.root);
+        part->SetEndPoint(part->endPoint + Vector3{0, 0, depth});
         sleeve->CreateStandardChannels();
-        sleeve->CreateOffsetChannels(arm->origin + Vector3{0, 0.05f, 0});
-        sleeve->SetEndPoint(arm->endPoint + Vector3{0, 0.05f, 0});
-        sleeve->SetConformTarget(arm);
+        sleeve->CreateOffsetChannels(part->origin + Vector3{0, 0.05f, 0});
+        sleeve->SetEndPoint(part->endPoint + Vector3{0, 0.05f, 0});
+        sleeve->SetConformTarget(part);
         sleeve->UpdateFromConformingTarget();
-        EXPECT_THAT(MatrixTransformDirection({0, 0, 1}, sleeve->displayMatrix), IsAt({0, 0, 1}, 1e-3f)) << name;
-    }
+        return MatrixTransformDirection({0, 0, 1}, sleeve->displayMatrix);
+    };
+    for (const char* name : {"lShldr", "rShldr"}) EXPECT_THAT(front(name, 0), IsAt({0, 0, 1}, 1e-3f)) << name;
+    const Vector3 left = front("lHand", 0.02f);
+    EXPECT_THAT(front("rHand", 0.02f), IsAt({-left.x, left.y, left.z}, 1e-3f)) << "a bone that points forwards, too";
 }
 
 // Its chest ends where the wearer's does, not at one of the sleeves.

@@ -21,13 +21,15 @@ Matrix4 Turn(const Vector3& axis, double angle) {
     return turn;
 }
 
+// The part of the direction that lies across the axis, or nothing where it runs along the axis.
+Vector3 Across(const Vector3& v, const Vector3& axis) {
+    const Vector3 part = v - axis * Dot(v, axis);
+    return Length(part) > 0.001f * Length(v) ? part : Vector3{};
+}
+
 // How far the one direction lies round the axis from the other; 0 where one runs along the axis.
 double AngleAbout(const Vector3& axis, const Vector3& from, const Vector3& to) {
-    const auto across = [&](const Vector3& v) {
-        const Vector3 part = v - axis * Dot(v, axis);
-        return Length(part) > 0.001f * Length(v) ? part : Vector3{};
-    };
-    const Vector3 a = across(from), b = across(to);
+    const Vector3 a = Across(from, axis), b = Across(to, axis);
     return std::atan2(Dot(axis, Cross(a, b)), Dot(a, b));
 }
 
@@ -227,7 +229,9 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
     Matrix4 swing;
     MatrixRotationBetween(MatrixTransformDirection(endPoint - origin, scale), bone, swing);
     const Vector3 restSide = MatrixTransformDirection(MatrixTransformDirection(sidePoint - origin, scale), swing);
-    const Matrix4 turn = AffineProduct(swing, Turn(bone, AngleAbout(bone, restSide, side - start)));
+    // Across the bone that is given: a joint that stands elsewhere leans, but does not roll.
+    const Vector3 newSide = Across(side - start, Normalized(end - start));
+    const Matrix4 turn = AffineProduct(swing, Turn(bone, AngleAbout(bone, restSide, newSide)));
 
     if (setMatrices) {
         // In place of the pose that the channels give: about the joint, in the parent's space. A scaled parent has

@@ -53,10 +53,10 @@ Matrix4 HingeRotationTowards(const Vector3& target, const Vector3& current, floa
 }  // namespace
 
 Matrix4 RotationTowards(const Vector3& target, const Vector3& current, float fraction) {
-    constexpr float kAligned = 1 - 5e-7f, kOpposite = -0.999995f;  // cosines
-    const float cosine = Dot(target, current);
-    if (std::abs(fraction) < kNoTurn || cosine >= kAligned || target == Vector3{} || current == Vector3{}) return {};
-    return RotationFromAxisAngle(target, current, fraction * std::acos(std::max(cosine, kOpposite)));
+    if (std::abs(fraction) < kNoTurn || target == Vector3{} || current == Vector3{}) return {};
+    // Its cosine says nothing of a small angle, and a leg that is nearly straight bends by many of these.
+    const float angle = std::atan2(Length(Cross(current, target)), Dot(current, target));
+    return RotationFromAxisAngle(target, current, fraction * angle);
 }
 
 Matrix4 RotationFromAxisAngle(const Vector3& target, const Vector3& current, double angle) {

@@ -76,6 +76,13 @@ TEST(IkChain, WeightsDecideHowALimbFolds) {
     }
 }
 
+TEST(IkChain, ALegThatIsNearlyStraightBends) {
+    inkyChain chain;
+    chain.AddLink(1, {0, 0.36f, 0}, {0, 0.2f, 0.0095f}, nullptr, JointKind::Ball);
+    chain.AddLink(0.001f, {0, 0.2f, 0.0095f}, {0, 0.036f, 0}, nullptr, JointKind::Ball);
+    ExpectNear(Reach(chain, {0, 0.04f, 0}, 0.0035f), {0, 0.04f, 0}, 0.0035f);
+}
+
 TEST(IkChain, HingesTurnAboutTheirAxisWithinTheirLimits) {
     inkyChain chain;
     const Vector3 axis = {0, 0, 1};
