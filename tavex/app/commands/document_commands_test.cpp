@@ -355,7 +355,6 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
     document->SelectActor(second->PartNamed("rFoot"), false);
     document->SelectActor(document->mainCamera, false);
     choose(1);
-    Do(cmdLastBodyPart);
     EXPECT_EQ(gCurrentActor, first->PartNamed("rFoot"));
     choose(2);
     EXPECT_EQ(gCurrentActor, second->PartNamed("rFoot"));

@@ -81,7 +81,9 @@ bool TUIDoc::NewFigure() {
 
 void TUIDoc::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (reason == kPopupChosen && provider == figurePopup) {
-        const std::string part = currentActor ? currentActor->internalName : "";
+        // After a camera, a light or a prop it goes on with the part before them.
+        const actor* before = currentActor && currentActor->figure ? currentActor.Get() : gLastBodyPart.Get();
+        const std::string part = before && before->figure ? before->internalName : "";
         SetCurrentFigure(static_cast<figure*>(figurePopup->ChosenObject()));
         figurePopup->SelectObject(currentFigure.Get());
         SelectActor(CounterpartOf(part), true);

@@ -154,7 +154,7 @@ void TUIDoc::Remove(actor* object) {
 void TUIDoc::DeleteCurrentActor(bool ask) {
     actor* object = gCurrentActor;
     if (!object || !CanBeDeleted(*object)) return;
-    if (ask && !AskToDelete(object->displayName, Deleted::FromScene)) return;
+    if (ask && !AskToDelete(object->displayName, Deleted::Here)) return;
 
     ForgetUndo();
     {
@@ -175,7 +175,7 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
 
 void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     figure* object = currentFigure;
-    if (!object || (!dontAsk && !AskToDelete(object->displayName, Deleted::FromScene))) return;
+    if (!object || (!dontAsk && !AskToDelete(object->displayName, Deleted::Here))) return;
 
     ForgetUndo();
     const std::string part = gCurrentActor && gCurrentActor == gLastBodyPart ? gCurrentActor->internalName : "";

@@ -106,6 +106,14 @@ actor* FindActorAt(CUniverse& scene, Point point, bool skipCurrent) {
     return hand ? hand : best;
 }
 
+void SelectWithFigure(TUIDoc& document, actor* object, bool redraw) {
+    if (object->figure && object->figure != document.currentFigure) {
+        document.SetCurrentFigure(object->figure);
+        document.RebuildFigurePopup();
+    }
+    document.SelectActor(object, redraw);
+}
+
 // In the port's coordinates, until the button is released.
 Rect DragRectangle(TUIPane& pane, Point start) {
     pane.Prepare();
@@ -204,13 +212,8 @@ bool TUIDoc::PickActor(Point point, actor** found, bool selectFigure) {
 
 bool TUIDoc::PickActorAt(Point point, bool skipCurrent) {
     actor* found = FindActorAt(*this, point, skipCurrent);
-    if (!found) return false;
-    if (found->figure && found->figure != currentFigure) {
-        SetCurrentFigure(found->figure);
-        RebuildFigurePopup();
-    }
-    SelectActor(found, skipCurrent);
-    return true;
+    if (found) SelectWithFigure(*this, found, skipCurrent);
+    return found;
 }
 
 // ---- Groups of polygons ----
@@ -237,12 +240,12 @@ bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
     Rect area = DragRectangle(*mainView, point);
     SectRect(&area, &view, &area);
     const int elementCount = group.owner->geometry->numbElems;
-    actor* other = nullptr;
+    actor* other = nullptr;  // the nearest
     bool changed = false;
     for (const TVLHit& hit : HitsIn(*this, area, kElements)) {
         auto* object = reinterpret_cast<actor*>(hit.tag);
         if (object != group.owner) {
-            if (!other) other = object;
+            other = object;
         } else if (hit.id >= 0 && hit.id < elementCount && group.bit) {
             uint32_t& groups = group.owner->EditGeometry()->Groups(int(hit.id))[group.word];
             groups = removes ? groups & ~group.bit : groups | group.bit;
@@ -253,7 +256,7 @@ bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
         group.owner->SetChangedForDisplay(true);
         DoCommand(cmdSceneChanged);
     }
-    if (other && !changed) SelectActor(other, true);
+    if (other && !changed) SelectWithFigure(*this, other, true);
     DoCommand(cmdRedraw);
     return true;
 }

@@ -89,6 +89,19 @@ TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     EXPECT_EQ(count(), 1);
     EXPECT_FALSE(document->GroupPickRect(click, {-5, 10})) << "outside the view";
 
+    // A click beside the part chooses what is seen there, not what it hides.
+    Do(cmdCreateBox);
+    actor* box = gCurrentActor;
+    box->FindChannelById(kTranslateZId)->SetValue(0.3f);
+    Do(cmdEvaluateRedraw);
+    document->SelectActor(chest, false);
+    document->BeginGroupPick();
+    const Point onBox = {int16_t(box->screenCentre.y), int16_t(box->screenCentre.x)};
+    EXPECT_TRUE(document->GroupPickRect({}, onBox));
+    EXPECT_EQ(gCurrentActor, box);
+    document->SelectActor(chest, false);
+    document->BeginGroupPick();
+
     document->DoCommand(cmdProjectTexture);
     EXPECT_EQ(chest->geometrySourceKind, kGeomCustom) << "its texture coordinates are those of the view now";
     document->EndGroupPick(false);

@@ -91,6 +91,17 @@ TEST(Lighting, FadesIntoTheDistance) {
     context.SetTexture(&texture);
     context.SetDisplayMode(kModeLitTexture);
     EXPECT_NEAR(vertex.Brightness(), 0.2f, 0.002f);
+    // White stripes between red ones stay white, however wide they are.
+    for (const int width : {1, 2, 4, 8}) {
+        TestPicture striped(64, 8);
+        for (size_t i = 0; i < striped.pixels.size(); ++i) striped.pixels[i] = i / width % 2 ? 0xff0000 : 0xffffff;
+        const TVLPixelMap stripes = striped.Map();
+        context.SetTexture(nullptr);
+        context.SetTexture(&stripes);
+        const Vector3 light = context.ShadeColor(0, kUp, {1, 1, 1});
+        EXPECT_NEAR(light.y, light.x, 0.002f) << width;
+    }
+    context.SetTexture(&texture);
     context.SetDisplayMode(kModeSmooth);
 
     // In a haze blue fades before green, and green before red; the farthest mountains still show.

@@ -1,5 +1,7 @@
 #include "tavex/render/context/textures_and_ramps.h"
 
+#include <cmath>
+
 #include "tavex/render/context/drawers.h"
 #include "tavex/render/pixel_colors.h"
 
@@ -25,17 +27,25 @@ const TVLColorRamp* TVLRenderContext::FindColorRamp(const Vector3& color) {
     return lastRamp = ramp.get();
 }
 
-// From a few texels all over the image.
-static Vector3 MeanColour(const TVLPixelMap& map) {
-    constexpr int kSide = 8;
+// From a few texels all over the image, out of step with any stripes. Bright ones count for more: the light for their
+// colour leaves white stripes between red ones white, where that for the plain mean would tint them.
+static Vector3 ShownColour(const TVLPixelMap& map) {
+    constexpr int kTexels = 64;
+    constexpr float kGoldenRatio = 0.618034f;
     if (map.depth != 32 || map.width < 1 || map.height < 1) return {0.5f, 0.5f, 0.5f};
-    Vector3 sum;
-    for (int i = 0; i < kSide * kSide; ++i) {
-        const uint32_t texel = *map.At<uint32_t>((i % kSide * 2 + 1) * map.width / (2 * kSide),
-                                                 (i / kSide * 2 + 1) * map.height / (2 * kSide));
-        sum += {float(texel >> 16 & 255), float(texel >> 8 & 255), float(texel & 255)};
+    float sums[3] = {}, squares[3] = {};
+    for (int i = 0; i < kTexels; ++i) {
+        const int x = int(std::fmod((i + 0.5f) * kGoldenRatio, 1.0f) * map.width);
+        const int y = (2 * i + 1) * map.height / (2 * kTexels);
+        const uint32_t texel = *map.At<uint32_t>(std::min(x, map.width - 1), y);
+        for (int k = 0; k < 3; ++k) {
+            const float component = (texel >> (16 - 8 * k) & 255) / 255.0f;
+            sums[k] += component;
+            squares[k] += component * component;
+        }
     }
-    return sum * (1 / (255.0f * kSide * kSide));
+    const auto weighed = [&](int k) { return squares[k] / std::max(sums[k], 0.01f); };
+    return {weighed(0), weighed(1), weighed(2)};
 }
 
 void TVLRenderContext::SetTexture(const TVLPixelMap* map, TextureKind kind) {
@@ -44,7 +54,7 @@ void TVLRenderContext::SetTexture(const TVLPixelMap* map, TextureKind kind) {
         d.envMap.envView = map ? *map : TVLPixelMap{};
         d.envMapLines.SetTexture(map ? &d.envMap.envView : nullptr);
     } else {
-        if (map && (!texture || map->firstRow != textureMap.firstRow)) textureColor = MeanColour(*map);
+        if (map && (!texture || map->firstRow != textureMap.firstRow)) textureColor = ShownColour(*map);
         if (map) textureMap = *map;
         texture = map ? &textureMap : nullptr;
         for (TVLTexturedSpanDrawer* drawer : d.textured) drawer->SetTexture(texture);

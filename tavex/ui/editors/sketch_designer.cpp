@@ -28,6 +28,7 @@
 #include "tavex/ui/panes/float_resize_box.h"
 #include "tavex/ui/panes/sketch_pane.h"
 #include "tavex/ui/panes/sliders.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -551,7 +552,7 @@ bool CIllustrationWindow::SavePreset(const std::string& name) const {
 
 void CIllustrationWindow::DeletePreset() {
     constexpr int16_t kNotDeleted = 33;
-    if (presetName.empty()) return;
+    if (presetName.empty() || !AskToDelete(presetName, Deleted::Here)) return;
     const std::string path = PresetPath(presetName);
     if (!host::DeleteFileA(path.c_str())) ShowWarningText(MessageText(kNotDeleted, path));
     FillPresetMenu("");
