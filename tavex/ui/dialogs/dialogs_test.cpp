@@ -133,6 +133,17 @@ TEST_F(Dialogs, AnEmptyValueIsZero) {
     EXPECT_EQ(dialog.GetValues().value, 0);
 }
 
+TEST_F(Dialogs, WhatIsOnlyConfirmedIsNotRounded) {
+    const ParameterSettings present = {113.07781f, -10.00001f, 200.00001f, 0.024224758f, "Bend"};
+    TUIParmValueDLOGDirector dialog;
+    dialog.Init(document, present);
+    host::HostScript("wait\nkey return");
+    EXPECT_EQ(dialog.RunModal(), cmdOK);
+    for (const auto setting : {&ParameterSettings::value, &ParameterSettings::minimum, &ParameterSettings::maximum,
+                               &ParameterSettings::sensitivity})
+        EXPECT_EQ(dialog.GetValues().*setting, present.*setting);
+}
+
 TEST_F(Dialogs, MoviesCountWholeFrames) {
     document->animController->SetFrameCount(100, false, false);
     CMakeMovie dialog;

@@ -37,8 +37,9 @@ void TUIParmValueDLOGDirector::Refresh() {
 bool TUIParmValueDLOGDirector::Validate() {
     ParameterSettings typed = {.name = Text(kName)};
     for (const auto& number : kNumbers) {
-        if (!CheckNumber(Item<CDialogText>(number.item))) return false;
-        typed.*number.value = Real(number.item);
+        auto& field = Item<CDialogText>(number.item);
+        if (!CheckNumber(field)) return false;
+        typed.*number.value = NumberIn(field, settings.*number.value, number.decimals);
     }
     if (typed.maximum < typed.minimum) return Item<CDialogText>(kMaximum).Refuse(TextOfFault(NumberFault::LimitsCross));
     settings = typed;

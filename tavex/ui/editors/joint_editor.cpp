@@ -327,17 +327,15 @@ void CJointTweak::UpdateSphereInverses() {
 
 // ---- Changes
 
-// A field that holds no number, or shows its setting as it is, leaves it alone.
+// A field that holds no number leaves its setting alone.
 void CJointTweak::Apply(const CCollaborator* typedInto) {
-    constexpr float kNotShown = 0.00051f;  // of three decimals
     const Target* target = Shown();
     if (!target) return;
     CZoneChannel& channel = *target->channel;
     HandleSettings settings = target->handles->GetSettings();
     for (const auto& [item, setting] : PanelOf(channel).fields) {
         const auto& field = *window->Find<CEditText>(kFirstItem + item);
-        const float shown = float(NumberIn(field));
-        if (HoldsNumber(field) && std::abs(shown - settings[setting]) > kNotShown) settings[setting] = shown;
+        if (HoldsNumber(field)) settings[setting] = NumberIn(field, settings[setting]);
     }
     if (!ApplySwitches(channel)) return ChangeSettings(channel, *target->handles, settings, typedInto);
     target->handles->SetSettings(settings);  // new weights, on the other side, too

@@ -127,12 +127,12 @@ void AskForDialSettings(CChannel& channel) {
 
     const ParameterSettings& wanted = dialog.GetValues();
     document->BeginUndoStep();
-    channel.SetMin(wanted.minimum / unit);
-    channel.SetMax(wanted.maximum / unit);
+    if (wanted.minimum != present.minimum) channel.SetMin(wanted.minimum / unit);
+    if (wanted.maximum != present.maximum) channel.SetMax(wanted.maximum / unit);
     channel.ClampKeys();
-    channel.SetTrackingScale(wanted.sensitivity / unit);
+    if (wanted.sensitivity != present.sensitivity) channel.SetTrackingScale(wanted.sensitivity / unit);
     if (!wanted.name.empty()) channel.SetDisplayName(std::string_view(wanted.name).substr(0, 31));
-    SetAsByDrag(channel, wanted.value / unit);
+    if (wanted.value != present.value) SetAsByDrag(channel, wanted.value / unit);
     channel.owner->SetCurrentChannel(&channel);
     FinishDialChange(*document, channel);
     if (answer == cmdGraph) gTavex->DoCommand(cmdGraph);

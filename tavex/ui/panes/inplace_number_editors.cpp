@@ -100,7 +100,7 @@ bool EditInPlace(const Rect& place, float& number, float least, float greatest) 
     CFloatTextWindow editor(place, true);
     editor.Item<CFloatText>(kField).SetRange(least, greatest);
     if (!editor.Run(number)) return false;
-    number = editor.Real(kField);
+    number = NumberIn(editor.Item<CEditText>(kField), number);
     return true;
 }
 

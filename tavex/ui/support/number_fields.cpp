@@ -54,6 +54,10 @@ double NumberIn(const CEditText& field) {
     return ParseLocalNumber(TextOf(field));
 }
 
+float NumberIn(const CEditText& field, float present, int16_t decimals) {
+    return TextOf(field) == FormatLocalNumber(present, decimals) ? present : float(NumberIn(field));
+}
+
 void ShowNumber(CEditText& field, int number) {
     field.SetText(ToolboxText(std::to_string(number)));
 }

@@ -12,5 +12,7 @@ bool HoldsNumber(const CEditText& field);  // not when it is empty
 bool CheckNumber(CDialogText& field);      // refuses what is none; empty stands for 0
 bool CheckNumber(CDialogText& field, float least, float greatest);
 double NumberIn(const CEditText& field);  // 0 for text that is none
+// The present number while the field still shows it: confirmed, it is not rounded.
+float NumberIn(const CEditText& field, float present, int16_t decimals = 3);
 void ShowNumber(CEditText& field, int number);
 void ShowNumber(CEditText& field, float number);  // with three decimals

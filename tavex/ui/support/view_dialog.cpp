@@ -79,7 +79,7 @@ void CViewDialogBase::ValueToPane(int32_t item, ValuePlace value) const {
 void CViewDialogBase::ValueFromPane(int32_t item, ValuePlace value) const {
     if (bool** isOn = std::get_if<bool*>(&value)) **isOn = IsOn(item);
     if (int32_t** number = std::get_if<int32_t*>(&value)) **number = Number(item);
-    if (float** real = std::get_if<float*>(&value)) **real = Real(item);
+    if (float** real = std::get_if<float*>(&value)) **real = NumberIn(Item<CEditText>(item), **real);
     if (std::string** text = std::get_if<std::string*>(&value)) **text = Text(item);
 }
 
