@@ -398,6 +398,7 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
     } cases[] = {{"Standard Figure", "Man's Trousers", "Man's Shirt"},
                  {"Woman", "Woman's Trousers", "Woman's Shirt"},
                  {"Woman", "Woman's Skirt", "Woman's Jacket"}};
+    const auto glows = [](uint32_t pixel) { return (pixel & 0xC0C0C0) == 0xC000C0; };
     Sheet sheet(int(poses.size() * std::size(cases)) * 2, int(poses.size()), 150, 260);
     for (const auto& [name, below, above] : cases) {
         Studio studio(name);
@@ -419,10 +420,18 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
                 studio.Apply(pose);
                 studio.Aim(0.45f, -4, yaw, {0, 0.35f, 0});
                 const Shot shot = studio.Draw(150, 260);
-                const auto glows = [](uint32_t pixel) { return (pixel & 0xC0C0C0) == 0xC000C0; };
                 EXPECT_LE(std::ranges::count_if(shot.pixels, glows), 3)
                     << name << " " << above << " " << pose << " " << yaw;
                 sheet.Add(shot);
+            }
+        }
+        for (const auto& [axis, degrees] : {std::pair{kRotateZId, 25.0f}, {kRotateYId, 40.0f}}) {
+            studio.Apply(poses[0]);
+            body->PartNamed("neck")->SetForGood(axis, degrees);
+            studio.scene.UpdateAll(true, false, true);
+            for (float yaw : {90.0f, 180.0f}) {
+                studio.Aim(0.16f, -12, yaw, {0, 0.6f, 0});
+                EXPECT_LE(std::ranges::count_if(studio.Draw(150, 150).pixels, glows), 25) << above << " " << axis;
             }
         }
         EXPECT_EQ(studio.Complaints(), "") << name;
