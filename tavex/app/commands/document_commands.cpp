@@ -10,6 +10,10 @@ bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {
     return !(needs & Actor) || gCurrentActor;
 }
 
+bool DocumentCommand::IsOffered(const TUIDoc& document) const {
+    return HasWhatItNeeds(document) && (!isOffered || isOffered(document, *this));
+}
+
 const DocumentCommand* FindDocumentCommand(int32_t number) {
     for (const auto& commands : AllDocumentCommands()) {
         const auto found = std::ranges::find(commands, number, &DocumentCommand::number);

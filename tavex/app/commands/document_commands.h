@@ -28,6 +28,7 @@ struct DocumentCommand {
     Question isOffered = nullptr;  // what else the menu item waits for
 
     bool HasWhatItNeeds(const TUIDoc& document) const;
+    bool IsOffered(const TUIDoc& document) const;  // by its menu item
 };
 
 extern const std::span<const DocumentCommand> kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands,

@@ -42,8 +42,7 @@ void TUIDoc::UpdateMenus() {
         Enable(command, DocumentCommand{.number = command, .needs = needs}.HasWhatItNeeds(*this));
     for (const auto& commands : AllDocumentCommands()) {
         for (const DocumentCommand& command : commands) {
-            const bool isOffered =
-                command.HasWhatItNeeds(*this) && (!command.isOffered || command.isOffered(*this, command));
+            const bool isOffered = command.IsOffered(*this);
             Enable(command.number, isOffered);
             if (command.isChecked) gBartender->Check(command.number, isOffered && command.isChecked(*this, command));
         }

@@ -1,6 +1,7 @@
 // Which camera the view looks through, and pads that move it with the view's own mouse tasks.
 #include "classlib/failure.h"
 #include "classlib/window.h"
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/app/view/tool_mouse_tasks.h"
@@ -88,11 +89,16 @@ class CameraControls : public ControlGroup {
     }
 
     void ChooseCamera() {
-        TUIPopupMenu menu(kCameraMenu, {cmdMainCamera, cmdAuxCamera, cmdDollyCamera, 0, cmdFrontCamera, cmdBackCamera,
-                                        cmdLeftCamera, cmdRightCamera, cmdTopCamera, cmdBottomCamera, 0,
-                                        cmdPosingCamera, cmdFaceCamera, cmdLeftHandCamera, cmdRightHandCamera});
-        menu.SetCheck(menu.ItemOf(ShownDocument()->CurrentCameraCommand()));
-        menu.TrackAndDispatch(pane.ToScreen(popup->Bounds().TopLeft()), *ShownDocument());
+        const std::vector<int32_t> commands = {
+            cmdMainCamera,     cmdAuxCamera, cmdDollyCamera,  0, cmdFrontCamera,  cmdBackCamera, cmdLeftCamera,
+            cmdRightCamera,    cmdTopCamera, cmdBottomCamera, 0, cmdPosingCamera, cmdFaceCamera, cmdLeftHandCamera,
+            cmdRightHandCamera};
+        TUIDoc& document = *ShownDocument();
+        TUIPopupMenu menu(kCameraMenu, commands);
+        for (const int32_t command : commands)
+            if (command && !FindDocumentCommand(command)->IsOffered(document)) menu.Disable(menu.ItemOf(command));
+        menu.SetCheck(menu.ItemOf(document.CurrentCameraCommand()));
+        menu.TrackAndDispatch(pane.ToScreen(popup->Bounds().TopLeft()), document);
     }
 
     void Show(TUIDoc* document) override {

@@ -16,9 +16,7 @@ void ControlGroup::Refresh() {
     TUIDoc* document = ShownDocument();
     for (CButtonElement* button : commandButtons) {
         const DocumentCommand* command = FindDocumentCommand(button->command);
-        const bool isOffered =
-            document && (!command || (command->HasWhatItNeeds(*document) &&
-                                      (!command->isOffered || command->isOffered(*document, *command))));
+        const bool isOffered = document && (!command || command->IsOffered(*document));
         button->SetEnabled(isOffered);
         button->SetState(isOffered && command && command->isChecked && command->isChecked(*document, *command));
     }

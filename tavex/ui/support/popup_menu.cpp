@@ -43,6 +43,10 @@ void TUIPopupMenu::SetMenuItemCheck(int16_t item, bool on) {
     if (item >= 1 && item <= menu.Count()) CheckItem(menu.MenuHandle(), item, on);
 }
 
+void TUIPopupMenu::Disable(int16_t item) {
+    DisableItem(menu.MenuHandle(), item);
+}
+
 int16_t TUIPopupMenu::PopUp(Point global) {
     const int16_t item = menu.PopUp(global);
     ForceNextPrepare();

@@ -15,6 +15,7 @@ class TUIPopupMenu {
     int16_t ItemOf(int32_t command) const;  // 0: none
     void SetCheck(int16_t item);            // it also opens under the pointer
     void SetMenuItemCheck(int16_t item, bool on);
+    void Disable(int16_t item);
 
     int16_t PopUp(Point global);  // the chosen item; -1: none
     int16_t TrackAndDispatch(Point global, CBureaucrat& receiver);
