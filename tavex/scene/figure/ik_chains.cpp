@@ -53,9 +53,11 @@ Matrix4 HingeRotationTowards(const Vector3& target, const Vector3& current, floa
 }  // namespace
 
 Matrix4 RotationTowards(const Vector3& target, const Vector3& current, float fraction) {
+    constexpr float kAligned = 1e-4f;  // below, the last digits would choose the axis
     if (std::abs(fraction) < kNoTurn || target == Vector3{} || current == Vector3{}) return {};
     // Its cosine says nothing of a small angle, and a leg that is nearly straight bends by many of these.
     const float angle = std::atan2(Length(Cross(current, target)), Dot(current, target));
+    if (angle < kAligned) return {};
     return RotationFromAxisAngle(target, current, fraction * angle);
 }
 
