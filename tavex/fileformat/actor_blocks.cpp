@@ -87,6 +87,23 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     return object;
 }
 
+// A library entry tells little more than values: a camera or light that is not there begins like a new one. The shadow
+// camera comes with its light.
+actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view name) {
+    const bool isCamera = kind.type == kCameraType;
+    if (isCamera && name.starts_with("SHADOW_CAM")) return nullptr;
+    if (actor* standard = ReadStandardView(*in.scene, kind.keyword, name)) return standard;
+    if (isCamera) return NewActor(in, kind, name);
+    in.scene->BuildDefaultLights();
+    light* lamp = in.scene->lights.GetAt(in.scene->lights.GetCount());
+    lamp->SetInternalName(name);
+    in.newActors.insert(lamp);
+    in.afterwards.push_back([made = ObjectRef<actor>(lamp)] {
+        if (made) made->RefreshChannels();  // in place of the colour and place that it got by chance
+    });
+    return lamp;
+}
+
 // A pose ends where its figure ends.
 actor* InCurrentFigure(const CUniverse& scene, std::string_view name) {
     if (!scene.currentFigure) return nullptr;
@@ -99,8 +116,8 @@ actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view 
     if (kind.type == kCameraType || kind.type == kLightType) {
         actor* found = scene->FindActor(name);
         if (found && found->IsKindOf(kind.type)) return found;
-        const bool isOfLostLight = SceneIO(kPoseIO) && kind.type == kCameraType && name.starts_with("SHADOW_CAM");
-        return gImportingScene || isOfLostLight ? nullptr : NewActor(in, kind, name);
+        if (gImportingScene) return nullptr;
+        return SceneIO(kPoseIO) ? NewViewOfEntry(in, kind, name) : NewActor(in, kind, name);
     }
 
     const bool isProp = kind.type == kPropType;
@@ -299,6 +316,11 @@ void ReadGeometryGroup(SceneReader& in, actor& object) {
 
 constexpr int kObjResource = 13;
 
+// When the user was told that the file is missing, its parts stay without a shape until it is back.
+bool IsGeometryThere() {
+    return gCurrentResFile.reference != -1;
+}
+
 void ReadBuiltInGeometry(SceneReader& in, actor& object) {
     int32_t id = 0;
     in.Read(id);
@@ -306,10 +328,10 @@ void ReadBuiltInGeometry(SceneReader& in, actor& object) {
     if (gSceneFileVersion < 3 && gResNameRemapped && id == 19) id = kObjResource;
 
     const int file = gCurrentResFile.reference;
-    if (gGeometryCache.LoadActorResource(id, file, false)) {
+    if (IsGeometryThere() && gGeometryCache.LoadActorResource(id, file, false)) {
         if (GeomMesh* mesh = gGeometryCache.Find(name, id, file, true, true)) object.SetGeometry(mesh);
     }
-    if (!object.geometry) {
+    if (IsGeometryThere() && !object.geometry) {
         in.Note("there is no geometry \"" + name + "\" in " + gCurrentResFile.name);
         if (object.typeCode == kBodyPartType) in.strayParts.emplace_back(ObjectRef<actor>(&object), in.notes.back());
     }
@@ -325,7 +347,7 @@ void ReadGeometryResource(SceneReader& in, actor& object) {
         object.SetGeometrySource(kObjFileGeom, 0, {}, 0, 0, path);
         return;
     }
-    if (!object.ReadActorResource(id)) object.SetGeometrySource(kGeomResource, id);
+    if (!IsGeometryThere() || !object.ReadActorResource(id)) object.SetGeometrySource(kGeomResource, id);
 }
 
 void ReadCustomGeometry(SceneReader& in, actor& object) {
@@ -533,10 +555,9 @@ bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object) {
     return kActorKeywords.Read(in, word, object);
 }
 
-actor* ReadActorBlock(SceneReader& in, std::string_view keyword) {
+actor* ReadActorBlock(SceneReader& in, std::string_view keyword, std::string name) {
     const int kindIndex = KindIndex(keyword);
     const ActorKind& kind = kKinds[kindIndex];
-    std::string name = in.ReadValueLine();
     if (name.empty()) {
         const bool isView = kind.type == kCameraType || kind.type == kLightType;
         if (!isView) in.Warn("Warning; creating an actor with no name!");

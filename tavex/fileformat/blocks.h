@@ -21,8 +21,10 @@ struct MaterialRecord;
 
 // ---- Actors ----
 
-// The block of an actor, prop, camera or light, from the name behind its keyword on. Null when the mode leaves it out.
-actor* ReadActorBlock(SceneReader& in, std::string_view keyword);
+// The block of an actor, prop, camera or light, whose name has been read. Null when the mode leaves it out.
+actor* ReadActorBlock(SceneReader& in, std::string_view keyword, std::string name);
+// A camera or light that was deleted, as new scenes have it. Null when they have none of that name.
+actor* ReadStandardView(CUniverse& scene, std::string_view keyword, std::string_view name);
 // An actor by the name that the file gives it, whatever it is called by now.
 actor* LookupReadActor(const SceneReader& in, std::string_view name);
 // Of one kind: "camera", "light", "actor".
@@ -87,6 +89,7 @@ void ReadVertexBlock(SceneReader& in);
 void ReadFigureBlock(SceneReader& in);
 
 void ReadDocBlock(SceneReader& in);
+void ReadPlacesInDocBlock(SceneReader& in);  // and no settings
 void WriteDocBlock(CUniverse& scene, SceneWriter& out);
 
 void ReadMovieInfoBlock(SceneReader& in);

@@ -73,7 +73,7 @@ TEST(Blocks, KeepWhatTheyAreGiven) {
              "material Character_Clothes_Jacket_Sleeves_Right\n{\nKdColor 0 0 1 1\n}"),
          "material Character_Clothes_Jacket_Slee_2 { KdColor 0 0 1 1"},
         {"images that are missing here", Box(kSquare + "material skin\n{\ntextureMap \":no:such.pict\"\n0 0\n}"),
-         "textureMap \":no:such.tif\" 0 0"},
+         "textureMap \":no:such.pict\" 0 0"},
         {"a missing geometry file", Box("objFileGeom 0 0 :Runtime:Geometries:no such.obj"),
          "objFileGeom 0 0 :Runtime:Geometries:no such.obj"},
 

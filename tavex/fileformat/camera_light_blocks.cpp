@@ -63,13 +63,7 @@ void ReadCameraBlock(SceneReader& in, camera& object) {
 void ReadLightBlock(SceneReader& in, light& object) {
     if (gImportingScene) return in.SkipBlock();
     ReadBlock(in, object, kLightKeywords, ReadActorKeyword);
-    const bool isFromLibrary = SceneIO(kPoseIO) && in.newActors.contains(&object);
-    in.afterwards.push_back([lamp = ObjectRef<light>(&object), isFromLibrary] {
-        if (lamp && isFromLibrary && !lamp->depthCamera) {
-            lamp->MakeDepthCamera();
-            lamp->SetLightType(lamp->lightType);
-            lamp->depthCamera->UpdateTransforms();
-        }
+    in.afterwards.push_back([lamp = ObjectRef<light>(&object)] {
         // The shadow camera of a spot light needs a channel that a file by hand may lack.
         camera* view = lamp ? lamp->depthCamera.Get() : nullptr;
         if (view && lamp->lightType == kSpotLight && !view->FindChannelById(kCamAutoFocalId))

@@ -103,7 +103,7 @@ void ReadColour(SceneReader& in, DocBlock&) {
     *colour = {component(parts.x), component(parts.y), component(parts.z)};
 }
 
-constexpr auto kKeywords = KeywordTable<DocBlock>({
+constexpr auto kPlaces = KeywordTable<DocBlock>({
     {"addActor", [](SceneReader& in, DocBlock& block) { Place(in, block, LookupReadActor(in, in.ReadValueLine())); }},
     {"addCamera",
      [](SceneReader& in, DocBlock& block) { Place(in, block, LookupNamed(in, "camera", in.ReadValueLine())); }},
@@ -130,9 +130,6 @@ constexpr auto kKeywords = KeywordTable<DocBlock>({
          block.scene.SelectActor(picked, true);
          if (isCamera) UseCamera(block.scene, static_cast<camera&>(*picked));
      }},
-    {"setlight1", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
-    {"setlight2", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
-    {"setlight3", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
 
     {"rightCamera", ReadRole<&CUniverse::rightCamera>},
     {"leftCamera", ReadRole<&CUniverse::leftCamera>},
@@ -145,7 +142,12 @@ constexpr auto kKeywords = KeywordTable<DocBlock>({
     {"frontCamera", ReadRole<&CUniverse::frontCamera>},
     {"mainCamera", ReadRole<&CUniverse::mainCamera>},
     {"auxCamera", ReadRole<&CUniverse::auxCamera>},
+});
 
+constexpr auto kSettings = KeywordTable<DocBlock>({
+    {"setlight1", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
+    {"setlight2", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
+    {"setlight3", [](SceneReader& in, DocBlock&) { in.RestOfLine(); }},
     {"displayMode", ReadStyle},
     {"dimensions", ReadDimensions},
     {"screenPlace", Ignore<2>},
@@ -237,9 +239,17 @@ void WriteColour(SceneWriter& out, std::string_view keyword, const RGBColor& col
 
 void ReadDocBlock(SceneReader& in) {
     DocBlock block = {*in.scene};
-    ReadBlock(in, block, kKeywords);
+    ReadBlock(in, block, kPlaces, kSettings);
     // The scene takes new actors at its front or before others; the ground is drawn before the lines that lie on it.
     RestoreFileOrder(in.scene->actors, block.placed);
+}
+
+void ReadPlacesInDocBlock(SceneReader& in) {
+    DocBlock block = {*in.scene};
+    ReadBlock(in, block, kPlaces, [](SceneReader& in, std::string_view, DocBlock&) {
+        in.RestOfLine();
+        return true;
+    });
 }
 
 void WriteDocBlock(CUniverse& scene, SceneWriter& out) {

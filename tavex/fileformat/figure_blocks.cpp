@@ -187,6 +187,7 @@ constexpr auto kFigureKeywords = KeywordTable<figure>({
 
 // Scenes used to keep a part that hangs on something else apart from its figure, where its mesh can't be found.
 void TakeInStrayParts(SceneReader& in, figure& owner) {
+    if (gFigureResFile.reference == -1) return;
     for (const auto& [part, note] : in.strayParts) {
         if (!part || part->figure ||
             owner.actors.Find([&](actor* own) { return own->HasBaseName(part->internalName); }))
@@ -245,7 +246,7 @@ void ReadFigureBlock(SceneReader& in) {
     CUniverse& scene = *in.scene;
     if (!SceneIO(kMergeIO) || !scene.currentFigure) {
         if (!scene.NewFigure()) return in.SkipBlock();
-        if (!SceneIO(kMergeIO) && gFigureResFile.reference != -1 && gFigureResFile.name != "none") {
+        if (!SceneIO(kMergeIO) && gFigureResFile.name != "none") {
             scene.currentFigure->resourceFile = gFigureResFile.name;
             scene.currentFigure->resourceId = gFigureResFile.reference;
         }

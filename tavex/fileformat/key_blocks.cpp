@@ -4,6 +4,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -13,9 +14,21 @@ bool IsMirrored(const CChannel& channel) {
     return SceneIO(kOtherHandIO) && (channel.IsKindOf(kRotateYChannel) || channel.IsKindOf(kRotateZChannel));
 }
 
+// Shorter legs let the hip down less when they bend.
+float ShareOfWay(const CChannel& channel) {
+    constexpr float kSameLegs = 0.01f;
+    const actor& part = *channel.owner;
+    const bool isWay = channel.channelId >= kTranslateXId && channel.channelId <= kTranslateZId;
+    const bool isTrunk = part.typeCode == kBodyPartType && part.figure && part.parent == part.figure->root;
+    if (!SceneIO(kByLegsIO) || !isWay || !isTrunk || gThighLength <= 0) return 1;
+    const float share = part.figure->MeasureThighLength() / gThighLength;
+    return share > 0 && std::abs(share - 1) > kSameLegs ? share : 1;
+}
+
 struct KeysBlock {
     CChannel& channel;
     const bool isNew;
+    const float share = ShareOfWay(channel);
     std::vector<int> frames;
     int current = channel.track->KeyCount() - 1;  // the key that the lines below it are about; -1: one left out
 };
@@ -45,6 +58,7 @@ void ReadKey(SceneReader& in, KeysBlock& block) {
     CChannel& channel = block.channel;
     if (channel.IsRelative()) value = 0;
     if (IsMirrored(channel)) value = -value;
+    value *= block.share;
     if (SceneIO(kAllKeysIO)) {
         CKeyTrack& track = *channel.track;
         for (const KeyRecord& key : track.Keys()) block.frames.push_back(key.frame);

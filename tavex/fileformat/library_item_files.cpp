@@ -133,7 +133,8 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
     KeyAllAtCurrentFrame();
     if (options.bakeIK) BakeAllChains(false);
-    ApplyFile(*this, path, kPoseKeys | options.extraBits, options.warn);
+    gThighLength = 0;
+    ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
     if (options.bakeIK) BakeAllChainsFromOff(false);
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;

@@ -90,9 +90,12 @@ TEST_F(LibraryItems, APoseOfAChainFitsAFigureWithoutIt) {
         const actor& object = *of.Part(part);
         return MatrixTransformPoint(end ? object.endPoint : object.origin, object.displayMatrix);
     };
-    inkyChain* arm = small.body->ChainAt(small.body->NewInkyChain());
-    for (const char* part : {"lShldr", "lForeArm", "lHand"}) small.body->AddToChain(arm, small.Part(part), true);
-    small.body->BakeChainFromOff(arm, false);
+    const auto makeArmChain = [](SmallFigure& of) {
+        inkyChain* arm = of.body->ChainAt(of.body->NewInkyChain());
+        for (const char* part : {"lShldr", "lForeArm", "lHand"}) of.body->AddToChain(arm, of.Part(part), true);
+        of.body->BakeChainFromOff(arm, false);
+    };
+    makeArmChain(small);
     small.Part("lHand")->FindChannelById(kTranslateXId)->SetValue(-0.15f);
     small.scene.UpdateAndSolve();
     const Vector3 before = place(small, "lHand", false);
@@ -106,6 +109,27 @@ TEST_F(LibraryItems, APoseOfAChainFitsAFigureWithoutIt) {
     other.scene.UpdateAndSolve();
     EXPECT_LT(Length(place(other, "lHand", false) - before), 0.005f);
     EXPECT_LT(Length(place(other, "lHand", false) - place(other, "lForeArm", true)), 0.001f);
+
+    // Of other proportions: the goal of the pose would bend the arm another way.
+    SmallFigure shorter;
+    shorter.Part("lForeArm")->FindChannelById(kScaleXId)->SetValue(0.7f);
+    shorter.scene.UpdateAndSolve();
+    makeArmChain(shorter);
+    ApplyPose(*shorter.body, "reach", nullptr, {});
+    shorter.scene.UpdateAndSolve();
+    const auto way = [&](SmallFigure& of) {
+        return Normalized(place(of, "lShldr", true) - place(of, "lShldr", false));
+    };
+    EXPECT_LT(Length(way(shorter) - way(other)), 0.01f);
+}
+
+TEST_F(LibraryItems, APoseLetsShorterLegsDownLess) {
+    CChannel* height = small.Part("hip")->FindChannelById(kTranslateYId);
+    height->SetValue(-0.2f);
+    ASSERT_TRUE(small.body->WritePoseFile("seated", nullptr));
+    small.Part("lShin")->origin.y = 0.385f;  // thighs of half the length
+    ASSERT_TRUE(small.body->ReadPoseFile("seated", nullptr));
+    EXPECT_NEAR(height->GetValue(), -0.1f, 0.0001f);
 }
 
 TEST_F(LibraryItems, AMotionKeepsItsKeys) {

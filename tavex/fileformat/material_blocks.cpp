@@ -27,33 +27,30 @@ std::string FolderOf(std::string_view path) {
     return std::string(path.substr(0, path.find_last_of('\\') + 1));
 }
 
-// Where the file names it, beside the scene, or wherever it is now.
+// Where the file names it, or beside the scene; empty when it is in neither place.
+std::string FindImage(const SceneReader& in, std::string_view path) {
+    const std::string place = ProgramFilePath(path);
+    return host::FileExists(place.c_str()) ? place : host::FindMovedFile(place, {FolderOf(in.FileName())});
+}
+
+// There, or wherever it is now.
 std::string PlaceOfImage(SceneReader& in, std::string_view path) {
-    std::string place = ProgramFilePath(path);
-    const auto isThere = [](const std::string& file) { return host::FileExists(file.c_str()); };
-    if (!isThere(place)) {
-        const std::string besideScene = host::FindMovedFile(place, {FolderOf(in.FileName())});
-        if (!besideScene.empty()) place = besideScene;
-    }
+    const std::string there = FindImage(in, path), place = there.empty() ? ProgramFilePath(path) : there;
     const auto [image, isNew] = in.images.try_emplace(place);
-    if (isNew && gServices.locateImage)
-        image->second = gServices.locateImage(place);
-    else if (isNew && isThere(place))
-        image->second = place;
+    if (isNew) image->second = gServices.locateImage ? gServices.locateImage(place) : there;
     return image->second;
 }
 
 // The place of the map in the registry; 1 for none. One that is missing on this machine stays in the scene.
 int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
-    std::string path = DisplayNameFromInternal(in.ReadValueLine());
+    const std::string path = DisplayNameFromInternal(in.ReadValueLine());
     if (path == kNoMap || path.empty()) return 1;
     int32_t volume = 0, folder = 0;
     in.Read(volume, folder);  // of the machine that wrote the file
 
-    if (const std::string_view extension = std::string_view(path).substr(path.find_last_of('.') + 1);
-        path.find('.') != path.npos && StrEqualNoCase(extension, "pict"))
-        path = SetPathExtension(path, "tif");
-    std::string found = PlaceOfImage(in, path);
+    // Many of the pictures that old scenes name have been converted since.
+    const bool isConverted = StrEqualNoCase(SetPathExtension(path, "pict"), path) && FindImage(in, path).empty();
+    std::string found = PlaceOfImage(in, isConverted ? SetPathExtension(path, "tif") : path);
     const bool isMissing = found.empty();
     if (isMissing) found = ProgramFilePath(path);
     const std::string name = found.substr(found.find_last_of('\\') + 1);

@@ -2,6 +2,7 @@
 // them together, and what belongs to the document.
 
 #include "macshim/resources/resource_manager.h"
+#include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
@@ -65,10 +66,10 @@ void ReadUseResFile(SceneReader& in, bool isFigure) {
         return;
     const std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
     const int file = isFigure ? OpenGeometryOfObj(fullPath, in.FileName()) : OpenGeometryCompanion(fullPath);
-    if (file == -1) return in.Warn(MessageText(kResourceMissingMessage, fullPath));
     gCurrentResFile = {int16_t(file), path};
-    UseResFile(int16_t(file));
     if (isFigure) gFigureResFile = gCurrentResFile;
+    if (file == -1) return in.Warn(MessageText(kResourceMissingMessage, fullPath));
+    UseResFile(int16_t(file));
 }
 
 void ReadFigureResFile(SceneReader& in) {
@@ -104,7 +105,7 @@ constexpr std::string_view kActorKeywords[] = {"actor",
 bool ReadActorOfScene(SceneReader& in, std::string_view word, CUniverse&) {
     const auto* keyword = std::ranges::find(kActorKeywords, word);
     if (keyword == std::end(kActorKeywords)) return false;
-    ReadActorBlock(in, *keyword);
+    ReadActorBlock(in, *keyword, in.ReadValueLine());
     return true;
 }
 
@@ -242,6 +243,30 @@ int CUniverse::ReadFile(const char* path, ReadMode mode, const char* name) {
     const int status = in.OpenSceneFile(name ? name : path) ? Read(in) : -1;
     if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Notice, kSettingsLeftOutAlert);
     return status;
+}
+
+actor* ReadStandardView(CUniverse& scene, std::string_view keyword, std::string_view wanted) {
+    const std::string path = ProgramFilePath(GetIndexedString(kScenePathTexts, kDefaultSceneItem));
+    std::optional<std::string> text = host::ReadWholeFile(path);
+    if (!text) return nullptr;
+
+    const Restoring flags(gSceneIOFlags, uint32_t(kNormalIO));
+    const Restoring version(gSceneFileVersion, kFileVersion);
+    SceneReader in(&scene);
+    in.OpenText(std::move(*text), path);
+    const std::string shadowCamera = "SHADOW_CAM_" + std::string(wanted);
+    ReadBlock(in, scene, [&](SceneReader& in, std::string_view word, CUniverse&) {
+        if (word == "doc") {
+            ReadPlacesInDocBlock(in);
+            return true;
+        }
+        const std::string name = in.ReadValueLine();
+        const bool isWanted = (word == keyword && name == wanted) || (word == "camera" && name == shadowCamera);
+        isWanted ? void(ReadActorBlock(in, word, name)) : in.SkipBlock();
+        return true;
+    });
+    for (const auto& task : in.afterwards) task();
+    return LookupNamed(in, keyword, wanted);
 }
 
 // ---- Writing ----

@@ -152,6 +152,37 @@ TEST(SceneFile, WritesBesideNoModelOfAnotherFolder) {
     }
 }
 
+TEST(SceneFile, KeepsTheFigureWhoseModelIsMissing) {
+    const TestProgramFolder program;
+    host::TemporaryFolder models;
+    models.Write("man.obj", "g head\nv 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
+    const auto sceneOf = [&](const char* model) {
+        return "{\nversion\n{\nnumber 4\n}\nfigureResFile " + models.Windows(model) +
+               "\nactor head:1\n{\ngeomHandlerGeom 13 head\n}\nfigure\n{\nroot head:1\n}\n}\n";
+    };
+    LoadedScene before(sceneOf("man.obj")), horse(sceneOf("horse.obj"));
+    ASSERT_TRUE(before.scene.figures.GetFirst()->root->geometry);
+    EXPECT_FALSE(horse.scene.figures.GetFirst()->root->geometry) << "it took the head of the figure before";
+    EXPECT_NE(horse.Complaints().find("horse.obj"), std::string::npos);
+    EXPECT_EQ(std::ranges::count(horse.Complaints(), '\n'), 1);
+    models.Write("horse.obj", "g head\nv 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
+    EXPECT_TRUE(LoadedScene(horse.Text()).scene.figures.GetFirst()->root->geometry);
+}
+
+// Old scenes name pictures that have been converted since; the program itself saves those that have not.
+TEST(SceneFile, FindsPicturesUnderBothTheirNames) {
+    const TestProgramFolder program;
+    host::TemporaryFolder pictures;
+    const std::string map = "textureMap \"" + pictures.Windows("wood.");
+    const auto saved = [&] {
+        return LoadedScene("{\nprop box\n{\nmaterial wood\n{\n" + map + "pict\"\n0 0\n}\n}\n}\n").Text();
+    };
+    pictures.Write("wood.tif", "");
+    EXPECT_NE(saved().find(map + "tif\""), std::string::npos);
+    pictures.Write("wood.pict", "");
+    EXPECT_NE(saved().find(map + "pict\""), std::string::npos);
+}
+
 TEST(SceneFile, IsImportedIntoAnother) {
     const std::string text = RichScene();
     LoadedScene loaded(text);

@@ -189,10 +189,7 @@ std::string WritePart(const FigureDescription& figure, int index) {
         text += WriteChannel({Capital("scale", axis), Small(axis, "Scale"), Listed(kScaleItem + 1 + axis), 1, 0.1f,
                               kFar, 0.004f, false, part.growsWith});
     }
-    if (parent && !part.isCurve && !part.isRigid) {
-        for (size_t i : {2, 1}) AddJointChannel(text, part, AxisNumber(part.order[i]), false, parent);
-        AddJointChannel(text, part, AxisNumber(part.order[0]), true, parent);
-    }
+    if (parent && !part.isCurve && !part.isRigid) text += WriteJoint(part, *parent);
     for (char letter : part.order) {
         const int axis = AxisNumber(letter);
         const auto& [minimum, maximum] = part.limits[size_t(axis)];
@@ -255,6 +252,13 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
 }
 
 }  // namespace
+
+std::string WriteJoint(const FigurePart& part, const FigurePart& parent) {
+    std::string text;
+    for (size_t i : {2, 1}) AddJointChannel(text, part, AxisNumber(part.order[i]), false, &parent);
+    AddJointChannel(text, part, AxisNumber(part.order[0]), true, &parent);
+    return text;
+}
 
 std::string WriteChannel(const ChannelText& channel) {
     std::string text;

@@ -80,3 +80,4 @@ struct FigureDescription {
     std::string materials;                  // material blocks as text; empty writes plain skin
 };
 std::string WriteFigureText(const FigureDescription& figure);
+std::string WriteJoint(const FigurePart& part, const FigurePart& parent);  // as it bends the part, or what that wears

@@ -242,8 +242,14 @@ std::string WriteFigureFile(const BodyTable& body, const BodyModel& model, const
     if (!hairFile.empty()) {
         const auto head = std::ranges::find(figure.parts, "head", &FigurePart::name);
         const auto colour = std::ranges::find(body.materials, "hair", &MaterialRow::name)->colour;
-        const PropText hair = HairText(hairFile, colour, {head->joint.x, head->joint.y, head->joint.z},
-                                       {head->end.x, head->end.y, head->end.z});
+        PropText hair = HairText(hairFile, colour, {head->joint.x, head->joint.y, head->joint.z},
+                                 {head->end.x, head->end.y, head->end.z});
+        // A turn of the head spreads over the whole neck.
+        const FigurePart& neck = figure.parts[size_t(head->parent)];
+        FigurePart joint = *head;
+        joint.order = {'y', 'x', 'z'};  // as the hair turns
+        joint.twistStart = neck.joint.y;
+        hair.joint = WriteJoint(joint, neck);
         figure.props.push_back({hair.name, int(head - figure.parts.begin()), WritePropBlock(hair)});
     }
     return WriteFigureText(figure);

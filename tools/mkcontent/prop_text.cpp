@@ -38,6 +38,7 @@ std::string WritePropBlock(const PropText& prop) {
     }
     for (int axis = 0; axis < 3; ++axis)
         addOffset(axis, "OffsetB", "xyz"[axis] + std::string("OffB"), 0 - prop.origin[size_t(axis)]);
+    text += prop.joint;
     text += Format("\t\t}\n\tendPoint %g %g %g\n\torigin %g %g %g\n\tcustomMaterial 1\n", prop.end.x, prop.end.y,
                    prop.end.z, prop.origin.x, prop.origin.y, prop.origin.z);
     const auto addMaterial = [&](const std::string& name, const Vec& colour, const std::string& picture) {

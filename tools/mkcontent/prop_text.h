@@ -16,6 +16,7 @@ struct PropText {
     Vec origin = {}, end = {0, 0.1, 0};                            // it turns and grows about the first
     std::string growsWith = {};                                    // the actor whose scales multiply its own
     std::vector<std::pair<std::string, Vec>> otherMaterials = {};  // names and colours
+    std::string joint = {};                                        // bends it like the part that carries it
 };
 std::string WritePropBlock(const PropText& prop);
 

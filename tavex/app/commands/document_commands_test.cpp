@@ -141,6 +141,11 @@ TEST_F(DocumentCommands, ACameraThatCarriesTheFigureKeepsItsView) {
     Do(cmdFaceCamera);
     EXPECT_FALSE(eye.target);
     EXPECT_EQ(eye.FindChannelById(kRotateYId)->GetValue(), 40);
+
+    figure* carried = document->currentFigure;
+    document->SetCurrentFigure(nullptr);
+    document->SetCurrentFigure(carried);
+    EXPECT_FALSE(eye.target) << "it would run after the part that it carries";
 }
 
 TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {

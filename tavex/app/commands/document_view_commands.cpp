@@ -73,10 +73,7 @@ void FollowBodyPart(const TUIDoc& scene, camera& follower, const CameraView& vie
     if (!part && scene.currentFigure && follower.target) return;  // it stays with the one before
     const bool followedIt = follower.target && follower.target->HasBaseName(view.bodyPart);
     const bool wasTakenAway = !followedIt && follower.origin != Vector3{};
-    follower.SetParent(part ? part : scene.rootActor.Get());
-    if (part && follower.parent != part) return;  // the figure hangs on the camera
-    follower.target = part;
-    if (!part) return;
+    if (!follower.Follow(part) || !part) return;
     if (wasTakenAway)
         for (CChannel* channel : follower.channels) channel->SetForGood(channel->initValue);
     follower.SetOriginPoint(view.offset, false);

@@ -30,9 +30,8 @@ bool IsBodyPart(const actor* object) {
 // The lamp that stands for an infinite light is brought before the camera, where it can be seen and dragged.
 void BringBeforeCamera(light* object, const camera* eye) {
     const Vector3 place = MatrixTransformPoint({0, 0, -1}, eye->WorldMatrix());
-    object->SetForGood(kTranslateXId, place.x);
-    object->SetForGood(kTranslateYId, place.y);
-    object->SetForGood(kTranslateZId, place.z);
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* dial = object->FindChannelById(kTranslateXId + axis)) dial->KeyAllWithValue(place[axis]);
 }
 
 }  // namespace

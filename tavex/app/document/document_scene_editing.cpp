@@ -204,7 +204,8 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
 
 void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
     if (!parent) parent = rootActor;
-    const bool losesJoints = child.IsKindOf(kAnyProp) && child.FindChannelOfKind(kAnyZoneChannel);
+    const bool losesJoints =
+        child.IsKindOf(kAnyProp) && parent->IsKindOf(kBodyPartType) && child.FindChannelOfKind(kAnyZoneChannel);
     bends || losesJoints ? ForgetUndo() : BeginUndoStep();
     child.SetParent(parent, true, bends && parent != rootActor, true, AskUniqueActorName);
     RebuildActorMenu();

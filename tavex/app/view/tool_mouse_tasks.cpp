@@ -40,10 +40,11 @@ namespace {
 // The view's camera, what lies under the mouse at one depth, and the way towards the viewer.
 class DragPlane {
   public:
-    bool Begin(CUniverse& scene, const Vector3& held, float nearest) {
+    bool Begin(CUniverse& scene, const Vector3& held) {
+        constexpr float kNearest = 0.05f;  // what is beside the eye can still be brought before it
         view = scene.currentCamera;
         if (!view) return false;
-        depth = std::max(view->Depth(held), nearest);
+        depth = std::max(view->Depth(held), kNearest);
         return true;
     }
     Vector3 At(Point p) const { return view->Unproject(p.h, p.v, depth); }
@@ -151,7 +152,7 @@ class TUITranslateMouseTask : public ToolTask {
         }
         if (!channels[0] && !channels[1] && !channels[2]) return false;
         if (target->figure) target->figure->InitBalance();
-        return plane.Begin(scene, movesView ? MiddleOfView(scene) : Joint(), scene.currentCamera->FocalFactor());
+        return plane.Begin(scene, movesView ? MiddleOfView(scene) : Joint());
     }
 
     void Drag(Point current, Point previous, Point) override {
@@ -210,7 +211,7 @@ class TUIRotateMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         if (IsCamera() && !target->RotationOrder().AreComplete()) return false;
-        return plane.Begin(*target->scene, Joint(), 0);
+        return plane.Begin(*target->scene, Joint());
     }
 
     void Drag(Point current, Point previous, Point) override {
@@ -390,7 +391,7 @@ class TUIDynamicsMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         drag.Begin(*target);
-        if (!plane.Begin(*target->scene, drag.Place(), 0)) return false;
+        if (!plane.Begin(*target->scene, drag.Place())) return false;
         if (target->figure) target->figure->InitBalance();
         return true;
     }

@@ -75,6 +75,20 @@ TEST_F(ToolTasks, ChangeTheChannelsThatTheyAreFor) {
     }
 }
 
+TEST_F(ToolTasks, KeepWhatIsMovedUnderTheMouseAtAnyZoom) {
+    actor* part = person.Part("hip");
+    for (const float zoom : {3.0f, 1.0f, 0.3f}) {
+        eye->Zoom(zoom);
+        person.scene.UpdateAll(true, true, true);
+        eye->RenderView();
+        const Point before = OnScreen(*part, part->GetOrigin());
+        Drag(TranslateTask(), part, 40, 0);
+        person.scene.UpdateAll(true, true, true);
+        EXPECT_NEAR(OnScreen(*part, part->GetOrigin()).h - before.h, 40, 3) << zoom;
+        part->ResetTransformChannels(true);
+    }
+}
+
 TEST_F(ToolTasks, ScaleByTheWayFromTheMiddleOfThePart) {
     const struct {
         float place;  // where it is taken, from -1 at its joint to 1 at its end

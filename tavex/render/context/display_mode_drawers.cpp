@@ -64,12 +64,15 @@ struct RampMode : Mode {
 struct CartoonMode : Mode {
     using Mode::Mode;
     void Shade(const Corners& corners, const Vector3* rgb) {
-        // Half the colour in the shade, and half way to white in the light. Bright colours leave room for white.
+        // Half the colour in the shade, and half way to white in the light. Bright colours leave room for white, and
+        // keep their hue.
         constexpr int kBrightestMid = 192;
         const uint32_t color = PackColor(rgb ? *rgb : kGrey);
+        int brightest = kBrightestMid;
+        for (const int shift : {0, 8, 16}) brightest = std::max(brightest, int(color >> shift & 255));
         uint32_t dark = 0, mid = 0, light = 0;
         for (int shift = 0; shift <= 16; shift += 8) {
-            const int channel = color >> shift & 255, middle = std::min(channel, kBrightestMid);
+            const int channel = color >> shift & 255, middle = channel * kBrightestMid / brightest;
             dark |= uint32_t(channel / 2) << shift;
             mid |= uint32_t(middle) << shift;
             light |= uint32_t(255 + (((middle - 255) * 129) >> 8)) << shift;

@@ -131,8 +131,10 @@ void actor::AddMaterial(GeomMaterial* entry) {
     AddMaterialToChains(&materials, &presetMaterials, entry);
 }
 
+// Clothes and hair bend with the part that carries them.
 bool actor::IsBendingOn() const {
-    return gBendBodies && HasFlag(kActorBend) && figure && figure->AllowsBending();
+    const bool isAtJoint = !IsKindOf(kAnyProp) || (parent && parent->IsKindOf(kBodyPartType));
+    return gBendBodies && HasFlag(kActorBend) && figure && figure->AllowsBending() && isAtJoint;
 }
 
 void actor::CopyGeometryAsAlternate() {

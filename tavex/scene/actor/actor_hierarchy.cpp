@@ -62,8 +62,8 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
     if (scene && newParent != parent) scene->Notify(cmdSceneChanged);
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
 
-    // They were made for the old parent's mesh.
-    if (IsKindOf(kAnyProp)) {
+    // They were made for the old parent's mesh. Where there is no joint, they rest.
+    if (IsKindOf(kAnyProp) && newParent && newParent->IsKindOf(kBodyPartType)) {
         while (CChannel* zone = FindChannelOfKind(kAnyZoneChannel)) ChannelRemoved(zone);
     }
 

@@ -229,7 +229,7 @@ void CChannel::BeginTracking() {
 
 void CChannel::EndTracking() {
     gChannelTracking = false;
-    if (IsRelative()) SetValue(0);
+    if (IsRelative() && GetValue() != 0) SetValue(0);  // a mere click leaves no key
 }
 
 CChannel* CChannel::Clone(actor* newOwner) {

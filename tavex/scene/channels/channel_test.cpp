@@ -255,6 +255,10 @@ TEST_F(Channels, HandDialsTurnTheFingers) {
     EXPECT_NEAR(bend->GetValue(), -27 + 20 - 18, 1e-4f);
     drag({500});
     EXPECT_EQ(bend->GetValue(), -90);
+    GoTo(3);
+    drag({});
+    EXPECT_EQ(grasp->track->Keys().size(), 1u) << "a mere click sets a key";
+    GoTo(0);
 
     grasp->SetValue(30);
     hand->UpdateLocalMatrix();

@@ -15,6 +15,7 @@ class KeptKeys {
                 kept.push_back({ObjectRef<CChannel>(channel), *channel->track, channel->staticValue});
     }
     KeptKeys(const KeptKeys&) = delete;
+    void Forget() { kept.clear(); }  // what has been posed stays
     ~KeptKeys() {
         for (const Kept& before : kept) {
             if (!before.channel) continue;

@@ -106,6 +106,13 @@ CChannel* camera::CurrentChannel() {
     return actor::CurrentChannel();
 }
 
+bool camera::Follow(actor* part) {
+    SetParent(part ? part : scene->rootActor.Get());
+    if (part && parent != part) return false;
+    target = part;
+    return true;
+}
+
 void camera::SetViewport(float left, float right, float bottom, float top) {
     viewportLeft = left;
     viewportRight = right;

@@ -34,6 +34,9 @@ class camera : public actor {
     // Makes it the scene's current camera.
     CChannel* CurrentChannel() override;
 
+    // Stays with that body part, or with none. One that the camera carries itself changes nothing: false.
+    bool Follow(actor* part);
+
     void SetViewport(float left, float right, float bottom, float top);  // fractions of the view
     void SetCameraModel(CameraModel model) { cameraModel = model; }
     bool IsPerspective() const { return cameraModel == CameraModel::Perspective; }

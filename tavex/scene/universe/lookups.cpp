@@ -193,9 +193,7 @@ void CUniverse::SetCurrentFigure(figure* object) {
         if (!follower || follower != currentCamera) continue;
         actor* target = object ? WearerOf(object)->PartNamed(part) : nullptr;
         if (object && !target) return;  // it stays with the one before
-        follower->SetParent(target ? target : rootActor.Get());
-        follower->target = target;
-        if (!target) return;
+        if (!follower->Follow(target) || !target) return;
         follower->UpdateTransforms();
         Notify(cmdEvaluateRedraw);
         return;

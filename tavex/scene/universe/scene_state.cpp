@@ -266,8 +266,9 @@ class RecordsOf {
     bool AreAlike() const {
         if constexpr (requires(Values values) { values.IsAlike(values); })
             return std::ranges::all_of(kept, [](auto& each) { return each.values.IsAlike(Values(*each.object)); });
-        return kept.empty();
+        return IsEmpty();
     }
+    bool IsEmpty() const { return kept.empty(); }
 
     void NotePresent() {
         present.clear();
@@ -477,6 +478,9 @@ std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
         isSame = isSame && kind.AreAlike();
     });
     records->places.DropUnchanged();
-    if (isSame && records->places.IsEmpty()) return nullptr;
-    return std::unique_ptr<SceneChange>(new SceneChange(std::move(records)));
+    isSame = isSame && records->places.IsEmpty();
+    const bool isNoise = isSame && !records->channels.IsEmpty();
+    std::unique_ptr<SceneChange> change(new SceneChange(std::move(records)));
+    if (isNoise) change->Exchange();  // else the scene would be saved with other last digits
+    return isSame ? nullptr : std::move(change);
 }

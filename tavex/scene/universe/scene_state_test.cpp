@@ -72,9 +72,10 @@ TEST_F(SceneStateTest, ChangesGoBackAndForth) {
 TEST_F(SceneStateTest, OnlyWhatHasChangedGoesBack) {
     EXPECT_FALSE(SceneState(scene).WhatHasChanged());
     SceneState state(scene);
-    dial->SetValue(dial->GetValue());
+    dial->SetValue(1e-7f);                                     // as a solver leaves it
     person.root->children.GetFirst()->SetParent(person.root);  // to the end of the list
     EXPECT_FALSE(state.WhatHasChanged());
+    EXPECT_EQ(dial->GetValue(), 0);
 
     SceneState second(scene);
     dial->SetValue(7);

@@ -18,6 +18,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/object_factory.h"
@@ -89,9 +90,26 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     if (last) document.SelectActor(last, false);
 }
 
+// Like clothes, hair bends where the skin does: what hangs below the head stays on the back, wherever the head turns. A
+// turn spreads over the whole neck, as the strands are long.
+void BendWithNeck(actor& hair, actor& head) {
+    const AxisOrder order = hair.RotationOrder().order;
+    for (const int axis : {order[2], order[1], order[0]}) {
+        for (const int kind : {kJointXId + axis, kTwistXId + axis}) {
+            CZoneChannel* const source = head.FindJointChannel(kind);
+            auto* const joint = source ? dynamic_cast<CJointChannel*>(source->Clone(&hair)) : nullptr;
+            if (!joint) continue;
+            hair.AddChannel(joint, true);
+            if (joint->IsTwist() && joint->otherActor)
+                joint->CalcTwistWeights(hair.geometry, joint->otherActor->origin[axis], joint->endPt);
+        }
+    }
+}
+
 // Hair reaches from the joint to the top of the head for which it was made. Another head may be smaller and lower: then
 // its mesh changes, not its dials, which poses take to other figures. Other props are worn as they are.
 void FitHair(actor& hair, actor& head) {
+    while (CChannel* joint = hair.FindChannelOfKind(kAnyZoneChannel)) hair.ChannelRemoved(joint);  // of the old head
     constexpr float kNear = 1e-3f, kFarthest = 0.1f, kSame = 0.01f, kLeast = 0.8f, kMost = 1.25f;
     const Vector3 from = hair.origin, to = head.origin;
     const float size = Length(head.endPoint - to) / std::max(Length(hair.endPoint - from), kNear);
@@ -110,6 +128,7 @@ void FitHair(actor& hair, actor& head) {
         factor->SetSource(source);
         own->AddValueOp(std::move(factor));
     }
+    BendWithNeck(hair, head);
 }
 
 // New hair takes the place of the figure's old one and moves with its head.
@@ -167,6 +186,31 @@ void HangInPlaceOf(const figure& old, figure& made) {
             object->SetParent(part, false, false, true);
 }
 
+// Who wore the old figure wears the new one, which wears what the old one wore.
+struct Dressing {
+    explicit Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)) {
+        const auto follows = [&](const actor* part) {
+            return part->conformingTarget && part->conformingTarget->figure == &old;
+        };
+        for (figure* each : old.scene->figures)
+            if (each != &old && each->actors.Find(follows)) clothes.push_back(each);
+    }
+    void PutOn(figure& made) const {
+        if (wearer) Wear(*wearer, made);
+        for (figure* worn : clothes) Wear(made, *worn);
+    }
+    static void Wear(figure& person, figure& worn) {
+        if (worn.canonType != person.canonType) {
+            FigureCentreBody(&worn);
+            worn.ApplyCanonType(person.CanonTypeCommand());
+        }
+        worn.ConformTo(&person);
+    }
+
+    figure* wearer;
+    std::vector<figure*> clothes;
+};
+
 void SwitchChains(figure& person, const FigureState& state) {
     for (size_t i = 0; i < person.chains.size(); ++i) {
         const auto old =
@@ -205,6 +249,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         time.SetCurrentFrame(0, false, false);
         document.UpdateAndSolve();
         const float ground = old->LowestPoint(), heads = old->canonType;
+        const int height = old->CanonTypeCommand();
         const uint32_t taken = kNoMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
@@ -220,6 +265,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
             const bool hadHair = FindHair(*old);
+            const Dressing dressing(*old);
             HangInPlaceOf(*old, *made);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
@@ -228,7 +274,12 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             TakeOver(*made, state);
             if (kept->props && hadHair)
                 if (actor* own = FindHair(*made)) Delete(own);
-            if (*keepsScales) made->ReadScaleFile(scales.c_str(), nullptr);
+            // The goals of chains that are on fit a figure of the same size only.
+            if (*keepsScales || heads == made->canonType) SwitchChains(*made, state);
+            if (*keepsScales) {
+                made->ReadScaleFile(scales.c_str(), nullptr);
+                made->NoteCanonType(height);
+            }
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
@@ -236,6 +287,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             if (hair && head) FitHair(*hair, *head);
             SwitchChains(*made, state);
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
+            dressing.PutOn(*made);
             document.SetGenitalsOn(gPreferences.genitalsOn);
         }
         time.SetCurrentFrame(frame, false, false);

@@ -7,7 +7,10 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -94,6 +97,28 @@ TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
     }
 }
 
+TEST_F(Library, DeletedLightsAndCamerasComeBackAsTheyWere) {
+    constexpr const char* kPath = ":Runtime:all";
+    const auto expectReturn = [&](const char* name, auto write, auto read) {
+        const auto text = [&] {
+            SceneWriter out;
+            if (actor* object = document->FindActor(name)) object->Write(out);
+            return out.Text();
+        };
+        ASSERT_TRUE(write());
+        read();
+        const std::string before = text();
+        delete document->FindActor(name);
+        read();
+        EXPECT_EQ(text(), before);
+    };
+    expectReturn(
+        "LIGHT1", [&] { return WriteLightFile(*document, kPath); }, [&] { ReadLightFile(*document, kPath); });
+    expectReturn(
+        "LEFT_CAMERA", [&] { return WriteCameraFile(*document, kPath); }, [&] { ReadCameraFile(*document, kPath); });
+    EXPECT_EQ(document->leftCamera, document->FindActor("LEFT_CAMERA"));
+}
+
 TEST_F(Library, WhatCannotBeReadChangesNothing) {
     Write("figure/Test/Empty.cr2", "");
     for (const char* name : {"Empty.cr2", "Gone.cr2"}) {
@@ -155,6 +180,26 @@ TEST_F(Library, HairFitsTheHeadThatWearsIt) {
     expectFit("on a head at another height");
 }
 
+TEST_F(Library, LongHairStaysOnTheBackWhereverTheHeadTurns) {
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    Apply(LibraryKind::Hair, "Basic Hair", "Long");
+    actor& hair = *Part("hair");
+    const auto end = [&] {
+        document->UpdateAll(true, false, true);
+        std::vector<Vector3> strands(hair.geometry->verts, hair.geometry->verts + hair.geometry->numbVerts);
+        const ptrdiff_t lowest = std::ranges::min_element(strands, {}, &Vector3::y) - strands.begin();
+        hair.DeformByChannels(strands.data(), int(strands.size()));
+        return MatrixTransformPoint(strands[size_t(lowest)], hair.displayMatrix);
+    };
+    const Vector3 atRest = end();
+    for (const auto& [channel, angle] : {std::pair{kRotateXId, -25.0f}, {kRotateYId, 45.0f}, {kRotateZId, 20.0f}}) {
+        SetValue("head", channel, angle);
+        EXPECT_LT(Length(end() - atRest), 0.005f) << channel;
+        SetValue("head", channel, 0);
+    }
+}
+
 TEST_F(Library, PropsAreNumbered) {
     Apply(LibraryKind::Prop, "Basic Props", "Ball");
     EXPECT_EQ(gCurrentActor->internalName, "Ball_1");
@@ -212,6 +257,34 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     EXPECT_NEAR(Part("head")->WorldBounds().maximum.y, top, 0.001f) << "it floats after opening";
 }
 
+TEST_F(Library, AnotherFigureKeepsThePoseOfItsChains) {
+    const float ground = Person().LowestPoint();
+    const auto isRightArm = [](const auto& chain) { return chain->internalName == "Right Arm"; };
+    Person().BakeChainRange(int(std::ranges::find_if(Person().chains, isRightArm) - Person().chains.begin()), -1, -1);
+    SetValue("hip", kTranslateYId, -0.1f);
+    SetValue("rHand", kTranslateYId, -0.2f);
+    document->UpdateAndSolve();
+    const float hand = Part("rHand")->WorldBounds().minimum.y;
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_TRUE(Person().FindInkyChain("Right Arm")->IsOn());
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "the legs went straight, through the floor";
+    EXPECT_NEAR(Part("rHand")->WorldBounds().minimum.y, hand, 0.05f);
+}
+
+TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
+    const auto height = [this] { return Part("head")->WorldBounds().maximum.y - Person().LowestPoint(); };
+    const auto change = [this](const char* name) {
+        host::HostScript("wait\nkey return\nwait\nkey return");
+        Apply(LibraryKind::Figure, "People", name);
+    };
+    change("Woman");
+    const float upright = height();
+    Do(1153);  // five heads
+    change("Woman");
+    EXPECT_NEAR(height(), upright, 0.01f);
+}
+
 TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
     document->ChangeParent(*carried, Part("head"), false);
@@ -220,6 +293,30 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     Apply(LibraryKind::Figure, "People", "Tall Figure");
     EXPECT_EQ(carried->parent, Part("head"));
     EXPECT_EQ(Person().root->parent, carrier);
+}
+
+TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
+    const auto change = [this](const char* library, const char* name, const std::string& answer = "") {
+        host::HostScript("wait\nkey return\nwait\n" + answer + "key return");
+        Apply(LibraryKind::Figure, library, name);
+    };
+    figure& child = Person();
+    Do(1153);  // five heads
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = Person();
+    Do(1153);
+    shirt.ConformTo(&child);
+    document->SetCurrentFigure(&child);
+    change("People", "Woman", "press \"Keep the proportions of the present figure\"\n");
+    EXPECT_EQ(shirt.canonType, 5);
+    change("People", "Tall Figure");
+    figure& man = Person();
+    EXPECT_EQ(WearerOf(&shirt), &man);
+    EXPECT_EQ(shirt.canonType, 8);
+    document->SetCurrentFigure(&shirt);
+    change("Clothes", "Tall Man's Shirt");
+    EXPECT_NE(&Person(), &man);
+    EXPECT_EQ(WearerOf(&Person()), &man);
 }
 
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {
