@@ -305,6 +305,21 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
     }
 }
 
+TEST_F(Content, AnArmSeenFromAboveFoldsAtItsHeight) {
+    for (const Vector3& place : {Vector3{0.2f, 0, 0.15f}, Vector3{0, 0, 0.12f}}) {
+        for (const int steps : {50, 2}) {
+            SCOPED_TRACE(std::to_string(place.x) + " " + std::to_string(steps));
+            Studio studio;
+            actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
+            PointerDrag drag;
+            drag.Begin(hand);
+            const Vector3 goal = {place.x, drag.Place().y, place.z}, way = goal - drag.Place();
+            for (int i = 0; i < steps; ++i) drag.Follow(way * (1.0f / float(steps)), {0, 1, 0});
+            EXPECT_LT(Length(EndOf(hand) - goal), 0.03f);
+        }
+    }
+}
+
 // Also beyond its reach, where many poses come about as near.
 TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
     const struct {

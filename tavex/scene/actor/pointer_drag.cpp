@@ -119,6 +119,7 @@ class Trunk {
     Trunk(actor& held, actor& limb, const Vector3& sight);
     float WayOut() const;      // of the limb, towards the viewer
     Vector3 Forwards() const;  // from the plane in which the limb goes past
+    float Across() const;      // the share of the line of sight that isn't along the trunk
 
   private:
     struct Outline {
@@ -196,6 +197,14 @@ Vector3 Trunk::Forwards() const {
     if (std::ranges::none_of(outlines, isBeside)) return sight;
     const Vector3 forwards = Normalized(MatrixTransformDirection({0, 0, 1}, outlines[0].part->displayMatrix));
     return Dot(forwards, sight) > kFrontIsSeen ? forwards : sight;
+}
+
+float Trunk::Across() const {
+    if (outlines.empty()) return 1;
+    Vector3 length;
+    length[outlines[0].length] = 1;
+    length = Normalized(MatrixTransformDirection(length, outlines[0].part->displayMatrix));
+    return Length(Cross(length, sight));
 }
 
 float Trunk::WayOut() const {
@@ -352,6 +361,7 @@ float Chain::Turn(const Vector3& way, const Vector3& depth, float farthest) {
 void Chain::Bring(const Vector3& point, const Vector3& place, float farthest) {
     const float longestStep = kLongestStep * size, closeEnough = kCloseEnough * size;
     const Vector3 forwards = trunk.Forwards();
+    const Vector3 depth = forwards * trunk.Across();  // from above or below, nothing passes before the trunk
     for (int step = 0; step < kMostSteps; ++step) {
         const Vector3 present = MatrixTransformPoint(point, held.displayMatrix);
         Vector3 way = place - present;
@@ -360,7 +370,7 @@ void Chain::Bring(const Vector3& point, const Vector3& place, float farthest) {
         way += sight * out;
         way *= std::min(longestStep / std::max(Length(way), longestStep), 1.0f);
         Look(present, way);
-        const float moved = Turn(way, out > 0 ? Vector3{} : forwards, farthest);
+        const float moved = Turn(way, out > 0 ? Vector3{} : depth, farthest);
         farthest -= moved;
         if (std::min(moved, farthest) <= closeEnough) return;
     }
