@@ -320,6 +320,19 @@ TEST_F(Content, AnArmSeenFromAboveFoldsAtItsHeight) {
     }
 }
 
+TEST_F(Content, ALockedPartLeavesTheWorkToTheOthers) {
+    Studio studio;
+    actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
+    actor& shoulder = *studio.scene.FindActor("lShldr");
+    shoulder.flags |= kActorLocked;
+    PointerDrag drag;
+    drag.Begin(hand);
+    for (int i = 0; i < 20; ++i) drag.Follow({-0.005f, -0.004f, 0}, {0, 0, 1});
+    EXPECT_EQ(shoulder.rotationAngles, Vector3{});
+    const Vector3 missed = drag.Place() - EndOf(hand);
+    EXPECT_LT(std::hypot(missed.x, missed.y), 0.01f);
+}
+
 // Also beyond its reach, where many poses come about as near.
 TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
     const struct {

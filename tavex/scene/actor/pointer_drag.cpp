@@ -259,7 +259,7 @@ Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
             CChannel* channel = rotations.channels[axis];
             if (!channel) continue;
             const float share = (part == &held ? ShareOfHeld(held) : 1) * (axis == rotations.order[0] ? kTwist : 1);
-            const float give = Give(*channel) * share;
+            const float give = part->IsLocked() ? 0 : Give(*channel) * share;
             const float giveBeyond = isLimb && !channel->LimitsApply() ? std::min(give * 0.2f, kBeyondLimit) : 0;
             joints.push_back({channel, part, axis, 0, give, giveBeyond});
         }
