@@ -119,7 +119,7 @@ class Trunk {
     Trunk(actor& held, actor& limb, const Vector3& sight);
     float WayOut() const;      // of the limb, towards the viewer
     Vector3 Forwards() const;  // from the plane in which the limb goes past
-    float Across() const;      // the share of the line of sight that isn't along the trunk
+    float Across() const;      // the share of the line of sight in which the limb passes
 
   private:
     struct Outline {
@@ -200,7 +200,7 @@ Vector3 Trunk::Forwards() const {
 }
 
 float Trunk::Across() const {
-    if (outlines.empty()) return 1;
+    if (outlines.size() < 2) return 0;  // a leg folds below it
     Vector3 length;
     length[outlines[0].length] = 1;
     length = Normalized(MatrixTransformDirection(length, outlines[0].part->displayMatrix));
@@ -361,7 +361,7 @@ float Chain::Turn(const Vector3& way, const Vector3& depth, float farthest) {
 void Chain::Bring(const Vector3& point, const Vector3& place, float farthest) {
     const float longestStep = kLongestStep * size, closeEnough = kCloseEnough * size;
     const Vector3 forwards = trunk.Forwards();
-    const Vector3 depth = forwards * trunk.Across();  // from above or below, nothing passes before the trunk
+    const Vector3 depth = forwards * trunk.Across();  // kept where nothing passes before the trunk
     for (int step = 0; step < kMostSteps; ++step) {
         const Vector3 present = MatrixTransformPoint(point, held.displayMatrix);
         Vector3 way = place - present;
