@@ -305,6 +305,70 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
     }
 }
 
+TEST_F(Content, AnArmSeenFromAboveFoldsAtItsHeight) {
+    for (const Vector3& place : {Vector3{0.2f, 0, 0.15f}, Vector3{0, 0, 0.12f}}) {
+        for (const int steps : {50, 2}) {
+            SCOPED_TRACE(std::to_string(place.x) + " " + std::to_string(steps));
+            Studio studio;
+            actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
+            PointerDrag drag;
+            drag.Begin(hand);
+            const Vector3 goal = {place.x, drag.Place().y, place.z}, way = goal - drag.Place();
+            for (int i = 0; i < steps; ++i) drag.Follow(way * (1.0f / float(steps)), {0, 1, 0});
+            EXPECT_LT(Length(EndOf(hand) - goal), 0.03f);
+        }
+    }
+}
+
+TEST_F(Content, ALockedPartLeavesTheWorkToTheOthers) {
+    Studio studio;
+    actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
+    actor& shoulder = *studio.scene.FindActor("lShldr");
+    shoulder.flags |= kActorLocked;
+    PointerDrag drag;
+    drag.Begin(hand);
+    for (int i = 0; i < 20; ++i) drag.Follow({-0.005f, -0.004f, 0}, {0, 0, 1});
+    EXPECT_EQ(shoulder.rotationAngles, Vector3{});
+    const Vector3 missed = drag.Place() - EndOf(hand);
+    EXPECT_LT(std::hypot(missed.x, missed.y), 0.01f);
+}
+
+// Also beyond its reach, where many poses come about as near.
+TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
+    const struct {
+        const char* part;
+        Vector3 place;  // of its end
+        float turn;     // of the view, in degrees
+    } cases[] = {{"lForeArm", {0.15f, 0.15f, 0}, 0},  {"lForeArm", {-0.15f, 0.45f, 0}, 0},
+                 {"lForeArm", {0.35f, 0.15f, 0}, 0},  {"lForeArm", {0.45f, 0.75f, 0}, 0},
+                 {"lForeArm", {0, 0.15f, 0.05f}, 90}, {"lShldr", {0.25f, 0.35f, 0}, 0},
+                 {"lShldr", {-0.15f, 0.35f, 0}, 0},   {"lHand", {0.45f, 0.45f, 0}, 0}};
+    Sheet sheet(2 * int(std::size(cases)), 8, 200, 300);
+    for (const auto& c : cases) {
+        const float turn = DegreesToRadians(c.turn);
+        const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};
+        Vector3 slowly[2];
+        for (const int steps : {40, 3}) {
+            SCOPED_TRACE(c.part + std::to_string(c.place.x) + " " + std::to_string(steps));
+            Studio studio;
+            actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+            PointerDrag drag;
+            drag.Begin(part);
+            const Vector3 whole = c.place - drag.Place(), way = whole - sight * Dot(sight, whole);
+            for (int i = 0; i < steps; ++i) drag.Follow(way * (1.0f / float(steps)), sight);
+            const Vector3 ends[] = {PlaceOf(*studio.scene.FindActor("lForeArm")),
+                                    EndOf(*studio.scene.FindActor("lHand"))};
+            for (int i = 0; i < 2; ++i) {
+                if (steps == 40) slowly[i] = ends[i];
+                EXPECT_LT(Length(ends[i] - slowly[i]), 0.004f);
+            }
+            studio.Aim(0.6f, -4, c.turn, {0, 0.38f, 0});
+            sheet.Add(studio.Draw(200, 300));
+        }
+    }
+    sheet.Save("content_reaching");
+}
+
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     Studio studio;
     actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));

@@ -1,9 +1,9 @@
-// In one solve of the drag chain little of a pull gets beyond the next joint: a hand would fold at the wrist and stay
-// behind the pointer. So a solve makes a small share of each step, and then the whole chain turns until the end of the
-// held part is where the pointer is.
+// Who pulls at a part wants its end under the pointer and all else as it is. So of the poses that bring it there the
+// figure takes the one for which its joints turn least, counted from where the drag began: it ends the same, however
+// fast the pointer came, and goes back when the pointer does. Beyond its reach a limb stretches towards the pointer.
 //
-// A joint turns the more, the longer its lever is and the farther its dials reach. So an elbow folds as a hinge, the
-// wrist gives a little, and the trunk leans when an arm is stretched out.
+// A joint turns the more easily, the farther its dials reach. So an elbow folds as a hinge, the wrist gives a little,
+// and the trunk leans when an arm is stretched out.
 
 #include "tavex/scene/actor/pointer_drag.h"
 
@@ -20,34 +20,59 @@
 
 namespace {
 
-constexpr float kOwnShare = 0.15f;       // of the pointer's way, for the solve
 constexpr float kMuchStiffer = 0.25f;    // than its parent: such a part is carried along by its joint
 constexpr float kTwist = 0.1f;           // of what a joint gives otherwise: a pull hardly rolls a bone
-constexpr float kDamping = 0.001f;       // keeps a limb that is stretched out from trembling
-constexpr float kDampingInDepth = 0.1f;  // lets a hand pass before the trunk
+constexpr float kBeyondLimit = 0.001f;   // likewise, where the scene uses no limits
+constexpr float kSlack = 1e-6f;          // how far a pull lags behind, against the square of the chain's length
+constexpr float kSlackInDepth = 0.01f;   // lets a hand pass before the trunk
+constexpr float kTautness = 4;           // of a stretched limb; more than 1, as its joints turn each other's levers
+constexpr float kBend = 0.02f;           // radians, by which a straight limb counts as bent when it is pushed
+constexpr int kRounds = 8;               // until the pull and what it stretches agree
 constexpr float kLongestStep = 0.03f;    // between two looks at the pose, of the length of the chain
+constexpr float kMostMotion = 4;         // of any part, of the pointer's: nothing jumps
 constexpr float kCloseEnough = 0.0005f;  // likewise
-constexpr float kLeastProgress = 0.08f;  // of what a step asks for
-constexpr int kMostSteps = 100;
-constexpr int kLongestDetour = 5;      // steps that bring nothing nearer, as when a limb gets round the trunk
+constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
 constexpr float kRoomBeforeTrunk = 1.2f;  // of its thickness
 constexpr float kFrontIsSeen = 0.82f;     // cosine between the line of sight and where the trunk faces
 
-// A rotate channel of a part that follows.
+// A rotate channel of a part that follows, in radians.
 struct Joint {
     CChannel* channel;
-    float value;     // degrees
-    float give;      // how easily it turns
-    Vector3 effect;  // of one radian on what is pulled
+    actor* part;
+    int axis;
+    float rest;        // where it was when the drag began
+    float give;        // how easily it turns
+    float giveBeyond;  // its limits
+    float least, greatest;
 
-    float Turn(const Vector3& pull) const { return give * Dot(effect, pull); }
-    bool PassesLimit(float turn) const {
-        return turn > 0 ? channel->clampMax && value + RadiansToDegrees(turn) > channel->max
-                        : channel->clampMin && value + RadiansToDegrees(turn) < channel->min;
-    }
+    // As it stands:
+    float value = 0;
+    Vector3 effect = {};  // of one radian on what is pulled
+    Vector3 lever = {};   // from the axis to there
+
+    // In one step:
+    int side = 0;  // of the limits, beyond which it goes
+    float answer = 0, turn = 0;
+
+    void Prepare(const Vector3& pull);
+    void Answer(const Vector3& pull);
 };
+
+// Without a pull it would go back. The more a pull stretches its lever, the less it turns.
+void Joint::Prepare(const Vector3& pull) {
+    const float home = side == 0 ? rest : side > 0 ? greatest : least;
+    const float easily = side == 0 ? give : giveBeyond;
+    const float firmness = 1 + easily * kTautness * std::max(0.0f, Dot(pull, lever));
+    answer = easily / firmness;
+    turn = (home - value) / firmness;
+}
+
+void Joint::Answer(const Vector3& pull) {
+    turn += answer * Dot(effect, pull);
+    if (side == 0) side = value + turn > greatest ? 1 : value + turn < least ? -1 : 0;
+}
 
 Vector3 OriginInWorld(const actor& part) {
     return MatrixTransformPoint(part.origin, part.displayMatrix);
@@ -81,50 +106,6 @@ float ShareOfHeld(actor& part) {
     return own < above && GreatestGive(*part.parent) > GreatestGive(part) ? std::pow(own / above, 3.0f) : 1;
 }
 
-// The pull under which all joints together move something the given way.
-Vector3 PullFor(const Vector3& way, const Vector3& sight, const std::vector<Joint>& joints) {
-    Vector3 rows[3];
-    for (const Joint& joint : joints)
-        for (size_t axis = 0; axis < 3; ++axis) rows[axis] += joint.effect * (joint.effect[axis] * joint.give);
-    const float size = rows[0].x + rows[1].y + rows[2].z;
-    for (size_t axis = 0; axis < 3; ++axis) {
-        rows[axis][axis] += kDamping * size;
-        rows[axis] += sight * (sight[axis] * kDampingInDepth * size);
-    }
-    const Vector3 yz = Cross(rows[1], rows[2]), zx = Cross(rows[2], rows[0]), xy = Cross(rows[0], rows[1]);
-    const float volume = Dot(rows[0], yz);
-    return volume > 0 ? Vector3{Dot(way, yz), Dot(way, zx), Dot(way, xy)} * (1 / volume) : Vector3{};
-}
-
-void TurnJoints(std::vector<Joint>& joints, const Vector3& way, const Vector3& sight, bool withinLimits) {
-    Vector3 pull;
-    for (bool isNew = true; isNew;) {
-        pull = PullFor(way, sight, joints);
-        isNew = false;
-        for (Joint& joint : joints) {
-            if (joint.give == 0 || !withinLimits || !joint.PassesLimit(joint.Turn(pull))) continue;
-            joint.give = 0;
-            isNew = true;
-        }
-    }
-    for (const Joint& joint : joints)
-        if (joint.give != 0) joint.channel->SetValue(joint.value + float(RadiansToDegrees(joint.Turn(pull))));
-}
-
-// Point: what they are to move, in the world.
-void AddJoints(actor& part, const Vector3& point, float share, std::vector<Joint>& joints) {
-    const RotationChannels rotations = part.RotationOrder();
-    const std::array<Vector3, 3> axes = part.RotationAxes();
-    const Vector3 lever = point - OriginInWorld(part);
-    const Restoring raw(part.scene->rawValues, true);
-    for (int axis = 0; axis < 3; ++axis) {
-        CChannel* channel = rotations.channels[axis];
-        if (!channel) continue;
-        const float give = Give(*channel) * share * (axis == rotations.order[0] ? kTwist : 1);
-        joints.push_back({channel, channel->GetValue(), give, Cross(axes[axis], lever)});
-    }
-}
-
 // The parts that carry nothing but the lowest one.
 actor& TopOfLimb(actor& lowest, const actor& top) {
     actor* limb = &lowest;
@@ -138,6 +119,7 @@ class Trunk {
     Trunk(actor& held, actor& limb, const Vector3& sight);
     float WayOut() const;      // of the limb, towards the viewer
     Vector3 Forwards() const;  // from the plane in which the limb goes past
+    float Across() const;      // the share of the line of sight in which the limb passes
 
   private:
     struct Outline {
@@ -217,6 +199,14 @@ Vector3 Trunk::Forwards() const {
     return Dot(forwards, sight) > kFrontIsSeen ? forwards : sight;
 }
 
+float Trunk::Across() const {
+    if (outlines.size() < 2) return 0;  // a leg folds below it
+    Vector3 length;
+    length[outlines[0].length] = 1;
+    length = Normalized(MatrixTransformDirection(length, outlines[0].part->displayMatrix));
+    return Length(Cross(length, sight));
+}
+
 float Trunk::WayOut() const {
     float farthest = 0;
     const auto look = [&](const Vector3& point) {
@@ -234,30 +224,51 @@ float Trunk::WayOut() const {
 }
 
 // The parts that turn for a drag, from the lowest up to the top one; the lowest is the held part or carries it.
-struct Chain {
-    actor& held;
-    actor& lowest;
-    actor& top;
-    Vector3 sight;
+class Chain {
+  public:
+    Chain(actor& held, actor& lowest, actor& top, const Vector3& sight);
+    float Size() const { return size; }
+    PointerDrag::Pose Pose() const;
+    void Take(const PointerDrag::Pose& pose) const;
+    void SetRest(const PointerDrag::Pose& pose);
+    void Bring(const Vector3& point, const Vector3& place, float farthest);
 
-    float Size() const;
-    std::vector<std::pair<ObjectRef<CChannel>, float>> Pose() const;
-    void Bring(const Vector3& point, const Vector3& place) const;
+  private:
+    void Look(const Vector3& point, const Vector3& way);
+    Vector3 PullFor(const Vector3& way, const Vector3& depth) const;
+    float Turn(const Vector3& way, const Vector3& depth, float farthest);
+
+    actor &held, &top;
+    const Vector3 sight;
+    const Trunk trunk;
+    std::vector<Joint> joints;
+    float size = 0;
 };
 
-float Chain::Size() const {
-    float size = 0;
+Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
+    : held(held), top(top), sight(sight), trunk(held, TopOfLimb(lowest, top), sight) {
+    const actor& topOfLimb = TopOfLimb(lowest, top);
+    bool turns = false, isLimb = true;
     Vector3 end = EndInWorld(held);
-    for (const actor* part = &held;; part = part->parent) {
+    for (actor* part = &held; part; part = part == &top ? nullptr : part->parent.Get()) {
         const Vector3 joint = OriginInWorld(*part);
-        size += Length(end - joint);
-        if (part == &top) return size;
-        end = joint;
+        size += Length(end - std::exchange(end, joint));
+        turns |= part == &lowest;
+        const RotationChannels rotations = part->RotationOrder();
+        for (int axis = 0; axis < 3 && turns; ++axis) {
+            CChannel* channel = rotations.channels[axis];
+            if (!channel) continue;
+            const float share = (part == &held ? ShareOfHeld(held) : 1) * (axis == rotations.order[0] ? kTwist : 1);
+            const float give = part->IsLocked() ? 0 : Give(*channel) * share;
+            const float giveBeyond = isLimb && !channel->LimitsApply() ? std::min(give * 0.2f, kBeyondLimit) : 0;
+            joints.push_back({channel, part, axis, 0, give, giveBeyond});
+        }
+        isLimb &= part != &topOfLimb;
     }
 }
 
-std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
-    std::vector<std::pair<ObjectRef<CChannel>, float>> pose;
+PointerDrag::Pose Chain::Pose() const {
+    PointerDrag::Pose pose;
     const Restoring raw(held.scene->rawValues, true);
     for (actor* part = &held; part; part = part == &top ? nullptr : part->parent.Get())
         for (CChannel* channel : part->RotationOrder().channels)
@@ -265,52 +276,104 @@ std::vector<std::pair<ObjectRef<CChannel>, float>> Chain::Pose() const {
     return pose;
 }
 
-// Turns the chain until a point of the held part is in its place. Where the scene uses no limits, a limb passes them
-// for what is out of reach otherwise.
-void Chain::Bring(const Vector3& point, const Vector3& place) const {
-    const float longestStep = kLongestStep * Size(), closeEnough = kCloseEnough * Size(), heldShare = ShareOfHeld(held);
-    const auto present = [&] { return MatrixTransformPoint(point, held.displayMatrix); };
-    const Trunk trunk(held, TopOfLimb(lowest, top), sight);
-    const Vector3 forwards = trunk.Forwards();
-    const auto gapInView = [&] {
-        const Vector3 whole = place - present();
-        return sight == Vector3{} ? whole : whole - sight * (Dot(forwards, whole) / Dot(forwards, sight));
-    };
-    float out = 0;
-    const auto gap = [&] { return gapInView() + sight * (out = trunk.WayOut()); };
-    const actor* highest = &top;
-    bool withinLimits = true;
-    std::vector<Joint> joints, best;
-    float least = std::numeric_limits<float>::max();  // gap, of the best pose
-    int detour = 0;
-    const auto takeBest = [&] {
-        for (const Joint& joint : best) joint.channel->SetValue(joint.value);
-        held.UpdateDownFrom(top);
-    };
-    for (int step = 0; step < kMostSteps; ++step) {
-        const Vector3 whole = gap();
-        const float left = Length(whole);
-        if (left < closeEnough) return;
-        joints.clear();
-        for (actor* part = &lowest; part; part = part == highest ? nullptr : part->parent.Get())
-            AddJoints(*part, present(), part == &held ? heldShare : 1, joints);
-        if (least - left > kLeastProgress * std::min(longestStep, least)) {
-            least = left;
-            best = joints;
-            detour = 0;
-        } else if (++detour > kLongestDetour) {
-            takeBest();
-            if (!withinLimits || gUseLimits || Length(gapInView()) < closeEnough) return;
-            withinLimits = false;
-            highest = &TopOfLimb(lowest, top);
-            least = std::numeric_limits<float>::max();
-            continue;
-        }
-        const Vector3 way = whole * std::min(longestStep / left, 1.0f);
-        TurnJoints(joints, way, out > 0 ? Vector3{} : forwards, withinLimits);
-        held.UpdateDownFrom(top);
+void Chain::Take(const PointerDrag::Pose& pose) const {
+    for (const auto& [channel, value] : pose)
+        if (channel) channel->SetValue(value);
+    held.UpdateDownFrom(top);
+}
+
+// Who was beyond its limits may stay there.
+void Chain::SetRest(const PointerDrag::Pose& pose) {
+    constexpr float kNoLimit = std::numeric_limits<float>::max();
+    auto value = pose.end() - std::ptrdiff_t(joints.size());  // what is carried comes first
+    for (Joint& joint : joints) {
+        const CChannel& channel = *joint.channel;
+        joint.rest = DegreesToRadians((value++)->second);
+        joint.least = channel.clampMin ? std::min(joint.rest, float(DegreesToRadians(channel.min))) : -kNoLimit;
+        joint.greatest = channel.clampMax ? std::max(joint.rest, float(DegreesToRadians(channel.max))) : kNoLimit;
     }
-    if (detour > 0) takeBest();
+}
+
+// A straight limb that is pushed folds to the side on which it reaches farther.
+void Chain::Look(const Vector3& point, const Vector3& way) {
+    const Restoring raw(held.scene->rawValues, true);
+    const actor* part = nullptr;
+    std::array<Vector3, 3> axes;
+    Vector3 toPoint;
+    for (Joint& joint : joints) {
+        if (joint.part != part) {
+            part = joint.part;
+            axes = joint.part->RotationAxes();
+            toPoint = point - OriginInWorld(*part);
+        }
+        joint.value = DegreesToRadians(joint.channel->GetValue());
+        joint.effect = Cross(axes[joint.axis], toPoint);
+        joint.lever = Cross(joint.effect, axes[joint.axis]);
+        joint.side = 0;
+        const float sides = joint.least + joint.greatest;
+        if (std::abs(sides) > kBend && Dot(way, joint.lever) < 0)
+            joint.effect -= joint.lever * std::copysign(kBend, sides);
+    }
+}
+
+// Under which all joints together move what is pulled the given way.
+Vector3 Chain::PullFor(const Vector3& way, const Vector3& depth) const {
+    Vector3 rows[3];
+    for (const Joint& joint : joints)
+        for (size_t axis = 0; axis < 3; ++axis) rows[axis] += joint.effect * (joint.effect[axis] * joint.answer);
+    for (size_t axis = 0; axis < 3; ++axis) {
+        rows[axis][axis] += kSlack * size * size;
+        rows[axis] += depth * (depth[axis] * kSlackInDepth * size * size);
+    }
+    const Vector3 yz = Cross(rows[1], rows[2]), zx = Cross(rows[2], rows[0]), xy = Cross(rows[0], rows[1]);
+    const float volume = Dot(rows[0], yz);
+    return volume > 0 ? Vector3{Dot(way, yz), Dot(way, zx), Dot(way, xy)} * (1 / volume) : Vector3{};
+}
+
+// Answers how far that moves any part of the chain.
+float Chain::Turn(const Vector3& way, const Vector3& depth, float farthest) {
+    Vector3 pull = size > 0 ? way * (1 / (kSlack * size * size)) : Vector3{};
+    bool isNew = true;
+    for (int round = 0; isNew || round < kRounds; ++round) {
+        Vector3 whole = way;
+        for (Joint& joint : joints) {
+            joint.Prepare(pull);
+            whole -= joint.effect * joint.turn;
+        }
+        pull = PullFor(whole, depth);
+        isNew = false;
+        for (Joint& joint : joints) {
+            const int side = joint.side;
+            joint.Answer(pull);
+            isNew |= joint.side != side;
+        }
+    }
+    float moved = 0;
+    for (const Joint& joint : joints) moved = std::max(moved, std::abs(joint.turn) * Length(joint.effect));
+    const float share = moved > farthest ? farthest / moved : 1;
+    for (const Joint& joint : joints)
+        if (joint.turn != 0) joint.channel->SetValue(float(RadiansToDegrees(joint.value + joint.turn * share)));
+    held.UpdateDownFrom(top);
+    return moved * share;
+}
+
+// Turns the chain until a point of the held part is in its place, or something has moved as far as it may.
+void Chain::Bring(const Vector3& point, const Vector3& place, float farthest) {
+    const float longestStep = kLongestStep * size, closeEnough = kCloseEnough * size;
+    const Vector3 forwards = trunk.Forwards();
+    const Vector3 depth = forwards * trunk.Across();  // kept where nothing passes before the trunk
+    for (int step = 0; step < kMostSteps; ++step) {
+        const Vector3 present = MatrixTransformPoint(point, held.displayMatrix);
+        Vector3 way = place - present;
+        if (sight != Vector3{}) way -= sight * (Dot(forwards, way) / Dot(forwards, sight));
+        const float out = trunk.WayOut();
+        way += sight * out;
+        way *= std::min(longestStep / std::max(Length(way), longestStep), 1.0f);
+        Look(present, way);
+        const float moved = Turn(way, out > 0 ? Vector3{} : depth, farthest);
+        farthest -= moved;
+        if (std::min(moved, farthest) <= closeEnough) return;
+    }
 }
 
 }  // namespace
@@ -325,7 +388,9 @@ void PointerDrag::Begin(actor& held) {
     part->UpdateEndPoint();
     if (part->scene) part->scene->PrepareDragChain();
     place = start = EndInWorld(*part);
-    jointPlace = OriginInWorld(*part);
+    toJoint = OriginInWorld(*part) - place;
+    restPose.clear();
+    shownPose.clear();
     actor* parent = part->parent;
     isCarried = parent && parent->FollowsDrag() && GreatestGive(*part) < kMuchStiffer * GreatestGive(*parent);
 }
@@ -333,9 +398,8 @@ void PointerDrag::Begin(actor& held) {
 // Drags at a finger bend it. Who pulls farther than it reaches wants the arm: the finger goes back to how it was.
 void PointerDrag::TakeHand(const Vector3& sight) {
     const Vector3 whole = place - start;
-    for (const auto& [channel, value] : fingerPose)
+    for (const auto& [channel, value] : restPose)
         if (channel) channel->SetValue(value);
-    fingerPose.clear();
     Begin(*std::exchange(hand, nullptr));
     hand = nullptr;  // a chain may lead from the hand to its fingers
     part->UpdateTransforms();
@@ -345,7 +409,6 @@ void PointerDrag::TakeHand(const Vector3& sight) {
 void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     if (!part) return;
     place += way;
-    jointPlace += way;
     if (part->typeCode == kBodyPartType && part->IsFreeMoving()) {
         part->MoveInWorld(way);
         return part->RefreshAfterPose();
@@ -353,24 +416,40 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
 
     actor* top = part;
     while (top->parent && top->parent->FollowsDrag()) top = top->parent;
-    const Chain chain = {*part, isCarried ? *part->parent : *part, *top, sight};
-    if (hand) {
-        if (fingerPose.empty()) fingerPose = chain.Pose();
-        if (Length(place - start) > chain.Size()) return TakeHand(sight);
+    Chain chain(*part, isCarried ? *part->parent : *part, *top, sight);
+    // What others turn meanwhile stays, as the balance of the figure does.
+    const Pose present = chain.Pose();
+    if (present != shownPose) {
+        if (restPose.empty()) restPose = shownPose = present;
+        for (size_t i = 0; i < restPose.size(); ++i) restPose[i].second += present[i].second - shownPose[i].second;
+        passedPose = present;
+        passed = place - way;
     }
-    // A fast pointer goes the way of a slow one.
-    const int steps = std::clamp(ToInt(Length(way) / (kLongestWay * chain.Size())), 1, kMostWays);
-    for (int left = steps - 1; left >= 0; --left) {
-        const Vector3 rest = way * (float(left) / float(steps));
+    if (hand && Length(place - start) > chain.Size()) return TakeHand(sight);
+
+    const auto step = [&](const Vector3& end) {
+        const float farthest = kMostMotion * Length(end - passed);
         if (isCarried) {
-            chain.Bring(part->origin, jointPlace - rest);
-            const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - (jointPlace - rest));
+            const Vector3 joint = end + toJoint;
+            chain.Bring(part->origin, joint, farthest);
+            const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - joint);
             const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
-            Pull(*part, place - rest + slip - EndInWorld(*part));
+            Pull(*part, end + slip - EndInWorld(*part));
         } else {
-            Pull(*part, way * (kOwnShare / float(steps)));
-            chain.Bring(part->endPoint, place - rest);
+            chain.Bring(part->endPoint, end, farthest);
         }
+    };
+    // The way is made in steps of one length, wherever the pointer rests between them: a fast one goes as a slow one.
+    chain.SetRest(restPose);
+    chain.Take(passedPose);
+    const float stride = std::max(kLongestWay * chain.Size(), Length(place - passed) / float(kMostWays));
+    for (int left = kMostWays; left > 0 && Length(place - passed) > stride; --left) {
+        const Vector3 next = passed + Normalized(place - passed) * stride;
+        step(next);
+        passed = next;
+        passedPose = chain.Pose();
     }
+    step(place);
+    shownPose = chain.Pose();
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }

@@ -11,6 +11,8 @@ class CChannel;
 
 class PointerDrag {
   public:
+    using Pose = std::vector<std::pair<ObjectRef<CChannel>, float>>;
+
     void Begin(actor& held);
     // The end goes along, or as near as the parts above it reach. It comes back where the pointer does. With a line of
     // sight the depth is kept only as far as that is easy.
@@ -22,8 +24,10 @@ class PointerDrag {
     void TakeHand(const Vector3& sight);
 
     ObjectRef<actor> part;
-    Vector3 start = {}, place = {}, jointPlace = {};
+    Vector3 start = {}, place = {};
+    Vector3 toJoint = {};    // from the end
     bool isCarried = false;  // its joint goes where the pointer goes
     ObjectRef<actor> hand;   // whose finger is held
-    std::vector<std::pair<ObjectRef<CChannel>, float>> fingerPose;
+    Vector3 passed = {};     // the last whole step on the pointer's way
+    Pose restPose, passedPose, shownPose;
 };
