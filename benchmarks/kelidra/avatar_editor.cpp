@@ -115,7 +115,7 @@ void ApplyAPhoto(benchmark::State& state) {
     Editor editor;
     auto& face = *editor.world.Gadgets().Find<CFaceEditorGadget>(CFaceEditorGadget::kName);
     face.ImportPhoto(editor.Data("Woman\\wface1_6.tga"));
-    for (auto _ : state) face.ApplyFace();
+    for (auto _ : state) face.Apply();
 }
 
 void Write(benchmark::State& state, bool (FileMan::*write)(const std::string&), const char* name) {

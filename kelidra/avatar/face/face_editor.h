@@ -21,6 +21,7 @@ class CFaceEditorGadget : public CGadget {
     void Deactivate() override;
 
     bool ImportPhoto(const std::string& path);
+    void Apply();  // the face as it is fitted now
 
     // The section "Visage" of a save file: the face as it was applied, whatever the panel shows by now. Photo and grid
     // lie beside that file, and are written with it.
@@ -69,7 +70,6 @@ class CFaceEditorGadget : public CGadget {
     void Import(const std::string& path);
     void AskForExport();
     void Export(const std::string& path);
-    void Apply();
     void MakeFace();
     void SendFace();
     void NextTwinMode();
