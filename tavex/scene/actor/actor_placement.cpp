@@ -215,17 +215,23 @@ void actor::MoveInWorld(const Vector3& way) {
             channel->SetValue(channel->GetValue() + move[axis]);
 }
 
+// The point about which an object turns has one place for all frames.
+static bool CanMove(const CChannel& channel) {
+    return channel.track && (channel.channelId < kXOffsetAId || channel.channelId > kZOffsetBId);
+}
+
 void actor::SetStatic(bool on) {
     if (on && !IsStatic()) {
         const Restoring raw(scene->rawValues, true);
         for (CChannel* channel : channels) channel->staticValue = channel->GetValue();
     }
     if (keySummary) keySummary->SetStatic(on);
-    for (CChannel* channel : channels) channel->track->SetStatic(on);
+    for (CChannel* channel : channels)
+        if (CanMove(*channel)) channel->track->SetStatic(on);
 }
 
 bool actor::IsStatic() const {
-    return channels.Find([](const CChannel* channel) { return channel->track && channel->track->IsStatic(); });
+    return channels.Find([](const CChannel* channel) { return CanMove(*channel) && channel->track->IsStatic(); });
 }
 
 void actor::SetTranslationHidden(bool hidden) {

@@ -126,6 +126,21 @@ TEST(ActorTransforms, ClothingTakesThePoseOfTheBody) {
     EXPECT_EQ(arm->conformerCount, 0);
 }
 
+TEST(ActorTransforms, WhereItTurnsIsNoMotion) {
+    SmallFigure test;
+    actor* prop = test.NewActor("prop", test.root);
+    prop->CreateStandardChannels();
+    prop->CreateOffsetChannels({0, 1, 0});
+    CChannel* offset = prop->FindChannelById(kYOffsetAId);
+    offset->SetValue(0.5f);
+    EXPECT_FALSE(prop->IsStatic());
+    for (const bool isStill : {true, false}) {
+        prop->SetStatic(isStill);
+        EXPECT_EQ(prop->IsStatic(), isStill);
+        EXPECT_TRUE(offset->track->IsStatic());
+    }
+}
+
 // Its joint stands higher than the wearer's: it leans to meet the end of the arm, but does not roll about it.
 TEST(ActorTransforms, ClothingForAnotherBuildDoesNotRoll) {
     const auto front = [](const char* name, float depth) {
