@@ -313,7 +313,7 @@ void WriteKind(SceneWriter& out, const targetGeom& morph) {
     if (SceneIO(kMorphsIO | kPoseIO)) return;
     out("\t\t\tindexes ", morph.deltas.size(), "\n\t\t\tnumbDeltas ", morph.numbDeltas, "\n");
     out("\t\t\tdeltas \n\t\t\t\t{ \n");
-    const auto withoutNoise = [](float offset) { return Precise{std::abs(offset) < kSmallestDelta ? 0 : offset}; };
+    const auto withoutNoise = [](float offset) { return SevenDigits{std::abs(offset) < kSmallestDelta ? 0 : offset}; };
     for (const auto& [vertex, offset] : morph.deltas) {
         out("\t\t\t\td ", vertex);
         for (int axis = 0; axis < 3; ++axis) out(" ", withoutNoise(offset[axis]));

@@ -26,8 +26,8 @@ struct SixPlaces {
     double value = 0;
 };
 
-// Seven digits.
-struct Precise {
+// Fewer than it has: morph targets hold many.
+struct SevenDigits {
     double value = 0;
 };
 
@@ -84,7 +84,7 @@ class SceneWriter {
             AddExact(part);
         } else if constexpr (std::is_same_v<Part, SixPlaces>) {
             AddFixed(part.value);
-        } else if constexpr (std::is_same_v<Part, Precise>) {
+        } else if constexpr (std::is_same_v<Part, SevenDigits>) {
             AddNumber(part.value, 7);
         } else if constexpr (std::is_same_v<Part, Name>) {
             AddName(part.text);

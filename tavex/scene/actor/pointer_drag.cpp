@@ -9,7 +9,6 @@
 
 #include <limits>
 
-#include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
