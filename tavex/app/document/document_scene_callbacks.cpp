@@ -27,13 +27,6 @@ bool IsBodyPart(const actor* object) {
     return object && !object->IsKindOf(kCameraType) && !object->IsKindOf(kLightType) && !object->HasBaseName("BODY");
 }
 
-// The lamp that stands for an infinite light is brought before the camera, where it can be seen and dragged.
-void BringBeforeCamera(light* object, const camera* eye) {
-    const Vector3 place = MatrixTransformPoint({0, 0, -1}, eye->WorldMatrix());
-    for (int axis = 0; axis < 3; ++axis)
-        if (CChannel* dial = object->FindChannelById(kTranslateXId + axis)) dial->KeyAllWithValue(place[axis]);
-}
-
 }  // namespace
 
 void TUIDoc::AddActorFirst(actor* object, bool listInMenu, bool toCurrentFigure) {
@@ -121,7 +114,6 @@ void TUIDoc::SelectActor(actor* object, bool redraw) {
     }
     if (object->IsKindOf(kLightType)) {
         auto* lamp = static_cast<light*>(object);
-        if (lamp->lightType == kInfiniteLight && currentCamera) BringBeforeCamera(lamp, currentCamera);
         lamp->SetVisible(true);
         UpdateActor(lamp);
         gLightRedrawPending = true;

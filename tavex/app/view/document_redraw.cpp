@@ -144,7 +144,7 @@ void TUIDoc::Redraw() {
     gRedrawPending = false;
     gDrawingInterrupted = false;
     if (gJointEditor) gJointEditor->UpdateSphereInverses();
-    for (figure* object : figures) object->SolveChains();
+    SolveChains();
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
     renderShown = antialiasedShown = false;
     gImageMaps.LoadSceneImages(this, true, false);

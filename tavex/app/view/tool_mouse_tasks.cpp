@@ -98,7 +98,7 @@ class ToolTask : public CMouseTask {
         moved = true;
         if (!target) return;
         target->RefreshAfterPose();
-        for (figure* object : target->scene->figures) object->SolveChains();
+        target->scene->SolveChains();
         target->scene->Notify(cmdRedraw);
         if (gModes) gModes->RefreshDialValues();
     }

@@ -226,6 +226,7 @@ class actor : public CSceneElement {
 
     void SetPointAtTarget(actor* target);
     void SetPointAtChannel(pointAtParm* channel);
+    void UpdatePose();  // as the channels give it, aimed when it points at something
     // Aims every actor from here down that points at something. Tells whether any has moved.
     virtual bool ApplyPointAtPass(bool updateFirst);
 
@@ -616,6 +617,7 @@ class actor : public CSceneElement {
     Vector3 BendHandle();
     void EndWhereChildBegins();
     void SetInterpolation(int fromFrame, int toFrame, int kind);
+    float PointingShare() const;
     void AimAt(actor& target, float share);
     void KeepWorldUnder(actor* newParent);
     void MakeGeometryOwn();  // a copy when others share it

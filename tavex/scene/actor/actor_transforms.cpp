@@ -242,16 +242,23 @@ void actor::SetPointAtChannel(pointAtParm* channel) {
     pointAtChannel = channel;
 }
 
+float actor::PointingShare() const {
+    return pointAtChannel && pointAtChannel->target ? pointAtChannel->GetValue() : 0;
+}
+
+void actor::UpdatePose() {
+    UpdateWorldMatrix();
+    if (const float share = PointingShare(); share > 0) AimAt(*pointAtChannel->target, share);
+    UpdateInverseDisplayMatrix();
+}
+
 // Aimed actors start from their own pose each time: the pass may run over them again without any change.
 bool actor::ApplyPointAtPass(bool updateFirst) {
     bool moved = false;
-    const float share = pointAtChannel && pointAtChannel->target ? pointAtChannel->GetValue() : 0;
-    updateFirst |= share > 0;
+    updateFirst |= PointingShare() > 0;
     if (updateFirst) {
         const Matrix4 old = displayMatrix;
-        UpdateWorldMatrix();
-        if (share > 0) AimAt(*pointAtChannel->target, share);
-        UpdateInverseDisplayMatrix();
+        UpdatePose();
         moved = displayMatrix != old;
         if (moved) SetChangedForDisplay(true);
     }

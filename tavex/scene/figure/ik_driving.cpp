@@ -130,7 +130,8 @@ void figure::SolveChain(inkyChain* chain) {
 
     // Each solve starts from the pose of the channels: the result depends on it and on the goal, not on earlier solves.
     if (!(flags & kFigureConforming)) {
-        for (const InkyLink& link : chain->links) link.actor->UpdateWorldMatrix();
+        for (const InkyLink& link : chain->links) link.actor->UpdatePose();
+        goal->UpdatePose();
     }
     for (int i = 0; i < chain->LinkCount(); ++i) {
         actor* part = chain->LinkActor(i);

@@ -60,6 +60,11 @@ TEST_F(FigureIk, TheArmFollowsTheHand) {
     EXPECT_TRUE(arm->outOfReach);
     const Vector3 end = MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix);
     EXPECT_LT(Length(end - Place(hand)), 0.002f);
+    const Matrix4 pose = forearm->displayMatrix, handPose = hand->displayMatrix;
+    forearm->SetChangedForDisplay(true);
+    body->chainsDirty = true;
+    body->SolveChains();
+    EXPECT_TRUE(forearm->displayMatrix == pose && hand->displayMatrix == handPose) << "solved again";
 
     MoveHand({-2, 0, 0});
     EXPECT_FALSE(arm->outOfReach);

@@ -172,11 +172,13 @@ void light::SetColour(const RGBColor& newColour, bool keepIntensity) {
         intensity = 1;
         if (CChannel* channel = ColourChannel(kIntensity)) channel->SetValue(1);
     }
+    const RGBColor present = ColorChannels(true);
     const uint16_t parts[] = {newColour.red, newColour.green, newColour.blue};
+    const uint16_t presentParts[] = {present.red, present.green, present.blue};
     float* const fields[] = {&colourRed, &colourGreen, &colourBlue};
     for (int i = 0; i < 3; ++i) {
         CChannel* channel = ColourChannel(i);
-        if (!channel) continue;
+        if (!channel || parts[i] == presentParts[i]) continue;  // which keeps all its digits
         *fields[i] = float(parts[i]) / kFullColour;
         channel->SetValue(*fields[i]);
     }
@@ -246,6 +248,14 @@ void light::SetDirection(const Vector3& direction, bool cameraRelative) {
     KeyThroughController();
     RefreshAfterPose();
     SetChangedForDisplay(true);
+}
+
+// An infinite light points, and is pointed at, from far out on the side that it shines from.
+JointPoints light::ComputeJointPoints() {
+    JointPoints points = actor::ComputeJointPoints();
+    if (lightType == kSpotLight) return points;
+    const Vector3 way = GetDirection(false) * 10 - points.origin;
+    return {points.origin + way, points.end + way, points.side + way};
 }
 
 // ---- Light for the renderers ----
@@ -348,14 +358,16 @@ void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthes
     if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
     if (lightType == kSpotLight) return actor::ScreenDepthRange(view, nearest, farthest);
 
-    // An infinite light is nowhere. It shows its direction right before the camera.
-    if (scene->currentCamera) {
-        const Vector3 place = MatrixTransformPoint({0, 0, 0.2f}, scene->currentCamera->WorldMatrix());
-        for (int axis = 0; axis < 3; ++axis) {
-            if (CChannel* channel = FindChannelById(kTranslateXId + axis)) channel->KeyAllWithValue(place[axis]);
-        }
-        UpdateTransforms();
-    }
+    // An infinite light is nowhere. It shows its direction right before the camera, and what hangs on it stays.
+    const Vector3 place = scene->currentCamera
+                              ? MatrixTransformPoint({0, 0, 0.2f}, scene->currentCamera->WorldMatrix())
+                              : worldMatrix.Translation();
+    const auto beforeCamera = [&](Matrix4 matrix) {
+        for (int axis = 0; axis < 3; ++axis) matrix[12 + axis] = place[axis];
+        return matrix;
+    };
+    const Restoring world(worldMatrix, beforeCamera(worldMatrix));
+    const Restoring display(displayMatrix, beforeCamera(displayMatrix));
     gBoxesAlways ? UpdateAltDisplayGeometry(view) : UpdateDisplayGeometry(view);
 }
 

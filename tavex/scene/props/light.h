@@ -64,6 +64,7 @@ class light : public actor {
     void ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) override;
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     void ExtendBounds(BoundingBox*) override {}  // lights cast no shadow
+    JointPoints ComputeJointPoints() override;
 
     void Write(SceneWriter& out) override;  // tavex/fileformat
     int WriteRib(std::FILE* file) override;

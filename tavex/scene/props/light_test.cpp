@@ -108,6 +108,9 @@ TEST_F(LightTest, ColourAndIntensityAreSeparate) {
     lamp->SetIntensityNormalized(2);
     EXPECT_NEAR(lamp->Brightness(), 2, 1e-5f);
     EXPECT_EQ(lamp->ColorChannels(false).red, 65535) << "no brighter than white";
+    lamp->FindChannelById(kKdGreenId)->SetValue(0.9f);
+    lamp->SetColour(lamp->ColorChannels(true), true);
+    EXPECT_EQ(lamp->FindChannelById(kKdGreenId)->GetValue(), 0.9f) << "confirmed as it was";
 }
 
 TEST_F(LightTest, PointsWhereItIsTold) {
@@ -125,6 +128,18 @@ TEST_F(LightTest, PointsWhereItIsTold) {
     lamp->SetDirection(wanted, true);
     EXPECT_LT(Length(lamp->GetDirection(true) - wanted), 0.001f);
     EXPECT_GT(Length(lamp->GetDirection(false) - wanted), 0.1f);
+
+    // An infinite light shows its direction before the camera, but stays where it is, with what hangs on it.
+    lamp->SetLightType(kInfiniteLight);
+    lamp->SetDirection(wanted, false);
+    const Matrix4 place = lamp->worldMatrix;
+    float nearest = 0, farthest = 0;
+    scene.display.lightDisplay = true;
+    lamp->ScreenDepthRange({}, &nearest, &farthest);
+    EXPECT_EQ(lamp->worldMatrix, place);
+    lamp->SetPointAtTarget(person.Part("lHand"));
+    scene.UpdateAndSolve();
+    EXPECT_GT(Dot(lamp->GetDirection(false), wanted), 0.98f) << "it goes on shining from its side";
 }
 
 TEST_F(LightTest, LightsTheView) {

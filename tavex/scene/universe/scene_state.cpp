@@ -42,12 +42,13 @@ struct ChannelValues {
 
     // A pose that is applied again comes out of the solver with other last digits.
     bool IsAlike(ChannelValues other) const {
-        constexpr float kNoise = 1e-6f;
-        for (size_t i = 0; i < std::min(keys.size(), other.keys.size()); ++i) {
-            const float value = keys[i].value;
-            float& otherValue = other.keys[i].value;
+        const auto dropNoise = [](float value, float& otherValue) {
+            constexpr float kNoise = 1e-6f;
             if (std::abs(value - otherValue) <= kNoise * std::max(1.0f, std::abs(value))) otherValue = value;
-        }
+        };
+        dropNoise(initValue, other.initValue);
+        for (size_t i = 0; i < std::min(keys.size(), other.keys.size()); ++i)
+            dropNoise(keys[i].value, other.keys[i].value);
         return *this == other;
     }
 

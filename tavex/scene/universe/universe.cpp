@@ -218,8 +218,16 @@ void CUniverse::UpdateAll(bool all, bool cameraOnly, bool all2) {
 
 void CUniverse::UpdateAndSolve() {
     UpdateAll(true, false, false);
+    SolveChains();
+}
+
+// Limbs follow their goals and pointers their targets, and each may carry the other.
+void CUniverse::SolveChains() {
+    const auto isDirty = [](const figure* object) { return object->chainsDirty; };
+    if (std::none_of(figures.begin(), figures.end(), isDirty)) return;
     for (figure* object : figures) object->SolveChains();
     AimPointers();
+    for (figure* object : figures) object->SolveChains();
 }
 
 void CUniverse::InvalidateAllForDisplay() {

@@ -154,6 +154,7 @@ class CUniverse : public CSceneElement {
     void UpdateFigure(figure* object);
     void UpdateAll(bool all, bool cameraOnly, bool all2);
     void UpdateAndSolve();  // with IK
+    void SolveChains();
     void ClearMarks(bool setStale);
     void MarkForUpdate(CDependency* object);
     void UpdateMarked();
