@@ -359,9 +359,8 @@ void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthes
     if (lightType == kSpotLight) return actor::ScreenDepthRange(view, nearest, farthest);
 
     // An infinite light is nowhere. It shows its direction right before the camera, and what hangs on it stays.
-    const Vector3 place = scene->currentCamera
-                              ? MatrixTransformPoint({0, 0, 0.2f}, scene->currentCamera->WorldMatrix())
-                              : worldMatrix.Translation();
+    const Vector3 place = scene->currentCamera ? MatrixTransformPoint({0, 0, 0.2f}, scene->currentCamera->WorldMatrix())
+                                               : worldMatrix.Translation();
     const auto beforeCamera = [&](Matrix4 matrix) {
         for (int axis = 0; axis < 3; ++axis) matrix[12 + axis] = place[axis];
         return matrix;
