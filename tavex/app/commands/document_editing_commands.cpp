@@ -228,6 +228,7 @@ void AddScene(TUIDoc& document, const DocumentCommand&) {
     const Restoring adding(gImportingScene, true);
     if (!document.AskOpenFile()) return;
     document.ForgetUndo();
+    document.SyncToCurrentActor();
     FinishChange(document);
 }
 

@@ -216,6 +216,7 @@ void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
     if (!dialog.Chosen() || !child.root) return;
     document.ChangeParent(*child.root, dialog.Chosen(), false);
     document.SelectActor(child.defaultPick, true);
+    document.SyncToCurrentActor();
 }
 
 void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {

@@ -162,8 +162,8 @@ void CModes::UpdateMenus() {
 
 // ---- Modes and tools
 
+// Also when the mode is on already: what it works on may not be the current actor any more.
 void CModes::SetMode(int newMode) {
-    if (newMode == mode) return;
     TUIDoc* document = OpenDocument();
     if (newMode == kBodyMode && document && !document->currentFigure) {
         SysBeep(3);
