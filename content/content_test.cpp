@@ -234,6 +234,7 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
         {"lFoot", "lShin", {0, 0.1f, -0.22f}, 70, 50},
         {"head", "neck", {0, -0.03f, 0.08f}, 70, 15},
         {"head", "neck", {0.2f, -0.1f, 0}, 0, 30},
+        {"head", "neck", {-0.007f, 0.007f, 0}, 0, 30},
         {"chest", "chest", {0.07f, -0.02f, 0}, 0, 30},
         {"lIndex3", "lIndex2", {-0.02f, -0.03f, 0}, 0, 70},
     };

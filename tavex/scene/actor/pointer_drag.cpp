@@ -23,7 +23,7 @@
 namespace {
 
 constexpr float kMuchStiffer = 0.25f;    // than its parent: such a part is carried along by its joint
-constexpr float kStiff = 0.06f;          // gives no more than this: a part of the trunk
+constexpr float kStiff = 0.02f;          // gives no more than this: a part of the trunk
 constexpr float kTwist = 0.1f;           // of what a joint gives otherwise: a pull hardly rolls a bone
 constexpr float kBeyondLimit = 0.001f;   // likewise, where the scene uses no limits
 constexpr float kSlack = 1e-6f;          // how far a pull lags behind, against the square of the chain's length
