@@ -3,6 +3,8 @@
 #include <cstdio>
 
 #include <jpeglib.h>
+// Beside it: it needs the names of the above.
+#include <jerror.h>
 
 #include <algorithm>
 #include <cmath>
@@ -19,11 +21,17 @@ namespace {
 // The library leaves by this way; frames on it hold nothing that has to be destroyed.
 struct JpegErrors : jpeg_error_mgr {
     std::jmp_buf leave;
+    bool hasEnded = false, isCutOff = false;  // the file, before the picture was whole
 
     JpegErrors() {
         jpeg_std_error(this);
         error_exit = JpegErrorExit;
-        output_message = [](j_common_ptr) {};
+        emit_message = [](j_common_ptr jpeg, int) { static_cast<JpegErrors*>(jpeg->err)->Note(); };
+    }
+    // A file that lacks only its last mark is whole.
+    void Note() {
+        hasEnded |= msg_code == JWRN_JPEG_EOF;
+        isCutOff |= hasEnded && msg_code == JWRN_HIT_MARKER;
     }
     static void JpegErrorExit(j_common_ptr jpeg) { std::longjmp(static_cast<JpegErrors*>(jpeg->err)->leave, 1); }
 };
@@ -173,7 +181,7 @@ bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
         }
     }
     jpeg_destroy_decompress(&jpeg);
-    return true;
+    return !errors.isCutOff;
 }
 
 std::vector<uint8_t> EncodeJpeg(const JpegInfo& info, const uint32_t* top, ptrdiff_t step, int quality,

@@ -291,7 +291,7 @@ int CAvatarMakerGadget::HandleEvent(EventCode code, const void* data, void* obje
             if (data) SetMode(static_cast<const TabOpened*>(data)->id == kFaceTab ? Mode::Head : Mode::Body);
             [[fallthrough]];
         default:
-            if (fileMan) fileMan->HandleEvent(code, data, object);
+            if (fileMan) return fileMan->HandleEvent(code, data, object);
     }
     return 0;
 }

@@ -42,10 +42,13 @@ bool StrEqualNoCase(std::string_view a, std::string_view b) {
     return host::EqualIgnoringCase(a, b);
 }
 
+std::string FromMacLetters(std::string text) {
+    for (char& character : text) character = static_cast<char>(AnsiFromMac(character));
+    return text;
+}
+
 static std::string FromToolbox(ConstStringPtr text) {
-    std::string result(reinterpret_cast<const char*>(text + 1), text[0]);
-    for (char& character : result) character = static_cast<char>(AnsiFromMac(character));
-    return result;
+    return FromMacLetters({reinterpret_cast<const char*>(text + 1), text[0]});
 }
 
 int32_t ShowPStrWarning(const uint8_t* text) {

@@ -13,6 +13,8 @@ bool ReadTextLine(std::string& line, FILE* file);
 
 bool StrEqualNoCase(std::string_view a, std::string_view b);
 
+std::string FromMacLetters(std::string text);
+
 // ---- Paths ----
 
 // ":Runtime:Geometries:" and "Runtime\Geometries".

@@ -217,6 +217,32 @@ TEST(Blocks, ReadOldVersions) {
     }
 }
 
+// Older versions wrote the names of figures in Macintosh letters, and on a Macintosh all of them.
+TEST(Blocks, NamesKeepTheirAccents) {
+    const auto scene = [](const std::string& figureName, const std::string& propName) {
+        return Scene("prop box\n{\n}\nactor hip:1\n{\n}\nprop box\n{\nname " + propName + "\n}\nfigure\n{\nname " +
+                         figureName + "\nroot hip:1\n}\n",
+                     "addActor box");
+    };
+    std::string fromMac = scene("Ren\x8E", "B\x8Ar");
+    std::ranges::replace(fromMac, '\n', '\r');
+    const struct {
+        const char* what;
+        std::string text, figureName, propName;
+    } cases[] = {
+        {"this version", scene("\"Ale\x9A\"", "Ale\x9A"), "Ale\x9A", "Ale\x9A"},
+        {"the one before", scene("Ren\xE9", "Ren\xE9"), "Ren\xE9", "Ren\xE9"},
+        {"an older one", scene("J\x9Arg", "J\xF6rg"), "J\xF6rg", "J\xF6rg"},
+        {"from a Macintosh", fromMac, "Ren\xE9", "B\xE4r"},
+    };
+    for (const auto& c : cases) {
+        const std::string saved = LoadedScene(c.text).Text();
+        LoadedScene loaded(saved);
+        EXPECT_EQ(loaded.scene.figures.GetFirst()->displayName, c.figureName) << c.what;
+        EXPECT_EQ(loaded.scene.FindActor("box")->displayName, c.propName) << c.what;
+    }
+}
+
 TEST(Blocks, EveryFigureHasARoot) {
     const std::string parts = "actor hip:1\n{\n}\nactor chest:1\n{\n}\n", empty = "figure\n{\n}\n",
                       links = "addChild hip:1\nUNIVERSE\naddChild chest:1\nhip:1\n}\n";

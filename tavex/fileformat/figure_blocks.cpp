@@ -26,7 +26,7 @@ void StoreInBase(SceneReader& in, figure& object) {
 }
 
 void ReadName(SceneReader& in, figure& object) {
-    std::string name = in.ReadValueLine();
+    std::string name = in.ReadFigureName();
     if (SceneIO(kMergeIO)) return;
     if (name == "Figure 1") name = DisplayText(1030, 1) + " 1";
     object.SetName(name);
@@ -303,7 +303,8 @@ void WriteLinks(const figure& object, SceneWriter& out) {
 }
 
 void WriteDefinition(const figure& object, SceneWriter& out) {
-    out("\tname    ", Name{object.displayName}, "\n");
+    const bool hasAccents = std::ranges::any_of(object.displayName, [](char c) { return uint8_t(c) >= 0x80; });
+    out("\tname    ", Name{object.displayName, hasAccents}, "\n");  // see ReadFigureName
     if (object.root) out("\troot    ", Name{object.root->internalName}, "\n");
     WriteChildren(object, out);
     for (const auto& chain : object.chains) chain->Write(out);

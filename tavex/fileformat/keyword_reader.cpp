@@ -71,6 +71,9 @@ void SceneReader::OpenText(std::string text, std::string name) {
     source.name = std::move(name);
     source.number = ++sourceCount;
     if (source.text.starts_with("\xEF\xBB\xBF")) source.at = 3;
+    // No other system ends its lines with CR alone.
+    source.isFromMac = source.text.find('\r') != source.text.npos && source.text.find('\n') == source.text.npos;
+    if (source.isFromMac) source.text = FromMacLetters(std::move(source.text));
 }
 
 void SceneReader::Include() {
@@ -133,11 +136,25 @@ std::string_view SceneReader::RestOfLine(bool joinsLines) {
     return host::Trimmed(line);
 }
 
+static std::string ValueIn(std::string_view line) {
+    if (line == "\"") return {};
+    if (line.size() >= 2 && line.front() == '"' && line.back() == '"') line = line.substr(1, line.size() - 2);
+    return ResolveStringRes(line);
+}
+
 std::string SceneReader::ReadValueLine() {
-    std::string_view value = RestOfLine();
-    if (value == "\"") return {};
-    if (value.size() >= 2 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
-    return ResolveStringRes(value);
+    return ValueIn(RestOfLine());
+}
+
+std::string SceneReader::ReadFigureName() {
+    const std::string_view line = RestOfLine();
+    const auto hasLetters = [&](int first, int last) {
+        return std::ranges::any_of(line, [=](char c) { return uint8_t(c) >= first && uint8_t(c) <= last; });
+    };
+    // Accented letters begin at 0x80 there, and at 0xC0 here.
+    const bool isInMacLetters =
+        !sources.back().isFromMac && !line.starts_with('"') && hasLetters(0x80, 0x9F) && !hasLetters(0xC0, 0xFF);
+    return isInMacLetters ? FromMacLetters(ValueIn(line)) : ValueIn(line);
 }
 
 // ---- Numbers ----

@@ -41,6 +41,8 @@ class SceneReader {
     std::string_view RestOfLine(bool joinsLines = true);  // without white space at its ends; valid until the next call
     // The same without quotes. A reference to the program's string lists gives their text.
     std::string ReadValueLine();
+    // The name of a figure. Older versions wrote it, and no other name, in Macintosh letters and never in quotes.
+    std::string ReadFigureName();
 
     // Numbers, or what consists of them. Unless all of them are there nothing changes, and they stay unread.
     template <typename Value>
@@ -109,6 +111,7 @@ class SceneReader {
     struct Source {
         std::string text;
         std::string name;
+        bool isFromMac = false;
         int number = 0;
         size_t at = 0;
         int depth = 0;  // blocks that are open

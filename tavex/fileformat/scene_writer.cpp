@@ -22,9 +22,10 @@ void SceneWriter::AddFixed(double value) {
     text.append(number, std::to_chars(number, std::end(number), value, std::chars_format::fixed, 6).ptr);
 }
 
-void SceneWriter::AddName(std::string_view name) {
+void SceneWriter::AddName(const Name& written) {
+    const std::string_view name = written.text;
     const auto isSpecial = [](char c) { return uint8_t(c) <= ' ' || c == '"' || c == '\\'; };
-    const bool needsQuotes = !name.empty() && (isSpecial(name.front()) || isSpecial(name.back()));
+    const bool needsQuotes = written.inQuotes || (!name.empty() && (isSpecial(name.front()) || isSpecial(name.back())));
     const size_t start = text.size() + needsQuotes;
     text.append(needsQuotes ? "\"" : "").append(name);
     for (size_t i = start; i < text.size(); ++i)
@@ -40,7 +41,7 @@ void SceneWriter::AddListed(std::string_view name, std::initializer_list<int16_t
             (*this)("GetStringRes(", list, ",", item, ")");
             return;
         }
-        AddName(name);
+        AddName({name});
     });
 }
 

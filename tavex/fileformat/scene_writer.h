@@ -34,6 +34,7 @@ struct SevenDigits {
 // A name that ends its line, in quotes when the reader would not take it as it stands.
 struct Name {
     std::string_view text;
+    bool inQuotes = false;  // in any case
 };
 
 class SceneWriter {
@@ -87,7 +88,7 @@ class SceneWriter {
         } else if constexpr (std::is_same_v<Part, SevenDigits>) {
             AddNumber(part.value, 7);
         } else if constexpr (std::is_same_v<Part, Name>) {
-            AddName(part.text);
+            AddName(part);
         } else if constexpr (std::is_same_v<Part, Vector3>) {
             (*this)(part.x, " ", part.y, " ", part.z);
         } else {
@@ -108,7 +109,7 @@ class SceneWriter {
     }
     void AddNumber(double value, int digits);
     void AddFixed(double value);
-    void AddName(std::string_view name);
+    void AddName(const Name& name);
 
     std::string text;
     ListedTexts lists;

@@ -116,7 +116,7 @@ class FileMan {
     void ChangeCurrentPackage(const std::function<void(CSappe&)>& change);
     bool NameFaceFiles();
     std::string FacePictureFile() const { return ChangeExtension(facePackageFile, "tga"); }
-    void RunFacePackage(const CImage& face);
+    bool RunFacePackage(const CImage& face);  // false, with a message, when the face cannot be put on
     void TintFace(Rgb8 tint);
     void AskExportFile();
     void Export(const std::string& name);

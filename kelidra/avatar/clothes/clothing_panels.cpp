@@ -113,7 +113,7 @@ int FileMan::HandleEvent(EventCode code, const void* data, void*) {
         case kEventPackagePattern:
             ChangeCurrentPackage([&](CSappe& package) { SetPattern(package, static_cast<const char*>(data)); });
             break;
-        case kEventFacePicture: RunFacePackage(*static_cast<const CImage*>(data)); break;
+        case kEventFacePicture: return RunFacePackage(*static_cast<const CImage*>(data)) ? 0 : kFaceRefused;
         case kEventFaceColour:
             if (const WidgetEvent* report = ReportOf(data, WidgetType::PickRgb)) TintFace(report->colour);
             break;
@@ -163,10 +163,11 @@ bool FileMan::NameFaceFiles() {
 }
 
 // The face goes the way of all paint: as a package, which is written for the purpose.
-void FileMan::RunFacePackage(const CImage& face) {
+bool FileMan::RunFacePackage(const CImage& face) {
     const WorldWait wait;
     const auto refuse = [](const std::string& path) {
         ShowWarning({"Cannot write the picture", path, host::WhyNotWritten(host::GetLastError())});
+        return false;
     };
     if (!NameFaceFiles()) return refuse(settings.tempFolder);
     const std::string picturePath = FacePictureFile();
@@ -182,8 +183,10 @@ void FileMan::RunFacePackage(const CImage& face) {
     if (!file.Write()) return refuse(facePackageFile);
     UncacheImage(picturePath);
 
-    if (CSappe* package = LoadPackage(facePackageFile, true)) SetTint(*package, faceColour);
+    CSappe* package = LoadPackage(facePackageFile, true);
+    if (package) SetTint(*package, faceColour);
     RebuildTexture();
+    return package;
 }
 
 void FileMan::TintFace(Rgb8 tint) {

@@ -154,20 +154,18 @@ void CFaceEditorGadget::Export(const std::string& path) {
 }
 
 void CFaceEditorGadget::Apply() {
-    if (!hasPhoto) return;
-    SendFace();
-    ShowColourPicker();
+    if (hasPhoto && SendFace()) ShowColourPicker();
 }
 
-void CFaceEditorGadget::SendFace() {
+bool CFaceEditorGadget::SendFace() {
     MakeFace();
+    CGadget* maker = manager->FindGadget(CAvatarMakerGadget::kName);
+    if (maker && manager->Send(maker, kEventFacePicture, &facePicture) == kFaceRefused) return SetModified(true), false;
     applied.emplace().photo.CopyFrom(photo);
     applied->grid = fitting.grid;
     applied->twin = twin;
     SetModified(false);
-    if (CGadget* maker = manager->FindGadget(CAvatarMakerGadget::kName)) {
-        manager->Send(maker, kEventFacePicture, &facePicture);
-    }
+    return true;
 }
 
 void CFaceEditorGadget::MakeFace() {

@@ -71,7 +71,7 @@ class CFaceEditorGadget : public CGadget {
     void AskForExport();
     void Export(const std::string& path);
     void MakeFace();
-    void SendFace();
+    bool SendFace();  // false when the avatar cannot wear it
     void NextTwinMode();
     void ResetGrid();
     void ForgetFace();

@@ -97,7 +97,10 @@ struct FaceEditor : ::testing::Test, WidgetBench {
         CPanel* tab = tabs->AddPanel("Face", 20, nullptr, kNoEvent);
         editor = CreateFaceEditor(gadgets, scene, file);
         owner->Activate();
-        owner->picture = [this](const void* picture) { face.CopyFrom(*static_cast<const CImage*>(picture)); };
+        owner->picture = [this](const void* picture) {
+            face.CopyFrom(*static_cast<const CImage*>(picture));
+            return 0;
+        };
 
         // Half as wide as high: red grows to the right.
         CImage photo = CImage::CImageSized(256, 512);
@@ -158,6 +161,16 @@ TEST_F(FaceEditor, ThePartOfThePhotoUnderTheGridLandsOnTheFaceAndSurvivesSaving)
     ASSERT_TRUE(Load());
     EXPECT_NEAR(RedAt(90), 2 * (90 - 64), 6) << "a photo that was not applied is not saved";
     EXPECT_TRUE(messages.texts.empty());
+}
+
+TEST_F(FaceEditor, AFaceThatTheAvatarCannotWearIsNotApplied) {
+    const auto wears = std::exchange(owner->picture, [](const void*) { return kFaceRefused; });
+    Click(apply);
+    EXPECT_FALSE(editor->HasFace());
+    EXPECT_EQ(panels->OpenedPanel()->caption, "Photo*");
+    owner->picture = wears;
+    Click(apply);
+    EXPECT_TRUE(editor->HasFace());
 }
 
 TEST_F(FaceEditor, ADamagedPhotoIsNamedAndNotPainted) {

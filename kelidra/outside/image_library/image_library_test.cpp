@@ -149,6 +149,12 @@ TEST(ImageLibrary, SetsPhotosOfTurnedCamerasUpright) {
     }
 }
 
+TEST(ImageLibrary, AJpegFileMayLackItsEndMarkButNoneOfItsPicture) {
+    const Bytes file = EncodeJpeg(Gradient(90, 50));
+    EXPECT_TRUE(DecodeJpeg(FileBytes(file).first(file.size() - 2)));
+    EXPECT_FALSE(DecodeJpeg(FileBytes(file).first(file.size() * 3 / 4)));
+}
+
 TEST(ImageLibrary, ShrinkingCountsEveryPixelAndEnlargingInterpolates) {
     Picture stripes = *NewPicture(64, 1, ImageKind::Grey);
     for (int x = 0; x < 64; x += 4) stripes.bytes[x] = 200;

@@ -40,7 +40,7 @@ enum : EventCode {
     kEventPackageColour = 0xBAFFEB10,   // WidgetEvent
     kEventPackageAlpha = 0xBAFFEB11,    // WidgetEvent
     kEventPackagePattern = 0xBAFFEB12,  // the file, a C string
-    kEventFacePicture = 0xBAFFEB13,     // CImage
+    kEventFacePicture = 0xBAFFEB13,     // CImage; the answer is kFaceRefused when the avatar cannot wear it
     kEventFaceColour = 0xBAFFEB14,      // WidgetEvent
     kEventExport = 0xBAFFEB15,
     kEventStripOff = 0xBAFFEB16,  // also from there to the explorer, whose switch follows
@@ -50,5 +50,7 @@ enum : EventCode {
     kEventFaceTinted = 0xFACE51,  // a uint32_t 0xFFRRGGBB
     kEventFaceTakenOff = 0xFACE0FF,
 };
+
+inline constexpr int kFaceRefused = 1;
 
 }  // namespace kelidra

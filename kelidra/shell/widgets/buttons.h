@@ -20,6 +20,7 @@ class CBiBoolWidget : public CButtonWidget {
   public:
     explicit CBiBoolWidget(const WidgetStyle* style) : CButtonWidget(style, WidgetType::BiBool) {}
     bool Press(const PickInfo& pick, const CVector& point, MouseButton button) override;
+    void Refresh() override;
 
     bool on = false;
 

@@ -4,7 +4,6 @@
 #include <cstring>
 #include <functional>
 #include <span>
-#include <vector>
 
 #include "kelidra/engine/images/planar_image.h"
 
@@ -111,15 +110,16 @@ void CTextureBrush::SetColor(uint8_t red, uint8_t green, uint8_t blue) {
 
 void CTextureBrush::DrawCaption(std::string_view text) {
     if (!target) return;
-    std::vector<std::string_view> columns;
-    for (std::string_view rest = text; !rest.empty();) {
-        const size_t end = std::min(rest.find("  "), rest.size());
-        if (end > 0) columns.push_back(rest.substr(0, end));
-        rest.remove_prefix(std::min(rest.find_first_not_of(' ', end), rest.size()));
-    }
-    const int width = target->width / std::max(int(columns.size()), 1);
-    for (int i = 0; i < std::ssize(columns); ++i)
-        PaintText(i * width + (width - TextWidth(columns[i])) / 2, columns[i]);
+    PaintText((target->width - TextWidth(text)) / 2, text);
+    target->caption = text;
+}
+
+void CTextureBrush::DrawHalves(std::string_view text) {
+    if (!target) return;
+    const size_t gap = std::min(text.find("  "), text.size());
+    const auto paint = [&](int middle, std::string_view half) { PaintText(middle - TextWidth(half) / 2, half); };
+    paint(target->width / 4, text.substr(0, gap));
+    paint(target->width * 3 / 4, text.substr(std::min(text.find_first_not_of(' ', gap), text.size())));
     target->caption = text;
 }
 

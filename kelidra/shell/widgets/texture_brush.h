@@ -43,7 +43,8 @@ class CTextureBrush {
     void SetTexture(TexturePtr texture);  // the material shows it; a brush that paints, paints on it
     void SetColor(uint8_t red, uint8_t green, uint8_t blue);
 
-    void DrawCaption(std::string_view text);        // in the middle; two blanks or more part columns of equal width
+    void DrawCaption(std::string_view text);        // in the middle
+    void DrawHalves(std::string_view text);         // each in the middle of its half; two blanks or more part them
     void DrawTextAt(int x, std::string_view text);  // half way down
     void FillBehindText(int x, int width, Rgb8 fill);
     void Dot(int x, int y);  // 5 x 5

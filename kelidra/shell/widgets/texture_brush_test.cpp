@@ -39,7 +39,7 @@ TEST_F(TextureBrush, PaintsOnItsOwnTextureOnly) {
         const char* painted;
     } cases[] = {
         {[&] { brush.DrawCaption("A\xC8"); }, "31,4 32,7 "},
-        {[&] { brush.DrawCaption("A   A"); }, "15,4 47,4 "},
+        {[&] { brush.DrawHalves("A   A"); }, "16,4 48,4 "},
         {[&] { brush.DrawTextAt(8, "A\nA"); }, "8,4 8,12 "},
         {[&] { brush.DrawTextAt(900, "A"); }, ""},
         {[&] { brush.Dot(0, -1); }, "1,1 2,1 "},

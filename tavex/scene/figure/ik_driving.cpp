@@ -140,7 +140,10 @@ void figure::SolveChain(inkyChain* chain) {
         chain->SetLinkStart(i, part->origin);
         chain->SetLinkEnd(i, EndOfLink(*part, i + 1 < chain->LinkCount() ? *chain->LinkActor(i + 1) : *goal, *goal));
     }
-    if (const actor* parent = chain->LinkActor(0)->parent) chain->SetLinkFrame(0, parent->worldMatrix);
+    if (actor* parent = chain->LinkActor(0)->parent) {
+        chain->SetLinkFrame(0, parent->worldMatrix);
+        parent->SetChangedForDisplay(true);  // its skin follows the first link
+    }
     chain->SetGoalMatrix(goal->worldMatrix);
     chain->SetGoalPoint(goal->origin);
     chain->PrepareLinks();

@@ -14,12 +14,12 @@ namespace kelidra {
 struct ListeningGadget : CGadget {
     using CGadget::CGadget;
     int HandleEvent(EventCode code, const void* data, void*) override {
-        if (code == kEventFacePicture) return picture(data), 0;
+        if (code == kEventFacePicture) return picture(data);
         reports.push_back(*static_cast<const WidgetEvent*>(data));
         return 0;
     }
     std::vector<WidgetEvent> reports;
-    std::function<void(const void*)> picture;
+    std::function<int(const void*)> picture;
 };
 
 struct WidgetBench : SoftDevice {
