@@ -12,6 +12,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
@@ -236,7 +237,7 @@ class OnItsOwn {
     explicit OnItsOwn(figure& person) {
         for (actor* part : person.actors) {
             actor* const own = part == person.root ? person.scene->rootActor : person.root;
-            if (!part->parent || part->parent == own || part->parent->figure == &person) continue;
+            if (!IsHeldFromOutside(*part) || part->parent == own) continue;
             if (!before) before.emplace(*person.scene);
             part->KeyMotionChannelsAtCurrentFrame();
             part->SetParent(own, true);

@@ -373,7 +373,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     }
     document.SyncToCurrentActor();
     document.DoCommand(cmdArrowCursor);
-    document.DoCommand(cmdShowParameters);
+    document.RebuildActorMenu();  // a set of lights may bring new ones
     FinishChange(document);
 }
 
