@@ -15,7 +15,7 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/joint_bend.h"
@@ -172,10 +172,11 @@ actor* HolderOf(const actor& part) {
 }
 
 // It and its limbs hang where those of the old one hung, and it carries what hung on that without being part of it:
-// lights, cameras, figures.
+// lights, cameras, figures. It looks at what that looked at, and what pointed there points at it.
 void HangInPlaceOf(const figure& old, figure& made) {
+    const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
     for (const actor* part : old.actors) {
-        actor *const holder = HolderOf(*part), *const own = made.PartNamed(BaseName(part->internalName));
+        actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
         if (own->IsChainGoal())
             own->inkyParent = holder;  // once its chain is on
@@ -188,10 +189,15 @@ void HangInPlaceOf(const figure& old, figure& made) {
         const bool follows = view && view->target;
         if (object->parent && object->parent->figure == &old && object->figure != &old && !follows)
             carried.push_back(object);
+
+        actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
+        if (!target || (object->figure != &old && target->figure != &old)) return;
+        actor* const pointer = object->figure == &old ? newPart(*object) : object;
+        actor* const aim = target->figure == &old ? newPart(*target) : target;
+        if (pointer && aim) pointer->SetPointAtTarget(aim);
     });
     for (actor* object : carried)
-        if (actor* part = made.PartNamed(BaseName(object->parent->internalName)))
-            object->SetParent(part, false, false, true);
+        if (actor* part = newPart(*object->parent)) object->SetParent(part, false, false, true);
 }
 
 // Who wore the old figure wears the new one, which wears what the old one wore.

@@ -9,6 +9,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/camera_light_blocks.h"
 #include "tavex/fileformat/scene_writer.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
@@ -306,8 +307,13 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
     document->ChangeParent(*carried, Part("head"), false);
     document->ChangeParent(*Person().root, carrier, false);
+    carrier->SetPointAtTarget(Part("chest"));
+    Part("lEye")->SetPointAtTarget(carrier);
     host::HostScript("wait\nkey return\nwait\nkey return");
     Apply(LibraryKind::Figure, "People", "Tall Figure");
+    EXPECT_EQ(carrier->pointAtChannel->target, Part("chest"));
+    ASSERT_TRUE(Part("lEye")->pointAtChannel);
+    EXPECT_EQ(Part("lEye")->pointAtChannel->target, carrier);
     EXPECT_EQ(carried->parent, Part("head"));
     EXPECT_EQ(Person().root->parent, carrier);
 }
