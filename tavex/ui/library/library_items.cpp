@@ -26,6 +26,7 @@
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/passing_parents.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
@@ -512,13 +513,25 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
     for (actor* object : *present)
         if (object->HasFlag(kActorMarked)) marked.push_back(object);
 
+    // A cup that is chosen with its table stays on it. What hung on something that stays behind keeps its place, but
+    // for hair, which gets another head.
+    const auto keepsItsParent = [&](const actor& object) {
+        const actor* const parent = object.parent;
+        const bool isChosenToo = parent && parent->IsKindOf(kAnyProp) && parent->HasFlag(kActorMarked);
+        return isChosenToo || IsDeformerPart(object) || (keepsParent && &object == current);
+    };
+    PassingParents parents;
+    for (actor* object : marked) {
+        const bool moves = !keepsItsParent(*object) && object->parent != document.rootActor;
+        if (moves && entry.kind != LibraryKind::Hair) parents.Hang(*object, document.rootActor);
+    }
+
     const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kOneKeyIO | kMarkedIO));
     SceneWriter out;
     BeginSceneText(out);
     for (actor* object : marked) WriteActorDeclaration(*object, out);
     for (actor* object : marked) {
-        const bool stays = IsDeformerPart(*object) || (keepsParent && object == current);
-        const Restoring parent(object->parent, stays ? object->parent : document.rootActor);
+        const Restoring parent(object->parent, keepsItsParent(*object) ? object->parent : document.rootActor);
         WriteActorBodyBlock(*object, out);
     }
     out("doc\n\t{\n");

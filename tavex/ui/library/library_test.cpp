@@ -475,6 +475,35 @@ TEST_F(Library, PropsAreSavedWithTheirDeformers) {
     EXPECT_EQ(document->actors.GetCount(), before + 4) << "ball, magnet, base and zone";
 }
 
+TEST_F(Library, WhatStandsOnATableComesBackInItsPlace) {
+    const auto add = [&](const char* library, const char* name, float x, float y) {
+        Apply(LibraryKind::Prop, library, name);
+        gCurrentActor->FindChannelById(kTranslateXId)->SetValue(x);
+        gCurrentActor->FindChannelById(kTranslateYId)->SetValue(y);
+        document->UpdateAndSolve();
+        return gCurrentActor.Get();
+    };
+    actor *const table = add("Furniture", "Table", 0.4f, 0), *const cup = add("Basic Props", "Cup", 0.45f, 0.3f);
+    document->ChangeParent(*cup, table, false);
+    const Vector3 place = cup->GetWorldMatrix().Translation();
+    const struct {
+        std::vector<actor*> chosen;
+        const char *name, *parent;
+    } kCases[] = {{{table, cup}, "Cup_2", "Table_2"}, {{cup}, "Cup_3", "UNIVERSE"}};
+    for (const auto& each : kCases) {
+        document->MarkAllActors(false);
+        for (actor* object : each.chosen) object->SetMarked(true);
+        ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Mine"}, true));
+        EXPECT_EQ(cup->parent, table) << "saving changes nothing";
+        Apply(LibraryKind::Prop, "Basic Props", "Mine");
+        document->UpdateAndSolve();
+        actor* const copy = document->FindActor(each.name);
+        ASSERT_TRUE(copy) << each.name;
+        EXPECT_EQ(copy->parent->internalName, each.parent);
+        EXPECT_LT(Length(copy->GetWorldMatrix().Translation() - place), 0.001f) << each.name;
+    }
+}
+
 TEST_F(Library, ThePaletteOpensWithWhatHasComeMeanwhile) {
     gLibraries->OpenPalette();
     const std::string library = gLibraries->GetLibraryName();
