@@ -15,7 +15,7 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/joint_bend.h"
@@ -26,6 +26,7 @@
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/passing_parents.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
@@ -172,10 +173,11 @@ actor* HolderOf(const actor& part) {
 }
 
 // It and its limbs hang where those of the old one hung, and it carries what hung on that without being part of it:
-// lights, cameras, figures.
+// lights, cameras, figures. It looks at what that looked at, and what pointed there points at it.
 void HangInPlaceOf(const figure& old, figure& made) {
+    const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
     for (const actor* part : old.actors) {
-        actor *const holder = HolderOf(*part), *const own = made.PartNamed(BaseName(part->internalName));
+        actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
         if (own->IsChainGoal())
             own->inkyParent = holder;  // once its chain is on
@@ -188,10 +190,15 @@ void HangInPlaceOf(const figure& old, figure& made) {
         const bool follows = view && view->target;
         if (object->parent && object->parent->figure == &old && object->figure != &old && !follows)
             carried.push_back(object);
+
+        actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
+        if (!target || (object->figure != &old && target->figure != &old)) return;
+        actor* const pointer = object->figure == &old ? newPart(*object) : object;
+        actor* const aim = target->figure == &old ? newPart(*target) : target;
+        if (pointer && aim) pointer->SetPointAtTarget(aim);
     });
     for (actor* object : carried)
-        if (actor* part = made.PartNamed(BaseName(object->parent->internalName)))
-            object->SetParent(part, false, false, true);
+        if (actor* part = newPart(*object->parent)) object->SetParent(part, false, false, true);
 }
 
 // Who wore the old figure wears the new one, which wears what the old one wore.
@@ -506,13 +513,25 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
     for (actor* object : *present)
         if (object->HasFlag(kActorMarked)) marked.push_back(object);
 
+    // A cup that is chosen with its table stays on it. What hung on something that stays behind keeps its place, but
+    // for hair, which gets another head.
+    const auto keepsItsParent = [&](const actor& object) {
+        const actor* const parent = object.parent;
+        const bool isChosenToo = parent && parent->IsKindOf(kAnyProp) && parent->HasFlag(kActorMarked);
+        return isChosenToo || IsDeformerPart(object) || (keepsParent && &object == current);
+    };
+    PassingParents parents;
+    for (actor* object : marked) {
+        const bool moves = !keepsItsParent(*object) && object->parent != document.rootActor;
+        if (moves && entry.kind != LibraryKind::Hair) parents.Hang(*object, document.rootActor);
+    }
+
     const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kOneKeyIO | kMarkedIO));
     SceneWriter out;
     BeginSceneText(out);
     for (actor* object : marked) WriteActorDeclaration(*object, out);
     for (actor* object : marked) {
-        const bool stays = IsDeformerPart(*object) || (keepsParent && object == current);
-        const Restoring parent(object->parent, stays ? object->parent : document.rootActor);
+        const Restoring parent(object->parent, keepsItsParent(*object) ? object->parent : document.rootActor);
         WriteActorBodyBlock(*object, out);
     }
     out("doc\n\t{\n");

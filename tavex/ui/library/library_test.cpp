@@ -9,6 +9,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/camera_light_blocks.h"
 #include "tavex/fileformat/scene_writer.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
@@ -306,8 +307,13 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
     document->ChangeParent(*carried, Part("head"), false);
     document->ChangeParent(*Person().root, carrier, false);
+    carrier->SetPointAtTarget(Part("chest"));
+    Part("lEye")->SetPointAtTarget(carrier);
     host::HostScript("wait\nkey return\nwait\nkey return");
     Apply(LibraryKind::Figure, "People", "Tall Figure");
+    EXPECT_EQ(carrier->pointAtChannel->target, Part("chest"));
+    ASSERT_TRUE(Part("lEye")->pointAtChannel);
+    EXPECT_EQ(Part("lEye")->pointAtChannel->target, carrier);
     EXPECT_EQ(carried->parent, Part("head"));
     EXPECT_EQ(Person().root->parent, carrier);
 }
@@ -467,6 +473,35 @@ TEST_F(Library, PropsAreSavedWithTheirDeformers) {
     ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Bent Ball"}, false));
     Apply(LibraryKind::Prop, "Basic Props", "Bent Ball");
     EXPECT_EQ(document->actors.GetCount(), before + 4) << "ball, magnet, base and zone";
+}
+
+TEST_F(Library, WhatStandsOnATableComesBackInItsPlace) {
+    const auto add = [&](const char* library, const char* name, float x, float y) {
+        Apply(LibraryKind::Prop, library, name);
+        gCurrentActor->FindChannelById(kTranslateXId)->SetValue(x);
+        gCurrentActor->FindChannelById(kTranslateYId)->SetValue(y);
+        document->UpdateAndSolve();
+        return gCurrentActor.Get();
+    };
+    actor *const table = add("Furniture", "Table", 0.4f, 0), *const cup = add("Basic Props", "Cup", 0.45f, 0.3f);
+    document->ChangeParent(*cup, table, false);
+    const Vector3 place = cup->GetWorldMatrix().Translation();
+    const struct {
+        std::vector<actor*> chosen;
+        const char *name, *parent;
+    } kCases[] = {{{table, cup}, "Cup_2", "Table_2"}, {{cup}, "Cup_3", "UNIVERSE"}};
+    for (const auto& each : kCases) {
+        document->MarkAllActors(false);
+        for (actor* object : each.chosen) object->SetMarked(true);
+        ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Mine"}, true));
+        EXPECT_EQ(cup->parent, table) << "saving changes nothing";
+        Apply(LibraryKind::Prop, "Basic Props", "Mine");
+        document->UpdateAndSolve();
+        actor* const copy = document->FindActor(each.name);
+        ASSERT_TRUE(copy) << each.name;
+        EXPECT_EQ(copy->parent->internalName, each.parent);
+        EXPECT_LT(Length(copy->GetWorldMatrix().Translation() - place), 0.001f) << each.name;
+    }
 }
 
 TEST_F(Library, ThePaletteOpensWithWhatHasComeMeanwhile) {
