@@ -57,17 +57,21 @@ int32_t ShowPStrWarning(const uint8_t* text) {
 
 // ---- Paths ---------------------------------------------------------------------------------------------------------
 
-std::string MacPathToWindows(std::string_view path) {
-    if (IsAbsolutePath(path)) return std::string(path);  // its characters are those of Windows already
+std::string ColonPathToWindows(std::string_view path) {
+    if (IsAbsolutePath(path)) return std::string(path);
     if (path.starts_with(':')) path.remove_prefix(1);
     if (path.ends_with(':')) path.remove_suffix(1);
     std::string result(path);
     for (size_t i = 0; i < result.size(); ++i) {
         const bool isDrive = result[i] == ':' && result.substr(i + 1, 1) == "\\";
         if (result[i] == ':' && !isDrive) result[i] = '\\';
-        result[i] = static_cast<char>(AnsiFromMac(result[i]));
     }
     return result;
+}
+
+std::string MacPathToWindows(std::string_view path) {
+    if (IsAbsolutePath(path)) return std::string(path);  // its letters are those of Windows already
+    return FromMacLetters(ColonPathToWindows(path));
 }
 
 std::string WindowsPathToMac(std::string_view path) {

@@ -18,7 +18,8 @@ std::string FromMacLetters(std::string text);
 // ---- Paths ----
 
 // ":Runtime:Geometries:" and "Runtime\Geometries".
-std::string MacPathToWindows(std::string_view path);
+std::string ColonPathToWindows(std::string_view path);
+std::string MacPathToWindows(std::string_view path);  // its letters, too
 std::string WindowsPathToMac(std::string_view path);
 
 // Replaces the extension (given without a dot), or removes it.

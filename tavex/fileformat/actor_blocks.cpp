@@ -298,14 +298,14 @@ FolderPlace ReadPlace(SceneReader& in) {
 
 void ReadObjFileGeometry(SceneReader& in, actor& object) {
     const FolderPlace place = ReadPlace(in);
-    const std::string path = in.ReadValueLine();
+    const std::string path = in.ReadFilePath();
     object.SetGeometry(LoadObjThroughResourceCache(path, place.volume, place.directory));
     object.SetGeometrySource(kObjFileGeom, 0, {}, place.volume, place.directory, path);
 }
 
 void ReadGeometryGroup(SceneReader& in, actor& object) {
     const FolderPlace place = ReadPlace(in);
-    const std::string path = in.ReadValueLine(), group = in.ReadValueLine();
+    const std::string path = in.ReadFilePath(), group = in.ReadValueLine();
     if (gGeometryCache.LoadGeomFile(place.volume, place.directory, path, false)) {
         GeomMesh* mesh = gGeometryCache.Find(group, 0, 0, true, true, path, place.volume, place.directory);
         if (mesh) object.SetGeometry(mesh);
@@ -366,7 +366,7 @@ struct AlternateBlock {
 void ReadAlternateFile(SceneReader& in, AlternateBlock& block) {
     int32_t id = 0;
     in.Read(id);
-    const std::string path = in.ReadValueLine();
+    const std::string path = in.ReadFilePath();
     block.record.resourceId = id;
     block.record.path = path;
 }

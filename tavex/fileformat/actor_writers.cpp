@@ -77,7 +77,7 @@ void actor::WriteGeometrySource(SceneWriter& out) {
     const FolderPlace place = {int16_t(geometrySourceVolume), geometrySourceFolder};
     std::string fullPath;
     if (place.directory != 0 && place != gProgramFolder && !IsAbsolutePath(path) &&
-        PathOf(place.directory, place.volume, MacPathToWindows(path), &fullPath) == noErr)
+        PathOf(place.directory, place.volume, ColonPathToWindows(path), &fullPath) == noErr)
         path = PathForScenes(fullPath);
 
     if (geometrySourceKind > kNoGeometrySource && geometrySourceKind != kGeomCustom)

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/testing/temporary_folder.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
@@ -240,6 +241,18 @@ TEST(Blocks, NamesKeepTheirAccents) {
         LoadedScene loaded(saved);
         EXPECT_EQ(loaded.scene.figures.GetFirst()->displayName, c.figureName) << c.what;
         EXPECT_EQ(loaded.scene.FindActor("box")->displayName, c.propName) << c.what;
+    }
+}
+
+TEST(Blocks, FilesAreFoundWhoseNamesAreInMacintoshLetters) {
+    host::TemporaryFolder folder;
+    folder.Write(
+        "H\xC3\xB6"
+        "cker.obj",
+        "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
+    for (const char* letter : {"\x9A", "\xF6"}) {
+        LoadedScene loaded(Box("objFileGeom 0 0 " + folder.Windows("H" + std::string(letter) + "cker.obj")));
+        EXPECT_TRUE(loaded.scene.FindActor("box")->geometry) << loaded.Complaints();
     }
 }
 

@@ -145,7 +145,7 @@ void ReadVertexCount(SceneReader& in, targetGeom& morph) {
 }
 
 GeomMesh* ReadObjOf(SceneReader& in) {
-    const std::string path = in.ReadValueLine();
+    const std::string path = in.ReadFilePath();
     const CFolderContext context;  // finds the program's folder
     return path.empty() ? nullptr : LoadObjThroughResourceCache(path, gProgramFolder.volume, gProgramFolder.directory);
 }

@@ -146,6 +146,15 @@ std::string SceneReader::ReadValueLine() {
     return ValueIn(RestOfLine());
 }
 
+std::string SceneReader::ReadFilePath() {
+    const std::string asWritten = ReadValueLine(), older = FromMacLetters(asWritten);
+    const auto isThere = [](const std::string& path) {
+        const std::string file = ProgramFilePath(path);
+        return host::FileExists(file.c_str()) || host::FileExists(SetPathExtension(file, "rsr").c_str());
+    };
+    return asWritten == older || isThere(asWritten) || !isThere(older) ? asWritten : older;
+}
+
 std::string SceneReader::ReadFigureName() {
     const std::string_view line = RestOfLine();
     const auto hasLetters = [&](int first, int last) {

@@ -41,6 +41,8 @@ class SceneReader {
     std::string_view RestOfLine(bool joinsLines = true);  // without white space at its ends; valid until the next call
     // The same without quotes. A reference to the program's string lists gives their text.
     std::string ReadValueLine();
+    // The file that a value line names. Older versions wrote colon paths in Macintosh letters: the disk tells.
+    std::string ReadFilePath();
     // The name of a figure. Older versions wrote it, and no other name, in Macintosh letters and never in quotes.
     std::string ReadFigureName();
 

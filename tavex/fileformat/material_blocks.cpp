@@ -43,7 +43,7 @@ std::string PlaceOfImage(SceneReader& in, std::string_view path) {
 
 // The place of the map in the registry; 1 for none. One that is missing on this machine stays in the scene.
 int ReadMapLine(SceneReader& in, bool isBump, bool warns = true) {
-    const std::string path = DisplayNameFromInternal(in.ReadValueLine());
+    const std::string path = DisplayNameFromInternal(in.ReadFilePath());
     if (path == kNoMap || path.empty()) return 1;
     int32_t volume = 0, folder = 0;
     in.Read(volume, folder);  // of the machine that wrote the file
@@ -272,7 +272,7 @@ void ReadBuiltInVertex(SceneReader& in, Vector3& vertex) {
 void ReadFileVertex(SceneReader& in, Vector3& vertex) {
     int32_t volume = 0, folder = 0, corner = 0;
     in.Read(volume, folder);
-    const std::string path = ProgramFilePath(in.ReadValueLine());
+    const std::string path = ProgramFilePath(in.ReadFilePath());
     if (!in.Read(corner)) return;
     const std::string name = in.ReadValueLine();
     if (gGeometryCache.LoadGeomFile(0, 0, path, false))

@@ -28,7 +28,7 @@ void ReadFrameCount(SceneReader& in, CAnimController& controller) {
 // Named as images are; the numbers of volume and folder belong to the machine that wrote the file. A file that is
 // missing here stays in the scene.
 std::string ReadMediaFile(SceneReader& in, int16_t message) {
-    const std::string named = in.ReadValueLine();
+    const std::string named = in.ReadFilePath();
     int32_t volume = 0, folder = 0;
     in.Read(volume, folder);
     if (named.empty()) return {};

@@ -60,7 +60,7 @@ std::string PathOfToday(const std::string& path) {
 }
 
 void ReadUseResFile(SceneReader& in, bool isFigure) {
-    const std::string named = in.ReadValueLine();
+    const std::string named = in.ReadFilePath();
     if (named.empty() || named == GetIndexedString(kScenePathTexts, kDefaultSceneItem) ||
         named == ":scripts:camerasAndLights")
         return;

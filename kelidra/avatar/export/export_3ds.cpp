@@ -1,5 +1,6 @@
 #include "kelidra/avatar/export/export_3ds.h"
 
+#include <algorithm>
 #include <numeric>
 
 #include "kelidra/engine/files/file_paths.h"
@@ -82,21 +83,26 @@ Mesh3ds C3dsExporter::BuildPartMesh(const MeshPart& part, const CMesh& mesh) {
     Mesh3ds object{part.name, ZUp(part.position)};
     for (const MeshFace& face : mesh.FacesOf(part)) {
         Face3ds& written = object.faces.emplace_back();
+        const auto place = [&](int corner) { return mesh.vertices[face.vertices[corner]]; };
+        const CVector facing = place(0).To(place(1)).Cross(place(0).To(place(2)));
         for (int corner = 0; corner < 3; ++corner)
-            written.vertices[corner] = Weld(object, mesh.vertices[face.vertices[corner]], face.uv[corner]);
+            written.vertices[corner] = Weld(object, place(corner), face.uv[corner], facing);
     }
     FillMaterialGroups(object);
     return object;
 }
 
-int C3dsExporter::Weld(Mesh3ds& object, const CVector& position, TexCoord uv) {
-    const auto [entry, isNew] =
-        welded.try_emplace({position.x, position.y, position.z, uv.u, uv.v}, static_cast<int>(welded.size()));
-    if (isNew) {
-        object.vertices.push_back(ZUp(position));
-        object.texVertices.push_back({uv.u, uv.v});
-    }
-    return entry->second;
+int C3dsExporter::Weld(Mesh3ds& object, const CVector& position, TexCoord uv, const CVector& facing) {
+    const std::array<float, 5> key = {position.x, position.y, position.z, uv.u, uv.v};
+    const auto [first, last] = welded.equal_range(key);
+    const auto known = std::find_if(first, last, [&](const auto& each) { return each.second.facing.Dot(facing) >= 0; });
+    if (known != last) return known->second.index;
+
+    const int index = static_cast<int>(object.vertices.size());
+    welded.insert({key, {index, facing}});
+    object.vertices.push_back(ZUp(position));
+    object.texVertices.push_back({uv.u, uv.v});
+    return index;
 }
 
 void C3dsExporter::FillMaterialGroups(Mesh3ds& object) const {

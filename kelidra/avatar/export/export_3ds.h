@@ -30,13 +30,19 @@ class C3dsExporter {
     void WriteMeshObjects(const CMesh& mesh, int firstPart);
     void WriteNodes(const CMesh& mesh, int firstPart);
     Mesh3ds BuildPartMesh(const MeshPart& part, const CMesh& mesh);
-    int Weld(Mesh3ds& object, const CVector& position, TexCoord uv);
+    int Weld(Mesh3ds& object, const CVector& position, TexCoord uv, const CVector& facing);
     void FillMaterialGroups(Mesh3ds& object) const;
 
     const PartNameMap* memberNames = nullptr;
     Database3ds database;
     std::string materialName;
-    std::map<std::array<float, 5>, int> welded;  // of the part at hand
+
+    // Of the part at hand. The two sides of a fold, as at a hem, share no corner: smoothed over, it would be black.
+    struct Corner {
+        int index = 0;
+        CVector facing;
+    };
+    std::multimap<std::array<float, 5>, Corner> welded;
 };
 
 }  // namespace kelidra

@@ -45,6 +45,21 @@ TEST_F(Export3ds, TheAtlasFillsColumnsWithTheLargeFirstAndLeavesOutWhatHasNoRoom
     EXPECT_EQ(mesh.faces[5].uv[1].u, 0.25f);
 }
 
+TEST_F(Export3ds, TheSidesOfAFoldShareNoCorner) {
+    auto mesh = std::make_shared<CMesh>();
+    const int cloth = Textured(256, 256);
+    mesh->vertices = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 2, 0.1f}, {1, -2, 0}};
+    mesh->faces = {{cloth, 0, false, {0, 1, 2}}, {cloth, 0, false, {1, 0, 3}}, {cloth, 0, false, {1, 0, 4}}};
+    mesh->parts = {{.name = "hem", .vertexCount = 5, .faceCount = 3}};
+    mesh->LinkParts();
+    host::FileReplacement output;
+    ASSERT_TRUE(
+        C3dsExporter().Export3DS(*CSceneObject::Create(mesh), "hem.3ds", "hem.jpg", {}, 512, 512, atlas, output));
+    ASSERT_TRUE(output.Commit());
+    const Database3ds file = ReadDatabase3ds(folder.Read("hem.3ds")).value();
+    EXPECT_EQ(file.meshes.at(0).vertices.size(), 7u);
+}
+
 TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     auto mesh = std::make_shared<CMesh>();
     const int skin = Textured(256, 256);

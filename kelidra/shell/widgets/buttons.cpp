@@ -16,11 +16,6 @@ bool CBiBoolWidget::Press(const PickInfo& pick, const CVector&, MouseButton butt
     return true;
 }
 
-void CBiBoolWidget::Refresh() {
-    brush->RestoreBackground();
-    brush->DrawHalves(caption);
-}
-
 bool CBooleanWidget::Press(const PickInfo&, const CVector&, MouseButton button) {
     if (!AcceptsPress(button)) return false;
     on = !on;

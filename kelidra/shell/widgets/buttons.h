@@ -20,7 +20,7 @@ class CBiBoolWidget : public CButtonWidget {
   public:
     explicit CBiBoolWidget(const WidgetStyle* style) : CButtonWidget(style, WidgetType::BiBool) {}
     bool Press(const PickInfo& pick, const CVector& point, MouseButton button) override;
-    void Refresh() override;
+    void Refresh() override { PaintHalves(); }
 
     bool on = false;
 
@@ -51,6 +51,7 @@ class CButtonListWidget : public CButtonWidget {
     void SetCaption(std::string_view text) override;
     void Detach() override;
     void Redraw() override;
+    void Refresh() override { PaintHalves(); }  // gestures have their key beside them
     bool Press(const PickInfo& pick, const CVector& point, MouseButton button) override;
     bool Notify() override;
     bool Randomise() override;

@@ -115,11 +115,11 @@ void CTextureBrush::DrawCaption(std::string_view text) {
 }
 
 void CTextureBrush::DrawHalves(std::string_view text) {
-    if (!target) return;
-    const size_t gap = std::min(text.find("  "), text.size());
+    const size_t gap = text.rfind("  ");
+    if (!target || gap == text.npos) return DrawCaption(text);
     const auto paint = [&](int middle, std::string_view half) { PaintText(middle - TextWidth(half) / 2, half); };
-    paint(target->width / 4, text.substr(0, gap));
-    paint(target->width * 3 / 4, text.substr(std::min(text.find_first_not_of(' ', gap), text.size())));
+    paint(target->width / 4, text.substr(0, text.find_last_not_of(' ', gap) + 1));
+    paint(target->width * 3 / 4, text.substr(gap + 2));
     target->caption = text;
 }
 

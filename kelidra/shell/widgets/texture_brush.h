@@ -44,7 +44,7 @@ class CTextureBrush {
     void SetColor(uint8_t red, uint8_t green, uint8_t blue);
 
     void DrawCaption(std::string_view text);        // in the middle
-    void DrawHalves(std::string_view text);         // each in the middle of its half; two blanks or more part them
+    void DrawHalves(std::string_view text);         // what the last gap of two blanks or more parts, side by side
     void DrawTextAt(int x, std::string_view text);  // half way down
     void FillBehindText(int x, int width, Rgb8 fill);
     void Dot(int x, int y);  // 5 x 5

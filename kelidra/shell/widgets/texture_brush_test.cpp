@@ -40,6 +40,7 @@ TEST_F(TextureBrush, PaintsOnItsOwnTextureOnly) {
     } cases[] = {
         {[&] { brush.DrawCaption("A\xC8"); }, "31,4 32,7 "},
         {[&] { brush.DrawHalves("A   A"); }, "16,4 48,4 "},
+        {[&] { brush.DrawHalves("A"); }, "31,4 "},
         {[&] { brush.DrawTextAt(8, "A\nA"); }, "8,4 8,12 "},
         {[&] { brush.DrawTextAt(900, "A"); }, ""},
         {[&] { brush.Dot(0, -1); }, "1,1 2,1 "},

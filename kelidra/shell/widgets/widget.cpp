@@ -107,4 +107,9 @@ void CWidget::PaintCaption(std::string_view text) {
     brush->DrawCaption(text);
 }
 
+void CWidget::PaintHalves() {
+    brush->RestoreBackground();
+    brush->DrawHalves(caption);
+}
+
 }  // namespace kelidra

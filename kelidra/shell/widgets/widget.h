@@ -103,6 +103,7 @@ class CWidget {
     bool AcceptsPress(MouseButton button) const;  // the left button, unless it is disabled, which is heard
     static bool IsOn(const PickInfo& pick, const CTransformNode* part);
     void PaintCaption(std::string_view text);
+    void PaintHalves();  // the caption, in two columns
 };
 
 }  // namespace kelidra

@@ -35,7 +35,7 @@ void Warn(const std::string& text) {
 
 // A colon or Windows path, seen from a folder.
 std::string FullPath(std::string_view path, int volume, int directory) {
-    const std::string windowsPath = MacPathToWindows(path);
+    const std::string windowsPath = ColonPathToWindows(path);
     std::string full;
     return PathOf(directory, int16_t(volume), windowsPath, &full) == noErr ? full : windowsPath;
 }

@@ -297,6 +297,31 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     EXPECT_EQ(Person().root->parent, carrier);
 }
 
+TEST_F(Library, AnotherFigureKeepsItsFootOnThePedal) {
+    actor* const pedal = document->AddBuiltinProp(cmdCreateBall);
+    document->ChangeParent(*Part("lFoot"), pedal, false);
+    pedal->FindChannelById(kTranslateYId)->SetValue(0.2f);
+    for (const char* name : {"Woman", "Small Figure"}) {
+        document->UpdateAndSolve();
+        const float sole = Part("lFoot")->WorldBounds().minimum.y;
+        host::HostScript("wait\nkey return\nwait\nkey return");
+        Apply(LibraryKind::Figure, "People", name);
+        document->UpdateAndSolve();
+        EXPECT_EQ(Part("lFoot")->parent, pedal) << name;
+        EXPECT_NEAR(Part("lFoot")->WorldBounds().minimum.y, sole, 0.03f) << name;
+    }
+
+    const float sole = Part("lFoot")->WorldBounds().minimum.y;
+    LibraryEntry entry{LibraryKind::Figure, "People"};
+    host::HostScript("wait\ntext \"Cyclist\"\nkey return");
+    ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+    EXPECT_EQ(Part("lFoot")->parent, pedal) << "saving changes nothing";
+    AddLibraryFigure(*document, entry);
+    document->UpdateAndSolve();
+    EXPECT_EQ(Part("lFoot")->parent, Person().root) << "the pedal is not in the library";
+    EXPECT_NEAR(Part("lFoot")->WorldBounds().minimum.y, sole, 0.01f);
+}
+
 TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     const auto change = [this](const char* library, const char* name, const std::string& answer = "") {
         host::HostScript("wait\nkey return\nwait\n" + answer + "key return");
