@@ -12,7 +12,9 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -226,7 +228,33 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
 
 // ---- Whole figures ----
 
+namespace {
+
+// While it lives, the figure and its limbs hang on nothing else, as a rider does on a horse and a foot on a pedal. They
+// stay in their places.
+class OnItsOwn {
+  public:
+    explicit OnItsOwn(figure& person) {
+        for (actor* part : person.actors) {
+            actor* const own = part == person.root ? person.scene->rootActor : person.root;
+            if (!IsHeldFromOutside(*part) || part->parent == own) continue;
+            if (!before) before.emplace(*person.scene);
+            part->KeyMotionChannelsAtCurrentFrame();
+            part->SetParent(own, true);
+        }
+    }
+    ~OnItsOwn() {
+        if (const auto change = before ? before->WhatHasChanged() : nullptr) change->Exchange();
+    }
+
+  private:
+    std::optional<SceneState> before;
+};
+
+}  // namespace
+
 bool figure::WriteFigureFile(const char* name, const char* subFolder) {
+    const OnItsOwn alone(*this);
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
     SceneWriter out;
     BeginSceneText(out);

@@ -111,10 +111,12 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     ChangePose(document, [&] {
         figure& person = *document.currentFigure;
         const float ground = person.LowestPoint();
-        // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile.
+        // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile. What something
+        // else holds stays there.
         std::vector<inkyChain*> switchedOff;
         for (const auto& chain : person.chains) {
-            if (!chain->IsOn()) continue;
+            const actor* const goal = chain->Goal();
+            if (!chain->IsOn() || (goal && IsHeldFromOutside(*goal))) continue;
             person.BakeChain(chain.get(), false);
             switchedOff.push_back(chain.get());
         }

@@ -1,10 +1,12 @@
 // Height in heads: a choice of nine canons that rescale the parts of a standard person.
 
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 
 namespace {
@@ -164,6 +166,14 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
     SetChannel(part->FindChannelByName("taper"), 0);
 }
 
+// A limb that is held from outside gets no size from its body by itself.
+void TakeSizeOf(const actor& body, actor& part) {
+    CChannel* const size = part.FindChannelById(kScaleId);
+    if (!size || !IsHeldFromOutside(part)) return;
+    const auto sizeOf = [](const actor& object) { return MatrixGetScale(object.GetWorldMatrix()).x; };
+    SetChannel(size, size->GetValue() * sizeOf(body) / std::max(sizeOf(*part.parent), 1e-6f));
+}
+
 }  // namespace
 
 int figure::CanonTypeCommand() const {
@@ -204,6 +214,8 @@ void figure::ApplyCanonType(int command) {
             SetPartScaleChannels(body, {.all = canon.bodyScale});
         }
         body->UpdateTransforms();
+        for (const auto& [name, row] : kParts)
+            if (actor* part = PartNamed(name)) TakeSizeOf(*body, *part);
     }
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();

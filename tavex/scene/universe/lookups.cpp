@@ -15,6 +15,10 @@ bool IsFigureBodyPart(const actor* object) {
     return object && !object->IsKindOf(kAnyProp) && object->figure && object->figure->root != object;
 }
 
+bool IsHeldFromOutside(const actor& part) {
+    return part.parent && part.parent->figure != part.figure;
+}
+
 bool IsPlainActor(const actor* object) {
     return object && !object->IsKindOf(kLightType) && !object->IsKindOf(kCameraType);
 }

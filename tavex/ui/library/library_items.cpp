@@ -165,9 +165,23 @@ void TakeOver(figure& person, const FigureState& state) {
     person.SetInternalName(state.internalName);
 }
 
-// It hangs where the old one hung, and carries what hung on that without being part of it: lights, cameras, figures.
+// Where a limb hangs on something outside its figure, as a foot does on a pedal.
+actor* HolderOf(const actor& part) {
+    actor* const holder = part.IsChainGoal() ? part.inkyParent.Get() : part.parent.Get();
+    return holder && holder->figure != part.figure ? holder : nullptr;
+}
+
+// It and its limbs hang where those of the old one hung, and it carries what hung on that without being part of it:
+// lights, cameras, figures.
 void HangInPlaceOf(const figure& old, figure& made) {
-    if (actor* carrier = old.root->parent) made.root->SetParent(carrier, false, false, true);
+    for (const actor* part : old.actors) {
+        actor *const holder = HolderOf(*part), *const own = made.PartNamed(BaseName(part->internalName));
+        if (!holder || !own) continue;
+        if (own->IsChainGoal())
+            own->inkyParent = holder;  // once its chain is on
+        else
+            own->SetParent(holder, false, false, true);
+    }
     std::vector<actor*> carried;
     made.scene->ForEachActor([&](actor* object) {
         const auto* view = dynamic_cast<const camera*>(object);
@@ -205,8 +219,10 @@ struct Dressing {
     std::vector<figure*> clothes;
 };
 
-void SwitchChains(figure& person, const FigureState& state) {
+void SwitchChains(figure& person, const FigureState& state, bool onlyHeld = false) {
     for (size_t i = 0; i < person.chains.size(); ++i) {
+        const actor* goal = person.chains[i]->Goal();
+        if (onlyHeld && !(goal && HolderOf(*goal))) continue;
         const auto old =
             std::ranges::find(state.chains, person.chains[i]->internalName, &std::pair<std::string, bool>::first);
         if (old != state.chains.end() && old->second != person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
@@ -268,8 +284,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             TakeOver(*made, state);
             if (kept->props && hadHair)
                 if (actor* own = FindHair(*made)) document.Remove(own);
-            // The goals of chains that are on fit a figure of the same size only.
-            if (*keepsScales || heads == made->canonType) SwitchChains(*made, state);
+            // The goals of chains that are on fit a figure of the same size only, or what holds them.
+            SwitchChains(*made, state, !*keepsScales && heads != made->canonType);
             if (*keepsScales) {
                 made->ReadScaleFile(scales.c_str(), nullptr);
                 made->NoteCanonType(height);
@@ -357,7 +373,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     }
     document.SyncToCurrentActor();
     document.DoCommand(cmdArrowCursor);
-    document.DoCommand(cmdShowParameters);
+    document.RebuildActorMenu();  // a set of lights may bring new ones
     FinishChange(document);
 }
 

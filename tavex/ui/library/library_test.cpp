@@ -13,6 +13,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
 
@@ -95,6 +96,20 @@ TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
         Do(cmdUndo);
         EXPECT_NEAR(channel->GetValue(), before, 1e-3f) << each.name;
     }
+}
+
+TEST_F(Library, TheLightsThatASetBringsCanBeChosen) {
+    Do(cmdCreateSpotLight);
+    const std::string name = gCurrentActor->internalName;
+    LibraryEntry entry{LibraryKind::Light, "Basic Lights"};
+    host::HostScript("wait\ntext \"Spot\"\nkey return");
+    ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+    document->DeleteCurrentActor(false);
+    ASSERT_FALSE(document->FindActor(name));
+    ApplyLibraryEntry(*document, entry);
+    document->SelectActor(document->FindActor(name), false);
+    ASSERT_TRUE(gCurrentActor);
+    EXPECT_EQ(document->actorPopup->ChosenObject(), gCurrentActor.Get());
 }
 
 TEST_F(Library, DeletedLightsAndCamerasComeBackAsTheyWere) {
@@ -295,6 +310,43 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     Apply(LibraryKind::Figure, "People", "Tall Figure");
     EXPECT_EQ(carried->parent, Part("head"));
     EXPECT_EQ(Person().root->parent, carrier);
+}
+
+TEST_F(Library, AFootStaysOnThePedalWhoeverItBelongsTo) {
+    actor* const pedal = document->AddBuiltinProp(cmdCreateBall);
+    document->ChangeParent(*Part("lFoot"), pedal, false);
+    pedal->FindChannelById(kTranslateYId)->SetValue(0.2f);
+    document->UpdateAndSolve();
+    const float place = Part("lFoot")->GetWorldMatrix()[13];
+    const auto lengthOf = [](const actor& foot) {
+        return Length(MatrixTransformPoint(foot.endPoint, foot.displayMatrix) -
+                      MatrixTransformPoint(foot.origin, foot.displayMatrix));
+    };
+    for (const int height : {1154, 1149}) {  // six heads, eight heads
+        Do(height);
+        document->UpdateAndSolve();
+        EXPECT_NEAR(Part("lFoot")->GetWorldMatrix()[13], place, 0.001f) << height;
+        EXPECT_NEAR(lengthOf(*Part("lFoot")), lengthOf(*Part("rFoot")), 0.001f) << height;
+    }
+    for (const char* name : {"Woman", "Small Figure"}) {
+        document->UpdateAndSolve();
+        const float sole = Part("lFoot")->WorldBounds().minimum.y;
+        host::HostScript("wait\nkey return\nwait\nkey return");
+        Apply(LibraryKind::Figure, "People", name);
+        document->UpdateAndSolve();
+        EXPECT_EQ(Part("lFoot")->parent, pedal) << name;
+        EXPECT_NEAR(Part("lFoot")->WorldBounds().minimum.y, sole, 0.03f) << name;
+    }
+
+    const float sole = Part("lFoot")->WorldBounds().minimum.y;
+    LibraryEntry entry{LibraryKind::Figure, "People"};
+    host::HostScript("wait\ntext \"Cyclist\"\nkey return");
+    ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+    EXPECT_EQ(Part("lFoot")->parent, pedal) << "saving changes nothing";
+    AddLibraryFigure(*document, entry);
+    document->UpdateAndSolve();
+    EXPECT_EQ(Part("lFoot")->parent, Person().root) << "the pedal is not in the library";
+    EXPECT_NEAR(Part("lFoot")->WorldBounds().minimum.y, sole, 0.01f);
 }
 
 TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
