@@ -234,6 +234,7 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
         {"lFoot", "lShin", {0, 0.1f, -0.22f}, 70, 50},
         {"head", "neck", {0, -0.03f, 0.08f}, 70, 15},
         {"head", "neck", {0.2f, -0.1f, 0}, 0, 30},
+        {"head", "neck", {-0.007f, 0.007f, 0}, 0, 30},
         {"chest", "chest", {0.07f, -0.02f, 0}, 0, 30},
         {"lIndex3", "lIndex2", {-0.02f, -0.03f, 0}, 0, 70},
     };
@@ -277,11 +278,12 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
         const char* part;
         Vector3 place;  // of its end
         float turn;     // of the view, in degrees
-    } cases[] = {{"lHand", {-0.06f, 0.54f, 0}, 0},    {"lHand", {-0.07f, 0.38f, 0}, 0},
-                 {"lForeArm", {-0.04f, 0.38f, 0}, 0}, {"lForeArm", {-0.05f, 0.45f, 0}, 0},
-                 {"lForeArm", {0, 0.5f, 0}, -20},     {"lHand", {0, 0.54f, 0}, -30},
-                 {"lForeArm", {-0.04f, 0.3f, 0}, 0},  {"lHand", {-0.04f, 0.25f, 0}, 0},
-                 {"lShldr", {0, 0.4f, 0}, 0},         {"lHand", {0.08f, 0.55f, 0}, -25}};
+    } cases[] = {
+        {"lHand", {-0.06f, 0.54f, 0}, 0},    {"lHand", {-0.07f, 0.38f, 0}, 0}, {"lForeArm", {-0.04f, 0.38f, 0}, 0},
+        {"lForeArm", {-0.05f, 0.45f, 0}, 0}, {"lForeArm", {0, 0.5f, 0}, -20},  {"lHand", {0, 0.54f, 0}, -30},
+        {"lForeArm", {-0.04f, 0.3f, 0}, 0},  {"lHand", {-0.04f, 0.25f, 0}, 0}, {"lShldr", {0, 0.4f, 0}, 0},
+        {"lHand", {0.08f, 0.55f, 0}, -25},   {"lShldr", {0.05f, 0.45f, 0}, 0}, {"lForeArm", {0.05f, 0.35f, 0}, 0},
+        {"lHand", {0.05f, 0.3f, 0}, 0}};
     for (const auto& c : cases) {
         const float turn = DegreesToRadians(c.turn);
         const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};
@@ -339,16 +341,17 @@ TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
         const char* part;
         Vector3 place;  // of its end
         float turn;     // of the view, in degrees
-    } cases[] = {{"lForeArm", {0.15f, 0.15f, 0}, 0},  {"lForeArm", {-0.15f, 0.45f, 0}, 0},
-                 {"lForeArm", {0.35f, 0.15f, 0}, 0},  {"lForeArm", {0.45f, 0.75f, 0}, 0},
-                 {"lForeArm", {0, 0.15f, 0.05f}, 90}, {"lShldr", {0.25f, 0.35f, 0}, 0},
-                 {"lShldr", {-0.15f, 0.35f, 0}, 0},   {"lHand", {0.45f, 0.45f, 0}, 0}};
+    } cases[] = {
+        {"lForeArm", {0.15f, 0.15f, 0}, 0}, {"lForeArm", {-0.15f, 0.45f, 0}, 0}, {"lForeArm", {0.35f, 0.15f, 0}, 0},
+        {"lForeArm", {0.45f, 0.75f, 0}, 0}, {"lForeArm", {0, 0.15f, 0.05f}, 90}, {"lShldr", {0.25f, 0.35f, 0}, 0},
+        {"lShldr", {-0.15f, 0.35f, 0}, 0},  {"lHand", {0.45f, 0.45f, 0}, 0},     {"lForeArm", {0.35f, 0.1f, 0}, 0},
+        {"lHand", {0.25f, 0.1f, 0}, 0},     {"lShldr", {0.05f, 0.1f, 0}, 0},     {"lHand", {-0.25f, 0.15f, 0}, 0}};
     Sheet sheet(2 * int(std::size(cases)), 8, 200, 300);
     for (const auto& c : cases) {
         const float turn = DegreesToRadians(c.turn);
         const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};
         Vector3 slowly[2];
-        for (const int steps : {40, 3}) {
+        for (const int steps : {40, 1}) {
             SCOPED_TRACE(c.part + std::to_string(c.place.x) + " " + std::to_string(steps));
             Studio studio;
             actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
@@ -362,11 +365,75 @@ TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
                 if (steps == 40) slowly[i] = ends[i];
                 EXPECT_LT(Length(ends[i] - slowly[i]), 0.004f);
             }
+            if (c.turn == 0) {
+                EXPECT_GE(studio.scene.FindActor("abdomen")->rotationAngles.x, -0.1f) << "people bend forwards";
+            }
             studio.Aim(0.6f, -4, c.turn, {0, 0.38f, 0});
             sheet.Add(studio.Draw(200, 300));
         }
     }
     sheet.Save("content_reaching");
+}
+
+TEST_F(Content, AnArmComesBackToTheHipWhereItRested) {
+    Studio studio;
+    studio.Apply("pose/Everyday/Hands on Hips.tv2");
+    actor &hand = *(gCurrentActor = studio.scene.FindActor("lHand")), &forearm = *studio.scene.FindActor("lForeArm");
+    const Vector3 places[] = {PlaceOf(hand), PlaceOf(forearm)};
+    PointerDrag drag;
+    drag.Begin(hand);
+    for (const float way : {0.01f, -0.01f}) {
+        for (int i = 0; i < 10; ++i) drag.Follow({way, -way, 0}, {0, 0, 1});
+        EXPECT_EQ(Length(PlaceOf(hand) - places[0]) > 0.01f, way > 0);
+    }
+    EXPECT_LT(Length(PlaceOf(forearm) - places[1]), 0.002f);
+}
+
+TEST_F(Content, ATrunkSeenFromTheSideBendsAsItIsSeen) {
+    for (const char* name : {"chest", "head"}) {
+        for (const Vector3& way : {Vector3{0, -0.1f, 0.1f}, Vector3{0, -0.05f, -0.1f}, Vector3{0, 0, 0.2f}}) {
+            SCOPED_TRACE(name + std::to_string(way.z));
+            Studio studio;
+            studio.Apply("pose/Everyday/Weight on One Leg.tv2");
+            actor& part = *(gCurrentActor = studio.scene.FindActor(name));
+            const actor &chest = *studio.scene.FindActor("chest"), &abdomen = *studio.scene.FindActor("abdomen");
+            const float before = abdomen.rotationAngles.z + chest.rotationAngles.z;
+            PointerDrag drag;
+            drag.Begin(part);
+            for (int i = 0; i < 10; ++i) drag.Follow(way * 0.1f, {1, 0, 0});
+            EXPECT_NEAR(abdomen.rotationAngles.z + chest.rotationAngles.z, before, 0.1f);
+            EXPECT_GT((abdomen.rotationAngles.x + chest.rotationAngles.x) * way.z, 0);
+            for (const actor* each : {&abdomen, &chest}) EXPECT_LT(std::abs(each->rotationAngles.x), 36);
+        }
+    }
+}
+
+TEST_F(Content, AToeBendsOrTakesItsLegAlong) {
+    for (const bool byChain : {false, true}) {
+        Vector3 knee;
+        for (const char* name : {"lFoot", "lToe"}) {
+            SCOPED_TRACE(name + std::to_string(byChain));
+            Studio studio;
+            figure& person = *studio.scene.currentFigure;
+            if (byChain)
+                for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
+            studio.scene.UpdateAndSolve();
+            actor& part = *(gCurrentActor = person.PartNamed(name));
+            PointerDrag drag;
+            drag.Begin(part);
+            for (int i = 0; i < 5; ++i) drag.Follow({0, 0.002f, 0}, {0, 0, 1});
+            if (&part == person.PartNamed("lToe")) {
+                EXPECT_LT(part.rotationAngles.x, -10);
+                EXPECT_LT(Length(person.PartNamed("lThigh")->rotationAngles), 0.1f);
+            }
+            for (int i = 0; i < 45; ++i) drag.Follow({0, 0.002f, 0}, {0, 0, 1});
+            studio.scene.UpdateAndSolve();
+            EXPECT_LT(std::abs(person.PartNamed("lToe")->rotationAngles.x), 0.1f);
+            if (knee == Vector3{}) knee = PlaceOf(*person.PartNamed("lShin"));
+            EXPECT_GT(knee.z, 0.08f);
+            EXPECT_LT(Length(PlaceOf(*person.PartNamed("lShin")) - knee), 0.01f);
+        }
+    }
 }
 
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {

@@ -21,13 +21,13 @@ class PointerDrag {
     const Vector3& Place() const { return place; }  // where the end should be
 
   private:
-    void TakeHand(const Vector3& sight);
+    void TakeLimbEnd(const Vector3& sight);
 
     ObjectRef<actor> part;
     Vector3 start = {}, place = {};
-    Vector3 toJoint = {};    // from the end
-    bool isCarried = false;  // its joint goes where the pointer goes
-    ObjectRef<actor> hand;   // whose finger is held
-    Vector3 passed = {};     // the last whole step on the pointer's way
+    Vector3 toJoint = {};      // from the end
+    bool isCarried = false;    // its joint goes where the pointer goes
+    ObjectRef<actor> limbEnd;  // the hand or foot whose finger or toe is held
+    Vector3 passed = {};       // the last whole step on the pointer's way
     Pose restPose, passedPose, shownPose;
 };

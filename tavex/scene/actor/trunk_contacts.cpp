@@ -1,0 +1,146 @@
+#include "tavex/scene/actor/trunk_contacts.h"
+
+#include <limits>
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/figure/figure.h"
+
+namespace {
+
+constexpr float kSkin = 1.2f;          // lies so far outside of a part's box
+constexpr float kArmpit = 0.5f;        // of its thickness, as the flesh gives there
+constexpr float kBehindMiddle = 0.3f;  // of the trunk: from there its surface is looked for
+constexpr float kSlope = 0.4f;         // by which the side of the trunk leads to its front
+constexpr float kFrontIsSeen = 0.82f;  // cosine between the line of sight and where the trunk faces
+
+Vector3 Times(const Vector3& a, const Vector3& b) {
+    return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+
+Vector3 Over(const Vector3& a, const Vector3& b) {
+    return {a.x / b.x, a.y / b.y, a.z / b.z};
+}
+
+}  // namespace
+
+Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : sight(sight) {
+    if (sight == Vector3{} || !held.figure) return;
+    actor* part = &limb;
+    while (part->parent && part->parent->figure == held.figure && part->parent != held.figure->root) {
+        AddOutline(*part->parent, part == &limb ? nullptr : part);
+        part = part->parent;
+    }
+    carrying = outlines.size();
+    if (carrying == 0) return;
+    for (actor* other : part->children) {
+        const auto is = [&](const Outline& outline) { return outline.part == other; };
+        if (other != &limb && other->typeCode == kBodyPartType && std::ranges::none_of(outlines, is))
+            AddOutline(*other);
+    }
+
+    std::vector<actor*> parts;
+    for (part = &held; part != limb.parent; part = part->parent) parts.insert(parts.begin(), part);
+    for (actor* each : parts) AddPlaces(*each);
+    const size_t own = places.size();
+    for (part = OnlyLimbOf(held); part; part = OnlyLimbOf(*part)) AddPlaces(*part);
+    for (size_t i = own; i < places.size(); ++i) {
+        const Vector3 inWorld = MatrixTransformPoint(places[i].at, places[i].part->displayMatrix);
+        places[i] = {&held, MatrixTransformPoint(inWorld, held.inverseDisplayMatrix), places[i].thickness};
+    }
+}
+
+void Trunk::AddOutline(actor& part, const actor* above) {
+    const size_t length = size_t(part.RotationOrder().order[0]);
+    Vector3 least = part.boundsMin, greatest = part.boundsMax;
+    // From joint to joint: the shapes themselves may leave a gap.
+    for (const actor* joint : {const_cast<const actor*>(&part), above}) {
+        if (!joint) continue;
+        least[length] = std::min(least[length], joint->origin[length]);
+        greatest[length] = std::max(greatest[length], joint->origin[length]);
+    }
+    outlines.push_back({&part, length, (least + greatest) * 0.5f, (greatest - least) * (0.5f * kSkin)});
+}
+
+// Its middle and its end, where they are free of the trunk when the figure is at rest.
+void Trunk::AddPlaces(actor& part) {
+    const Vector3 extent = part.boundsMax - part.boundsMin;
+    const float thickness = std::min({extent.x, extent.y, extent.z}) * (0.5f * kSkin);
+    const actor* next = OnlyLimbOf(part);
+    const Vector3 end = next ? next->origin : part.endPoint;
+    for (const float share : {0.5f, 1.0f}) {
+        const Vector3 at = part.origin + (end - part.origin) * share;
+        const auto holds = [&](const Outline& outline) {
+            const Vector3 place = Over(at - outline.middle, outline.radius);
+            return std::max({std::abs(place.x), std::abs(place.y), std::abs(place.z)}) < kSkin;
+        };
+        if (std::ranges::any_of(outlines, holds)) {
+            places.clear();
+        } else {
+            places.push_back({&part, at, places.empty() ? thickness * kArmpit : thickness});
+        }
+    }
+}
+
+// As if the part went on for ever, as round as the place is thick.
+bool Trunk::Meets(const Outline& outline, float thickness, Contact& contact) const {
+    Vector3 from = MatrixTransformPoint(contact.place, outline.part->inverseDisplayMatrix) - outline.middle;
+    if (std::abs(from[outline.length]) > outline.radius[outline.length]) return false;
+    Vector3 forwards = MatrixTransformDirection(Forwards(), outline.part->inverseDisplayMatrix);
+    from[outline.length] = forwards[outline.length] = 0;
+
+    const Vector3 radius = outline.radius + Vector3{thickness, thickness, thickness};
+    const Vector3 back = Normalized(forwards) * -kBehindMiddle, ray = Over(from, radius) - back;
+    const float speed = std::max(Dot(ray, ray), 1e-6f), approach = Dot(back, ray);
+    const Vector3 surface =
+        back + ray * ((std::sqrt(approach * approach + speed * (1 - Dot(back, back))) - approach) / speed);
+    const Vector3 normal = Normalized(Normalized(Over(surface, radius)) + Normalized(forwards) * kSlope);
+    const Vector3 out = MatrixTransformDirection(normal, outline.part->displayMatrix);
+    contact.way = Dot(Times(surface, radius) - from, normal) * Length(out);
+    contact.out = Normalized(out);
+    return true;
+}
+
+// Where it is deepest in, or nearest.
+Contact Trunk::ContactAt(const Place& place) const {
+    const Vector3 present = MatrixTransformPoint(place.at, place.part->displayMatrix);
+    Contact deepest = {place.part, present, {}, -std::numeric_limits<float>::max()};
+    for (const Outline& outline : outlines) {
+        Contact contact = deepest;
+        if (Meets(outline, place.thickness, contact) && contact.way > deepest.way) deepest = contact;
+    }
+    deepest.way -= place.allowed;
+    return deepest;
+}
+
+void Trunk::AllowPresent() {
+    for (Place& place : places) place.allowed = std::max(ContactAt(place).way + place.allowed, 0.0f);
+}
+
+std::vector<Contact> Trunk::Contacts(float near, size_t most) const {
+    std::vector<Contact> contacts;
+    for (const Place& place : places) {
+        const Contact contact = ContactAt(place);
+        if (contact.way > -near) contacts.push_back(contact);
+    }
+    std::ranges::sort(contacts, std::greater{}, &Contact::way);
+    if (contacts.size() > most) contacts.resize(most);
+    return contacts;
+}
+
+// That of the hip, when its front is seen: a limb that kept its distance from the viewer would get behind the back.
+Vector3 Trunk::Forwards() const {
+    if (carrying == 0) return sight;
+    const Vector3 forwards =
+        Normalized(MatrixTransformDirection({0, 0, 1}, outlines[carrying - 1].part->displayMatrix));
+    return Dot(forwards, sight) > kFrontIsSeen ? forwards : sight;
+}
+
+float Trunk::Across() const {
+    if (carrying < 2) return 0;  // a leg folds below it
+    const Outline& hip = outlines[carrying - 1];
+    Vector3 length;
+    length[hip.length] = 1;
+    return Length(Cross(Normalized(MatrixTransformDirection(length, hip.part->displayMatrix)), sight));
+}
