@@ -43,11 +43,11 @@ Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : sight(sight) {
     std::vector<actor*> parts;
     for (part = &held; part != limb.parent; part = part->parent) parts.insert(parts.begin(), part);
     for (actor* each : parts) AddPlaces(*each);
-    const size_t own = places.size();
     for (part = OnlyLimbOf(held); part; part = OnlyLimbOf(*part)) AddPlaces(*part);
-    for (size_t i = own; i < places.size(); ++i) {
-        const Vector3 inWorld = MatrixTransformPoint(places[i].at, places[i].part->displayMatrix);
-        places[i] = {&held, MatrixTransformPoint(inWorld, held.inverseDisplayMatrix), places[i].thickness};
+    for (Place& place : places) {
+        if (std::ranges::find(parts, place.part) != parts.end()) continue;
+        place.at = MatrixTransformPoint(place.at, AffineProduct(place.part->displayMatrix, held.inverseDisplayMatrix));
+        place.part = &held;  // carries it
     }
 }
 
@@ -55,8 +55,7 @@ void Trunk::AddOutline(actor& part, const actor* above) {
     const size_t length = size_t(part.RotationOrder().order[0]);
     Vector3 least = part.boundsMin, greatest = part.boundsMax;
     // From joint to joint: the shapes themselves may leave a gap.
-    for (const actor* joint : {const_cast<const actor*>(&part), above}) {
-        if (!joint) continue;
+    for (const actor* joint : {static_cast<const actor*>(&part), above ? above : &part}) {
         least[length] = std::min(least[length], joint->origin[length]);
         greatest[length] = std::max(greatest[length], joint->origin[length]);
     }
