@@ -393,7 +393,7 @@ bool IsWritten(const CChannel& channel, Role role) {
     const actor& owner = *channel.owner;
     if (SceneIO(kMarkedIO) && !channel.IsChanged()) return false;
     const bool isKept = IsWhollyKept(owner);
-    if (role == Role::Morph) return !SceneIO(kNoMorphsIO) && (!SceneIO(kScalesIO) || SceneIO(kMorphsIO) || isKept);
+    if (role == Role::Morph) return !SceneIO(kScalesIO) || SceneIO(kMorphsIO) || isKept;
     if (role == Role::Geometry) return !SceneIO(kScalesIO);
     if (SceneIO(kMorphsIO)) return false;
 

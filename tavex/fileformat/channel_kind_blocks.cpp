@@ -310,7 +310,7 @@ void WriteKind(SceneWriter& out, const deformerPropChan& channel) {
 }
 
 void WriteKind(SceneWriter& out, const targetGeom& morph) {
-    if (SceneIO(kMorphsIO | kPoseIO)) return;
+    if (SceneIO(kMorphsIO) || !IsDefinitionKept(*morph.owner)) return;
     out("\t\t\tindexes ", morph.deltas.size(), "\n\t\t\tnumbDeltas ", morph.numbDeltas, "\n");
     out("\t\t\tdeltas \n\t\t\t\t{ \n");
     const auto withoutNoise = [](float offset) { return SevenDigits{std::abs(offset) < kSmallestDelta ? 0 : offset}; };

@@ -10,6 +10,7 @@
 #include "tavex/fileformat/camera_light_blocks.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/deform/morph_target.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
@@ -288,6 +289,27 @@ TEST_F(Library, AnotherFigureKeepsThePoseOfItsChains) {
     EXPECT_TRUE(Person().FindInkyChain("Right Arm")->IsOn());
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "the legs went straight, through the floor";
     EXPECT_NEAR(Part("rHand")->WorldBounds().minimum.y, hand, 0.05f);
+}
+
+TEST_F(Library, AnotherFigureGoesOnTalkingAndTakesTheShapeOfItsHairAlong) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(30, false, false);
+    const auto mouth = [this] { return Part("head")->FindChannelByName("Mouth O"); };
+    time.SetCurrentFrame(9, false, true);
+    mouth()->SetValue(1);
+    actor* const hair = Part("hair");
+    const GeomMeshPtr windy(CopyGeomMesh(hair->geometry));
+    for (Vector3& vertex : windy->Vertices()) vertex.x += 0.1f;
+    ASSERT_TRUE(hair->AddMorphTarget(windy.get(), "Windy"));
+
+    host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_NEAR(mouth()->GetValue(), 1, 0.001f);
+    time.SetCurrentFrame(0, false, true);
+    EXPECT_NEAR(mouth()->GetValue(), 0, 0.001f);
+    auto* const morph = dynamic_cast<targetGeom*>(Part("hair")->FindChannelByName("Windy"));
+    ASSERT_TRUE(morph);
+    EXPECT_FALSE(morph->deltas.empty());
 }
 
 TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
