@@ -102,7 +102,7 @@ void CVrmlWriter::WriteShape(const std::string& textureFileName) {
 void CVrmlWriter::WriteFaceSet() {
     Line("geometry IndexedFaceSet {");
     indentation = 3;
-    Line("creaseAngle 3.14");
+    Line("creaseAngle 2");  // smooth but for folds, as at hems, which would be black
     Line("coord DEF PointList Coordinate{");
     indentation = 4;
     Line("point[");

@@ -129,7 +129,15 @@ void TUIDoc::SelectActor(actor* object, bool redraw) {
     if (hierarchyWindow) hierarchyWindow->SelectObject(object);
     gTavex->DoCommand(cmdShowParameters);
     if (gAnimPalette) gAnimPalette->Refresh();
-    if (redraw) gRedrawPending = true;
+    if (!redraw) return;
+    gRedrawPending = true;
+    if (gBatchUpdate) return;
+    // Wherever it was chosen: what comes next is meant for its figure, and the tools are for it.
+    if (object->figure && object->figure != currentFigure) {
+        SetCurrentFigure(object->figure);
+        RebuildFigurePopup();
+    }
+    SyncToCurrentActor();
 }
 
 void TUIDoc::RefreshViews(bool force) {

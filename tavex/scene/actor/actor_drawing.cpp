@@ -106,7 +106,8 @@ int actor::DrawGeometry() {
 
     if (DrawsShadowsOnly(scene)) return DrawMesh(shown.mesh, shown.display, true), 0;
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
-    if (!isOverlay && !gCustomRendered && scene && scene->drawingState == 1) {
+    const bool isForEditing = !isOverlay && !gCustomRendered && !gPrinting && !gOffscreenOutput;
+    if (isForEditing && scene && scene->drawingState == 1) {
         if (showOrigin) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
         if (showEndMarker) DrawMesh(markerGeometry.get(), endMarkerMesh.get(), false);
     }

@@ -117,6 +117,18 @@ TEST(ActorDrawing, ShowsWhatTheViewAdds) {
     sheet.Save("actor_view_aids");
 }
 
+TEST(ActorDrawing, LeavesMarkersOutOfImages) {
+    ViewOfFigure view(300, 420);
+    view.Draw(kShaded);
+    const std::vector<uint32_t> plain = view.picture.pixels;
+    view.test.Part("chest")->SetDisplayOrigin(true, true);
+    view.Draw(kShaded);
+    EXPECT_NE(view.picture.pixels, plain);
+    const Restoring image(gOffscreenOutput, true);
+    view.Draw(kShaded);
+    EXPECT_EQ(view.picture.pixels, plain);
+}
+
 TEST(ActorDrawing, LaysTheShoulderGuideOnTopOfTheChest) {
     constexpr int kWidth = 300, kHeight = 420;
     ViewOfFigure view(kWidth, kHeight);

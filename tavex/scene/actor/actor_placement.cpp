@@ -99,6 +99,27 @@ Vector3 OrientationUnder(const Matrix4& parentWorld, actor& object) {
     return AreSkewed(AxesOf(inOwnAxes)) ? AxesOfStretch(place) : object.orientation;
 }
 
+// Whether one has moved for the other between the first frame and the current one. Null is the scene.
+bool HaveMovedApart(const actor* a, const actor* b, CAnimController& time) {
+    const float frame = time.CurrentFrame();
+    CUniverse* const scene = a ? a->scene : b ? b->scene : nullptr;
+    if (frame <= 0 || !scene) return false;
+    const auto placeOfOther = [&] {
+        Matrix4 fromA;
+        if (a) MatrixInvert(a->GetWorldMatrix(), fromA);
+        return b ? AffineProduct(b->GetWorldMatrix(), fromA) : fromA;
+    };
+    const Matrix4 now = placeOfOther();
+    time.SetCurrentFrame(0, false, false);
+    scene->UpdateAll(true, true, true);
+    const Matrix4 first = placeOfOther();
+    time.SetCurrentFrame(frame, false, false);
+    constexpr float kSame = 1e-5f;
+    for (int i = 0; i < 16; ++i)
+        if (std::abs(now[i] - first[i]) > kSame) return true;
+    return false;
+}
+
 }  // namespace
 
 bool actor::ForEachChannel32() {
@@ -132,15 +153,23 @@ void actor::KeepWorldUnder(actor* newParent) {
     CAnimController* controller = gCurrentAnimController;
     if (!controller) return reexpress();
 
+    const float frameBefore = controller->CurrentFrame();
     std::vector<int> frames = {0};
     for (const CChannel* channel : channels)
         for (const KeyRecord& key : channel->track->Keys()) frames.push_back(key.frame);
+    // It stays where the user sees it now, too. What is not animated has no other place.
+    if (IsStatic())
+        frames = {int(frameBefore)};
+    else if (HaveMovedApart(parent, newParent, *controller))
+        frames.push_back(int(frameBefore));
     std::sort(frames.begin(), frames.end());
     frames.erase(std::unique(frames.begin(), frames.end()), frames.end());
-    for (const int frame : frames)
-        for (CChannel* channel : channels) channel->track->AddKeyAtFrame(frame);
+    for (CChannel* channel : channels) {
+        std::vector<float> values;  // each new key bends the curve between the others
+        for (const int frame : frames) values.push_back(channel->track->ValueAt(float(frame)));
+        for (size_t i = 0; i < frames.size(); ++i) channel->track->SetKey(frames[i], values[i]);
+    }
 
-    const float frameBefore = controller->CurrentFrame();
     Vector3 angles;
     for (const int frame : frames) {
         turnAxes(axesBefore);  // in which this key was set

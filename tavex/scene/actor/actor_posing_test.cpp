@@ -210,13 +210,32 @@ TEST(ActorHierarchy, KeepsItsPlaceAtEveryKeyUnderANewParent) {
         before.push_back(hat->displayMatrix);
     }
     goTo(7);
+    const Matrix4 seen = hat->displayMatrix;
     hat->SetParent(head, true);
     EXPECT_EQ(time.CurrentFrame(), 7);
+    goTo(7);
+    for (int k = 0; k < 16; ++k) EXPECT_NEAR(hat->displayMatrix[k], seen[k], 1e-4) << "it jumps away";
     EXPECT_EQ(hat->parent, head);
     for (int i = 0; i < 3; ++i) {
         goTo(kFrames[i]);
         for (int k = 0; k < 16; ++k) EXPECT_NEAR(hat->displayMatrix[k], before[i][k], 1e-4) << kFrames[i] << " " << k;
     }
+}
+
+TEST(ActorHierarchy, WhatIsNotAnimatedStaysWhereItIsSeen) {
+    SmallFigure test;
+    actor *hat = test.NewActor("hat", test.Part("head"), kPropType), *chest = test.Part("chest");
+    hat->CreateStandardChannels();
+    hat->SetStatic(true);
+    for (const int frame : {0, 20}) {
+        test.scene.animController->SetCurrentFrame(float(frame), false, false);
+        Set(chest, kRotateZId, 2.0f * frame);
+    }
+    test.scene.UpdateAll(true, false, false);
+    const Matrix4 seen = hat->displayMatrix;
+    hat->SetParent(test.root, true);
+    test.scene.UpdateAll(true, false, false);
+    for (int k = 0; k < 16; ++k) EXPECT_NEAR(hat->displayMatrix[k], seen[k], 1e-4);
 }
 
 TEST(ActorHierarchy, DoesNotSpinUnderAParentThatTurns) {

@@ -223,7 +223,6 @@ bool TUITimePane::SelectRow(int row) {
     ScrollToRow(row);
     if (!object || object == gCurrentActor) return isOtherFigure || isOtherChannel;
     document.SelectActor(object, true);
-    document.SyncToCurrentActor();
     return true;
 }
 
