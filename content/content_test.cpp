@@ -408,6 +408,32 @@ TEST_F(Content, ATrunkSeenFromTheSideBendsAsItIsSeen) {
     }
 }
 
+TEST_F(Content, WhoIsPulledTooFarDownBows) {
+    for (const char* name : {"chest", "head"}) {
+        for (const float aside : {0.0f, 0.01f, -0.03f}) {
+            for (const int steps : {30, 1}) {
+                SCOPED_TRACE(name + std::to_string(aside) + " " + std::to_string(steps));
+                Studio studio;
+                actor& part = *(gCurrentActor = studio.scene.FindActor(name));
+                const actor &chest = *studio.scene.FindActor("chest"), &abdomen = *studio.scene.FindActor("abdomen");
+                PointerDrag drag;
+                drag.Begin(part);
+                const Vector3 way = Vector3{aside, -0.3f, 0} * (1.0f / float(steps));
+                for (int i = 0; i < steps; ++i) drag.Follow(way, {0, 0, 1});
+                const Vector3 lean = abdomen.rotationAngles + chest.rotationAngles;
+                EXPECT_GT(lean.x, 50);
+                EXPECT_LT(std::hypot(lean.y, lean.z), 10) << "and doesn't tip over";
+            }
+        }
+    }
+    Studio studio;
+    actor& head = *(gCurrentActor = studio.scene.FindActor("head"));
+    PointerDrag drag;
+    drag.Begin(head);
+    for (int i = 0; i < 10; ++i) drag.Follow({0, -0.03f, 0.015f}, {1, 0, 0});
+    EXPECT_LT(std::abs(EndOf(head).x), 0.03f) << "seen from the side, too";
+}
+
 TEST_F(Content, AToeBendsOrTakesItsLegAlong) {
     for (const bool byChain : {false, true}) {
         Vector3 knee;

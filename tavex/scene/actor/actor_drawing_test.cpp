@@ -301,6 +301,24 @@ TEST(ActorDrawing, DepthCueLeavesWhatIsNear) {
     }
 }
 
+// Whoever goes in with the camera sees less of the scene, and that larger.
+TEST(ActorDrawing, AParallelViewShowsWhatIsBehindTheCamera) {
+    ViewOfFigure view(300, 420);
+    view.eye->SetForGood(kFocalId, 0);
+    for (const float scale : {1.0f, 0.2f, 0.05f}) {
+        view.eye->Zoom(scale);
+        view.test.scene.UpdateAll(true, true, true);
+        view.Draw(kShaded);
+        const std::vector<uint32_t> before = view.picture.pixels;
+        EXPECT_GT(Covered(view.picture), 0.04) << scale;
+        view.eye->SetForGood(kTranslateZId, -6 / scale);
+        view.test.scene.UpdateAll(true, true, true);
+        view.Draw(kShaded);
+        EXPECT_EQ(view.picture.pixels, before) << scale;
+        view.eye->SetForGood(kTranslateZId, 0);
+    }
+}
+
 // A view without a render context gets the lock signs as one picture.
 TEST(ActorDrawing, RecordsLockSigns) {
     ViewOfFigure view(300, 420);

@@ -164,10 +164,13 @@ class MeshPainter {
   private:
     Vector3 ViewScale() const { return focal == 0 ? Vector3{1, 1, -1} : Vector3{-1, -1, -1}; }
 
-    // A parallel view also shows what stands behind the camera: all is moved away from it.
-    static constexpr float kParallelDistance = 4;
+    // A parallel view also shows what stands behind the camera, however near it has come: all is moved away from it.
+    float ParallelDistance() const {
+        constexpr float kRoom = 4;  // before the middle of the scene; when the view is small, in its own scale
+        return std::max(gViewMatrix[14], 0.0f) + kRoom / std::min(eye.GetScaleMatrix()[10], 1.0f);
+    }
     void Transform(Matrix4 toPixels) {
-        if (focal == 0) toPixels[14] -= kParallelDistance;
+        if (focal == 0) toPixels[14] -= ParallelDistance();
         context.TransformMesh(toPixels.m, ViewScale(), {});
     }
 
@@ -190,7 +193,7 @@ class MeshPainter {
         if (!context.depthCue) return;
         // The context measures from the eye, in focal lengths and in the scale of the camera.
         const float scale = eye.GetScaleMatrix()[10], nearest = gDepthMax / scale, farthest = gDepthMin / scale;
-        const float eyeDepth = (eye.IsPerspective() ? 1.1f : 0) + (focal == 0 ? kParallelDistance : 0);
+        const float eyeDepth = (eye.IsPerspective() ? 1.1f : 0) + (focal == 0 ? ParallelDistance() : 0);
         const float unit = focal == 0 ? 1 : focal;
         context.fogColor = Limited(ColourFloats(gBackgroundColor));
         context.fogNear = (eyeDepth - nearest) / unit;

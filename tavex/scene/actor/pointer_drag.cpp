@@ -40,6 +40,7 @@ constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length 
 constexpr int kMostWays = 50;
 constexpr float kFromFront = 0.5f;  // cosine between the line of sight and where the figure faces
 constexpr float kInDepth = 0.82f;   // between a motion and the line of sight
+constexpr float kInMiddle = 0.05f;  // of the length of what is held
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -48,7 +49,8 @@ struct Joint {
     int axis;
     float bend;  // the side to which it turns when it is pushed from straight, in radians
     bool turnsBack, turnsForth;
-    const actor* carried;  // whose end it bears: in the trunk that of the shoulder
+    const actor* carried;     // whose end it bears: in the trunk that of the shoulder
+    bool leansAside = false;  // with what is in the middle of the figure
 };
 
 Vector3 OriginInWorld(const actor& part) {
@@ -98,6 +100,10 @@ actor& TopOfLimb(actor& lowest, const actor& top) {
     return *limb;
 }
 
+const actor& Ground(const actor& top) {
+    return top.parent ? *top.parent : top;
+}
+
 // The parts that turn for a drag, from the lowest up to the top one; the lowest is the held part or carries it.
 class Chain {
   public:
@@ -114,7 +120,8 @@ class Chain {
     float Turn(const ForceGoals& goals, float farthest);
 
     actor &held, &top;
-    const Vector3 sight;
+    const Vector3 sight, sideways;  // of the figure
+    const bool isInMiddle;          // what is held
     Trunk trunk;
     std::vector<Joint> joints;
     std::vector<JointSpring> springs;  // of the joints
@@ -122,7 +129,12 @@ class Chain {
 };
 
 Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
-    : held(held), top(top), sight(sight), trunk(held, TopOfLimb(lowest, top), sight) {
+    : held(held),
+      top(top),
+      sight(sight),
+      sideways(Normalized(MatrixTransformDirection({1, 0, 0}, Ground(top).displayMatrix))),
+      isInMiddle(std::abs(held.endPoint.x) < kInMiddle * Length(held.endPoint - held.origin)),
+      trunk(held, TopOfLimb(lowest, top), sight) {
     const actor& topOfLimb = TopOfLimb(lowest, top);
     bool turns = false, isLimb = false;
     for (actor* part = &held; part != topOfLimb.parent; part = part->parent) isLimb |= GreatestGive(*part) > kStiff;
@@ -153,8 +165,7 @@ Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
 // Forwards, when they are seen from the front, and the shoulder comes towards the viewer; not sideways, when they are
 // seen from the side.
 void Chain::LeanAsPeople(Joint& joint, bool isTwist) const {
-    const actor& ground = top.parent ? *top.parent : top;
-    const Vector3 viewer = Normalized(MatrixTransformDirection(sight, ground.inverseDisplayMatrix));
+    const Vector3 viewer = Normalized(MatrixTransformDirection(sight, Ground(top).inverseDisplayMatrix));
     Vector3 axis;
     axis[size_t(joint.axis)] = 1;
     const Vector3 way = Normalized(Cross(axis, joint.carried->endPoint - joint.part->origin));
@@ -188,7 +199,10 @@ void Chain::SetRest(const PointerDrag::Pose& pose) {
     constexpr double kNoLimit = std::numeric_limits<float>::max();
     auto value = pose.end() - std::ptrdiff_t(joints.size());  // what is carried comes first
     for (size_t i = 0; i < joints.size(); ++i) {
-        const Joint& joint = joints[i];
+        Joint& joint = joints[i];
+        const Vector3 bone = EndInWorld(*joint.carried) - OriginInWorld(*joint.part);
+        const Vector3 side = Normalized(Cross(joint.part->RotationAxes()[size_t(joint.axis)], bone));
+        joint.leansAside = isInMiddle && std::abs(Dot(side, sideways)) > kFromFront;
         const CChannel& channel = *joint.channel;
         const double rest = DegreesToRadians((value++)->second);
         const double least = channel.clampMin ? double(DegreesToRadians(channel.min)) : -kNoLimit;
@@ -202,7 +216,9 @@ void Chain::SetRest(const PointerDrag::Pose& pose) {
 // What the pull and the trunk do to each joint.
 ForceGoals Chain::Look(const Vector3& point, const Vector3& way) {
     const Restoring raw(held.scene->rawValues, true);
-    const std::vector<Contact> contacts = trunk.Contacts(kNear * size, kMostForces - 3);
+    // A head rests on its neck.
+    const std::vector<Contact> contacts =
+        isInMiddle ? std::vector<Contact>() : trunk.Contacts(kNear * size, kMostForces - 3);
     const Vector3 depth = trunk.Forwards() * trunk.Across();  // kept as far as that is easy
     const double unit = double(size) * size;
     ForceGoals goals = {.count = 3 + contacts.size(), .pushes = contacts.size()};
@@ -234,6 +250,8 @@ ForceGoals Chain::Look(const Vector3& point, const Vector3& way) {
         spring.value = DegreesToRadians(joint.channel->GetValue());
         Vector3 effect = Cross(axis, point - origin);
         const Vector3 lever = Cross(effect, axis);
+        // Only to get to the side: who can't bow any lower would tip over.
+        if (joint.leansAside) effect = sideways * Dot(sideways, effect);
         // Who is straight and pushed has to fold to one side.
         const Vector3 borne = Cross(axis, EndInWorld(*joint.carried) - origin), height = Cross(borne, axis);
         const float push = -Dot(way, height), gain = Dot(way, borne);
