@@ -152,6 +152,8 @@ class TUITranslateMouseTask : public ToolTask {
         }
         if (!channels[0] && !channels[1] && !channels[2]) return false;
         if (target->figure) target->figure->InitBalance();
+        takesLimb = target->typeCode == kBodyPartType && target->IsFreeMoving();
+        if (takesLimb) drag.Begin(*target);
         return plane.Begin(scene, movesView ? MiddleOfView(scene) : Joint());
     }
 
@@ -174,11 +176,15 @@ class TUITranslateMouseTask : public ToolTask {
         }
         if (movesView) way = -way;  // the scene follows the mouse, so its camera goes the other way
 
-        Matrix4 fromWorld;
-        if (target->parent && MatrixInvert(target->parent->GetWorldMatrix(), fromWorld))
-            way = MatrixTransformDirection(way, fromWorld);
-        way = target->TranslationFor(way);
-        for (int axis = 0; axis < 3; ++axis) Add(channels[axis], way[axis]);
+        if (takesLimb) {
+            drag.Follow(way, axes.z ? Vector3{} : plane.TowardsViewer());
+        } else {
+            Matrix4 fromWorld;
+            if (target->parent && MatrixInvert(target->parent->GetWorldMatrix(), fromWorld))
+                way = MatrixTransformDirection(way, fromWorld);
+            way = target->TranslationFor(way);
+            for (int axis = 0; axis < 3; ++axis) Add(channels[axis], way[axis]);
+        }
         if (target->figure) {
             target->RefreshAfterPose();
             target->figure->Balance();
@@ -205,6 +211,8 @@ class TUITranslateMouseTask : public ToolTask {
     ObjectRef<CChannel> channels[3];
     DragPlane plane;
     bool movesView = false;
+    PointerDrag drag;
+    bool takesLimb = false;  // the target is where an IK chain leads
 };
 
 class TUIRotateMouseTask : public ToolTask {

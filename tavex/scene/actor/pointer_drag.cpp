@@ -94,9 +94,10 @@ float ShareOfHeld(actor& part) {
 }
 
 // The parts that carry nothing but the lowest one.
-actor& TopOfLimb(actor& lowest, const actor& top) {
+actor& TopOfLimb(actor& lowest) {
+    const actor* root = lowest.figure ? lowest.figure->root.Get() : nullptr;
     actor* limb = &lowest;
-    while (limb != &top && limb->parent && OnlyLimbOf(*limb->parent) == limb) limb = limb->parent;
+    while (limb->parent && limb->parent != root && OnlyLimbOf(*limb->parent) == limb) limb = limb->parent;
     return *limb;
 }
 
@@ -134,8 +135,8 @@ Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
       sight(sight),
       sideways(Normalized(MatrixTransformDirection({1, 0, 0}, Ground(top).displayMatrix))),
       isInMiddle(std::abs(held.endPoint.x) < kInMiddle * Length(held.endPoint - held.origin)),
-      trunk(held, TopOfLimb(lowest, top), sight) {
-    const actor& topOfLimb = TopOfLimb(lowest, top);
+      trunk(held, TopOfLimb(lowest), sight) {
+    const actor& topOfLimb = TopOfLimb(lowest);
     bool turns = false, isLimb = false;
     for (actor* part = &held; part != topOfLimb.parent; part = part->parent) isLimb |= GreatestGive(*part) > kStiff;
     const actor& carried = isLimb ? topOfLimb : held;
@@ -318,7 +319,9 @@ void PointerDrag::Begin(actor& held) {
     restPose.clear();
     shownPose.clear();
     actor* parent = part->parent;
-    isCarried = parent && parent->FollowsDrag() && GreatestGive(*part) < kMuchStiffer * GreatestGive(*parent);
+    isGoal = part->typeCode == kBodyPartType && part->IsFreeMoving();
+    isCarried =
+        isGoal || (parent && parent->FollowsDrag() && GreatestGive(*part) < kMuchStiffer * GreatestGive(*parent));
 }
 
 // Drags at a finger or toe bend it. Who pulls farther than it reaches wants the limb: it goes back to how it was.
@@ -335,14 +338,19 @@ void PointerDrag::TakeLimbEnd(const Vector3& sight) {
 void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     if (!part) return;
     place += way;
-    if (part->typeCode == kBodyPartType && part->IsFreeMoving()) {
+    inkyChain* const links = isGoal ? part->goalOfChain.Get() : nullptr;
+    if (isGoal && !(links && links->LeadsToGoal())) {
         part->MoveInWorld(way);
         return part->RefreshAfterPose();
     }
 
-    actor* top = part;
-    while (top->parent && top->parent->FollowsDrag()) top = top->parent;
-    Chain chain(*part, isCarried ? *part->parent : *part, *top, sight);
+    // The links of an IK chain turn as if its goal hung on them; then it goes to where they end.
+    if (links && restPose.empty()) links->KeepPose();
+    actor& held = links ? *part->nonInkyParent : *part;
+    const Restoring end(held.endPoint, links ? part->origin : part->endPoint);
+    actor* top = links ? links->LinkActor(0) : part.Get();
+    while (!links && top->parent && top->parent->FollowsDrag()) top = top->parent;
+    Chain chain(held, isCarried && !links ? *part->parent : held, *top, sight);
     // What others turn meanwhile stays, as the balance of the figure does.
     const Pose present = chain.Pose();
     if (present != shownPose) {
@@ -358,6 +366,7 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
         if (isCarried) {
             const Vector3 joint = end + toJoint;
             chain.Bring(part->origin, joint, farthest);
+            if (links) return;
             const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - joint);
             const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
             const Restoring lock(part->dynamicsLock, part->dynamicsLock && part->IsCurrentActor());  // held by a toe
@@ -378,5 +387,6 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     }
     step(place);
     shownPose = chain.Pose();
+    if (links) links->PutGoalAtEnd();
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }

@@ -26,6 +26,7 @@ class PointerDrag {
     ObjectRef<actor> part;
     Vector3 start = {}, place = {};
     Vector3 toJoint = {};      // from the end
+    bool isGoal = false;       // of an IK chain
     bool isCarried = false;    // its joint goes where the pointer goes
     ObjectRef<actor> limbEnd;  // the hand or foot whose finger or toe is held
     Vector3 passed = {};       // the last whole step on the pointer's way

@@ -90,8 +90,11 @@ class inkyChain : public Referable {
     void LinkRelativeMatrix(int index, Matrix4* out) const;
     void LinkAngles(int index, const AxisOrder& order, Vector3* angles, Vector3* translation) const;
 
-    // Keys every link and the goal at each frame of the range (ik_driving.cpp).
-    void KeyFrameRange(int first, int last);
+    // In ik_driving.cpp:
+    void KeyFrameRange(int first, int last);  // every link and the goal, at each frame
+    bool LeadsToGoal() const;                 // each link hangs on the one before it, and the goal belongs to the last
+    void KeepPose();                          // the links' own pose becomes the one that the solver has found
+    void PutGoalAtEnd();                      // of the links' own pose
 
     void Write(SceneWriter& out) const;  // tavex/fileformat
 

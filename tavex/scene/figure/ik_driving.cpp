@@ -300,6 +300,41 @@ void figure::UpdateInkyChannels() {
     }
 }
 
+// ---- The links' own pose ----
+
+bool inkyChain::LeadsToGoal() const {
+    const class actor* part = goal && LinkCount() ? goal->nonInkyParent.Get() : nullptr;
+    for (int i = LinkCount(); part && i-- > 0; part = part->parent)
+        if (part != LinkActor(i)) return false;
+    return on && part;
+}
+
+// At the other keys of the goal it stays as it is: each solve starts from it.
+void inkyChain::KeepPose() {
+    for (const InkyLink& link : links) {
+        for (CChannel* channel : link.actor->RotationOrder().channels) {
+            if (!channel) continue;
+            for (const CChannel* leading : goal->channels)
+                for (const KeyRecord& key : leading->track->Keys()) channel->track->AddKeyAtFrame(key.frame);
+        }
+        link.actor->Invalidate();
+    }
+    const Restoring now(baking, true);
+    links[0].actor->BakePoseToChannels(true);
+}
+
+// Only the legs of the usual build end where feet have been modelled.
+void inkyChain::PutGoalAtEnd() {
+    constexpr float kNear = 1e-4f;
+    const class actor* const link = goal ? goal->nonInkyParent.Get() : nullptr;
+    if (!link || !on || links.empty()) return;
+    links[0].actor->UpdateTransforms();
+    goal->UpdateTransforms();
+    const Vector3 way = MatrixTransformPoint(goal->origin, link->displayMatrix) -
+                        MatrixTransformPoint(goal->origin, goal->displayMatrix);
+    if (Length(way) > kNear) goal->MoveInWorld(way);
+}
+
 // ---- Baking ----
 
 void inkyChain::KeyFrameRange(int first, int last) {

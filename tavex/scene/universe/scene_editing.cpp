@@ -281,21 +281,9 @@ void FigureSolveChains(figure* object) {
     object->SolveChains();
 }
 
-// Only the legs of the usual build end where feet have been modelled.
-static void PutAtEndOfChain(actor& goal, const inkyChain& chain) {
-    constexpr float kNear = 1e-4f;
-    const actor* const link = goal.nonInkyParent;
-    if (!link || !chain.IsOn() || !chain.LinkCount()) return;
-    chain.LinkActor(0)->UpdateTransforms();
-    goal.UpdateTransforms();
-    const Vector3 end = MatrixTransformPoint(MatrixTransformPoint(goal.origin, link->scaleMatrix), link->worldMatrix);
-    const Vector3 way = end - MatrixTransformPoint(goal.origin, goal.displayMatrix);
-    if (Length(way) > kNear) goal.MoveInWorld(way);
-}
-
 void ActorReapplyAndRefresh(actor* object) {
     object->ReapplyChannels();
-    if (object->goalOfChain) PutAtEndOfChain(*object, *object->goalOfChain);
+    if (object->goalOfChain) object->goalOfChain->PutGoalAtEnd();
     object->RefreshAfterPose();
 }
 
