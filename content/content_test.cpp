@@ -462,6 +462,49 @@ TEST_F(Content, AToeBendsOrTakesItsLegAlong) {
     }
 }
 
+TEST_F(Content, ALimbThatAChainHoldsPassesBeforeTheTrunk) {
+    const struct {
+        const char *goal, *middle;
+        Vector3 place;
+        float depth;  // at least
+    } cases[] = {{"rFoot", "rShin", {-0.03f, 0.2f, 0}, -0.01f},    {"rFoot", "rShin", {-0.05f, 0.4f, 0}, 0.1f},
+                 {"rFoot", "rShin", {-0.03f, 0.48f, 0}, 0.2f},     {"rFoot", "rShin", {0.05f, 0.4f, 0}, 0.1f},
+                 {"lHand", "lForeArm", {-0.02f, 0.42f, 0}, 0.04f}, {"lHand", "lForeArm", {0, 0.5f, 0}, 0.04f},
+                 {"lHand", "lForeArm", {0.02f, 0.66f, 0}, 0.05f}};
+    Sheet sheet(2 * int(std::size(cases)), 7, 200, 300);
+    for (const int steps : {40, 3}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.goal + std::to_string(c.place.y) + " " + std::to_string(steps));
+            Studio studio;
+            figure& person = *studio.scene.currentFigure;
+            for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
+            studio.scene.UpdateAndSolve();
+            actor& goal = *(gCurrentActor = person.PartNamed(c.goal));
+            const actor& middle = *person.PartNamed(c.middle);
+            const Vector3 start = PlaceOf(goal), way = {c.place.x - start.x, c.place.y - start.y, 0};
+            PointerDrag drag;
+            drag.Begin(goal);
+            const auto follow = [&](float share) {
+                for (int i = 0; i < steps; ++i) {
+                    drag.Follow(way * (share / float(steps)), {0, 0, 1});
+                    studio.scene.UpdateAndSolve();
+                }
+            };
+            follow(1);
+            const Vector3 missed = start + way - PlaceOf(goal);
+            EXPECT_LT(std::hypot(missed.x, missed.y), 0.015f);
+            EXPECT_GT(PlaceOf(goal).z, c.depth);
+            EXPECT_GT(PlaceOf(middle).z, -0.02f) << "nor does the knee or elbow go behind the back";
+            EXPECT_LT(Length(MatrixTransformPoint(goal.origin, middle.displayMatrix) - PlaceOf(goal)), 0.004f);
+            studio.Aim(0.6f, -4, 40, {0, 0.38f, 0});
+            sheet.Add(studio.Draw(200, 300));
+            follow(-1);
+            EXPECT_LT(Length(PlaceOf(goal) - start), 0.005f) << "it comes back where the pointer does";
+        }
+    }
+    sheet.Save("content_chains");
+}
+
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     Studio studio;
     actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));

@@ -28,6 +28,7 @@ constexpr float kTwist = 0.1f;           // of what a joint gives otherwise: a p
 constexpr float kBeyondLimit = 0.001f;   // likewise, where the scene uses no limits
 constexpr float kSlack = 1e-6f;          // how far a pull lags behind, against the square of the chain's length
 constexpr float kSlackInDepth = 0.01f;   // lets a hand pass before the trunk
+constexpr float kSlackFarOff = 0.1f;     // lets a foot, too, by the square of how far it had to leave its depth
 constexpr float kSlackOfTrunk = 1e-8f;   // which a pull can't press in
 constexpr float kBend = 0.1f;            // radians, by which a straight limb counts as bent when it is pushed
 constexpr float kOneSided = 4;           // degrees, by which a joint reaches farther to one side
@@ -117,7 +118,7 @@ class Chain {
 
   private:
     void LeanAsPeople(Joint& joint, bool isTwist) const;
-    ForceGoals Look(const Vector3& point, const Vector3& way);
+    ForceGoals Look(const Vector3& point, const Vector3& way, float slackInDepth);
     float Turn(const ForceGoals& goals, float farthest);
 
     actor &held, &top;
@@ -215,17 +216,17 @@ void Chain::SetRest(const PointerDrag::Pose& pose) {
 }
 
 // What the pull and the trunk do to each joint.
-ForceGoals Chain::Look(const Vector3& point, const Vector3& way) {
+ForceGoals Chain::Look(const Vector3& point, const Vector3& way, float slackInDepth) {
     const Restoring raw(held.scene->rawValues, true);
     // A head rests on its neck.
     const std::vector<Contact> contacts =
         isInMiddle ? std::vector<Contact>() : trunk.Contacts(kNear * size, kMostForces - 3);
-    const Vector3 depth = trunk.Forwards() * trunk.Across();  // kept as far as that is easy
+    const Vector3 depth = trunk.Forwards();
     const double unit = double(size) * size;
     ForceGoals goals = {.count = 3 + contacts.size(), .pushes = contacts.size()};
     for (size_t i = 0; i < 3; ++i) {
         goals.ways[i] = way[i];
-        for (size_t k = 0; k < 3; ++k) goals.slack[i][k] = unit * kSlackInDepth * depth[i] * depth[k];
+        for (size_t k = 0; k < 3; ++k) goals.slack[i][k] = unit * slackInDepth * depth[i] * depth[k];
         goals.slack[i][i] += unit * kSlack;
     }
     for (size_t i = 0; i < contacts.size(); ++i) {
@@ -292,12 +293,22 @@ float Chain::Turn(const ForceGoals& goals, float farthest) {
 void Chain::Bring(const Vector3& point, const Vector3& place, float farthest) {
     const float longestStep = kLongestStep * size, closeEnough = kCloseEnough * size;
     const Vector3 forwards = trunk.Forwards();
+    const float across = trunk.Across();
+    const auto within = [&](float length) { return longestStep / std::max(length, longestStep); };
     for (int step = 0; step < kMostSteps; ++step) {
         const Vector3 present = MatrixTransformPoint(point, held.displayMatrix);
         Vector3 way = place - present;
-        if (sight != Vector3{}) way -= sight * (Dot(forwards, way) / Dot(forwards, sight));
-        way *= std::min(longestStep / std::max(Length(way), longestStep), 1.0f);
-        const float moved = Turn(Look(present, way), farthest);
+        float slackInDepth = kSlackInDepth * across * across;
+        if (sight == Vector3{}) {
+            way *= within(Length(way));
+        } else {
+            // What does not pass the trunk as it likes goes back to its depth, but does not strain for it.
+            const float off = Dot(forwards, way), back = isInMiddle ? 0 : (1 - across) * within(std::abs(off));
+            const Vector3 depth = sight * (off / Dot(forwards, sight));
+            way = (way - depth) * within(Length(way - depth)) + depth * back;
+            slackInDepth += back * kSlackFarOff * off * off / (size * size);
+        }
+        const float moved = Turn(Look(present, way, slackInDepth), farthest);
         farthest -= moved;
         if (std::min(moved, farthest) <= closeEnough) return;
     }

@@ -84,6 +84,30 @@ TEST_F(FigureIk, WhoDragsTheLastLinkTakesItsGoalAlong) {
     gCurrentActor = nullptr;
 }
 
+TEST_F(FigureIk, ADragOfTheHandLeavesItsOtherKeysAlone) {
+    CAnimController& time = *person.scene.animController;
+    SwitchOn();
+    time.SetCurrentFrame(10, false, false);
+    MoveHand({-0.15f, 0.05f, 0.05f});
+    const auto elbowAt = [&](float frame) {
+        time.SetCurrentFrame(frame, false, false);
+        person.scene.UpdateAll(true, true, true);
+        Solve();
+        return Place(forearm);
+    };
+    const Vector3 elbow = elbowAt(10);
+    elbowAt(0);
+    const Vector3 before = Place(hand), way = {-0.1f, -0.15f, 0};
+    gCurrentActor = hand;
+    PointerDrag drag;
+    drag.Begin(*hand);
+    for (int i = 0; i < 10; ++i) drag.Follow(way * 0.1f, {0, 0, 1});
+    gCurrentActor = nullptr;
+    Solve();
+    EXPECT_LT(Length(Place(hand) - before - way), 0.01f);
+    EXPECT_LT(Length(elbowAt(10) - elbow), 0.0001f);
+}
+
 TEST_F(FigureIk, TheHandStaysWhileTheBodyMoves) {
     SwitchOn();
     MoveHand({-0.1f, 0, 0.05f});
