@@ -482,17 +482,18 @@ TEST_F(Content, ALimbThatAChainHoldsPassesBeforeTheTrunk) {
             actor& goal = *(gCurrentActor = person.PartNamed(c.goal));
             const actor& middle = *person.PartNamed(c.middle);
             const Vector3 start = PlaceOf(goal), way = {c.place.x - start.x, c.place.y - start.y, 0};
+            const Vector3 sight = Normalized({0, 0.1f, 1});  // from a little above
             PointerDrag drag;
             drag.Begin(goal);
             const auto follow = [&](float share) {
                 for (int i = 0; i < steps; ++i) {
-                    drag.Follow(way * (share / float(steps)), {0, 0, 1});
+                    drag.Follow((way - sight * Dot(sight, way)) * (share / float(steps)), sight);
                     studio.scene.UpdateAndSolve();
                 }
             };
             follow(1);
             const Vector3 missed = start + way - PlaceOf(goal);
-            EXPECT_LT(std::hypot(missed.x, missed.y), 0.015f);
+            EXPECT_LT(Length(missed - sight * Dot(sight, missed)), 0.025f);
             EXPECT_GT(PlaceOf(goal).z, c.depth);
             EXPECT_GT(PlaceOf(middle).z, -0.02f) << "nor does the knee or elbow go behind the back";
             EXPECT_LT(Length(MatrixTransformPoint(goal.origin, middle.displayMatrix) - PlaceOf(goal)), 0.004f);

@@ -111,6 +111,7 @@ class Chain {
   public:
     Chain(actor& held, actor& lowest, actor& top, const Vector3& sight);
     float Size() const { return size; }
+    Vector3 AtSameDepth(const Vector3& way) const;  // of the figure, as far as the way that is seen
     PointerDrag::Pose Pose() const;
     void Take(const PointerDrag::Pose& pose) const;
     void SetRest(const PointerDrag::Pose& pose);
@@ -177,6 +178,11 @@ void Chain::LeanAsPeople(Joint& joint, bool isTwist) const {
     const bool isFromFront = viewer.z > kFromFront, isFromSide = !isTwist && std::abs(viewer.x) > kInDepth;
     if (isFromSide || (isFromFront && nearer > 0)) joint.turnsBack = false;
     if (isFromSide || (isFromFront && nearer < 0)) joint.turnsForth = false;
+}
+
+Vector3 Chain::AtSameDepth(const Vector3& way) const {
+    const Vector3 forwards = trunk.Forwards();
+    return sight == Vector3{} ? way : way - sight * (Dot(forwards, way) / Dot(forwards, sight));
 }
 
 PointerDrag::Pose Chain::Pose() const {
@@ -304,8 +310,8 @@ void Chain::Bring(const Vector3& point, const Vector3& place, float farthest) {
         } else {
             // What does not pass the trunk as it likes goes back to its depth, but does not strain for it.
             const float off = Dot(forwards, way), back = isInMiddle ? 0 : (1 - across) * within(std::abs(off));
-            const Vector3 depth = sight * (off / Dot(forwards, sight));
-            way = (way - depth) * within(Length(way - depth)) + depth * back;
+            const Vector3 seen = AtSameDepth(way);
+            way = seen * within(Length(seen)) + (way - seen) * back;
             slackInDepth += back * kSlackFarOff * off * off / (size * size);
         }
         const float moved = Turn(Look(present, way, slackInDepth), farthest);
@@ -348,9 +354,9 @@ void PointerDrag::TakeLimbEnd(const Vector3& sight) {
 
 void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     if (!part) return;
-    place += way;
     inkyChain* const links = isGoal ? part->goalOfChain.Get() : nullptr;
     if (isGoal && !(links && links->LeadsToGoal())) {
+        place += way;
         part->MoveInWorld(way);
         return part->RefreshAfterPose();
     }
@@ -362,13 +368,14 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     actor* top = links ? links->LinkActor(0) : part.Get();
     while (!links && top->parent && top->parent->FollowsDrag()) top = top->parent;
     Chain chain(held, isCarried && !links ? *part->parent : held, *top, sight);
+    const Vector3 from = std::exchange(place, place + chain.AtSameDepth(way));
     // What others turn meanwhile stays, as the balance of the figure does.
     const Pose present = chain.Pose();
     if (present != shownPose) {
         if (restPose.empty()) restPose = shownPose = present;
         for (size_t i = 0; i < restPose.size(); ++i) restPose[i].second += present[i].second - shownPose[i].second;
         passedPose = present;
-        passed = place - way;
+        passed = from;
     }
     if (limbEnd && Length(place - start) > chain.Size()) return TakeLimbEnd(sight);
 

@@ -303,10 +303,10 @@ void figure::UpdateInkyChannels() {
 // ---- The links' own pose ----
 
 bool inkyChain::LeadsToGoal() const {
-    const class actor* part = goal && LinkCount() ? goal->nonInkyParent.Get() : nullptr;
+    const class actor* part = CanBeSolved(*this) ? goal->nonInkyParent.Get() : nullptr;
     for (int i = LinkCount(); part && i-- > 0; part = part->parent)
         if (part != LinkActor(i)) return false;
-    return on && part;
+    return part;
 }
 
 // At the other keys of the goal it stays as it is: each solve starts from it.
