@@ -389,10 +389,16 @@ const ChannelType* TypeOf(const CChannel& channel) {
                                                     : type;
 }
 
+bool IsMoved(const CChannel& channel) {
+    return std::ranges::any_of(channel.track->Keys(),
+                               [&](const KeyRecord& key) { return key.value != channel.initValue; });
+}
+
 bool IsWritten(const CChannel& channel, Role role) {
     const actor& owner = *channel.owner;
     if (SceneIO(kMarkedIO) && !channel.IsChanged()) return false;
     const bool isKept = IsWhollyKept(owner);
+    if (role == Role::Morph && SceneIO(kMovedMorphsIO) && !isKept && !IsMoved(channel)) return false;
     if (role == Role::Morph) return !SceneIO(kScalesIO) || SceneIO(kMorphsIO) || isKept;
     if (role == Role::Geometry) return !SceneIO(kScalesIO);
     if (SceneIO(kMorphsIO)) return false;

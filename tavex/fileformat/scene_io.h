@@ -35,6 +35,7 @@ enum SceneIOFlag : uint32_t {
     kSecondBlockIO = 0x400000,      // the second block of a pose file: the chains that are on
     kNoSmartParentIO = 0x800000,    // reading: props stay where they are
     kMakeDeformersIO = 0x1000000,   // reading: props of all kinds and deformers are made anew
+    kMovedMorphsIO = 0x2000000,     // writing: of the morph targets only those that were moved
     kByLegsIO = 0x4000000,          // reading poses: the trunk moves by the length of the figure's own legs
 
     kNewObjectsIO = 0x20,

@@ -332,6 +332,31 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     EXPECT_EQ(Value("lShldr", kRotateXId), before);
 }
 
+TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {
+    figure& person = *document->currentFigure;
+    for (size_t i = 0; i < person.chains.size(); ++i)
+        if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    actor* const holder = document->AddBuiltinProp(cmdCreateBall);
+    holder->FindChannelById(kRotateYId)->SetValue(70);
+    holder->FindChannelById(kTranslateXId)->SetValue(0.2f);
+    document->UpdateAndSolve();
+    document->ChangeParent(*Part("rHand"), holder, false);
+    SetValue("lHand", kTranslateYId, -0.1f);
+    document->UpdateAndSolve();
+    const auto jointOf = [&](const char* part) {
+        return MatrixTransformPoint(Part(part)->origin, Part(part)->displayMatrix);
+    };
+    const Vector3 left = jointOf("lHand"), right = jointOf("rHand");
+    Do(cmdSwapArms);
+    document->UpdateAndSolve();
+    EXPECT_EQ(Part("rHand")->parent, holder);
+    EXPECT_LT(Length(jointOf("rHand") - Vector3{-left.x, left.y, left.z}), 0.002f);
+    EXPECT_LT(Length(jointOf("lHand") - Vector3{-right.x, right.y, right.z}), 0.002f);
+    Do(cmdUndo);
+    document->UpdateAndSolve();
+    EXPECT_LT(Length(jointOf("rHand") - right), 0.002f);
+}
+
 TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {
     EXPECT_TRUE(document->currentFigure->ReadPoseFile("Waving", "Everyday"));
     EXPECT_GT(std::abs(Value("rForeArm", kRotateYId)), 60);

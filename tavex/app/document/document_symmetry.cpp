@@ -52,7 +52,34 @@ bool HasBothSides(const CUniverse& scene, const std::string& part) {
     return posed && posed->PartNamed("l" + part) && posed->PartNamed("r" + part);
 }
 
+// The end of a limb may hang on something outside the figure, as a hand does on another's shoulder. While sides change
+// it hangs on the body, as that of the other side does.
+class LimbsOnBody {
+  public:
+    explicit LimbsOnBody(figure* posed) {
+        if (!posed || !posed->root) return;
+        for (actor* part : posed->actors) {
+            actor* const holder = part->parent;
+            if (!part->IsChainGoal() || !holder || holder->figure == posed) continue;
+            held.emplace_back(part, holder);
+            Hang(*part, *posed->root);
+        }
+    }
+    ~LimbsOnBody() {
+        for (const auto& [part, holder] : held) Hang(*part, *holder);
+    }
+
+  private:
+    static void Hang(actor& part, actor& parent) {
+        part.ReexpressUnderParent(parent.GetWorldMatrix(), parent.GetScaleMatrix(), true);
+        part.SetParent(&parent);
+        part.UpdateTransforms();
+    }
+    std::vector<std::pair<actor*, actor*>> held;
+};
+
 void CopySide(CUniverse& scene, std::span<const char* const> parts, const char* from, const char* to, bool joints) {
+    const LimbsOnBody home(scene.currentFigure);
     for (const std::string part : parts) {
         if (!HasBothSides(scene, part)) continue;
         for (const auto& [id, factor] : kMirroredChannels)
@@ -69,6 +96,7 @@ bool IsExchanged(int id, std::string_view part) {
 }
 
 void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
+    const LimbsOnBody home(scene.currentFigure);
     const Restoring raw(scene.rawValues, true);
     for (const std::string part : parts) {
         if (!HasBothSides(scene, part)) continue;

@@ -96,6 +96,10 @@ std::vector<Line> ReadLines(CStringScanner& text) {
     return lines;
 }
 
+bool AreOfOneActor(const std::vector<Line>& lines) {
+    return std::ranges::all_of(lines, [&](const Line& line) { return line.actor == lines[0].actor; });
+}
+
 // Keys go back to the elements that they come from. When none of these is among the chosen ones, the parts of the same
 // names in another figure take them.
 class KeyOwners {
@@ -167,17 +171,16 @@ void CKeyClipboard::CopyFigureKeys(const figure* object, int firstFrame, int las
 
 void CKeyClipboard::PasteIntoChannel(CChannel* channel, CStringScanner& text) const {
     if (!channel || !channel->track || !channel->owner) return;
-    for (Line line; ReadLine(text, line);) PasteLine(*channel, line, pasteStartFrame);
+    PasteIntoChannels({&channel, 1}, text);
 }
 
+// Keys of one parameter go into any other, those of several find their own.
 void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStringScanner& text) const {
-    text.SetPosition(0);
-    if (channels.size() == 1) return PasteIntoChannel(channels[0], text);
     const std::vector<Line> lines = ReadLines(text);
     std::vector<const actor*> elements;
     for (const CChannel* channel : channels) elements.push_back(channel->owner);
     const KeyOwners owners(lines, elements);
-    const bool ofOneActor = std::ranges::all_of(lines, [&](const Line& line) { return line.actor == lines[0].actor; });
+    const bool ofOneActor = AreOfOneActor(lines);
     const bool ofOneParameter = ofOneActor && std::ranges::all_of(lines, [&](const Line& line) {
                                     return line.parameter == lines[0].parameter;
                                 });
@@ -190,14 +193,15 @@ void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStri
     }
 }
 
-// A single actor takes what was copied from any other.
+// A single actor takes what was copied from any other; of several, the keys of its own name.
 void CKeyClipboard::PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const {
     if (actors.GetCount() == 0) return;
     const std::vector<Line> lines = ReadLines(text);
     const KeyOwners owners(lines, actors);
+    const bool takesAny = actors.GetCount() == 1 && AreOfOneActor(lines);
     for (const Line& line : lines) {
         for (const actor* object : actors) {
-            if (actors.GetCount() > 1 && !owners.Match(line, *object)) continue;
+            if (!takesAny && !owners.Match(line, *object)) continue;
             if (CChannel* channel = FindParameter(*object, line.parameter)) PasteLine(*channel, line, pasteStartFrame);
         }
     }

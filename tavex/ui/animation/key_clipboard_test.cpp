@@ -76,4 +76,18 @@ TEST_F(KeyClipboard, KeysGoHomeOrToTheSamePartsOfAnotherFigure) {
     }
 }
 
+TEST_F(KeyClipboard, APlaceForOneTakesItsOwnKeysOfSeveral) {
+    PointerListOf<actor> shoulder;
+    shoulder.Append(Part("lShldr"));
+    const char* const kArm =
+        "lShldr:7\t0\tyrot\tLinear\t7\r\nlShldr:7\t0\tzrot\tLinear\t8\r\n"
+        "lForeArm:7\t0\tyrot\tLinear\t9\r\n";
+    gKeyClipboard.pasteStartFrame = 0;
+    CStringScanner text(kArm), again(kArm);
+    gKeyClipboard.PasteIntoActors(shoulder, text);
+    EXPECT_NEAR(Turn("lShldr")->ValueAtFrame(0), 7, 1e-3f);
+    gKeyClipboard.PasteIntoChannel(Turn("lForeArm"), again);
+    EXPECT_NEAR(Turn("lForeArm")->ValueAtFrame(0), 9, 1e-3f);
+}
+
 }  // namespace

@@ -267,7 +267,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         document.UpdateAndSolve();
         const float ground = old->LowestPoint(), heads = old->canonType;
         const int height = old->CanonTypeCommand();
-        const uint32_t taken = (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
+        const uint32_t taken = kMovedMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
         const bool isSaved =

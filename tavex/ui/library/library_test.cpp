@@ -302,8 +302,17 @@ TEST_F(Library, AnotherFigureGoesOnTalkingAndTakesTheShapeOfItsHairAlong) {
     for (Vector3& vertex : windy->Vertices()) vertex.x += 0.1f;
     ASSERT_TRUE(hair->AddMorphTarget(windy.get(), "Windy"));
 
+    // The shape that the next one was saved with is its own.
+    CChannel* const smile = Part("head")->FindChannelByName("Smile");
+    smile->SetValueAtFrame(0.5f, 0);
+    LibraryEntry merry{LibraryKind::Figure, "People"};
+    host::HostScript("wait\ntext \"Merry\"\nkey return");
+    ASSERT_TRUE(SaveLibraryEntry(*document, merry));
+    smile->SetValueAtFrame(0, 0);
+
     host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
-    Apply(LibraryKind::Figure, "People", "Woman");
+    Apply(LibraryKind::Figure, "People", "Merry");
+    EXPECT_NEAR(Part("head")->FindChannelByName("Smile")->GetValue(), 0.5f, 0.001f);
     EXPECT_NEAR(mouth()->GetValue(), 1, 0.001f);
     time.SetCurrentFrame(0, false, true);
     EXPECT_NEAR(mouth()->GetValue(), 0, 0.001f);
