@@ -273,20 +273,26 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
     sheet.Save("content_drags");
 }
 
+struct ArmPull {
+    const char* part;
+    Vector3 place;  // of its end
+    float turn;     // of the view, in degrees
+
+    Vector3 Sight() const {
+        const float angle = DegreesToRadians(turn);
+        return {std::sin(angle), 0, std::cos(angle)};
+    }
+};
+
 TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
-    const struct {
-        const char* part;
-        Vector3 place;  // of its end
-        float turn;     // of the view, in degrees
-    } cases[] = {
+    const ArmPull cases[] = {
         {"lHand", {-0.06f, 0.54f, 0}, 0},    {"lHand", {-0.07f, 0.38f, 0}, 0}, {"lForeArm", {-0.04f, 0.38f, 0}, 0},
         {"lForeArm", {-0.05f, 0.45f, 0}, 0}, {"lForeArm", {0, 0.5f, 0}, -20},  {"lHand", {0, 0.54f, 0}, -30},
         {"lForeArm", {-0.04f, 0.3f, 0}, 0},  {"lHand", {-0.04f, 0.25f, 0}, 0}, {"lShldr", {0, 0.4f, 0}, 0},
         {"lHand", {0.08f, 0.55f, 0}, -25},   {"lShldr", {0.05f, 0.45f, 0}, 0}, {"lForeArm", {0.05f, 0.35f, 0}, 0},
         {"lHand", {0.05f, 0.3f, 0}, 0}};
     for (const auto& c : cases) {
-        const float turn = DegreesToRadians(c.turn);
-        const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};
+        const Vector3 sight = c.Sight();
         const auto seen = [&](const Vector3& way) { return way - sight * Dot(sight, way); };
         Vector3 slowly;
         for (const int steps : {50, 5}) {
@@ -337,19 +343,14 @@ TEST_F(Content, ALockedPartLeavesTheWorkToTheOthers) {
 
 // Also beyond its reach, where many poses come about as near.
 TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
-    const struct {
-        const char* part;
-        Vector3 place;  // of its end
-        float turn;     // of the view, in degrees
-    } cases[] = {
+    const ArmPull cases[] = {
         {"lForeArm", {0.15f, 0.15f, 0}, 0}, {"lForeArm", {-0.15f, 0.45f, 0}, 0}, {"lForeArm", {0.35f, 0.15f, 0}, 0},
         {"lForeArm", {0.45f, 0.75f, 0}, 0}, {"lForeArm", {0, 0.15f, 0.05f}, 90}, {"lShldr", {0.25f, 0.35f, 0}, 0},
         {"lShldr", {-0.15f, 0.35f, 0}, 0},  {"lHand", {0.45f, 0.45f, 0}, 0},     {"lForeArm", {0.35f, 0.1f, 0}, 0},
         {"lHand", {0.25f, 0.1f, 0}, 0},     {"lShldr", {0.05f, 0.1f, 0}, 0},     {"lHand", {-0.25f, 0.15f, 0}, 0}};
     Sheet sheet(2 * int(std::size(cases)), 8, 200, 300);
     for (const auto& c : cases) {
-        const float turn = DegreesToRadians(c.turn);
-        const Vector3 sight = {std::sin(turn), 0, std::cos(turn)};
+        const Vector3 sight = c.Sight();
         Vector3 slowly[2];
         for (const int steps : {40, 1}) {
             SCOPED_TRACE(c.part + std::to_string(c.place.x) + " " + std::to_string(steps));

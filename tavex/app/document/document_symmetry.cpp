@@ -59,9 +59,8 @@ class LimbsOnBody {
     explicit LimbsOnBody(figure* posed) {
         if (!posed || !posed->root) return;
         for (actor* part : posed->actors) {
-            actor* const holder = part->parent;
-            if (!part->IsChainGoal() || !holder || holder->figure == posed) continue;
-            held.emplace_back(part, holder);
+            if (!part->IsChainGoal() || !IsHeldFromOutside(*part)) continue;
+            held.emplace_back(part, part->parent);
             Hang(*part, *posed->root);
         }
     }

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr float kFullColour = 65535;
+constexpr float kFarOut = 10;  // some ten times the height of a person
 
 const struct {
     const char* name;
@@ -254,7 +255,7 @@ void light::SetDirection(const Vector3& direction, bool cameraRelative) {
 JointPoints light::ComputeJointPoints() {
     JointPoints points = actor::ComputeJointPoints();
     if (lightType == kSpotLight) return points;
-    const Vector3 way = GetDirection(false) * 10 - points.origin;
+    const Vector3 way = GetDirection(false) * kFarOut - points.origin;
     return {points.origin + way, points.end + way, points.side + way};
 }
 
