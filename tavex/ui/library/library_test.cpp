@@ -338,9 +338,8 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
         for (const char* name : {"Hat", "Lamp", "Magnet Zone 1"}) {
             actor* const object = document->FindActorByDisplayName(name);
             for (const int frame : {0, 9})
-                aboveJoint.push_back(object ? object->FindChannelById(kTranslateYId)->ValueAtFrame(frame) -
-                                                  Part("head")->origin.y
-                                            : 0);
+                aboveJoint.push_back(
+                    object ? object->FindChannelById(kTranslateYId)->ValueAtFrame(frame) - Part("head")->origin.y : 0);
         }
         return aboveJoint;
     };
@@ -351,6 +350,26 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
     Apply(LibraryKind::Figure, "People", "Woman");
     EXPECT_LT(Part("head")->origin.y, joint - 0.02f);
     EXPECT_THAT(heights(), testing::Pointwise(testing::FloatNear(1e-4f), before));
+}
+
+TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    box->SetForGood(kTranslateXId, 0.3f);
+    document->UpdateActor(box);
+    document->SelectActor(Part("lHand"), false);
+    ASSERT_TRUE(document->ReplacePartWith(*box));
+    const auto look = [&] {
+        const actor& hand = *Part("lHand");
+        const Vector3 place = hand.geometry->verts[0] - hand.origin;
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        const bool hasOwn = Part("lHand")->FindMaterial("Preview", &material, &preset) && material;
+        return std::vector{place.x, place.y, place.z, hasOwn ? material->KdColor[0] : -1};
+    };
+    const std::vector<float> before = look();
+    EXPECT_GT(before.back(), 0);
+    host::HostScript("wait\npress \"Changed geometry of body parts\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_THAT(look(), testing::Pointwise(testing::FloatNear(1e-4f), before));
 }
 
 TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
