@@ -277,7 +277,7 @@ void figure::AttachInkyGoals(inkyChain* only) {
         actor* goal = chain.Goal();
         if (!goal || !chain.LinkCount()) return;
         if (!goal->inkyParent) goal->inkyParent = root;  // what it was to hang on is deleted
-        goal->SetParent(goal->inkyParent);
+        ActorHangOn(goal, goal->inkyParent);
         SetTranslationHidden(goal, false);
     });
 }
@@ -287,7 +287,7 @@ void figure::ReleaseInkyGoals(inkyChain* only, bool keepGoal) {
     ForEachChain(only, [](inkyChain& chain) {
         actor* goal = chain.Goal();
         if (!goal || !goal->nonInkyParent) return;
-        goal->SetParent(goal->nonInkyParent);
+        ActorHangOn(goal, goal->nonInkyParent);
         if (chain.LinkCount() && goal->nonInkyParent == chain.LinkActor(chain.LinkCount() - 1)) {
             SetTranslationHidden(goal, true);
         }

@@ -196,10 +196,12 @@ void HangInPlaceOf(const figure& old, figure& made) {
     for (const actor* part : old.actors) {
         actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
-        if (own->IsChainGoal())
+        if (own->IsChainGoal()) {
             own->inkyParent = holder;  // once its chain is on
-        else
-            own->SetParent(holder, false, false, true);
+            continue;
+        }
+        ActorHangOn(own, holder);
+        own->SetParent(holder, false, false, true);  // it may belong to the figure of that now
     }
     std::vector<actor*> carried;
     made.scene->ForEachActor([&](actor* object) {

@@ -352,6 +352,18 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
     EXPECT_THAT(heights(), testing::Pointwise(testing::FloatNear(1e-4f), before));
 }
 
+TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
+    actor* const step = document->AddBuiltinProp(cmdCreateBox);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) step->SetForGood(id, 0.5f);
+    document->UpdateActor(step);
+    document->ChangeParent(*Part("BODY"), step, false);
+    const auto top = [&] { return Part("head")->WorldBounds().maximum.y; };
+    const float before = top();
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Standard Figure");
+    EXPECT_NEAR(top(), before, 0.005f);
+}
+
 TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
     actor* const box = document->AddBuiltinProp(cmdCreateBox);
     box->SetForGood(kTranslateXId, 0.3f);
