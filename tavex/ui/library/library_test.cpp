@@ -384,6 +384,23 @@ TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
     EXPECT_THAT(look(), testing::Pointwise(testing::FloatNear(1e-4f), before));
 }
 
+TEST_F(Library, AGroupOfPolygonsKeepsItsColourOnAnotherFigure) {
+    GeomMesh* const chest = Part("chest")->EditGeometry();
+    const int badge = GeomAddMaterial(chest, "badge");
+    chest->Elements()[0].material = uint8_t(badge);
+    Person().MergeActorMaterials(Part("chest"));
+    const auto colour = [&]() -> float* {
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        return Person().FindMaterial("badge", &material, &preset) ? material->KdColor : nullptr;
+    };
+    ASSERT_TRUE(colour());
+    std::ranges::copy(std::array{0.9f, 0.1f, 0.2f}, colour());
+    host::HostScript("wait\npress \"Changed geometry of body parts\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    ASSERT_TRUE(colour());
+    EXPECT_THAT(std::vector(colour(), colour() + 3), ElementsAre(0.9f, 0.1f, 0.2f));
+}
+
 TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
     const auto height = [this] { return Part("head")->WorldBounds().maximum.y - Person().LowestPoint(); };
     const auto change = [this](const char* name) {
