@@ -51,7 +51,7 @@ int32_t CObjWriter::Enumerate(const char* internalName, const char* displayName,
     } else {
         AppendLine(text, "#  No Texture");
     }
-    if (isFirst && !library.empty()) AppendLine(text, "\nmtllib\t", library);
+    if (isFirst) AppendLine(text, "\nmtllib\t", std::string_view(library).substr(PathFolder(library).size()));
 
     for (const Vector3& v : mesh->Vertices()) AppendLine(text, "v ", v.x, " ", v.y, " ", v.z);
     for (int i = 0; texture && i < texture->numbTVerts; ++i)
@@ -140,8 +140,12 @@ std::string CObjWriter::DescribeMaterial(const MaterialRecord& material) {
     const auto map = [&](std::string_view keyword, int32_t index, auto find) {
         ImageMapFile file;
         if (index < 2 || (scene.*find)(index, &file)) return;
-        const std::string_view path = file.path;
-        if (!path.empty()) AppendLine(lines, keyword, path.substr(PathFolder(path).size()));
+        const std::string_view path = file.path, folder = PathFolder(library);
+        if (path.empty()) return;
+        // Below the model's folder it is found from there; else it has to be copied beside the model.
+        std::string name(path.substr((path.starts_with(folder) ? folder : PathFolder(path)).size()));
+        std::ranges::replace(name, '\\', '/');
+        AppendLine(lines, keyword, name);
     };
     AppendLine(lines, "Ns ", material.NsExponent);
     colour("Ka ", material.KaColor);
@@ -184,7 +188,7 @@ int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
     gUserSuite->ProgressText(ListText(kWritingText, FileName(file)).c_str());
 
     for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
-        CObjWriter writer(*scene.access, std::string_view(library).substr(PathFolder(library).size()));
+        CObjWriter writer(*scene.access, library);
         gUserSuite->Progress(frame - scene.firstFrame, scene.lastFrame - scene.firstFrame + 1);
         if (gUserSuite->Cancelled()) return kPlugInCancelled;
         if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;

@@ -13,6 +13,7 @@ int32_t ExportObj(const FileFormatMessage& message);
 // The text of one OBJ file, object after object, and of the materials that the objects use.
 class CObjWriter final : public TvxGeometryEnumerator {
   public:
+    // The library of materials by its whole path.
     CObjWriter(CPlugInSceneAccess& scene, std::string_view materialLibrary) : scene(scene), library(materialLibrary) {}
 
     int32_t Enumerate(const char* internalName, const char* displayName, GeomMesh* mesh, const Vector3* vertexNormals,

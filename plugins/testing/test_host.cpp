@@ -307,7 +307,7 @@ struct SceneAccess : CPlugInSceneAccess {
     }
     int32_t WalkHierarchy(PlugInVisitor*) override { return 0; }
     int32_t GetImageMapRecord(int32_t map, ImageMapFile* file) override {
-        snprintf(file->path, sizeof file->path, "C:\\textures\\map%d.png", map);
+        snprintf(file->path, sizeof file->path, "%s\\map%d.png", current->textureFolder.c_str(), map);
         return 0;
     }
     int32_t GetSecondListRecord(int32_t map, ImageMapFile* file) override {
