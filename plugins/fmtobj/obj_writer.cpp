@@ -132,6 +132,16 @@ CObjWriter::Names CObjWriter::WriteMtl(const GeomMesh& mesh) {
     return names;
 }
 
+// Below the model's folder a map is found from there, any other has to be copied beside the model. Of two that would
+// then have one name, the second is named by its whole path: its material would show the first.
+std::string CObjWriter::NameOfMap(const std::string& path) {
+    const std::string_view folder = PathFolder(library);
+    std::string name = path.substr((path.starts_with(folder) ? folder : PathFolder(path)).size());
+    std::ranges::replace(name, '\\', '/');
+    const auto [known, isNew] = writtenMaps.try_emplace(name, path);
+    return known->second == path ? name : host::WithHostSeparators(path);
+}
+
 std::string CObjWriter::DescribeMaterial(const MaterialRecord& material) {
     std::string lines;
     const auto colour = [&](std::string_view keyword, const float(&c)[4]) {
@@ -140,12 +150,7 @@ std::string CObjWriter::DescribeMaterial(const MaterialRecord& material) {
     const auto map = [&](std::string_view keyword, int32_t index, auto find) {
         ImageMapFile file;
         if (index < 2 || (scene.*find)(index, &file)) return;
-        const std::string_view path = file.path, folder = PathFolder(library);
-        if (path.empty()) return;
-        // Below the model's folder it is found from there; else it has to be copied beside the model.
-        std::string name(path.substr((path.starts_with(folder) ? folder : PathFolder(path)).size()));
-        std::ranges::replace(name, '\\', '/');
-        AppendLine(lines, keyword, name);
+        if (*file.path) AppendLine(lines, keyword, NameOfMap(file.path));
     };
     AppendLine(lines, "Ns ", material.NsExponent);
     colour("Ka ", material.KaColor);
