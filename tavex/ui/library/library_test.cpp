@@ -338,9 +338,8 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
         for (const char* name : {"Hat", "Lamp", "Magnet Zone 1"}) {
             actor* const object = document->FindActorByDisplayName(name);
             for (const int frame : {0, 9})
-                aboveJoint.push_back(object ? object->FindChannelById(kTranslateYId)->ValueAtFrame(frame) -
-                                                  Part("head")->origin.y
-                                            : 0);
+                aboveJoint.push_back(
+                    object ? object->FindChannelById(kTranslateYId)->ValueAtFrame(frame) - Part("head")->origin.y : 0);
         }
         return aboveJoint;
     };
