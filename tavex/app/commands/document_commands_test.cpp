@@ -332,6 +332,28 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     EXPECT_EQ(Value("lShldr", kRotateXId), before);
 }
 
+TEST_F(DocumentCommands, WristsStayWholeWhenInverseKinematicsTakesTheHands) {
+    ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+    const auto skinOf = [&](const char* name) {
+        const actor& part = *Part(name);
+        document->UpdateAndSolve();
+        std::vector<Vector3> skin(part.geometry->verts, part.geometry->verts + part.geometry->numbVerts);
+        Part(name)->DeformByChannels(skin.data(), int(skin.size()));
+        for (Vector3& vertex : skin) vertex = MatrixTransformPoint(vertex, part.displayMatrix);
+        return skin;
+    };
+    constexpr const char* kParts[] = {"lForeArm", "lHand", "rForeArm", "rHand"};
+    std::vector<std::vector<Vector3>> before;
+    for (const char* part : kParts) before.push_back(skinOf(part));
+    figure& person = *document->currentFigure;
+    for (size_t i = 0; i < person.chains.size(); ++i)
+        if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    for (size_t i = 0; i < before.size(); ++i) {
+        const std::vector<Vector3> now = skinOf(kParts[i]);
+        for (size_t v = 0; v < now.size(); ++v) ASSERT_LT(Length(now[v] - before[i][v]), 0.002f) << kParts[i];
+    }
+}
+
 TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {
     figure& person = *document->currentFigure;
     for (size_t i = 0; i < person.chains.size(); ++i)

@@ -347,6 +347,7 @@ template <typename Step>
 void figure::BakeAtKeyFrames(Step step) {
     CAnimController* controller = scene->animController.get();
     const ObjectRef<figure> current = scene->currentFigure;
+    const Restoring<ObjectRef<actor>> chosen(gCurrentActor, root);  // keys of another one are none of the figure's
     const float frame = controller->CurrentFrame();
     scene->currentFigure = this;
     controller->SetCurrentFrame(0, false, false);

@@ -211,6 +211,15 @@ TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
     EXPECT_LT(Length(fingertips() - before), 0.005f) << "on";
 }
 
+TEST_F(FigureIk, SwitchingTakesNoKeysFromAnotherFigure) {
+    person.AddFigure();
+    person.scene.animController->SetCurrentFrame(10, false, false);
+    person.Turn("head", 1, 30);
+    const Restoring<ObjectRef<actor>> chosen(gCurrentActor, ObjectRef(person.Part("head")));
+    body->BakeChainFromOff(arm, false);
+    EXPECT_EQ(hand->FindChannelById(kRotateXId)->track->Keys().size(), 1u);
+}
+
 TEST_F(FigureIk, SwitchingDoesNotSpinTheHandBetweenKeys) {
     CAnimController& time = *person.scene.animController;
     time.SetCurrentFrame(10, false, false);

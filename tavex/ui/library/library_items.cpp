@@ -158,12 +158,25 @@ struct FigureState {
     std::string name, internalName;
     int32_t number = 0;
     std::vector<std::pair<std::string, bool>> chains;  // whether they are on
+    std::map<std::string, Vector3, std::less<>> joints;
 };
 
 void TakeOver(figure& person, const FigureState& state) {
     person.number = state.number;
     person.SetName(state.name);
     person.SetInternalName(state.internalName);
+}
+
+// What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
+void MoveAtAllKeys(actor& object, const Vector3& way) {
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const channel = object.FindChannelById(kTranslateXId + axis);
+        if (!channel) continue;
+        CKeyTrack& track = *channel->track;
+        for (int i = 0; i < track.KeyCount(); ++i) track.KeyAt(i)->value += way[axis];
+        channel->InvalidateSpline();
+    }
+    object.Invalidate();
 }
 
 // Where a limb hangs on something outside its figure, as a foot does on a pedal.
@@ -197,8 +210,12 @@ void HangInPlaceOf(const figure& old, figure& made) {
         actor* const aim = target->figure == &old ? newPart(*target) : target;
         if (pointer && aim) pointer->SetPointAtTarget(aim);
     });
-    for (actor* object : carried)
-        if (actor* part = newPart(*object->parent)) object->SetParent(part, false, false, true);
+    for (actor* object : carried) {
+        actor* const part = newPart(*object->parent);
+        if (!part) continue;
+        MoveAtAllKeys(*object, part->origin - object->parent->origin);
+        object->SetParent(part, false, false, true);
+    }
 }
 
 // Who wore the old figure wears the new one, which wears what the old one wore.
@@ -258,8 +275,9 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const ObjectRef<actor> otherActor(gCurrentActor && gCurrentActor->figure != old ? gCurrentActor.Get() : nullptr);
     CAnimController& time = *document.animController;
     const float frame = time.CurrentFrame();
-    FigureState state{old->displayName, old->internalName, old->number, {}};
+    FigureState state{old->displayName, old->internalName, old->number, {}, {}};
     for (const auto& chain : old->chains) state.chains.emplace_back(chain->internalName, chain->IsOn());
+    for (const actor* part : old->actors) state.joints.emplace(BaseName(part->internalName), part->origin);
     {
         const Restoring quiet(gBatchUpdate, true);
         const WithoutPreviews noPicture;
@@ -297,11 +315,17 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                 made->ReadScaleFile(scales.c_str(), nullptr);
                 made->NoteCanonType(height);
             }
+            const std::unordered_set<actor*> own(made->actors.begin(), made->actors.end());
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
             if (hair && head) FitHair(*hair, *head);
+            for (actor* object : made->actors) {
+                if (own.contains(object) || object == hair || !object->parent) continue;
+                const auto joint = state.joints.find(BaseName(object->parent->internalName));
+                if (joint != state.joints.end()) MoveAtAllKeys(*object, object->parent->origin - joint->second);
+            }
             SwitchChains(*made, state);
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);

@@ -321,6 +321,37 @@ TEST_F(Library, AnotherFigureGoesOnTalkingAndTakesTheShapeOfItsHairAlong) {
     EXPECT_FALSE(morph->deltas.empty());
 }
 
+TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
+    document->animController->SetFrameCount(10, false, false);
+    document->AddBuiltinProp(cmdCreateCone)->SetDisplayName("Hat");
+    Do(cmdCreateSpotLight);
+    gCurrentActor->SetDisplayName("Lamp");
+    for (const char* name : {"Hat", "Lamp"}) {
+        actor* const object = document->FindActorByDisplayName(name);
+        document->ChangeParent(*object, Part("head"), false);
+        object->FindChannelById(kTranslateYId)->SetValueAtFrame(0.9f, 9);
+    }
+    document->SelectActor(Part("head"), false);
+    Do(cmdCreateMagnet);
+    const auto heights = [&] {
+        std::vector<float> aboveJoint;
+        for (const char* name : {"Hat", "Lamp", "Magnet Zone 1"}) {
+            actor* const object = document->FindActorByDisplayName(name);
+            for (const int frame : {0, 9})
+                aboveJoint.push_back(
+                    object ? object->FindChannelById(kTranslateYId)->ValueAtFrame(frame) - Part("head")->origin.y : 0);
+        }
+        return aboveJoint;
+    };
+    const std::vector<float> before = heights();
+    const float joint = Part("head")->origin.y;
+    host::HostScript(
+        "wait\npress \"Hair and other props of the figure\"\npress \"Deformers\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_LT(Part("head")->origin.y, joint - 0.02f);
+    EXPECT_THAT(heights(), testing::Pointwise(testing::FloatNear(1e-4f), before));
+}
+
 TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
     const auto height = [this] { return Part("head")->WorldBounds().maximum.y - Person().LowestPoint(); };
     const auto change = [this](const char* name) {
