@@ -656,6 +656,37 @@ TEST_F(Content, TheHorseStandsOnTheGroundInItsPoses) {
     sheet.Save("content_horse");
 }
 
+TEST_F(Content, TheHorseStaysWholeWhenItsPartsAreScaled) {
+    Studio studio("Horse", "Animals");
+    for (actor* part : studio.scene.currentFigure->actors)  // at rest, so that only the scale parts the skin
+        for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+            if (part->FindChannelById(id)) part->SetForGood(id, 0);
+    const auto skinOf = [](actor& part) {
+        std::vector<Vector3> skin(part.geometry->verts, part.geometry->verts + part.geometry->numbVerts);
+        part.DeformByChannels(skin.data(), int(skin.size()));
+        for (Vector3& vertex : skin) vertex = MatrixTransformPoint(vertex, part.worldMatrix);
+        return skin;
+    };
+    for (actor* scaled : studio.scene.currentFigure->actors) {
+        const bool isTail = scaled->internalName.starts_with("tail");  // which follows a curve
+        if (isTail || !scaled->geometry || !scaled->FindChannelById(kScaleId)) continue;
+        scaled->SetForGood(kScaleId, 0.8f);
+        studio.scene.UpdateAll(true, false, true);
+        float gap = 0;
+        for (actor* part : studio.scene.currentFigure->actors) {
+            actor* const parent = part->parent;
+            if (!part->geometry || !parent || !parent->geometry || (part != scaled && parent != scaled)) continue;
+            const std::vector<Vector3> skin = skinOf(*part), above = skinOf(*parent);
+            for (size_t i = 0; i < skin.size(); ++i)
+                for (size_t j = 0; j < above.size(); ++j)
+                    if (part->geometry->verts[i] == parent->geometry->verts[j])
+                        gap = std::max(gap, Length(skin[i] - above[j]));
+        }
+        EXPECT_LT(gap, 0.002f) << scaled->internalName;
+        scaled->SetForGood(kScaleId, 1);
+    }
+}
+
 // As it comes and in its poses, through the camera of a new scene; only rearing it needs a wider one.
 TEST_F(Content, TheHorseKeepsItsHeadInThePicture) {
     Studio studio("Horse", "Animals");

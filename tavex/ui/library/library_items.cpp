@@ -158,7 +158,11 @@ struct FigureState {
     std::string name, internalName;
     int32_t number = 0;
     std::vector<std::pair<std::string, bool>> chains;  // whether they are on
-    std::map<std::string, Vector3, std::less<>> joints;
+    struct Part {
+        Vector3 joint;
+        bool hasOwnShape = false;
+    };
+    std::map<std::string, Part, std::less<>> parts;
 };
 
 void TakeOver(figure& person, const FigureState& state) {
@@ -215,6 +219,22 @@ void HangInPlaceOf(const figure& old, figure& made) {
         if (!part) continue;
         MoveAtAllKeys(*object, part->origin - object->parent->origin);
         object->SetParent(part, false, false, true);
+    }
+}
+
+// The same for what came with the pose: props, deformers, and the shapes of parts that were made in the program. The
+// hair fits already.
+void MoveToJoints(figure& made, const FigureState& state, const std::unordered_set<actor*>& own, bool hasShapes) {
+    for (actor* object : made.actors) {
+        if (own.contains(object) || object == FindHair(made) || !object->parent) continue;
+        const auto old = state.parts.find(BaseName(object->parent->internalName));
+        if (old != state.parts.end()) MoveAtAllKeys(*object, object->parent->origin - old->second.joint);
+    }
+    for (const auto& [name, old] : state.parts) {
+        actor* const part = hasShapes && old.hasOwnShape ? made.PartNamed(name) : nullptr;
+        if (!part || !part->geometry) continue;
+        for (Vector3& vertex : part->EditGeometry()->Vertices()) vertex += part->origin - old.joint;
+        part->RefreshReferringZoneChannels();
     }
 }
 
@@ -277,7 +297,10 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const float frame = time.CurrentFrame();
     FigureState state{old->displayName, old->internalName, old->number, {}, {}};
     for (const auto& chain : old->chains) state.chains.emplace_back(chain->internalName, chain->IsOn());
-    for (const actor* part : old->actors) state.joints.emplace(BaseName(part->internalName), part->origin);
+    for (const actor* part : old->actors) {
+        const bool hasOwnShape = part->IsKindOf(kBodyPartType) && part->geometrySourceKind == kGeomCustom;
+        state.parts.emplace(BaseName(part->internalName), FigureState::Part{part->origin, hasOwnShape});
+    }
     {
         const Restoring quiet(gBatchUpdate, true);
         const WithoutPreviews noPicture;
@@ -321,11 +344,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
             if (hair && head) FitHair(*hair, *head);
-            for (actor* object : made->actors) {
-                if (own.contains(object) || object == hair || !object->parent) continue;
-                const auto joint = state.joints.find(BaseName(object->parent->internalName));
-                if (joint != state.joints.end()) MoveAtAllKeys(*object, object->parent->origin - joint->second);
-            }
+            MoveToJoints(*made, state, own, kept->customParts);
             SwitchChains(*made, state);
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);

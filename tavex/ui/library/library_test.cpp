@@ -352,6 +352,26 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
     EXPECT_THAT(heights(), testing::Pointwise(testing::FloatNear(1e-4f), before));
 }
 
+TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    box->SetForGood(kTranslateXId, 0.3f);
+    document->UpdateActor(box);
+    document->SelectActor(Part("lHand"), false);
+    ASSERT_TRUE(document->ReplacePartWith(*box));
+    const auto look = [&] {
+        const actor& hand = *Part("lHand");
+        const Vector3 place = hand.geometry->verts[0] - hand.origin;
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        const bool hasOwn = Part("lHand")->FindMaterial("Preview", &material, &preset) && material;
+        return std::vector{place.x, place.y, place.z, hasOwn ? material->KdColor[0] : -1};
+    };
+    const std::vector<float> before = look();
+    EXPECT_GT(before.back(), 0);
+    host::HostScript("wait\npress \"Changed geometry of body parts\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_THAT(look(), testing::Pointwise(testing::FloatNear(1e-4f), before));
+}
+
 TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
     const auto height = [this] { return Part("head")->WorldBounds().maximum.y - Person().LowestPoint(); };
     const auto change = [this](const char* name) {
