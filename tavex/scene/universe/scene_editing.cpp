@@ -282,15 +282,29 @@ void FigureSolveChains(figure* object) {
 }
 
 void ActorHangOn(actor* object, actor* parent) {
-    constexpr float kSame = 1e-4f;
     const Vector3 before = SizeOfHolder(*object);
     object->SetParent(parent);
-    const Vector3 now = SizeOfHolder(*object);
+    const Vector3 change = ActorKeepStoredSize(object, before);
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const scale = object->FindChannelById(kScaleXId + axis);
-        const float change = before[axis] / now[axis];
-        if (scale && std::abs(change - 1) > kSame) scale->SetForGood(scale->GetValue() * change);
+        if (!scale || change[axis] == 1) continue;
+        for (int i = 0; i < scale->track->KeyCount(); ++i) scale->track->KeyAt(i)->value *= change[axis];
+        scale->InvalidateSpline();
     }
+}
+
+Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
+    constexpr float kSame = 1e-4f;
+    const Vector3 now = SizeOfHolder(*object);
+    Vector3 change = {1, 1, 1};
+    for (int axis = 0; axis < 3; ++axis) {
+        const float factor = sizeOfOldHolder[axis] / now[axis];
+        if (std::abs(factor - 1) <= kSame) continue;
+        change[axis] = factor;
+        if (CChannel* scale = object->FindChannelById(kScaleXId + axis))
+            scale->SetStoredValue(scale->initValue * factor);
+    }
+    return change;
 }
 
 void ActorReapplyAndRefresh(actor* object) {
