@@ -7,6 +7,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/panes/actor_popups.h"
@@ -376,6 +377,18 @@ TEST_F(DocumentCommands, AFootOnASmallPropKeepsItsSize) {
         person.BakeChainRange(int(chain - person.chains.begin()), -1, -1);
         EXPECT_LT(Farthest(leg(), before), 0.002f) << state;
     }
+}
+
+TEST_F(DocumentCommands, AHandOnSomebodysShoulderKeepsItsSizeWhenThatOneShrinks) {
+    figure* const person = document->currentFigure;
+    actor* const hand = Part("lHand");
+    person->BakeChainFromOff(hand->goalOfChain, false);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    ASSERT_NE(document->currentFigure, person);
+    document->ChangeParent(*hand, document->currentFigure->PartNamed("chest"), false);
+    Do(cmdHeight5);
+    document->UpdateAndSolve();
+    EXPECT_NEAR(hand->FindChannelById(kScaleXId)->GetValue() * SizeOfHolder(*hand).x, 1, 1e-3f);
 }
 
 TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {

@@ -8,6 +8,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/universe.h"
 
 namespace {
 
@@ -195,6 +196,12 @@ void figure::ApplyCanonType(int command) {
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
+    std::vector<std::pair<actor*, Vector3>> handsOfOthers;
+    if (scene)
+        scene->ForEachActor([&](actor* object) {
+            const bool isCarried = object->figure != this && object->parent && object->parent->figure == this;
+            if (isCarried && object->IsChainGoal()) handsOfOthers.emplace_back(object, SizeOfHolder(*object));
+        });
 
     for (const auto& [name, row] : kParts) {
         actor* part = PartNamed(name);
@@ -215,6 +222,7 @@ void figure::ApplyCanonType(int command) {
         body->UpdateTransforms();
         for (const auto& [name, row] : kParts)
             if (actor* part = PartNamed(name)) TakeSizeOfBody(*part);
+        for (const auto& [hand, size] : handsOfOthers) ActorKeepSize(hand, size);
     }
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();

@@ -284,13 +284,18 @@ void FigureSolveChains(figure* object) {
 void ActorHangOn(actor* object, actor* parent) {
     const Vector3 before = SizeOfHolder(*object);
     object->SetParent(parent);
-    const Vector3 change = ActorKeepStoredSize(object, before);
+    ActorKeepSize(object, before);
+}
+
+void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
+    const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const scale = object->FindChannelById(kScaleXId + axis);
         if (!scale || change[axis] == 1) continue;
         for (int i = 0; i < scale->track->KeyCount(); ++i) scale->track->KeyAt(i)->value *= change[axis];
         scale->InvalidateSpline();
     }
+    object->Invalidate();
 }
 
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
