@@ -167,7 +167,7 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
     SetChannel(part->FindChannelByName("taper"), 0);
 }
 
-// A limb that is held from outside gets no size from its body by itself.
+// A limb that is held from outside gets no size from its body by itself, and a body that hangs on something has its own.
 void TakeSizeOfBody(actor& part) {
     if (!IsHeldFromOutside(part)) return;
     if (CChannel* const size = part.FindChannelById(kScaleId))
@@ -218,6 +218,7 @@ void figure::ApplyCanonType(int command) {
                 height->SetStoredValue(canon.bodyHeight);
             }
             SetPartScaleChannels(body, {.all = canon.bodyScale});
+            TakeSizeOfBody(*body);
         }
         body->UpdateTransforms();
         for (const auto& [name, row] : kParts)

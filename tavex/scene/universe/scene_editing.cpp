@@ -265,8 +265,9 @@ void FigureRaise(figure* object, float up) {
     actor* const body = object->PartNamed("BODY");
     CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
     if (!height) return;
+    const float way = up / SizeOfHolder(*body).y;
     const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
-    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + up, key.frame);
+    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + way, key.frame);
 }
 
 void FigureClampKeys(figure* object) {

@@ -362,6 +362,10 @@ TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
     host::HostScript("wait\nkey return\nwait\nkey return");
     Apply(LibraryKind::Figure, "People", "Standard Figure");
     EXPECT_NEAR(top(), before, 0.005f);
+    const float ground = Person().LowestPoint();
+    Do(cmdHeight5);
+    EXPECT_NEAR(Value("BODY", kScaleId) * Value("BODY", kScaleXId) * 0.5f, 0.51f, 0.01f);
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f);
 }
 
 TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
