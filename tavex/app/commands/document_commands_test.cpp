@@ -27,6 +27,23 @@ struct DocumentCommands : OpenProgram {
         document->SelectActor(box, false);
         return box;
     }
+    // In the world, one part after the other. The scale of a part is in its vertices.
+    std::vector<Vector3> SkinOf(std::initializer_list<const char*> parts) {
+        document->UpdateAndSolve();
+        std::vector<Vector3> all;
+        for (const char* name : parts) {
+            actor& part = *Part(name);
+            std::vector<Vector3> skin(part.geometry->verts, part.geometry->verts + part.geometry->numbVerts);
+            part.DeformByChannels(skin.data(), int(skin.size()));
+            for (const Vector3& vertex : skin) all.push_back(MatrixTransformPoint(vertex, part.worldMatrix));
+        }
+        return all;
+    }
+    static float Farthest(const std::vector<Vector3>& a, const std::vector<Vector3>& b) {
+        float way = 0;
+        for (size_t i = 0; i < a.size(); ++i) way = std::max(way, Length(a[i] - b[i]));
+        return way;
+    }
 };
 
 TEST_F(DocumentCommands, ChangeHowTheSceneIsShown) {
@@ -334,23 +351,27 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
 
 TEST_F(DocumentCommands, WristsStayWholeWhenInverseKinematicsTakesTheHands) {
     ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
-    const auto skinOf = [&](const char* name) {
-        const actor& part = *Part(name);
-        document->UpdateAndSolve();
-        std::vector<Vector3> skin(part.geometry->verts, part.geometry->verts + part.geometry->numbVerts);
-        Part(name)->DeformByChannels(skin.data(), int(skin.size()));
-        for (Vector3& vertex : skin) vertex = MatrixTransformPoint(vertex, part.displayMatrix);
-        return skin;
-    };
-    constexpr const char* kParts[] = {"lForeArm", "lHand", "rForeArm", "rHand"};
-    std::vector<std::vector<Vector3>> before;
-    for (const char* part : kParts) before.push_back(skinOf(part));
+    const auto arms = [&] { return SkinOf({"lForeArm", "lHand", "rForeArm", "rHand"}); };
+    const std::vector<Vector3> before = arms();
     figure& person = *document->currentFigure;
     for (size_t i = 0; i < person.chains.size(); ++i)
         if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
-    for (size_t i = 0; i < before.size(); ++i) {
-        const std::vector<Vector3> now = skinOf(kParts[i]);
-        for (size_t v = 0; v < now.size(); ++v) ASSERT_LT(Length(now[v] - before[i][v]), 0.002f) << kParts[i];
+    EXPECT_LT(Farthest(arms(), before), 0.002f);
+}
+
+TEST_F(DocumentCommands, AFootOnASmallPropKeepsItsSize) {
+    actor* const step = document->AddBuiltinProp(cmdCreateBox);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) step->SetForGood(id, 0.4f);
+    document->UpdateActor(step);
+    const auto leg = [&] { return SkinOf({"lShin", "lFoot"}); };
+    const std::vector<Vector3> before = leg();
+    document->ChangeParent(*Part("lFoot"), step, false);
+    EXPECT_LT(Farthest(leg(), before), 0.001f) << "the ankle";
+    figure& person = *document->currentFigure;
+    const auto chain = std::ranges::find_if(person.chains, [&](auto& each) { return each->Goal() == Part("lFoot"); });
+    for (const char* state : {"off", "on"}) {
+        person.BakeChainRange(int(chain - person.chains.begin()), -1, -1);
+        EXPECT_LT(Farthest(leg(), before), 0.002f) << state;
     }
 }
 

@@ -212,6 +212,26 @@ TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
     EXPECT_LT(Length(fingertips() - before), 0.005f) << "on";
 }
 
+TEST_F(FigureIk, AHandThatIsCarriedKeepsItsWayWithoutTheChain) {
+    actor* const lift = person.NewActor("lift", person.Part("UNIVERSE"), kPropType);
+    auto* const height = NewObject<CChannel>(kTranslateYChannel, &person.scene);
+    height->Init("ytran", 1, kTranslateYId, lift, 0);
+    lift->AddChannel(height);
+    SwitchOn();
+    hand->SetParent(lift, true);
+    height->SetValueAtFrame(0.2f, 20);
+    person.scene.animController->SetCurrentFrame(20, false, false);
+    const auto handNow = [&] {
+        person.scene.UpdateAll(true, true, true);
+        Solve();
+        return Place(hand);
+    };
+    const Vector3 raised = handNow();
+    EXPECT_GT(raised.y, Place(person.Part("lShldr")).y + 0.1f);
+    body->BakeChain(arm, false);
+    EXPECT_LT(Length(handNow() - raised), 0.01f);
+}
+
 TEST_F(FigureIk, SwitchingTakesNoKeysFromAnotherFigure) {
     person.AddFigure();
     person.scene.animController->SetCurrentFrame(10, false, false);

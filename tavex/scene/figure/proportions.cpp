@@ -167,11 +167,10 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
 }
 
 // A limb that is held from outside gets no size from its body by itself.
-void TakeSizeOf(const actor& body, actor& part) {
-    CChannel* const size = part.FindChannelById(kScaleId);
-    if (!size || !IsHeldFromOutside(part)) return;
-    const auto sizeOf = [](const actor& object) { return MatrixGetScale(object.GetWorldMatrix()).x; };
-    SetChannel(size, size->GetValue() * sizeOf(body) / std::max(sizeOf(*part.parent), 1e-6f));
+void TakeSizeOfBody(actor& part) {
+    if (!IsHeldFromOutside(part)) return;
+    if (CChannel* const size = part.FindChannelById(kScaleId))
+        SetChannel(size, size->GetValue() / SizeOfHolder(part).x);
 }
 
 }  // namespace
@@ -215,7 +214,7 @@ void figure::ApplyCanonType(int command) {
         }
         body->UpdateTransforms();
         for (const auto& [name, row] : kParts)
-            if (actor* part = PartNamed(name)) TakeSizeOf(*body, *part);
+            if (actor* part = PartNamed(name)) TakeSizeOfBody(*part);
     }
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();

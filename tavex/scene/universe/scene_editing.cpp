@@ -281,6 +281,18 @@ void FigureSolveChains(figure* object) {
     object->SolveChains();
 }
 
+void ActorHangOn(actor* object, actor* parent) {
+    constexpr float kSame = 1e-4f;
+    const Vector3 before = SizeOfHolder(*object);
+    object->SetParent(parent);
+    const Vector3 now = SizeOfHolder(*object);
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const scale = object->FindChannelById(kScaleXId + axis);
+        const float change = before[axis] / now[axis];
+        if (scale && std::abs(change - 1) > kSame) scale->SetForGood(scale->GetValue() * change);
+    }
+}
+
 void ActorReapplyAndRefresh(actor* object) {
     object->ReapplyChannels();
     if (object->goalOfChain) object->goalOfChain->PutGoalAtEnd();

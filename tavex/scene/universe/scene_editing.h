@@ -17,6 +17,7 @@ void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);
 
 void ActorReapplyAndRefresh(actor* object);
+void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);  // every frame, which changes no motion

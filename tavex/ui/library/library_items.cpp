@@ -196,10 +196,12 @@ void HangInPlaceOf(const figure& old, figure& made) {
     for (const actor* part : old.actors) {
         actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
-        if (own->IsChainGoal())
+        if (own->IsChainGoal()) {
             own->inkyParent = holder;  // once its chain is on
-        else
-            own->SetParent(holder, false, false, true);
+            continue;
+        }
+        ActorHangOn(own, holder);
+        own->SetParent(holder, false, false, true);  // it may belong to the figure of that now
     }
     std::vector<actor*> carried;
     made.scene->ForEachActor([&](actor* object) {
@@ -237,6 +239,29 @@ void MoveToJoints(figure& made, const FigureState& state, const std::unordered_s
         part->RefreshReferringZoneChannels();
     }
 }
+
+// Materials that only a part taken over brings along.
+class MaterialsOfOldFigure {
+  public:
+    explicit MaterialsOfOldFigure(const figure& old) {
+        for (const MaterialRecord* each = old.materials; each; each = each->next) records.push_back(*each);
+    }
+    void LeaveOutThoseOf(figure& made) {
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        std::erase_if(records, [&](auto& each) { return made.FindMaterial(each.name, &material, &preset); });
+    }
+    void PutOn(figure& made) const {
+        for (const MaterialRecord& each : records) {
+            MaterialRecord *material = nullptr, *preset = nullptr;
+            made.FindMaterial(each.name, &material, &preset);
+            for (MaterialRecord* record : {material, preset})
+                if (record) CopyMaterial(record, each);
+        }
+    }
+
+  private:
+    std::vector<MaterialRecord> records;
+};
 
 // Who wore the old figure wears the new one, which wears what the old one wore.
 struct Dressing {
@@ -324,6 +349,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         if (made) {
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
+            MaterialsOfOldFigure materials(*old);
+            materials.LeaveOutThoseOf(*made);
             HangInPlaceOf(*old, *made);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
@@ -345,6 +372,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
             if (hair && head) FitHair(*hair, *head);
             MoveToJoints(*made, state, own, kept->customParts);
+            materials.PutOn(*made);
             SwitchChains(*made, state);
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);

@@ -352,6 +352,18 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
     EXPECT_THAT(heights(), testing::Pointwise(testing::FloatNear(1e-4f), before));
 }
 
+TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
+    actor* const step = document->AddBuiltinProp(cmdCreateBox);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) step->SetForGood(id, 0.5f);
+    document->UpdateActor(step);
+    document->ChangeParent(*Part("BODY"), step, false);
+    const auto top = [&] { return Part("head")->WorldBounds().maximum.y; };
+    const float before = top();
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Standard Figure");
+    EXPECT_NEAR(top(), before, 0.005f);
+}
+
 TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
     actor* const box = document->AddBuiltinProp(cmdCreateBox);
     box->SetForGood(kTranslateXId, 0.3f);
@@ -370,6 +382,23 @@ TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
     host::HostScript("wait\npress \"Changed geometry of body parts\"\nkey return\nwait\nkey return");
     Apply(LibraryKind::Figure, "People", "Woman");
     EXPECT_THAT(look(), testing::Pointwise(testing::FloatNear(1e-4f), before));
+}
+
+TEST_F(Library, AGroupOfPolygonsKeepsItsColourOnAnotherFigure) {
+    GeomMesh* const chest = Part("chest")->EditGeometry();
+    const int badge = GeomAddMaterial(chest, "badge");
+    chest->Elements()[0].material = uint8_t(badge);
+    Person().MergeActorMaterials(Part("chest"));
+    const auto colour = [&]() -> float* {
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        return Person().FindMaterial("badge", &material, &preset) ? material->KdColor : nullptr;
+    };
+    ASSERT_TRUE(colour());
+    std::ranges::copy(std::array{0.9f, 0.1f, 0.2f}, colour());
+    host::HostScript("wait\npress \"Changed geometry of body parts\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    ASSERT_TRUE(colour());
+    EXPECT_THAT(std::vector(colour(), colour() + 3), ElementsAre(0.9f, 0.1f, 0.2f));
 }
 
 TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
