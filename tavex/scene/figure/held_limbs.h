@@ -1,7 +1,7 @@
 // While it lives, the limbs that inverse kinematics holds are posed by the angles of their joints.
 //
-// Afterwards the figure has the new pose at the frames that were posed. At all others hands and feet are where they were,
-// and get keys only where what carries the limb has some: between these it goes another way now.
+// Afterwards the figure has the new pose at the frames that were posed. At all others hands and feet are where they
+// were, and get keys only where what carries the limb has some: between these it goes another way now.
 #pragma once
 
 #include <vector>
