@@ -548,6 +548,20 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     EXPECT_FALSE(IsReplacement(curve)) << "nobody would see the hand";
 }
 
+TEST_F(DocumentCommands, WhoTakesAPropIsTheFigureAtWork) {
+    actor* box = AddBox();
+    figure* const giver = document->currentFigure;
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    figure* const taker = document->currentFigure;
+    document->SelectActor(box, true);
+    document->ChangeParent(*box, giver->PartNamed("rHand"), false);
+    EXPECT_EQ(document->currentFigure, giver);
+    document->ChangeParent(*box, taker->PartNamed("rHand"), false);
+    EXPECT_EQ(document->currentFigure, taker);
+    Do(cmdUndo);
+    EXPECT_EQ(document->currentFigure, giver);
+}
+
 TEST_F(DocumentCommands, NothingChangesBehindADialog) {
     actor* box = AddBox();
     const int before = document->CountAllActors();
