@@ -167,7 +167,7 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
     SetChannel(part->FindChannelByName("taper"), 0);
 }
 
-// A limb that is held from outside gets no size from its body by itself, and a body that hangs on something has its own.
+// What hangs on something outside gets its size from there: a limb not from its body, a body not from the scene.
 void TakeSizeOfBody(actor& part) {
     if (!IsHeldFromOutside(part)) return;
     if (CChannel* const size = part.FindChannelById(kScaleId))
