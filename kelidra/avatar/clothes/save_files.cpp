@@ -95,6 +95,7 @@ void FileMan::KeepWork() {
 
 // What cannot be compared counts as work.
 bool FileMan::HasUnsavedWork() {
+    if (faceEditor && faceEditor->HasUnappliedFit()) return true;
     CDPFile now;
     return !keptWork || !WriteWork(settings.tempFolder + kComparedFile, now) || !now.HoldsSameAs(*keptWork);
 }

@@ -44,6 +44,7 @@ int CFaceEditorGadget::Frame(uint32_t) {
         heldAt.reset();
     } else if (heldAt && point && point != heldAt && fitting.PointerDragged(*point)) {
         heldAt = point;
+        isFitted = true;
         SetModified(true);
     } else {
         return 1;
@@ -125,6 +126,7 @@ void CFaceEditorGadget::Import(const std::string& path) {
         return ReportFailure(*manager, importTitle, path, host::WhyNotRead(host::GetLastError(), "picture"));
     fitting.grid.ReturnToRest();
     fitting.Restart();
+    isFitted = false;
     ShowPhoto();
     SetModified(true);
 }
@@ -186,13 +188,13 @@ void CFaceEditorGadget::ResetGrid() {
     if (!hasPhoto) return;
     fitting.grid = configuredGrid;
     fitting.Restart();
+    isFitted = false;
     DrawOverlay();
     SetModified(true);
 }
 
 void CFaceEditorGadget::ForgetFace() {
     applied.reset();
-    modified = true;
     colour = {255, 255, 255};
     colourPicker->SetRgb(colour.red, colour.green, colour.blue);
     colourPicker->Conceal();
@@ -289,6 +291,7 @@ void CFaceEditorGadget::ShowModes() {
 
 void CFaceEditorGadget::SetModified(bool isModified) {
     modified = isModified;
+    isFitted = isFitted && modified;
     const std::string before = panel->caption;
     panel->SetCaption(modified ? title + "*" : title);
     if (panel->caption != before) panel->Redraw();

@@ -26,6 +26,7 @@ class CFaceEditorGadget : public CGadget {
     // The section "Visage" of a save file: the face as it was applied, whatever the panel shows by now. Photo and grid
     // lie beside that file, and are written with it.
     bool HasFace() const { return applied.has_value(); }
+    bool HasUnappliedFit() const { return isFitted; }  // work that no file holds
     bool SaveVisage(const std::string& savePath, CDPFile& file) const;  // false without a face
     // Nothing of the face before stays. A photo or grid that cannot be read is shown to the user.
     bool LoadVisage(const std::string& savePath, CDPFile& file);
@@ -104,6 +105,7 @@ class CFaceEditorGadget : public CGadget {
     std::optional<Work> applied;
     bool hasPhoto = false;
     bool modified = false;  // since it was applied
+    bool isFitted = false;  // likewise, by hand
     bool hidden = true, tabOpen = false;
     std::optional<GridPoint> heldAt;  // while the button is down on the photo
 };
