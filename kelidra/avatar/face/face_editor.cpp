@@ -244,11 +244,16 @@ bool CFaceEditorGadget::LoadVisage(const std::string& savePath, CDPFile& file) {
                             }}}))
         return false;
 
-    const std::string folder = GetFileFolder(savePath);
-    const bool gridRead = gridName == kNoFile || fitting.grid.Read(folder + gridName);
-    if (!gridRead) ShowWarning({"Cannot read the face grid", folder + gridName});
-    const bool photoRead = photoName == kNoFile || ImportPhoto(folder + photoName);
-    if (!photoRead) ShowWarning({"Cannot read the picture", folder + photoName});
+    // Files that were copied under a new name still name those of the avatar that they come from.
+    const auto pathOf = [&](const std::string& name) {
+        const std::string own = ChangeExtension(savePath, GetFileExtension(name));
+        return host::FileExists(own.c_str()) ? own : GetFileFolder(savePath) + name;
+    };
+    const std::string gridPath = pathOf(gridName), photoPath = pathOf(photoName);
+    const bool gridRead = gridName == kNoFile || fitting.grid.Read(gridPath);
+    if (!gridRead) ShowWarning({"Cannot read the face grid", gridPath});
+    const bool photoRead = photoName == kNoFile || ImportPhoto(photoPath);
+    if (!photoRead) ShowWarning({"Cannot read the picture", photoPath});
 
     fitting.Restart();
     ShowModes();

@@ -135,6 +135,7 @@ class CKeyFramer : public CGadget {
     std::string GestureFolder() const;
     std::string ShippedFolder() const;  // empty without one
     std::string DefaultSlotPath(int slot) const;
+    std::string PathWithAvatar(const CDPFile& file, int slot) const;
     std::string DialogPath() const;
     void AskSaveGesture();
     void AskLoadGesture();

@@ -121,14 +121,25 @@ void CKeyFramer::ClearGestures() {
     RelabelEntries();
 }
 
+// Of a slot in an avatar's save file, below the data folder.
+std::string CKeyFramer::PathWithAvatar(const CDPFile& file, int slot) const {
+    const std::string avatar = RemoveExtension(GetFileName(file.fileName));
+    return Formatted("%s\\%s.G%d.Gsq", settings.animationPath.c_str(), avatar.c_str(), slot + 1);
+}
+
 void CKeyFramer::LoadGestures(CDPFile& file) {
     if (!file.FindSection(kSection)) return;
     StopGestures();
     for (Slot& slot : slots) slot.path.clear();
     for (int slot = 0; slot < kSlots && !file.EndOfSection(); file.NextLine(), ++slot) {
-        const std::string path = file.ReadString();
+        std::string path = file.ReadString();
         if (path.empty()) continue;
-        slot = SlotNamedBy(path).value_or(slot);
+        if (const std::optional<int> named = SlotNamedBy(path)) {
+            slot = *named;
+            // Files that were copied under a new name still name those of the avatar that they come from.
+            const std::string own = PathWithAvatar(file, slot);
+            if (host::FileExists((scene.dataFolder + own).c_str())) path = own;
+        }
         slots[slot].path = path.size() > 1 && path[1] == ':' ? path : scene.dataFolder + path;
         file.ReadFloat();  // the speed, which the gesture's own file gives
         // For a 3D Studio file, which does not tell.
@@ -151,12 +162,11 @@ void CKeyFramer::LoadSlotFiles() {
 bool CKeyFramer::SaveGestures(CDPFile& file) {
     if (editor.dirty) CommitSlot();
     host::CreateDirectoryA(GestureFolder().c_str(), nullptr);
-    const std::string base = settings.animationPath + "\\" + RemoveExtension(GetFileName(file.fileName));
     int writtenCount = 0;
     for (int slot = 0; slot < kSlots; ++slot) {
         if (!HasGesture(slot)) continue;
         CAnimPlayback& playback = PlaybackOf(slot);
-        const std::string path = Formatted("%s.G%d.Gsq", base.c_str(), slot + 1);
+        const std::string path = PathWithAvatar(file, slot);
         if (!playback.object) return false;
         file.AddCompanion(playback.GestureFile(scene.dataFolder + path, playback.animation->name));
 
