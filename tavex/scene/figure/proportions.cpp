@@ -210,7 +210,8 @@ void figure::ApplyCanonType(int command) {
                 FigureRaise(this, canon.bodyHeight - height->initValue);
                 height->SetStoredValue(canon.bodyHeight);
             }
-            SetPartScaleChannels(body, {.all = canon.bodyScale});
+            const Vector3 holder = SizeOfHolder(*body);
+            SetPartScaleChannels(body, {1 / holder.x, 1 / holder.y, 1 / holder.z, canon.bodyScale});
         }
         body->UpdateTransforms();
         for (const auto& [name, row] : kParts)

@@ -266,7 +266,8 @@ void FigureRaise(figure* object, float up) {
     CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
     if (!height) return;
     const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
-    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + up, key.frame);
+    const float way = up / SizeOfHolder(*body).y;
+    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + way, key.frame);
 }
 
 void FigureClampKeys(figure* object) {
