@@ -552,8 +552,9 @@ TEST_F(DocumentCommands, WhoRidesOnAScaledPropKeepsTheProportionsOfEachHeight) {
         Do(height);
         return MatrixGetScale(document->currentFigure->root->GetWorldMatrix());
     };
+    const Vector3 grownUp = MatrixGetScale(document->currentFigure->root->GetWorldMatrix());
     const Vector3 onGround = sizes(cmdHeight4);
-    const Vector3 grownUp = sizes(cmdHeight8);
+    Do(cmdUndo);
     actor* cart = document->AddBuiltinProp(cmdCreateBox);
     ASSERT_TRUE(cart);
     cart->FindChannelById(kScaleYId)->SetValue(0.2f);
@@ -561,10 +562,12 @@ TEST_F(DocumentCommands, WhoRidesOnAScaledPropKeepsTheProportionsOfEachHeight) {
     document->UpdateAndSolve();
     figure& rider = *document->currentFigure;
     document->ChangeParent(*rider.root, cart, false);
-    EXPECT_LT(Length(sizes(cmdRestoreFigure) - grownUp), 1e-4f);
     const float ground = rider.LowestPoint();
+    EXPECT_LT(Length(sizes(cmdRestoreFigure) - grownUp), 1e-4f);
+    EXPECT_NEAR(rider.LowestPoint(), ground, 1e-3f);
     EXPECT_LT(Length(sizes(cmdHeight4) - onGround), 1e-4f);
     EXPECT_NEAR(rider.LowestPoint(), ground, 1e-3f);
+    document->ChangeParent(*rider.root, nullptr, false);
     EXPECT_LT(Length(sizes(cmdRestoreFigure) - onGround), 1e-4f);
     EXPECT_NEAR(rider.LowestPoint(), ground, 1e-3f);
 }

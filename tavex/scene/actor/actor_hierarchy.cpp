@@ -7,6 +7,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -45,14 +46,19 @@ Vector3 SizeByDials(actor& object) {
     return size;
 }
 
-// It has got other numbers for the same size. To restore it later must not give it the proportions of its parent.
+// It has got other numbers for the same size. To restore it later must not give it the proportions of its parent, nor
+// let it sink: it grows about its centre.
 void KeepStoredSize(actor& object, const Vector3& sizeBefore) {
     constexpr float kSame = 1e-4f;
-    const Vector3 size = SizeByDials(object);
+    const bool isBody = object.figure && object.figure->root == &object;
+    const Vector3 size = SizeByDials(object), centre = isBody ? FigureCentre(object.figure) : object.origin;
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const scale = object.FindChannelById(kScaleXId + axis);
         const float change = size[axis] / std::max(sizeBefore[axis], 1e-6f);
-        if (scale && std::abs(change - 1) > kSame) scale->SetStoredValue(scale->initValue * change);
+        if (!scale || std::abs(change - 1) < kSame) continue;
+        scale->SetStoredValue(scale->initValue * change);
+        if (CChannel* const place = object.FindChannelById(kTranslateXId + axis))
+            place->SetStoredValue((place->initValue + centre[axis]) * change - centre[axis]);
     }
 }
 

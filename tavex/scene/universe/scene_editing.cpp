@@ -250,6 +250,11 @@ void FigureResetOrigin(figure* object) {
     FigureCentreBody(object);
 }
 
+Vector3 FigureCentre(const figure* object) {
+    const actor* const abdomen = object->PartNamed("abdomen");
+    return abdomen ? abdomen->origin : Vector3{};
+}
+
 void FigureCentreBody(figure* object) {
     actor* const body = object->root;
     if (!body || body->IsLocked()) return;
@@ -257,8 +262,7 @@ void FigureCentreBody(figure* object) {
         const CChannel* const turn = body->FindChannelById(id);
         if (turn && std::ranges::any_of(turn->track->Keys(), &KeyRecord::value)) return;
     }
-    const actor* const abdomen = object->PartNamed("abdomen");
-    body->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
+    body->SetOriginPoint(FigureCentre(object), true);
 }
 
 void FigureRaise(figure* object, float up) {

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "tavex/base/math_types.h"
+
 class actor;
 class figure;
 
@@ -11,6 +13,7 @@ void FigureRefreshFromKeys(figure* object);
 void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
 // The body turns about the abdomen. Where a frame turns it already, its centre stays: the figure would jump there.
 void FigureCentreBody(figure* object);
+Vector3 FigureCentre(const figure* object);
 void FigureRaise(figure* object, float up);  // at every frame, so that it moves as before
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
