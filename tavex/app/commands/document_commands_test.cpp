@@ -7,6 +7,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/panes/actor_popups.h"
@@ -367,12 +368,27 @@ TEST_F(DocumentCommands, AFootOnASmallPropKeepsItsSize) {
     const std::vector<Vector3> before = leg();
     document->ChangeParent(*Part("lFoot"), step, false);
     EXPECT_LT(Farthest(leg(), before), 0.001f) << "the ankle";
+    Do(cmdRestoreFigure);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) EXPECT_NEAR(Value("lFoot", id), 2.5f, 1e-3f);
+    Do(cmdUndo);
     figure& person = *document->currentFigure;
     const auto chain = std::ranges::find_if(person.chains, [&](auto& each) { return each->Goal() == Part("lFoot"); });
     for (const char* state : {"off", "on"}) {
         person.BakeChainRange(int(chain - person.chains.begin()), -1, -1);
         EXPECT_LT(Farthest(leg(), before), 0.002f) << state;
     }
+}
+
+TEST_F(DocumentCommands, AHandOnSomebodysShoulderKeepsItsSizeWhenThatOneShrinks) {
+    figure* const person = document->currentFigure;
+    actor* const hand = Part("lHand");
+    person->BakeChainFromOff(hand->goalOfChain, false);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    ASSERT_NE(document->currentFigure, person);
+    document->ChangeParent(*hand, document->currentFigure->PartNamed("chest"), false);
+    Do(cmdHeight5);
+    document->UpdateAndSolve();
+    EXPECT_NEAR(hand->FindChannelById(kScaleXId)->GetValue() * SizeOfHolder(*hand).x, 1, 1e-3f);
 }
 
 TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {

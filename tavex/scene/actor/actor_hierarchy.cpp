@@ -38,30 +38,6 @@ bool StaysWhereItBelongs(const actor& object) {
     return isScenes || (object.figure && !object.IsKindOf(kAnyProp));
 }
 
-Vector3 SizeByDials(actor& object) {
-    CChannel* const common = object.FindChannelById(kScaleId);
-    Vector3 size = Vector3{1, 1, 1} * (common ? common->GetValue() : 1);
-    for (int axis = 0; axis < 3; ++axis)
-        if (CChannel* scale = object.FindChannelById(kScaleXId + axis)) size[axis] *= scale->GetValue();
-    return size;
-}
-
-// It has got other numbers for the same size. To restore it later must not give it the proportions of its parent, nor
-// let it sink: it grows about its centre.
-void KeepStoredSize(actor& object, const Vector3& sizeBefore) {
-    constexpr float kSame = 1e-4f;
-    const bool isBody = object.figure && object.figure->root == &object;
-    const Vector3 size = SizeByDials(object), centre = isBody ? FigureCentre(object.figure) : object.origin;
-    for (int axis = 0; axis < 3; ++axis) {
-        CChannel* const scale = object.FindChannelById(kScaleXId + axis);
-        const float change = size[axis] / std::max(sizeBefore[axis], 1e-6f);
-        if (!scale || std::abs(change - 1) < kSame) continue;
-        scale->SetStoredValue(scale->initValue * change);
-        if (CChannel* const place = object.FindChannelById(kTranslateXId + axis))
-            place->SetStoredValue((place->initValue + centre[axis]) * change - centre[axis]);
-    }
-}
-
 }  // namespace
 
 void actor::SetDisplayName(std::string_view text, bool warn) {
@@ -92,16 +68,15 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         while (CChannel* zone = FindChannelOfKind(kAnyZoneChannel)) ChannelRemoved(zone);
     }
 
-    if (keepWorld) {
-        const Vector3 size = SizeByDials(*this);
-        KeepWorldUnder(newParent);
-        KeepStoredSize(*this, size);
-    }
+    const bool isLimb = keepWorld && typeCode == kBodyPartType;
+    const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
+    if (keepWorld) KeepWorldUnder(newParent);
     if (auto* view = keepWorld ? dynamic_cast<camera*>(this) : nullptr) view->target = PartToFollow(*view, newParent);
     if (parent) parent->children.Remove(this);
     parent = newParent;
     if (parent) parent->children.Append(this);
     if (keepWorld && scene) scene->UpdateAll(true, true, true);
+    if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (rehome) {
         const bool takesFigureAlong =

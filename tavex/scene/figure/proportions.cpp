@@ -8,6 +8,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/universe.h"
 
 namespace {
 
@@ -166,11 +167,13 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
     SetChannel(part->FindChannelByName("taper"), 0);
 }
 
-// A limb that is held from outside gets no size from its body by itself.
+// What hangs on something outside gets its size from there: a limb not from its body, a body not from the scene.
 void TakeSizeOfBody(actor& part) {
     if (!IsHeldFromOutside(part)) return;
-    if (CChannel* const size = part.FindChannelById(kScaleId))
-        SetChannel(size, size->GetValue() / SizeOfHolder(part).x);
+    const Vector3 holder = SizeOfHolder(part);
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* const size = part.FindChannelById(kScaleXId + axis))
+            SetChannel(size, size->GetValue() / holder[axis]);
 }
 
 }  // namespace
@@ -195,6 +198,12 @@ void figure::ApplyCanonType(int command) {
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
+    std::vector<std::pair<actor*, Vector3>> handsOfOthers;
+    if (scene)
+        scene->ForEachActor([&](actor* object) {
+            const bool isCarried = object->figure != this && object->parent && object->parent->figure == this;
+            if (isCarried && object->IsChainGoal()) handsOfOthers.emplace_back(object, SizeOfHolder(*object));
+        });
 
     for (const auto& [name, row] : kParts) {
         actor* part = PartNamed(name);
@@ -210,12 +219,13 @@ void figure::ApplyCanonType(int command) {
                 FigureRaise(this, canon.bodyHeight - height->initValue);
                 height->SetStoredValue(canon.bodyHeight);
             }
-            const Vector3 holder = SizeOfHolder(*body);
-            SetPartScaleChannels(body, {1 / holder.x, 1 / holder.y, 1 / holder.z, canon.bodyScale});
+            SetPartScaleChannels(body, {.all = canon.bodyScale});
+            TakeSizeOfBody(*body);
         }
         body->UpdateTransforms();
         for (const auto& [name, row] : kParts)
             if (actor* part = PartNamed(name)) TakeSizeOfBody(*part);
+        for (const auto& [hand, size] : handsOfOthers) ActorKeepSize(hand, size);
     }
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();

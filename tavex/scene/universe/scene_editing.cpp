@@ -138,6 +138,12 @@ void MirrorPartners(const CZoneChannel& source, CZoneChannel& changed, void (*te
     mirrored->RecalcWeights();
 }
 
+// About which a body turns and grows after it was restored.
+Vector3 CentreOf(const figure& person) {
+    const actor* const abdomen = person.PartNamed("abdomen");
+    return abdomen ? abdomen->origin : Vector3{};
+}
+
 }  // namespace
 
 void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view targetActor) {
@@ -250,11 +256,6 @@ void FigureResetOrigin(figure* object) {
     FigureCentreBody(object);
 }
 
-Vector3 FigureCentre(const figure* object) {
-    const actor* const abdomen = object->PartNamed("abdomen");
-    return abdomen ? abdomen->origin : Vector3{};
-}
-
 void FigureCentreBody(figure* object) {
     actor* const body = object->root;
     if (!body || body->IsLocked()) return;
@@ -262,15 +263,15 @@ void FigureCentreBody(figure* object) {
         const CChannel* const turn = body->FindChannelById(id);
         if (turn && std::ranges::any_of(turn->track->Keys(), &KeyRecord::value)) return;
     }
-    body->SetOriginPoint(FigureCentre(object), true);
+    body->SetOriginPoint(CentreOf(*object), true);
 }
 
 void FigureRaise(figure* object, float up) {
     actor* const body = object->PartNamed("BODY");
     CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
     if (!height) return;
-    const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
     const float way = up / SizeOfHolder(*body).y;
+    const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
     for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + way, key.frame);
 }
 
@@ -287,15 +288,39 @@ void FigureSolveChains(figure* object) {
 }
 
 void ActorHangOn(actor* object, actor* parent) {
-    constexpr float kSame = 1e-4f;
     const Vector3 before = SizeOfHolder(*object);
     object->SetParent(parent);
-    const Vector3 now = SizeOfHolder(*object);
+    ActorKeepSize(object, before);
+}
+
+void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
+    const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const scale = object->FindChannelById(kScaleXId + axis);
-        const float change = before[axis] / now[axis];
-        if (scale && std::abs(change - 1) > kSame) scale->SetForGood(scale->GetValue() * change);
+        if (!scale || change[axis] == 1) continue;
+        for (int i = 0; i < scale->track->KeyCount(); ++i) scale->track->KeyAt(i)->value *= change[axis];
+        scale->InvalidateSpline();
     }
+    object->Invalidate();
+}
+
+Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
+    constexpr float kSame = 1e-4f;
+    const Vector3 now = SizeOfHolder(*object);
+    const bool isBody = object->figure && object->figure->root == object;
+    const Vector3 centre = isBody ? CentreOf(*object->figure) : Vector3{};
+    Vector3 change = {1, 1, 1};
+    for (int axis = 0; axis < 3; ++axis) {
+        const float factor = sizeOfOldHolder[axis] / now[axis];
+        if (std::abs(factor - 1) <= kSame) continue;
+        change[axis] = factor;
+        if (CChannel* scale = object->FindChannelById(kScaleXId + axis))
+            scale->SetStoredValue(scale->initValue * factor);
+        // A whole figure would sink or float: it grows about its centre.
+        CChannel* const place = isBody ? object->FindChannelById(kTranslateXId + axis) : nullptr;
+        if (place) place->SetStoredValue((place->initValue + centre[axis]) * factor - centre[axis]);
+    }
+    return change;
 }
 
 void ActorReapplyAndRefresh(actor* object) {

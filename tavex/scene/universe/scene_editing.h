@@ -13,7 +13,6 @@ void FigureRefreshFromKeys(figure* object);
 void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
 // The body turns about the abdomen. Where a frame turns it already, its centre stays: the figure would jump there.
 void FigureCentreBody(figure* object);
-Vector3 FigureCentre(const figure* object);
 void FigureRaise(figure* object, float up);  // at every frame, so that it moves as before
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
@@ -21,6 +20,9 @@ void FigureSolveChains(figure* object);
 
 void ActorReapplyAndRefresh(actor* object);
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
+void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
+// What a reset brings back is of the same size under a new parent. The answer is by how much the dials change for it.
+Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);  // every frame, which changes no motion

@@ -352,6 +352,24 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
     EXPECT_THAT(heights(), testing::Pointwise(testing::FloatNear(1e-4f), before));
 }
 
+TEST_F(Library, AScarfBendsOnAnotherNeckToo) {
+    actor* const scarf = document->AddBuiltinProp(cmdCreateTorus);
+    scarf->SetDisplayName("Scarf");
+    document->ChangeParent(*scarf, Part("neck"), true);
+    const auto joints = [&] {
+        std::vector<std::string> names;
+        if (const actor* worn = document->FindActorByDisplayName("Scarf"))
+            for (const CChannel* channel : worn->channels)
+                if (channel->IsKindOf(kAnyZoneChannel)) names.push_back(channel->internalName);
+        return names;
+    };
+    const std::vector<std::string> before = joints();
+    EXPECT_GT(before.size(), 4u);
+    host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_EQ(joints(), before);
+}
+
 TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
     actor* const step = document->AddBuiltinProp(cmdCreateBox);
     for (const int id : {kScaleXId, kScaleYId, kScaleZId}) step->SetForGood(id, 0.5f);
@@ -362,6 +380,10 @@ TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
     host::HostScript("wait\nkey return\nwait\nkey return");
     Apply(LibraryKind::Figure, "People", "Standard Figure");
     EXPECT_NEAR(top(), before, 0.005f);
+    const float ground = Person().LowestPoint();
+    Do(cmdHeight5);
+    EXPECT_NEAR(Value("BODY", kScaleId) * Value("BODY", kScaleXId) * 0.5f, 0.51f, 0.01f);
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f);
 }
 
 TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
