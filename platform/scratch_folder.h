@@ -1,5 +1,4 @@
-// A folder for files that are needed for a moment, in the temporary folder or in the given one. It goes with all that is
-// in it.
+// A folder for files that are needed for a moment, in the temporary folder or in the given one. It goes with its files.
 #pragma once
 
 #include <string>
