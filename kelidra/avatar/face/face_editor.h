@@ -26,7 +26,7 @@ class CFaceEditorGadget : public CGadget {
     // The section "Visage" of a save file: the face as it was applied, whatever the panel shows by now. Photo and grid
     // lie beside that file, and are written with it.
     bool HasFace() const { return applied.has_value(); }
-    bool HasUnappliedFit() const { return isFitted; }  // work that no file holds
+    bool HasUnappliedFit() const { return isFitted; }                   // work that no file holds
     bool SaveVisage(const std::string& savePath, CDPFile& file) const;  // false without a face
     // Nothing of the face before stays. A photo or grid that cannot be read is shown to the user.
     bool LoadVisage(const std::string& savePath, CDPFile& file);
