@@ -4,6 +4,9 @@
 // While a chain is on, its goal hangs under the figure's root and leads; the parts of the chain follow. While it is
 // off, the goal hangs on its own parent like any other part.
 
+#include <algorithm>
+#include <set>
+
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -88,6 +91,44 @@ void BringGoalBack(actor* goal, const Vector3& residual) {
     MatrixTranslateBy(world, pivot.x, pivot.y, pivot.z, world);
     goal->SetWorldMatrix(world);
 }
+
+// Baking sets keys wherever the figure has some. In a limb that stands still they would say nothing, but hold it there
+// when it is posed later.
+class WithoutKeysOfRest {
+  public:
+    explicit WithoutKeysOfRest(const inkyChain& chain) {
+        for (int i = 0; i < chain.LinkCount(); ++i) Remember(*chain.LinkActor(i));
+        if (chain.Goal()) Remember(*chain.Goal());
+    }
+    WithoutKeysOfRest(const WithoutKeysOfRest&) = delete;
+    ~WithoutKeysOfRest() {
+        if (!std::ranges::all_of(before, IsStill)) return;
+        for (const auto& [channel, frames] : before) {
+            if (!channel) continue;
+            CKeyTrack& track = *channel->track;
+            for (int k = track.KeyCount(); k-- > 0;)
+                if (const int frame = track.KeyAt(k)->frame; !frames.contains(frame)) track.DeleteKeyAtFrame(frame);
+        }
+    }
+
+  private:
+    void Remember(const actor& part) {
+        for (CChannel* channel : part.channels) {
+            std::set<int> frames;
+            for (const KeyRecord& key : channel->track->Keys()) frames.insert(key.frame);
+            before.emplace_back(channel, std::move(frames));
+        }
+    }
+
+    using Keys = std::pair<ObjectRef<CChannel>, std::set<int>>;
+    static bool IsStill(const Keys& keys) {
+        constexpr float kStill = 1e-4f;
+        if (!keys.first) return true;
+        const auto [least, most] = std::ranges::minmax(keys.first->track->Keys(), {}, &KeyRecord::value);
+        return most.value - least.value <= kStill;
+    }
+    std::vector<Keys> before;
+};
 
 }  // namespace
 
@@ -397,6 +438,7 @@ void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
 void figure::BakeChain(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || !chain->IsOn()) return;
 
+    const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;
     {
@@ -422,6 +464,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
 void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || chain->IsOn()) return;
 
+    const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;
     {

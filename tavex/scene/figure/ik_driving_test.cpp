@@ -254,6 +254,20 @@ TEST_F(FigureIk, SwitchingDoesNotSpinTheHandBetweenKeys) {
     }
 }
 
+TEST_F(FigureIk, SwitchingSetsNoKeysOnALimbThatStandsStill) {
+    CAnimController& time = *person.scene.animController;
+    SwitchOn();
+    for (const int frame : {5, 10}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        person.Turn("head", 1, float(frame));
+    }
+    body->BakeChain(arm, false);
+    body->BakeChainFromOff(arm, false);
+    for (actor* part : {hand, forearm})
+        for (const CChannel* channel : part->channels)
+            EXPECT_EQ(channel->track->KeyCount(), 1) << channel->internalName;
+}
+
 // A pose that lowers the body at one frame would otherwise leave feet behind, under the ground, at frames between.
 TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
     CAnimController& time = *person.scene.animController;

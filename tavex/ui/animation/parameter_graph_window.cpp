@@ -112,6 +112,7 @@ void CParmGraphWindow::Init(CDirectorOwner* chief) {
     view->SetXRange({1, count});
     timeBar->SetRange({1, count});
     timeBar->SetVisible({1, std::min(count, kFramesAtFirst)});
+    FollowTime();
     windows.push_back(this);
 }
 
@@ -233,7 +234,19 @@ void CParmGraphWindow::FollowCurrentActor() {
 void CParmGraphWindow::IdleUpdate() {
     if (view->IsDragging()) return;
     KeepSize(*Window());
-    gAnimationPlaying ? view->UpdateFrameLine() : Refresh(false);
+    if (gAnimationPlaying) return view->UpdateFrameLine();
+    Refresh(false);
+    FollowTime();
+}
+
+// Until the current frame changes again one can look elsewhere.
+void CParmGraphWindow::FollowTime() {
+    if (!document) return;
+    const float now = float(int(document->animController->CurrentFrame()) + 1);
+    const GraphRange seen = timeBar->Visible();
+    if (std::exchange(followed, now) == now || seen.Contains(now)) return;
+    const float half = (seen.max - seen.min) / 2;
+    timeBar->SetVisible(GraphRange{now - half, now + half}.MovedInto(timeBar->Range()));
 }
 
 void CParmGraphWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {

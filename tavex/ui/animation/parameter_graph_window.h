@@ -39,6 +39,7 @@ class CParmGraphWindow : public CFloatDirector {
     void BuildStrips();
     void TakeKeyboard();
     void Rescale(bool showAll);
+    void FollowTime();
     void GoToKey(bool next);
     void FillPopup();
 
@@ -50,6 +51,7 @@ class CParmGraphWindow : public CFloatDirector {
     CTextElement* title = nullptr;
     CInterfaceElement* soundButton = nullptr;
     std::vector<ObjectRef<CChannel>> listed;  // in the pop-up
+    float followed = 0;                       // the time that it has last been at
 };
 
 // Of the current element. The first window takes it when there is one, unless another one is wanted.

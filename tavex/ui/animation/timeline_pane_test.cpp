@@ -5,6 +5,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/animation/parameter_graph_view.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
 
 namespace {
@@ -146,6 +147,11 @@ TEST_F(TimeLine, AndTheGraphShowTheSameParameter) {
     Part("lForeArm")->SetCurrentChannel(Part("lForeArm")->FindChannelById(kScaleId));
     gTavex->Idle();
     EXPECT_TRUE(needsDrawing()) << "the time line follows, too";
+
+    document->animController->SetFrameCount(100, false, false);
+    document->animController->GoToFrame(80);
+    graph->IdleUpdate();
+    EXPECT_TRUE(graph->View()->GetVisibleX().Contains(81));
 }
 
 TEST_F(TimeLine, InterpolationAndBreaksReachEachTrackOnce) {
