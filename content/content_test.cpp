@@ -376,18 +376,38 @@ TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
     sheet.Save("content_reaching");
 }
 
-TEST_F(Content, AnArmComesBackToTheHipWhereItRested) {
-    Studio studio;
-    studio.Apply("pose/Everyday/Hands on Hips.tv2");
-    actor &hand = *(gCurrentActor = studio.scene.FindActor("lHand")), &forearm = *studio.scene.FindActor("lForeArm");
-    const Vector3 places[] = {PlaceOf(hand), PlaceOf(forearm)};
-    PointerDrag drag;
-    drag.Begin(hand);
-    for (const float way : {0.01f, -0.01f}) {
-        for (int i = 0; i < 10; ++i) drag.Follow({way, -way, 0}, {0, 0, 1});
-        EXPECT_EQ(Length(PlaceOf(hand) - places[0]) > 0.01f, way > 0);
+// Also from where another pose would bring the end to the same place.
+TEST_F(Content, APoseComesBackWithThePointer) {
+    const struct {
+        const char *figure, *pose, *part;
+        Vector3 way;
+    } cases[] = {{"Standard Figure", "Hands on Hips", "lHand", {0.1f, -0.1f, 0}},
+                 {"Standard Figure", "Relaxed", "lHand", {-0.42f, 0.05f, 0}},
+                 {"Casual Woman", "Relaxed", "lHand", {0.06f, -0.21f, 0}},
+                 {"Casual Woman", "Relaxed", "lForeArm", {0.1f, -0.3f, 0}}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.figure) + " " + c.part);
+        Studio studio(c.figure);
+        studio.Apply(std::string("pose/Everyday/") + c.pose + ".tv2");
+        actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+        std::vector<Vector3> before, now;
+        const auto look = [&](std::vector<Vector3>& places) {
+            for (const char* name : {"head", "lForeArm", "lHand", "rHand"})
+                places.push_back(EndOf(*studio.scene.FindActor(name)));
+        };
+        look(before);
+        PointerDrag drag;
+        drag.Begin(part);
+        constexpr int kSteps = 25;
+        for (int i = 0; i < kSteps; ++i) drag.Follow(c.way * (1.0f / kSteps), {0, 0, 1});
+        EXPECT_GT(Length(EndOf(part) - drag.Place() + c.way), 0.1f);
+        const Vector3 aside = {0.01f, 0, 0};  // nobody finds the same way again
+        drag.Follow(aside, {0, 0, 1});
+        for (int i = 0; i < kSteps; ++i) drag.Follow(c.way * (-1.0f / kSteps), {0, 0, 1});
+        drag.Follow(aside * -1, {0, 0, 1});
+        look(now);
+        for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - before[i]), 0.002f) << i;
     }
-    EXPECT_LT(Length(PlaceOf(forearm) - places[1]), 0.002f);
 }
 
 TEST_F(Content, ATrunkSeenFromTheSideBendsAsItIsSeen) {
@@ -690,6 +710,37 @@ TEST_F(Content, TheHorseStandsOnTheGroundInItsPoses) {
     }
     EXPECT_EQ(studio.Complaints(), "");
     sheet.Save("content_horse");
+}
+
+TEST_F(Content, TheHorseStaysWholeWhenItsPartsAreScaled) {
+    Studio studio("Horse", "Animals");
+    for (actor* part : studio.scene.currentFigure->actors)  // at rest, so that only the scale parts the skin
+        for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+            if (part->FindChannelById(id)) part->SetForGood(id, 0);
+    const auto skinOf = [](actor& part) {
+        std::vector<Vector3> skin(part.geometry->verts, part.geometry->verts + part.geometry->numbVerts);
+        part.DeformByChannels(skin.data(), int(skin.size()));
+        for (Vector3& vertex : skin) vertex = MatrixTransformPoint(vertex, part.worldMatrix);
+        return skin;
+    };
+    for (actor* scaled : studio.scene.currentFigure->actors) {
+        const bool isTail = scaled->internalName.starts_with("tail");  // which follows a curve
+        if (isTail || !scaled->geometry || !scaled->FindChannelById(kScaleId)) continue;
+        scaled->SetForGood(kScaleId, 0.8f);
+        studio.scene.UpdateAll(true, false, true);
+        float gap = 0;
+        for (actor* part : studio.scene.currentFigure->actors) {
+            actor* const parent = part->parent;
+            if (!part->geometry || !parent || !parent->geometry || (part != scaled && parent != scaled)) continue;
+            const std::vector<Vector3> skin = skinOf(*part), above = skinOf(*parent);
+            for (size_t i = 0; i < skin.size(); ++i)
+                for (size_t j = 0; j < above.size(); ++j)
+                    if (part->geometry->verts[i] == parent->geometry->verts[j])
+                        gap = std::max(gap, Length(skin[i] - above[j]));
+        }
+        EXPECT_LT(gap, 0.002f) << scaled->internalName;
+        scaled->SetForGood(kScaleId, 1);
+    }
 }
 
 // As it comes and in its poses, through the camera of a new scene; only rearing it needs a wider one.

@@ -58,7 +58,6 @@ std::string WithParameters(std::string_view text) {
             result += text[i];
         }
     }
-    if (result.size() > 255) result.resize(255);
     return result;
 }
 

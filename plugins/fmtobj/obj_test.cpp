@@ -52,6 +52,24 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     EXPECT_EQ(mesh.textureFiles[1], folder.Windows("map3.png"));
 }
 
+TEST_F(ObjTest, TexturesBelowTheModelAreFoundFromThere) {
+    host.textureFolder = folder.Windows("tex");
+    host.scene[0].materials[1].textureIndex = 3;
+    ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
+    EXPECT_THAT(folder.Read("two.mtl"), HasSubstr("map_Kd  tex/map3.png\r\n"));
+    ASSERT_EQ(host.Import(folder.Windows("two.obj")), 0);
+    EXPECT_EQ(host.meshes.at(0).textureFiles[1], folder.Windows("tex\\map3.png"));
+}
+
+// Many models have a texture.png.
+TEST_F(ObjTest, TexturesOfOneNameStayApart) {
+    host.scene[0].materials[0].textureIndex = 3;
+    host.scene[0].materials[1].textureIndex = 13;
+    ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
+    EXPECT_THAT(folder.Read("two.mtl"),
+                AllOf(HasSubstr("map_Kd  map3.png\r\n"), HasSubstr("map_Kd  /textures/more/map3.png\r\n")));
+}
+
 TEST_F(ObjTest, MaterialsOfOneNameKeepTheirColours) {
     host.scene[1].materials[0].KdColor[2] = 1;
     ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);

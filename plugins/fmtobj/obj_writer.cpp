@@ -51,7 +51,7 @@ int32_t CObjWriter::Enumerate(const char* internalName, const char* displayName,
     } else {
         AppendLine(text, "#  No Texture");
     }
-    if (isFirst && !library.empty()) AppendLine(text, "\nmtllib\t", library);
+    if (isFirst) AppendLine(text, "\nmtllib\t", std::string_view(library).substr(PathFolder(library).size()));
 
     for (const Vector3& v : mesh->Vertices()) AppendLine(text, "v ", v.x, " ", v.y, " ", v.z);
     for (int i = 0; texture && i < texture->numbTVerts; ++i)
@@ -132,6 +132,16 @@ CObjWriter::Names CObjWriter::WriteMtl(const GeomMesh& mesh) {
     return names;
 }
 
+// Below the model's folder a map is found from there, any other has to be copied beside the model. Of two that would
+// then have one name, the second is named by its whole path: its material would show the first.
+std::string CObjWriter::NameOfMap(const std::string& path) {
+    const std::string_view folder = PathFolder(library);
+    std::string name = path.substr((path.starts_with(folder) ? folder : PathFolder(path)).size());
+    std::ranges::replace(name, '\\', '/');
+    const auto [known, isNew] = writtenMaps.try_emplace(name, path);
+    return known->second == path ? name : host::WithHostSeparators(path);
+}
+
 std::string CObjWriter::DescribeMaterial(const MaterialRecord& material) {
     std::string lines;
     const auto colour = [&](std::string_view keyword, const float(&c)[4]) {
@@ -140,8 +150,7 @@ std::string CObjWriter::DescribeMaterial(const MaterialRecord& material) {
     const auto map = [&](std::string_view keyword, int32_t index, auto find) {
         ImageMapFile file;
         if (index < 2 || (scene.*find)(index, &file)) return;
-        const std::string_view path = file.path;
-        if (!path.empty()) AppendLine(lines, keyword, path.substr(PathFolder(path).size()));
+        if (*file.path) AppendLine(lines, keyword, NameOfMap(file.path));
     };
     AppendLine(lines, "Ns ", material.NsExponent);
     colour("Ka ", material.KaColor);
@@ -184,7 +193,7 @@ int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
     gUserSuite->ProgressText(ListText(kWritingText, FileName(file)).c_str());
 
     for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
-        CObjWriter writer(*scene.access, std::string_view(library).substr(PathFolder(library).size()));
+        CObjWriter writer(*scene.access, library);
         gUserSuite->Progress(frame - scene.firstFrame, scene.lastFrame - scene.firstFrame + 1);
         if (gUserSuite->Cancelled()) return kPlugInCancelled;
         if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;

@@ -13,6 +13,7 @@ int32_t ExportObj(const FileFormatMessage& message);
 // The text of one OBJ file, object after object, and of the materials that the objects use.
 class CObjWriter final : public TvxGeometryEnumerator {
   public:
+    // The library of materials by its whole path.
     CObjWriter(CPlugInSceneAccess& scene, std::string_view materialLibrary) : scene(scene), library(materialLibrary) {}
 
     int32_t Enumerate(const char* internalName, const char* displayName, GeomMesh* mesh, const Vector3* vertexNormals,
@@ -27,6 +28,7 @@ class CObjWriter final : public TvxGeometryEnumerator {
 
     Names WriteMtl(const GeomMesh& mesh);
     std::string DescribeMaterial(const MaterialRecord& material);
+    std::string NameOfMap(const std::string& path);
     void WriteElements(const GeomMesh& mesh, const Names& materials, std::string_view object, bool hasNormals);
     void WriteGroups(const GeomMesh& mesh, int element, std::string_view object);
 
@@ -35,4 +37,5 @@ class CObjWriter final : public TvxGeometryEnumerator {
     int32_t vertexBase = 0, textureBase = 0;  // of the objects before
     bool hasSoundNumbers = true;
     std::map<std::string, std::string> writtenMaterials;  // their lines by name
+    std::map<std::string, std::string> writtenMaps;       // their paths by name
 };

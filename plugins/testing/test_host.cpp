@@ -285,7 +285,7 @@ struct Mesh {  // a GeomMesh over the arrays of an object
     std::vector<uint32_t> groupBits;
 };
 
-// Map n is a picture of 4 x 2 pixels, the first row red, the second blue.
+// Map n is a picture of 4 x 2 pixels, the first row red, the second blue. Map 13 has the name of map 3.
 struct SceneAccess : CPlugInSceneAccess {
     int32_t NewScene(int32_t) override { return -1; }
     int32_t GetFrameRate() override { return 30; }
@@ -307,7 +307,8 @@ struct SceneAccess : CPlugInSceneAccess {
     }
     int32_t WalkHierarchy(PlugInVisitor*) override { return 0; }
     int32_t GetImageMapRecord(int32_t map, ImageMapFile* file) override {
-        snprintf(file->path, sizeof file->path, "C:\\textures\\map%d.png", map);
+        snprintf(file->path, sizeof file->path, "%s%s\\map%d.png", current->textureFolder.c_str(),
+                 map < 10 ? "" : "\\more", map % 10);
         return 0;
     }
     int32_t GetSecondListRecord(int32_t map, ImageMapFile* file) override {

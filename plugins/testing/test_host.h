@@ -52,6 +52,7 @@ struct TestHost {
     // What there is to export
     std::vector<TestMesh> scene = TestScene();
     int firstFrame = 0, lastFrame = 0;
+    std::string textureFolder = "C:\\textures";
     ObjectExtraInfo texture;              // of the first object
     uint8_t meshForms = kSharesVertices;  // 0: it has single triangles only
     int packedBytesMissing = 0;

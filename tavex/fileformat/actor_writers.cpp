@@ -118,11 +118,12 @@ void actor::WriteAlternateGeometries(SceneWriter& out) {
 void actor::WriteBody(SceneWriter& out) {
     if (SceneIO(kMarkedIO) && !HasFlag(kActorMarked)) return;
     const bool isWhole = IsDefinitionKept(*this);
+    const bool isOwnShape = SceneIO(kCustomGeometryIO) && geometrySourceKind == kGeomCustom;
     const auto reference = [&](std::string_view keyword, const actor* object) {
         if (object) out("\t", keyword, " ", Name{object->internalName}, "\n");
     };
 
-    if (isWhole || (SceneIO(kCustomGeometryIO) && geometrySourceKind == kGeomCustom)) {
+    if (isWhole || isOwnShape) {
         out("\tname    ");
         out.AddListed(InternalPathFromDisplay(displayName), {1024, 1025, 1026, 1027, 1052});
         out("\n", HasFlag(kActorOff) ? "\toff\n" : "\ton\n");
@@ -139,14 +140,15 @@ void actor::WriteBody(SceneWriter& out) {
         WriteAlternateGeometries(out);
     }
     WriteChannels(out);
-    if (!isWhole) return;
-
-    out("\tendPoint ", endPoint, "\n\torigin ", origin, "\n\torientation ", orientation, "\n");
-    out("\tdisplayOrigin\t\t", showOrigin, "\n");
-    WriteDisplayMode(out, displayMode);
+    if (isWhole) {
+        out("\tendPoint ", endPoint, "\n\torigin ", origin, "\n\torientation ", orientation, "\n");
+        out("\tdisplayOrigin\t\t", showOrigin, "\n");
+        WriteDisplayMode(out, displayMode);
+    }
+    if (!isWhole && !isOwnShape) return;
     out("\tcustomMaterial\t", flags & kActorCustomMaterial, "\n");
     if (IsKindOf(kAnyProp) || HasFlag(kActorCustomMaterial)) WriteMaterials(out, materials, presetMaterials);
-    out("\tlocked ", HasFlag(kActorLocked), "\n");
+    if (isWhole) out("\tlocked ", HasFlag(kActorLocked), "\n");
 }
 
 namespace {

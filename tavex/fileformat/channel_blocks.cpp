@@ -164,10 +164,13 @@ CChannel* FindChannel(const ChannelType& type, std::string_view name, actor& own
     return found && (SceneIO(kPoseIO) || isSameKind(found)) ? found : nullptr;
 }
 
-// A pose meets figures that have other channels than the one it was made on.
+// A pose meets figures that have other channels than the one it was made on. Props that it brings along bend at several
+// joints, each with channels of the same kinds.
 CChannel* FindForPose(const ChannelType& type, actor& owner) {
     const bool isNewDeformer = SceneIO(kMakeDeformersIO) && type.type == kDeformerPropChannel;
-    return isNewDeformer || type.type == kTargetGeomChannel ? nullptr : owner.FindChannelById(type.id);
+    const bool isNewJoint = SceneIO(kMakePropsIO) && owner.IsKindOf(kAnyProp) &&
+                            (type.type == kJointChannel || type.type == kSmoothScaleChannel);
+    return isNewDeformer || isNewJoint || type.type == kTargetGeomChannel ? nullptr : owner.FindChannelById(type.id);
 }
 
 bool MayMakeChannel(const SceneReader& in, const ChannelType& type, const actor& owner) {

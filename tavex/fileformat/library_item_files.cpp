@@ -10,6 +10,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/held_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/lookups.h"
@@ -134,10 +135,12 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     const std::string file = WithExtension(TextOf(name), ".tv2");
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
     KeyAllAtCurrentFrame();
-    if (options.bakeIK) BakeAllChains(false);
-    gThighLength = 0;
-    ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
-    if (options.bakeIK) BakeAllChainsFromOff(false);
+    {
+        const std::optional<HeldLimbs> limbs =
+            options.bakeIK ? std::optional<HeldLimbs>(std::in_place, *this) : std::nullopt;
+        gThighLength = 0;
+        ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
+    }
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;
 }

@@ -107,9 +107,7 @@ std::string PreferencesPath() {
     const std::string file = GetIndexedString(kScenePathTexts, kFile),
                       folder = GetIndexedString(kScenePathTexts, kFolder);
     if (file.empty() || folder.empty()) return {};
-    const std::string folderPath = ProgramFilePath(folder);
-    if (!host::FileExists(folderPath.c_str())) host::CreateDirectoryA(folderPath.c_str(), nullptr);
-    return folderPath + "\\" + file;
+    return ProgramFilePath(folder) + "\\" + file;
 }
 
 PreferencesRecord known;  // as this run has read or written them last
@@ -139,7 +137,10 @@ std::string LineIn(const std::string& file, const Key& key) {
 
 bool WriteText(const std::string& text) {
     const std::string path = PreferencesPath();
-    return !path.empty() && !gSceneWriteError && ReplaceTextFile(path, text);
+    if (path.empty() || gSceneWriteError) return false;
+    const std::string folder = path.substr(0, path.rfind('\\'));
+    if (!host::FileExists(folder.c_str()) && !host::CreateDirectoryA(folder.c_str(), nullptr)) return false;
+    return ReplaceTextFile(path, text);
 }
 
 }  // namespace

@@ -39,10 +39,11 @@ TEST_F(Export3ds, TheAtlasFillsColumnsWithTheLargeFirstAndLeavesOutWhatHasNoRoom
 
     mesh.faces[1].uv[1] = mesh.faces[5].uv[1] = {1, 1};
     atlas.RemapTexCoords(mesh);
-    EXPECT_EQ(mesh.faces[1].uv[0].u, 0.25f);
-    EXPECT_EQ(mesh.faces[1].uv[0].v, 1);
-    EXPECT_EQ(mesh.faces[1].uv[1].v, 0.875f);
-    EXPECT_EQ(mesh.faces[5].uv[1].u, 0.25f);
+    // Corners show the last pixel of their own texture, and nothing of the next one.
+    EXPECT_EQ(mesh.faces[1].uv[0].u * 512, 128.5f);
+    EXPECT_EQ(mesh.faces[1].uv[0].v * 512, 511.5f);
+    EXPECT_EQ(mesh.faces[1].uv[1].v * 512, 448.5f);
+    EXPECT_EQ(mesh.faces[5].uv[1].u * 512, 127.5f);
 }
 
 TEST_F(Export3ds, TheSidesOfAFoldShareNoCorner) {

@@ -73,11 +73,14 @@ bool CExportAtlas::Build(const CMesh& mesh, int atlasWidth, int atlasHeight) {
 
 void CExportAtlas::RemapTexCoords(CMesh& mesh) const {
     if (entries.empty()) return;
+    // Half a pixel off the border: on it, the colours of the neighbour shine through.
+    const auto inside = [](float place, float pixels) { return std::clamp(place, 0.5f / pixels, 1 - 0.5f / pixels); };
     for (MeshFace& face : mesh.faces) {
         const auto found = std::ranges::find(entries, face.material, &CAtlasEntry::material);
         const CAtlasEntry& entry = found == entries.end() ? entries.front() : *found;
         for (TexCoord& uv : face.uv)
-            uv = {uv.u * entry.uScale + entry.uOffset, 1 - (uv.v * entry.vScale + entry.vOffset)};
+            uv = {inside(uv.u, entry.placedWidth) * entry.uScale + entry.uOffset,
+                  1 - (inside(uv.v, entry.placedHeight) * entry.vScale + entry.vOffset)};
     }
 }
 

@@ -7,6 +7,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/panes/actor_popups.h"
@@ -26,6 +27,23 @@ struct DocumentCommands : OpenProgram {
         box->SetParent(document->rootActor);
         document->SelectActor(box, false);
         return box;
+    }
+    // In the world, one part after the other. The scale of a part is in its vertices.
+    std::vector<Vector3> SkinOf(std::initializer_list<const char*> parts) {
+        document->UpdateAndSolve();
+        std::vector<Vector3> all;
+        for (const char* name : parts) {
+            actor& part = *Part(name);
+            std::vector<Vector3> skin(part.geometry->verts, part.geometry->verts + part.geometry->numbVerts);
+            part.DeformByChannels(skin.data(), int(skin.size()));
+            for (const Vector3& vertex : skin) all.push_back(MatrixTransformPoint(vertex, part.worldMatrix));
+        }
+        return all;
+    }
+    static float Farthest(const std::vector<Vector3>& a, const std::vector<Vector3>& b) {
+        float way = 0;
+        for (size_t i = 0; i < a.size(); ++i) way = std::max(way, Length(a[i] - b[i]));
+        return way;
     }
 };
 
@@ -332,6 +350,47 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     EXPECT_EQ(Value("lShldr", kRotateXId), before);
 }
 
+TEST_F(DocumentCommands, WristsStayWholeWhenInverseKinematicsTakesTheHands) {
+    ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+    const auto arms = [&] { return SkinOf({"lForeArm", "lHand", "rForeArm", "rHand"}); };
+    const std::vector<Vector3> before = arms();
+    figure& person = *document->currentFigure;
+    for (size_t i = 0; i < person.chains.size(); ++i)
+        if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    EXPECT_LT(Farthest(arms(), before), 0.002f);
+}
+
+TEST_F(DocumentCommands, AFootOnASmallPropKeepsItsSize) {
+    actor* const step = document->AddBuiltinProp(cmdCreateBox);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) step->SetForGood(id, 0.4f);
+    document->UpdateActor(step);
+    const auto leg = [&] { return SkinOf({"lShin", "lFoot"}); };
+    const std::vector<Vector3> before = leg();
+    document->ChangeParent(*Part("lFoot"), step, false);
+    EXPECT_LT(Farthest(leg(), before), 0.001f) << "the ankle";
+    Do(cmdRestoreFigure);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) EXPECT_NEAR(Value("lFoot", id), 2.5f, 1e-3f);
+    Do(cmdUndo);
+    figure& person = *document->currentFigure;
+    const auto chain = std::ranges::find_if(person.chains, [&](auto& each) { return each->Goal() == Part("lFoot"); });
+    for (const char* state : {"off", "on"}) {
+        person.BakeChainRange(int(chain - person.chains.begin()), -1, -1);
+        EXPECT_LT(Farthest(leg(), before), 0.002f) << state;
+    }
+}
+
+TEST_F(DocumentCommands, AHandOnSomebodysShoulderKeepsItsSizeWhenThatOneShrinks) {
+    figure* const person = document->currentFigure;
+    actor* const hand = Part("lHand");
+    person->BakeChainFromOff(hand->goalOfChain, false);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    ASSERT_NE(document->currentFigure, person);
+    document->ChangeParent(*hand, document->currentFigure->PartNamed("chest"), false);
+    Do(cmdHeight5);
+    document->UpdateAndSolve();
+    EXPECT_NEAR(hand->FindChannelById(kScaleXId)->GetValue() * SizeOfHolder(*hand).x, 1, 1e-3f);
+}
+
 TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {
     figure& person = *document->currentFigure;
     for (size_t i = 0; i < person.chains.size(); ++i)
@@ -487,6 +546,20 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     document->SelectActor(hand, false);
     EXPECT_TRUE(IsReplacement(ball));
     EXPECT_FALSE(IsReplacement(curve)) << "nobody would see the hand";
+}
+
+TEST_F(DocumentCommands, WhoTakesAPropIsTheFigureAtWork) {
+    actor* box = AddBox();
+    figure* const giver = document->currentFigure;
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    figure* const taker = document->currentFigure;
+    document->SelectActor(box, true);
+    document->ChangeParent(*box, giver->PartNamed("rHand"), false);
+    EXPECT_EQ(document->currentFigure, giver);
+    document->ChangeParent(*box, taker->PartNamed("rHand"), false);
+    EXPECT_EQ(document->currentFigure, taker);
+    Do(cmdUndo);
+    EXPECT_EQ(document->currentFigure, giver);
 }
 
 TEST_F(DocumentCommands, NothingChangesBehindADialog) {

@@ -133,11 +133,14 @@ void TUIDoc::SelectActor(actor* object, bool redraw) {
     gRedrawPending = true;
     if (gBatchUpdate) return;
     // Wherever it was chosen: what comes next is meant for its figure, and the tools are for it.
-    if (object->figure && object->figure != currentFigure) {
-        SetCurrentFigure(object->figure);
-        RebuildFigurePopup();
-    }
+    GoToFigureOfActor();
     SyncToCurrentActor();
+}
+
+void TUIDoc::GoToFigureOfActor() {
+    if (!currentActor || !currentActor->figure || currentActor->figure == currentFigure) return;
+    SetCurrentFigure(currentActor->figure);
+    RebuildFigurePopup();
 }
 
 void TUIDoc::RefreshViews(bool force) {

@@ -209,6 +209,7 @@ void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
     bends || losesJoints ? ForgetUndo() : BeginUndoStep();
     child.SetParent(parent, true, bends && parent != rootActor, true, AskUniqueActorName);
     RebuildActorMenu();
+    GoToFigureOfActor();
     FinishChange(*this);
 }
 

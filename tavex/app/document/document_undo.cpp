@@ -55,6 +55,7 @@ void TUIDoc::Exchange(SceneChange& change) {
     RebuildActorMenu();
     const bool isChosenGone = gCurrentActor && !gCurrentActor->figure && !actors.Contains(gCurrentActor);
     if (isChosenGone || (eye != currentCamera && gCurrentMode == kCameraMode)) SelectActor(currentCamera, false);
+    GoToFigureOfActor();
     if (eye != currentCamera) UpdateWindowTitle();
     if (gModes) gModes->RefreshDialValues();
     DoCommand(cmdSceneChanged);

@@ -191,6 +191,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     // ---- Editing: document_scene_editing
 
+    void GoToFigureOfActor();  // the chosen one's, which the lists then show
     int SyncToCurrentActor();  // the editing mode that it has set, or 0
     // What is selected when the current figure has changed: the same part of this one, or an object that is no part.
     actor* CounterpartOf(std::string_view name) const;

@@ -3,6 +3,7 @@
 #include "classlib/application.h"
 #include "classlib/failure.h"
 #include "macshim/memory/memory_manager.h"
+#include "macshim/session.h"
 #include "macshim/toolboxui/print_name.h"
 #include "platform/files.h"
 #include "tavex/app/document/tui_doc.h"
@@ -20,7 +21,10 @@ constexpr int16_t kNoPrintingAlert = 250;
 // The printing system is open only while something is asked of it.
 class PrintingSystem {
   public:
-    PrintingSystem() { PrOpen(); }
+    PrintingSystem() {
+        PrOpen();
+        MSH_SystemValue(1, kSettingPrintMessages, 0);  // FailPrintError tells more
+    }
     ~PrintingSystem() { PrClose(); }
     PrintingSystem(const PrintingSystem&) = delete;
 };

@@ -89,8 +89,10 @@ void TVLRenderContext::SetCarriesLines(bool on) {
 void TVLRenderContext::SetDarkening(std::optional<float> least) {
     Drawers& d = *drawers;
     const int darkening = least ? ToInt(std::clamp(*least, 0.0f, 1.0f) * kOpaque) : -1;
+    constexpr int kBehind = 2;  // steps of depth: whoever lies flat on the floor covers his own shadow
     for (TVLSpanDrawer* drawer : {&d.flat, static_cast<TVLSpanDrawer*>(&d.gouraud)}) {
         drawer->darkening = darkening;
+        drawer->zBias = uint32_t(depthOffset - (least ? kBehind : 0));
         drawer->SelectFillers();
     }
     d.lines.darkening = darkening;

@@ -60,7 +60,7 @@ class PolygonBatch {
             if (!element.IsFace() || element.IsHidden() || element.count < 3) continue;
 
             const bool fromBehind = IsSeenFromBehind(i);
-            if (fromBehind && !source.isSeenFromBehind) continue;
+            if (fromBehind && source.isFloor) continue;
             ImagePolygon polygon;
             const std::span<const int32_t> tex = mesh.TexCorners(i);
             polygon.hasTexture = int(tex.size()) >= element.count;
@@ -133,13 +133,14 @@ class PolygonBatch {
     }
 
     void Append(ImagePolygon& polygon, int left, int top) {
+        constexpr double kFloorDepth = 1e-5;  // more than rounding makes of one depth
         polygon.top = 1e30f;
         polygon.bottom = -1e30f;
         for (ImageCorner& corner : outline) {
             const float inverse = 1 / corner.w;
             corner.x = corner.x * inverse - left;
             corner.y = corner.y * inverse - top;
-            corner.z *= inverse;
+            corner.z = corner.z * inverse - (source.isFloor ? kFloorDepth : 0);
             corner.w = inverse;
             polygon.top = std::min(polygon.top, float(corner.y));
             polygon.bottom = std::max(polygon.bottom, float(corner.y));

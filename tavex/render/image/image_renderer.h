@@ -27,7 +27,7 @@ struct ImageMesh {
     MaterialRecord* materials = nullptr;     // head of the actor's list; null: a plain white material
     std::shared_ptr<std::vector<Vector3>> vertexNormals;
     std::shared_ptr<std::vector<TextureBasis>> bumpFrames;  // null without bump maps
-    bool isSeenFromBehind = true;                           // else only its front shows, as in the view
+    bool isFloor = false;  // only its front shows, as in the view, and behind what lies flat on it
 };
 
 // A colour of 0 to 1 as images have it: 0x00RRGGBB.

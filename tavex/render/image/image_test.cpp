@@ -125,7 +125,7 @@ TEST_F(FinalImage, ShowsTheFrontOfTheFloorOnly) {
     for (const uint8_t turnsAway : {0, 1}) {
         const TestCamera eye({0, 0, turnsAway ? -4.0f : 4.0f}, {0, 0, 0}, 1, 80, 60);
         ImageMesh mesh = floor.Seen(eye);
-        mesh.isSeenFromBehind = false;
+        mesh.isFloor = true;
         mesh.backFaceFlags = &turnsAway;
         PictureReceiver receiver;
         ASSERT_TRUE(MakeImage({&mesh, 1}, SetupFor(eye, {}), {.width = 80, .height = 60}, receiver));
@@ -146,6 +146,31 @@ TEST_F(FinalImage, LightsABentPolygonFromItsFront) {
     PictureReceiver receiver;
     ASSERT_TRUE(MakeImage({&mesh, 1}, SetupFor(eye, lights), {.width = 80, .height = 80}, receiver));
     EXPECT_EQ(receiver.picture.At(32, 32) & 0xFFFFFF, 0xFFFFFFu);
+}
+
+// A carpet covers the floor, near and far, although both lie in one plane.
+TEST_F(FinalImage, WhatLiesFlatOnTheFloorCoversIt) {
+    std::vector<Subject> subjects;
+    subjects.emplace_back(MeshFromObj("v -9 0 -9\nv 9 0 -9\nv 9 0 9\nv -9 0 9\nusemtl floor\nf 4 3 2 1\n"),
+                          MaterialRecord{.name = "floor", .KaColor = {0, 0, 1, 1}});
+    subjects.emplace_back(
+        MeshFromObj("v -0.7 0 -0.3\nv 0.7 0 -0.4\nv 0.6 0 0.5\nv -0.7 0 0.3\nusemtl carpet\nf 4 3 2 1\n"),
+        MaterialRecord{.name = "carpet", .KaColor = {1, 0, 0, 1}});
+    for (const float steepness : {0.1f, 0.5f, 3.0f}) {
+        for (const float distance : {0.9f, 3.0f, 8.0f}) {
+            const TestCamera eye({0.1f, distance * steepness, distance}, {0, 0, 0}, 1.5f, 200, 150);
+            std::vector<ImageMesh> meshes{subjects[0].Seen(eye), subjects[1].Seen(eye)};
+            meshes[0].isFloor = true;
+            PictureReceiver alone, together;
+            ASSERT_TRUE(MakeImage({&meshes[1], 1}, SetupFor(eye, {}), {.width = 200, .height = 150}, alone));
+            ASSERT_TRUE(MakeImage(meshes, SetupFor(eye, {}), {.width = 200, .height = 150}, together));
+            const auto carpet = [](const TestPicture& picture) {
+                return std::ranges::count(picture.pixels, 0x00FF0000u);
+            };
+            EXPECT_GT(carpet(alone.picture), 20);
+            EXPECT_EQ(carpet(together.picture), carpet(alone.picture)) << steepness << " " << distance;
+        }
+    }
 }
 
 // The camera stands in a tent: no matter how much of it lies behind the eye, it fills the image.

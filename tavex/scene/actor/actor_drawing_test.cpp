@@ -246,6 +246,7 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
     };
     constexpr char kBox[] = "f 4 3 2 1\nf 5 6 7 8\nf 1 2 6 5\nf 2 3 7 6\nf 3 4 8 7\nf 4 1 5 8\n";
     EXPECT_EQ(shadowPixels(0, kBox), 0);
+    EXPECT_EQ(shadowPixels(0, "f 1 2 3 4\n"), 0) << "a carpet";
     EXPECT_GT(shadowPixels(0.1f, kBox), 300);
     EXPECT_GT(shadowPixels(0.1f, "l 1 2 3 4 1\n"), 50) << "of lines, too";
     view.eye->SetForGood(kRotateXId, 60);

@@ -7,6 +7,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -67,12 +68,15 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         while (CChannel* zone = FindChannelOfKind(kAnyZoneChannel)) ChannelRemoved(zone);
     }
 
+    const bool isLimb = keepWorld && typeCode == kBodyPartType;
+    const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
     if (keepWorld) KeepWorldUnder(newParent);
     if (auto* view = keepWorld ? dynamic_cast<camera*>(this) : nullptr) view->target = PartToFollow(*view, newParent);
     if (parent) parent->children.Remove(this);
     parent = newParent;
     if (parent) parent->children.Append(this);
     if (keepWorld && scene) scene->UpdateAll(true, true, true);
+    if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (rehome) {
         const bool takesFigureAlong =

@@ -72,8 +72,8 @@ void actor::HandToImageRenderer(GeomMesh* mesh, GeomDisplayMesh* display) {
                              .materials = MaterialList(),
                              .vertexNormals = vertexNormals,
                              .bumpFrames = vertexFrames,
-                             // From below, the floor hides nobody; to lights it is a floor.
-                             .isSeenFromBehind = gShadowPass || !HasBaseName("GROUND")});
+                             // From below, the floor hides nobody; to lights it is like all else.
+                             .isFloor = !gShadowPass && HasBaseName("GROUND")});
 }
 
 // ---- As lines ----

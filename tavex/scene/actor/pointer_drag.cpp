@@ -40,6 +40,8 @@ constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
+constexpr float kStridesNear = 2;   // to where the pointer has been
+constexpr size_t kStridesAway = 4;  // that it has gone on since
 constexpr float kFromFront = 0.5f;  // cosine between the line of sight and where the figure faces
 constexpr float kInDepth = 0.82f;   // between a motion and the line of sight
 constexpr float kFolded = 1.4f;     // of its first bone: how near a limb comes to where it hangs on
@@ -358,6 +360,7 @@ void PointerDrag::Begin(actor& held) {
     if (part->scene) part->scene->PrepareDragChain();
     place = start = EndInWorld(*part);
     toJoint = OriginInWorld(*part) - place;
+    trail.clear();
     restPose.clear();
     shownPose.clear();
     actor* parent = part->parent;
@@ -375,6 +378,16 @@ void PointerDrag::TakeLimbEnd(const Vector3& sight) {
     limbEnd = nullptr;  // a chain may lead from the hand to its fingers
     part->UpdateTransforms();
     Follow(whole, sight);
+}
+
+// Several poses may bring the end to one place. Where the pointer has been before, it finds the one from then.
+bool PointerDrag::ComesBackTo(const Vector3& next, float stride) {
+    for (size_t i = 0; i + kStridesAway < trail.size(); ++i) {
+        if (Length(trail[i].place - next) > kStridesNear * stride) continue;
+        trail.resize(i + 1);
+        return true;
+    }
+    return false;
 }
 
 void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
@@ -397,15 +410,17 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     // What others turn meanwhile stays, as the balance of the figure does.
     const Pose present = chain.Pose();
     if (present != shownPose) {
-        if (restPose.empty()) restPose = shownPose = present;
-        for (size_t i = 0; i < restPose.size(); ++i) restPose[i].second += present[i].second - shownPose[i].second;
-        passedPose = present;
-        passed = from;
+        if (trail.empty()) trail = {{from, restPose = shownPose = present}};
+        for (size_t i = 0; i < present.size(); ++i) {
+            const float turn = present[i].second - shownPose[i].second;
+            restPose[i].second += turn;
+            for (Stride& each : trail) each.pose[i].second += turn;
+        }
     }
     if (limbEnd && Length(place - start) > chain.Size()) return TakeLimbEnd(sight);
 
     const auto step = [&](const Vector3& end) {
-        const float farthest = kMostMotion * Length(end - passed);
+        const float farthest = kMostMotion * Length(end - trail.back().place);
         if (isCarried) {
             const Vector3 joint = end + toJoint;
             chain.Bring(joint, farthest);
@@ -420,15 +435,20 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     };
     // The way is made in steps of one length, wherever the pointer rests between them: a fast one goes as a slow one.
     chain.SetRest(restPose, isCarried ? part->origin : part->endPoint);
-    chain.Take(passedPose);
-    const float stride = std::max(kLongestWay * chain.Size(), Length(place - passed) / float(kMostWays));
-    for (int left = kMostWays; left > 0 && Length(place - passed) > stride; --left) {
-        const Vector3 next = passed + Normalized(place - passed) * stride;
+    chain.Take(trail.back().pose);
+    const float stride = std::max(kLongestWay * chain.Size(), Length(place - trail.back().place) / float(kMostWays));
+    for (bool isThere = false; !isThere;) {
+        const Vector3 left = place - trail.back().place;
+        isThere = !(Length(left) > stride);
+        const Vector3 next = isThere ? place : trail.back().place + Normalized(left) * stride;
+        if (ComesBackTo(next, stride)) {
+            chain.Take(trail.back().pose);
+            isThere = false;
+            continue;
+        }
         step(next);
-        passed = next;
-        passedPose = chain.Pose();
+        if (!isThere) trail.push_back({next, chain.Pose()});
     }
-    step(place);
     shownPose = chain.Pose();
     if (links) links->PutGoalAtEnd();
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();

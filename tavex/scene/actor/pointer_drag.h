@@ -21,7 +21,14 @@ class PointerDrag {
     const Vector3& Place() const { return place; }  // where the end should be
 
   private:
+    // One of the strides that led to where the pointer is, without the loops of its way.
+    struct Stride {
+        Vector3 place;
+        Pose pose;
+    };
+
     void TakeLimbEnd(const Vector3& sight);
+    bool ComesBackTo(const Vector3& next, float stride);
 
     ObjectRef<actor> part;
     Vector3 start = {}, place = {};
@@ -29,6 +36,6 @@ class PointerDrag {
     bool isGoal = false;       // of an IK chain
     bool isCarried = false;    // its joint goes where the pointer goes
     ObjectRef<actor> limbEnd;  // the hand or foot whose finger or toe is held
-    Vector3 passed = {};       // the last whole step on the pointer's way
-    Pose restPose, passedPose, shownPose;
+    std::vector<Stride> trail;
+    Pose restPose, shownPose;
 };

@@ -191,7 +191,9 @@ float CJointChannel::JointAngle() const {
     }
 
     AxisOrder order = turning->RotationOrder().order;
-    Vector3 reference = turning->rotationAngles;
+    // The angles of a hand or foot that inverse kinematics holds count from another part than the limb.
+    const bool isHeld = turning->IsChainGoal() && turning->parent != turning->nonInkyParent;
+    Vector3 reference = isHeld ? Vector3{} : turning->rotationAngles;
     if (!IsFlipped()) {
         std::swap(order[0], order[2]);
         reference = -reference;

@@ -3,6 +3,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 
 namespace {
 
@@ -123,7 +124,12 @@ void CSmoothScaleChannel::Deform(Vector3* vertices, int count, const Vector3& or
     if (UpperPart() != weightedBy || (part != owner && PlaceInScaledPart() != weightedPlace))
         CalcWeights(owner->geometry);
 
-    const OwnScale own(*part), neighbour(*otherActor);
+    const OwnScale own(*part);
+    OwnScale neighbour(*otherActor);
+    if (IsHeldFromOutside(*part) != IsHeldFromOutside(*otherActor)) {
+        const Vector3 size = SizeOfHolder(*otherActor), ownSize = SizeOfHolder(*part);
+        for (int axis = 0; axis < 3; ++axis) neighbour.factors[axis] *= size[axis] / ownSize[axis];
+    }
     if (own.factors == Vector3{1, 1, 1} && neighbour.factors == Vector3{1, 1, 1}) return;
     const Vector3 undone = {1 / own.factors.x, 1 / own.factors.y, 1 / own.factors.z};
 

@@ -277,7 +277,7 @@ void figure::AttachInkyGoals(inkyChain* only) {
         actor* goal = chain.Goal();
         if (!goal || !chain.LinkCount()) return;
         if (!goal->inkyParent) goal->inkyParent = root;  // what it was to hang on is deleted
-        goal->SetParent(goal->inkyParent);
+        ActorHangOn(goal, goal->inkyParent);
         SetTranslationHidden(goal, false);
     });
 }
@@ -287,7 +287,7 @@ void figure::ReleaseInkyGoals(inkyChain* only, bool keepGoal) {
     ForEachChain(only, [](inkyChain& chain) {
         actor* goal = chain.Goal();
         if (!goal || !goal->nonInkyParent) return;
-        goal->SetParent(goal->nonInkyParent);
+        ActorHangOn(goal, goal->nonInkyParent);
         if (chain.LinkCount() && goal->nonInkyParent == chain.LinkActor(chain.LinkCount() - 1)) {
             SetTranslationHidden(goal, true);
         }
@@ -342,19 +342,32 @@ void inkyChain::KeyFrameRange(int first, int last) {
     if (goal) ActorKeyRange(goal, first, last);
 }
 
-// Calls the step at every key frame of the figure.
+// Calls the step at every key frame of the figure, and of what carries a hand or foot that hangs on something else.
 template <typename Step>
 void figure::BakeAtKeyFrames(Step step) {
     CAnimController* controller = scene->animController.get();
+    const int frameCount = controller->FrameCount();
+    std::vector<bool> isKeyed(size_t(std::max(frameCount, 1)));
+    const auto noteKeys = [&](const actor& object) {
+        for (const CChannel* channel : object.channels)
+            for (const KeyRecord& key : channel->track->Keys())
+                if (key.frame >= 0 && key.frame < frameCount) isKeyed[size_t(key.frame)] = true;
+    };
+    for (const actor* part : actors) noteKeys(*part);
+    for (const auto& chain : chains) {
+        const actor* carrier = chain->Goal() ? chain->Goal()->inkyParent.Get() : nullptr;
+        for (; carrier && carrier->figure != this; carrier = carrier->parent) noteKeys(*carrier);
+    }
+
     const ObjectRef<figure> current = scene->currentFigure;
     const float frame = controller->CurrentFrame();
     scene->currentFigure = this;
-    controller->SetCurrentFrame(0, false, false);
-    do {
+    for (int at = 0; at < std::max(frameCount, 1); ++at) {
+        if (at > 0 && !isKeyed[size_t(at)]) continue;
+        if (at > 0 && !GoesOn(at, frameCount)) break;
+        controller->SetCurrentFrame(float(at), false, false);
         step();
-        const int next = controller->NextKeyFrame(true);
-        controller->SetCurrentFrame(next == int(controller->CurrentFrame()) ? 0 : float(next), false, false);
-    } while (controller->CurrentFrame() > 0 && GoesOn(int(controller->CurrentFrame()), controller->FrameCount()));
+    }
     scene->currentFigure = current;
     controller->SetCurrentFrame(frame, false, false);
 }

@@ -1,5 +1,6 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/pointer_drag.h"
+#include "tavex/scene/figure/held_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
 
@@ -211,6 +212,35 @@ TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
     EXPECT_LT(Length(fingertips() - before), 0.005f) << "on";
 }
 
+TEST_F(FigureIk, AHandThatIsCarriedKeepsItsWayWithoutTheChain) {
+    actor* const lift = person.NewActor("lift", person.Part("UNIVERSE"), kPropType);
+    auto* const height = NewObject<CChannel>(kTranslateYChannel, &person.scene);
+    height->Init("ytran", 1, kTranslateYId, lift, 0);
+    lift->AddChannel(height);
+    SwitchOn();
+    hand->SetParent(lift, true);
+    height->SetValueAtFrame(0.2f, 20);
+    person.scene.animController->SetCurrentFrame(20, false, false);
+    const auto handNow = [&] {
+        person.scene.UpdateAll(true, true, true);
+        Solve();
+        return Place(hand);
+    };
+    const Vector3 raised = handNow();
+    EXPECT_GT(raised.y, Place(person.Part("lShldr")).y + 0.1f);
+    body->BakeChain(arm, false);
+    EXPECT_LT(Length(handNow() - raised), 0.01f);
+}
+
+TEST_F(FigureIk, SwitchingTakesNoKeysFromAnotherFigure) {
+    person.AddFigure();
+    person.scene.animController->SetCurrentFrame(10, false, false);
+    person.Turn("head", 1, 30);
+    const Restoring<ObjectRef<actor>> chosen(gCurrentActor, ObjectRef(person.Part("head")));
+    body->BakeChainFromOff(arm, false);
+    EXPECT_EQ(hand->FindChannelById(kRotateXId)->track->Keys().size(), 1u);
+}
+
 TEST_F(FigureIk, SwitchingDoesNotSpinTheHandBetweenKeys) {
     CAnimController& time = *person.scene.animController;
     time.SetCurrentFrame(10, false, false);
@@ -222,6 +252,34 @@ TEST_F(FigureIk, SwitchingDoesNotSpinTheHandBetweenKeys) {
     for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
         EXPECT_LT(std::abs(hand->FindChannelById(id)->GetValue()), 90) << "channel " << id;
     }
+}
+
+// A pose that lowers the body at one frame would otherwise leave feet behind, under the ground, at frames between.
+TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
+    CAnimController& time = *person.scene.animController;
+    SwitchOn();
+    const auto go = [&](float frame) {
+        time.SetCurrentFrame(frame, false, false);
+        person.scene.UpdateAll(true, true, true);
+        Solve();
+        return Place(hand);
+    };
+    CChannel* height = person.Part("hip")->FindChannelById(kTranslateYId);
+    height->SetValue(0);
+    go(5);
+    MoveHand({-0.1f, 0.1f, 0});
+    go(15);
+    person.Turn("head", 1, 30);  // nothing that carries the arm
+    const Vector3 at0 = go(0), at5 = go(5), at20 = go(20);
+    {
+        const HeldLimbs limbs(*body);
+        height->SetValue(-0.3f);
+    }
+    EXPECT_TRUE(arm->IsOn());
+    EXPECT_LT(Length(go(20) - at20 - Vector3{0, -0.3f, 0}), 0.005f);
+    EXPECT_LT(Length(go(0) - at0), 0.001f);
+    EXPECT_LT(Length(go(5) - at5), 0.001f);
+    EXPECT_LT(hand->FindChannelById(kTranslateYId)->track->FindKey(15), 0);
 }
 
 }  // namespace

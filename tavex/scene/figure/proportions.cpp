@@ -8,6 +8,7 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/universe.h"
 
 namespace {
 
@@ -166,12 +167,11 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
     SetChannel(part->FindChannelByName("taper"), 0);
 }
 
-// A limb that is held from outside gets no size from its body by itself.
-void TakeSizeOf(const actor& body, actor& part) {
-    CChannel* const size = part.FindChannelById(kScaleId);
-    if (!size || !IsHeldFromOutside(part)) return;
-    const auto sizeOf = [](const actor& object) { return MatrixGetScale(object.GetWorldMatrix()).x; };
-    SetChannel(size, size->GetValue() * sizeOf(body) / std::max(sizeOf(*part.parent), 1e-6f));
+// What hangs on something outside gets its size from there: a limb not from its body, a body not from the scene.
+void TakeSizeOfBody(actor& part) {
+    if (!IsHeldFromOutside(part)) return;
+    if (CChannel* const size = part.FindChannelById(kScaleId))
+        SetChannel(size, size->GetValue() / SizeOfHolder(part).x);
 }
 
 }  // namespace
@@ -196,6 +196,12 @@ void figure::ApplyCanonType(int command) {
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
+    std::vector<std::pair<actor*, Vector3>> handsOfOthers;
+    if (scene)
+        scene->ForEachActor([&](actor* object) {
+            const bool isCarried = object->figure != this && object->parent && object->parent->figure == this;
+            if (isCarried && object->IsChainGoal()) handsOfOthers.emplace_back(object, SizeOfHolder(*object));
+        });
 
     for (const auto& [name, row] : kParts) {
         actor* part = PartNamed(name);
@@ -212,10 +218,12 @@ void figure::ApplyCanonType(int command) {
                 height->SetStoredValue(canon.bodyHeight);
             }
             SetPartScaleChannels(body, {.all = canon.bodyScale});
+            TakeSizeOfBody(*body);
         }
         body->UpdateTransforms();
         for (const auto& [name, row] : kParts)
-            if (actor* part = PartNamed(name)) TakeSizeOf(*body, *part);
+            if (actor* part = PartNamed(name)) TakeSizeOfBody(*part);
+        for (const auto& [hand, size] : handsOfOthers) ActorKeepSize(hand, size);
     }
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();

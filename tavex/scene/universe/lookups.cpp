@@ -1,6 +1,7 @@
 #include "tavex/scene/universe/lookups.h"
 
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
@@ -17,6 +18,15 @@ bool IsFigureBodyPart(const actor* object) {
 
 bool IsHeldFromOutside(const actor& part) {
     return part.parent && part.parent->figure != part.figure;
+}
+
+Vector3 SizeOfHolder(const actor& part) {
+    if (!IsHeldFromOutside(part)) return {1, 1, 1};
+    const actor* const body = part.figure ? part.figure->root.Get() : nullptr;
+    Vector3 size = MatrixGetScale(part.parent->GetWorldMatrix());
+    const Vector3 own = body && body != &part ? MatrixGetScale(body->GetWorldMatrix()) : Vector3{1, 1, 1};
+    for (int axis = 0; axis < 3; ++axis) size[axis] = std::max(size[axis], 1e-6f) / std::max(own[axis], 1e-6f);
+    return size;
 }
 
 bool IsPlainActor(const actor* object) {

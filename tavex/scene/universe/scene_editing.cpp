@@ -265,8 +265,9 @@ void FigureRaise(figure* object, float up) {
     actor* const body = object->PartNamed("BODY");
     CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
     if (!height) return;
+    const float way = up / SizeOfHolder(*body).y;
     const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
-    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + up, key.frame);
+    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + way, key.frame);
 }
 
 void FigureClampKeys(figure* object) {
@@ -279,6 +280,37 @@ void FigureRotationTrack(figure* object) {
 
 void FigureSolveChains(figure* object) {
     object->SolveChains();
+}
+
+void ActorHangOn(actor* object, actor* parent) {
+    const Vector3 before = SizeOfHolder(*object);
+    object->SetParent(parent);
+    ActorKeepSize(object, before);
+}
+
+void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
+    const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const scale = object->FindChannelById(kScaleXId + axis);
+        if (!scale || change[axis] == 1) continue;
+        for (int i = 0; i < scale->track->KeyCount(); ++i) scale->track->KeyAt(i)->value *= change[axis];
+        scale->InvalidateSpline();
+    }
+    object->Invalidate();
+}
+
+Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
+    constexpr float kSame = 1e-4f;
+    const Vector3 now = SizeOfHolder(*object);
+    Vector3 change = {1, 1, 1};
+    for (int axis = 0; axis < 3; ++axis) {
+        const float factor = sizeOfOldHolder[axis] / now[axis];
+        if (std::abs(factor - 1) <= kSame) continue;
+        change[axis] = factor;
+        if (CChannel* scale = object->FindChannelById(kScaleXId + axis))
+            scale->SetStoredValue(scale->initValue * factor);
+    }
+    return change;
 }
 
 void ActorReapplyAndRefresh(actor* object) {

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "tavex/base/math_types.h"
+
 class actor;
 class figure;
 
@@ -17,6 +19,10 @@ void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);
 
 void ActorReapplyAndRefresh(actor* object);
+void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
+void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
+// What a reset brings back is of the same size under a new parent. The answer is by how much the dials change for it.
+Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);  // every frame, which changes no motion

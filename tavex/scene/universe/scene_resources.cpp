@@ -109,8 +109,8 @@ bool DeleteQuickSlot(int slot, QuickSlot kind) {
 }
 
 bool CUniverse::SaveQuickSlot(int slot, QuickSlot kind) {
-    if (!EnsureQuickSlotFolder()) return false;
     const std::string path = QuickSlotPath(slot, kind);
+    if (!EnsureQuickSlotFolder()) return ShowNotWritten(path), false;
     if (kind == QuickSlot::Cameras && currentCamera) return WriteCameraFile(*this, path);
     if (kind == QuickSlot::Pose && currentFigure) {
         return SavePose(*currentFigure, path.c_str(), nullptr, {.pathAsGiven = true});

@@ -9,6 +9,8 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/ik_chains.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/support/command_numbers.h"
 
@@ -140,6 +142,37 @@ void TakeInterpolation(CChannel& channel, int frame, int32_t flags) {
     channel.track->SetKeyFlagsAtFrame(frame, flags);
 }
 
+// A hand or foot that inverse kinematics holds has other keys than one that is free. While it takes keys of the other
+// kind, it is as that was which they come from.
+class ChainsAsCopied {
+  public:
+    ChainsAsCopied(const std::vector<Line>& lines, const KeyOwners& owners, const PointerListOf<actor>& actors) {
+        for (const actor* part : actors) {
+            const inkyChain* const chain = part->figure && part->IsChainGoal() ? part->goalOfChain : nullptr;
+            if (!chain) continue;
+            bool hasKeys = false, wasHeld = false;
+            for (const Line& line : lines) {
+                if (!owners.Match(line, *part)) continue;
+                const CChannel* const channel = FindParameter(*part, line.parameter);
+                hasKeys = true;
+                wasHeld |= channel && channel->channelId >= kTranslateXId && channel->channelId <= kTranslateZId;
+            }
+            if (hasKeys && wasHeld != chain->IsOn()) switched.push_back(part->goalOfChain);
+        }
+        Switch();
+    }
+    ~ChainsAsCopied() { Switch(); }
+
+  private:
+    void Switch() {
+        for (inkyChain* chain : switched) {
+            figure& person = *chain->Goal()->figure;
+            chain->IsOn() ? person.BakeChain(chain, false) : person.BakeChainFromOff(chain, false);
+        }
+    }
+    std::vector<inkyChain*> switched;
+};
+
 void PasteLine(CChannel& channel, const Line& line, int startFrame) {
     const int last = channel.owner->scene->animController->LastFrame();
     const int frame = std::clamp(int(std::min<int64_t>(int64_t(line.frame) + startFrame, last)), 0, last);
@@ -199,6 +232,7 @@ void CKeyClipboard::PasteIntoActors(const PointerListOf<actor>& actors, CStringS
     const std::vector<Line> lines = ReadLines(text);
     const KeyOwners owners(lines, actors);
     const bool takesAny = actors.GetCount() == 1 && AreOfOneActor(lines);
+    const ChainsAsCopied chains(lines, owners, actors);
     for (const Line& line : lines) {
         for (const actor* object : actors) {
             if (!takesAny && !owners.Match(line, *object)) continue;

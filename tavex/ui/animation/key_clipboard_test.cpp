@@ -2,6 +2,7 @@
 
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/dual_strings.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/channels/key_track.h"
 
 namespace {
@@ -74,6 +75,26 @@ TEST_F(KeyClipboard, KeysGoHomeOrToTheSamePartsOfAnotherFigure) {
         EXPECT_NEAR(Turn("lShldr")->ValueAtFrame(0), c.left, 1e-3f) << c.what;
         EXPECT_NEAR(Turn("rShldr")->ValueAtFrame(0), c.right, 1e-3f) << c.what;
     }
+}
+
+TEST_F(KeyClipboard, ArmsThatAreHeldTakeTheKeysOfFreeOnes) {
+    figure& person = *document->currentFigure;
+    const auto wrist = [&] {
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(Part("lHand")->origin, Part("lHand")->displayMatrix);
+    };
+    Turn("lForeArm")->SetValue(-90);
+    const Vector3 bent = wrist();
+    std::string copied;
+    gKeyClipboard.CopyFigureKeys(&person, 0, 0, copied);
+    Turn("lForeArm")->SetValue(0);
+    inkyChain* const arm = Part("lHand")->goalOfChain;
+    person.BakeChainFromOff(arm, false);
+    gKeyClipboard.pasteStartFrame = 0;
+    CStringScanner text(copied.c_str());
+    gKeyClipboard.PasteIntoActors(person.actors, text);
+    EXPECT_LT(Length(wrist() - bent), 0.005f);
+    EXPECT_TRUE(arm->IsOn());
 }
 
 TEST_F(KeyClipboard, APlaceForOneTakesItsOwnKeysOfSeveral) {

@@ -367,6 +367,7 @@ void CJointTweak::ZeroFigureRotations() {
         for (const int id : {kRotateXId, kRotateYId, kRotateZId})
             if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
     }
+    for (const auto& chain : document->currentFigure->chains) chain->PutGoalAtEnd();  // or they stay bent
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdEvaluateRedraw);
 }

@@ -4,6 +4,7 @@
 #include "classlib/text.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/ui/support/dialog_commands.h"
@@ -88,6 +89,17 @@ TEST_F(JointEditor, LeavesTheJointAloneWhenTheCaretMoves) {
     constexpr int16_t kLeftArrow = 28;
     x->DoKeyDown(kLeftArrow, kKeyLeft, nullptr);
     EXPECT_EQ(Part("lForeArm")->origin.x, before);
+}
+
+TEST_F(JointEditor, StraightensLegsThatInverseKinematicsHolds) {
+    SetValue("hip", kTranslateYId, -0.1f);
+    document->UpdateAndSolve();
+    const auto knee = [&] { return MatrixTransformPoint(Part("lShin")->origin, Part("lShin")->displayMatrix); };
+    const auto hip = [&] { return MatrixTransformPoint(Part("lThigh")->origin, Part("lThigh")->displayMatrix); };
+    EXPECT_GT(knee().z, hip().z + 0.05f);
+    gJointEditor->DoCommand(cmdZeroFigure);
+    document->UpdateAndSolve();
+    EXPECT_NEAR(knee().z, hip().z, 0.01f);
 }
 
 TEST_F(JointEditor, MovesTheNullZone) {

@@ -158,12 +158,29 @@ struct FigureState {
     std::string name, internalName;
     int32_t number = 0;
     std::vector<std::pair<std::string, bool>> chains;  // whether they are on
+    struct Part {
+        Vector3 joint;
+        bool hasOwnShape = false;
+    };
+    std::map<std::string, Part, std::less<>> parts;
 };
 
 void TakeOver(figure& person, const FigureState& state) {
     person.number = state.number;
     person.SetName(state.name);
     person.SetInternalName(state.internalName);
+}
+
+// What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
+void MoveAtAllKeys(actor& object, const Vector3& way) {
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const channel = object.FindChannelById(kTranslateXId + axis);
+        if (!channel) continue;
+        CKeyTrack& track = *channel->track;
+        for (int i = 0; i < track.KeyCount(); ++i) track.KeyAt(i)->value += way[axis];
+        channel->InvalidateSpline();
+    }
+    object.Invalidate();
 }
 
 // Where a limb hangs on something outside its figure, as a foot does on a pedal.
@@ -179,10 +196,12 @@ void HangInPlaceOf(const figure& old, figure& made) {
     for (const actor* part : old.actors) {
         actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
-        if (own->IsChainGoal())
+        if (own->IsChainGoal()) {
             own->inkyParent = holder;  // once its chain is on
-        else
-            own->SetParent(holder, false, false, true);
+            continue;
+        }
+        ActorHangOn(own, holder);
+        own->SetParent(holder, false, false, true);  // it may belong to the figure of that now
     }
     std::vector<actor*> carried;
     made.scene->ForEachActor([&](actor* object) {
@@ -197,9 +216,52 @@ void HangInPlaceOf(const figure& old, figure& made) {
         actor* const aim = target->figure == &old ? newPart(*target) : target;
         if (pointer && aim) pointer->SetPointAtTarget(aim);
     });
-    for (actor* object : carried)
-        if (actor* part = newPart(*object->parent)) object->SetParent(part, false, false, true);
+    for (actor* object : carried) {
+        actor* const part = newPart(*object->parent);
+        if (!part) continue;
+        MoveAtAllKeys(*object, part->origin - object->parent->origin);
+        object->SetParent(part, false, false, true);
+    }
 }
+
+// The same for what came with the pose: props, deformers, and the shapes of parts that were made in the program. The
+// hair fits already.
+void MoveToJoints(figure& made, const FigureState& state, const std::unordered_set<actor*>& own, bool hasShapes) {
+    for (actor* object : made.actors) {
+        if (own.contains(object) || object == FindHair(made) || !object->parent) continue;
+        const auto old = state.parts.find(BaseName(object->parent->internalName));
+        if (old != state.parts.end()) MoveAtAllKeys(*object, object->parent->origin - old->second.joint);
+    }
+    for (const auto& [name, old] : state.parts) {
+        actor* const part = hasShapes && old.hasOwnShape ? made.PartNamed(name) : nullptr;
+        if (!part || !part->geometry) continue;
+        for (Vector3& vertex : part->EditGeometry()->Vertices()) vertex += part->origin - old.joint;
+        part->RefreshReferringZoneChannels();
+    }
+}
+
+// Materials that only a part taken over brings along.
+class MaterialsOfOldFigure {
+  public:
+    explicit MaterialsOfOldFigure(const figure& old) {
+        for (const MaterialRecord* each = old.materials; each; each = each->next) records.push_back(*each);
+    }
+    void LeaveOutThoseOf(figure& made) {
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        std::erase_if(records, [&](auto& each) { return made.FindMaterial(each.name, &material, &preset); });
+    }
+    void PutOn(figure& made) const {
+        for (const MaterialRecord& each : records) {
+            MaterialRecord *material = nullptr, *preset = nullptr;
+            made.FindMaterial(each.name, &material, &preset);
+            for (MaterialRecord* record : {material, preset})
+                if (record) CopyMaterial(record, each);
+        }
+    }
+
+  private:
+    std::vector<MaterialRecord> records;
+};
 
 // Who wore the old figure wears the new one, which wears what the old one wore.
 struct Dressing {
@@ -258,8 +320,12 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const ObjectRef<actor> otherActor(gCurrentActor && gCurrentActor->figure != old ? gCurrentActor.Get() : nullptr);
     CAnimController& time = *document.animController;
     const float frame = time.CurrentFrame();
-    FigureState state{old->displayName, old->internalName, old->number, {}};
+    FigureState state{old->displayName, old->internalName, old->number, {}, {}};
     for (const auto& chain : old->chains) state.chains.emplace_back(chain->internalName, chain->IsOn());
+    for (const actor* part : old->actors) {
+        const bool hasOwnShape = part->IsKindOf(kBodyPartType) && part->geometrySourceKind == kGeomCustom;
+        state.parts.emplace(BaseName(part->internalName), FigureState::Part{part->origin, hasOwnShape});
+    }
     {
         const Restoring quiet(gBatchUpdate, true);
         const WithoutPreviews noPicture;
@@ -283,6 +349,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         if (made) {
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
+            MaterialsOfOldFigure materials(*old);
+            materials.LeaveOutThoseOf(*made);
             HangInPlaceOf(*old, *made);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
@@ -297,11 +365,14 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                 made->ReadScaleFile(scales.c_str(), nullptr);
                 made->NoteCanonType(height);
             }
+            const std::unordered_set<actor*> own(made->actors.begin(), made->actors.end());
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
             if (hair && head) FitHair(*hair, *head);
+            MoveToJoints(*made, state, own, kept->customParts);
+            materials.PutOn(*made);
             SwitchChains(*made, state);
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);

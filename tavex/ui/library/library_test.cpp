@@ -321,6 +321,108 @@ TEST_F(Library, AnotherFigureGoesOnTalkingAndTakesTheShapeOfItsHairAlong) {
     EXPECT_FALSE(morph->deltas.empty());
 }
 
+TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
+    document->animController->SetFrameCount(10, false, false);
+    document->AddBuiltinProp(cmdCreateCone)->SetDisplayName("Hat");
+    Do(cmdCreateSpotLight);
+    gCurrentActor->SetDisplayName("Lamp");
+    for (const char* name : {"Hat", "Lamp"}) {
+        actor* const object = document->FindActorByDisplayName(name);
+        document->ChangeParent(*object, Part("head"), false);
+        object->FindChannelById(kTranslateYId)->SetValueAtFrame(0.9f, 9);
+    }
+    document->SelectActor(Part("head"), false);
+    Do(cmdCreateMagnet);
+    const auto heights = [&] {
+        std::vector<float> aboveJoint;
+        for (const char* name : {"Hat", "Lamp", "Magnet Zone 1"}) {
+            actor* const object = document->FindActorByDisplayName(name);
+            for (const int frame : {0, 9})
+                aboveJoint.push_back(
+                    object ? object->FindChannelById(kTranslateYId)->ValueAtFrame(frame) - Part("head")->origin.y : 0);
+        }
+        return aboveJoint;
+    };
+    const std::vector<float> before = heights();
+    const float joint = Part("head")->origin.y;
+    host::HostScript(
+        "wait\npress \"Hair and other props of the figure\"\npress \"Deformers\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_LT(Part("head")->origin.y, joint - 0.02f);
+    EXPECT_THAT(heights(), testing::Pointwise(testing::FloatNear(1e-4f), before));
+}
+
+TEST_F(Library, AScarfBendsOnAnotherNeckToo) {
+    actor* const scarf = document->AddBuiltinProp(cmdCreateTorus);
+    scarf->SetDisplayName("Scarf");
+    document->ChangeParent(*scarf, Part("neck"), true);
+    const auto joints = [&] {
+        std::vector<std::string> names;
+        if (const actor* worn = document->FindActorByDisplayName("Scarf"))
+            for (const CChannel* channel : worn->channels)
+                if (channel->IsKindOf(kAnyZoneChannel)) names.push_back(channel->internalName);
+        return names;
+    };
+    const std::vector<std::string> before = joints();
+    EXPECT_GT(before.size(), 4u);
+    host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_EQ(joints(), before);
+}
+
+TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
+    actor* const step = document->AddBuiltinProp(cmdCreateBox);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) step->SetForGood(id, 0.5f);
+    document->UpdateActor(step);
+    document->ChangeParent(*Part("BODY"), step, false);
+    const auto top = [&] { return Part("head")->WorldBounds().maximum.y; };
+    const float before = top();
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Standard Figure");
+    EXPECT_NEAR(top(), before, 0.005f);
+    const float ground = Person().LowestPoint();
+    Do(cmdHeight5);
+    EXPECT_NEAR(Value("BODY", kScaleId) * Value("BODY", kScaleXId) * 0.5f, 0.51f, 0.01f);
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f);
+}
+
+TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    box->SetForGood(kTranslateXId, 0.3f);
+    document->UpdateActor(box);
+    document->SelectActor(Part("lHand"), false);
+    ASSERT_TRUE(document->ReplacePartWith(*box));
+    const auto look = [&] {
+        const actor& hand = *Part("lHand");
+        const Vector3 place = hand.geometry->verts[0] - hand.origin;
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        const bool hasOwn = Part("lHand")->FindMaterial("Preview", &material, &preset) && material;
+        return std::vector{place.x, place.y, place.z, hasOwn ? material->KdColor[0] : -1};
+    };
+    const std::vector<float> before = look();
+    EXPECT_GT(before.back(), 0);
+    host::HostScript("wait\npress \"Changed geometry of body parts\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_THAT(look(), testing::Pointwise(testing::FloatNear(1e-4f), before));
+}
+
+TEST_F(Library, AGroupOfPolygonsKeepsItsColourOnAnotherFigure) {
+    GeomMesh* const chest = Part("chest")->EditGeometry();
+    const int badge = GeomAddMaterial(chest, "badge");
+    chest->Elements()[0].material = uint8_t(badge);
+    Person().MergeActorMaterials(Part("chest"));
+    const auto colour = [&]() -> float* {
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        return Person().FindMaterial("badge", &material, &preset) ? material->KdColor : nullptr;
+    };
+    ASSERT_TRUE(colour());
+    std::ranges::copy(std::array{0.9f, 0.1f, 0.2f}, colour());
+    host::HostScript("wait\npress \"Changed geometry of body parts\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    ASSERT_TRUE(colour());
+    EXPECT_THAT(std::vector(colour(), colour() + 3), ElementsAre(0.9f, 0.1f, 0.2f));
+}
+
 TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
     const auto height = [this] { return Part("head")->WorldBounds().maximum.y - Person().LowestPoint(); };
     const auto change = [this](const char* name) {

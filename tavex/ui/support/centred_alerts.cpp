@@ -63,7 +63,11 @@ class EngineAlerts : public AlertHook {
 }  // namespace
 
 int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text) {
-    if (!text.empty()) ParamText(ToolboxText(text), nullptr, nullptr, nullptr);
+    const auto part = [&](size_t number) {
+        constexpr size_t kRoom = sizeof(Str255) - 1;
+        return ToolboxText(std::string_view(text).substr(std::min(number * kRoom, text.size()), kRoom));
+    };
+    if (!text.empty()) ParamText(part(0), part(1), part(2), nullptr);
     if (!GetResource('ALRT', id)) {
         SysBeep(1);
         return 2;

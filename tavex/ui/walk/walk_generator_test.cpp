@@ -221,6 +221,20 @@ TEST_F(Walking, BlendsFromThePoseBeforeAndWalksBackwards) {
     EXPECT_LT(Dot(Joint("hip") - start, ahead), -0.5f);
 }
 
+TEST_F(Walking, ArmsSwingWhoseHandsInverseKinematicsHolds) {
+    inkyChain* const arm = walker->PartNamed("lHand")->goalOfChain;
+    walker->BakeChainFromOff(arm, false);
+    generator.options.onTheSpot = true;
+    generator.SetFrameRange(0, 30, 30);
+    ASSERT_TRUE(generator.Generate());
+    EXPECT_TRUE(arm->IsOn());
+    GoTo(0);
+    const Vector3 hand = Joint("lHand");
+    EXPECT_LT(hand.y, Joint("lShldr").y - 0.15f) << "it stayed stretched out";
+    GoTo(15);
+    EXPECT_GT(std::abs(Joint("lHand").z - hand.z), 0.05f);
+}
+
 TEST_F(Walking, StaysOnTheSpot) {
     const Restoring shortestWay(gQuatInterpolation, true);
     generator.options.onTheSpot = true;

@@ -56,6 +56,18 @@ struct Ends {
     float start = 0, end = 0;
 };
 
+// Inverse kinematics would hold their hands where they are. Those that hang on something stay there.
+std::vector<inkyChain*> SwingingArms(const figure& walker) {
+    std::vector<inkyChain*> arms;
+    for (const auto& chain : walker.chains) {
+        const actor* const goal = chain->Goal();
+        if (!chain->IsOn() || !goal || !goal->parent || goal->parent->figure != &walker) continue;
+        const bool isLeg = std::ranges::any_of(kFeet, [&](const char* foot) { return goal->HasBaseName(foot); });
+        if (!isLeg) arms.push_back(chain.get());
+    }
+    return arms;
+}
+
 void BlendEnds(const Ends& ends, const WalkOptions& options, int first, int last) {
     CKeyTrack& track = *ends.channel->track;
     const auto blend = [&](int frame, float old, double share) {
@@ -82,7 +94,10 @@ bool CWalkGenerator::Generate() {
     if (!walker || !walker->root) return false;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
     SwitchLegsOn();
+    const std::vector<inkyChain*> arms = SwingingArms(*walker);
+    for (inkyChain* arm : arms) walker->BakeChain(arm, false);
     const bool isDone = CanWalk() && KeyRange();
+    for (inkyChain* arm : arms) walker->BakeChainFromOff(arm, false);
     for (size_t side = 0; side < 2; ++side) {
         const actor* foot = walker->PartNamed(kFeet[side]);
         if (std::exchange(switchedOn[side], false) && foot) walker->BakeChain(foot->goalOfChain, false);
