@@ -1,16 +1,28 @@
 #include "platform/scratch_folder.h"
 
+#include <cerrno>
 #include <filesystem>
 
 #include "platform/paths.h"
 
 namespace host {
+namespace {
 
-ScratchFolder::ScratchFolder() {
-    char temporary[MAX_PATH] = "";
-    GetTempPathA(sizeof temporary, temporary);
-    hostFolder = HostPath(temporary) + "/tavex-XXXXXX";
-    isMade = mkdtemp(hostFolder.data());
+std::string TemporaryFolder() {
+    char path[MAX_PATH] = "";
+    GetTempPathA(sizeof path, path);
+    return path;
+}
+
+}  // namespace
+
+ScratchFolder::ScratchFolder() : ScratchFolder(TemporaryFolder()) {}
+
+ScratchFolder::ScratchFolder(const std::string& parent) {
+    const FoundPath found = FindPath(parent);
+    hostFolder = found.host + "/tavex-XXXXXX";
+    isMade = found && mkdtemp(hostFolder.data());
+    if (!isMade) SetLastError(found ? ErrorFromErrno(errno) : found.error);
 }
 
 ScratchFolder::~ScratchFolder() {

@@ -82,7 +82,9 @@ const actor* SavedPart(const figure& person, const std::string& extension) {
 
 // What an entry keeps: the marked props, or else the current figure; a pose is shown in the clothes that are worn.
 bool IsKept(const actor& object, const std::string& extension) {
-    if (StrEqualNoCase(extension, ".pp2") || StrEqualNoCase(extension, ".hr2")) return object.HasFlag(kActorMarked);
+    const bool isHandle = IsDeformerPart(object) && !object.IsCurrentActor();
+    if (StrEqualNoCase(extension, ".pp2") || StrEqualNoCase(extension, ".hr2"))
+        return object.HasFlag(kActorMarked) && !isHandle;
     const figure* const person = object.scene->currentFigure;
     if (!person || IsDeformerPart(object)) return false;
     if (const actor* top = SavedPart(*person, extension)) {

@@ -157,6 +157,7 @@ void FileMan::ShowAllLevels() {
 // Other copies of the program use the same folder, each for a face of its own.
 bool FileMan::NameFaceFiles() {
     char path[host::MAX_PATH];
+    host::CreateDirectoryA(settings.tempFolder.c_str(), nullptr);  // who tidies up takes it for rubbish
     if (facePackageFile.empty() && host::GetTempFileNameA(settings.tempFolder.c_str(), "Vis", 0, path))
         facePackageFile = path;
     return !facePackageFile.empty();

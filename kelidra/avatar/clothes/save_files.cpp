@@ -90,13 +90,13 @@ bool FileMan::WriteWork(const std::string& path, CDPFile& file) {
 
 void FileMan::KeepWork() {
     keptWork = std::make_unique<CDPFile>();
-    if (!WriteWork(DataFolder() + kComparedFile, *keptWork)) keptWork.reset();
+    if (!WriteWork(settings.tempFolder + kComparedFile, *keptWork)) keptWork.reset();
 }
 
 // What cannot be compared counts as work.
 bool FileMan::HasUnsavedWork() {
     CDPFile now;
-    return !keptWork || !WriteWork(DataFolder() + kComparedFile, now) || !now.HoldsSameAs(*keptWork);
+    return !keptWork || !WriteWork(settings.tempFolder + kComparedFile, now) || !now.HoldsSameAs(*keptWork);
 }
 
 void FileMan::WritePackages(CDPFile& file) const {

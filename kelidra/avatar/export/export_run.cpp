@@ -103,7 +103,7 @@ bool WriteModels(const CAvatarMakerGadget& maker, const FileSettings& settings, 
 }
 
 bool WritePicture(const CImage& picture, const std::string& path, host::FileReplacement& output) {
-    const std::optional<std::string> bytes = picture.FileBytes(GetFileExtension(path));
+    const std::optional<std::string> bytes = picture.FileBytes(path);
     return bytes && output.Write(path, *bytes);
 }
 

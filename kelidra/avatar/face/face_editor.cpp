@@ -215,7 +215,7 @@ void CFaceEditorGadget::StartAnew() {
 
 bool CFaceEditorGadget::SaveVisage(const std::string& savePath, CDPFile& file) const {
     const std::string photoPath = ChangeExtension(savePath, "JPG"), gridPath = ChangeExtension(savePath, "GRD");
-    std::optional<std::string> photoBytes = HasFace() ? applied->photo.FileBytes("JPG") : std::nullopt;
+    std::optional<std::string> photoBytes = HasFace() ? applied->photo.FileBytes(photoPath) : std::nullopt;
     if (!photoBytes) return false;
     file.AddCompanion(photoPath, std::move(*photoBytes));
     file.AddCompanion(applied->grid.AsFile(gridPath));

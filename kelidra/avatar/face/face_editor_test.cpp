@@ -121,7 +121,9 @@ struct FaceEditor : ::testing::Test, WidgetBench {
     void Save() {
         CDPFile file;
         file.Create(savePath, "T", "1", "me");
-        ASSERT_TRUE(editor->SaveVisage(savePath, file) && file.Write());
+        setenv("TMPDIR", "/nowhere", 1);  // it takes no room but where it goes
+        EXPECT_TRUE(editor->SaveVisage(savePath, file) && file.Write());
+        unsetenv("TMPDIR");
     }
 
     const host::POINT reset = InRow(1, 50), apply = InRow(1, 200), mirror = InRow(2, 50);

@@ -234,8 +234,9 @@ int CKeyFramer::HandleEvent(EventCode code, const void* data, void*) {
 void CKeyFramer::OnTabOpened(const TabOpened& tab) {
     if (tab.widgetType != static_cast<int>(WidgetType::Title)) return;
     tabOpen = tab.id == panelId;
-    if (!tabOpen) return;
-    if (idlePlayback) idlePlayback->Stop();
+    // Clothes are also looked at while the avatar moves.
+    if (!tabOpen && (pendingPlayback || gestureSet.IsAnyPlaying())) return;
+    if (tabOpen && idlePlayback) idlePlayback->Stop();
     StopGestures();
     ShowPose();
 }

@@ -85,7 +85,7 @@ class CImage {
     // tga_writer.cpp. A failure leaves an old file whole.
     bool SaveTga(const std::string& path) const;
     bool SaveFile(const std::string& path) const;  // through Img.dll, in the format of the extension
-    std::optional<std::string> FileBytes(const std::string& extension) const;  // what SaveFile would write
+    std::optional<std::string> FileBytes(const std::string& path) const;  // what SaveFile would write
 
   private:
     bool CanBeFilledFrom(int w, int h) const;

@@ -1,4 +1,5 @@
 // Writing a CImage to a file.
+#include "kelidra/engine/files/file_paths.h"
 #include "kelidra/engine/images/image_cache.h"
 #include "kelidra/engine/images/image_file.h"
 #include "platform/files.h"
@@ -44,11 +45,11 @@ bool CImage::SaveFile(const std::string& path) const {
     return IMGopen(&record, path.c_str(), ImageMode::Write) == 0 && record->write(record) == 0;
 }
 
-// The library writes only to files.
-std::optional<std::string> CImage::FileBytes(const std::string& extension) const {
-    const host::ScratchFolder scratch;
-    const std::string path = scratch.Path("picture." + extension);
-    return SaveFile(path) ? host::ReadWholeFile(path) : std::nullopt;
+// The library writes only to files. There has to be room for this one anyway, which the temporary folder may lack.
+std::optional<std::string> CImage::FileBytes(const std::string& path) const {
+    const host::ScratchFolder scratch(GetFileFolder(path));
+    const std::string copy = scratch.Path(GetFileName(path));
+    return scratch.IsMade() && SaveFile(copy) ? host::ReadWholeFile(copy) : std::nullopt;
 }
 
 }  // namespace kelidra

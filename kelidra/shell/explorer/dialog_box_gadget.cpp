@@ -49,6 +49,7 @@ int CDialBox::HandleEvent(EventCode code, const void* data, void*) {
 
 void CDialBox::PathChosen(const char* path) {
     chosenPath = path;
+    host::CreateDirectoryA(GetFileFolder(path).c_str(), nullptr);  // it may have got another name since the start
     if (!host::FileExists(path)) return Answer(acceptCode, chosenPath.c_str());
     explorer->AskYesNo(title, explorer->Texts().overwrite, this, kEventReplace, kEventKeepFile, kEventCancelled,
                        chosenPath.c_str());

@@ -562,6 +562,32 @@ TEST_F(DocumentCommands, WhoTakesAPropIsTheFigureAtWork) {
     EXPECT_EQ(document->currentFigure, giver);
 }
 
+// A cart that is flat and long neither squashes who rides on it nor lets them float.
+TEST_F(DocumentCommands, WhoRidesOnAScaledPropKeepsTheProportionsOfEachHeight) {
+    const auto sizes = [this](int32_t height) {
+        Do(height);
+        return MatrixGetScale(document->currentFigure->root->GetWorldMatrix());
+    };
+    const Vector3 grownUp = MatrixGetScale(document->currentFigure->root->GetWorldMatrix());
+    const Vector3 onGround = sizes(cmdHeight4);
+    Do(cmdUndo);
+    actor* cart = document->AddBuiltinProp(cmdCreateBox);
+    ASSERT_TRUE(cart);
+    cart->FindChannelById(kScaleYId)->SetValue(0.2f);
+    cart->FindChannelById(kScaleXId)->SetValue(1.5f);
+    document->UpdateAndSolve();
+    figure& rider = *document->currentFigure;
+    document->ChangeParent(*rider.root, cart, false);
+    const float ground = rider.LowestPoint();
+    EXPECT_LT(Length(sizes(cmdRestoreFigure) - grownUp), 1e-4f);
+    EXPECT_NEAR(rider.LowestPoint(), ground, 1e-3f);
+    EXPECT_LT(Length(sizes(cmdHeight4) - onGround), 1e-4f);
+    EXPECT_NEAR(rider.LowestPoint(), ground, 1e-3f);
+    document->ChangeParent(*rider.root, nullptr, false);
+    EXPECT_LT(Length(sizes(cmdRestoreFigure) - onGround), 1e-4f);
+    EXPECT_NEAR(rider.LowestPoint(), ground, 1e-3f);
+}
+
 TEST_F(DocumentCommands, NothingChangesBehindADialog) {
     actor* box = AddBox();
     const int before = document->CountAllActors();

@@ -124,7 +124,8 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         ApplyHeight(person, command.number);
         actor* const body = person.PartNamed("BODY");
         if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr)
-            height->SetStoredValue(height->initValue + floor - LowestPointWhenRestored(document, person));
+            height->SetStoredValue(height->initValue +
+                                   (floor - LowestPointWhenRestored(document, person)) / SizeOfHolder(*body).y);
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         FigureRaise(&person, ground - person.LowestPoint());

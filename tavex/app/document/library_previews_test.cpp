@@ -1,6 +1,7 @@
 // What is saved to the library gets a picture of the view.
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/preview_picture.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/services.h"
@@ -66,6 +67,25 @@ TEST_F(LibraryPreviews, ShowOnlyTheFaceOrHandThatWasSaved) {
     const auto person = covered("person.tv2");
     EXPECT_GT(covered("face.fc2"), 2 * person) << "it fills the picture";
     EXPECT_GT(covered("hand.hd2"), person);
+}
+
+TEST_F(LibraryPreviews, ShowAPropWithoutTheHandlesThatShapeIt) {
+    const host::TemporaryFolder folder;
+    actor* const ball = document->AddBuiltinProp(cmdCreateBall);
+    document->SelectActor(ball, false);
+    Do(cmdCreateMagnet);
+    actor* const magnet = gCurrentActor;
+    ASSERT_TRUE(IsDeformerPart(*magnet));
+    magnet->SetGeometry(CopyGeomMesh(ball->geometry));
+    magnet->SetForGood(kTranslateXId, 0.3f);
+    document->SelectActor(ball, false);
+    const auto pictureWith = [&](bool handles) {
+        document->ForEachActor(
+            [&](actor* object) { object->SetMarked(object == ball || (IsDeformerPart(*object) && handles)); });
+        gServices.savePreview(folder.Windows("ball.pp2"));
+        return PictureOf(folder.Windows("ball.pp2"));
+    };
+    EXPECT_EQ(pictureWith(true), pictureWith(false));
 }
 
 }  // namespace

@@ -23,18 +23,26 @@ void AddChangedFrames(const CKeyTrack& before, const CKeyTrack& now, std::set<in
     addMissing(now, before);
 }
 
+std::vector<inkyChain*> ChainsInUse(const figure& person) {
+    std::vector<inkyChain*> found;
+    for (const auto& chain : person.chains)
+        if (chain->IsOn()) found.push_back(chain.get());
+    return found;
+}
+
 }  // namespace
 
-HeldLimbs::HeldLimbs(figure& person) : person(person) {
+HeldLimbs::HeldLimbs(figure& person) : HeldLimbs(person, ChainsInUse(person)) {}
+
+HeldLimbs::HeldLimbs(figure& person, std::vector<inkyChain*> chains) : person(person), chains(std::move(chains)) {
     const auto keep = [](const actor& part, std::vector<Kept>& in) {
         for (CChannel* channel : part.channels) in.push_back({ObjectRef<CChannel>(channel), *channel->track});
     };
-    for (const auto& chain : person.chains) {
-        if (!chain->IsOn() || !chain->Goal()) continue;
+    for (const inkyChain* chain : this->chains) {
         for (int i = 0; i < chain->LinkCount(); ++i) keep(*chain->LinkActor(i), held);
-        keep(*chain->Goal(), held);
+        if (chain->Goal()) keep(*chain->Goal(), held);
     }
-    person.BakeAllChains(false);
+    for (inkyChain* chain : this->chains) person.BakeChain(chain, false);
     if (!held.empty())
         for (const actor* part : person.actors) keep(*part, plain);
 }
@@ -43,11 +51,11 @@ HeldLimbs::~HeldLimbs() {
     std::set<int> posed, carried;
     for (const Kept& before : plain)
         if (before.channel) AddChangedFrames(before.track, *before.channel->track, posed);
-    for (const auto& chain : person.chains) {
-        if (!chain->IsOn() || !chain->LinkCount()) continue;
-        for (const actor* part = chain->LinkActor(0)->parent; part; part = part->parent) AddFramesOf(*part, carried);
+    for (const inkyChain* chain : chains) {
+        const actor* part = chain->LinkCount() ? chain->LinkActor(0)->parent.Get() : nullptr;
+        for (; part; part = part->parent) AddFramesOf(*part, carried);
     }
-    person.BakeAllChainsFromOff(false);
+    for (inkyChain* chain : chains) person.BakeChainFromOff(chain, false);
 
     for (const auto& [channel, before] : held) {
         if (!channel || before.IsLocked() || before.IsStatic()) continue;

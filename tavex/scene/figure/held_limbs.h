@@ -11,7 +11,8 @@
 
 class HeldLimbs {
   public:
-    explicit HeldLimbs(figure& person);
+    explicit HeldLimbs(figure& person);  // all that are held
+    HeldLimbs(figure& person, std::vector<inkyChain*> chains);
     HeldLimbs(const HeldLimbs&) = delete;
     ~HeldLimbs();
 
@@ -22,6 +23,7 @@ class HeldLimbs {
     };
 
     figure& person;
+    std::vector<inkyChain*> chains;
     std::vector<Kept> held;   // the channels of the limbs as they were
     std::vector<Kept> plain;  // all of the figure, when its limbs had become plain joints
 };

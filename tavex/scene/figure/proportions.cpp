@@ -170,8 +170,10 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
 // What hangs on something outside gets its size from there: a limb not from its body, a body not from the scene.
 void TakeSizeOfBody(actor& part) {
     if (!IsHeldFromOutside(part)) return;
-    if (CChannel* const size = part.FindChannelById(kScaleId))
-        SetChannel(size, size->GetValue() / SizeOfHolder(part).x);
+    const Vector3 holder = SizeOfHolder(part);
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* const size = part.FindChannelById(kScaleXId + axis))
+            SetChannel(size, size->GetValue() / holder[axis]);
 }
 
 }  // namespace

@@ -138,6 +138,12 @@ void MirrorPartners(const CZoneChannel& source, CZoneChannel& changed, void (*te
     mirrored->RecalcWeights();
 }
 
+// About which a body turns and grows after it was restored.
+Vector3 CentreOf(const figure& person) {
+    const actor* const abdomen = person.PartNamed("abdomen");
+    return abdomen ? abdomen->origin : Vector3{};
+}
+
 }  // namespace
 
 void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view targetActor) {
@@ -257,8 +263,7 @@ void FigureCentreBody(figure* object) {
         const CChannel* const turn = body->FindChannelById(id);
         if (turn && std::ranges::any_of(turn->track->Keys(), &KeyRecord::value)) return;
     }
-    const actor* const abdomen = object->PartNamed("abdomen");
-    body->SetOriginPoint(abdomen ? abdomen->origin : Vector3{}, true);
+    body->SetOriginPoint(CentreOf(*object), true);
 }
 
 void FigureRaise(figure* object, float up) {
@@ -302,6 +307,8 @@ void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     constexpr float kSame = 1e-4f;
     const Vector3 now = SizeOfHolder(*object);
+    const bool isBody = object->figure && object->figure->root == object;
+    const Vector3 centre = isBody ? CentreOf(*object->figure) : Vector3{};
     Vector3 change = {1, 1, 1};
     for (int axis = 0; axis < 3; ++axis) {
         const float factor = sizeOfOldHolder[axis] / now[axis];
@@ -309,6 +316,9 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
         change[axis] = factor;
         if (CChannel* scale = object->FindChannelById(kScaleXId + axis))
             scale->SetStoredValue(scale->initValue * factor);
+        // A whole figure would sink or float: it grows about its centre.
+        CChannel* const place = isBody ? object->FindChannelById(kTranslateXId + axis) : nullptr;
+        if (place) place->SetStoredValue((place->initValue + centre[axis]) * factor - centre[axis]);
     }
     return change;
 }

@@ -12,6 +12,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/held_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/walk/walk_run.h"
@@ -94,10 +95,9 @@ bool CWalkGenerator::Generate() {
     if (!walker || !walker->root) return false;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
     SwitchLegsOn();
-    const std::vector<inkyChain*> arms = SwingingArms(*walker);
-    for (inkyChain* arm : arms) walker->BakeChain(arm, false);
+    std::optional<HeldLimbs> arms(std::in_place, *walker, SwingingArms(*walker));
     const bool isDone = CanWalk() && KeyRange();
-    for (inkyChain* arm : arms) walker->BakeChainFromOff(arm, false);
+    arms.reset();
     for (size_t side = 0; side < 2; ++side) {
         const actor* foot = walker->PartNamed(kFeet[side]);
         if (std::exchange(switchedOn[side], false) && foot) walker->BakeChain(foot->goalOfChain, false);
