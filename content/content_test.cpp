@@ -527,6 +527,42 @@ TEST_F(Content, ALimbThatAChainHoldsPassesBeforeTheTrunk) {
     sheet.Save("content_chains");
 }
 
+// A hand goes down, over to the other hip and up that side; a foot goes up past the hip.
+TEST_F(Content, NoPartLeapsWhileThePointerGoesOn) {
+    const struct {
+        const char *held, *joint;  // the joint folds
+        std::vector<Vector3> way;
+        float most;  // motion of any part, of the pointer's
+    } cases[] = {{"lHand", "lForeArm", {{-0.16f, -0.28f, 0}, {-0.34f, -0.03f, 0}, {-0.03f, 0.24f, 0}}, 4},
+                 {"rFoot", "rShin", {{0, 0.44f, 0}, {0, -0.44f, 0}}, 7},
+                 {"rFoot", "rShin", {{0.05f, 0.44f, 0}, {-0.05f, -0.44f, 0}}, 7}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.held + std::to_string(c.way[0].x));
+        Studio studio;
+        figure& person = *studio.scene.currentFigure;
+        person.SwitchLegChainsOn();
+        studio.scene.UpdateAndSolve();
+        actor& held = *(gCurrentActor = person.PartNamed(c.held));
+        const actor* parts[] = {&held, person.PartNamed(c.joint), person.PartNamed("head")};
+        const Vector3 sight = Normalized({0, 0.1f, 1});
+        PointerDrag drag;
+        drag.Begin(held);
+        for (const Vector3& way : c.way) {
+            const int steps = int(Length(way) / 0.004f);
+            const Vector3 step = (way - sight * Dot(sight, way)) * (1.0f / float(steps));
+            for (int i = 0; i < steps; ++i) {
+                Vector3 before[std::size(parts)];
+                std::ranges::transform(parts, before, [](const actor* part) { return PlaceOf(*part); });
+                drag.Follow(step, sight);
+                studio.scene.UpdateAndSolve();
+                for (size_t k = 0; k < std::size(parts); ++k)
+                    EXPECT_LT(Length(PlaceOf(*parts[k]) - before[k]), c.most * Length(step))
+                        << parts[k]->internalName << " " << way.y << " " << i;
+            }
+        }
+    }
+}
+
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     Studio studio;
     actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));

@@ -27,14 +27,15 @@ constexpr float kStiff = 0.02f;          // gives no more than this: a part of t
 constexpr float kTwist = 0.1f;           // of what a joint gives otherwise: a pull hardly rolls a bone
 constexpr float kBeyondLimit = 0.001f;   // likewise, where the scene uses no limits
 constexpr float kSlack = 1e-6f;          // how far a pull lags behind, against the square of the chain's length
-constexpr float kSlackInDepth = 0.01f;   // lets a hand pass before the trunk
-constexpr float kSlackFarOff = 0.1f;     // lets a foot, too, by the square of how far it had to leave its depth
+constexpr float kStrength = 5000;        // of a pull, against that length: with more, a limb would block itself
+constexpr float kSlackInDepth = 0.02f;   // lets a hand pass before the trunk
+constexpr float kLeastInDepth = 0.003f;  // lets a foot leave its depth where it has to
 constexpr float kSlackOfTrunk = 1e-8f;   // which a pull can't press in
 constexpr float kBend = 0.1f;            // radians, by which a straight limb counts as bent when it is pushed
 constexpr float kOneSided = 4;           // degrees, by which a joint reaches farther to one side
 constexpr float kLongestStep = 0.03f;    // between two looks at the pose, of the length of the chain
 constexpr float kNear = 0.05f;           // to the trunk, likewise
-constexpr float kMostMotion = 12;        // of any part, of the pointer's: nothing jumps
+constexpr float kMostMotion = 8;         // of any part, of the pointer's: nothing jumps
 constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
@@ -43,6 +44,7 @@ constexpr float kStridesNear = 2;   // to where the pointer has been
 constexpr size_t kStridesAway = 4;  // that it has gone on since
 constexpr float kFromFront = 0.5f;  // cosine between the line of sight and where the figure faces
 constexpr float kInDepth = 0.82f;   // between a motion and the line of sight
+constexpr float kFolded = 1.4f;     // of its first bone: how near a limb comes to where it hangs on
 constexpr float kInMiddle = 0.05f;  // of the length of what is held
 
 // A rotate channel of a part that follows.
@@ -50,7 +52,8 @@ struct Joint {
     CChannel* channel;
     actor* part;
     int axis;
-    float bend;  // the side to which it turns when it is pushed from straight, in radians
+    float bend;   // the side to which it turns when it is pushed from straight, in radians
+    float reach;  // from there to the end of what is held
     bool turnsBack, turnsForth;
     const actor* carried;     // whose end it bears: in the trunk that of the shoulder
     bool leansAside = false;  // with what is in the middle of the figure
@@ -104,6 +107,20 @@ actor& TopOfLimb(actor& lowest) {
     return *limb;
 }
 
+// The part that turns where the limb hangs on.
+const actor& FirstBone(actor& lowest) {
+    const actor& top = TopOfLimb(lowest);
+    actor* bone = &lowest;
+    while (bone != &top && GreatestGive(*bone->parent) > kStiff) bone = bone->parent;
+    return *bone;
+}
+
+bool Carries(const actor& part, const actor& other) {
+    const actor* below = &other;
+    while (below && below != &part) below = below->parent;
+    return below;
+}
+
 const actor& Ground(const actor& top) {
     return top.parent ? *top.parent : top;
 }
@@ -116,29 +133,37 @@ class Chain {
     Vector3 AtSameDepth(const Vector3& way) const;  // of the figure, as far as the way that is seen
     PointerDrag::Pose Pose() const;
     void Take(const PointerDrag::Pose& pose) const;
-    void SetRest(const PointerDrag::Pose& pose);
-    void Bring(const Vector3& point, const Vector3& place, float farthest);
+    void SetRest(const PointerDrag::Pose& pose, const Vector3& pulled);
+    void Bring(const Vector3& place, float farthest);
 
   private:
     void LeanAsPeople(Joint& joint, bool isTwist) const;
-    ForceGoals Look(const Vector3& point, const Vector3& way, float slackInDepth);
+    float WayInFront(const Vector3& place) const;
+    ForceGoals Look(const Vector3& point, const Vector3& way, float slack, float slackInDepth);
     float Turn(const ForceGoals& goals, float farthest);
 
     actor &held, &top;
-    const Vector3 sight, sideways;  // of the figure
-    const bool isInMiddle;          // what is held
+    const actor& firstBone;
+    const Vector3 sight, sideways, front;  // of the figure
+    const bool isInMiddle;                 // what is held
+    const bool keepsDepth;                 // as a single bone can't
     Trunk trunk;
     std::vector<Joint> joints;
     std::vector<JointSpring> springs;  // of the joints
     float size = 0;
+    Vector3 point;        // of what is held, that is pulled
+    float wayAtRest = 0;  // in front
 };
 
 Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
     : held(held),
       top(top),
+      firstBone(FirstBone(lowest)),
       sight(sight),
       sideways(Normalized(MatrixTransformDirection({1, 0, 0}, Ground(top).displayMatrix))),
+      front(Normalized(MatrixTransformDirection({0, 0, 1}, Ground(top).displayMatrix))),
       isInMiddle(std::abs(held.endPoint.x) < kInMiddle * Length(held.endPoint - held.origin)),
+      keepsDepth(!isInMiddle && &firstBone != &lowest),
       trunk(held, TopOfLimb(lowest), sight) {
     const actor& topOfLimb = TopOfLimb(lowest);
     bool turns = false, isLimb = false;
@@ -159,7 +184,7 @@ Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
             const float giveBeyond = isLimb && !channel->LimitsApply() ? std::min(give * 0.2f, kBeyondLimit) : 0;
             const float sides = channel->min + channel->max;
             const float bend = std::abs(sides) > kOneSided ? std::copysign(kBend, sides) : 0;
-            joints.push_back({channel, part, axis, bend, true, true, isLimb ? &held : &carried});
+            joints.push_back({channel, part, axis, bend, size, true, true, isLimb ? &held : &carried});
             springs.push_back({.give = give, .giveBeyond = giveBeyond});
             if (!isLimb && sight != Vector3{}) LeanAsPeople(joints.back(), isTwist);
         }
@@ -203,9 +228,11 @@ void Chain::Take(const PointerDrag::Pose& pose) const {
 }
 
 // Who was beyond its limits or in the trunk may stay there.
-void Chain::SetRest(const PointerDrag::Pose& pose) {
+void Chain::SetRest(const PointerDrag::Pose& pose, const Vector3& pulled) {
     Take(pose);
     trunk.AllowPresent();
+    point = pulled;
+    wayAtRest = WayInFront(MatrixTransformPoint(point, held.displayMatrix));
     constexpr double kNoLimit = std::numeric_limits<float>::max();
     auto value = pose.end() - std::ptrdiff_t(joints.size());  // what is carried comes first
     for (size_t i = 0; i < joints.size(); ++i) {
@@ -224,7 +251,7 @@ void Chain::SetRest(const PointerDrag::Pose& pose) {
 }
 
 // What the pull and the trunk do to each joint.
-ForceGoals Chain::Look(const Vector3& point, const Vector3& way, float slackInDepth) {
+ForceGoals Chain::Look(const Vector3& point, const Vector3& way, float slack, float slackInDepth) {
     const Restoring raw(held.scene->rawValues, true);
     // A head rests on its neck.
     const std::vector<Contact> contacts =
@@ -235,7 +262,7 @@ ForceGoals Chain::Look(const Vector3& point, const Vector3& way, float slackInDe
     for (size_t i = 0; i < 3; ++i) {
         goals.ways[i] = way[i];
         for (size_t k = 0; k < 3; ++k) goals.slack[i][k] = unit * slackInDepth * depth[i] * depth[k];
-        goals.slack[i][i] += unit * kSlack;
+        goals.slack[i][i] += unit * slack;
     }
     for (size_t i = 0; i < contacts.size(); ++i) {
         goals.ways[3 + i] = contacts[i].way;
@@ -271,7 +298,8 @@ ForceGoals Chain::Look(const Vector3& point, const Vector3& way, float slackInDe
             spring.lever[k] = lever[k];
         }
         for (size_t k = 0; k < contacts.size(); ++k) {
-            moves[k] |= part == contacts[k].part;
+            // Who turns the trunk takes both along.
+            moves[k] = (moves[k] || part == contacts[k].part) && !Carries(*part, *contacts[k].trunk);
             const Vector3 turned = Cross(axis, contacts[k].place - origin);
             spring.effect[3 + k] = moves[k] ? Dot(turned, contacts[k].out) : 0;
             spring.lever[3 + k] = moves[k] ? Dot(Cross(turned, axis), contacts[k].out) : 0;
@@ -285,9 +313,8 @@ float Chain::Turn(const ForceGoals& goals, float farthest) {
     const Forces forces = ForcesFor(springs, goals);
     if (!std::ranges::all_of(forces, [](double force) { return std::isfinite(force); })) return 0;
     double moved = 0;
-    for (const JointSpring& spring : springs)
-        moved = std::max(moved, std::abs(spring.TurnUnder(forces)) *
-                                    std::hypot(spring.effect[0], spring.effect[1], spring.effect[2]));
+    for (size_t i = 0; i < joints.size(); ++i)
+        moved = std::max(moved, std::abs(springs[i].TurnUnder(forces)) * joints[i].reach);
     const double share = moved > farthest ? farthest / moved : 1;
     for (size_t i = 0; i < joints.size(); ++i) {
         const double turn = springs[i].TurnUnder(forces) * share;
@@ -297,26 +324,31 @@ float Chain::Turn(const ForceGoals& goals, float farthest) {
     return float(moved * share);
 }
 
-// Turns the chain until a point of the held part is in its place, or something has moved as far as it may.
-void Chain::Bring(const Vector3& point, const Vector3& place, float farthest) {
+// What comes near to the joint that its limb hangs on passes in front of it: a limb that is folded there can't go on.
+float Chain::WayInFront(const Vector3& place) const {
+    const float isSeen = Dot(front, sight);
+    if (isSeen < kFromFront) return 0;
+    const Vector3 joint = OriginInWorld(firstBone), from = place - joint;
+    const float depth = Dot(front, from), aside = Length(from - front * depth);
+    return std::max(kFolded * Length(EndInWorld(firstBone) - joint) - aside - depth, 0.0f) / isSeen;
+}
+
+// Turns the chain until the point is in its place, or something has moved as far as it may.
+void Chain::Bring(const Vector3& place, float farthest) {
     const float longestStep = kLongestStep * size, closeEnough = kCloseEnough * size;
     const Vector3 forwards = trunk.Forwards();
-    const float across = trunk.Across();
+    const Vector3 goal = place + sight * std::max(WayInFront(place) - wayAtRest, 0.0f);
+    const float across = trunk.Across(), slackInDepth = kSlackInDepth * across * across + kLeastInDepth;
     const auto within = [&](float length) { return longestStep / std::max(length, longestStep); };
     for (int step = 0; step < kMostSteps; ++step) {
         const Vector3 present = MatrixTransformPoint(point, held.displayMatrix);
-        Vector3 way = place - present;
-        float slackInDepth = kSlackInDepth * across * across;
-        if (sight == Vector3{}) {
-            way *= within(Length(way));
-        } else {
-            // What does not pass the trunk as it likes goes back to its depth, but does not strain for it.
-            const float off = Dot(forwards, way), back = isInMiddle ? 0 : (1 - across) * within(std::abs(off));
-            const Vector3 seen = AtSameDepth(way);
-            way = seen * within(Length(seen)) + (way - seen) * back;
-            slackInDepth += back * kSlackFarOff * off * off / (size * size);
-        }
-        const float moved = Turn(Look(present, way, slackInDepth), farthest);
+        const Vector3 way = goal - present, seen = AtSameDepth(way), pull = seen * within(Length(seen));
+        // It goes back to its depth, but does not strain for it.
+        const float off = Dot(forwards, way), back = within(std::abs(off));
+        const float slack = kSlack + Length(pull) / (kStrength * size);
+        const float moved = Turn(keepsDepth ? Look(present, pull + forwards * (off * back), slack, slackInDepth * back)
+                                            : Look(present, pull, slack, slackInDepth),
+                                 farthest);
         farthest -= moved;
         if (std::min(moved, farthest) <= closeEnough) return;
     }
@@ -398,18 +430,18 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
         const float farthest = kMostMotion * Length(end - trail.back().place);
         if (isCarried) {
             const Vector3 joint = end + toJoint;
-            chain.Bring(part->origin, joint, farthest);
+            chain.Bring(joint, farthest);
             if (links) return;
             const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - joint);
             const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
             const Restoring lock(part->dynamicsLock, part->dynamicsLock && part->IsCurrentActor());  // held by a toe
             Pull(*part, end + slip - EndInWorld(*part));
         } else {
-            chain.Bring(part->endPoint, end, farthest);
+            chain.Bring(end, farthest);
         }
     };
     // The way is made in steps of one length, wherever the pointer rests between them: a fast one goes as a slow one.
-    chain.SetRest(restPose);
+    chain.SetRest(restPose, isCarried ? part->origin : part->endPoint);
     chain.Take(trail.back().pose);
     const float stride = std::max(kLongestWay * chain.Size(), Length(place - trail.back().place) / float(kMostWays));
     for (bool isThere = false; !isThere;) {

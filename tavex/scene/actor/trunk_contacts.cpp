@@ -98,13 +98,14 @@ bool Trunk::Meets(const Outline& outline, float thickness, Contact& contact) con
     const Vector3 out = MatrixTransformDirection(normal, outline.part->displayMatrix);
     contact.way = Dot(Times(surface, radius) - from, normal) * Length(out);
     contact.out = Normalized(out);
+    contact.trunk = outline.part;
     return true;
 }
 
 // Where it is deepest in, or nearest.
 Contact Trunk::ContactAt(const Place& place) const {
     const Vector3 present = MatrixTransformPoint(place.at, place.part->displayMatrix);
-    Contact deepest = {place.part, present, {}, -std::numeric_limits<float>::max()};
+    Contact deepest = {place.part, nullptr, present, {}, -std::numeric_limits<float>::max()};
     for (const Outline& outline : outlines) {
         Contact contact = deepest;
         if (Meets(outline, place.thickness, contact) && contact.way > deepest.way) deepest = contact;

@@ -9,9 +9,9 @@ class actor;
 
 // A place of a limb that comes up against the trunk.
 struct Contact {
-    const actor* part;
-    Vector3 place, out;  // in the world
-    float way;           // still to go along out; negative where it is free
+    const actor *part, *trunk;  // the part of the trunk
+    Vector3 place, out;         // in the world
+    float way;                  // still to go along out; negative where it is free
 };
 
 class Trunk {
