@@ -1,5 +1,6 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -13,11 +14,6 @@
 namespace {
 
 constexpr size_t kLongestName = 31;
-
-bool IsBelow(const actor* object, const actor* ancestor) {
-    while (object && object != ancestor) object = object->parent;
-    return object;
-}
 
 // Every figure stands behind the one that its root hangs on, so that it is updated and read after it.
 void SortFiguresByParents(PointerListOf<figure>& figures) {
@@ -59,7 +55,7 @@ bool actor::HasBaseName(std::string_view name) const {
 
 void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bool rehome, RenameFunction rename) {
     const bool staysInPlace = internalName == "UNIVERSE" || (parent && internalName == "GROUND");
-    if (newParent && (staysInPlace || IsBelow(newParent, this))) return;
+    if (newParent && (staysInPlace || Carries(*this, newParent))) return;
     if (scene && newParent != parent) scene->Notify(cmdSceneChanged);
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
 

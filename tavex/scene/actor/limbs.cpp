@@ -26,3 +26,8 @@ actor* OnlyLimbOf(const actor& part) {
     }
     return only;
 }
+
+bool Carries(const actor& part, const actor* other) {
+    while (other && other != &part) other = other->parent;
+    return other;
+}

@@ -3,5 +3,6 @@
 
 class actor;
 
-actor* NextInLimb(const actor& part);  // goes on where this one ends; null for the last
-actor* OnlyLimbOf(const actor& part);  // null when there are others
+actor* NextInLimb(const actor& part);                 // goes on where this one ends; null for the last
+actor* OnlyLimbOf(const actor& part);                 // null when there are others
+bool Carries(const actor& part, const actor* other);  // or is it

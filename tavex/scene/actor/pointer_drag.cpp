@@ -115,12 +115,6 @@ const actor& FirstBone(actor& lowest) {
     return *bone;
 }
 
-bool Carries(const actor& part, const actor& other) {
-    const actor* below = &other;
-    while (below && below != &part) below = below->parent;
-    return below;
-}
-
 const actor& Ground(const actor& top) {
     return top.parent ? *top.parent : top;
 }
@@ -299,7 +293,7 @@ ForceGoals Chain::Look(const Vector3& point, const Vector3& way, float slack, fl
         }
         for (size_t k = 0; k < contacts.size(); ++k) {
             // Who turns the trunk takes both along.
-            moves[k] = (moves[k] || part == contacts[k].part) && !Carries(*part, *contacts[k].trunk);
+            moves[k] = (moves[k] || part == contacts[k].part) && !Carries(*part, contacts[k].trunk);
             const Vector3 turned = Cross(axis, contacts[k].place - origin);
             spring.effect[3 + k] = moves[k] ? Dot(turned, contacts[k].out) : 0;
             spring.lever[3 + k] = moves[k] ? Dot(Cross(turned, axis), contacts[k].out) : 0;

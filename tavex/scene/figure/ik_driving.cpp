@@ -9,6 +9,7 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -46,12 +47,6 @@ int DepthInHierarchy(const actor* part) {
     int depth = 0;
     while ((part = part->parent)) ++depth;
     return depth;
-}
-
-bool IsBelow(const actor& part, const actor& top) {
-    const actor* above = part.parent;
-    while (above && above != &top) above = above->parent;
-    return above;
 }
 
 bool CanBeSolved(const inkyChain& chain) {
@@ -431,7 +426,7 @@ void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
     actor* goal = chain->Goal();
     if (goal) goal->rotationAngles = angles;
     root->BakePoseToChannels(true);
-    if (goal && !IsBelow(*goal, *root)) goal->BakePoseToChannels(true);
+    if (goal && !Carries(*root, goal)) goal->BakePoseToChannels(true);
     if (goal) angles = goal->rotationAngles;
 }
 
