@@ -40,12 +40,13 @@ constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
-constexpr float kStridesNear = 2;   // to where the pointer has been
-constexpr size_t kStridesAway = 4;  // that it has gone on since
-constexpr float kFromFront = 0.5f;  // cosine between the line of sight and where the figure faces
-constexpr float kInDepth = 0.82f;   // between a motion and the line of sight
-constexpr float kFolded = 1.4f;     // of its first bone: how near a limb comes to where it hangs on
-constexpr float kInMiddle = 0.05f;  // of the length of what is held
+constexpr float kStridesNear = 2;    // to where the pointer has been
+constexpr size_t kStridesAway = 4;   // that it has gone on since
+constexpr float kBackwards = -0.7f;  // cosine between its way and that from then
+constexpr float kFromFront = 0.5f;   // cosine between the line of sight and where the figure faces
+constexpr float kInDepth = 0.82f;    // between a motion and the line of sight
+constexpr float kFolded = 1.4f;      // of its first bone: how near a limb comes to where it hangs on
+constexpr float kInMiddle = 0.05f;   // of the length of what is held
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -381,10 +382,14 @@ void PointerDrag::TakeLimbEnd(const Vector3& sight) {
     Follow(whole, sight);
 }
 
-// Several poses may bring the end to one place. Where the pointer has been before, it finds the one from then.
+// Several poses may bring the end to one place. Who goes back the way that he came, or to where he began, finds the
+// pose from then; who only crosses his way goes on.
 bool PointerDrag::ComesBackTo(const Vector3& next, float stride) {
+    const Vector3 way = Normalized(next - trail.back().place);
     for (size_t i = 0; i + kStridesAway < trail.size(); ++i) {
         if (Length(trail[i].place - next) > kStridesNear * stride) continue;
+        const Vector3 wayThen = Normalized(trail[i + 1].place - trail[i].place);
+        if (i > 0 && Dot(way, wayThen) > kBackwards) continue;
         trail.resize(i + 1);
         return true;
     }
