@@ -290,7 +290,9 @@ class actor : public CSceneElement {
     void CopyGeometryAsAlternate();  // the box drawn in fast modes becomes the real shape
 
     void BuildOriginMarker();
+    void PrepareMarkers();
     void SetDisplayOrigin(bool show, bool hideOffsets);
+    void SetDisplayCentre(bool show);  // likewise, but no scene keeps it
     void SetDisplayEndPoint(bool show);
 
     // Everything the channels do to the shape, on vertices in the coordinates of the mesh.
@@ -475,6 +477,7 @@ class actor : public CSceneElement {
     bool includeInDepthCue = true;
     bool changedForDisplay = true;
     bool showOrigin = false;
+    bool showCentreMarker = false;  // the same marker, while an editor needs it
     bool showEndMarker = false;
     int16_t resourceFile = -1;
 

@@ -196,7 +196,7 @@ void actor::UpdateScreenPlace(const Matrix4& view) {
     MatrixMultiply(displayMatrix, view, toScreen);
     if (!gAnimationPlaying) UpdateScreenBox(toScreen);
     if (!gHoldJointPoints) screenCentre = MatrixTransformPoint(geometryCentre, toScreen);
-    if (showOrigin) UpdateOriginMarker(view);
+    UpdateOriginMarker(view);
     if (showEndMarker) UpdateEndMarker(view);
 }
 

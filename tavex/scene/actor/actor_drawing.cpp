@@ -108,7 +108,7 @@ int actor::DrawGeometry() {
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
     const bool isForEditing = !isOverlay && !gCustomRendered && !gPrinting && !gOffscreenOutput;
     if (isForEditing && scene && scene->drawingState == 1) {
-        if (showOrigin) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
+        if (showOrigin || showCentreMarker) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
         if (showEndMarker) DrawMesh(markerGeometry.get(), endMarkerMesh.get(), false);
     }
     DrawMesh(shown.mesh, shown.display, true);
@@ -182,7 +182,7 @@ void actor::UpdateMarker(GeomDisplayMesh* marker, Matrix4 place, const Matrix4& 
 }
 
 void actor::UpdateOriginMarker(const Matrix4& view) {
-    if (!showOrigin) return;
+    if (!showOrigin && !showCentreMarker) return;
     const Matrix4 place = TranslationBy(origin);
     UpdateMarker(originMarkerMesh.get(), HasFlag(kActorOriented) ? AffineProduct(place, orientationMatrix) : place,
                  view);

@@ -155,20 +155,25 @@ void actor::BuildOriginMarker() {
 
 void actor::SetDisplayOrigin(bool show, bool hideOffsets) {
     showOrigin = show;
-    if (show) {
-        BuildOriginMarker();
-        if (markerGeometry && !originMarkerMesh) originMarkerMesh.reset(NewDisplayMesh(markerGeometry.get()));
-    }
+    PrepareMarkers();
     if (show || hideOffsets) {
         for (const int id : {kXOffsetAId, kYOffsetAId, kZOffsetAId})
             if (CChannel* offset = FindChannelById(id)) offset->SetHidden(!show);
     }
-    SetChangedForDisplay(true);
+}
+
+void actor::SetDisplayCentre(bool show) {
+    showCentreMarker = show;
+    PrepareMarkers();
 }
 
 void actor::SetDisplayEndPoint(bool show) {
     showEndMarker = show;
-    if (show) {
+    PrepareMarkers();
+}
+
+void actor::PrepareMarkers() {
+    if (showOrigin || showCentreMarker || showEndMarker) {
         BuildOriginMarker();
         for (GeomDisplayMeshPtr* display : {&originMarkerMesh, &endMarkerMesh})
             if (markerGeometry && !*display) display->reset(NewDisplayMesh(markerGeometry.get()));

@@ -80,15 +80,6 @@ void PutSpheresAtJoint(CZoneChannel& channel) {
     channel.SetSphereMatrices(placed(channel.innerSphere.matrix), placed(channel.outerSphere.matrix), true);
 }
 
-// Without the dials of the origin, which a saved scene would keep.
-void ShowOriginMarker(actor& object, bool show) {
-    std::vector<CChannel*> hidden;
-    for (CChannel* channel : object.channels)
-        if (channel->IsHidden()) hidden.push_back(channel);
-    object.SetDisplayOrigin(show, false);
-    for (CChannel* channel : hidden) channel->SetHidden(true);
-}
-
 constexpr struct {
     const char* name;
     ZoneSphere CZoneChannel::*zone;
@@ -234,19 +225,18 @@ CJointTweak::Target* CJointTweak::Shown() {
     return target.channel ? &target : nullptr;
 }
 
-// The center's handles are the markers of the part. One that the user has asked for stays.
+// The center's handles are the markers of the part.
 void CJointTweak::ShowMarkers() {
     const Target* target = Shown();
     actor* wanted = target && target->channel.Get() == center.get() ? edited.Get() : nullptr;
     if (wanted == marked.Get()) return;
     if (marked) {
-        ShowOriginMarker(*marked, hadOriginMarker);
+        marked->SetDisplayCentre(false);
         marked->SetDisplayEndPoint(false);
     }
     marked = wanted;
     if (marked) {
-        hadOriginMarker = marked->showOrigin;
-        ShowOriginMarker(*marked, true);
+        marked->SetDisplayCentre(true);
         marked->SetDisplayEndPoint(center->IsTerminalPart());
     }
     gRedrawPending = true;

@@ -59,7 +59,6 @@ class CJointTweak : public CFloatDirector {
     std::array<Sphere, 3> spheres;
     size_t selectedEntry = 0;  // stays when another part is edited, also one with fewer targets
     ObjectRef<actor> marked;   // shows its center and end
-    bool hadOriginMarker = false;
     CStdPopupPane* popup = nullptr;
     bool isFilling = false;
 };

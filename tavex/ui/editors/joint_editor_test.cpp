@@ -25,14 +25,15 @@ struct JointEditor : OpenProgram {
 };
 
 TEST_F(JointEditor, MarksTheCenterAndKeepsItsEntry) {
-    EXPECT_TRUE(Part("lForeArm")->showOrigin);
+    EXPECT_TRUE(Part("lForeArm")->showCentreMarker);
     EXPECT_FALSE(Part("lForeArm")->showEndMarker);
+    EXPECT_FALSE(Part("lForeArm")->showOrigin) << "a saved scene would keep it";
     gJointEditor->SetActor(Part("head"));
-    EXPECT_FALSE(Part("lForeArm")->showOrigin);
-    EXPECT_TRUE(Part("head")->showOrigin && Part("head")->showEndMarker);
+    EXPECT_FALSE(Part("lForeArm")->showCentreMarker);
+    EXPECT_TRUE(Part("head")->showCentreMarker && Part("head")->showEndMarker);
 
     Choose(3);
-    EXPECT_FALSE(Part("head")->showOrigin || Part("head")->showEndMarker);
+    EXPECT_FALSE(Part("head")->showCentreMarker || Part("head")->showEndMarker);
     gJointEditor->SetActor(document->FindActor("MAIN_CAMERA"));
     gJointEditor->SetActor(Part("lShin"));
     EXPECT_EQ(popup->Menu()->CurrentItem(), 3);
