@@ -453,6 +453,9 @@ TEST_F(Content, WhoIsPulledTooFarDownBows) {
     drag.Begin(head);
     for (int i = 0; i < 10; ++i) drag.Follow({0, -0.03f, 0.015f}, {1, 0, 0});
     EXPECT_LT(std::abs(EndOf(head).x), 0.03f) << "seen from the side, too";
+    for (int i = 0; i < 10; ++i) drag.Follow({0, 0, -0.007f}, {1, 0, 0});
+    for (const char* name : {"neck", "head"})
+        EXPECT_LT(studio.scene.FindActor(name)->rotationAngles.x, 36) << "and no neck breaks";
 }
 
 TEST_F(Content, AToeBendsOrTakesItsLegAlong) {

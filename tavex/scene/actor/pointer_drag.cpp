@@ -176,7 +176,8 @@ Chain::Chain(actor& held, actor& lowest, actor& top, const Vector3& sight)
             const bool isTwist = axis == rotations.order[0];
             const float share = (part == &held ? ShareOfHeld(held) : 1) * (isTwist ? kTwist : 1);
             const float give = part->IsLocked() ? 0 : Give(*channel) * share;
-            const float giveBeyond = isLimb && !channel->LimitsApply() ? std::min(give * 0.2f, kBeyondLimit) : 0;
+            const bool canStretch = isLimb && !isInMiddle;  // a neck would break
+            const float giveBeyond = canStretch && !channel->LimitsApply() ? std::min(give * 0.2f, kBeyondLimit) : 0;
             const float sides = channel->min + channel->max;
             const float bend = std::abs(sides) > kOneSided ? std::copysign(kBend, sides) : 0;
             joints.push_back({channel, part, axis, bend, size, true, true, isLimb ? &held : &carried});
