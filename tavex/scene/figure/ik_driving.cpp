@@ -383,11 +383,11 @@ template <typename Step>
 void figure::BakeAtKeyFrames(Step step) {
     CAnimController* controller = scene->animController.get();
     const int frameCount = controller->FrameCount();
-    std::vector<bool> isKeyed(size_t(std::max(frameCount, 1)));
+    std::set<int> frames = {0};
     const auto noteKeys = [&](const actor& object) {
         for (const CChannel* channel : object.channels)
             for (const KeyRecord& key : channel->track->Keys())
-                if (key.frame >= 0 && key.frame < frameCount) isKeyed[size_t(key.frame)] = true;
+                if (key.frame > 0 && key.frame < frameCount) frames.insert(key.frame);
     };
     for (const actor* part : actors) noteKeys(*part);
     for (const auto& chain : chains) {
@@ -398,8 +398,7 @@ void figure::BakeAtKeyFrames(Step step) {
     const ObjectRef<figure> current = scene->currentFigure;
     const float frame = controller->CurrentFrame();
     scene->currentFigure = this;
-    for (int at = 0; at < std::max(frameCount, 1); ++at) {
-        if (at > 0 && !isKeyed[size_t(at)]) continue;
+    for (const int at : frames) {
         if (at > 0 && !GoesOn(at, frameCount)) break;
         controller->SetCurrentFrame(float(at), false, false);
         step();
