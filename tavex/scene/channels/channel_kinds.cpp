@@ -114,8 +114,17 @@ bool CScaleChannel::Propagates() const {
            (typeCode >= kPropagatingScaleXChannel && typeCode <= kPropagatingScaleZChannel);
 }
 
+// What is worn grows with who wears it, and stays as much wider as it was.
 void CScaleChannel::SetValue(float value) {
+    const float before = GetValue();
     CChannel::SetValue(value > 0 ? value : kSmallestScale);
+    const float growth = GetValue() / before;
+    if (!owner || !owner->conformerCount || growth == 1) return;
+    for (CDependency* object : owner->dependents) {
+        actor* const worn = dynamic_cast<actor*>(object);
+        CChannel* const size = worn && worn->conformingTarget == owner ? worn->FindChannelById(channelId) : nullptr;
+        if (size) size->SetValue(size->GetValue() * growth);
+    }
 }
 
 // Value operations may mirror an actor, but not the children below it.
