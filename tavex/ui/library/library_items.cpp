@@ -268,7 +268,7 @@ class MaterialsOfOldFigure {
 void GrowLike(const figure& made, figure& old) {
     for (actor* part : old.actors) {
         actor* const other = made.PartNamed(BaseName(part->internalName));
-        for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId}) {
+        for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId, kTaperXId, kTaperYId, kTaperZId}) {
             CChannel *const own = part->FindChannelById(id), *const size = other ? other->FindChannelById(id) : nullptr;
             if (own && size) own->KeyAllWithValue(size->GetValue());
         }
