@@ -20,7 +20,6 @@
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/magnet.h"
-#include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
@@ -293,7 +292,6 @@ struct Dressing {
             FigureCentreBody(&worn);
             worn.ApplyCanonType(person.CanonTypeCommand());
         }
-        const KeptKeys size(worn);  // putting it on would restore it
         worn.ConformTo(&person);
     }
 
