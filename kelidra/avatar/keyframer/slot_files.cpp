@@ -83,8 +83,8 @@ void CKeyFramer::LoadGestureChosen(const std::string& path) {
     Slot& slot = slots[currentSlot];
     if (editor.dirty && !editor.editedPlayback.animation->tracks.empty()) LeaveSlot();
     // Whoever tries several comes back to the one before all of them.
-    Replaced replaced = slot.replaced.value_or(Replaced{slot.clearedPath.empty() ? slot.path : slot.clearedPath,
-                                                        slot.hasOwnFile, PlaybackOf(currentSlot)});
+    Replaced replaced = slot.replaced.value_or(
+        Replaced{slot.clearedPath.empty() ? slot.path : slot.clearedPath, slot.hasOwnFile, PlaybackOf(currentSlot)});
     if (!LoadSlotFile(currentSlot, ChangeExtension(path, "GsQ"))) return;
     slot.replaced = std::move(replaced);
     slot.hasOwnFile = host::EqualIgnoringCase(GetFileFolder(path), GestureFolder());
