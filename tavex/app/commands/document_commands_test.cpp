@@ -172,7 +172,7 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
     document->SetCurrentFigure(&wearer);
-    for (const int32_t height : {1152, 1149, int32_t(cmdUndo)}) {
+    for (const int32_t height : {1152, 1149, int32_t(cmdUndo), int32_t(cmdLockFigure), 1149}) {
         Do(height);
         const Matrix4 &worn = shirt.PartNamed("chest")->displayMatrix, &body = wearer.PartNamed("chest")->displayMatrix;
         for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(worn[k], body[k], 0.003f) << height << ", " << k;
