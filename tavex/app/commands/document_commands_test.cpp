@@ -179,6 +179,18 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     }
 }
 
+TEST_F(DocumentCommands, ClothesKeepTheirSizeWhenTheirWearerHangsOnSomebodySmall) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    Do(cmdHeight4);
+    document->ChangeParent(*wearer.root, document->currentFigure->PartNamed("hip"), false);
+    EXPECT_GT(wearer.root->FindChannelById(kScaleXId)->GetValue(), 1.5f);
+    EXPECT_NEAR(shirt.root->FindChannelById(kScaleXId)->GetValue(), 1, 1e-3f);
+}
+
 TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
     document->dirty = false;
     document->currentFigure->NotifyOwner(cmdSceneChanged);
