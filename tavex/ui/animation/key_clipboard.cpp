@@ -147,30 +147,47 @@ void TakeInterpolation(CChannel& channel, int frame, int32_t flags) {
 class ChainsAsCopied {
   public:
     ChainsAsCopied(const std::vector<Line>& lines, const KeyOwners& owners, const PointerListOf<actor>& actors) {
-        for (const actor* part : actors) {
-            const inkyChain* const chain = part->figure && part->IsChainGoal() ? part->goalOfChain : nullptr;
-            if (!chain) continue;
+        for (actor* part : actors) {
+            if (!part->figure) continue;
+            inkyChain* const chain = part->IsChainGoal() ? part->goalOfChain.Get() : nullptr;
             bool hasKeys = false, wasHeld = false;
             for (const Line& line : lines) {
                 if (!owners.Match(line, *part)) continue;
                 const CChannel* const channel = FindParameter(*part, line.parameter);
                 hasKeys = true;
-                wasHeld |= channel && channel->channelId >= kTranslateXId && channel->channelId <= kTranslateZId;
+                wasHeld |= channel && channel->channelId >= kTranslateXId && channel->channelId <= kTranslateZId &&
+                           (chain || channel->IsHidden());
             }
-            if (hasKeys && wasHeld != chain->IsOn()) switched.push_back(part->goalOfChain);
+            if (chain && hasKeys && wasHeld != chain->IsOn()) switched.push_back(chain);
+            if (!chain && wasHeld) Lend(*part);
         }
         Switch();
     }
-    ~ChainsAsCopied() { Switch(); }
+    ~ChainsAsCopied() {
+        Switch();
+        for (inkyChain* chain : lent) chain->Goal()->figure->DeleteInkyChain(chain);
+    }
 
   private:
+    // A limb without a chain of its own gets one for as long.
+    void Lend(actor& goal) {
+        actor *const lower = goal.parent, *const upper = lower ? lower->parent.Get() : nullptr;
+        figure& person = *goal.figure;
+        for (const actor* part : {lower, upper})
+            if (!part || part->figure != &person || part == person.root || part->linkOfChain || part->goalOfChain)
+                return;
+        inkyChain* const chain = person.ChainAt(person.NewInkyChain());
+        for (actor* part : {upper, lower, &goal}) person.AddToChain(chain, part, part == &goal);
+        lent.push_back(chain);
+        switched.push_back(chain);
+    }
     void Switch() {
         for (inkyChain* chain : switched) {
             figure& person = *chain->Goal()->figure;
             chain->IsOn() ? person.BakeChain(chain, false) : person.BakeChainFromOff(chain, false);
         }
     }
-    std::vector<inkyChain*> switched;
+    std::vector<inkyChain*> switched, lent;
 };
 
 void PasteLine(CChannel& channel, const Line& line, int startFrame) {
