@@ -293,7 +293,7 @@ TEST_F(Library, AnotherFigureKeepsThePoseOfItsChains) {
 
 TEST_F(Library, AFigureThatCannotHoldItsFeetKeepsThemOnItsLegs) {
     while (!Person().chains.empty()) Person().DeleteInkyChain(Person().chains.back().get());
-    ASSERT_TRUE(Person().WriteFigureFile("Plain", "People"));
+    ASSERT_TRUE(Person().WriteFigureFile("Plain.cr2", "People"));
     const auto change = [this](const char* name) {
         host::HostScript("wait\nkey return\nwait\nkey return");
         Apply(LibraryKind::Figure, "People", name);
