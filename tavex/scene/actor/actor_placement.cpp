@@ -8,6 +8,7 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -133,6 +134,8 @@ bool actor::ForEachChannel32() {
 // At every frame where one channel has a key all of them get one, first with their present values: then changing one
 // frame leaves the others alone.
 void actor::KeepWorldUnder(actor* newParent) {
+    Unlocked values;
+    values.Add(*this);
     // A camera that follows a part of a figure counts from its joint, not from its axes.
     auto* const view = dynamic_cast<camera*>(this);
     const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);

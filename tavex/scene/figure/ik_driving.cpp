@@ -10,6 +10,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -92,26 +93,6 @@ void ForEachPart(const inkyChain& chain, Visit visit) {
     for (int i = 0; i < chain.LinkCount(); ++i) visit(*chain.LinkActor(i));
     if (chain.Goal()) visit(*chain.Goal());
 }
-
-// What is locked keeps its pose. For that it needs other values when its chain is switched.
-class Unlocked {
-  public:
-    Unlocked(figure& person, const inkyChain& chain) {
-        const Restoring wholeFigure(person.flags, person.flags & ~kFigureLocked);
-        ForEachPart(chain, [this](actor& part) {
-            if (!part.IsLocked()) return;
-            part.SetLocked(false);
-            locked.push_back(&part);
-        });
-    }
-    Unlocked(const Unlocked&) = delete;
-    ~Unlocked() {
-        for (actor* part : locked) part->SetLocked(true);
-    }
-
-  private:
-    std::vector<actor*> locked;
-};
 
 // Baking sets keys wherever the figure has some. In a limb that stands still they would say nothing, but hold it there
 // when it is posed later.
@@ -446,7 +427,8 @@ void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
 void figure::BakeChain(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || !chain->IsOn()) return;
 
-    const Unlocked parts(*this, *chain);
+    Unlocked parts;
+    ForEachPart(*chain, [&](actor& part) { parts.Add(part); });
     const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;
@@ -473,7 +455,8 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
 void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || chain->IsOn()) return;
 
-    const Unlocked parts(*this, *chain);
+    Unlocked parts;
+    ForEachPart(*chain, [&](actor& part) { parts.Add(part); });
     const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;
