@@ -407,7 +407,10 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     }
 
     // The links of an IK chain turn as if its goal hung on them; then it goes to where they end.
-    if (links && restPose.empty()) links->KeepPose();
+    if (links && restPose.empty()) {
+        direction.Begin(*part, *part->nonInkyParent);
+        links->KeepPose();
+    }
     actor& held = links ? *part->nonInkyParent : *part;
     const Restoring end(held.endPoint, links ? part->origin : part->endPoint);
     actor* top = links ? links->LinkActor(0) : part.Get();
@@ -457,6 +460,9 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
         if (!isThere) trail.push_back({next, chain.Pose()});
     }
     shownPose = chain.Pose();
-    if (links) links->PutGoalAtEnd();
+    if (links) {
+        links->PutGoalAtEnd();
+        direction.Follow();
+    }
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }
