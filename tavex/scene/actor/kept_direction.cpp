@@ -32,12 +32,7 @@ void KeptDirection::Begin(actor& goal, actor& link) {
     }
 }
 
-void KeptDirection::Follow() const {
-    if (!part || !limb) return;
-    const Restoring raw(part->scene->rawValues, true);
-    for (const auto& [channel, value] : rest)
-        if (channel && channel->GetValue() != value) channel->SetValue(value);
-
+Matrix4 KeptDirection::Turn() const {
     const Matrix4 turn = AffineProduct(fromLimb, limb->worldMatrix);  // of the limb since the drag began
     Vector3 about;
     float along = -1;
@@ -57,8 +52,16 @@ void KeptDirection::Follow() const {
         isKept &= given == wanted;
         bend += axis.way * given;
     }
-    if (isKept) return;
+    if (isKept) return {};
     Matrix4 bent;
     MatrixRotationAboutAxis(Normalized(bend), Length(bend), bent);
-    part->TurnInWorld(AffineProduct(bent, turn), false);
+    return AffineProduct(bent, turn);
+}
+
+void KeptDirection::Follow() const {
+    const Restoring raw(part->scene->rawValues, true);
+    for (const auto& [channel, value] : rest)
+        if (channel && channel->GetValue() != value) channel->SetValue(value);
+    part->UpdateTransforms();  // or the dials would count from where it was before
+    if (const Matrix4 turn = Turn(); turn != Matrix4{}) part->TurnInWorld(turn, false);
 }

@@ -14,7 +14,8 @@ class CChannel;
 class KeptDirection {
   public:
     void Begin(actor& goal, actor& link);  // what it would hang on without the chain
-    void Follow() const;                   // to where the link is now
+    Matrix4 Turn() const;                  // in the world, since then, for where the link is now
+    void Follow() const;                   // turns it so
 
   private:
     struct Axis {

@@ -40,6 +40,7 @@ constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
+constexpr float kAtStart = 0.01f;      // strides from there
 constexpr float kStridesNear = 2;      // to where the pointer has been
 constexpr size_t kStridesAway = 4;     // that it has gone on since
 constexpr float kBackwards = -0.7f;    // cosine between its way and that from then
@@ -391,6 +392,7 @@ void PointerDrag::TakeLimbEnd(const Vector3& sight) {
 // Several poses may bring the end to one place. Who goes back the way that he came, or to where he began, finds the
 // pose from then; who only crosses his way goes on.
 bool PointerDrag::ComesBackTo(const Vector3& next, float stride) {
+    if (trail.size() > 1 && Length(trail[0].place - next) < kAtStart * stride) return trail.resize(1), true;
     const Vector3 way = Normalized(next - trail.back().place);
     for (size_t i = 0; i + kStridesAway < trail.size(); ++i) {
         if (Length(trail[i].place - next) > kStridesNear * stride) continue;
@@ -437,7 +439,7 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     const auto step = [&](const Vector3& end) {
         const float farthest = kMostMotion * Length(end - trail.back().place);
         if (isCarried) {
-            const Vector3 joint = end + toJoint;
+            const Vector3 joint = end + (links ? MatrixTransformDirection(toJoint, direction.Turn()) : toJoint);
             chain.Bring(joint, farthest);
             if (links) return;
             const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - joint);
