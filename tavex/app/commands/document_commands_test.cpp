@@ -212,6 +212,7 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
         SetValue("lThigh", kRotateYId, 8);
         SetValue("rThigh", kRotateYId, 4);
         SetValue("chest", kRotateYId, 20);
+        SetValue("hip", kTranslateXId, 0.1f);
     };
     const struct {
         const char* what;
@@ -225,6 +226,7 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
         {"right to left", cmdRightToLeft, turned("lThigh"), -4},
         {"swap arms", cmdSwapArms, turned("rShldr"), -10},
         {"swap sides", cmdSwapSides, turned("chest"), -20},
+        {"swap sides of who leans", cmdSwapSides, [&] { return Value("hip", kTranslateXId); }, -0.1f},
         {"straighten", cmdStraightenTorso, turned("chest"), 0},
         {"restore the element", cmdRestoreActor, turned("chest"), 0},
         {"restore the figure", cmdRestoreFigure, turned("lShldr"), 0},

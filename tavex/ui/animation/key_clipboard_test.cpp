@@ -97,6 +97,22 @@ TEST_F(KeyClipboard, ArmsThatAreHeldTakeTheKeysOfFreeOnes) {
     EXPECT_TRUE(arm->IsOn());
 }
 
+TEST_F(KeyClipboard, AFootThatIsHeldTakesItsOwnTurnAlone) {
+    document->animController->SetFrameCount(30, false, false);
+    CChannel* const turn = Part("lFoot")->FindChannelById(kRotateXId);
+    KeyAt(turn, 9, 20);
+    KeyAt(Part("hip")->FindChannelById(kTranslateYId), 29, -0.08f);
+    std::string copied;
+    gKeyClipboard.CopyActorKeys(Part("lFoot"), 9, 9, copied);
+    PointerListOf<actor> foot;
+    foot.Append(Part("lFoot"));
+    gKeyClipboard.pasteStartFrame = 19;
+    CStringScanner text(copied.c_str());
+    gKeyClipboard.PasteIntoActors(foot, text);
+    EXPECT_NEAR(turn->ValueAtFrame(19), 20, 1e-3f);
+    EXPECT_EQ(turn->track->KeyCount(), 3);
+}
+
 TEST_F(KeyClipboard, APlaceForOneTakesItsOwnKeysOfSeveral) {
     PointerListOf<actor> shoulder;
     shoulder.Append(Part("lShldr"));

@@ -263,6 +263,17 @@ class MaterialsOfOldFigure {
     std::vector<MaterialRecord> records;
 };
 
+// What the old figure wears follows it to the sizes of the new one.
+void GrowLike(const figure& made, figure& old) {
+    for (actor* part : old.actors) {
+        actor* const other = made.PartNamed(BaseName(part->internalName));
+        for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId, kTaperXId, kTaperYId, kTaperZId}) {
+            CChannel *const own = part->FindChannelById(id), *const size = other ? other->FindChannelById(id) : nullptr;
+            if (own && size) own->KeyAllWithValue(size->GetValue());
+        }
+    }
+}
+
 // Who wore the old figure wears the new one, which wears what the old one wore.
 struct Dressing {
     explicit Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)) {
@@ -312,8 +323,9 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     figure* const old = document.currentFigure;
     const std::optional<KeptGeometry> kept = document.AskFigureSaveOptions(*old);
     if (!kept) return false;
-    const std::optional<bool> keepsScales = AskKeepScales(&document);
-    if (!keepsScales) return false;
+    const std::optional<bool> answer = AskKeepScales(&document);
+    if (!answer) return false;
+    const bool keepsScales = *answer || WearerOf(old) != old;  // what is worn has to fit
 
     document.DoCommand(cmdWatchCursor);
     document.ForgetUndo();
@@ -338,7 +350,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
         const bool isSaved =
             old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true}) &&
-            (!*keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
+            (!keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
 
         const int32_t counter = document.figureCounter;
         const std::unordered_set<figure*> before(document.figures.begin(), document.figures.end());
@@ -352,6 +364,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             MaterialsOfOldFigure materials(*old);
             materials.LeaveOutThoseOf(*made);
             HangInPlaceOf(*old, *made);
+            if (!keepsScales) GrowLike(*made, *old);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
             document.figureCounter = counter;
@@ -360,8 +373,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             if (kept->props && hadHair)
                 if (actor* own = FindHair(*made)) document.Remove(own);
             // The goals of chains that are on fit a figure of the same size only, or what holds them.
-            SwitchChains(*made, state, !*keepsScales && heads != made->canonType);
-            if (*keepsScales) {
+            SwitchChains(*made, state, !keepsScales && heads != made->canonType);
+            if (keepsScales) {
                 made->ReadScaleFile(scales.c_str(), nullptr);
                 made->NoteCanonType(height);
             }

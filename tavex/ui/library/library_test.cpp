@@ -506,10 +506,18 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     figure& man = Person();
     EXPECT_EQ(WearerOf(&shirt), &man);
     EXPECT_EQ(shirt.canonType, 8);
+    SetValue("BODY", kScaleId, 1.2f);
     document->SetCurrentFigure(&shirt);
+    EXPECT_NEAR(Value("BODY", kScaleId), 1.2f, 1e-4f);
     change("Clothes", "Tall Man's Shirt");
     EXPECT_NE(&Person(), &man);
     EXPECT_EQ(WearerOf(&Person()), &man);
+    EXPECT_NEAR(Value("BODY", kScaleId), 1.2f, 1e-4f) << "the new shirt fits whom the dials made taller";
+    figure& newShirt = Person();
+    document->SetCurrentFigure(&man);
+    change("People", "Tall Figure");
+    document->SetCurrentFigure(&newShirt);
+    EXPECT_NEAR(Value("BODY", kScaleId), 1, 1e-4f);
 }
 
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {

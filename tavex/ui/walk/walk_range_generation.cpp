@@ -12,7 +12,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/figure/held_limbs.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
 #include "tavex/ui/walk/walk_run.h"
@@ -95,7 +95,7 @@ bool CWalkGenerator::Generate() {
     if (!walker || !walker->root) return false;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
     SwitchLegsOn();
-    std::optional<HeldLimbs> arms(std::in_place, *walker, SwingingArms(*walker));
+    std::optional<SwitchedLimbs> arms(std::in_place, *walker, SwingingArms(*walker));
     const bool isDone = CanWalk() && KeyRange();
     arms.reset();
     for (size_t side = 0; side < 2; ++side) {
