@@ -309,6 +309,15 @@ void SwitchChains(figure& person, const FigureState& state, bool onlyHeld = fals
     }
 }
 
+// A limb that the new figure cannot hold goes over by the angles of its joints: the place where the old one held its
+// hand or foot would tear it off.
+bool FreeLimbsWithoutChain(figure& old, figure& made) {
+    const size_t count = old.chains.size();
+    for (size_t i = count; i-- > 0;)
+        if (!made.FindInkyChain(old.chains[i]->internalName)) old.DeleteInkyChain(old.chains[i].get());
+    return old.chains.size() < count;
+}
+
 // With the pose came the height at which the body of another size stood.
 void StandAt(figure& person, float ground) {
     person.scene->UpdateAndSolve();
@@ -348,9 +357,11 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         const uint32_t taken = kMovedMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
+        const auto savePose = [&] {
+            return old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true});
+        };
         const bool isSaved =
-            old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true}) &&
-            (!keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
+            savePose() && (!keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
 
         const int32_t counter = document.figureCounter;
         const std::unordered_set<figure*> before(document.figures.begin(), document.figures.end());
@@ -359,6 +370,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         }
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
+            if (FreeLimbsWithoutChain(*old, *made)) savePose();
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
             MaterialsOfOldFigure materials(*old);
@@ -387,6 +399,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             MoveToJoints(*made, state, own, kept->customParts);
             materials.PutOn(*made);
             SwitchChains(*made, state);
+            if (state.chains.empty()) made->SwitchLegChainsOn();  // as in any new figure
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);
             document.SetGenitalsOn(gPreferences.genitalsOn);
