@@ -136,6 +136,24 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     EXPECT_NEAR(after.z - before.z, 0.46f, 0.05f);
 }
 
+// Both hang on the waist, and no slit opens between them.
+TEST(FigureBuilder, TheHalvesOfASkirtStayTogether) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    for (const auto& [name, top] : {std::pair("waist", 0.6f), {"left", 0.5f}, {"right", 0.5f}}) {
+        props.push_back(test.NewActor(name, props.empty() ? test.root : props[0], kPropType));
+        props.back()->CreateTransformChannels();
+        props.back()->SetGeometry(NewTube({0, top, 0}, {0, top - 0.1f, 0}, 0.1f));
+    }
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    const actor* right = made.scene.currentFigure->PartNamed("right");
+    EXPECT_EQ(std::ranges::count(right->weldedActors, made.scene.currentFigure->PartNamed("left"),
+                                 [](const ObjectRef<actor>& other) { return other.Get(); }),
+              1);
+}
+
 TEST(FigureBuilder, AHeadEndsAboveItsEyes) {
     std::vector<FigurePart> parts(4);
     for (FigurePart& part : parts) part.order = {'y', 'z', 'x'};
@@ -343,6 +361,26 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     sheet.Save("figure_of_hierarchy");
     // The boxes of thighs and feet end a little beside their joints.
     for (size_t i = 0; i < joints[0].size(); ++i) EXPECT_LT(Length(joints[0][i] - joints[1][i]), 0.07f) << i;
+
+    // The foot stands across the shin, which stays whole at the knee whatever the foot does.
+    actor *const shin = view.Part("lShin"), *const foot = view.Part("lFoot");
+    const auto skin = [&] {
+        view.scene.UpdateAndSolve();
+        std::vector<Vector3> vertices(shin->geometry->Vertices().begin(), shin->geometry->Vertices().end());
+        shin->DeformByChannels(vertices.data(), int(vertices.size()));
+        return vertices;
+    };
+    const std::vector<Vector3> before = skin();
+    for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) foot->FindChannelById(turn)->SetValue(30);
+    foot->FindChannelById(kScaleZId)->SetValue(2);
+    const std::vector<Vector3> after = skin();
+    float ankleMoves = 0, kneeMoves = 0;
+    for (size_t i = 0; i < before.size(); ++i) {
+        float& farthest = before[i].y > shin->origin.y - 0.08f ? kneeMoves : ankleMoves;
+        farthest = std::max(farthest, Length(after[i] - before[i]));
+    }
+    EXPECT_LT(kneeMoves, 1e-4f);
+    EXPECT_GT(ankleMoves, 1e-3f);
 }
 
 }  // namespace

@@ -172,11 +172,23 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
     document->SetCurrentFigure(&wearer);
-    for (const int32_t height : {1152, 1149, int32_t(cmdUndo)}) {
+    for (const int32_t height : {1152, 1149, int32_t(cmdUndo), int32_t(cmdLockFigure), 1149}) {
         Do(height);
         const Matrix4 &worn = shirt.PartNamed("chest")->displayMatrix, &body = wearer.PartNamed("chest")->displayMatrix;
         for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(worn[k], body[k], 0.003f) << height << ", " << k;
     }
+}
+
+TEST_F(DocumentCommands, ClothesKeepTheirSizeWhenTheirWearerHangsOnSomebodySmall) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    Do(cmdHeight4);
+    document->ChangeParent(*wearer.root, document->currentFigure->PartNamed("hip"), false);
+    EXPECT_GT(wearer.root->FindChannelById(kScaleXId)->GetValue(), 1.5f);
+    EXPECT_NEAR(shirt.root->FindChannelById(kScaleXId)->GetValue(), 1, 1e-3f);
 }
 
 TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
@@ -271,6 +283,26 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
             EXPECT_NEAR(lowest(), ground, 0.001f) << height << ", restored by " << restore << ": it sank in";
         }
     }
+}
+
+TEST_F(DocumentCommands, FeetOfWhoBendsTheKneesAreRestoredOnTheGround) {
+    const auto isBentOnTheGround = [&](float forward) {
+        document->UpdateAndSolve();
+        const Vector3 foot = MatrixTransformPoint(Part("lFoot")->origin, Part("lFoot")->displayMatrix);
+        return Length(foot - Part("lFoot")->origin - Vector3{0, 0, forward}) < 0.001f;
+    };
+    SetValue("hip", kTranslateYId, -0.08f);
+    SetValue("lFoot", kTranslateZId, 0.08f);
+    ASSERT_TRUE(isBentOnTheGround(0.08f));
+    document->SelectActor(Part("lFoot"), false);
+    Do(cmdRestoreActor);
+    EXPECT_TRUE(isBentOnTheGround(0));
+
+    SetValue("lFoot", kTranslateZId, 0.08f);
+    Do(cmdFigureFromKeys);
+    SetValue("lFoot", kTranslateZId, 0);
+    Do(cmdRestoreFigure);
+    EXPECT_TRUE(isBentOnTheGround(0.08f)) << "as it was stored";
 }
 
 TEST_F(DocumentCommands, AFigureHasOneHeightForTheWholeAnimation) {

@@ -209,7 +209,8 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
         }
     }
     if (setScale) {
-        float common = 1;  // of the axes that have no dial of their own, as with waves
+        const Restoring worn(conformerCount, 0);  // clothes follow a change of size, which this is not
+        float common = 1;                         // of the axes that have no dial of their own, as with waves
         for (int axis = 0; axis < 3; ++axis)
             if (!FindChannelById(kScaleXId + axis)) common = scale[axis];
         for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis] / common);

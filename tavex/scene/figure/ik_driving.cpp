@@ -224,6 +224,16 @@ void figure::MakeGoal(inkyChain* chain, actor* part) {
 }
 
 void figure::ReleaseGoal(inkyChain* chain, actor* part) {
+    // Where the chain held it counted nothing while that was off, and would tear it away now.
+    if (!chain->IsOn() && part->parent != part->inkyParent) {
+        for (int axis = 0; axis < 3; ++axis) {
+            CChannel* const channel = part->FindChannelById(kTranslateXId + axis);
+            if (!channel) continue;
+            for (int i = 0; i < channel->track->KeyCount(); ++i) channel->track->KeyAt(i)->value = 0;
+            channel->InvalidateSpline();
+        }
+        part->Invalidate();
+    }
     if (chain->IsOn() && HangsUnderRoot(part) && part->nonInkyParent) part->SetParent(part->nonInkyParent, true);
     part->nonInkyParent = part->inkyParent = nullptr;
     part->goalOfChain = nullptr;
@@ -295,6 +305,7 @@ void figure::DeleteInkyChain(inkyChain* chain) {
     const auto place = std::find_if(chains.begin(), chains.end(), [&](auto& own) { return own.get() == chain; });
     if (place == chains.end()) return;
 
+    BakeChain(chain, false);
     // What points to the chain forgets it by itself.
     if (actor* goal = chain->Goal()) ReleaseGoal(chain, goal);
     chains.erase(place);

@@ -145,19 +145,46 @@ void TakeInterpolation(CChannel& channel, int frame, int32_t flags) {
     channel.track->SetKeyFlagsAtFrame(frame, flags);
 }
 
+// Limbs of figures without chains have one while they take the keys of a hand or foot that was held.
+class LentChains {
+  public:
+    LentChains() = default;
+    LentChains(const LentChains&) = delete;
+    ~LentChains() {
+        for (inkyChain* chain : chains) chain->Goal()->figure->DeleteInkyChain(chain);
+    }
+    inkyChain* LendTo(actor& goal) {
+        actor *const lower = goal.parent, *const upper = lower ? lower->parent.Get() : nullptr;
+        figure& person = *goal.figure;
+        for (const actor* part : {lower, upper})
+            if (!part || part->figure != &person || part == person.root || part->linkOfChain || part->goalOfChain)
+                return nullptr;
+        inkyChain* const chain = person.ChainAt(person.NewInkyChain());
+        for (actor* part : {upper, lower, &goal}) person.AddToChain(chain, part, part == &goal);
+        chains.push_back(chain);
+        return chain;
+    }
+
+  private:
+    std::vector<inkyChain*> chains;
+};
+
 // A hand or foot that inverse kinematics holds has other keys than one that is free. While it takes keys of the other
 // kind, it is as that was which they come from.
 std::list<SwitchedLimbs> LimbsAsCopied(const std::vector<Line>& lines, const KeyOwners& owners,
-                                       const PointerListOf<actor>& actors) {
+                                       const PointerListOf<actor>& actors, LentChains& lent) {
     std::map<figure*, std::vector<inkyChain*>> others;
-    for (const actor* part : actors) {
-        inkyChain* const chain = part->figure ? part->goalOfChain.Get() : nullptr;
-        const auto isOfOtherKind = [&](const Line& line) {
-            const auto source = gKeyClipboard.wasHeld.find(line.actor);
-            return owners.Match(line, *part) && source != gKeyClipboard.wasHeld.end() &&
-                   source->second != chain->IsOn();
+    for (actor* part : actors) {
+        if (!part->figure) continue;
+        const auto comesFrom = [&](bool held) {
+            return std::ranges::any_of(lines, [&](const Line& line) {
+                const auto source = gKeyClipboard.wasHeld.find(line.actor);
+                return owners.Match(line, *part) && source != gKeyClipboard.wasHeld.end() && source->second == held;
+            });
         };
-        if (chain && std::ranges::any_of(lines, isOfOtherKind)) others[part->figure].push_back(chain);
+        inkyChain* chain = part->goalOfChain;
+        if (!chain && comesFrom(true)) chain = lent.LendTo(*part);
+        if (chain && comesFrom(!chain->IsOn())) others[part->figure].push_back(chain);
     }
     std::list<SwitchedLimbs> limbs;
     for (const auto& [person, chains] : others) limbs.emplace_back(*person, chains);
@@ -222,7 +249,8 @@ void CKeyClipboard::PasteIntoActors(const PointerListOf<actor>& actors, CStringS
     if (actors.GetCount() == 0) return;
     const std::vector<Line> lines = ReadLines(text);
     const KeyOwners owners(lines, actors, actors.GetCount() == 1 && AreOfOneActor(lines));
-    const std::list<SwitchedLimbs> limbs = LimbsAsCopied(lines, owners, actors);
+    LentChains lent;
+    const std::list<SwitchedLimbs> limbs = LimbsAsCopied(lines, owners, actors, lent);
     for (const Line& line : lines) {
         for (const actor* object : actors) {
             if (!owners.Match(line, *object)) continue;

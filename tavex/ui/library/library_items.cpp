@@ -309,6 +309,39 @@ void SwitchChains(figure& person, const FigureState& state, bool onlyHeld = fals
     }
 }
 
+// A limb that the new figure cannot hold goes over by the angles of its joints: the place where the old one held its
+// hand or foot would tear it off.
+bool FreeLimbsWithoutChain(figure& old, figure& made) {
+    const size_t count = old.chains.size();
+    for (size_t i = count; i-- > 0;)
+        if (!made.FindInkyChain(old.chains[i]->internalName)) old.DeleteInkyChain(old.chains[i].get());
+    return old.chains.size() < count;
+}
+
+// Limbs that only the new figure can hold take the angles of the pose, too, and are held afterwards as in any new
+// figure.
+class HeldAfterwards {
+  public:
+    HeldAfterwards(figure& made, const FigureState& state) : made(made) {
+        const auto isKnown = [&](std::string_view name) {
+            return std::ranges::count(state.chains, name, &std::pair<std::string, bool>::first) > 0;
+        };
+        hasNewLegs = !isKnown("leftLeg");
+        for (const auto& chain : made.chains)
+            if (chain->IsOn() && !isKnown(chain->internalName)) chains.push_back(chain.get());
+        for (inkyChain* chain : chains) made.BakeChain(chain, false);
+    }
+    void SwitchOn() {
+        for (inkyChain* chain : chains) made.BakeChainFromOff(chain, false);
+        if (hasNewLegs) made.SwitchLegChainsOn();
+    }
+
+  private:
+    figure& made;
+    std::vector<inkyChain*> chains;
+    bool hasNewLegs;
+};
+
 // With the pose came the height at which the body of another size stood.
 void StandAt(figure& person, float ground) {
     person.scene->UpdateAndSolve();
@@ -348,9 +381,11 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         const uint32_t taken = kMovedMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
+        const auto savePose = [&] {
+            return old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true});
+        };
         const bool isSaved =
-            old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true}) &&
-            (!keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
+            savePose() && (!keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
 
         const int32_t counter = document.figureCounter;
         const std::unordered_set<figure*> before(document.figures.begin(), document.figures.end());
@@ -359,6 +394,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         }
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
+            if (FreeLimbsWithoutChain(*old, *made)) savePose();
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
             MaterialsOfOldFigure materials(*old);
@@ -372,6 +408,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             TakeOver(*made, state);
             if (kept->props && hadHair)
                 if (actor* own = FindHair(*made)) document.Remove(own);
+            HeldAfterwards ownLimbs(*made, state);
             // The goals of chains that are on fit a figure of the same size only, or what holds them.
             SwitchChains(*made, state, !keepsScales && heads != made->canonType);
             if (keepsScales) {
@@ -387,6 +424,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             MoveToJoints(*made, state, own, kept->customParts);
             materials.PutOn(*made);
             SwitchChains(*made, state);
+            ownLimbs.SwitchOn();
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);
             document.SetGenitalsOn(gPreferences.genitalsOn);
