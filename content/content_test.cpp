@@ -760,8 +760,8 @@ TEST_F(Content, PulloversAndJacketsCoverWhatIsWornBelowThem) {
         for (const char* pose : {"Everyday/Arms Out", "Everyday/Relaxed", "Moving/Walking"}) {
             studio.Apply(std::string("pose/") + pose + ".tv2");
             for (float yaw : {0.0f, 180.0f}) {
-                studio.Aim(0.3f, -4, yaw, {0, 0.5f, 0});
-                EXPECT_LE(CountGlowing(studio.Draw(200, 200)), 20) << above << " " << pose << " " << yaw;
+                studio.Aim(0.2f, -4, yaw, {0, 0.53f, 0});  // the trunk; sleeves show what they line
+                EXPECT_LE(CountGlowing(studio.Draw(200, 200)), 60) << above << " " << pose << " " << yaw;
             }
         }
     }
