@@ -10,7 +10,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/figure/held_limbs.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/lookups.h"
@@ -136,8 +136,8 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
     KeyAllAtCurrentFrame();
     {
-        const std::optional<HeldLimbs> limbs =
-            options.bakeIK ? std::optional<HeldLimbs>(std::in_place, *this) : std::nullopt;
+        const std::optional<SwitchedLimbs> limbs =
+            options.bakeIK ? std::optional<SwitchedLimbs>(std::in_place, *this) : std::nullopt;
         gThighLength = 0;
         ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
     }

@@ -73,13 +73,14 @@ void TakeOrderFromOwnAxes(FigurePart& part, const BoundingBox& box, const Matrix
     std::iter_swap(part.order.begin(), std::ranges::find(part.order, "xyz"[first]));
 }
 
-// Around the joint, against the axes in which a bend about one of them is measured.
-std::array<float, 4> BendAngles(const Vector3& bone, int axis) {
-    const double direction = axis == 0   ? std::atan2(bone.y, -bone.z)
-                             : axis == 1 ? std::atan2(bone.z, bone.x)
-                                         : std::atan2(bone.y, bone.x);
-    std::array<float, 4> angles = {135, 45, -45, -135};
-    for (float& angle : angles) angle = float(std::fmod(angle + RadiansToDegrees(direction) + 720, 360));
+// Around the joint, against the axes in which a bend about one of them is measured: nothing around the side where the
+// parent lies, and full so far to both sides of the opposite one.
+std::array<float, 4> BendAngles(const Vector3& parentSide, float full, int axis) {
+    const double direction = axis == 0   ? std::atan2(parentSide.y, -parentSide.z)
+                             : axis == 1 ? std::atan2(parentSide.z, parentSide.x)
+                                         : std::atan2(parentSide.y, parentSide.x);
+    std::array<float, 4> angles = {315, 180 + full, 180 - full, 45};
+    for (float& angle : angles) angle = float(std::fmod(angle + RadiansToDegrees(direction) + 360, 360));
     return angles;
 }
 
@@ -104,6 +105,7 @@ void TakeZones(FigurePart& part, const actor& worn, const Vector3& offset) {
         }
     };
     if (!worn.parent) return;
+    part.reachOnParent.reset();
     take(*worn.parent, worn);
     take(worn, *worn.parent);
 }
@@ -183,6 +185,28 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         if (child != parts.rend()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;
     }
 
+    // A foot stands across the end of the shin, whose skin lies beside the bone of the foot and not behind it. Only
+    // what is near the ankle follows the foot. Returns the way to the shin, or nothing where a part goes on from its
+    // parent.
+    const auto parentAcross = [&](size_t i) -> Vector3 {
+        FigurePart& part = parts[i];
+        if (part.parent < 0) return {};
+        const size_t above = size_t(part.parent), axis = TwistAxis(parts[above]);
+        Vector3 end = sideOf(above, -1), start = sideOf(above, 1);
+        if (part.joint[axis] > parts[above].centre[axis]) std::swap(end, start);
+        Vector3 way;
+        way[axis] = start[axis] > end[axis] ? 1 : -1;
+        if (axis == TwistAxis(part) || (part.joint[axis] - end[axis]) * way[axis] > 0) return {};
+
+        const float length = Length(start - end), all = Length(boxes[above].maximum - boxes[above].minimum);
+        const float thickness = std::sqrt(std::max(all * all - length * length, 0.0f)) / 2;
+        const auto within = [&](float radius) { return FigurePart::Zone{end, {radius, radius, radius}}; };
+        part.reachOnParent = {within(thickness), within(thickness + length / 4)};
+        const auto [low, high] = std::minmax(part.centre[axis], end[axis]);
+        part.scaleChange = {int(axis), low, high, true};
+        return way;
+    };
+
     for (size_t i = 0; i < parts.size(); ++i) {
         constexpr float kStub = 0.1f;
         FigurePart& part = parts[i];
@@ -200,8 +224,12 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         part.twistEnd = part.end[axis];
         Vector3 bone;
         bone[axis] = part.twistEnd >= part.twistStart ? 1 : -1;
-        for (size_t bend = 0; bend < 3; ++bend)
-            if (bend != axis) part.bendAngles[bend] = BendAngles(bone, int(bend));
+        const Vector3 across = parentAcross(i);
+        for (size_t bend = 0; bend < 3; ++bend) {
+            if (bend == axis) continue;
+            const bool isBeside = across != Vector3{} && across[bend] == 0;
+            part.bendAngles[bend] = isBeside ? BendAngles(across, 90, int(bend)) : BendAngles(-bone, 45, int(bend));
+        }
     }
 }
 
@@ -308,6 +336,11 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         const GeomMesh *mesh = actors[i]->geometry, *above = parent < 0 ? nullptr : actors[size_t(parent)]->geometry;
         if (mesh && above && ShareSeam(*mesh, *above))
             figure.parts[i].bends = figure.parts[size_t(parent)].bends = true;
+        // Both halves of a skirt hang on the hip.
+        for (size_t k = 0; k < i; ++k)
+            if (parent >= 0 && figure.parts[k].parent == parent && mesh && actors[k]->geometry &&
+                ShareSeam(*mesh, *actors[k]->geometry))
+                figure.welds.push_back({int(i), int(k)});
     }
     PlaceJoints(figure.parts, std::move(boxes), std::move(places));
     if (const CUniverse* scene = actors[0]->scene)

@@ -134,6 +134,38 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     const Vector3 after = MatrixTransformPoint(foot->origin, foot->displayMatrix);
     EXPECT_NEAR(after.y, 0.5f, 0.03f);
     EXPECT_NEAR(after.z - before.z, 0.46f, 0.05f);
+
+    // The foot stands across the shin, which stays whole at the knee whatever the foot does.
+    for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) foot->FindChannelById(turn)->SetValue(30);
+    foot->FindChannelById(kScaleZId)->SetValue(2);
+    made.scene.UpdateAndSolve();
+    actor* const shin = figure->PartNamed("lShin");
+    const std::vector<Vector3> skin(shin->geometry->Vertices().begin(), shin->geometry->Vertices().end());
+    std::vector<Vector3> moved = skin;
+    shin->DeformByChannels(moved.data(), int(moved.size()));
+    const float knee = std::ranges::max(skin, {}, &Vector3::y).y;
+    for (size_t i = 0; i < skin.size(); ++i) {
+        if (skin[i].y < knee - 0.1f) continue;
+        EXPECT_LT(Length(moved[i] - skin[i]), 1e-4f) << skin[i].y;
+    }
+}
+
+// Both hang on the waist, and no slit opens between them.
+TEST(FigureBuilder, TheHalvesOfASkirtStayTogether) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    for (const auto& [name, top] : {std::pair("waist", 0.6f), {"left", 0.5f}, {"right", 0.5f}}) {
+        props.push_back(test.NewActor(name, props.empty() ? test.root : props[0], kPropType));
+        props.back()->CreateTransformChannels();
+        props.back()->SetGeometry(NewTube({0, top, 0}, {0, top - 0.1f, 0}, 0.1f));
+    }
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    const actor* right = made.scene.currentFigure->PartNamed("right");
+    EXPECT_EQ(std::ranges::count(right->weldedActors, made.scene.currentFigure->PartNamed("left"),
+                                 [](const ObjectRef<actor>& other) { return other.Get(); }),
+              1);
 }
 
 TEST(FigureBuilder, AHeadEndsAboveItsEyes) {

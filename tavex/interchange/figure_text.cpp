@@ -238,9 +238,10 @@ std::string WriteFigureBlock(const FigureDescription& figure) {
     text += "\tdisplayOn 1\n";
     for (const FigurePart& part : figure.parts)
         if (part.parent >= 0 && !part.isRigid) Add(text, "\tweld  %s\n\t\t\t%s\n", part.name.c_str(), parentName(part));
-    for (const auto& [part, other] : figure.seams)
-        Add(text, "\tweld  %s\n\t\t\t%s\n", figure.parts[size_t(part)].name.c_str(),
-            figure.parts[size_t(other)].name.c_str());
+    for (const auto* touching : {&figure.seams, &figure.welds})
+        for (const auto& [part, other] : *touching)
+            Add(text, "\tweld  %s\n\t\t\t%s\n", figure.parts[size_t(part)].name.c_str(),
+                figure.parts[size_t(other)].name.c_str());
     for (const FigureChain& chain : figure.chains) text += WriteChain(figure, chain);
     text += "\tallowsBending 1\n\tfigureType 1318 \n\torigFigureType 1318 \n\tcanonType 8 \n";
     text += !figure.materials.empty() ? figure.materials

@@ -77,6 +77,7 @@ struct FigureDescription {
     std::vector<FigureProp> props;
     std::vector<FigureChain> chains;
     std::vector<std::array<int, 2>> seams;  // a part that also follows another than its parent where they touch
+    std::vector<std::array<int, 2>> welds;  // parts side by side that only stay together where they touch
     std::string materials;                  // material blocks as text; empty writes plain skin
 };
 std::string WriteFigureText(const FigureDescription& figure);

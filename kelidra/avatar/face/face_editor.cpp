@@ -33,23 +33,27 @@ void CFaceEditorGadget::Deactivate() {
 
 int CFaceEditorGadget::Frame(uint32_t) {
     if (hidden || !hasPhoto || !pointer || !display) return 1;
-    const std::optional<GridPoint> point = PointOnPicture(pointer->pick, *display);
+    const bool released = heldAt && !pointer->Held(MouseButton::Left);
+    // The last step of a drag is picked when the button is already up.
+    const std::optional<GridPoint> point = PointOnPicture(released ? gPick : pointer->pick, *display);
 
     if (point && pointer->Pressed(MouseButton::Left)) {
         fitting.PointerReleased();
         fitting.PointerPressed(*point);
         heldAt = point;
-    } else if (heldAt && !pointer->Held(MouseButton::Left)) {
-        fitting.PointerReleased();
-        heldAt.reset();
-    } else if (heldAt && point && point != heldAt && fitting.PointerDragged(*point)) {
+        return DrawOverlay(), 1;
+    }
+    const bool dragged = heldAt && point && point != heldAt && fitting.PointerDragged(*point);
+    if (dragged) {
         heldAt = point;
         isFitted = true;
         SetModified(true);
-    } else {
-        return 1;
     }
-    DrawOverlay();
+    if (released) {
+        fitting.PointerReleased();
+        heldAt.reset();
+    }
+    if (dragged || released) DrawOverlay();
     return 1;
 }
 

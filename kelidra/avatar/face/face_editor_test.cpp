@@ -133,7 +133,12 @@ struct FaceEditor : ::testing::Test, WidgetBench {
 };
 
 TEST_F(FaceEditor, ThePartOfThePhotoUnderTheGridLandsOnTheFaceAndSurvivesSaving) {
-    Drag(InRow(3, 90, 120), InRow(3, 130, 120));
+    Mouse(host::HostInput::Down, InRow(3, 90, 120));
+    Frames();
+    Mouse(host::HostInput::Move, InRow(3, 130, 120));
+    Frames(1);  // the last step counts, however soon the button is up
+    Mouse(host::HostInput::Up, InRow(3, 130, 120));
+    Frames();
     EXPECT_EQ(panels->OpenedPanel()->caption, "Photo*");
     Click(mirror);
     EXPECT_TRUE(face.IsEmpty()) << "nothing is sent before Apply";

@@ -117,8 +117,11 @@ void CKeyEditor::ExtendTo(float time) {
 
 void CKeyEditor::StorePendingKeys() {
     if (!HasModel()) return;
-    for (const PoseMember& member : skeleton.members) {
+    for (int i = 0; i < kMemberCount; ++i) {
+        const PoseMember& member = skeleton.members[i];
         if (!member.IsPending()) continue;
+        // Hips turn their knees along, elbows and knees what is above them.
+        if (!Gesture().FindTrack(member.node->index)) EnsureTrack(i);
         CAnimTrack& track = Gesture().FindOrAddTrack(member.node->index);
         if (member.moved) track.SetPositionKey(KeyPosition(*member.node), currentTime);
         if (member.turned) track.SetRotationKey(member.node->rotation, currentTime);

@@ -102,6 +102,15 @@ TEST_F(KeyEditing, KeysAreSetCopiedAndRemovedAndTheSlotGetsThemComplete) {
     EXPECT_EQ(Mask(), 0b10100001u);
 }
 
+TEST_F(KeyEditing, ALimbStandsAtBothEndsWhicheverPartOfItWasBentFirst) {
+    for (const auto& [first, second] : {std::pair{kLeftHip, kLeftKnee}, {kLeftElbow, kLeftShoulder}}) {
+        editor.GoToKey(3);
+        Pose(first, 0.1f, 0.2f, 0.5f);
+        Pose(second, 0.1f, 0.2f);
+        EXPECT_EQ(Mask(), 0b10001001u) << second;
+    }
+}
+
 TEST_F(KeyEditing, APoseThatDipsIsLiftedAtItsKeyOnly) {
     Node("pied-g").object->mesh->VerticesOf(Node("pied-g").Part())[1].z = 20;  // toes
     editor.GoToKey(2);

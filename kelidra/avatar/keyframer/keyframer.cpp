@@ -82,7 +82,7 @@ void CKeyFramer::AttachModel(CSceneObject* model) {
 void CKeyFramer::DetachModel() {
     if (!editor.HasModel()) return;
     StopGestures();
-    CommitSlot();
+    LeaveSlot();
     playingShown = false;
     scene.RemoveAnimation(std::exchange(idlePlayback, nullptr));
     scene.RemoveAnimation(editor.standUpPlayback);
@@ -190,7 +190,7 @@ void CKeyFramer::FollowBoard() {
         StopGestures();
         editor.ShowPose();
     } else {
-        CommitSlot();
+        LeaveSlot();
         playingShown = false;
         editor.PoseStandUpRest();
     }

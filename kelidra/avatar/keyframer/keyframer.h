@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 
 #include "kelidra/avatar/keyframer/key_editing.h"
@@ -84,10 +85,17 @@ class CKeyFramer : public CGadget {
 
   private:
     enum BoardButton { kSaveButton = 1, kOpenButton, kClearButton, kRestoreButton, kPlayButton, kLoopButton };
+    struct Replaced {
+        std::string path;
+        bool hasOwnFile = false;
+        CAnimPlayback playback;
+    };
     struct Slot {
         std::string path;         // of its gesture file
         bool hasOwnFile = false;  // which the board has saved or opened; others only give their name
-        std::string clearedPath;  // what that was before the gesture was cleared, until the slot is left
+        // For Restore, until the slot is left:
+        std::string clearedPath;           // what the path was before the gesture was cleared
+        std::optional<Replaced> replaced;  // what was there before another was opened
         CButtonListWidget* entry = nullptr;
         CKeyerWidget* keyer = nullptr;
         CSliderWidget* speed = nullptr;
@@ -124,6 +132,7 @@ class CKeyFramer : public CGadget {
     void SelectSlot(uint32_t entryId);
     void ShowCurrentSlot();
     void CommitSlot();
+    void LeaveSlot();
     void ClearGesture();
     void RestoreGesture();
     void NewGesture();

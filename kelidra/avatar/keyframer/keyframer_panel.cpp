@@ -174,7 +174,7 @@ void CKeyFramer::OpenSlot(int slot) {
 
 void CKeyFramer::SelectSlot(uint32_t entryId) {
     if (entryId - kEventSlotChosen >= kSlots) return;
-    CommitSlot();
+    LeaveSlot();
     currentSlot = static_cast<int>(entryId - kEventSlotChosen);
     ShowCurrentSlot();
 }
@@ -195,6 +195,11 @@ void CKeyFramer::CommitSlot() {
     slots[currentSlot].clearedPath.clear();
 }
 
+void CKeyFramer::LeaveSlot() {
+    CommitSlot();
+    slots[currentSlot].replaced.reset();
+}
+
 // The slot keeps its gesture, and its name, for Restore until it is left.
 void CKeyFramer::ClearGesture() {
     if (!editor.editedPlayback.animation->tracks.empty()) {
@@ -209,12 +214,20 @@ void CKeyFramer::ClearGesture() {
     RefreshWidgets();
 }
 
+// Takes back the changes; without any, the gesture that was opened in place of another.
 void CKeyFramer::RestoreGesture() {
     Slot& slot = slots[currentSlot];
     if (!slot.clearedPath.empty()) {
         slot.path = std::exchange(slot.clearedPath, "");
-        RelabelEntry(currentSlot);
+    } else if (slot.replaced && !editor.dirty) {
+        CAnimPlayback& playback = PlaybackOf(currentSlot);
+        gestureSet.ReplaceAnimation(playback.animation, slot.replaced->playback.animation);
+        playback = slot.replaced->playback;
+        slot.path = slot.replaced->path;
+        slot.hasOwnFile = slot.replaced->hasOwnFile;
+        slot.replaced.reset();
     }
+    RelabelEntry(currentSlot);
     ShowCurrentSlot();
 }
 

@@ -80,8 +80,14 @@ void CKeyFramer::SaveGestureChosen(const std::string& path) {
 void CKeyFramer::LoadGestureChosen(const std::string& path) {
     if (path.empty()) return;
     const WorldWait wait;
+    Slot& slot = slots[currentSlot];
+    if (editor.dirty && !editor.editedPlayback.animation->tracks.empty()) LeaveSlot();
+    // Whoever tries several comes back to the one before all of them.
+    Replaced replaced = slot.replaced.value_or(
+        Replaced{slot.clearedPath.empty() ? slot.path : slot.clearedPath, slot.hasOwnFile, PlaybackOf(currentSlot)});
     if (!LoadSlotFile(currentSlot, ChangeExtension(path, "GsQ"))) return;
-    slots[currentSlot].hasOwnFile = host::EqualIgnoringCase(GetFileFolder(path), GestureFolder());
+    slot.replaced = std::move(replaced);
+    slot.hasOwnFile = host::EqualIgnoringCase(GetFileFolder(path), GestureFolder());
     editor.currentKey = 0;
     ShowCurrentSlot();
     RelabelEntry(currentSlot);
@@ -113,6 +119,7 @@ void CKeyFramer::ClearGestures() {
         gestureSet.ClearPlayer(slot);
         slots[slot].path.clear();
         slots[slot].clearedPath.clear();
+        slots[slot].replaced.reset();
         slots[slot].hasOwnFile = false;
     }
     editor.selected = kBack;

@@ -172,11 +172,23 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
     document->SetCurrentFigure(&wearer);
-    for (const int32_t height : {1152, 1149, int32_t(cmdUndo)}) {
+    for (const int32_t height : {1152, 1149, int32_t(cmdUndo), int32_t(cmdLockFigure), 1149}) {
         Do(height);
         const Matrix4 &worn = shirt.PartNamed("chest")->displayMatrix, &body = wearer.PartNamed("chest")->displayMatrix;
         for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(worn[k], body[k], 0.003f) << height << ", " << k;
     }
+}
+
+TEST_F(DocumentCommands, ClothesKeepTheirSizeWhenTheirWearerHangsOnSomebodySmall) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    Do(cmdHeight4);
+    document->ChangeParent(*wearer.root, document->currentFigure->PartNamed("hip"), false);
+    EXPECT_GT(wearer.root->FindChannelById(kScaleXId)->GetValue(), 1.5f);
+    EXPECT_NEAR(shirt.root->FindChannelById(kScaleXId)->GetValue(), 1, 1e-3f);
 }
 
 TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
@@ -212,6 +224,7 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
         SetValue("lThigh", kRotateYId, 8);
         SetValue("rThigh", kRotateYId, 4);
         SetValue("chest", kRotateYId, 20);
+        SetValue("hip", kTranslateXId, 0.1f);
     };
     const struct {
         const char* what;
@@ -225,6 +238,7 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
         {"right to left", cmdRightToLeft, turned("lThigh"), -4},
         {"swap arms", cmdSwapArms, turned("rShldr"), -10},
         {"swap sides", cmdSwapSides, turned("chest"), -20},
+        {"swap sides of who leans", cmdSwapSides, [&] { return Value("hip", kTranslateXId); }, -0.1f},
         {"straighten", cmdStraightenTorso, turned("chest"), 0},
         {"restore the element", cmdRestoreActor, turned("chest"), 0},
         {"restore the figure", cmdRestoreFigure, turned("lShldr"), 0},

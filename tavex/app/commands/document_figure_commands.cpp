@@ -108,6 +108,7 @@ float LowestPointWhenRestored(TUIDoc& document, figure& person) {
 
 // The feet stay where they are. What the figure wears grows with it.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
+    if (document.currentFigure->IsLocked()) return;
     ChangePose(document, [&] {
         figure& person = *document.currentFigure;
         const float ground = person.LowestPoint();

@@ -56,16 +56,18 @@ int Difference(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
 TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
     constexpr struct {
         const char *child, *parent;
+        bool isLocked = false;
     } kChanges[] = {
-        {"rShin", "Box_1"}, {"head", "MAIN_CAMERA"},   {"lHand", "Box_1"},  {"hip", "Box_1"},
-        {"Box_1", "lHand"}, {"LIGHT1", "lHand"},       {"Box_1", "LIGHT1"}, {"MAIN_CAMERA", "lHand"},
-        {"hair", "Box_1"},  {"POSING_CAMERA", "head"},
+        {"rShin", "Box_1"}, {"head", "MAIN_CAMERA"},   {"lHand", "Box_1"},       {"hip", "Box_1"},
+        {"Box_1", "lHand"}, {"LIGHT1", "lHand"},       {"Box_1", "LIGHT1"},      {"MAIN_CAMERA", "lHand"},
+        {"hair", "Box_1"},  {"POSING_CAMERA", "head"}, {"Box_1", "rHand", true},
     };
     constexpr int kHardly = 3;
-    for (const auto& [child, parent] : kChanges) {
+    for (const auto& [child, parent, isLocked] : kChanges) {
         SCOPED_TRACE(std::string(child) + " under " + parent);
         TearDown();
         SetUp();
+        Find(child)->SetLocked(isLocked);
         const std::vector<uint32_t> picture = Picture();
         const std::string text = Text();
         document->ChangeParent(*Find(child), Find(parent), false);

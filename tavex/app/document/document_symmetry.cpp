@@ -182,6 +182,7 @@ bool TUIDoc::SwapSides() {
     ExchangeSides(*this, kLegParts);
     for (const char* part : {"hip", "abdomen", "chest", "neck", "head"})
         for (int id : {kRotateYId, kRotateZId}) NegateChannel(part, "", id);
+    NegateChannel("hip", "", kTranslateXId);  // who leans to one side leans to the other
     return true;
 }
 

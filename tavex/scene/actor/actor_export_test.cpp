@@ -136,6 +136,16 @@ TEST(ActorExport, DropsToTheFloorAndHoldsStill) {
     box->DropToFloor(0);
     EXPECT_NEAR(box->FindChannelById(kTranslateYId)->GetValue(), -0.3, 1e-5);
 
+    actor* const slope = test.NewActor("slope", test.root, kPropType);
+    slope->CreateStandardChannels();
+    slope->FindChannelById(kRotateZId)->SetValue(60);
+    actor* const carried = test.NewActor("carried", slope, kPropType);
+    carried->CreateStandardChannels();
+    carried->SetGeometry(NewTube({0, 0.3f, 0}, {0, 0.5f, 0}, 0.05f));
+    test.scene.UpdateAll(true, true, true);
+    carried->DropToFloor(0);
+    EXPECT_NEAR(carried->WorldBounds().minimum.y, 0, 1e-4);
+
     box->SetStatic(true);
     EXPECT_TRUE(box->IsStatic());
     test.scene.animController->SetCurrentFrame(9, false, false);

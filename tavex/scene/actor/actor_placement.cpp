@@ -2,17 +2,20 @@
 
 #include <limits>
 #include <optional>
+#include <set>
 
 #include "tavex/base/arrays.h"
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -131,6 +134,8 @@ bool actor::ForEachChannel32() {
 // At every frame where one channel has a key all of them get one, first with their present values: then changing one
 // frame leaves the others alone.
 void actor::KeepWorldUnder(actor* newParent) {
+    Unlocked values;
+    values.Add(*this);
     // A camera that follows a part of a figure counts from its joint, not from its axes.
     auto* const view = dynamic_cast<camera*>(this);
     const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);
@@ -154,20 +159,16 @@ void actor::KeepWorldUnder(actor* newParent) {
     if (!controller) return reexpress();
 
     const float frameBefore = controller->CurrentFrame();
-    std::vector<int> frames = {0};
-    for (const CChannel* channel : channels)
-        for (const KeyRecord& key : channel->track->Keys()) frames.push_back(key.frame);
+    std::set<int> frames = {0};
+    ActorKeyFrames(this, frames);
     // It stays where the user sees it now, too. What is not animated has no other place.
     if (IsStatic())
         frames = {int(frameBefore)};
     else if (HaveMovedApart(parent, newParent, *controller))
-        frames.push_back(int(frameBefore));
-    std::sort(frames.begin(), frames.end());
-    frames.erase(std::unique(frames.begin(), frames.end()), frames.end());
+        frames.insert(int(frameBefore));
     for (CChannel* channel : channels) {
-        std::vector<float> values;  // each new key bends the curve between the others
-        for (const int frame : frames) values.push_back(channel->track->ValueAt(float(frame)));
-        for (size_t i = 0; i < frames.size(); ++i) channel->track->SetKey(frames[i], values[i]);
+        const CKeyTrack before = *channel->track;  // each new key bends the curve between the others
+        for (const int frame : frames) channel->track->SetKey(frame, before.ValueAt(float(frame)));
     }
 
     Vector3 angles;
@@ -208,7 +209,8 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
         }
     }
     if (setScale) {
-        float common = 1;  // of the axes that have no dial of their own, as with waves
+        const Restoring worn(conformerCount, 0);  // clothes follow a change of size, which this is not
+        float common = 1;                         // of the axes that have no dial of their own, as with waves
         for (int axis = 0; axis < 3; ++axis)
             if (!FindChannelById(kScaleXId + axis)) common = scale[axis];
         for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis] / common);
@@ -270,8 +272,7 @@ void actor::SetTranslationHidden(bool hidden) {
 
 void actor::DropToFloor(float floorHeight) {
     const BoundingBox box = WorldBounds();
-    CChannel* height = FindChannelById(kTranslateYId);
-    if (height && !box.IsEmpty()) height->SetValue(height->GetValue() + floorHeight - box.minimum.y);
+    if (!box.IsEmpty()) MoveInWorld({0, floorHeight - box.minimum.y, 0});
     UpdateTransforms();
 }
 

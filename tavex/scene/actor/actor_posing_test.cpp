@@ -122,8 +122,15 @@ TEST(ActorTransforms, ClothingTakesThePoseOfTheBody) {
         EXPECT_THAT(MatrixTransformPoint(cuff, sleeve->displayMatrix),
                     IsAt(MatrixTransformPoint(cuff, arm->displayMatrix), 1e-3f));
     }
+    Set(sleeve, kScaleXId, 1.1f);
+    for (const float size : {1.5f, 0.5f}) {
+        Set(arm, kScaleXId, size);
+        EXPECT_NEAR(sleeve->FindChannelById(kScaleXId)->GetValue(), 1.1f * size, 1e-4f) << "it grows with the arm";
+    }
     sleeve->SetConformTarget(nullptr);
     EXPECT_EQ(arm->conformerCount, 0);
+    Set(arm, kScaleXId, 1);
+    EXPECT_NEAR(sleeve->FindChannelById(kScaleXId)->GetValue(), 0.55f, 1e-4f) << "no longer worn";
 }
 
 TEST(ActorTransforms, WhereItTurnsIsNoMotion) {

@@ -28,6 +28,18 @@ camera* CameraOf(const CChannel& channel) {
     return channel.owner && channel.owner->IsKindOf(kCameraType) ? static_cast<camera*>(channel.owner) : nullptr;
 }
 
+// Clothes change their shape with who wears them, and stay as much wider as they were.
+template <typename Change>
+void ChangeWorn(const CChannel& channel, bool& isAtWork, Change change) {
+    if (isAtWork || !channel.owner || !channel.owner->conformerCount) return;
+    const Restoring guard(isAtWork, true);  // a file may have them follow each other in a circle
+    for (CDependency* object : channel.owner->dependents) {
+        actor* const worn = dynamic_cast<actor*>(object);
+        if (!worn || worn->conformingTarget != channel.owner) continue;
+        if (CChannel* own = worn->FindChannelById(channel.channelId)) own->SetValue(change(own->GetValue()));
+    }
+}
+
 void ScaleColumn(Matrix4& matrix, int column, float factor) {
     for (int row = 0; row < 4; ++row) matrix[4 * row + column] *= factor;
 }
@@ -115,7 +127,10 @@ bool CScaleChannel::Propagates() const {
 }
 
 void CScaleChannel::SetValue(float value) {
+    const float before = GetValue();
     CChannel::SetValue(value > 0 ? value : kSmallestScale);
+    const float after = GetValue();
+    if (after != before) ChangeWorn(*this, isEvaluated, [&](float size) { return size * after / before; });
 }
 
 // Value operations may mirror an actor, but not the children below it.
@@ -151,6 +166,13 @@ int COffsetChannel::ReadOldValues(std::FILE* file) {
     for (int i = 0; i < numbers; ++i)
         if (std::fscanf(file, "%f", &ignored) != 1) return -1;
     return 0;
+}
+
+void CTaperChannel::SetValue(float value) {
+    const float before = GetValue();
+    CChannel::SetValue(value);
+    const float after = GetValue();
+    if (after != before) ChangeWorn(*this, isEvaluated, [&](float taper) { return taper + after - before; });
 }
 
 void CTaperChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {

@@ -63,6 +63,7 @@ class CTaperChannel : public CChannel {
   public:
     using CChannel::CChannel;
     void Apply(float weight) override;
+    void SetValue(float value) override;
     void Deform(Vector3* vertices, int count, const Vector3& origin) override;
     float DefaultSensitivity() const override { return 10; }
 };

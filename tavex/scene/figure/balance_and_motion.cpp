@@ -6,7 +6,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/figure/held_limbs.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
@@ -91,7 +91,7 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
     const int first = int(controller->CurrentFrame()), count = motion->FrameCount();
     if (controller->FrameCount() < first + count) controller->SetFrameCount(first + count, false, false);
     scene->Notify(cmdWatchCursor);
-    std::optional<HeldLimbs> limbs(std::in_place, *this);
+    std::optional<SwitchedLimbs> limbs(std::in_place, *this);
 
     // Every channel of the moving parts gets its keys at once: after each new key its curve would be computed again.
     for (const FigureMotion::JointPose& pose : motion->PoseAt(0)) {

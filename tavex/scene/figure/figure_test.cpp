@@ -138,6 +138,12 @@ TEST_F(FigureTest, ClothesFollowTheBody) {
     EXPECT_LT(Length(direction(sleeve) - direction(shoulder)), 0.01f);
     EXPECT_LT(Length(Place(sleeve) - Place(shoulder)), 0.01f);
 
+    CChannel *size = shirt->root->FindChannelById(kScaleId), *place = shirt->root->FindChannelById(kTranslateXId);
+    for (CChannel* channel : {size, place}) channel->SetValue(1.2f);
+    shirt->ConformTo(body);
+    EXPECT_FLOAT_EQ(size->GetValue(), 1.2f) << "it was made to fit";
+    EXPECT_EQ(place->GetValue(), 0);
+
     shirt->ConformTo(nullptr);
     EXPECT_EQ(sleeve->conformingTarget, nullptr);
     EXPECT_EQ(shoulder->conformerCount, 0);

@@ -10,6 +10,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -87,35 +88,34 @@ void BringGoalBack(actor* goal, const Vector3& residual) {
     goal->SetWorldMatrix(world);
 }
 
+template <typename Visit>
+void ForEachPart(const inkyChain& chain, Visit visit) {
+    for (int i = 0; i < chain.LinkCount(); ++i) visit(*chain.LinkActor(i));
+    if (chain.Goal()) visit(*chain.Goal());
+}
+
 // Baking sets keys wherever the figure has some. In a limb that stands still they would say nothing, but hold it there
 // when it is posed later.
 class WithoutKeysOfRest {
   public:
     explicit WithoutKeysOfRest(const inkyChain& chain) {
-        for (int i = 0; i < chain.LinkCount(); ++i) Remember(*chain.LinkActor(i));
-        if (chain.Goal()) Remember(*chain.Goal());
+        ForEachPart(chain, [this](const actor& part) {
+            for (CChannel* channel : part.channels) before.emplace_back(channel, *channel->track);
+        });
     }
     WithoutKeysOfRest(const WithoutKeysOfRest&) = delete;
     ~WithoutKeysOfRest() {
         if (!std::ranges::all_of(before, IsStill)) return;
-        for (const auto& [channel, frames] : before) {
+        for (const auto& [channel, keys] : before) {
             if (!channel) continue;
             CKeyTrack& track = *channel->track;
             for (int k = track.KeyCount(); k-- > 0;)
-                if (const int frame = track.KeyAt(k)->frame; !frames.contains(frame)) track.DeleteKeyAtFrame(frame);
+                if (const int frame = track.KeyAt(k)->frame; keys.FindKey(frame) < 0) track.DeleteKeyAtFrame(frame);
         }
     }
 
   private:
-    void Remember(const actor& part) {
-        for (CChannel* channel : part.channels) {
-            std::set<int> frames;
-            for (const KeyRecord& key : channel->track->Keys()) frames.insert(key.frame);
-            before.emplace_back(channel, std::move(frames));
-        }
-    }
-
-    using Keys = std::pair<ObjectRef<CChannel>, std::set<int>>;
+    using Keys = std::pair<ObjectRef<CChannel>, CKeyTrack>;
     static bool IsStill(const Keys& keys) {
         constexpr float kStill = 1e-4f;
         if (!keys.first) return true;
@@ -224,6 +224,16 @@ void figure::MakeGoal(inkyChain* chain, actor* part) {
 }
 
 void figure::ReleaseGoal(inkyChain* chain, actor* part) {
+    // Where the chain held it counted nothing while that was off, and would tear it away now.
+    if (!chain->IsOn() && part->parent != part->inkyParent) {
+        for (int axis = 0; axis < 3; ++axis) {
+            CChannel* const channel = part->FindChannelById(kTranslateXId + axis);
+            if (!channel) continue;
+            for (int i = 0; i < channel->track->KeyCount(); ++i) channel->track->KeyAt(i)->value = 0;
+            channel->InvalidateSpline();
+        }
+        part->Invalidate();
+    }
     if (chain->IsOn() && HangsUnderRoot(part) && part->nonInkyParent) part->SetParent(part->nonInkyParent, true);
     part->nonInkyParent = part->inkyParent = nullptr;
     part->goalOfChain = nullptr;
@@ -295,6 +305,7 @@ void figure::DeleteInkyChain(inkyChain* chain) {
     const auto place = std::find_if(chains.begin(), chains.end(), [&](auto& own) { return own.get() == chain; });
     if (place == chains.end()) return;
 
+    BakeChain(chain, false);
     // What points to the chain forgets it by itself.
     if (actor* goal = chain->Goal()) ReleaseGoal(chain, goal);
     chains.erase(place);
@@ -384,22 +395,17 @@ void figure::BakeAtKeyFrames(Step step) {
     CAnimController* controller = scene->animController.get();
     const int frameCount = controller->FrameCount();
     std::set<int> frames = {0};
-    const auto noteKeys = [&](const actor& object) {
-        for (const CChannel* channel : object.channels)
-            for (const KeyRecord& key : channel->track->Keys())
-                if (key.frame > 0 && key.frame < frameCount) frames.insert(key.frame);
-    };
-    for (const actor* part : actors) noteKeys(*part);
+    for (const actor* part : actors) ActorKeyFrames(part, frames);
     for (const auto& chain : chains) {
         const actor* carrier = chain->Goal() ? chain->Goal()->inkyParent.Get() : nullptr;
-        for (; carrier && carrier->figure != this; carrier = carrier->parent) noteKeys(*carrier);
+        for (; carrier && carrier->figure != this; carrier = carrier->parent) ActorKeyFrames(carrier, frames);
     }
 
     const ObjectRef<figure> current = scene->currentFigure;
     const float frame = controller->CurrentFrame();
     scene->currentFigure = this;
     for (const int at : frames) {
-        if (at > 0 && !GoesOn(at, frameCount)) break;
+        if (at > 0 && (at >= frameCount || !GoesOn(at, frameCount))) break;
         controller->SetCurrentFrame(float(at), false, false);
         step();
     }
@@ -432,6 +438,8 @@ void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
 void figure::BakeChain(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || !chain->IsOn()) return;
 
+    Unlocked parts;
+    ForEachPart(*chain, [&](actor& part) { parts.Add(part); });
     const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;
@@ -458,6 +466,8 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
 void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || chain->IsOn()) return;
 
+    Unlocked parts;
+    ForEachPart(*chain, [&](actor& part) { parts.Add(part); });
     const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;

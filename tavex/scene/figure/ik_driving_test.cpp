@@ -1,6 +1,6 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/pointer_drag.h"
-#include "tavex/scene/figure/held_limbs.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"
 
@@ -190,6 +190,17 @@ TEST_F(FigureIk, BakingKeepsThePoseWithoutTheChain) {
     EXPECT_LT(Length(Place(hand) - at10), 0.005f);
 }
 
+TEST_F(FigureIk, SwitchingKeepsThePoseOfALockedFigure) {
+    SwitchOn();
+    MoveHand({-0.1f, 0.15f, 0.1f});
+    const Vector3 before = Place(hand);
+    body->SetLocked(true);
+    body->BakeChain(arm, false);
+    Solve();
+    EXPECT_LT(Length(Place(hand) - before), 0.005f);
+    EXPECT_TRUE(hand->IsLocked() && forearm->IsLocked());
+}
+
 TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
     CAnimController& time = *person.scene.animController;
     SwitchOn();
@@ -283,10 +294,10 @@ TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
     go(5);
     MoveHand({-0.1f, 0.1f, 0});
     go(15);
-    person.Turn("head", 1, 30);  // nothing that carries the arm
+    for (const char* part : {"head", "BODY"}) person.Turn(part, 1, 30);  // nothing that moves the arm against its hand
     const Vector3 at0 = go(0), at5 = go(5), at20 = go(20);
     {
-        const HeldLimbs limbs(*body);
+        const SwitchedLimbs limbs(*body);
         height->SetValue(-0.3f);
     }
     EXPECT_TRUE(arm->IsOn());

@@ -25,6 +25,13 @@ void SetRotations(actor* part, bool allKeys, bool toInitial) {
     part->UpdateTransforms();
 }
 
+// It keeps the size that it has been given to fit.
+void ReturnToPlace(actor& part) {
+    for (CChannel* channel : part.channels)
+        if (channel->channelId < kScaleXId || channel->channelId > kScaleId) channel->Reapply();
+    part.KeyThroughController();
+}
+
 }  // namespace
 
 actor* figure::PartNamed(std::string_view internalName) const {
@@ -47,7 +54,7 @@ void figure::ConformTo(figure* target) {
         if (!match) match = target->actors.Find([&](actor* other) { return other->HasBaseName(part->internalName); });
 
         const bool isFreeGoal = part->IsChainGoal() && part->parent != part->nonInkyParent;
-        if (part == root || part->parent == root || isFreeGoal) part->ReapplyChannels();
+        if (part == root || part->parent == root || isFreeGoal) ReturnToPlace(*part);
         part->SetConformTarget(match);
     }
 

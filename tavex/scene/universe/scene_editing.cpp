@@ -355,6 +355,11 @@ void ActorKeyRange(actor* object, int fromFrame, int toFrame) {
     object->Invalidate();
 }
 
+void ActorKeyFrames(const actor* object, std::set<int>& frames) {
+    for (const CChannel* channel : object->channels)
+        for (const KeyRecord& key : channel->track->Keys()) frames.insert(key.frame);
+}
+
 void LightRefreshChannels(actor* object) {
     if (object->IsKindOf(kLightType)) object->RefreshChannels();
 }

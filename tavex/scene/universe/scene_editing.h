@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 
 #include "tavex/base/math_types.h"
 
@@ -25,7 +26,8 @@ void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
-void ActorKeyRange(actor* object, int fromFrame, int toFrame);  // every frame, which changes no motion
+void ActorKeyRange(actor* object, int fromFrame, int toFrame);    // every frame, which changes no motion
+void ActorKeyFrames(const actor* object, std::set<int>& frames);  // adds those at which it has keys
 
 // These pass over everything that is no light.
 void LightRefreshChannels(actor* object);

@@ -1,5 +1,7 @@
 #include "tavex/ui/animation/key_clipboard.h"
 
+#include <list>
+
 #include "platform/clipboard.h"
 #include "platform/memory.h"
 #include "tavex/app/commands/document_commands.h"
@@ -9,8 +11,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/key_track.h"
-#include "tavex/scene/figure/figure.h"
-#include "tavex/scene/figure/ik_chains.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/support/command_numbers.h"
 
@@ -68,6 +69,7 @@ const char* InterpolationAt(const CChannel& channel, int frame) {
 void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int shownFrame, std::string& text) {
     const actor* owner = channel.owner;
     if (!owner) return;
+    if (owner->goalOfChain) gKeyClipboard.wasHeld[owner->internalName] = owner->goalOfChain->IsOn();
     const Restoring raw(owner->scene->rawValues, true);
     char value[48];
     snprintf(value, sizeof value, "%.4f", const_cast<CChannel&>(channel).ValueAtFrame(float(frame)));
@@ -103,19 +105,20 @@ bool AreOfOneActor(const std::vector<Line>& lines) {
 }
 
 // Keys go back to the elements that they come from. When none of these is among the chosen ones, the parts of the same
-// names in another figure take them.
+// names in another figure take them, or whoever is chosen.
 class KeyOwners {
   public:
-    KeyOwners(const std::vector<Line>& lines, const auto& chosen) {
+    KeyOwners(const std::vector<Line>& lines, const auto& chosen, bool takeAny) : takeAny(takeAny) {
         isAtHome = std::ranges::any_of(lines, [&](const Line& line) {
             return std::ranges::any_of(chosen, [&](const actor* each) { return each->internalName == line.actor; });
         });
     }
     bool Match(const Line& line, const actor& object) const {
-        return isAtHome ? object.internalName == line.actor : object.HasBaseName(line.actor);
+        return takeAny || (isAtHome ? object.internalName == line.actor : object.HasBaseName(line.actor));
     }
 
   private:
+    bool takeAny;
     bool isAtHome = false;
 };
 
@@ -142,36 +145,51 @@ void TakeInterpolation(CChannel& channel, int frame, int32_t flags) {
     channel.track->SetKeyFlagsAtFrame(frame, flags);
 }
 
-// A hand or foot that inverse kinematics holds has other keys than one that is free. While it takes keys of the other
-// kind, it is as that was which they come from.
-class ChainsAsCopied {
+// Limbs of figures without chains have one while they take the keys of a hand or foot that was held.
+class LentChains {
   public:
-    ChainsAsCopied(const std::vector<Line>& lines, const KeyOwners& owners, const PointerListOf<actor>& actors) {
-        for (const actor* part : actors) {
-            const inkyChain* const chain = part->figure && part->IsChainGoal() ? part->goalOfChain : nullptr;
-            if (!chain) continue;
-            bool hasKeys = false, wasHeld = false;
-            for (const Line& line : lines) {
-                if (!owners.Match(line, *part)) continue;
-                const CChannel* const channel = FindParameter(*part, line.parameter);
-                hasKeys = true;
-                wasHeld |= channel && channel->channelId >= kTranslateXId && channel->channelId <= kTranslateZId;
-            }
-            if (hasKeys && wasHeld != chain->IsOn()) switched.push_back(part->goalOfChain);
-        }
-        Switch();
+    LentChains() = default;
+    LentChains(const LentChains&) = delete;
+    ~LentChains() {
+        for (inkyChain* chain : chains) chain->Goal()->figure->DeleteInkyChain(chain);
     }
-    ~ChainsAsCopied() { Switch(); }
+    inkyChain* LendTo(actor& goal) {
+        actor *const lower = goal.parent, *const upper = lower ? lower->parent.Get() : nullptr;
+        figure& person = *goal.figure;
+        for (const actor* part : {lower, upper})
+            if (!part || part->figure != &person || part == person.root || part->linkOfChain || part->goalOfChain)
+                return nullptr;
+        inkyChain* const chain = person.ChainAt(person.NewInkyChain());
+        for (actor* part : {upper, lower, &goal}) person.AddToChain(chain, part, part == &goal);
+        chains.push_back(chain);
+        return chain;
+    }
 
   private:
-    void Switch() {
-        for (inkyChain* chain : switched) {
-            figure& person = *chain->Goal()->figure;
-            chain->IsOn() ? person.BakeChain(chain, false) : person.BakeChainFromOff(chain, false);
-        }
-    }
-    std::vector<inkyChain*> switched;
+    std::vector<inkyChain*> chains;
 };
+
+// A hand or foot that inverse kinematics holds has other keys than one that is free. While it takes keys of the other
+// kind, it is as that was which they come from.
+std::list<SwitchedLimbs> LimbsAsCopied(const std::vector<Line>& lines, const KeyOwners& owners,
+                                       const PointerListOf<actor>& actors, LentChains& lent) {
+    std::map<figure*, std::vector<inkyChain*>> others;
+    for (actor* part : actors) {
+        if (!part->figure) continue;
+        const auto comesFrom = [&](bool held) {
+            return std::ranges::any_of(lines, [&](const Line& line) {
+                const auto source = gKeyClipboard.wasHeld.find(line.actor);
+                return owners.Match(line, *part) && source != gKeyClipboard.wasHeld.end() && source->second == held;
+            });
+        };
+        inkyChain* chain = part->goalOfChain;
+        if (!chain && comesFrom(true)) chain = lent.LendTo(*part);
+        if (chain && comesFrom(!chain->IsOn())) others[part->figure].push_back(chain);
+    }
+    std::list<SwitchedLimbs> limbs;
+    for (const auto& [person, chains] : others) limbs.emplace_back(*person, chains);
+    return limbs;
+}
 
 void PasteLine(CChannel& channel, const Line& line, int startFrame) {
     const int last = channel.owner->scene->animController->LastFrame();
@@ -212,14 +230,14 @@ void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStri
     const std::vector<Line> lines = ReadLines(text);
     std::vector<const actor*> elements;
     for (const CChannel* channel : channels) elements.push_back(channel->owner);
-    const KeyOwners owners(lines, elements);
     const bool ofOneActor = AreOfOneActor(lines);
+    const KeyOwners owners(lines, elements, ofOneActor);
     const bool ofOneParameter = ofOneActor && std::ranges::all_of(lines, [&](const Line& line) {
                                     return line.parameter == lines[0].parameter;
                                 });
     for (CChannel* channel : channels) {
         for (const Line& line : lines) {
-            if (!ofOneActor && !owners.Match(line, *channel->owner)) continue;
+            if (!owners.Match(line, *channel->owner)) continue;
             if (ofOneParameter || FindParameter(*channel->owner, line.parameter) == channel)
                 PasteLine(*channel, line, pasteStartFrame);
         }
@@ -230,12 +248,12 @@ void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStri
 void CKeyClipboard::PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const {
     if (actors.GetCount() == 0) return;
     const std::vector<Line> lines = ReadLines(text);
-    const KeyOwners owners(lines, actors);
-    const bool takesAny = actors.GetCount() == 1 && AreOfOneActor(lines);
-    const ChainsAsCopied chains(lines, owners, actors);
+    const KeyOwners owners(lines, actors, actors.GetCount() == 1 && AreOfOneActor(lines));
+    LentChains lent;
+    const std::list<SwitchedLimbs> limbs = LimbsAsCopied(lines, owners, actors, lent);
     for (const Line& line : lines) {
         for (const actor* object : actors) {
-            if (!takesAny && !owners.Match(line, *object)) continue;
+            if (!owners.Match(line, *object)) continue;
             if (CChannel* channel = FindParameter(*object, line.parameter)) PasteLine(*channel, line, pasteStartFrame);
         }
     }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <span>
 #include <string>
 
@@ -33,6 +34,8 @@ class CKeyClipboard {
 
     int32_t copyStartFrame = 0;   // frames in the text count from here
     int32_t pasteStartFrame = 0;  // where they begin again
+    // By the names of hands and feet, whether inverse kinematics held them when they were copied.
+    std::map<std::string, bool> wasHeld;
 };
 
 extern CKeyClipboard gKeyClipboard;

@@ -97,6 +97,42 @@ TEST_F(KeyClipboard, ArmsThatAreHeldTakeTheKeysOfFreeOnes) {
     EXPECT_TRUE(arm->IsOn());
 }
 
+TEST_F(KeyClipboard, FiguresWithoutChainsTakeTheKeysOfFeetThatAreHeld) {
+    figure& person = *document->currentFigure;
+    const auto ankle = [&] {
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(Part("lFoot")->origin, Part("lFoot")->displayMatrix);
+    };
+    person.PartNamed("hip")->FindChannelById(kTranslateYId)->SetValue(-0.1f);
+    Part("lFoot")->FindChannelById(kTranslateZId)->SetValue(0.05f);
+    const Vector3 placed = ankle();
+    std::string copied;
+    gKeyClipboard.CopyFigureKeys(&person, 0, 0, copied);
+    while (!person.chains.empty()) person.DeleteInkyChain(person.chains.back().get());
+    EXPECT_LT(Length(ankle() - placed), 0.005f) << "it was torn off with its chain";
+    gKeyClipboard.pasteStartFrame = 0;
+    CStringScanner text(copied.c_str());
+    gKeyClipboard.PasteIntoActors(person.actors, text);
+    EXPECT_LT(Length(ankle() - placed), 0.005f);
+    EXPECT_TRUE(person.chains.empty());
+}
+
+TEST_F(KeyClipboard, AFootThatIsHeldTakesItsOwnTurnAlone) {
+    document->animController->SetFrameCount(30, false, false);
+    CChannel* const turn = Part("lFoot")->FindChannelById(kRotateXId);
+    KeyAt(turn, 9, 20);
+    KeyAt(Part("hip")->FindChannelById(kTranslateYId), 29, -0.08f);
+    std::string copied;
+    gKeyClipboard.CopyActorKeys(Part("lFoot"), 9, 9, copied);
+    PointerListOf<actor> foot;
+    foot.Append(Part("lFoot"));
+    gKeyClipboard.pasteStartFrame = 19;
+    CStringScanner text(copied.c_str());
+    gKeyClipboard.PasteIntoActors(foot, text);
+    EXPECT_NEAR(turn->ValueAtFrame(19), 20, 1e-3f);
+    EXPECT_EQ(turn->track->KeyCount(), 3);
+}
+
 TEST_F(KeyClipboard, APlaceForOneTakesItsOwnKeysOfSeveral) {
     PointerListOf<actor> shoulder;
     shoulder.Append(Part("lShldr"));

@@ -76,14 +76,17 @@ bool HasOwnMaterials(const actor& object) {
     return object.IsKindOf(kAnyProp) || object.HasFlag(kActorCustomMaterial);
 }
 
-// Every figure has the material that faces get when they name none; mostly there are no such faces.
-bool IsUnused(const figure& body, const MaterialRecord& material) {
-    constexpr std::string_view kDefault = "Preview";
-    return std::string_view(material.name) == kDefault && !body.actors.Find([&](const actor* part) {
-        const GeomMesh* mesh = part->geometry;
-        for (int i = 0; mesh && mesh->numbElems > 0 && i < mesh->numbMaterials; ++i)
-            if (mesh->materials[i].name == kDefault) return true;
-        return false;
+bool HasFacesOf(const GeomMesh* mesh, std::string_view material) {
+    return mesh && std::ranges::any_of(mesh->Elements(), [&](const GeomElement& face) {
+               return face.material < mesh->numbMaterials && mesh->materials[face.material].name == material;
+           });
+}
+
+// An object may have others: one for faces that name none, and those of a figure's hair, which has its own.
+bool IsSeen(const MaterialRecord& material, const figure* body, const actor* prop) {
+    if (!body) return HasFacesOf(prop->geometry, material.name);
+    return std::ranges::any_of(body->actors, [&](const actor* part) {
+        return !HasOwnMaterials(*part) && HasFacesOf(part->geometry, material.name);
     });
 }
 
@@ -137,7 +140,8 @@ void TUISmoothParmsDLOGDirector::ListObjects() {
         add(body->IsDisplayOn() ? body->displayName : "(" + body->displayName + ")", body, nullptr);
     figureCount = objects.size();
     document->ForEachActor([&](actor* object) {
-        if (HasOwnMaterials(*object)) add(object->displayName, nullptr, object);
+        const std::string owner = object->figure ? ", " + object->figure->displayName : "";
+        if (HasOwnMaterials(*object)) add(object->displayName + owner, nullptr, object);
     });
 
     // The chosen object, else the figure, else the ground.
@@ -172,11 +176,15 @@ void TUISmoothParmsDLOGDirector::ShowMapNames() {
 void TUISmoothParmsDLOGDirector::ShowMaterials() {
     std::vector<std::string> names;
     offered.clear();
-    for (size_t i = 0; !objects.empty() && i < objects[shownObject].materials.size(); ++i) {
+    if (!objects.empty()) {
         const Object& object = objects[shownObject];
-        if (object.body && IsUnused(*object.body, object.materials[i])) continue;
-        names.push_back(DisplayMaterialName(object.materials[i].name));
-        offered.push_back(i);
+        const auto isSeen = [&](const MaterialRecord& each) { return IsSeen(each, object.body, object.prop); };
+        const bool hasSeen = std::ranges::any_of(object.materials, isSeen);
+        for (size_t i = 0; i < object.materials.size(); ++i) {
+            if (hasSeen && !isSeen(object.materials[i])) continue;
+            names.push_back(DisplayMaterialName(object.materials[i].name));
+            offered.push_back(i);
+        }
     }
     shownMaterial = offered.empty() ? 0 : offered[0];
     PopupPaneFill(&Item<CPopupPane>(kMaterials), names, !names.empty());

@@ -72,6 +72,15 @@ TEST_F(MaterialDialog, ForAllMaterialsSharesTheMapsOfTheShownOne) {
     EXPECT_EQ(Materials()[3].textureIndex, 1);
 }
 
+TEST_F(MaterialDialog, ChosenHairShowsItsOwnColor) {
+    constexpr int32_t kObjects = 3, kMaterials = 28;
+    document->SelectActor(Part("hair"), false);
+    TUISmoothParmsDLOGDirector dialog;
+    dialog.Init(document);
+    EXPECT_EQ(PopupPaneGetText(&dialog.Item<CPopupPane>(kObjects)), "Hair, Figure 1") << "each figure has some";
+    EXPECT_EQ(PopupPaneGetText(&dialog.Item<CPopupPane>(kMaterials)), "Hair") << "no face has the other";
+}
+
 TEST_F(MaterialDialog, ATextureThatIsChosenAgainIsReadAgain) {
     const std::filesystem::path own = programEnvironment->ownFolder.Host(), picture = own / "skin.png";
     const auto widthOf = [&](const char* shipped) {

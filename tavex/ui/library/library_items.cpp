@@ -263,6 +263,17 @@ class MaterialsOfOldFigure {
     std::vector<MaterialRecord> records;
 };
 
+// What the old figure wears follows it to the sizes of the new one.
+void GrowLike(const figure& made, figure& old) {
+    for (actor* part : old.actors) {
+        actor* const other = made.PartNamed(BaseName(part->internalName));
+        for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId, kTaperXId, kTaperYId, kTaperZId}) {
+            CChannel *const own = part->FindChannelById(id), *const size = other ? other->FindChannelById(id) : nullptr;
+            if (own && size) own->KeyAllWithValue(size->GetValue());
+        }
+    }
+}
+
 // Who wore the old figure wears the new one, which wears what the old one wore.
 struct Dressing {
     explicit Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)) {
@@ -298,6 +309,15 @@ void SwitchChains(figure& person, const FigureState& state, bool onlyHeld = fals
     }
 }
 
+// A limb that the new figure cannot hold goes over by the angles of its joints: the place where the old one held its
+// hand or foot would tear it off.
+bool FreeLimbsWithoutChain(figure& old, figure& made) {
+    const size_t count = old.chains.size();
+    for (size_t i = count; i-- > 0;)
+        if (!made.FindInkyChain(old.chains[i]->internalName)) old.DeleteInkyChain(old.chains[i].get());
+    return old.chains.size() < count;
+}
+
 // With the pose came the height at which the body of another size stood.
 void StandAt(figure& person, float ground) {
     person.scene->UpdateAndSolve();
@@ -312,8 +332,9 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     figure* const old = document.currentFigure;
     const std::optional<KeptGeometry> kept = document.AskFigureSaveOptions(*old);
     if (!kept) return false;
-    const std::optional<bool> keepsScales = AskKeepScales(&document);
-    if (!keepsScales) return false;
+    const std::optional<bool> answer = AskKeepScales(&document);
+    if (!answer) return false;
+    const bool keepsScales = *answer || WearerOf(old) != old;  // what is worn has to fit
 
     document.DoCommand(cmdWatchCursor);
     document.ForgetUndo();
@@ -336,9 +357,11 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         const uint32_t taken = kMovedMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
+        const auto savePose = [&] {
+            return old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true});
+        };
         const bool isSaved =
-            old->WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true}) &&
-            (!*keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
+            savePose() && (!keepsScales || old->WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
 
         const int32_t counter = document.figureCounter;
         const std::unordered_set<figure*> before(document.figures.begin(), document.figures.end());
@@ -347,11 +370,13 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         }
         figure* const made = document.figures.Find([&](figure* each) { return !before.contains(each); });
         if (made) {
+            if (FreeLimbsWithoutChain(*old, *made)) savePose();
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
             MaterialsOfOldFigure materials(*old);
             materials.LeaveOutThoseOf(*made);
             HangInPlaceOf(*old, *made);
+            if (!keepsScales) GrowLike(*made, *old);
             document.SetCurrentFigure(old);
             document.DeleteCurrentFigure(true);
             document.figureCounter = counter;
@@ -360,8 +385,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             if (kept->props && hadHair)
                 if (actor* own = FindHair(*made)) document.Remove(own);
             // The goals of chains that are on fit a figure of the same size only, or what holds them.
-            SwitchChains(*made, state, !*keepsScales && heads != made->canonType);
-            if (*keepsScales) {
+            SwitchChains(*made, state, !keepsScales && heads != made->canonType);
+            if (keepsScales) {
                 made->ReadScaleFile(scales.c_str(), nullptr);
                 made->NoteCanonType(height);
             }
@@ -374,6 +399,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             MoveToJoints(*made, state, own, kept->customParts);
             materials.PutOn(*made);
             SwitchChains(*made, state);
+            if (state.chains.empty()) made->SwitchLegChainsOn();  // as in any new figure
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);
             document.SetGenitalsOn(gPreferences.genitalsOn);

@@ -291,6 +291,26 @@ TEST_F(Library, AnotherFigureKeepsThePoseOfItsChains) {
     EXPECT_NEAR(Part("rHand")->WorldBounds().minimum.y, hand, 0.05f);
 }
 
+TEST_F(Library, AFigureThatCannotHoldItsFeetKeepsThemOnItsLegs) {
+    while (!Person().chains.empty()) Person().DeleteInkyChain(Person().chains.back().get());
+    ASSERT_TRUE(Person().WriteFigureFile("Plain.cr2", "People"));
+    const auto change = [this](const char* name) {
+        host::HostScript("wait\nkey return\nwait\nkey return");
+        Apply(LibraryKind::Figure, "People", name);
+    };
+    const auto ankle = [this] {
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(Part("lFoot")->origin, Part("lFoot")->displayMatrix);
+    };
+    change("Standard Figure");
+    EXPECT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
+    Apply(LibraryKind::Pose, "Seated and Kneeling", "Sitting");
+    const Vector3 seated = ankle();
+    change("Plain");
+    ASSERT_TRUE(Person().chains.empty());
+    EXPECT_LT(Length(ankle() - seated), 0.005f);
+}
+
 TEST_F(Library, AnotherFigureGoesOnTalkingAndTakesTheShapeOfItsHairAlong) {
     CAnimController& time = *document->animController;
     time.SetFrameCount(30, false, false);
@@ -506,10 +526,18 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     figure& man = Person();
     EXPECT_EQ(WearerOf(&shirt), &man);
     EXPECT_EQ(shirt.canonType, 8);
+    SetValue("BODY", kScaleId, 1.2f);
     document->SetCurrentFigure(&shirt);
+    EXPECT_NEAR(Value("BODY", kScaleId), 1.2f, 1e-4f);
     change("Clothes", "Tall Man's Shirt");
     EXPECT_NE(&Person(), &man);
     EXPECT_EQ(WearerOf(&Person()), &man);
+    EXPECT_NEAR(Value("BODY", kScaleId), 1.2f, 1e-4f) << "the new shirt fits whom the dials made taller";
+    figure& newShirt = Person();
+    document->SetCurrentFigure(&man);
+    change("People", "Tall Figure");
+    document->SetCurrentFigure(&newShirt);
+    EXPECT_NEAR(Value("BODY", kScaleId), 1, 1e-4f);
 }
 
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {

@@ -66,10 +66,10 @@ void CWalkGenerator::AttachFigure(figure* newWalker) {
     driven.clear();
     feet.fill({-1, -1, -1});
     SetFigure(newWalker);
+    if (walker) SwitchLegsOn();
 }
 
 void CWalkGenerator::SetFigure(figure* newWalker) {
-    if (walker != newWalker) switchedOn = {};
     walker = newWalker;
     for (Driven& value : driven) value.channel = nullptr;
     if (!walker) return;
@@ -92,17 +92,12 @@ void CWalkGenerator::SetFigure(figure* newWalker) {
     for (size_t side = 0; side < 2; ++side)
         for (int axis = 0; axis < 3; ++axis)
             feet[side][size_t(axis)] = IndexOf(side == 0 ? "lFoot" : "rFoot", kTranslateXId + axis);
-    SwitchLegsOn();
 }
 
 void CWalkGenerator::SwitchLegsOn() {
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
-    for (size_t side = 0; side < 2; ++side) {
-        const actor* foot = walker->PartNamed(side == 0 ? "lFoot" : "rFoot");
-        if (!foot || !foot->goalOfChain || foot->goalOfChain->IsOn()) continue;
-        walker->BakeChainFromOff(foot->goalOfChain, false);
-        switchedOn[side] = true;
-    }
+    for (const char* name : {"lFoot", "rFoot"})
+        if (const actor* foot = walker->PartNamed(name)) walker->BakeChainFromOff(foot->goalOfChain, false);
     walker->UpdateInkyChannels();
 }
 

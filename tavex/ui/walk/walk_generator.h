@@ -48,8 +48,8 @@ struct WalkOptions {
 
 class CWalkGenerator {
   public:
-    // The leg chains of the figure go on. Attaching forgets all curves. With SetFigure they stay with the parts of the
-    // same names: the figure of the preview and those of the document take turns.
+    // Attaching switches the leg chains of the figure on, and forgets all curves. With SetFigure they stay with the
+    // parts of the same names: the figure of the preview and those of the document take turns.
     void AttachFigure(figure* newWalker);
     void SetFigure(figure* newWalker);
     figure* Figure() const { return walker; }
@@ -135,7 +135,6 @@ class CWalkGenerator {
     std::vector<Driven> driven;
     // The moves of the left and right foot among the driven; -1 = none.
     std::array<std::array<int, 3>, 2> feet{{{-1, -1, -1}, {-1, -1, -1}}};
-    std::array<bool, 2> switchedOn{};  // the chains of the legs, for the time of the walk
     CycleStats cycle;
     int32_t startFrame = 0, endFrame = 119, frameRate = 30;
     int previewFrame = 0;

@@ -235,6 +235,21 @@ TEST_F(Walking, ArmsSwingWhoseHandsInverseKinematicsHolds) {
     EXPECT_GT(std::abs(Joint("lHand").z - hand.z), 0.05f);
 }
 
+TEST_F(Walking, FreeLegsGetKeysOnlyWhereTheyWalk) {
+    inkyChain* const leg = walker->PartNamed("lFoot")->goalOfChain;
+    walker->BakeChain(leg, false);
+    document->animController->SetFrameCount(60, false, false);
+    walker->PartNamed("head")->FindChannelById(kRotateYId)->SetValueAtFrame(20, 50);
+    generator.options.onTheSpot = true;
+    generator.SetFrameRange(10, 30, 30);
+    ASSERT_TRUE(generator.Generate());
+    EXPECT_FALSE(leg->IsOn());
+    const CKeyTrack& knee = *walker->PartNamed("lShin")->FindChannelById(kRotateXId)->track;
+    EXPECT_EQ(knee.Keys().back().frame, 30);
+    const auto [least, most] = std::ranges::minmax(knee.Keys(), {}, &KeyRecord::value);
+    EXPECT_GT(most.value - least.value, 30) << "it does not bend";
+}
+
 TEST_F(Walking, StaysOnTheSpot) {
     const Restoring shortestWay(gQuatInterpolation, true);
     generator.options.onTheSpot = true;

@@ -12,9 +12,10 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/figure/held_limbs.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/walk/walk_run.h"
 
 namespace {
@@ -57,16 +58,17 @@ struct Ends {
     float start = 0, end = 0;
 };
 
-// Inverse kinematics would hold their hands where they are. Those that hang on something stay there.
-std::vector<inkyChain*> SwingingArms(const figure& walker) {
-    std::vector<inkyChain*> arms;
+// The walk leads the feet and turns the arms, whose hands inverse kinematics would hold where they are. Those that hang
+// on something stay there.
+std::vector<inkyChain*> LimbsToSwitch(const figure& walker) {
+    std::vector<inkyChain*> limbs;
     for (const auto& chain : walker.chains) {
         const actor* const goal = chain->Goal();
-        if (!chain->IsOn() || !goal || !goal->parent || goal->parent->figure != &walker) continue;
+        if (!goal) continue;
         const bool isLeg = std::ranges::any_of(kFeet, [&](const char* foot) { return goal->HasBaseName(foot); });
-        if (!isLeg) arms.push_back(chain.get());
+        if (isLeg ? !chain->IsOn() : chain->IsOn() && !IsHeldFromOutside(*goal)) limbs.push_back(chain.get());
     }
-    return arms;
+    return limbs;
 }
 
 void BlendEnds(const Ends& ends, const WalkOptions& options, int first, int last) {
@@ -94,14 +96,9 @@ void CWalkGenerator::SetFrameRange(int32_t start, int32_t end, int32_t rate) {
 bool CWalkGenerator::Generate() {
     if (!walker || !walker->root) return false;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
-    SwitchLegsOn();
-    std::optional<HeldLimbs> arms(std::in_place, *walker, SwingingArms(*walker));
+    std::optional<SwitchedLimbs> limbs(std::in_place, *walker, LimbsToSwitch(*walker));
     const bool isDone = CanWalk() && KeyRange();
-    arms.reset();
-    for (size_t side = 0; side < 2; ++side) {
-        const actor* foot = walker->PartNamed(kFeet[side]);
-        if (std::exchange(switchedOn[side], false) && foot) walker->BakeChain(foot->goalOfChain, false);
-    }
+    limbs.reset();
     walker->UpdateInkyChannels();
     walker->SetQuaternionRotation(gQuatInterpolation);  // off while the range is keyed
     return isDone;

@@ -1,16 +1,13 @@
-#include "tavex/scene/figure/held_limbs.h"
+#include "tavex/scene/figure/switched_limbs.h"
 
 #include <algorithm>
 #include <set>
 
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/universe/scene_editing.h"
 
 namespace {
-
-void AddFramesOf(const actor& part, std::set<int>& frames) {
-    for (const CChannel* channel : part.channels)
-        for (const KeyRecord& key : channel->track->Keys()) frames.insert(key.frame);
-}
 
 void AddChangedFrames(const CKeyTrack& before, const CKeyTrack& now, std::set<int>& frames) {
     const auto addMissing = [&](const CKeyTrack& from, const CKeyTrack& in) {
@@ -32,37 +29,45 @@ std::vector<inkyChain*> ChainsInUse(const figure& person) {
 
 }  // namespace
 
-HeldLimbs::HeldLimbs(figure& person) : HeldLimbs(person, ChainsInUse(person)) {}
+SwitchedLimbs::SwitchedLimbs(figure& person) : SwitchedLimbs(person, ChainsInUse(person)) {}
 
-HeldLimbs::HeldLimbs(figure& person, std::vector<inkyChain*> chains) : person(person), chains(std::move(chains)) {
+SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains)
+    : person(person), chains(std::move(chains)) {
     const auto keep = [](const actor& part, std::vector<Kept>& in) {
         for (CChannel* channel : part.channels) in.push_back({ObjectRef<CChannel>(channel), *channel->track});
     };
     for (const inkyChain* chain : this->chains) {
-        for (int i = 0; i < chain->LinkCount(); ++i) keep(*chain->LinkActor(i), held);
-        if (chain->Goal()) keep(*chain->Goal(), held);
+        for (int i = 0; i < chain->LinkCount(); ++i) keep(*chain->LinkActor(i), limbs);
+        if (chain->Goal()) keep(*chain->Goal(), limbs);
     }
-    for (inkyChain* chain : this->chains) person.BakeChain(chain, false);
-    if (!held.empty())
-        for (const actor* part : person.actors) keep(*part, plain);
+    Switch();
+    if (!limbs.empty())
+        for (const actor* part : person.actors) keep(*part, switched);
 }
 
-HeldLimbs::~HeldLimbs() {
+void SwitchedLimbs::Switch() {
+    for (inkyChain* chain : chains)
+        chain->IsOn() ? person.BakeChain(chain, false) : person.BakeChainFromOff(chain, false);
+}
+
+SwitchedLimbs::~SwitchedLimbs() {
     std::set<int> posed, carried;
-    for (const Kept& before : plain)
+    for (const Kept& before : switched)
         if (before.channel) AddChangedFrames(before.track, *before.channel->track, posed);
     for (const inkyChain* chain : chains) {
-        const actor* part = chain->LinkCount() ? chain->LinkActor(0)->parent.Get() : nullptr;
-        for (; part; part = part->parent) AddFramesOf(*part, carried);
+        if (chain->IsOn() || !chain->LinkCount()) continue;
+        const actor* const holder = chain->Goal() ? chain->Goal()->inkyParent.Get() : nullptr;
+        for (const actor* part = chain->LinkActor(0)->parent; part && !Carries(*part, holder); part = part->parent)
+            ActorKeyFrames(part, carried);
     }
-    for (inkyChain* chain : chains) person.BakeChainFromOff(chain, false);
+    Switch();
 
-    for (const auto& [channel, before] : held) {
-        if (!channel || before.IsLocked() || before.IsStatic()) continue;
+    for (const auto& [channel, before] : limbs) {
+        if (!channel || before.IsStatic()) continue;
         CKeyTrack keys = before;
         for (const int frame : carried) keys.SetKey(frame, before.ValueAt(float(frame)));
         for (const int frame : posed) {
-            const int index = channel->track->FindKey(frame);
+            const int index = before.IsLocked() ? -1 : channel->track->FindKey(frame);
             if (index >= 0) *keys.KeyAt(keys.SetKey(frame, 0)) = *channel->track->KeyAt(index);
         }
         *channel->track = keys;
