@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "tavex/base/math_types.h"
+#include "tavex/scene/actor/kept_direction.h"
 #include "tavex/scene/object_ref.h"
 
 class actor;
@@ -34,6 +35,7 @@ class PointerDrag {
     Vector3 start = {}, place = {};
     Vector3 toJoint = {};      // from the end
     bool isGoal = false;       // of an IK chain
+    KeptDirection direction;   // likewise
     bool isCarried = false;    // its joint goes where the pointer goes
     ObjectRef<actor> limbEnd;  // the hand or foot whose finger or toe is held
     std::vector<Stride> trail;
