@@ -486,6 +486,52 @@ TEST_F(Content, AToeBendsOrTakesItsLegAlong) {
     }
 }
 
+TEST_F(Content, AFootStaysLevelAsFarAsItsAnkleBends) {
+    for (const float posed : {0.0f, -70.0f}) {
+        SCOPED_TRACE(posed);
+        Studio studio;
+        figure& person = *studio.scene.currentFigure;
+        person.SwitchLegChainsOn();
+        actor& foot = *(gCurrentActor = person.PartNamed("lFoot"));
+        foot.FindChannelById(kRotateXId)->SetValue(posed);
+        studio.scene.UpdateAndSolve();
+        const auto toesOf = [](const actor& part) { return MatrixTransformDirection({0, 0, 1}, part.worldMatrix); };
+        const actor& shin = *person.PartNamed("lShin");
+        const auto bend = [&] { return RadiansToDegrees(std::acos(Dot(toesOf(foot), toesOf(shin)))); };
+        const Vector3 start = PlaceOf(foot), knee = PlaceOf(shin), toes = toesOf(foot), dials = foot.rotationAngles;
+        PointerDrag drag;
+        drag.Begin(foot);
+        const auto follow = [&](const Vector3& way) {
+            for (int i = 0; i < 20; ++i) {
+                drag.Follow(way * 0.05f, {1, 0, 0});
+                studio.scene.UpdateAndSolve();
+            }
+        };
+        const Vector3 step = {0, 0.03f, -0.03f}, high = {0, 0.3f, -0.1f};
+        follow(step);
+        EXPECT_LT(Length(EndOf(foot) - drag.Place()), 0.01f);
+        if (posed == 0) {
+            EXPECT_LT(Length(toesOf(foot) - toes), 0.001f);
+        } else {
+            EXPECT_NEAR(bend(), -posed, 1) << "who is beyond the limit stays there";
+        }
+        follow(high);
+        EXPECT_LT(bend(), std::max(45.0f, -posed) + 1);
+        EXPECT_NEAR(PlaceOf(shin).x, knee.x, 0.02f) << "the leg does not swing out, where nobody sees it";
+        follow(high * -1);
+        follow(step * -1);
+        EXPECT_LT(Length(foot.rotationAngles - dials), 0.001f);
+        EXPECT_LT(Length(PlaceOf(foot) - start), 0.001f);
+
+        if (posed != 0) continue;
+        const Vector3 back = {0, 0.15f, -0.2f};
+        follow(back);
+        drag.Begin(foot);
+        follow(back * -1);
+        EXPECT_LT(Length(toesOf(foot) - toes), 0.05f) << "also in another drag";
+    }
+}
+
 TEST_F(Content, ALimbThatAChainHoldsPassesBeforeTheTrunk) {
     const struct {
         const char *goal, *middle;
@@ -516,7 +562,7 @@ TEST_F(Content, ALimbThatAChainHoldsPassesBeforeTheTrunk) {
                 }
             };
             follow(1);
-            const Vector3 missed = start + way - PlaceOf(goal);
+            const Vector3 missed = drag.Place() - EndOf(goal);
             EXPECT_LT(Length(missed - sight * Dot(sight, missed)), 0.025f);
             EXPECT_GT(PlaceOf(goal).z, c.depth);
             EXPECT_GT(PlaceOf(middle).z, -0.02f) << "nor does the knee or elbow go behind the back";

@@ -54,6 +54,15 @@ void Stamp(EventRecord& event, bool asOfLastMessage = false) {
     event.modifiers = ModifiersNow(asOfLastMessage);
 }
 
+// Who only asks for presses leaves the releases lying: those from before a press would end it at once.
+void ForgetReleasesBefore(EvQElPtr press) {
+    for (EvQElPtr element = First(); element != press;) {
+        const EvQElPtr next = Next(element);
+        if (element->evtQWhat == mouseUp) Remove(element);
+        element = next;
+    }
+}
+
 bool TakeQueued(int16_t mask, EventRecord* event, bool take) {
     for (EvQElPtr element = First(); element; element = Next(element)) {
         if (!IsIn(mask, element->evtQWhat)) continue;
@@ -61,7 +70,10 @@ bool TakeQueued(int16_t mask, EventRecord* event, bool take) {
                   element->evtQModifiers};
         if (!take) return true;
         isHandlingPress = element->evtQWhat == mouseDown;
-        if (isHandlingPress) TakeMenuChoice(element->menuChoice);
+        if (isHandlingPress) {
+            ForgetReleasesBefore(element);
+            TakeMenuChoice(element->menuChoice);
+        }
         Remove(element);
         return true;
     }

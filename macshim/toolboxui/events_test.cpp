@@ -110,6 +110,23 @@ TEST_F(ProgramTest, AClickMadeWhileTheProgramWasBusyEndsWhereItWasMade) {
     EXPECT_EQ(place.h, 200);
 }
 
+// As the button that stops a movie, which follows a click on OK.
+TEST_F(ProgramTest, APressIsNotEndedByTheReleaseOfTheOneBefore) {
+    const Rect bounds{100, 100, 300, 400};
+    SetPort(NewCWindow(nullptr, &bounds, PString("View"), true, documentProc, kInFront, true, 0));
+    EventRecord event;
+    for (const int h : {150, 300}) {
+        host::PutInput({.kind = host::HostInput::Down, .place = {h, 150}});
+        ASSERT_TRUE(GetNextEvent(mDownMask, &event));
+        EXPECT_TRUE(StillDown());
+        host::PutInput({.kind = host::HostInput::Up, .place = {h, 150}});
+        EXPECT_FALSE(StillDown());
+        Point place;
+        GetMouse(&place);
+        EXPECT_EQ(place.h, h - 100);
+    }
+}
+
 TEST_F(ProgramTest, AWaitingProgramSleeps) {
     EventRecord event;
     WaitNextEvent(everyEvent, &event, 0, nullptr);

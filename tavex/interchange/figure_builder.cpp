@@ -33,19 +33,32 @@ BoundingBox BoxOf(const GeomMesh& mesh) {
     return box;
 }
 
-// Skin that goes on from one mesh to the other. Rods that are put together may have two or three points in common, too.
-bool ShareSeam(const GeomMesh& a, const GeomMesh& b) {
-    const auto placesOf = [](const GeomMesh& mesh) {
-        constexpr float kFineness = 10000;
-        std::set<std::array<long, 3>> places;
-        for (const Vector3& point : mesh.Vertices())
-            places.insert(
-                {std::lround(point.x * kFineness), std::lround(point.y * kFineness), std::lround(point.z * kFineness)});
-        return places;
-    };
+// Where the points of a mesh lie.
+constexpr float kFineness = 10000;
+using Places = std::set<std::array<long, 3>>;
+Places PlacesOf(const GeomMesh& mesh) {
+    Places places;
+    for (const Vector3& point : mesh.Vertices())
+        places.insert(
+            {std::lround(point.x * kFineness), std::lround(point.y * kFineness), std::lround(point.z * kFineness)});
+    return places;
+}
+
+// Around the points where the skin goes on from one mesh to the other; empty when it does not. Rods that are put
+// together may have two or three points in common, too.
+BoundingBox SeamBetween(const Places& a, const Places& b) {
     constexpr int kLeast = 4;
-    const auto places = placesOf(a);
-    return std::ranges::count_if(placesOf(b), [&](const auto& place) { return places.contains(place); }) >= kLeast;
+    BoundingBox seam, none;
+    InitBounds(&seam);
+    InitBounds(&none);
+    int count = 0;
+    for (const auto& [x, y, z] : b) {
+        if (!a.contains({x, y, z})) continue;
+        const Vector3 point = Vector3{float(x), float(y), float(z)} * (1 / kFineness);
+        ExtendBounds(&point, 1, &seam);
+        ++count;
+    }
+    return count < kLeast ? none : seam;
 }
 
 std::string InlineText(const GeomMesh& mesh) {
@@ -106,6 +119,8 @@ void TakeZones(FigurePart& part, const actor& worn, const Vector3& offset) {
     };
     if (!worn.parent) return;
     part.reachOnParent.reset();
+    part.scaleChange.reset();
+    part.isRigid = false;
     take(*worn.parent, worn);
     take(worn, *worn.parent);
 }
@@ -185,9 +200,8 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         if (child != parts.rend()) directions[i] = child->centre[axis] >= part.centre[axis] ? 1 : -1;
     }
 
-    // A foot stands across the end of the shin, whose skin lies beside the bone of the foot and not behind it. Only
-    // what is near the ankle follows the foot. Returns the way to the shin, or nothing where a part goes on from its
-    // parent.
+    // A foot stands across the end of the shin, whose skin lies beside the bone of the foot and not behind it. Returns
+    // the way to the shin, or nothing elsewhere.
     const auto parentAcross = [&](size_t i) -> Vector3 {
         FigurePart& part = parts[i];
         if (part.parent < 0) return {};
@@ -198,10 +212,6 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         way[axis] = start[axis] > end[axis] ? 1 : -1;
         if (axis == TwistAxis(part) || (part.joint[axis] - end[axis]) * way[axis] > 0) return {};
 
-        const float length = Length(start - end), all = Length(boxes[above].maximum - boxes[above].minimum);
-        const float thickness = std::sqrt(std::max(all * all - length * length, 0.0f)) / 2;
-        const auto within = [&](float radius) { return FigurePart::Zone{end, {radius, radius, radius}}; };
-        part.reachOnParent = {within(thickness), within(thickness + length / 4)};
         const auto [low, high] = std::minmax(part.centre[axis], end[axis]);
         part.scaleChange = {int(axis), low, high, true};
         return way;
@@ -233,6 +243,25 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
     }
 }
 
+// Skin of the parent lies on all sides of a part that stands across it, as a foot does on the shin, or the neck on the
+// trunk of a dog. Only what is near the seam follows such a part.
+static void KeepReachAtSeams(std::vector<FigurePart>& parts, std::span<const Places> skins) {
+    for (size_t i = 0; i < parts.size(); ++i) {
+        FigurePart& part = parts[i];
+        if (part.parent < 0 || TwistAxis(part) == TwistAxis(parts[size_t(part.parent)])) continue;
+        const BoundingBox seam = SeamBetween(skins[i], skins[size_t(part.parent)]);
+        if (seam.IsEmpty()) continue;
+        const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f;
+        const float radius = Length(seam.maximum - middle);
+        const auto within = [&](float reach) { return FigurePart::Zone{middle, {reach, reach, reach}}; };
+        part.reachOnParent = {within(radius), within(2 * radius)};
+        if (part.scaleChange) continue;
+        const size_t axis = TwistAxis(part);
+        const auto [low, high] = std::minmax(part.centre[axis], middle[axis]);
+        part.scaleChange = {int(axis), low, high, true};
+    }
+}
+
 int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progress) {
     figure = {};
     std::vector<std::string> partFiles;
@@ -247,6 +276,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
     const Restoring offset(gGeomHandlerOffset, Vector3{});  // as the new figure will read its mesh
     std::set<std::string> materials;
     std::vector<BoundingBox> boxes(figure.parts.size());
+    std::vector<Places> skins(figure.parts.size());
     for (size_t i = 0; i < boxes.size(); ++i) {
         FigurePart& part = figure.parts[i];
         InitBounds(&boxes[i]);
@@ -258,17 +288,20 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
             if (!mesh) continue;
             if (!problem.empty()) ShowWarningText(problem);
             boxes[i] = BoxOf(*mesh);
+            skins[i] = PlacesOf(*mesh);
             AddPlainMaterials(*mesh, materials, figure.materials);
             part.customGeometry = InlineText(*mesh);
         } else if (const GeomMesh* mesh =
                        gGeometryCache.Find(part.name, kFigureGeometryId, resourceFile, resourceFile != -1, false)) {
             boxes[i] = BoxOf(*mesh);
+            skins[i] = PlacesOf(*mesh);
             AddPlainMaterials(*mesh, materials, figure.materials);
         } else {
             ShowWarningText(MessageText(kGroupMissing, part.name));
         }
     }
     PlaceJoints(figure.parts, std::move(boxes));
+    KeepReachAtSeams(figure.parts, skins);
     gGeometryCache.PurgeUnused();
     return 0;
 }
@@ -310,6 +343,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
 
     std::vector<BoundingBox> boxes(actors.size());
     std::vector<Matrix4> places(actors.size());
+    std::vector<Places> skins(actors.size());
     std::vector<float> reach(actors.size());
     for (size_t i = 0; i < actors.size(); ++i) {
         InitBounds(&boxes[i]);
@@ -317,6 +351,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         const GeomMesh* mesh = shared ? group.get() : actors[i]->geometry;
         if (!mesh) continue;
         boxes[i] = BoxOf(*mesh);
+        skins[i] = PlacesOf(*mesh);
         reach[i] = Length(boxes[i].maximum - boxes[i].minimum) / 2;
         if (shared) continue;
         figure.parts[i].customGeometry = InlineText(*mesh);
@@ -330,19 +365,22 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         TakeOrderFromOwnAxes(figure.parts[i], boxes[i], places[i]);
     }
     // Rods that are only put together would be torn where their skin bends.
+    const auto meet = [&](size_t a, size_t b) { return !SeamBetween(skins[a], skins[b]).IsEmpty(); };
     for (FigurePart& part : figure.parts) part.bends = shared;
     for (size_t i = 0; i < actors.size() && !shared; ++i) {
-        const int parent = figure.parts[i].parent;
-        const GeomMesh *mesh = actors[i]->geometry, *above = parent < 0 ? nullptr : actors[size_t(parent)]->geometry;
-        if (mesh && above && ShareSeam(*mesh, *above))
-            figure.parts[i].bends = figure.parts[size_t(parent)].bends = true;
+        FigurePart& part = figure.parts[i];
+        if (part.parent < 0) continue;
+        part.isRigid = !meet(i, size_t(part.parent));
+        if (!part.isRigid) part.bends = figure.parts[size_t(part.parent)].bends = true;
         // Both halves of a skirt hang on the hip.
         for (size_t k = 0; k < i; ++k)
-            if (parent >= 0 && figure.parts[k].parent == parent && mesh && actors[k]->geometry &&
-                ShareSeam(*mesh, *actors[k]->geometry))
-                figure.welds.push_back({int(i), int(k)});
+            if (figure.parts[k].parent == part.parent && meet(i, k)) figure.welds.push_back({int(i), int(k)});
     }
+    // Where nothing bends, the user may still switch it on.
+    if (std::ranges::none_of(figure.parts, &FigurePart::bends))
+        for (FigurePart& part : figure.parts) part.isRigid = false;
     PlaceJoints(figure.parts, std::move(boxes), std::move(places));
+    KeepReachAtSeams(figure.parts, skins);
     if (const CUniverse* scene = actors[0]->scene)
         for (const class figure* person : scene->figures)
             if (TakeJointsOf(*person, reach)) break;

@@ -134,20 +134,6 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
     const Vector3 after = MatrixTransformPoint(foot->origin, foot->displayMatrix);
     EXPECT_NEAR(after.y, 0.5f, 0.03f);
     EXPECT_NEAR(after.z - before.z, 0.46f, 0.05f);
-
-    // The foot stands across the shin, which stays whole at the knee whatever the foot does.
-    for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) foot->FindChannelById(turn)->SetValue(30);
-    foot->FindChannelById(kScaleZId)->SetValue(2);
-    made.scene.UpdateAndSolve();
-    actor* const shin = figure->PartNamed("lShin");
-    const std::vector<Vector3> skin(shin->geometry->Vertices().begin(), shin->geometry->Vertices().end());
-    std::vector<Vector3> moved = skin;
-    shin->DeformByChannels(moved.data(), int(moved.size()));
-    const float knee = std::ranges::max(skin, {}, &Vector3::y).y;
-    for (size_t i = 0; i < skin.size(); ++i) {
-        if (skin[i].y < knee - 0.1f) continue;
-        EXPECT_LT(Length(moved[i] - skin[i]), 1e-4f) << skin[i].y;
-    }
 }
 
 // Both hang on the waist, and no slit opens between them.
@@ -375,6 +361,26 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     sheet.Save("figure_of_hierarchy");
     // The boxes of thighs and feet end a little beside their joints.
     for (size_t i = 0; i < joints[0].size(); ++i) EXPECT_LT(Length(joints[0][i] - joints[1][i]), 0.07f) << i;
+
+    // The foot stands across the shin, which stays whole at the knee whatever the foot does.
+    actor *const shin = view.Part("lShin"), *const foot = view.Part("lFoot");
+    const auto skin = [&] {
+        view.scene.UpdateAndSolve();
+        std::vector<Vector3> vertices(shin->geometry->Vertices().begin(), shin->geometry->Vertices().end());
+        shin->DeformByChannels(vertices.data(), int(vertices.size()));
+        return vertices;
+    };
+    const std::vector<Vector3> before = skin();
+    for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) foot->FindChannelById(turn)->SetValue(30);
+    foot->FindChannelById(kScaleZId)->SetValue(2);
+    const std::vector<Vector3> after = skin();
+    float ankleMoves = 0, kneeMoves = 0;
+    for (size_t i = 0; i < before.size(); ++i) {
+        float& farthest = before[i].y > shin->origin.y - 0.08f ? kneeMoves : ankleMoves;
+        farthest = std::max(farthest, Length(after[i] - before[i]));
+    }
+    EXPECT_LT(kneeMoves, 1e-4f);
+    EXPECT_GT(ankleMoves, 1e-3f);
 }
 
 }  // namespace

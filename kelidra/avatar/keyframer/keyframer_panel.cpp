@@ -173,9 +173,10 @@ void CKeyFramer::OpenSlot(int slot) {
 }
 
 void CKeyFramer::SelectSlot(uint32_t entryId) {
-    if (entryId - kEventSlotChosen >= kSlots) return;
-    LeaveSlot();
-    currentSlot = static_cast<int>(entryId - kEventSlotChosen);
+    const uint32_t slot = entryId - kEventSlotChosen;
+    if (slot >= kSlots) return;
+    slot == static_cast<uint32_t>(currentSlot) ? CommitSlot() : LeaveSlot();  // it may only be played
+    currentSlot = static_cast<int>(slot);
     ShowCurrentSlot();
 }
 

@@ -53,7 +53,8 @@ void CEditWidget::OnHide() {
 }
 
 bool CEditWidget::KeyDown(int key, int, int) {
-    const char letter = CharacterOf(key);
+    const bool isCommand = host::GetKeyState(host::VK_CONTROL) < 0;
+    const char letter = isCommand ? 0 : CharacterOf(key);
     if ((letter || key == host::VK_BACK) && std::exchange(allChosen, false)) {
         caption.clear();
         if (!letter) return Redraw(), false;
@@ -66,7 +67,9 @@ bool CEditWidget::KeyDown(int key, int, int) {
         caption += caption.empty() ? letter : host::LowerCase(letter);
     } else if (key == host::VK_END || key == host::VK_RIGHT) {
         allChosen = false;
-    } else if (key != host::VK_SHIFT) {  // whoever types a name begins with a capital
+    } else if (isCommand && key == 'A') {
+        allChosen = !caption.empty();
+    } else if (key != host::VK_SHIFT && key != host::VK_CONTROL) {  // whoever types a name begins with a capital
         PlaySound(WidgetSound::Error);
     }
     Redraw();

@@ -285,6 +285,26 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
     }
 }
 
+TEST_F(DocumentCommands, FeetOfWhoBendsTheKneesAreRestoredOnTheGround) {
+    const auto isBentOnTheGround = [&](float forward) {
+        document->UpdateAndSolve();
+        const Vector3 foot = MatrixTransformPoint(Part("lFoot")->origin, Part("lFoot")->displayMatrix);
+        return Length(foot - Part("lFoot")->origin - Vector3{0, 0, forward}) < 0.001f;
+    };
+    SetValue("hip", kTranslateYId, -0.08f);
+    SetValue("lFoot", kTranslateZId, 0.08f);
+    ASSERT_TRUE(isBentOnTheGround(0.08f));
+    document->SelectActor(Part("lFoot"), false);
+    Do(cmdRestoreActor);
+    EXPECT_TRUE(isBentOnTheGround(0));
+
+    SetValue("lFoot", kTranslateZId, 0.08f);
+    Do(cmdFigureFromKeys);
+    SetValue("lFoot", kTranslateZId, 0);
+    Do(cmdRestoreFigure);
+    EXPECT_TRUE(isBentOnTheGround(0.08f)) << "as it was stored";
+}
+
 TEST_F(DocumentCommands, AFigureHasOneHeightForTheWholeAnimation) {
     constexpr float kJump = 0.2f;
     CAnimController& time = *document->animController;

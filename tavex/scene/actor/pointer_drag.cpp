@@ -40,13 +40,15 @@ constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
-constexpr float kStridesNear = 2;    // to where the pointer has been
-constexpr size_t kStridesAway = 4;   // that it has gone on since
-constexpr float kBackwards = -0.7f;  // cosine between its way and that from then
-constexpr float kFromFront = 0.5f;   // cosine between the line of sight and where the figure faces
-constexpr float kInDepth = 0.82f;    // between a motion and the line of sight
-constexpr float kFolded = 1.4f;      // of its first bone: how near a limb comes to where it hangs on
-constexpr float kInMiddle = 0.05f;   // of the length of what is held
+constexpr float kAtStart = 0.01f;      // strides from where the pointer began
+constexpr float kStridesNear = 2;      // to where the pointer has been
+constexpr size_t kStridesAway = 4;     // that it has gone on since
+constexpr float kBackwards = -0.7f;    // cosine between its way and that from then
+constexpr float kFromFront = 0.5f;     // cosine between the line of sight and where the figure faces
+constexpr float kInDepth = 0.82f;      // between a motion and the line of sight
+constexpr float kOnlyInDepth = 0.95f;  // likewise
+constexpr float kFolded = 1.4f;        // of its first bone: how near a limb comes to where it hangs on
+constexpr float kInMiddle = 0.05f;     // of the length of what is held
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -229,12 +231,16 @@ void Chain::SetRest(const PointerDrag::Pose& pose, const Vector3& pulled) {
     trunk.AllowPresent();
     point = pulled;
     wayAtRest = WayInFront(MatrixTransformPoint(point, held.displayMatrix));
+    const bool isLegFromSide = trunk.CarriesLeg() && std::abs(Dot(sideways, sight)) > kInDepth;
     constexpr double kNoLimit = std::numeric_limits<float>::max();
     auto value = pose.end() - std::ptrdiff_t(joints.size());  // what is carried comes first
     for (size_t i = 0; i < joints.size(); ++i) {
         Joint& joint = joints[i];
-        const Vector3 bone = EndInWorld(*joint.carried) - OriginInWorld(*joint.part);
-        const Vector3 side = Normalized(Cross(joint.part->RotationAxes()[size_t(joint.axis)], bone));
+        const Vector3 axis = joint.part->RotationAxes()[size_t(joint.axis)], origin = OriginInWorld(*joint.part);
+        const Vector3 side = Normalized(Cross(axis, EndInWorld(*joint.carried) - origin));
+        // A leg that is pulled too high would swing out to the side, where nobody sees it.
+        const Vector3 swing = Cross(axis, Normalized(EndInWorld(*joint.part) - origin));
+        if (isLegFromSide && std::abs(Dot(swing, sight)) > kOnlyInDepth) springs[i].give = springs[i].giveBeyond = 0;
         joint.leansAside = isInMiddle && std::abs(Dot(side, sideways)) > kFromFront;
         const CChannel& channel = *joint.channel;
         const double rest = DegreesToRadians((value++)->second);
@@ -386,6 +392,7 @@ void PointerDrag::TakeLimbEnd(const Vector3& sight) {
 // Several poses may bring the end to one place. Who goes back the way that he came, or to where he began, finds the
 // pose from then; who only crosses his way goes on.
 bool PointerDrag::ComesBackTo(const Vector3& next, float stride) {
+    if (trail.size() > 1 && Length(trail[0].place - next) < kAtStart * stride) return trail.resize(1), true;
     const Vector3 way = Normalized(next - trail.back().place);
     for (size_t i = 0; i + kStridesAway < trail.size(); ++i) {
         if (Length(trail[i].place - next) > kStridesNear * stride) continue;
@@ -407,7 +414,13 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     }
 
     // The links of an IK chain turn as if its goal hung on them; then it goes to where they end.
-    if (links && restPose.empty()) links->KeepPose();
+    KeptDirection* const direction = links ? &directions[part] : nullptr;
+    if (links && restPose.empty()) {
+        direction->Begin(*part, *part->nonInkyParent);
+        Matrix4 back;
+        if (MatrixInvert(direction->Turn(), back)) toJoint = MatrixTransformDirection(toJoint, back);
+        links->KeepPose();
+    }
     actor& held = links ? *part->nonInkyParent : *part;
     const Restoring end(held.endPoint, links ? part->origin : part->endPoint);
     actor* top = links ? links->LinkActor(0) : part.Get();
@@ -429,7 +442,7 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     const auto step = [&](const Vector3& end) {
         const float farthest = kMostMotion * Length(end - trail.back().place);
         if (isCarried) {
-            const Vector3 joint = end + toJoint;
+            const Vector3 joint = end + (links ? MatrixTransformDirection(toJoint, direction->Turn()) : toJoint);
             chain.Bring(joint, farthest);
             if (links) return;
             const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - joint);
@@ -457,6 +470,9 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
         if (!isThere) trail.push_back({next, chain.Pose()});
     }
     shownPose = chain.Pose();
-    if (links) links->PutGoalAtEnd();
+    if (links) {
+        links->PutGoalAtEnd();
+        direction->Follow();
+    }
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }

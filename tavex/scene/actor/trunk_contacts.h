@@ -22,6 +22,7 @@ class Trunk {
     void AllowPresent();                                           // what is in the trunk now may stay so deep
     std::vector<Contact> Contacts(float near, size_t most) const;  // the deepest first
     Vector3 Forwards() const;                                      // from the plane in which the limb goes past
+    bool CarriesLeg() const { return carrying == 1; }              // an arm hangs higher
     float Across() const;  // the share of the line of sight in which the limb passes
 
   private:

@@ -12,6 +12,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
+#include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
@@ -323,9 +324,46 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     return change;
 }
 
+// Only the legs of the usual build end where feet have been modelled. Those of others end so far away from there, in
+// the world, when they and all that carries them are at rest.
+static Vector3 WayToEndAtRest(actor& goal) {
+    actor& body = *goal.figure->root;
+    const auto putToRest = [](actor& part) {
+        const Restoring worn(part.conformerCount, 0);  // clothes stay as they are
+        for (int id = kRotateXId; id <= kScaleId; ++id)
+            if (CChannel* channel = part.FindChannelById(id))
+                id < kScaleXId ? channel->SetValue(0) : channel->Reapply();
+    };
+    const auto place = [&](const actor& carrier) { return MatrixTransformPoint(goal.origin, carrier.displayMatrix); };
+    Vector3 way;
+    {
+        const KeptKeys keys(*goal.figure);
+        putToRest(goal);
+        for (actor* part = goal.nonInkyParent; part && part != &body; part = part->parent) putToRest(*part);
+        body.UpdateTransforms();
+        goal.UpdateTransforms();
+        way = place(*goal.nonInkyParent) - place(goal);
+    }
+    body.UpdateTransforms();
+    goal.UpdateTransforms();
+    return way;
+}
+
+// A hand or foot that inverse kinematics holds, and that was never stored elsewhere, returns to the end of its limb.
+static void PutWhereItRests(actor& goal) {
+    for (int axis = 0; axis < 3; ++axis) {
+        const CChannel* const channel = goal.FindChannelById(kTranslateXId + axis);
+        if (!channel || channel->initValue != 0) return;
+    }
+    constexpr float kNear = 1e-4f;
+    const Vector3 way = WayToEndAtRest(goal);
+    if (Length(way) > kNear) goal.MoveInWorld(way);
+}
+
 void ActorReapplyAndRefresh(actor* object) {
     object->ReapplyChannels();
-    if (object->goalOfChain) object->goalOfChain->PutGoalAtEnd();
+    const inkyChain* const chain = object->figure && object->figure->root ? object->goalOfChain.Get() : nullptr;
+    if (chain && chain->IsOn() && object->nonInkyParent) PutWhereItRests(*object);
     object->RefreshAfterPose();
 }
 

@@ -318,6 +318,30 @@ bool FreeLimbsWithoutChain(figure& old, figure& made) {
     return old.chains.size() < count;
 }
 
+// Limbs that only the new figure can hold take the angles of the pose, too, and are held afterwards as in any new
+// figure.
+class HeldAfterwards {
+  public:
+    HeldAfterwards(figure& made, const FigureState& state) : made(made) {
+        const auto isKnown = [&](std::string_view name) {
+            return std::ranges::count(state.chains, name, &std::pair<std::string, bool>::first) > 0;
+        };
+        hasNewLegs = !isKnown("leftLeg");
+        for (const auto& chain : made.chains)
+            if (chain->IsOn() && !isKnown(chain->internalName)) chains.push_back(chain.get());
+        for (inkyChain* chain : chains) made.BakeChain(chain, false);
+    }
+    void SwitchOn() {
+        for (inkyChain* chain : chains) made.BakeChainFromOff(chain, false);
+        if (hasNewLegs) made.SwitchLegChainsOn();
+    }
+
+  private:
+    figure& made;
+    std::vector<inkyChain*> chains;
+    bool hasNewLegs;
+};
+
 // With the pose came the height at which the body of another size stood.
 void StandAt(figure& person, float ground) {
     person.scene->UpdateAndSolve();
@@ -384,6 +408,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             TakeOver(*made, state);
             if (kept->props && hadHair)
                 if (actor* own = FindHair(*made)) document.Remove(own);
+            HeldAfterwards ownLimbs(*made, state);
             // The goals of chains that are on fit a figure of the same size only, or what holds them.
             SwitchChains(*made, state, !keepsScales && heads != made->canonType);
             if (keepsScales) {
@@ -399,7 +424,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             MoveToJoints(*made, state, own, kept->customParts);
             materials.PutOn(*made);
             SwitchChains(*made, state);
-            if (state.chains.empty()) made->SwitchLegChainsOn();  // as in any new figure
+            ownLimbs.SwitchOn();
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
             dressing.PutOn(*made);
             document.SetGenitalsOn(gPreferences.genitalsOn);

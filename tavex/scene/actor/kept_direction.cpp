@@ -1,0 +1,80 @@
+#include "tavex/scene/actor/kept_direction.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tavex/base/rotation_angles.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/universe/universe.h"
+
+// Whether it points there only because its joint gave way in an earlier drag.
+bool KeptDirection::LeadsTo(const actor& goal) const {
+    if (part != &goal || !limb) return false;
+    constexpr float kSame = 0.02f;
+    const Matrix4 turn = Turn();
+    return std::ranges::all_of(axes, [&](const Axis& axis) {
+        const Vector3 present = MatrixTransformDirection(axis.own, goal.worldMatrix);
+        return Length(Normalized(present) - MatrixTransformDirection(axis.way, turn)) < kSame;
+    });
+}
+
+// Who is beyond the limits of the joint may stay there.
+void KeptDirection::Begin(actor& goal, actor& link) {
+    if (LeadsTo(goal)) return;
+    const Restoring raw(goal.scene->rawValues, true);
+    part = &goal;
+    limb = &link;
+    MatrixInvert(link.worldMatrix, fromLimb);
+    const RotationChannels rotations = goal.RotationOrder();
+    const Matrix4 toWorld = AffineProduct(goal.inverseOrientationMatrix, goal.worldMatrix);
+    Vector3 bend;
+    const Matrix4 joint = AffineProduct(AffineProduct(toWorld, fromLimb), goal.orientationMatrix);
+    MatrixToAnglesDirect(joint, bend, rotations.order);
+    for (size_t i = 0; i < 3; ++i) {
+        CChannel* channel = rotations.channels[i];
+        rest[i] = {ObjectRef<CChannel>(channel), channel ? channel->GetValue() : 0};
+        Vector3 unit;
+        unit[i] = 1;
+        axes[i].own = MatrixTransformDirection(unit, goal.inverseOrientationMatrix);
+        axes[i].way = Normalized(MatrixTransformDirection(unit, toWorld));
+        axes[i].least = channel ? std::min(channel->min - bend[i], 0.0f) : 0;
+        axes[i].greatest = channel ? std::max(channel->max - bend[i], 0.0f) : 0;
+    }
+}
+
+Matrix4 KeptDirection::Turn() const {
+    const Matrix4 turn = AffineProduct(fromLimb, limb->worldMatrix);  // of the limb since the drag began
+    Vector3 about;
+    float along = -1;
+    for (const Axis& axis : axes) {
+        const Vector3 turned = MatrixTransformDirection(axis.way, turn);
+        about += Cross(axis.way, turned);
+        along += Dot(axis.way, turned);
+    }
+    // Half a turn would bend it as far to one side as to the other. So it gives in before, and nothing leaps.
+    const float angle = float(RadiansToDegrees(std::atan2(Length(about), along)));
+    const float most = std::min(angle, 180 - angle);
+    bool isKept = most == angle;
+    Vector3 bend;
+    for (const Axis& axis : axes) {
+        const float wanted = -most * Dot(Normalized(about), axis.way);
+        const float given = std::clamp(wanted, axis.least, axis.greatest);
+        isKept &= given == wanted;
+        bend += axis.way * given;
+    }
+    if (isKept) return {};
+    Matrix4 bent;
+    MatrixRotationAboutAxis(Normalized(bend), Length(bend), bent);
+    return AffineProduct(bent, turn);
+}
+
+void KeptDirection::Follow() const {
+    const Restoring raw(part->scene->rawValues, true);
+    for (const auto& [channel, value] : rest)
+        if (channel && channel->GetValue() != value) channel->SetValue(value);
+    part->UpdateTransforms();  // or the dials would count from where it was before
+    if (const Matrix4 turn = Turn(); turn != Matrix4{}) part->TurnInWorld(turn, false);
+}
