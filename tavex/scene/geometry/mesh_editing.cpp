@@ -90,7 +90,7 @@ void DropStrayTextureCorners(GeomMesh* mesh) {
     }
 }
 
-constexpr float kLookingAway = -0.05f;  // the cosine between two directions; the sides of a box are not apart
+constexpr float kSharpEdge = 0.3f;  // the cosine between the directions in which its two sides look
 
 // Where the faces at each vertex look together; nowhere without any. The elements need not be valid yet.
 std::vector<Vector3> FacingOfVertices(const GeomMesh& mesh) {
@@ -239,9 +239,8 @@ bool GeomWeldVertices(GeomMesh* mesh) {
     size_t firstHere = 0;  // of the merged vertices at one place
     for (int32_t vertex : order) {
         if (merged.empty() || ComparePlaces(merged.back(), verts[vertex]) != 0) firstHere = merged.size();
-        const auto same = std::find_if(mergedFacing.begin() + firstHere, mergedFacing.end(), [&](const Vector3& each) {
-            return Dot(each, facing[vertex]) >= kLookingAway;
-        });
+        const auto same = std::find_if(mergedFacing.begin() + firstHere, mergedFacing.end(),
+                                       [&](const Vector3& each) { return Dot(each, facing[vertex]) >= kSharpEdge; });
         newIndex[vertex] = int32_t(same - mergedFacing.begin());
         if (same != mergedFacing.end()) continue;
         merged.push_back(verts[vertex]);
