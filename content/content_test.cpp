@@ -28,6 +28,7 @@
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tools/mkpreviews/aim_camera.h"
 
 namespace {
@@ -449,6 +450,11 @@ TEST_F(Content, AnotherDragTakesThePoseBack) {
         follow(c.part, start + c.way);
         follow("lToe", EndOf(toe) + Vector3{0, 0.005f, 0});
         follow("lToe", EndOf(toe) - Vector3{0, 0.005f, 0});
+        SceneState state(studio.scene);
+        follow(c.part, start);
+        state.WhatHasChanged()->Exchange();  // undone
+        studio.scene.UpdateAll(true, true, true);
+        studio.scene.UpdateAndSolve();
         follow(c.part, start, 0.5f);
         follow(c.part, start);
         auto place = before.begin();

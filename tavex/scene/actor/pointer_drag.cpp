@@ -539,7 +539,10 @@ static actor& Leading(actor& held) {
 }
 
 void PointerDrag::Begin(actor& held, const Vector3& view) {
-    std::erase_if(pulls, [](const auto& each) { return !each.second.IsAsLeft(); });
+    // An undo leads back to where the last drag began.
+    for (Pulls* each : {&pulls, &before}) std::erase_if(*each, [](const auto& one) { return !one.second.IsAsLeft(); });
+    pulls.merge(before);
+    before = pulls;
     actor& part = Leading(held);
     pull = &pulls[&part];
     pull->Begin(part, view);

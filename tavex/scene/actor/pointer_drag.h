@@ -67,7 +67,9 @@ class PointerDrag {
     const Vector3& Place() const { return pull->Place(); }  // where the end should be
 
   private:
-    std::map<const actor*, PartPull> pulls;
+    using Pulls = std::map<const actor*, PartPull>;
+
+    Pulls pulls, before;                        // the last drag
     PartPull *pull = nullptr, *limb = nullptr;  // that of the hand or foot whose finger or toe is held
     Vector3 wayOfLimb;
 };
