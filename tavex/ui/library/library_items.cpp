@@ -56,12 +56,14 @@ actor* FindHair(const figure& person) {
 
 // What a file adds to the scene.
 std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, uint32_t mode) {
-    const std::unordered_set<actor*> before(document.actors.begin(), document.actors.end());
+    std::unordered_set<actor*> before;
+    document.ForEachActor([&](actor* object) { before.insert(object); });
     const Restoring quiet(gBatchUpdate, true);
     document.ReadFile(entry.Path().c_str(), {mode});
     std::vector<actor*> added;
-    for (actor* object : document.actors)
+    document.ForEachActor([&](actor* object) {
         if (!before.contains(object)) added.push_back(object);
+    });
     return added;
 }
 
@@ -69,15 +71,18 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 
 void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     document.ForgetUndo();
+    const OnWearer body(document);
     actor* last = nullptr;
     for (actor* object : ReadNewActors(document, entry, kNewObjectsIO)) {
         if (!object->IsKindOf(kAnyProp)) continue;
         if (!IsDeformerPart(*object)) {
             const std::string name = StripNumberSuffix(object->displayName);
-            object->SetInternalName(name.substr(0, name.find(':')) + "_1");  // the scene counts on when there is one
+            const std::string owner = object->figure ? ":" + std::to_string(object->figure->number) : "";
+            object->SetInternalName(name.substr(0, name.find(':')) + "_1" + owner);  // the scene counts on
             object->SetDisplayName(name);
         }
         object->SetFlag(kActorCustomMaterial, true);
+        static_cast<prop*>(object)->smartParent = false;  // from here on it has this parent
         document.UpdateActor(object);
         last = object;
     }
@@ -171,18 +176,6 @@ void TakeOver(figure& person, const FigureState& state) {
     person.SetInternalName(state.internalName);
 }
 
-// What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
-void MoveAtAllKeys(actor& object, const Vector3& way) {
-    for (int axis = 0; axis < 3; ++axis) {
-        CChannel* const channel = object.FindChannelById(kTranslateXId + axis);
-        if (!channel) continue;
-        CKeyTrack& track = *channel->track;
-        for (int i = 0; i < track.KeyCount(); ++i) track.KeyAt(i)->value += way[axis];
-        channel->InvalidateSpline();
-    }
-    object.Invalidate();
-}
-
 // Where a limb hangs on something outside its figure, as a foot does on a pedal.
 actor* HolderOf(const actor& part) {
     actor* const holder = part.IsChainGoal() ? part.inkyParent.Get() : part.parent.Get();
@@ -219,7 +212,7 @@ void HangInPlaceOf(const figure& old, figure& made) {
     for (actor* object : carried) {
         actor* const part = newPart(*object->parent);
         if (!part) continue;
-        MoveAtAllKeys(*object, part->origin - object->parent->origin);
+        ActorMoveAtAllKeys(object, part->origin - object->parent->origin);
         object->SetParent(part, false, false, true);
     }
 }
@@ -230,7 +223,7 @@ void MoveToJoints(figure& made, const FigureState& state, const std::unordered_s
     for (actor* object : made.actors) {
         if (own.contains(object) || object == FindHair(made) || !object->parent) continue;
         const auto old = state.parts.find(BaseName(object->parent->internalName));
-        if (old != state.parts.end()) MoveAtAllKeys(*object, object->parent->origin - old->second.joint);
+        if (old != state.parts.end()) ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
     }
     for (const auto& [name, old] : state.parts) {
         actor* const part = hasShapes && old.hasOwnShape ? made.PartNamed(name) : nullptr;
@@ -626,6 +619,8 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
         document.MarkAllActors(false);
         current->SetMarked(true);
     }
+    std::optional<Restoring<bool>> findsParent;  // in whatever figure it comes to
+    if (keepsParent) findsParent.emplace(static_cast<prop*>(current)->smartParent, true);
     document.SetAllChannelsChanged(true);
 
     const auto present = document.CollectCurrentActors();

@@ -237,6 +237,21 @@ TEST_F(Library, PropsAreNumbered) {
     for (const auto& [name, stripped] : kNames) EXPECT_EQ(StripNumberSuffix(name), stripped);
 }
 
+TEST_F(Library, WhatIsKeptWithItsParentSitsThereOnWhoeverIsChosen) {
+    const auto place = [&] { return gCurrentActor->GetWorldMatrix().Translation() - Part("head")->origin; };
+    Apply(LibraryKind::Prop, "Basic Props", "Ball");
+    gCurrentActor->FindChannelById(kTranslateYId)->SetValue(0.6f);
+    document->ChangeParent(*gCurrentActor, Part("head"), false);
+    const Vector3 onTheFirst = place();
+    answer = 1;
+    ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Hat"}, false));
+
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Small Figure"});
+    Apply(LibraryKind::Prop, "Basic Props", "Hat");
+    EXPECT_EQ(gCurrentActor->parent, Part("head"));
+    EXPECT_LT(Length(place() - onTheFirst), 1e-4f);
+}
+
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     Apply(LibraryKind::Pose, "Everyday", "Hands on Hips");
     Do(1153);  // a child of five heads
