@@ -246,7 +246,7 @@ void ReadParentOrigin(SceneReader& in, actor& object) {
     Vector3 joint;
     if (!in.Read(joint) || SceneIO(kNoSmartParentIO)) return;
     in.afterwards.push_back([placed = ObjectRef<actor>(&object), joint] {
-        if (placed && placed->parent && placed->parent->IsKindOf(kBodyPartType))
+        if (placed && placed->parent && placed->parent->figure)
             ActorMoveAtAllKeys(placed, placed->parent->origin - joint);
     });
 }

@@ -250,6 +250,10 @@ TEST_F(Library, WhatIsKeptWithItsParentSitsThereOnWhoeverIsChosen) {
     Apply(LibraryKind::Prop, "Basic Props", "Hat");
     EXPECT_EQ(gCurrentActor->parent, Part("head"));
     EXPECT_LT(Length(place() - onTheFirst), 1e-4f);
+
+    while (document->currentFigure) document->DeleteCurrentFigure(true);
+    Apply(LibraryKind::Prop, "Basic Props", "Hat");
+    EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
 }
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
