@@ -502,8 +502,10 @@ TEST_F(Content, AFootStaysLevelAsFarAsItsAnkleBends) {
         PointerDrag drag;
         drag.Begin(foot);
         const auto follow = [&](const Vector3& way) {
-            for (int i = 0; i < 20; ++i) drag.Follow(way * 0.05f, {1, 0, 0});
-            studio.scene.UpdateAndSolve();
+            for (int i = 0; i < 20; ++i) {
+                drag.Follow(way * 0.05f, {1, 0, 0});
+                studio.scene.UpdateAndSolve();
+            }
         };
         const Vector3 step = {0, 0.03f, -0.03f}, high = {0, 0.3f, -0.1f};
         follow(step);
@@ -520,6 +522,13 @@ TEST_F(Content, AFootStaysLevelAsFarAsItsAnkleBends) {
         follow(step * -1);
         EXPECT_LT(Length(foot.rotationAngles - dials), 0.001f);
         EXPECT_LT(Length(PlaceOf(foot) - start), 0.001f);
+
+        if (posed != 0) continue;
+        const Vector3 back = {0, 0.15f, -0.2f};
+        follow(back);
+        drag.Begin(foot);
+        follow(back * -1);
+        EXPECT_LT(Length(toesOf(foot) - toes), 0.05f) << "also in another drag";
     }
 }
 
