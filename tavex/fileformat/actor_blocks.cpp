@@ -241,13 +241,13 @@ void ReadSmartParent(SceneReader& in, actor& object) {
     if (parent && parent != object.parent) object.SetParent(parent, false, false, true);
 }
 
-// Where the joint was for which the prop was placed.
-void ReadParentOrigin(SceneReader& in, actor& object) {
+// Where the joint was of the part that carried the prop. That of another figure is elsewhere, and the prop goes along.
+void ReadPlacedOn(SceneReader& in, actor& object) {
     Vector3 joint;
-    if (!in.Read(joint) || SceneIO(kNoSmartParentIO)) return;
-    in.afterwards.push_back([placed = ObjectRef<actor>(&object), joint] {
-        if (placed && placed->parent && placed->parent->figure)
-            ActorMoveAtAllKeys(placed, placed->parent->origin - joint);
+    if (!in.Read(joint)) return;
+    in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name = in.ReadValueLine()] {
+        const actor* part = FindForCurrentFigure(*in.scene, name);
+        if (placed && part && part->figure) ActorMoveAtAllKeys(placed, part->origin - joint);
     });
 }
 
@@ -508,7 +508,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
 
     {"parent", ReadParent},
     {"smartparent", ReadSmartParent},
-    {"parentOrigin", ReadParentOrigin},
+    {"placedOn", ReadPlacedOn},
     {"inkyParent", ReadReference<&actor::inkyParent>},
     {"nonInkyParent", ReadReference<&actor::nonInkyParent>},
     {"conformingTarget",

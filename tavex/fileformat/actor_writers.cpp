@@ -135,7 +135,8 @@ void actor::WriteBody(SceneWriter& out) {
         const auto* asProp = dynamic_cast<const prop*>(this);
         const bool findsParent = asProp && asProp->smartParent;
         reference(findsParent ? "smartparent" : "parent", parent);
-        if (findsParent && parent && SceneIO(kMarkedIO)) out("\tparentOrigin ", parent->origin, "\n");
+        if (findsParent && parent && SceneIO(kMarkedIO))
+            out("\tplacedOn ", parent->origin, " ", Name{parent->internalName}, "\n");
         reference("inkyParent", inkyParent);
         reference("nonInkyParent", nonInkyParent);
         reference("conformingTarget", conformingTarget);

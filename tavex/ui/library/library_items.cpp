@@ -106,6 +106,13 @@ void BendWithNeck(actor& hair, actor& head) {
     }
 }
 
+// All hair of the library begins at the joint of its head. What somebody has modelled has a middle of its own, and
+// moves to another head as other props do.
+bool BeginsAt(const actor& hair, const Vector3& joint) {
+    constexpr float kNear = 1e-3f;
+    return Length(hair.origin - joint) < kNear;
+}
+
 // Hair reaches from the joint to the top of the head for which it was made. Another head may be smaller and lower: then
 // its mesh changes, not its dials, which poses take to other figures. Other props are worn as they are.
 void FitHair(actor& hair, actor& head) {
@@ -217,11 +224,11 @@ void HangInPlaceOf(const figure& old, figure& made) {
     }
 }
 
-// The same for what came with the pose: props, deformers, and the shapes of parts that were made in the program. The
-// hair fits already.
+// The same for what came with the pose: props, deformers, and the shapes of parts that were made in the program. What
+// is among the own stays.
 void MoveToJoints(figure& made, const FigureState& state, const std::unordered_set<actor*>& own, bool hasShapes) {
     for (actor* object : made.actors) {
-        if (own.contains(object) || object == FindHair(made) || !object->parent) continue;
+        if (own.contains(object) || !object->parent) continue;
         const auto old = state.parts.find(BaseName(object->parent->internalName));
         if (old != state.parts.end()) ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
     }
@@ -408,12 +415,17 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                 made->ReadScaleFile(scales.c_str(), nullptr);
                 made->NoteCanonType(height);
             }
-            const std::unordered_set<actor*> own(made->actors.begin(), made->actors.end());
+            std::unordered_set<actor*> own(made->actors.begin(), made->actors.end());
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
-            if (hair && head) FitHair(*hair, *head);
+            const auto oldHead = state.parts.find("head");
+            const bool isNew = own.contains(hair) || oldHead == state.parts.end();
+            if (hair && head && (isNew || BeginsAt(*hair, oldHead->second.joint))) {
+                FitHair(*hair, *head);
+                own.insert(hair);
+            }
             MoveToJoints(*made, state, own, kept->customParts);
             materials.PutOn(*made);
             SwitchChains(*made, state);
@@ -620,6 +632,12 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
         current->SetMarked(true);
     }
     std::optional<Restoring<bool>> findsParent;  // in whatever figure it comes to
+    std::optional<Restoring<Vector3>> end;
+    const actor* const head = entry.kind == LibraryKind::Hair && !markedOnly ? current->parent.Get() : nullptr;
+    if (head && head->figure && !BeginsAt(*current, head->origin)) {
+        keepsParent = true;
+        end.emplace(current->endPoint, current->origin);  // no length that FitHair could fit to another head
+    }
     if (keepsParent) findsParent.emplace(static_cast<prop*>(current)->smartParent, true);
     document.SetAllChannelsChanged(true);
 
