@@ -93,9 +93,18 @@ int CAnimController::SetFrameCount(int count, bool ask, bool) {
     return 0;
 }
 
+// What was on the way to one of them goes as far as it came until the last frame.
 void CAnimController::DropKeysBehindEnd() {
+    const int last = frameCount - 1;
     scene->ForEachActor([&](actor* object) {
-        for (CChannel* channel : object->channels) channel->track->DeleteKeysInRange(frameCount, INT32_MAX);
+        for (CChannel* channel : object->channels) {
+            CKeyTrack& track = *channel->track;
+            const int before = track.KeyIndexAtOrBefore(last);
+            if (before >= 0 && before + 1 < track.KeyCount() &&
+                track.ValueAt(float(last)) != track.KeyAt(before)->value)
+                track.AddKeyAtFrame(last);
+            track.DeleteKeysInRange(frameCount, INT32_MAX);
+        }
     });
 }
 

@@ -86,7 +86,7 @@ TEST_F(Application, KeysDoWhatTheButtonsOfTheAnimationPaletteDo) {
     const struct {
         int32_t command;
         int frames, lastKey;
-    } lengths[] = {{cmdDropLastFrame, 9, 6}, {cmdUndo, 10, 9}, {cmdUndo, 9, 6}, {cmdUndo, 10, 9}};
+    } lengths[] = {{cmdDropLastFrame, 9, 8}, {cmdUndo, 10, 9}, {cmdUndo, 9, 8}, {cmdUndo, 10, 9}};
     for (const auto& [command, frames, lastKey] : lengths) {
         Do(command);
         EXPECT_EQ(Time().FrameCount(), frames);

@@ -10,7 +10,8 @@
 class actor;
 class CChannel;
 
-// It points where it pointed as far as its joint bends, and from there on it turns with its limb.
+// It points where it pointed as far as its joint bends, and from there on it turns with its limb. Also when the limb
+// comes back in another drag.
 class KeptDirection {
   public:
     void Begin(actor& goal, actor& link);  // what it would hang on without the chain
@@ -19,9 +20,11 @@ class KeptDirection {
 
   private:
     struct Axis {
-        Vector3 way;            // in the world
+        Vector3 own, way;       // in its own coordinates, and in the world when the drag began
         float least, greatest;  // degrees that it still bends to both sides
     };
+
+    bool LeadsTo(const actor& goal) const;
 
     ObjectRef<actor> part, limb;
     std::array<std::pair<ObjectRef<CChannel>, float>, 3> rest;

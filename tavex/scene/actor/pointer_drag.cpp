@@ -40,7 +40,7 @@ constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
-constexpr float kAtStart = 0.01f;      // strides from there
+constexpr float kAtStart = 0.01f;      // strides from where the pointer began
 constexpr float kStridesNear = 2;      // to where the pointer has been
 constexpr size_t kStridesAway = 4;     // that it has gone on since
 constexpr float kBackwards = -0.7f;    // cosine between its way and that from then
@@ -414,8 +414,11 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     }
 
     // The links of an IK chain turn as if its goal hung on them; then it goes to where they end.
+    KeptDirection* const direction = links ? &directions[part] : nullptr;
     if (links && restPose.empty()) {
-        direction.Begin(*part, *part->nonInkyParent);
+        direction->Begin(*part, *part->nonInkyParent);
+        Matrix4 back;
+        if (MatrixInvert(direction->Turn(), back)) toJoint = MatrixTransformDirection(toJoint, back);
         links->KeepPose();
     }
     actor& held = links ? *part->nonInkyParent : *part;
@@ -439,7 +442,7 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     const auto step = [&](const Vector3& end) {
         const float farthest = kMostMotion * Length(end - trail.back().place);
         if (isCarried) {
-            const Vector3 joint = end + (links ? MatrixTransformDirection(toJoint, direction.Turn()) : toJoint);
+            const Vector3 joint = end + (links ? MatrixTransformDirection(toJoint, direction->Turn()) : toJoint);
             chain.Bring(joint, farthest);
             if (links) return;
             const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - joint);
@@ -469,7 +472,7 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     shownPose = chain.Pose();
     if (links) {
         links->PutGoalAtEnd();
-        direction.Follow();
+        direction->Follow();
     }
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
 }

@@ -1,6 +1,7 @@
 // A pointer that holds a body part by its end.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "tavex/base/math_types.h"
@@ -33,11 +34,11 @@ class PointerDrag {
 
     ObjectRef<actor> part;
     Vector3 start = {}, place = {};
-    Vector3 toJoint = {};      // from the end
-    bool isGoal = false;       // of an IK chain
-    KeptDirection direction;   // likewise
-    bool isCarried = false;    // its joint goes where the pointer goes
-    ObjectRef<actor> limbEnd;  // the hand or foot whose finger or toe is held
+    Vector3 toJoint = {};                              // from the end
+    bool isGoal = false;                               // of an IK chain
+    bool isCarried = false;                            // its joint goes where the pointer goes
+    ObjectRef<actor> limbEnd;                          // the hand or foot whose finger or toe is held
+    std::map<const actor*, KeptDirection> directions;  // of the goals that it has held
     std::vector<Stride> trail;
     Pose restPose, shownPose;
 };

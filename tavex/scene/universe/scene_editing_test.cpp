@@ -243,8 +243,10 @@ TEST_F(TimeLineTest, StaysInsideTheAnimation) {
     Go(35);
     const CKeyTrack& track = *person.Part("lHand")->FindChannelById(kRotateXId)->track;
     for (const int frame : {4, 20, 35}) Key("lHand", frame);
+    const float onTheWay = track.ValueAt(9);
     EXPECT_EQ(line.SetFrameCount(10, false, false), 0);
-    EXPECT_EQ(track.Keys().back().frame, 4) << "what lies behind the end is lost";
+    EXPECT_EQ(track.Keys().back().frame, 9) << "what lies behind the end is lost";
+    EXPECT_NEAR(track.ValueAt(9), onTheWay, 0.1f) << "but not the way until there";
     EXPECT_EQ(line.CurrentFrame(), 0);
     EXPECT_EQ(line.loopEnd, 9);
 }

@@ -176,11 +176,14 @@ void ShowDragCursor() {
 
 // Scrolling and zooming change all parts.
 void TUITimePane::FollowMouse(Point start, uint32_t changedParts, const std::function<void(Point)>& step) {
-    MouseFollower([&](Point now) {
+    MouseFollower follower([&](Point now) {
         const auto before = std::tuple(firstFrame, firstRow, cellWidth);
         step(now);
-        Redraw(before == std::tuple(firstFrame, firstRow, cellWidth) ? changedParts : uint32_t{kAllParts});
-    }).Run(*this, start);
+        const bool isSame = before == std::tuple(firstFrame, firstRow, cellWidth);
+        Redraw(isSame ? changedParts : uint32_t{kAllParts});
+        if (!isSame) follower.GoOn();
+    });
+    follower.Run(*this, start);
 }
 
 void TUITimePane::DoClick(Point where, int16_t modifiers, uint32_t) {

@@ -130,11 +130,13 @@ bool CGraphView::IsOnCurve(Point where) const {
 }
 
 bool CGraphView::FollowMouse(Point start, const std::function<void(Point)>& step) {
-    return MouseFollower([&](Point now) {
-               step(now);
-               DrawNow();
-           })
-        .Run(*this, start);
+    MouseFollower follower([&](Point now) {
+        const GraphRange before = seenTimes;
+        step(now);
+        DrawNow();
+        if (seenTimes != before) follower.GoOn();
+    });
+    return follower.Run(*this, start);
 }
 
 void CGraphView::ScrollToMouse(Point now) {
