@@ -695,7 +695,19 @@ TEST_F(Content, EyesTurnAndLeaveTheHeadAlone) {
     EXPECT_LT(*rows.rbegin() - *rows.begin(), 14u);
 }
 
-// The underwear glows in a colour that nothing else has.
+// The material gets a colour that nothing else has.
+void MakeGlow(figure& wearer, const char* name) {
+    MaterialRecord *material = nullptr, *preset = nullptr;
+    ASSERT_TRUE(wearer.FindMaterial(name, &material, &preset));
+    for (MaterialRecord* record : {material, preset}) {
+        std::ranges::fill(record->KdColor, 0);
+        std::ranges::copy(std::array{1.0f, 0.0f, 1.0f, 1.0f}, record->KaColor);
+    }
+}
+int64_t CountGlowing(const Shot& picture) {
+    return std::ranges::count_if(picture.pixels, [](uint32_t pixel) { return (pixel & 0xC0C0C0) == 0xC000C0; });
+}
+
 TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
     std::vector<std::string> poses;
     for (const char* folder : {"pose/Everyday", "pose/Moving", "pose/Seated and Kneeling"})
@@ -705,19 +717,11 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
     } cases[] = {{"Standard Figure", "Man's Trousers", "Man's Shirt"},
                  {"Woman", "Woman's Trousers", "Woman's Shirt"},
                  {"Woman", "Woman's Skirt", "Woman's Jacket"}};
-    const auto glows = [](uint32_t pixel) { return (pixel & 0xC0C0C0) == 0xC000C0; };
     Sheet sheet(int(poses.size() * std::size(cases)) * 2, int(poses.size()), 150, 260);
     for (const auto& [name, below, above] : cases) {
         Studio studio(name);
         figure* body = studio.scene.currentFigure;
-        for (const char* underwear : {"pants", "shirt"}) {
-            MaterialRecord *material = nullptr, *preset = nullptr;
-            ASSERT_TRUE(body->FindMaterial(underwear, &material, &preset));
-            for (MaterialRecord* record : {material, preset}) {
-                std::ranges::fill(record->KdColor, 0);
-                std::ranges::copy(std::array{1.0f, 0.0f, 1.0f, 1.0f}, record->KaColor);
-            }
-        }
+        for (const char* underwear : {"pants", "shirt"}) MakeGlow(*body, underwear);
         for (const char* garment : {below, above}) studio.Read(std::string("figure/Clothes/") + garment + ".cr2");
         for (figure* other : studio.scene.figures)
             if (other != body) other->ConformTo(body);
@@ -727,8 +731,7 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
                 studio.Apply(pose);
                 studio.Aim(0.45f, -4, yaw, {0, 0.35f, 0});
                 const Shot shot = studio.Draw(150, 260);
-                EXPECT_LE(std::ranges::count_if(shot.pixels, glows), 3)
-                    << name << " " << above << " " << pose << " " << yaw;
+                EXPECT_LE(CountGlowing(shot), 3) << name << " " << above << " " << pose << " " << yaw;
                 sheet.Add(shot);
             }
         }
@@ -738,12 +741,39 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
             studio.scene.UpdateAll(true, false, true);
             for (float yaw : {90.0f, 180.0f}) {
                 studio.Aim(0.16f, -12, yaw, {0, 0.6f, 0});
-                EXPECT_LE(std::ranges::count_if(studio.Draw(150, 150).pixels, glows), 25) << above << " " << axis;
+                EXPECT_LE(CountGlowing(studio.Draw(150, 150)), 25) << above << " " << axis;
             }
         }
         EXPECT_EQ(studio.Complaints(), "") << name;
     }
     sheet.Save("content_clothes");
+}
+
+TEST_F(Content, PulloversAndJacketsCoverWhatIsWornBelowThem) {
+    const struct {
+        const char *name, *below, *above;
+    } cases[] = {{"Standard Figure", "Man's Shirt", "Man's Jacket"},
+                 {"Heavy Figure", "Heavy Man's Shirt", "Heavy Man's Jacket"},
+                 {"Woman", "Woman's Shirt", "Woman's Pullover"},
+                 {"Woman", "Woman's Pullover", "Woman's Jacket"}};
+    for (const auto& [name, below, above] : cases) {
+        Studio studio(name);
+        figure* const body = studio.scene.currentFigure;
+        for (const char* garment : {below, above}) {
+            studio.Read(std::string("figure/Clothes/") + garment + ".cr2");
+            figure* const worn = *std::prev(studio.scene.figures.end());
+            if (garment == below) MakeGlow(*worn, "shirt");
+            worn->ConformTo(body);
+        }
+        studio.scene.SetCurrentFigure(body);
+        for (const char* pose : {"Everyday/Arms Out", "Everyday/Relaxed", "Moving/Walking"}) {
+            studio.Apply(std::string("pose/") + pose + ".tv2");
+            for (float yaw : {0.0f, 180.0f}) {
+                studio.Aim(0.2f, -4, yaw, {0, 0.53f, 0});  // the trunk; sleeves show what they line
+                EXPECT_LE(CountGlowing(studio.Draw(200, 200)), 60) << above << " " << pose << " " << yaw;
+            }
+        }
+    }
 }
 
 TEST_F(Content, TheHorseStandsOnTheGroundInItsPoses) {

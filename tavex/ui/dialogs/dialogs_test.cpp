@@ -125,6 +125,23 @@ TEST_F(Dialogs, TheKeyboardReachesEveryControl) {
     EXPECT_EQ(dialog.GetValues().height, 1600);
 }
 
+TEST_F(Dialogs, TheKeysChooseFromTheTreeOfTheScene) {
+    CChooseParent parent;
+    parent.Init(document, *document, Part("head"));
+    host::HostScript("wait\nkey tab\nkey down\nkey down\nwait\nkey return");
+    EXPECT_EQ(parent.RunModal(), cmdOK);
+    EXPECT_EQ(parent.Chosen(), document->mainCamera);
+
+    const HierarchyTree tree = CActorFilter(kAcceptCameras | kAcceptFreeActors).BuildTree(document);
+    CHierarchySelection cameras;
+    cameras.Init(document, tree.get(), true);
+    host::HostScript("wait\nkey tab\nkey down\nkey down\nkey space\nwait\nkey return");
+    EXPECT_EQ(cameras.RunModal(), cmdOK);
+    const auto& rows = cameras.Item<CHierarchyView>(cameras.kList).Rows();
+    EXPECT_FALSE(rows[1].node->IsSelected());
+    EXPECT_TRUE(rows[2].node->IsSelected());
+}
+
 TEST_F(Dialogs, AnEmptyValueIsZero) {
     TUIParmValueDLOGDirector dialog;
     dialog.Init(document, {5, -10, 10, 1, "Bend"});

@@ -221,16 +221,22 @@ void CLibrariesT3::ChooseLibrary() {
 // ---- What is done with entries ----
 
 void CLibrariesT3::PerformEntryCommand(int32_t command) {
-    const bool changesList = command == cmdStoreEntry || command == cmdDeleteEntry;
+    const bool stores = command == cmdStoreEntry, deletes = command == cmdDeleteEntry;
     const bool isSelected = entries->Selected() != CPictureList::kNone;
-    if (!isSelected && command != cmdStoreEntry) return SysBeep(1);
+    if (!isSelected && !stores) return SysBeep(1);
     if (kind == LibraryKind::Hand && (command == cmdApplyEntry || command == cmdStoreEntry))
         command = CommandForHand(command);
     if (!command) return;
 
     SyncFloatingPalette(isSelected ? Current().entries->NameAt(entries->Selected() + 1) : "");
+    if (!stores && gLibraries->SelectedEntry().name.empty()) {  // another copy of the program has deleted it
+        if (!deletes)
+            ShowNotOpened(ProgramFilePath(Current().entries->PathAt(entries->Selected() + 1)),
+                          "It is no longer there.");
+        return ShowKind(kind);
+    }
     gLibraries->DoCommand(command);
-    if (!changesList) return;
+    if (!stores && !deletes) return;
     ShowKind(kind);
     entries->Select(Current().entries->FindEntry(gLibraries->SelectedEntry().name) - 1);
 }

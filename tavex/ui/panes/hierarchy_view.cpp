@@ -514,5 +514,31 @@ void CHierarchyView::DoKeyDown(int16_t character, int16_t keyCode, const EventRe
     nameClick.reset();
     if (options & kRowsDrag && (character == kDelete || (character == kBackspace && options & kBackspaceDeletes)))
         return DeleteSelected();
-    CPanorama::DoKeyDown(character, keyCode, event);
+    // Where the selection is the current object, the arrows step through the scene, wherever the keyboard is.
+    if (options & kSelectionIsCurrent) return CPanorama::DoKeyDown(character, keyCode, event);
+    if (character == ' ' && selected >= 0 && options & kRowsSwitch) return ToggleOn(selected, false);
+    if (!SelectByKey(keyCode)) CPanorama::DoKeyDown(character, keyCode, event);
+}
+
+void CHierarchyView::DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) {
+    DoKeyDown(character, keyCode, event);
+}
+
+// Up and down go to the next row, left and right close and open the one that is selected.
+bool CHierarchyView::SelectByKey(int16_t keyCode) {
+    const int step = keyCode == kKeyUp ? -1 : keyCode == kKeyDown ? 1 : 0;
+    const bool closes = keyCode == kKeyLeft, opens = keyCode == kKeyRight;
+    if (shown.empty() || !(step || closes || opens)) return false;
+    if (selected >= 0 && !step) {
+        if (rows[selected].hasBelow && rows[selected].isOpen == closes) ToggleOpen(selected);
+        return true;
+    }
+    const int line = int(std::ranges::find(shown, selected) - shown.begin());
+    const int last = int(shown.size()) - 1;
+    selected = shown[selected < 0 ? 0 : std::clamp(line + step, 0, last)];
+    ScrollToSelected();
+    Refresh();
+    bool isSelected = true;
+    BroadcastChange(kRowSelected, &isSelected);
+    return true;
 }

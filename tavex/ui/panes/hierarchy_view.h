@@ -72,6 +72,7 @@ class CHierarchyView : public CPanorama {
     void Draw(const Rect& area) override;
     void DoClick(Point where, int16_t modifiers, uint32_t when) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
+    void DoAutoKey(int16_t character, int16_t keyCode, const EventRecord* event) override;
 
   private:
     static constexpr int32_t kRowHeight = 16;
@@ -90,6 +91,7 @@ class CHierarchyView : public CPanorama {
     void MakeCurrent(const CHierarchyRow& row);
     void Rename(const CHierarchyRow& row, Rect place);
     void DeleteSelected();
+    bool SelectByKey(int16_t keyCode);
     template <typename Change>
     void ForRowAndBelow(int row, bool withBelow, Change change);
 
