@@ -602,8 +602,10 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     return isWritten;
 }
 
+// Scenes of older versions show the hair of a second figure by its name in files, "figureHair 1".
 bool IsHair(const actor& object) {
-    return object.IsKindOf(kAnyProp) && StripNumberSuffix(object.displayName) == DisplayPathFromInternal(kHairName);
+    const std::string name = StripNumberSuffix(object.displayName);
+    return object.IsKindOf(kAnyProp) && DisplayPathFromInternal(name) == DisplayPathFromInternal(kHairName);
 }
 
 void MarkDependents(actor* object, bool mark) {

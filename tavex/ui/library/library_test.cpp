@@ -158,6 +158,7 @@ TEST_F(Library, AsksForNoNameOfAHandThatTheFigureLacks) {
 TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
     const int before = Person().actors.GetCount(), inScene = document->actors.GetCount();
     document->ChangeParent(*Part("lForeArm"), Part("hair"), false);
+    Part("hair")->SetDisplayName("figureHair 1");  // of the second figure in a scene of older versions
     for (const char* name : {"Long", "Short", "Long"}) {
         Apply(LibraryKind::Hair, "Basic Hair", name);
         EXPECT_EQ(Person().actors.GetCount(), before) << name;
