@@ -9,7 +9,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/figure/kept_keys.h"
@@ -292,6 +292,15 @@ void ActorHangOn(actor* object, actor* parent) {
     const Vector3 before = SizeOfHolder(*object);
     object->SetParent(parent);
     ActorKeepSize(object, before);
+}
+
+void ActorKeepAim(actor* object) {
+    if (object->pointAtChannel && object->pointAtChannel->target) object->SetParent(object->parent, true);
+}
+
+void ActorStopPointing(actor* object) {
+    if (!object->IsKindOf(kBodyPartType)) ActorKeepAim(object);
+    object->SetPointAtTarget(nullptr);
 }
 
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {

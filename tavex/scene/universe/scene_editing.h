@@ -24,6 +24,8 @@ void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever th
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What a reset brings back is of the same size under a new parent. The answer is by how much the dials change for it.
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
+void ActorKeepAim(actor* object);       // its own dials take the direction in which it points
+void ActorStopPointing(actor* object);  // what is no body part goes on looking where it did
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);    // every frame, which changes no motion
