@@ -210,6 +210,20 @@ TEST_F(Content, Poses) {
         studio.Aim(0.78f, -6, 30, {0, 0.36f, 0});
     });
 }
+
+TEST_F(Content, WhoWalksTouchesTheGroundWithBothFeet) {
+    for (const char* figure : {"Standard Figure", "Casual Man", "Woman"}) {
+        Studio studio(figure);
+        studio.Apply("pose/Moving/Walking.tv2");
+        for (const char* side : {"l", "r"}) {
+            BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
+            for (const char* part : {"Foot", "Toe"})
+                studio.scene.FindActor((side + std::string(part)).c_str())->ExtendBounds(&box);
+            EXPECT_NEAR(box.minimum.y, 0, 0.008f) << figure << ": " << side;
+        }
+    }
+}
+
 Vector3 EndOf(const actor& part) {
     return MatrixTransformPoint(part.endPoint, part.displayMatrix);
 }
