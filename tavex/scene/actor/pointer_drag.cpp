@@ -45,6 +45,7 @@ constexpr int kMostWays = 50;
 constexpr float kAtStart = 0.01f;       // strides from where the pointer began
 constexpr float kStridesNear = 2;       // to where the pointer has been
 constexpr size_t kStridesAway = 4;      // that it has gone on since
+constexpr size_t kLongestTrail = 1000;  // with which another drag goes on: each step looks through it
 constexpr float kBackwards = -0.7f;     // cosine between its way and that from then
 constexpr float kFromFront = 0.5f;      // cosine between the line of sight and where the figure faces
 constexpr float kInDepth = 0.82f;       // between a motion and the line of sight
@@ -391,7 +392,7 @@ void PartPull::Begin(actor& pulled, const Vector3& newView, bool byBentFinger) {
     hasFollowed = false;
 
     const bool goesOn = isAsLeft && held() == before;
-    if (goesOn && newView == view) return TakeAgain(byBentFinger);
+    if (goesOn && newView == view && trail.size() < kLongestTrail) return TakeAgain(byBentFinger);
     view = newView;
     trail.clear();
     restPose.clear();
@@ -423,7 +424,7 @@ bool PartPull::IsAsLeft() const {
 
 // Where it did not reach the pointer, it is taken where it is: as if the pointer had always been where the end was.
 void PartPull::TakeAgain(bool byBentFinger) {
-    if (limbEnd) return;  // that does it
+    if (limbEnd) return;  // its hand or foot does that
     if (place != trail.back().place) trail.push_back({place, missed, shownPose});
     if (missed != Vector3{} && !byBentFinger)
         for (Stride& each : trail) each.place -= std::exchange(each.missed, {});

@@ -21,7 +21,7 @@ class PartPull {
     void Follow(const Vector3& way, const Vector3& sight);
     Vector3 LeaveToLimb(const Vector3& sight);  // answers how the hand or foot of this finger or toe has to go along
     void Refresh() const;
-    void Leave();  // for now, maybe: after each motion
+    void Leave();  // after each motion: it may be the last one
 
     bool IsThere() const { return part; }
     bool IsAsLeft() const;
