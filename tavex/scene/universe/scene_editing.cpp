@@ -314,6 +314,16 @@ void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
     object->Invalidate();
 }
 
+void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const channel = object->FindChannelById(kTranslateXId + axis);
+        if (!channel) continue;
+        for (int i = 0; i < channel->track->KeyCount(); ++i) channel->track->KeyAt(i)->value += way[axis];
+        channel->InvalidateSpline();
+    }
+    object->Invalidate();
+}
+
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     constexpr float kSame = 1e-4f;
     const Vector3 now = SizeOfHolder(*object);

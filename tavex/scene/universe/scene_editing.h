@@ -22,6 +22,8 @@ void FigureSolveChains(figure* object);
 void ActorReapplyAndRefresh(actor* object);
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
+// What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
+void ActorMoveAtAllKeys(actor* object, const Vector3& way);
 // What a reset brings back is of the same size under a new parent. The answer is by how much the dials change for it.
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
 void ActorKeepAim(actor* object);       // its own dials take the direction in which it points
