@@ -216,6 +216,11 @@ TEST(FigureBuilder, ALampTurnsWhereItsPartsTouch) {
         EXPECT_FALSE(found->HasFlag(kActorBend)) << part.name;
     }
     EXPECT_EQ(made.scene.currentFigure->PartNamed("beam")->RotationOrder().order[0], 0) << "about its length";
+
+    made.scene.currentFigure->root->FindChannelById(kScaleId)->SetValue(3);
+    made.scene.UpdateAll(true, true, true);
+    const actor* post = made.scene.currentFigure->PartNamed("post");
+    EXPECT_LT(Length(MatrixTransformPoint({}, post->displayMatrix)), 0.005f) << "it grows where it stands";
 }
 
 class StandardFigure : public ProgramTest {};
