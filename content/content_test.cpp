@@ -28,6 +28,7 @@
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tools/mkpreviews/aim_camera.h"
 
 namespace {
@@ -209,6 +210,20 @@ TEST_F(Content, Poses) {
         studio.Aim(0.78f, -6, 30, {0, 0.36f, 0});
     });
 }
+
+TEST_F(Content, WhoWalksTouchesTheGroundWithBothFeet) {
+    for (const char* figure : {"Standard Figure", "Casual Man", "Woman"}) {
+        Studio studio(figure);
+        studio.Apply("pose/Moving/Walking.tv2");
+        for (const char* side : {"l", "r"}) {
+            BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
+            for (const char* part : {"Foot", "Toe"})
+                studio.scene.FindActor((side + std::string(part)).c_str())->ExtendBounds(&box);
+            EXPECT_NEAR(box.minimum.y, 0, 0.008f) << figure << ": " << side;
+        }
+    }
+}
+
 Vector3 EndOf(const actor& part) {
     return MatrixTransformPoint(part.endPoint, part.displayMatrix);
 }
@@ -449,6 +464,58 @@ TEST_F(Content, APoseComesBackWithThePointer) {
     }
 }
 
+// Who lets go on the way finds it, too, when he takes the part again.
+TEST_F(Content, AnotherDragTakesThePoseBack) {
+    const struct {
+        const char* part;
+        bool byChain;
+        Vector3 way;
+    } cases[] = {{"rFoot", true, {0, 0.25f, 0}},
+                 {"rFoot", true, {0.05f, 0.6f, 0}},  // farther than it reaches
+                 {"rFoot", false, {0, 0.35f, 0}},
+                 {"lHand", false, {-0.1f, 0.3f, 0}},
+                 {"lHand", true, {-0.3f, 0.1f, 0}}};
+    const Vector3 sight = Normalized({0, 0.1f, 1});
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.part + std::to_string(c.way.y));
+        Studio studio;
+        studio.Apply("pose/Everyday/Relaxed.tv2");
+        figure& person = *studio.scene.currentFigure;
+        if (c.byChain)
+            for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
+        studio.scene.UpdateAndSolve();
+        PointerDrag drag;
+        const auto follow = [&](const char* name, const Vector3& to, float share = 1) {
+            gCurrentActor = person.PartNamed(name);
+            drag.Begin(*gCurrentActor, sight);
+            Vector3 way = (to - drag.Place()) * share;
+            way -= sight * Dot(sight, way);
+            for (int i = 0; i < 40; ++i) {
+                drag.Follow(way * 0.025f, sight);
+                studio.scene.UpdateAndSolve();
+            }
+        };
+        std::vector<Vector3> before;
+        for (const actor* part : person.actors) before.push_back(PlaceOf(*part));
+        actor &held = *person.PartNamed(c.part), &toe = *person.PartNamed("lToe");
+        drag.Begin(held);
+        const Vector3 start = drag.Place();
+        follow(c.part, start + c.way);
+        follow("lToe", EndOf(toe) + Vector3{0, 0.005f, 0});
+        follow("lToe", EndOf(toe) - Vector3{0, 0.005f, 0});
+        SceneState state(studio.scene);
+        follow(c.part, start);
+        state.WhatHasChanged()->Exchange();  // undone
+        studio.scene.UpdateAll(true, true, true);
+        studio.scene.UpdateAndSolve();
+        follow(c.part, start, 0.5f);
+        follow(c.part, start);
+        auto place = before.begin();
+        for (const actor* part : person.actors)
+            EXPECT_LT(Length(PlaceOf(*part) - *place++), 0.003f) << part->internalName;
+    }
+}
+
 TEST_F(Content, ATrunkSeenFromTheSideBendsAsItIsSeen) {
     for (const char* name : {"chest", "head"}) {
         for (const Vector3& way : {Vector3{0, -0.1f, 0.1f}, Vector3{0, -0.05f, -0.1f}, Vector3{0, 0, 0.2f}}) {
@@ -654,7 +721,8 @@ TEST_F(Content, NoPartLeapsWhileThePointerGoesOn) {
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     Studio studio;
     actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));
-    const actor& arm = *studio.scene.FindActor("lShldr");
+    const actor &arm = *studio.scene.FindActor("lShldr"), &hand = *studio.scene.FindActor("lHand");
+    const Vector3 start = EndOf(hand);
     PointerDrag drag;
     drag.Begin(finger);
     for (int i = 0; i < 5; ++i) drag.Follow({0, -0.002f, 0});
@@ -663,7 +731,7 @@ TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     for (int i = 0; i < 50; ++i) drag.Follow({0, -0.002f, 0});
     EXPECT_EQ(finger.rotationAngles, Vector3{});
     EXPECT_LT(arm.rotationAngles.z, -10);
-    EXPECT_LT(Length(EndOf(*studio.scene.FindActor("lHand")) - drag.Place()), 0.001f);
+    EXPECT_LT(Length(EndOf(hand) - start - Vector3{0, -0.11f, 0}), 0.001f);
 
     // A chain may lead back from the hand to the finger.
     figure& person = *studio.scene.currentFigure;
@@ -672,6 +740,43 @@ TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     chain->SetOn(true);
     drag.Begin(*person.PartNamed("lIndex1"));
     for (int i = 0; i < 50; ++i) drag.Follow({0, 0.002f, 0});
+}
+
+// Sideways they can't follow at all.
+TEST_F(Content, AToeOrFingerTakesItsLimbAlongWithoutALeap) {
+    const struct {
+        const char *part, *limbEnd;
+        Vector3 way;
+    } cases[] = {{"lToe", "lFoot", {0.07f, 0.02f, 0}},
+                 {"lToe", "lFoot", {0, 0.09f, 0}},
+                 {"lIndex3", "lHand", {0.02f, 0.09f, 0}}};
+    for (const bool byChain : {false, true}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.part + std::to_string(byChain) + " " + std::to_string(c.way.x));
+            Studio studio;
+            figure& person = *studio.scene.currentFigure;
+            if (byChain)
+                for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
+            studio.scene.UpdateAndSolve();
+            actor &held = *(gCurrentActor = person.PartNamed(c.part)), &limbEnd = *person.PartNamed(c.limbEnd);
+            const Vector3 start = PlaceOf(limbEnd), end = EndOf(held), sight = {0, 0, 1};
+            PointerDrag drag;
+            drag.Begin(held);
+            constexpr int kSteps = 60;
+            for (int i = 0; i < 2 * kSteps; ++i) {
+                const Vector3 step = c.way * ((i < kSteps ? 1.0f : -1.0f) / kSteps), before = PlaceOf(limbEnd);
+                if (i == kSteps * 3 / 2) drag.Begin(held);
+                drag.Follow(step, sight);
+                studio.scene.UpdateAndSolve();
+                EXPECT_LT(Length(PlaceOf(limbEnd) - before), 5 * Length(step)) << i;
+                if (i != kSteps - 1) continue;
+                const Vector3 missed = PlaceOf(limbEnd) - start - c.way;
+                EXPECT_LT(std::hypot(missed.x, missed.y), 0.04f);  // a hand turns meanwhile
+            }
+            EXPECT_LT(Length(PlaceOf(limbEnd) - start), 0.001f);
+            EXPECT_LT(Length(EndOf(held) - end), 0.001f);
+        }
+    }
 }
 
 TEST_F(Content, KneesAndElbowsFoldTheRightWay) {

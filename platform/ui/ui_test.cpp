@@ -272,6 +272,9 @@ TEST_F(Screen, FilesAreChosenAndNeverLostUnasked) {
     HostScript("wait dialog \"Save\"\npress \"JPEG\"\npress \"TIFF\"\npress \"Save\"");
     EXPECT_TRUE(AskForFileToSave(image));
     EXPECT_EQ(image.path, place + "\\face.tif") << "the name follows the kind of file";
+    HostScript("wait dialog \"Save\"\npress \"TIFF\"\npress \"JPEG\"\ntext \"hand\"\nkey return");
+    EXPECT_TRUE(AskForFileToSave(image));
+    EXPECT_EQ(image.path, place + "\\hand.jpg") << "what is typed is the name, also after the kind was chosen";
     EXPECT_EQ(HostScriptFailure(), "");
 }
 

@@ -19,6 +19,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -238,6 +239,16 @@ void ReadSmartParent(SceneReader& in, actor& object) {
     if (!parent) parent = in.scene->rootActor;
     if (auto* kind = dynamic_cast<prop*>(&object)) kind->smartParent = true;
     if (parent && parent != object.parent) object.SetParent(parent, false, false, true);
+}
+
+// Where the joint was of the part that carried the prop. That of another figure is elsewhere, and the prop goes along.
+void ReadPlacedOn(SceneReader& in, actor& object) {
+    Vector3 joint;
+    if (!in.Read(joint)) return;
+    in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name = in.ReadValueLine()] {
+        const actor* part = FindForCurrentFigure(*in.scene, name);
+        if (placed && part && part->figure) ActorMoveAtAllKeys(placed, part->origin - joint);
+    });
 }
 
 // A standard light that the file leaves out has its name until the whole file is read.
@@ -497,6 +508,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
 
     {"parent", ReadParent},
     {"smartparent", ReadSmartParent},
+    {"placedOn", ReadPlacedOn},
     {"inkyParent", ReadReference<&actor::inkyParent>},
     {"nonInkyParent", ReadReference<&actor::nonInkyParent>},
     {"conformingTarget",

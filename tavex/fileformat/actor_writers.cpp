@@ -133,7 +133,10 @@ void actor::WriteBody(SceneWriter& out) {
         out("\thidden\t\t", HasFlag(kActorHidden), "\n\taddToMenu\t", !HasFlag(kActorHidden), "\n");
         out("\tcastsShadow\t\t", HasFlag(kActorCastsShadow), "\n\tincludeInDepthCue\t\t", includeInDepthCue, "\n");
         const auto* asProp = dynamic_cast<const prop*>(this);
-        reference(asProp && asProp->smartParent ? "smartparent" : "parent", parent);
+        const bool findsParent = asProp && asProp->smartParent;
+        reference(findsParent ? "smartparent" : "parent", parent);
+        if (findsParent && parent && SceneIO(kMarkedIO))
+            out("\tplacedOn ", parent->origin, " ", Name{parent->internalName}, "\n");
         reference("inkyParent", inkyParent);
         reference("nonInkyParent", nonInkyParent);
         reference("conformingTarget", conformingTarget);

@@ -6,6 +6,8 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 // ---- The blocks ----
@@ -118,6 +120,11 @@ bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& 
     mode |= currentOnly ? kCurrentCameraIO : kFrameRangeIO;
     const Restoring restored(gSceneIOFlags, mode);
 
+    // What they point at stays in this scene: the entry keeps the direction.
+    SceneState present(scene);
+    for (actor* object : scene.actors)
+        if (object->IsKindOf(kind)) ActorKeepAim(object);
+
     SceneWriter out;
     BeginSceneText(out);
     WriteClearKeys(out);
@@ -128,6 +135,7 @@ bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& 
         if (scene.currentCamera) out("\tuseCamera ", Name{scene.currentCamera->internalName}, "\n");
         out("\t}\n");
     }
+    if (const auto change = present.WhatHasChanged()) change->Exchange();
     return SaveLibraryItem(out, path);
 }
 

@@ -253,7 +253,10 @@ void ReadFigureBlock(SceneReader& in) {
     }
     figure* object = scene.currentFigure;
     ReadBlock(in, *object, kFigureKeywords);
-    if (!SceneIO(kMergeIO)) TakeInStrayParts(in, *object);
+    if (!SceneIO(kMergeIO)) {
+        TakeInStrayParts(in, *object);
+        gFigureResFile = {};  // the next figure may have none
+    }
     object->UpdateInkyChannels();  // before the scene's limits reach the goals, which they don't bind
     in.figures.emplace_back(object);
     in.afterwards.push_back([&scene, read = ObjectRef<figure>(object)] {

@@ -7,6 +7,7 @@
 #include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/program_folder.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/testing/small_figure.h"
@@ -236,6 +237,25 @@ TEST_F(LibraryItems, AnimatedHandsAndLightsKeepTheFramesOfTheirRange) {
         EXPECT_EQ(dial->track->ValueAt(0), 7 / 32.0f);
         EXPECT_EQ(dial->track->ValueAt(3), 10 / 32.0f);
     }
+}
+
+TEST_F(LibraryItems, LightsKeepTheirAimWithoutTheTarget) {
+    CUniverse& scene = small.scene;
+    scene.BuildDefaultLights();
+    light* const lamp = scene.lights.GetFirst();
+    CChannel* const turn = lamp->FindChannelById(kRotateYId);
+    const float ownTurn = turn->GetValue();
+    lamp->SetPointAtTarget(small.Part("lHand"));
+    scene.UpdateAndSolve();
+    const Vector3 aimed = lamp->GetDirection(false);
+    ASSERT_TRUE(WriteLightFile(scene, "aimed.lt2"));
+    EXPECT_EQ(turn->GetValue(), ownTurn) << "in the scene all stays as it is";
+    EXPECT_EQ(lamp->pointAtChannel->target, small.Part("lHand"));
+
+    lamp->SetPointAtTarget(nullptr);
+    ASSERT_TRUE(ReadLightFile(scene, "aimed.lt2"));
+    scene.UpdateAndSolve();
+    EXPECT_LT(Length(lamp->GetDirection(false) - aimed), 0.001f);
 }
 
 TEST_F(LibraryItems, ScalesStayWhileAFigureIsReplaced) {

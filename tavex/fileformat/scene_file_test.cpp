@@ -184,6 +184,18 @@ TEST(SceneFile, KeepsTheFigureWhoseModelIsMissing) {
     EXPECT_TRUE(LoadedScene(horse.Text()).scene.figures.GetFirst()->root->geometry);
 }
 
+TEST(SceneFile, AFigureWithoutAModelLeavesThatOfTheOneBefore) {
+    const TestProgramFolder program;
+    host::TemporaryFolder models;
+    models.Write("man.obj", "g head\nv 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
+    LoadedScene loaded("{\nversion\n{\nnumber 4\n}\nfigureResFile " + models.Windows("man.obj") +
+                       "\nactor head:1\n{\ngeomHandlerGeom 13 head\n}\nfigure\n{\nroot head:1\n}\n"
+                       "actor cape:2\n{\n}\nfigure\n{\nroot cape:2\n}\n}\n");
+    ASSERT_EQ(loaded.scene.figures.GetCount(), 2);
+    loaded.scene.figures.ForEach(
+        [](figure* object) { EXPECT_EQ(object->resourceFile.empty(), !object->PartNamed("head")); });
+}
+
 // Old scenes name pictures that have been converted since; the program itself saves those that have not.
 TEST(SceneFile, FindsPicturesUnderBothTheirNames) {
     const TestProgramFolder program;

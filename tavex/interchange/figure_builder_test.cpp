@@ -110,12 +110,14 @@ TEST(FigureBuilder, MakesAFigureOfObjects) {
         standard.ReadFigureLinks(write("links",
                                        "{\nversion\n\t{\n\tnumber 3\n\t}\nfigure\n\t{\n\tname Any\n\troot BODY\n"
                                        "\taddChild hip\n\t\tBODY\n\taddChild lThigh\n\t\tHIP\n\taddChild "
-                                       "lShin\n\t\tlThigh\n\taddChild lFoot\n\t\tlShin\n\t}\n}\n")));
+                                       "lShin\n\t\tlThigh\n\taddChild lAnkle\n\t\tlShin\n\taddChild "
+                                       "lFoot\n\t\tlAnkle\n\t}\n}\n")));
     ASSERT_TRUE(standard.ReadGimbals(write("gimbals", "# depth part order\n4 LFOOT zxy\n1 hip\n")));
     standard.ApplyLinks(objects);
     standard.ApplyGimbals(objects);
     EXPECT_EQ(objects[0]->parent, objects[3]);
     EXPECT_EQ(objects[1]->parent, person.root);
+    EXPECT_EQ(objects[2]->parent, objects[0]) << "the model has no ankle";
     EXPECT_EQ(objects[2]->RotationOrder().order, (AxisOrder{2, 0, 1}));
     EXPECT_EQ(objects[3]->RotationOrder().order, (AxisOrder{1, 2, 0}));
     ASSERT_EQ(builder.BuildFromActors(objects), 0);

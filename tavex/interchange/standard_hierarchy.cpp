@@ -81,9 +81,22 @@ void CStdHierarchy::ApplyLinks(std::span<actor* const> actors) const {
         if (!child) continue;
         if (!child->figure && !child->HasBaseName(link.child)) child->SetInternalName(link.child);
         if (child->parent && IsNamed(*child->parent, link.parent)) continue;
-        actor* parent = FindNamed(actors, link.parent);
+        actor* parent = NearestAbove(link, actors);
         child->SetParent(parent ? parent : child->scene->rootActor.Get(), true);
     }
+}
+
+// Many models have no collars: then the shoulders hang on the chest.
+actor* CStdHierarchy::NearestAbove(const Link& link, std::span<actor* const> actors) const {
+    std::string_view name = link.parent;
+    for (size_t steps = links.size(); steps > 0; --steps) {
+        if (actor* found = FindNamed(actors, name)) return found;
+        const auto above =
+            std::ranges::find_if(links, [&](const Link& other) { return StrEqualNoCase(other.child, name); });
+        if (above == links.end()) break;
+        name = above->parent;
+    }
+    return nullptr;
 }
 
 void CStdHierarchy::ApplyGimbals(std::span<actor* const> actors) const {

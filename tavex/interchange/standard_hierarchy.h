@@ -16,8 +16,8 @@ class CStdHierarchy {
     bool ReadFigureLinks(const std::string& path);  // a figure block that says which part hangs on which
     bool ReadGimbals(const std::string& path);      // lines with depth, part and order, for parts that have links
 
-    // Objects keep their places. One whose parent isn't there hangs on nothing. Props take the standard internal names,
-    // by which poses find the parts of the figure that is made of them.
+    // Objects keep their places. One whose parent isn't there hangs on the next above that is. Props take the standard
+    // internal names, by which poses find the parts of the figure that is made of them.
     void ApplyLinks(std::span<actor* const> actors) const;
     void ApplyGimbals(std::span<actor* const> actors) const;
 
@@ -26,5 +26,7 @@ class CStdHierarchy {
         std::string child, parent;
         std::array<char, 3> order = {'y', 'z', 'x'};
     };
+    actor* NearestAbove(const Link& link, std::span<actor* const> actors) const;
+
     std::vector<Link> links;
 };

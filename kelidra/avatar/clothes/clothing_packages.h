@@ -123,6 +123,7 @@ class FileMan {
     void ShowAllLevels();
     bool CanBeRemoved(const CSappe& package) const;
     MeshPtr PickItem(int part);
+    CSappe* LayerAt(int texture, TexCoord place, int reach) const;  // that can be taken off
     MeshPtr PickLayer(int texture, TexCoord place);
 
     bool WriteWork(const std::string& path, CDPFile& file);

@@ -13,6 +13,7 @@ constexpr char kLogFile[] = "3DSLog.txt";
 constexpr size_t kLongestObjectName = 10, kLongestMaterialName = 16;
 constexpr uint16_t kNodeFlags = 112, kTrackFlags = 64;
 constexpr float kDummyRadius = 5;
+constexpr float kSharpEdge = 0.3f;  // the cosine between the directions in which its two sides look
 
 Point3ds ZUp(const CVector& point) {
     return {point.x, point.z, point.y};
@@ -84,7 +85,7 @@ Mesh3ds C3dsExporter::BuildPartMesh(const MeshPart& part, const CMesh& mesh) {
     for (const MeshFace& face : mesh.FacesOf(part)) {
         Face3ds& written = object.faces.emplace_back();
         const auto place = [&](int corner) { return mesh.vertices[face.vertices[corner]]; };
-        const CVector facing = place(0).To(place(1)).Cross(place(0).To(place(2)));
+        const CVector facing = place(0).To(place(1)).Cross(place(0).To(place(2))).Normalized();
         for (int corner = 0; corner < 3; ++corner)
             written.vertices[corner] = Weld(object, place(corner), face.uv[corner], facing);
     }
@@ -95,7 +96,8 @@ Mesh3ds C3dsExporter::BuildPartMesh(const MeshPart& part, const CMesh& mesh) {
 int C3dsExporter::Weld(Mesh3ds& object, const CVector& position, TexCoord uv, const CVector& facing) {
     const std::array<float, 5> key = {position.x, position.y, position.z, uv.u, uv.v};
     const auto [first, last] = welded.equal_range(key);
-    const auto known = std::find_if(first, last, [&](const auto& each) { return each.second.facing.Dot(facing) >= 0; });
+    const auto known =
+        std::find_if(first, last, [&](const auto& each) { return each.second.facing.Dot(facing) >= kSharpEdge; });
     if (known != last) return known->second.index;
 
     const int index = static_cast<int>(object.vertices.size());

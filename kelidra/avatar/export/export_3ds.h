@@ -37,7 +37,8 @@ class C3dsExporter {
     Database3ds database;
     std::string materialName;
 
-    // Of the part at hand. The two sides of a fold, as at a hem, share no corner: smoothed over, it would be black.
+    // Of the part at hand. The two sides of a sharp edge, as at a hem, share no corner: smoothed over, it would be
+    // black.
     struct Corner {
         int index = 0;
         CVector facing;

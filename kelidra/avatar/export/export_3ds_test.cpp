@@ -64,7 +64,7 @@ TEST_F(Export3ds, TheSidesOfAFoldShareNoCorner) {
 TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     auto mesh = std::make_shared<CMesh>();
     const int skin = Textured(256, 256);
-    mesh->vertices = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {1, 2, 3}};
+    mesh->vertices = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {1, 2, 2}};
     mesh->faces = {{skin, 1, false, {0, 1, 2}}, {skin, 1, false, {2, 1, 3}, {{{0, 0}, {1, 1}, {0, 0}}}}};
     mesh->parts = {{.name = "avatar", .position = {0, 10, 0}},
                    {.name = "epaul-g", .position = {5, 0, 1}, .vertexCount = 4, .faceCount = 2, .parent = 0}};

@@ -68,10 +68,17 @@ bool CPatchLayer::ComposePreview(CImage& picture, int texture) const {
     return true;
 }
 
-uint8_t CPatchLayer::CoverageAt(int texture, float u, float v) const {
+uint8_t CPatchLayer::CoverageAt(int texture, float u, float v, int reach) const {
     if (!LoadPicture(gScratch, texture)) return 0;
-    const auto pixel = [](float place, int size) { return std::clamp(TruncateToInt(place * size), 0, size - 1); };
-    return gScratch.Alpha()[pixel(v, gScratch.Height()) * gScratch.Width() + pixel(u, gScratch.Width())];
+    const int width = gScratch.Width(), height = gScratch.Height();
+    const auto pixel = [](float place, int size, int beside) {
+        return std::clamp(std::clamp(TruncateToInt(place * size), 0, size - 1) + beside, 0, size - 1);
+    };
+    uint8_t greatest = 0;
+    for (int row = pixel(v, height, -reach); row <= pixel(v, height, reach); ++row)
+        for (int column = pixel(u, width, -reach); column <= pixel(u, width, reach); ++column)
+            greatest = std::max(greatest, gScratch.Alpha()[row * width + column]);
+    return greatest;
 }
 
 }  // namespace kelidra

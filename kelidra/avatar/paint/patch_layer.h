@@ -29,7 +29,8 @@ class CPatchLayer {
     bool Compose(CImage& picture, int texture) const;
     bool ComposePreview(CImage& picture, int texture) const;  // without soft edges
 
-    uint8_t CoverageAt(int texture, float u, float v) const;  // the picture's alpha
+    // The picture's alpha; with a reach, the greatest of so many pixels around.
+    uint8_t CoverageAt(int texture, float u, float v, int reach = 0) const;
 
     std::vector<std::string> picturePaths;  // for each texture; empty where it has none
     float blend = -1;                       // 0: the picture replaces the texture

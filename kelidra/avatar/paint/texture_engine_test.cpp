@@ -70,6 +70,7 @@ TEST_F(Painting, LaterLayersLieOnTopAndOnlyMarkedTexturesChange) {
     Build({&skin, &vest});
     EXPECT_NEAR(RedOf(engine.MaterialOf(0), 200), 132, 8);
     EXPECT_EQ(vest.CoverageAt(0, 0.5f, 0.4f), 0);
+    EXPECT_EQ(vest.CoverageAt(0, 0.5f, 0.4f, 40), 255) << "there is paint close by";
     EXPECT_EQ(vest.CoverageAt(0, 1, 7), 255);
 
     const CImage atlas = engine.BuildAtlas();

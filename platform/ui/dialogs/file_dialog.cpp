@@ -110,6 +110,7 @@ class FileBox {
         kinds->state.disabled = lines.empty();
         box.AddButtons({saving ? "Save" : "Open", "Cancel"});
         box.SetFocus(*name);
+        box.TypeInto(*name);
         box.mayEnd = [this](int answer) { return answer != 0 || Accept(); };
         Fill();
     }

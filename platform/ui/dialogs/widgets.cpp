@@ -482,7 +482,8 @@ bool DialogBox::Handle(const HostInput& input) {
             }
             break;
         case HostInput::Character:
-            if (focus && !IsHeld(VK_CONTROL)) focus->Character(input.character);
+            if (IsHeld(VK_CONTROL) || (focus && focus->Character(input.character))) break;
+            if (typed && input.character > ' ') focus = typed, typed->Character(input.character);
             break;
         case HostInput::Tick:
             if (!dynamic_cast<LineEdit*>(focus) || input.time - lastBlink < GetCaretBlinkTime()) return false;

@@ -168,6 +168,7 @@ class DialogBox {
     // A row of buttons at the lower right; the first one is the default and stands at the far right.
     void AddButtons(const std::vector<std::string>& texts);
     void SetFocus(Widget& widget) { focus = &widget; }
+    void TypeInto(LineEdit& line) { typed = &line; }  // what is typed where the focus takes no text
 
     int Run();  // the number given to End; -1: Escape or the close box
     void End(int answer) { result = answer, ended = true; }
@@ -193,6 +194,7 @@ class DialogBox {
     std::vector<std::unique_ptr<Widget>> widgets;
     std::unique_ptr<Overlay> overlay;
     Widget *focus = nullptr, *pressed = nullptr, *hovered = nullptr;
+    LineEdit* typed = nullptr;
     POINT grip;  // where the title bar is held
     bool dragging = false, ended = false, caretShown = true;
     int result = -1, clicks = 0;

@@ -315,7 +315,7 @@ void PointAt(TUIDoc& document, const DocumentCommand&) {
     const actor* const before = pointer->pointAtChannel ? pointer->pointAtChannel->target.Get() : nullptr;
     if (dialog.ChosenActor() == before) return;
     document.ForgetUndo();
-    pointer->SetPointAtTarget(dialog.ChosenActor());
+    dialog.ChosenActor() ? pointer->SetPointAtTarget(dialog.ChosenActor()) : ActorStopPointing(pointer);
     document.DoCommand(cmdShowParameters);
     FinishChange(document);
 }

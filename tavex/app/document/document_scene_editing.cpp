@@ -15,7 +15,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/geometry/geometry_store.h"
@@ -80,6 +80,13 @@ void StopFollowing(camera& view) {
     view.SetOriginPoint({}, false);
 }
 
+void StopPointingAt(CUniverse& scene, auto isLost) {
+    scene.ForEachActor([&](actor* pointer) {
+        const actor* target = pointer->pointAtChannel ? pointer->pointAtChannel->target.Get() : nullptr;
+        if (target && isLost(target)) ActorStopPointing(pointer);
+    });
+}
+
 // What hangs on a figure outlives it: props, lights and cameras, the clothes and hair of others. Its own hair and
 // deformers go, and with keepsProps off everything that it would take to another figure.
 void LeaveCarried(CUniverse& scene, const figure& carrier, bool keepsProps) {
@@ -87,6 +94,7 @@ void LeaveCarried(CUniverse& scene, const figure& carrier, bool keepsProps) {
         const bool isCarried = keepsProps && object->IsKindOf(kAnyProp) && !IsDeformerPart(*object) && !IsHair(*object);
         return object->figure == &carrier && !isCarried;
     };
+    StopPointingAt(scene, isOwn);
     std::vector<actor*> carried;
     scene.ForEachActor([&](actor* object) {
         const actor* parent = object->parent;
@@ -146,6 +154,7 @@ void TUIDoc::Remove(actor* object) {
     if (currentCamera == object) currentCamera = mainCamera;
     const std::vector<actor*> children(object->children.begin(), object->children.end());
     for (actor* child : children) LeaveTo(object->parent ? object->parent.Get() : rootActor.Get(), *child);
+    StopPointingAt(*this, [&](const actor* target) { return target == object; });
     object->SetParent(nullptr);
     if (object->figure) object->figure->RemoveActor(object);
     delete object;

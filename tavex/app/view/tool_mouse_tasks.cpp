@@ -47,6 +47,11 @@ class DragPlane {
         depth = std::max(view->Depth(held), kNearest);
         return true;
     }
+    bool Begin(actor& part, PointerDrag& drag) {
+        view = part.scene->currentCamera;
+        if (view) drag.Begin(part, TowardsViewer());
+        return view && Begin(*part.scene, drag.Start());
+    }
     Vector3 At(Point p) const { return view->Unproject(p.h, p.v, depth); }
     Vector3 Way(Point from, Point to) const { return At(to) - At(from); }
     Vector3 TowardsViewer() const { return MatrixTransformDirection({0, 0, 1}, view->WorldMatrix()); }
@@ -139,6 +144,12 @@ void Add(CChannel* channel, float change) {
     if (channel && change != 0) channel->SetValue(channel->GetValue() + change);
 }
 
+// The tools share it: a drag goes on where the last one ended.
+PointerDrag& PartDrag() {
+    static PointerDrag drag;
+    return drag;
+}
+
 class TUITranslateMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
@@ -153,7 +164,7 @@ class TUITranslateMouseTask : public ToolTask {
         if (!channels[0] && !channels[1] && !channels[2]) return false;
         if (target->figure) target->figure->InitBalance();
         takesLimb = target->typeCode == kBodyPartType && target->IsFreeMoving();
-        if (takesLimb) drag.Begin(*target);
+        if (takesLimb) return plane.Begin(*target, drag);
         return plane.Begin(scene, movesView ? MiddleOfView(scene) : Joint());
     }
 
@@ -211,7 +222,7 @@ class TUITranslateMouseTask : public ToolTask {
     ObjectRef<CChannel> channels[3];
     DragPlane plane;
     bool movesView = false;
-    PointerDrag drag;
+    PointerDrag& drag = PartDrag();
     bool takesLimb = false;  // the target is where an IK chain leads
 };
 
@@ -398,8 +409,7 @@ class TUITwistMouseTask : public ToolTask {
 class TUIDynamicsMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
-        drag.Begin(*target);
-        if (!plane.Begin(*target->scene, drag.Place())) return false;
+        if (!plane.Begin(*target, drag)) return false;
         if (target->figure) target->figure->InitBalance();
         return true;
     }
@@ -420,7 +430,7 @@ class TUIDynamicsMouseTask : public ToolTask {
 
   private:
     DragPlane plane;
-    PointerDrag drag;
+    PointerDrag& drag = PartDrag();
 };
 
 class TUIParmMouseTask : public ToolTask {

@@ -68,9 +68,11 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
     const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
     if (keepWorld) KeepWorldUnder(newParent);
     if (auto* view = keepWorld ? dynamic_cast<camera*>(this) : nullptr) view->target = PartToFollow(*view, newParent);
-    if (parent) parent->children.Remove(this);
-    parent = newParent;
-    if (parent) parent->children.Append(this);
+    if (parent != newParent || (parent && !parent->children.Contains(this))) {
+        if (parent) parent->children.Remove(this);
+        parent = newParent;
+        if (parent) parent->children.Append(this);
+    }
     if (keepWorld && scene) scene->UpdateAll(true, true, true);
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 

@@ -10,7 +10,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -164,7 +164,8 @@ void actor::KeepWorldUnder(actor* newParent) {
     // It stays where the user sees it now, too. What is not animated has no other place.
     if (IsStatic())
         frames = {int(frameBefore)};
-    else if (HaveMovedApart(parent, newParent, *controller))
+    else if (HaveMovedApart(parent, newParent, *controller) ||
+             (PointingShare() > 0 && HaveMovedApart(parent, pointAtChannel->target, *controller)))
         frames.insert(int(frameBefore));
     for (CChannel* channel : channels) {
         const CKeyTrack before = *channel->track;  // each new key bends the curve between the others

@@ -10,20 +10,8 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
-// Whether it points there only because its joint gave way in an earlier drag.
-bool KeptDirection::LeadsTo(const actor& goal) const {
-    if (part != &goal || !limb) return false;
-    constexpr float kSame = 0.02f;
-    const Matrix4 turn = Turn();
-    return std::ranges::all_of(axes, [&](const Axis& axis) {
-        const Vector3 present = MatrixTransformDirection(axis.own, goal.worldMatrix);
-        return Length(Normalized(present) - MatrixTransformDirection(axis.way, turn)) < kSame;
-    });
-}
-
 // Who is beyond the limits of the joint may stay there.
 void KeptDirection::Begin(actor& goal, actor& link) {
-    if (LeadsTo(goal)) return;
     const Restoring raw(goal.scene->rawValues, true);
     part = &goal;
     limb = &link;

@@ -10,8 +10,7 @@
 class actor;
 class CChannel;
 
-// It points where it pointed as far as its joint bends, and from there on it turns with its limb. Also when the limb
-// comes back in another drag.
+// It points where it pointed as far as its joint bends, and from there on it turns with its limb.
 class KeptDirection {
   public:
     void Begin(actor& goal, actor& link);  // what it would hang on without the chain
@@ -23,8 +22,6 @@ class KeptDirection {
         Vector3 own, way;       // in its own coordinates, and in the world when the drag began
         float least, greatest;  // degrees that it still bends to both sides
     };
-
-    bool LeadsTo(const actor& goal) const;
 
     ObjectRef<actor> part, limb;
     std::array<std::pair<ObjectRef<CChannel>, float>, 3> rest;

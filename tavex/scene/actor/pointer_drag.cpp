@@ -8,7 +8,9 @@
 
 #include "tavex/scene/actor/pointer_drag.h"
 
+#include <cmath>
 #include <limits>
+#include <tuple>
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
@@ -40,15 +42,19 @@ constexpr float kCloseEnough = 0.0005f;  // likewise
 constexpr int kMostSteps = 25;
 constexpr float kLongestWay = 0.015f;  // of the pointer at once, of the length of the chain
 constexpr int kMostWays = 50;
-constexpr float kAtStart = 0.01f;      // strides from where the pointer began
-constexpr float kStridesNear = 2;      // to where the pointer has been
-constexpr size_t kStridesAway = 4;     // that it has gone on since
-constexpr float kBackwards = -0.7f;    // cosine between its way and that from then
-constexpr float kFromFront = 0.5f;     // cosine between the line of sight and where the figure faces
-constexpr float kInDepth = 0.82f;      // between a motion and the line of sight
-constexpr float kOnlyInDepth = 0.95f;  // likewise
-constexpr float kFolded = 1.4f;        // of its first bone: how near a limb comes to where it hangs on
-constexpr float kInMiddle = 0.05f;     // of the length of what is held
+constexpr float kAtStart = 0.01f;       // strides from where the pointer began
+constexpr float kStridesNear = 2;       // to where the pointer has been
+constexpr size_t kStridesAway = 4;      // that it has gone on since
+constexpr size_t kLongestTrail = 1000;  // with which another drag goes on: each step looks through it
+constexpr float kBackwards = -0.7f;     // cosine between its way and that from then
+constexpr float kFromFront = 0.5f;      // cosine between the line of sight and where the figure faces
+constexpr float kInDepth = 0.82f;       // between a motion and the line of sight
+constexpr float kOnlyInDepth = 0.95f;   // likewise
+constexpr float kFolded = 1.4f;         // of its first bone: how near a limb comes to where it hangs on
+constexpr float kSlackOfFinger = 0.2f;  // of its length: so far the pointer may leave it before its hand comes along
+constexpr float kSurelyBeyond = 3;      // likewise: no finger reaches there
+constexpr float kUnderPointer = 0.05f;  // of the length of the chain: who misses it by less is still there
+constexpr float kInMiddle = 0.05f;      // of the length of what is held
 
 // A rotate channel of a part that follows.
 struct Joint {
@@ -128,10 +134,11 @@ class Chain {
     Chain(actor& held, actor& lowest, actor& top, const Vector3& sight);
     float Size() const { return size; }
     Vector3 AtSameDepth(const Vector3& way) const;  // of the figure, as far as the way that is seen
-    PointerDrag::Pose Pose() const;
-    void Take(const PointerDrag::Pose& pose) const;
-    void SetRest(const PointerDrag::Pose& pose, const Vector3& pulled);
+    PartPull::Pose Pose() const;
+    void Take(const PartPull::Pose& pose) const;
+    void SetRest(const PartPull::Pose& pose, const Vector3& pulled);
     void Bring(const Vector3& place, float farthest);
+    Vector3 Missed(const Vector3& place) const;  // as it is seen
 
   private:
     void LeanAsPeople(Joint& joint, bool isTwist) const;
@@ -210,8 +217,8 @@ Vector3 Chain::AtSameDepth(const Vector3& way) const {
     return sight == Vector3{} ? way : way - sight * (Dot(forwards, way) / Dot(forwards, sight));
 }
 
-PointerDrag::Pose Chain::Pose() const {
-    PointerDrag::Pose pose;
+PartPull::Pose Chain::Pose() const {
+    PartPull::Pose pose;
     const Restoring raw(held.scene->rawValues, true);
     for (actor* part = &held; part; part = part == &top ? nullptr : part->parent.Get())
         for (CChannel* channel : part->RotationOrder().channels)
@@ -219,14 +226,14 @@ PointerDrag::Pose Chain::Pose() const {
     return pose;
 }
 
-void Chain::Take(const PointerDrag::Pose& pose) const {
+void Chain::Take(const PartPull::Pose& pose) const {
     for (const auto& [channel, value] : pose)
         if (channel) channel->SetValue(value);
     held.UpdateDownFrom(top);
 }
 
 // Who was beyond its limits or in the trunk may stay there.
-void Chain::SetRest(const PointerDrag::Pose& pose, const Vector3& pulled) {
+void Chain::SetRest(const PartPull::Pose& pose, const Vector3& pulled) {
     Take(pose);
     trunk.AllowPresent();
     point = pulled;
@@ -356,42 +363,78 @@ void Chain::Bring(const Vector3& place, float farthest) {
     }
 }
 
+Vector3 Chain::Missed(const Vector3& place) const {
+    return AtSameDepth(place - MatrixTransformPoint(point, held.displayMatrix));
+}
+
 }  // namespace
 
-void PointerDrag::Begin(actor& held) {
-    // A limb that an IK chain drives goes where its goal goes.
-    const inkyChain* chain = held.linkOfChain;
-    part = chain && chain->IsOn() && chain->Goal() ? chain->Goal() : &held;
-    limbEnd = part->typeCode == kBodyPartType ? HandOrFootOf(*part) : nullptr;
+inkyChain* PartPull::Links() const {
+    inkyChain* const links = isGoal ? part->goalOfChain.Get() : nullptr;
+    return links && links->LeadsToGoal() ? links : nullptr;
+}
 
+void PartPull::Begin(actor& pulled, const Vector3& newView, bool byBentFinger) {
+    const auto held = [&] { return std::tuple(part.Get(), top.Get(), isGoal); };
+    const auto before = held();
+    const bool isAsLeft = IsAsLeft();
+    part = &pulled;
     gDraggedActor = part;
     part->UpdateEndPoint();
     if (part->scene) part->scene->PrepareDragChain();
-    place = start = EndInWorld(*part);
-    toJoint = OriginInWorld(*part) - place;
-    trail.clear();
-    restPose.clear();
-    shownPose.clear();
     actor* parent = part->parent;
     isGoal = part->typeCode == kBodyPartType && part->IsFreeMoving();
     isCarried =
         isGoal || (parent && parent->FollowsDrag() && GreatestGive(*part) < kMuchStiffer * GreatestGive(*parent));
+    const inkyChain* links = Links();
+    top = links ? links->LinkActor(0) : part.Get();
+    while (!links && top->parent && top->parent->FollowsDrag()) top = top->parent;
+    hasFollowed = false;
+
+    const bool goesOn = isAsLeft && held() == before;
+    if (goesOn && newView == view && trail.size() < kLongestTrail) return TakeAgain(byBentFinger);
+    view = newView;
+    trail.clear();
+    restPose.clear();
+    shownPose.clear();
+    place = EndInWorld(*part);
+    toJoint = OriginInWorld(*part) - place;
+    wayOfLimb = {};
+    isRelaxed = false;
+    limbEnd = part->typeCode == kBodyPartType && !isGoal ? HandOrFootOf(*part) : nullptr;
+    if (limbEnd != top->parent) limbEnd = nullptr;
+    if (limbEnd) limbAtStart = limbEnd->worldMatrix;
+    if (!links) return;
+    if (!goesOn) direction.Begin(*part, *part->nonInkyParent);
+    Matrix4 back;
+    if (MatrixInvert(direction.Turn(), back)) toJoint = MatrixTransformDirection(toJoint, back);
 }
 
-// Drags at a finger or toe bend it. Who pulls farther than it reaches wants the limb: it goes back to how it was.
-void PointerDrag::TakeLimbEnd(const Vector3& sight) {
-    const Vector3 whole = place - start;
-    for (const auto& [channel, value] : restPose)
-        if (channel) channel->SetValue(value);
-    Begin(*std::exchange(limbEnd, nullptr));
-    limbEnd = nullptr;  // a chain may lead from the hand to its fingers
-    part->UpdateTransforms();
-    Follow(whole, sight);
+// Other tools, an undo or a key may have changed it since. A finger that is as it was can bend anew.
+bool PartPull::IsAsLeft() const {
+    if (!part || shownPose.empty() || isRelaxed) return false;
+    constexpr float kSameAngle = 0.1f, kSame = 0.002f;  // degrees; elements of a matrix
+    const auto isNear = [](float a, float b) { return std::abs(a - b) < kSame; };
+    const Restoring raw(part->scene->rawValues, true);
+    return std::ranges::equal(part->worldMatrix.m, lastAt.m, isNear) &&
+           std::ranges::all_of(shownPose, [](const auto& each) {
+               return each.first && std::abs(each.first->GetValue() - each.second) < kSameAngle;
+           });
+}
+
+// Where it did not reach the pointer, it is taken where it is: as if the pointer had always been where the end was.
+void PartPull::TakeAgain(bool byBentFinger) {
+    if (limbEnd) return;  // its hand or foot does that
+    if (place != trail.back().place) trail.push_back({place, missed, shownPose});
+    if (missed != Vector3{} && !byBentFinger)
+        for (Stride& each : trail) each.place -= std::exchange(each.missed, {});
+    place = trail.back().place;
+    missed = {};
 }
 
 // Several poses may bring the end to one place. Who goes back the way that he came, or to where he began, finds the
 // pose from then; who only crosses his way goes on.
-bool PointerDrag::ComesBackTo(const Vector3& next, float stride) {
+bool PartPull::ComesBackTo(const Vector3& next, float stride) {
     if (trail.size() > 1 && Length(trail[0].place - next) < kAtStart * stride) return trail.resize(1), true;
     const Vector3 way = Normalized(next - trail.back().place);
     for (size_t i = 0; i + kStridesAway < trail.size(); ++i) {
@@ -404,59 +447,52 @@ bool PointerDrag::ComesBackTo(const Vector3& next, float stride) {
     return false;
 }
 
-void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
-    if (!part) return;
-    inkyChain* const links = isGoal ? part->goalOfChain.Get() : nullptr;
-    if (isGoal && !(links && links->LeadsToGoal())) {
+void PartPull::Follow(const Vector3& way, const Vector3& sight) {
+    inkyChain* const links = Links();
+    if (isGoal && !links) {
         place += way;
-        part->MoveInWorld(way);
-        return part->RefreshAfterPose();
+        return part->MoveInWorld(way);
     }
 
     // The links of an IK chain turn as if its goal hung on them; then it goes to where they end.
-    KeptDirection* const direction = links ? &directions[part] : nullptr;
-    if (links && restPose.empty()) {
-        direction->Begin(*part, *part->nonInkyParent);
-        Matrix4 back;
-        if (MatrixInvert(direction->Turn(), back)) toJoint = MatrixTransformDirection(toJoint, back);
-        links->KeepPose();
-    }
+    if (links && !hasFollowed) links->KeepPose();
+    hasFollowed = true;
     actor& held = links ? *part->nonInkyParent : *part;
     const Restoring end(held.endPoint, links ? part->origin : part->endPoint);
-    actor* top = links ? links->LinkActor(0) : part.Get();
-    while (!links && top->parent && top->parent->FollowsDrag()) top = top->parent;
+    Matrix4 none;
+    const Restoring limb(limbEnd ? limbEnd->worldMatrix : none, limbAtStart);
     Chain chain(held, isCarried && !links ? *part->parent : held, *top, sight);
+    size = chain.Size();
     const Vector3 from = std::exchange(place, place + chain.AtSameDepth(way));
     // What others turn meanwhile stays, as the balance of the figure does.
     const Pose present = chain.Pose();
     if (present != shownPose) {
-        if (trail.empty()) trail = {{from, restPose = shownPose = present}};
+        if (trail.empty()) trail = {{from, {}, restPose = shownPose = present}};
         for (size_t i = 0; i < present.size(); ++i) {
             const float turn = present[i].second - shownPose[i].second;
             restPose[i].second += turn;
             for (Stride& each : trail) each.pose[i].second += turn;
         }
     }
-    if (limbEnd && Length(place - start) > chain.Size()) return TakeLimbEnd(sight);
+    if (limbEnd && Length(place - Start()) > kSurelyBeyond * size) return;
 
     const auto step = [&](const Vector3& end) {
         const float farthest = kMostMotion * Length(end - trail.back().place);
-        if (isCarried) {
-            const Vector3 joint = end + (links ? MatrixTransformDirection(toJoint, direction->Turn()) : toJoint);
-            chain.Bring(joint, farthest);
-            if (links) return;
-            const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - joint);
-            const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
-            const Restoring lock(part->dynamicsLock, part->dynamicsLock && part->IsCurrentActor());  // held by a toe
-            Pull(*part, end + slip - EndInWorld(*part));
-        } else {
-            chain.Bring(end, farthest);
-        }
+        const Vector3 turned = links ? MatrixTransformDirection(toJoint, direction.Turn()) : toJoint;
+        const Vector3 goal = isCarried ? end + turned : end;
+        chain.Bring(goal, farthest);
+        missed = chain.Missed(goal);
+        if (Length(missed) < kUnderPointer * size) missed = {};
+        if (!isCarried || links) return;
+        const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - goal);
+        const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
+        const Restoring lock(part->dynamicsLock, part->dynamicsLock && part->IsCurrentActor());  // held by a toe
+        Pull(*part, end + slip - EndInWorld(*part));
     };
     // The way is made in steps of one length, wherever the pointer rests between them: a fast one goes as a slow one.
     chain.SetRest(restPose, isCarried ? part->origin : part->endPoint);
     chain.Take(trail.back().pose);
-    const float stride = std::max(kLongestWay * chain.Size(), Length(place - trail.back().place) / float(kMostWays));
+    const float stride = std::max(kLongestWay * size, Length(place - trail.back().place) / float(kMostWays));
     for (bool isThere = false; !isThere;) {
         const Vector3 left = place - trail.back().place;
         isThere = !(Length(left) > stride);
@@ -467,12 +503,71 @@ void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
             continue;
         }
         step(next);
-        if (!isThere) trail.push_back({next, chain.Pose()});
+        if (!isThere) trail.push_back({next, missed, chain.Pose()});
     }
     shownPose = chain.Pose();
+    bent = EndInWorld(*part) - Start();
     if (links) {
         links->PutGoalAtEnd();
-        direction->Follow();
+        direction.Follow();
     }
+}
+
+// The farther the limb goes along, the more the finger or toe is as it was.
+Vector3 PartPull::LeaveToLimb(const Vector3& sight) {
+    const auto seen = [&](const Vector3& way) { return way - sight * Dot(sight, way); };
+    const Vector3 whole = seen(place - Start());
+    const float slack = kSlackOfFinger * size;
+    const float share = std::clamp((Length(whole - seen(bent)) - slack) / size, 0.0f, 1.0f);
+    isRelaxed = share == 1;
+    if (share > 0) {
+        for (size_t i = 0; i < shownPose.size(); ++i) {
+            auto& [channel, value] = shownPose[i];
+            value = std::lerp(value, restPose[i].second, share);
+            if (channel) channel->SetValue(value);
+        }
+    }
+    part->UpdateDownFrom(*top);
+    const Vector3 rest = whole - seen(bent) * (1 - share);
+    const Vector3 way = rest * std::max(1 - slack * (1 - share) / std::max(Length(rest), slack), 0.0f);
+    return way - std::exchange(wayOfLimb, way);
+}
+
+void PartPull::Refresh() const {
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
+}
+
+void PartPull::Leave() {
+    lastAt = part->worldMatrix;
+}
+
+// A limb that an IK chain drives goes where its goal goes.
+static actor& Leading(actor& held) {
+    const inkyChain* chain = held.linkOfChain;
+    return chain && chain->IsOn() && chain->Goal() ? *chain->Goal() : held;
+}
+
+void PointerDrag::Begin(actor& held, const Vector3& view) {
+    // An undo leads back to where the last drag began.
+    for (Pulls* each : {&pulls, &before}) std::erase_if(*each, [](const auto& one) { return !one.second.IsAsLeft(); });
+    pulls.merge(before);
+    before = pulls;
+    actor& part = Leading(held);
+    pull = &pulls[&part];
+    pull->Begin(part, view);
+    limb = nullptr;
+    if (!pull->LimbEnd()) return;
+    actor& limbEnd = Leading(*pull->LimbEnd());
+    limb = &pulls[&limbEnd];
+    limb->Begin(limbEnd, view, pull->IsAsLeft());
+}
+
+void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
+    if (!pull || !pull->IsThere()) return;
+    pull->Follow(way, sight);
+    if (limb)
+        if (const Vector3 rest = pull->LeaveToLimb(sight); rest != Vector3{}) limb->Follow(rest, sight);
+    pull->Refresh();
+    for (PartPull* each : {pull, limb})
+        if (each) each->Leave();
 }

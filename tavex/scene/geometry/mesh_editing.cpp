@@ -3,6 +3,7 @@
 #include <compare>
 
 #include "tavex/scene/geometry/mesh_arrays.h"
+#include "tavex/scene/geometry/mesh_measures.h"
 
 namespace {
 
@@ -87,6 +88,25 @@ void DropStrayTextureCorners(GeomMesh* mesh) {
             range.count == mesh->elems[i].count && IsValidRange(range.first, range.count, tsets, texture->numbTVerts);
         if (!valid) range = {};
     }
+}
+
+constexpr float kSharpEdge = 0.3f;  // the cosine between the directions in which its two sides look
+
+// Where the faces at each vertex look together; nowhere without any. The elements need not be valid yet.
+std::vector<Vector3> FacingOfVertices(const GeomMesh& mesh) {
+    std::vector<Vector3> facing(size_t(mesh.numbVerts)), points;
+    const std::span<const int32_t> sets(mesh.sets, size_t(mesh.numbSets));
+    for (const GeomElement& element : mesh.Elements()) {
+        if (!IsValidRange(element.first, element.count, sets, mesh.numbVerts)) continue;
+        const std::span<const int32_t> corners = sets.subspan(element.first, element.count);
+        points.clear();
+        for (int32_t corner : corners) points.push_back(mesh.verts[corner]);
+        Vector3 normal;
+        NewellNormal(points.data(), int(points.size()), &normal, true);
+        for (int32_t corner : corners) facing[corner] += normal;
+    }
+    for (Vector3& each : facing) each = Normalized(each);
+    return facing;
 }
 
 // A face of four with two corners in one is a triangle: so are those at the poles of spheres whose points were welded.
@@ -208,16 +228,23 @@ void GeomReverseGroup(GeomMesh* mesh, const char* groupName) {
 
 bool GeomWeldVertices(GeomMesh* mesh) {
     const std::span<Vector3> verts = mesh->Vertices();
+    const std::vector<Vector3> facing = FacingOfVertices(*mesh);
     std::vector<int32_t> order(verts.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = int32_t(i);
     std::ranges::sort(order, [&](int a, int b) { return ComparePlaces(verts[a], verts[b]) < 0; });
 
     std::vector<int32_t> newIndex(verts.size());
-    std::vector<Vector3> merged;
+    std::vector<Vector3> merged, mergedFacing;
     merged.reserve(verts.size());
+    size_t firstHere = 0;  // of the merged vertices at one place
     for (int32_t vertex : order) {
-        if (merged.empty() || ComparePlaces(merged.back(), verts[vertex]) != 0) merged.push_back(verts[vertex]);
-        newIndex[vertex] = int32_t(merged.size()) - 1;
+        if (merged.empty() || ComparePlaces(merged.back(), verts[vertex]) != 0) firstHere = merged.size();
+        const auto same = std::find_if(mergedFacing.begin() + firstHere, mergedFacing.end(),
+                                       [&](const Vector3& each) { return Dot(each, facing[vertex]) >= kSharpEdge; });
+        newIndex[vertex] = int32_t(same - mergedFacing.begin());
+        if (same != mergedFacing.end()) continue;
+        merged.push_back(verts[vertex]);
+        mergedFacing.push_back(facing[vertex]);
     }
 
     // The block of a plug-in can't be resized here: it keeps its length and is used up to the new count.

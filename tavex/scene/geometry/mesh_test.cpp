@@ -152,6 +152,19 @@ TEST(MeshEditing, WeldsVerticesAtTheSamePlace) {
     EXPECT_EQ(mesh->sets[5], secondCorner);
 }
 
+TEST(MeshEditing, AClothAndItsLiningAreNotWelded) {
+    const GeomMeshPtr mesh(NewGeomMeshDefault());
+    const Vector3 a{0, 0, 0}, b{1, 0, 0}, c{1, 1, 0}, d{0, 1, 0};
+    const GeomTexVertex uv[3] = {};
+    const Vector3 cloth[3] = {a, b, c}, lining[3] = {a, c, b}, nextCloth[3] = {a, c, d}, nextLining[3] = {a, d, c};
+    for (const Vector3* corners : {cloth, lining, nextCloth, nextLining})
+        ASSERT_TRUE(GeomAddTriangle(mesh.get(), corners, uv, 0));
+    EXPECT_TRUE(GeomWeldVertices(mesh.get()));
+    EXPECT_EQ(mesh->numbVerts, 8);
+    EXPECT_EQ(mesh->Corners(mesh->elems[0])[2], mesh->Corners(mesh->elems[2])[1]);
+    EXPECT_EQ(mesh->Corners(mesh->elems[1])[1], mesh->Corners(mesh->elems[3])[2]);
+}
+
 TEST(MeshMeasures, NormalsBoundsAndSizes) {
     const GeomMeshPtr mesh = TwoSquares();
     Vector3 low, high, centre;

@@ -7,6 +7,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/universe/scene_editing.h"
 
 namespace {
 
@@ -140,6 +141,11 @@ TEST_F(LightTest, PointsWhereItIsTold) {
     lamp->SetPointAtTarget(person.Part("lHand"));
     scene.UpdateAndSolve();
     EXPECT_GT(Dot(lamp->GetDirection(false), wanted), 0.98f) << "it goes on shining from its side";
+
+    const Vector3 aimed = lamp->GetDirection(false);
+    ActorStopPointing(lamp);
+    scene.UpdateAndSolve();
+    EXPECT_LT(Length(lamp->GetDirection(false) - aimed), 0.001f);
 }
 
 TEST_F(LightTest, LightsTheView) {

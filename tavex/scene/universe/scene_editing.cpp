@@ -9,7 +9,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/figure/kept_keys.h"
@@ -294,6 +294,15 @@ void ActorHangOn(actor* object, actor* parent) {
     ActorKeepSize(object, before);
 }
 
+void ActorKeepAim(actor* object) {
+    if (object->pointAtChannel && object->pointAtChannel->target) object->SetParent(object->parent, true);
+}
+
+void ActorStopPointing(actor* object) {
+    if (!object->IsKindOf(kBodyPartType)) ActorKeepAim(object);
+    object->SetPointAtTarget(nullptr);
+}
+
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
     const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
     for (int axis = 0; axis < 3; ++axis) {
@@ -301,6 +310,16 @@ void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
         if (!scale || change[axis] == 1) continue;
         for (int i = 0; i < scale->track->KeyCount(); ++i) scale->track->KeyAt(i)->value *= change[axis];
         scale->InvalidateSpline();
+    }
+    object->Invalidate();
+}
+
+void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const channel = object->FindChannelById(kTranslateXId + axis);
+        if (!channel) continue;
+        for (int i = 0; i < channel->track->KeyCount(); ++i) channel->track->KeyAt(i)->value += way[axis];
+        channel->InvalidateSpline();
     }
     object->Invalidate();
 }

@@ -22,8 +22,12 @@ void FigureSolveChains(figure* object);
 void ActorReapplyAndRefresh(actor* object);
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
+// What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
+void ActorMoveAtAllKeys(actor* object, const Vector3& way);
 // What a reset brings back is of the same size under a new parent. The answer is by how much the dials change for it.
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
+void ActorKeepAim(actor* object);       // its own dials take the direction in which it points
+void ActorStopPointing(actor* object);  // what is no body part goes on looking where it did
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);    // every frame, which changes no motion

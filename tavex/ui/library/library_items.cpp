@@ -56,12 +56,14 @@ actor* FindHair(const figure& person) {
 
 // What a file adds to the scene.
 std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, uint32_t mode) {
-    const std::unordered_set<actor*> before(document.actors.begin(), document.actors.end());
+    std::unordered_set<actor*> before;
+    document.ForEachActor([&](actor* object) { before.insert(object); });
     const Restoring quiet(gBatchUpdate, true);
     document.ReadFile(entry.Path().c_str(), {mode});
     std::vector<actor*> added;
-    for (actor* object : document.actors)
+    document.ForEachActor([&](actor* object) {
         if (!before.contains(object)) added.push_back(object);
+    });
     return added;
 }
 
@@ -69,15 +71,18 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 
 void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     document.ForgetUndo();
+    const OnWearer body(document);
     actor* last = nullptr;
     for (actor* object : ReadNewActors(document, entry, kNewObjectsIO)) {
         if (!object->IsKindOf(kAnyProp)) continue;
         if (!IsDeformerPart(*object)) {
             const std::string name = StripNumberSuffix(object->displayName);
-            object->SetInternalName(name.substr(0, name.find(':')) + "_1");  // the scene counts on when there is one
+            const std::string owner = object->figure ? ":" + std::to_string(object->figure->number) : "";
+            object->SetInternalName(name.substr(0, name.find(':')) + "_1" + owner);  // the scene counts on
             object->SetDisplayName(name);
         }
         object->SetFlag(kActorCustomMaterial, true);
+        static_cast<prop*>(object)->smartParent = false;  // from here on it has this parent
         document.UpdateActor(object);
         last = object;
     }
@@ -99,6 +104,13 @@ void BendWithNeck(actor& hair, actor& head) {
                 joint->CalcTwistWeights(hair.geometry, joint->otherActor->origin[axis], joint->endPt);
         }
     }
+}
+
+// All hair of the library begins at the joint of its head. What somebody has modelled has a middle of its own, and
+// moves to another head as other props do.
+bool BeginsAt(const actor& hair, const Vector3& joint) {
+    constexpr float kNear = 1e-3f;
+    return Length(hair.origin - joint) < kNear;
 }
 
 // Hair reaches from the joint to the top of the head for which it was made. Another head may be smaller and lower: then
@@ -171,18 +183,6 @@ void TakeOver(figure& person, const FigureState& state) {
     person.SetInternalName(state.internalName);
 }
 
-// What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
-void MoveAtAllKeys(actor& object, const Vector3& way) {
-    for (int axis = 0; axis < 3; ++axis) {
-        CChannel* const channel = object.FindChannelById(kTranslateXId + axis);
-        if (!channel) continue;
-        CKeyTrack& track = *channel->track;
-        for (int i = 0; i < track.KeyCount(); ++i) track.KeyAt(i)->value += way[axis];
-        channel->InvalidateSpline();
-    }
-    object.Invalidate();
-}
-
 // Where a limb hangs on something outside its figure, as a foot does on a pedal.
 actor* HolderOf(const actor& part) {
     actor* const holder = part.IsChainGoal() ? part.inkyParent.Get() : part.parent.Get();
@@ -219,18 +219,18 @@ void HangInPlaceOf(const figure& old, figure& made) {
     for (actor* object : carried) {
         actor* const part = newPart(*object->parent);
         if (!part) continue;
-        MoveAtAllKeys(*object, part->origin - object->parent->origin);
+        ActorMoveAtAllKeys(object, part->origin - object->parent->origin);
         object->SetParent(part, false, false, true);
     }
 }
 
-// The same for what came with the pose: props, deformers, and the shapes of parts that were made in the program. The
-// hair fits already.
+// The same for what came with the pose: props, deformers, and the shapes of parts that were made in the program. What
+// is among the own stays.
 void MoveToJoints(figure& made, const FigureState& state, const std::unordered_set<actor*>& own, bool hasShapes) {
     for (actor* object : made.actors) {
-        if (own.contains(object) || object == FindHair(made) || !object->parent) continue;
+        if (own.contains(object) || !object->parent) continue;
         const auto old = state.parts.find(BaseName(object->parent->internalName));
-        if (old != state.parts.end()) MoveAtAllKeys(*object, object->parent->origin - old->second.joint);
+        if (old != state.parts.end()) ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
     }
     for (const auto& [name, old] : state.parts) {
         actor* const part = hasShapes && old.hasOwnShape ? made.PartNamed(name) : nullptr;
@@ -415,12 +415,17 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
                 made->ReadScaleFile(scales.c_str(), nullptr);
                 made->NoteCanonType(height);
             }
-            const std::unordered_set<actor*> own(made->actors.begin(), made->actors.end());
+            std::unordered_set<actor*> own(made->actors.begin(), made->actors.end());
             made->ReadPoseFile(pose.c_str(), nullptr,
                                {.extraBits = (kept->props ? uint32_t(kMakePropsIO) : 0) |
                                              (kept->deformers ? uint32_t(kMakeDeformersIO) : 0)});
             actor *const hair = FindHair(*made), *const head = made->PartNamed("head");
-            if (hair && head) FitHair(*hair, *head);
+            const auto oldHead = state.parts.find("head");
+            const bool isNew = own.contains(hair) || oldHead == state.parts.end();
+            if (hair && head && (isNew || BeginsAt(*hair, oldHead->second.joint))) {
+                FitHair(*hair, *head);
+                own.insert(hair);
+            }
             MoveToJoints(*made, state, own, kept->customParts);
             materials.PutOn(*made);
             SwitchChains(*made, state);
@@ -597,8 +602,10 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     return isWritten;
 }
 
+// Scenes of older versions show the hair of a second figure by its name in files, "figureHair 1".
 bool IsHair(const actor& object) {
-    return object.IsKindOf(kAnyProp) && StripNumberSuffix(object.displayName) == DisplayPathFromInternal(kHairName);
+    const std::string name = StripNumberSuffix(object.displayName);
+    return object.IsKindOf(kAnyProp) && DisplayPathFromInternal(name) == DisplayPathFromInternal(kHairName);
 }
 
 void MarkDependents(actor* object, bool mark) {
@@ -626,6 +633,14 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
         document.MarkAllActors(false);
         current->SetMarked(true);
     }
+    std::optional<Restoring<bool>> findsParent;  // in whatever figure it comes to
+    std::optional<Restoring<Vector3>> end;
+    const actor* const head = entry.kind == LibraryKind::Hair && !markedOnly ? current->parent.Get() : nullptr;
+    if (head && head->figure && !BeginsAt(*current, head->origin)) {
+        keepsParent = true;
+        end.emplace(current->endPoint, current->origin);  // no length that FitHair could fit to another head
+    }
+    if (keepsParent) findsParent.emplace(static_cast<prop*>(current)->smartParent, true);
     document.SetAllChannelsChanged(true);
 
     const auto present = document.CollectCurrentActors();

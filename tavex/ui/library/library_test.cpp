@@ -158,6 +158,7 @@ TEST_F(Library, AsksForNoNameOfAHandThatTheFigureLacks) {
 TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
     const int before = Person().actors.GetCount(), inScene = document->actors.GetCount();
     document->ChangeParent(*Part("lForeArm"), Part("hair"), false);
+    Part("hair")->SetDisplayName("figureHair 1");  // of the second figure in a scene of older versions
     for (const char* name : {"Long", "Short", "Long"}) {
         Apply(LibraryKind::Hair, "Basic Hair", name);
         EXPECT_EQ(Person().actors.GetCount(), before) << name;
@@ -235,6 +236,41 @@ TEST_F(Library, PropsAreNumbered) {
     const std::pair<const char*, const char*> kNames[] = {
         {"chair_2", "chair"}, {"chair 12", "chair"}, {"chair_a2", "chair_a2"}, {"_2", "_2"}, {"chair_", "chair_"}};
     for (const auto& [name, stripped] : kNames) EXPECT_EQ(StripNumberSuffix(name), stripped);
+}
+
+// As a hat and a wig that somebody has modelled.
+TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
+    const auto place = [&](const actor& worn) { return worn.GetWorldMatrix().Translation() - Part("head")->origin; };
+    for (const auto& [kind, library] :
+         {std::pair(LibraryKind::Prop, "Basic Props"), {LibraryKind::Hair, "Basic Hair"}}) {
+        Apply(LibraryKind::Prop, "Basic Props", "Ball");
+        gCurrentActor->FindChannelById(kTranslateYId)->SetValue(0.6f);
+        document->ChangeParent(*gCurrentActor, Part("head"), false);
+        const Vector3 onTheFirst = place(*gCurrentActor);
+        if (kind == LibraryKind::Hair) {
+            document->Remove(Part("hair"));
+            gCurrentActor->SetDisplayName("Hair");
+        }
+        answer = 1;
+        ASSERT_TRUE(WriteLibrarySnippet(*document, {kind, library, "Own"}, false));
+
+        AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Small Figure"});
+        Apply(kind, library, "Own");
+        const ObjectRef<actor> worn(gCurrentActor);
+        EXPECT_EQ(worn->parent, Part("head")) << library;
+        EXPECT_LT(Length(place(*worn) - onTheFirst), 1e-4f) << library;
+
+        host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+        Apply(LibraryKind::Figure, "People", "Tall Figure");
+        const std::string name = kind == LibraryKind::Hair ? "Hair" : "Ball";
+        actor* const kept = Person().actors.Find([&](const actor* part) { return part->displayName == name; });
+        ASSERT_TRUE(kept) << library;
+        EXPECT_LT(Length(place(*kept) - onTheFirst), 1e-4f) << library;
+        document->Remove(kept);
+    }
+    while (document->currentFigure) document->DeleteCurrentFigure(true);
+    Apply(LibraryKind::Prop, "Basic Props", "Own");
+    EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
 }
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {

@@ -201,6 +201,10 @@ CWalkGenerator::Values CWalkGenerator::ValuesAt(double phase) const {
         change(IndexOf("hip", kRotateZId), [&](double) { return sway; });
         change(IndexOf("abdomen", kRotateZId), [&](double lean) { return lean - sway; });
     }
+    // Strong styles would fold a leg until its foot is at the hip, from where it swings out to any side.
+    constexpr double kMostBent = 140;
+    for (const char* shin : {"lShin", "rShin"})
+        change(IndexOf(shin, kRotateXId), [&](double bend) { return std::min(bend, kMostBent); });
     return values;
 }
 

@@ -136,6 +136,22 @@ TEST_F(Walking, FeetStayWhereTheyTouchTheGroundAndTheHipGoesOnEvenly) {
     }
 }
 
+TEST_F(Walking, LegsSwingThroughBelowTheHipInTheStrongestRun) {
+    ASSERT_TRUE(generator.AddStyleLevel("Run", 2));
+    generator.options.onTheSpot = true;
+    generator.options.cycleCount = 4;
+    generator.SetFrameRange(0, 60, 30);
+    ASSERT_TRUE(generator.Generate());
+    for (int frame = 0; frame <= 60; ++frame) {
+        GoTo(frame);
+        for (const std::string side : {"l", "r"}) {
+            const Vector3 thigh = Joint((side + "Thigh").c_str()), knee = Joint((side + "Shin").c_str());
+            EXPECT_LT(std::abs(knee.x - thigh.x), 0.1f) << side << " in frame " << frame;
+            EXPECT_LT(knee.y, thigh.y + 0.02f) << side << " in frame " << frame;
+        }
+    }
+}
+
 // What a style file says in place of its numbers, and a path without points.
 TEST_F(Walking, WildStylesAndMissingPathsDoNoHarm) {
     const host::TemporaryFolder folder;

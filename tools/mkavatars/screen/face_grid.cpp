@@ -65,9 +65,12 @@ std::string GridText() {
     return text;
 }
 
+// A photo fades out before the forehead ends and the skin of the head begins.
 Picture Mask() {
+    constexpr double kMiddle = 142, kUp = 85, kDown = 98;
     return Picture(kSize, kSize, [](int x, int y) {
-        return Texel{kWhite * Smooth(1, 0.72, std::hypot((x - 127.5) / 66, (y - 142.0) / 98))};
+        return Texel{kWhite *
+                     Smooth(1, 0.72, std::hypot((x - 127.5) / 66, (y - kMiddle) / (y < kMiddle ? kUp : kDown)))};
     });
 }
 
