@@ -726,6 +726,7 @@ TEST_F(Content, AToeOrFingerTakesItsLimbAlongWithoutALeap) {
             constexpr int kSteps = 60;
             for (int i = 0; i < 2 * kSteps; ++i) {
                 const Vector3 step = c.way * ((i < kSteps ? 1.0f : -1.0f) / kSteps), before = PlaceOf(limbEnd);
+                if (i == kSteps * 3 / 2) drag.Begin(held);
                 drag.Follow(step, sight);
                 studio.scene.UpdateAndSolve();
                 EXPECT_LT(Length(PlaceOf(limbEnd) - before), 5 * Length(step)) << i;

@@ -45,6 +45,7 @@ constexpr int kMostWays = 50;
 constexpr float kAtStart = 0.01f;       // strides from where the pointer began
 constexpr float kStridesNear = 2;       // to where the pointer has been
 constexpr size_t kStridesAway = 4;      // that it has gone on since
+constexpr size_t kLongestTrail = 1000;  // with which another drag goes on: each step looks through it
 constexpr float kBackwards = -0.7f;     // cosine between its way and that from then
 constexpr float kFromFront = 0.5f;      // cosine between the line of sight and where the figure faces
 constexpr float kInDepth = 0.82f;       // between a motion and the line of sight
@@ -52,6 +53,7 @@ constexpr float kOnlyInDepth = 0.95f;   // likewise
 constexpr float kFolded = 1.4f;         // of its first bone: how near a limb comes to where it hangs on
 constexpr float kSlackOfFinger = 0.2f;  // of its length: so far the pointer may leave it before its hand comes along
 constexpr float kSurelyBeyond = 3;      // likewise: no finger reaches there
+constexpr float kUnderPointer = 0.05f;  // of the length of the chain: who misses it by less is still there
 constexpr float kInMiddle = 0.05f;      // of the length of what is held
 
 // A rotate channel of a part that follows.
@@ -373,7 +375,7 @@ inkyChain* PartPull::Links() const {
     return links && links->LeadsToGoal() ? links : nullptr;
 }
 
-void PartPull::Begin(actor& pulled, const Vector3& newView) {
+void PartPull::Begin(actor& pulled, const Vector3& newView, bool byBentFinger) {
     const auto held = [&] { return std::tuple(part.Get(), top.Get(), isGoal); };
     const auto before = held();
     const bool isAsLeft = IsAsLeft();
@@ -391,13 +393,15 @@ void PartPull::Begin(actor& pulled, const Vector3& newView) {
     hasFollowed = false;
 
     const bool goesOn = isAsLeft && held() == before;
-    if (goesOn && newView == view) return TakeAgain();
+    if (goesOn && newView == view && trail.size() < kLongestTrail) return TakeAgain(byBentFinger);
     view = newView;
     trail.clear();
     restPose.clear();
     shownPose.clear();
     place = EndInWorld(*part);
     toJoint = OriginInWorld(*part) - place;
+    wayOfLimb = {};
+    isRelaxed = false;
     limbEnd = part->typeCode == kBodyPartType && !isGoal ? HandOrFootOf(*part) : nullptr;
     if (limbEnd != top->parent) limbEnd = nullptr;
     if (limbEnd) limbAtStart = limbEnd->worldMatrix;
@@ -407,9 +411,9 @@ void PartPull::Begin(actor& pulled, const Vector3& newView) {
     if (MatrixInvert(direction.Turn(), back)) toJoint = MatrixTransformDirection(toJoint, back);
 }
 
-// Other tools, an undo or a key may have changed it since.
+// Other tools, an undo or a key may have changed it since. A finger that is as it was can bend anew.
 bool PartPull::IsAsLeft() const {
-    if (!part || shownPose.empty()) return false;
+    if (!part || shownPose.empty() || isRelaxed) return false;
     constexpr float kSameAngle = 0.1f, kSame = 0.002f;  // degrees; elements of a matrix
     const auto isNear = [](float a, float b) { return std::abs(a - b) < kSame; };
     const Restoring raw(part->scene->rawValues, true);
@@ -420,9 +424,10 @@ bool PartPull::IsAsLeft() const {
 }
 
 // Where it did not reach the pointer, it is taken where it is: as if the pointer had always been where the end was.
-void PartPull::TakeAgain() {
+void PartPull::TakeAgain(bool byBentFinger) {
+    if (limbEnd) return;  // its hand or foot does that
     if (place != trail.back().place) trail.push_back({place, missed, shownPose});
-    if (missed != Vector3{})
+    if (missed != Vector3{} && !byBentFinger)
         for (Stride& each : trail) each.place -= std::exchange(each.missed, {});
     place = trail.back().place;
     missed = {};
@@ -472,13 +477,13 @@ void PartPull::Follow(const Vector3& way, const Vector3& sight) {
     }
     if (limbEnd && Length(place - Start()) > kSurelyBeyond * size) return;
 
-    const auto step = [&](const Vector3& end, float stride) {
+    const auto step = [&](const Vector3& end) {
         const float farthest = kMostMotion * Length(end - trail.back().place);
         const Vector3 turned = links ? MatrixTransformDirection(toJoint, direction.Turn()) : toJoint;
         const Vector3 goal = isCarried ? end + turned : end;
         chain.Bring(goal, farthest);
         missed = chain.Missed(goal);
-        if (Length(missed) < stride) missed = {};
+        if (Length(missed) < kUnderPointer * size) missed = {};
         if (!isCarried || links) return;
         const Vector3 slip = sight * Dot(sight, OriginInWorld(*part) - goal);
         const Restoring limits(gUseLimits, true);  // it doesn't strain to point there, too
@@ -498,7 +503,7 @@ void PartPull::Follow(const Vector3& way, const Vector3& sight) {
             isThere = false;
             continue;
         }
-        step(next, stride);
+        step(next);
         if (!isThere) trail.push_back({next, missed, chain.Pose()});
     }
     shownPose = chain.Pose();
@@ -506,9 +511,7 @@ void PartPull::Follow(const Vector3& way, const Vector3& sight) {
     if (links) {
         links->PutGoalAtEnd();
         direction.Follow();
-        part->UpdateDownFrom(*part);
     }
-    lastAt = part->worldMatrix;
 }
 
 // The farther the limb goes along, the more the finger or toe is as it was.
@@ -517,6 +520,7 @@ Vector3 PartPull::LeaveToLimb(const Vector3& sight) {
     const Vector3 whole = seen(place - Start());
     const float slack = kSlackOfFinger * size;
     const float share = std::clamp((Length(whole - seen(bent)) - slack) / size, 0.0f, 1.0f);
+    isRelaxed = share == 1;
     if (share > 0) {
         for (size_t i = 0; i < shownPose.size(); ++i) {
             auto& [channel, value] = shownPose[i];
@@ -525,12 +529,17 @@ Vector3 PartPull::LeaveToLimb(const Vector3& sight) {
         }
     }
     part->UpdateDownFrom(*top);
-    const Vector3 way = whole - seen(bent) * (1 - share);
-    return way * std::max(1 - slack * (1 - share) / std::max(Length(way), slack), 0.0f);
+    const Vector3 rest = whole - seen(bent) * (1 - share);
+    const Vector3 way = rest * std::max(1 - slack * (1 - share) / std::max(Length(rest), slack), 0.0f);
+    return way - std::exchange(wayOfLimb, way);
 }
 
 void PartPull::Refresh() const {
     (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
+}
+
+void PartPull::Leave() {
+    lastAt = part->worldMatrix;
 }
 
 // A limb that an IK chain drives goes where its goal goes.
@@ -548,19 +557,18 @@ void PointerDrag::Begin(actor& held, const Vector3& view) {
     pull = &pulls[&part];
     pull->Begin(part, view);
     limb = nullptr;
-    wayOfLimb = {};
     if (!pull->LimbEnd()) return;
     actor& limbEnd = Leading(*pull->LimbEnd());
     limb = &pulls[&limbEnd];
-    limb->Begin(limbEnd, view);
+    limb->Begin(limbEnd, view, pull->IsAsLeft());
 }
 
 void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
     if (!pull || !pull->IsThere()) return;
     pull->Follow(way, sight);
-    if (limb) {
-        const Vector3 before = std::exchange(wayOfLimb, pull->LeaveToLimb(sight));
-        if (wayOfLimb != before) limb->Follow(wayOfLimb - before, sight);
-    }
+    if (limb)
+        if (const Vector3 rest = pull->LeaveToLimb(sight); rest != Vector3{}) limb->Follow(rest, sight);
     pull->Refresh();
+    for (PartPull* each : {pull, limb})
+        if (each) each->Leave();
 }

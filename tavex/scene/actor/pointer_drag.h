@@ -17,10 +17,11 @@ class PartPull {
   public:
     using Pose = std::vector<std::pair<ObjectRef<CChannel>, float>>;
 
-    void Begin(actor& pulled, const Vector3& view);
+    void Begin(actor& pulled, const Vector3& view, bool byBentFinger = false);  // or toe
     void Follow(const Vector3& way, const Vector3& sight);
-    Vector3 LeaveToLimb(const Vector3& sight);  // answers how far the hand or foot of this finger or toe has to go
+    Vector3 LeaveToLimb(const Vector3& sight);  // answers how the hand or foot of this finger or toe has to go along
     void Refresh() const;
+    void Leave();  // after each motion: it may be the last one
 
     bool IsThere() const { return part; }
     bool IsAsLeft() const;
@@ -36,7 +37,7 @@ class PartPull {
     };
 
     inkyChain* Links() const;
-    void TakeAgain();
+    void TakeAgain(bool byBentFinger);
     bool ComesBackTo(const Vector3& next, float stride);
 
     ObjectRef<actor> part, top;  // of those that turn
@@ -49,7 +50,8 @@ class PartPull {
     KeptDirection direction;      // of a goal
     ObjectRef<actor> limbEnd;     // the hand or foot whose finger or toe it is
     Matrix4 limbAtStart, lastAt;  // where that was, and where the part was left
-    Vector3 bent;                 // the way of a finger's or toe's end without its limb
+    Vector3 bent, wayOfLimb;      // how far a finger or toe comes by itself, and the rest
+    bool isRelaxed = false;       // as the limb does it all
     float size = 0;               // of what turns
     std::vector<Stride> trail;
     Pose restPose, shownPose;
@@ -63,13 +65,13 @@ class PointerDrag {
     // sight the depth is kept only as far as that is easy.
     void Follow(const Vector3& way, const Vector3& sight = {});
 
-    const Vector3& Start() const { return pull->Start(); }  // also of the drags with which this one goes on
     const Vector3& Place() const { return pull->Place(); }  // where the end should be
+    // Of the limb, in the first of the drags with which this one goes on.
+    const Vector3& Start() const { return (limb ? limb : pull)->Start(); }
 
   private:
     using Pulls = std::map<const actor*, PartPull>;
 
     Pulls pulls, before;                        // the last drag
     PartPull *pull = nullptr, *limb = nullptr;  // that of the hand or foot whose finger or toe is held
-    Vector3 wayOfLimb;
 };
