@@ -516,6 +516,34 @@ TEST_F(Content, AnotherDragTakesThePoseBack) {
     }
 }
 
+// The way back of a raised foot is another one when the hip has moved meanwhile.
+TEST_F(Content, AFootComesDownBelowALowerOrHigherHip) {
+    for (const float height : {-0.04f, 0.03f}) {
+        SCOPED_TRACE(height);
+        Studio studio;
+        figure& person = *studio.scene.currentFigure;
+        person.SwitchLegChainsOn();
+        studio.scene.UpdateAndSolve();
+        actor& foot = *(gCurrentActor = person.PartNamed("lFoot"));
+        const Vector3 sight = {0, 0, 1}, up = {0.05f, 0.2f, 0};
+        PointerDrag drag;
+        const auto follow = [&](const Vector3& way) {
+            drag.Begin(foot, sight);
+            for (int i = 0; i < 20; ++i) {
+                drag.Follow(way * 0.05f, sight);
+                studio.scene.UpdateAndSolve();
+            }
+        };
+        const Vector3 start = EndOf(foot);
+        follow(up);
+        person.PartNamed("hip")->FindChannelById(kTranslateYId)->SetValue(height);
+        studio.scene.UpdateAndSolve();
+        follow(up * -1);
+        const Vector3 missed = EndOf(foot) - start;
+        EXPECT_LT(std::hypot(missed.x, missed.y), 0.005f + std::max(height, 0.0f)) << "as near as the leg reaches";
+    }
+}
+
 TEST_F(Content, ATrunkSeenFromTheSideBendsAsItIsSeen) {
     for (const char* name : {"chest", "head"}) {
         for (const Vector3& way : {Vector3{0, -0.1f, 0.1f}, Vector3{0, -0.05f, -0.1f}, Vector3{0, 0, 0.2f}}) {

@@ -393,7 +393,7 @@ void PartPull::Begin(actor& pulled, const Vector3& newView, bool byBentFinger) {
     hasFollowed = false;
 
     const bool goesOn = isAsLeft && held() == before;
-    if (goesOn && newView == view && trail.size() < kLongestTrail) return TakeAgain(byBentFinger);
+    if (goesOn && IsCarriedAsLeft() && newView == view && trail.size() < kLongestTrail) return TakeAgain(byBentFinger);
     view = newView;
     trail.clear();
     restPose.clear();
@@ -411,16 +411,24 @@ void PartPull::Begin(actor& pulled, const Vector3& newView, bool byBentFinger) {
     if (MatrixInvert(direction.Turn(), back)) toJoint = MatrixTransformDirection(toJoint, back);
 }
 
+static bool IsNear(const Matrix4& a, const Matrix4& b) {
+    constexpr float kSame = 0.002f;
+    return std::ranges::equal(a.m, b.m, [](float x, float y) { return std::abs(x - y) < kSame; });
+}
+
 // Other tools, an undo or a key may have changed it since. A finger that is as it was can bend anew.
 bool PartPull::IsAsLeft() const {
     if (!part || shownPose.empty() || isRelaxed) return false;
-    constexpr float kSameAngle = 0.1f, kSame = 0.002f;  // degrees; elements of a matrix
-    const auto isNear = [](float a, float b) { return std::abs(a - b) < kSame; };
+    constexpr float kSameAngle = 0.1f;  // degrees
     const Restoring raw(part->scene->rawValues, true);
-    return std::ranges::equal(part->worldMatrix.m, lastAt.m, isNear) &&
-           std::ranges::all_of(shownPose, [](const auto& each) {
+    return IsNear(part->worldMatrix, lastAt) && std::ranges::all_of(shownPose, [](const auto& each) {
                return each.first && std::abs(each.first->GetValue() - each.second) < kSameAngle;
            });
+}
+
+// A foot that inverse kinematics holds stays when the hip moves, but the way back is another one.
+bool PartPull::IsCarriedAsLeft() const {
+    return !top->parent || IsNear(top->parent->worldMatrix, carriedAt);
 }
 
 // Where it did not reach the pointer, it is taken where it is: as if the pointer had always been where the end was.
@@ -540,6 +548,7 @@ void PartPull::Refresh() const {
 
 void PartPull::Leave() {
     lastAt = part->worldMatrix;
+    if (top->parent) carriedAt = top->parent->worldMatrix;
 }
 
 // A limb that an IK chain drives goes where its goal goes.

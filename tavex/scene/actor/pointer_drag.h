@@ -37,22 +37,24 @@ class PartPull {
     };
 
     inkyChain* Links() const;
+    bool IsCarriedAsLeft() const;
     void TakeAgain(bool byBentFinger);
     bool ComesBackTo(const Vector3& next, float stride);
 
     ObjectRef<actor> part, top;  // of those that turn
     Vector3 view;                // the line of sight when it was taken
     Vector3 place, missed;
-    Vector3 toJoint;              // from the end
-    bool isGoal = false;          // of an IK chain
-    bool isCarried = false;       // its joint goes where the pointer goes
-    bool hasFollowed = false;     // in this drag
-    KeptDirection direction;      // of a goal
-    ObjectRef<actor> limbEnd;     // the hand or foot whose finger or toe it is
-    Matrix4 limbAtStart, lastAt;  // where that was, and where the part was left
-    Vector3 bent, wayOfLimb;      // how far a finger or toe comes by itself, and the rest
-    bool isRelaxed = false;       // as the limb does it all
-    float size = 0;               // of what turns
+    Vector3 toJoint;            // from the end
+    bool isGoal = false;        // of an IK chain
+    bool isCarried = false;     // its joint goes where the pointer goes
+    bool hasFollowed = false;   // in this drag
+    KeptDirection direction;    // of a goal
+    ObjectRef<actor> limbEnd;   // the hand or foot whose finger or toe it is
+    Matrix4 limbAtStart;        // where that was
+    Matrix4 lastAt, carriedAt;  // where the part was left, and what carries its limb
+    Vector3 bent, wayOfLimb;    // how far a finger or toe comes by itself, and the rest
+    bool isRelaxed = false;     // as the limb does it all
+    float size = 0;             // of what turns
     std::vector<Stride> trail;
     Pose restPose, shownPose;
 };
