@@ -7,6 +7,7 @@
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/library/library_items.h"
 
 namespace {
 
@@ -135,7 +136,12 @@ TEST_F(ChangeParent, AHandKeepsItsGripOnWhateverSizeItRests) {
     const std::pair<const char*, std::function<void()>> steps[] = {
         {"on a child",
          [&] { document->ChangeParent(*Find("Box_1")->parent, document->currentFigure->PartNamed("chest"), false); }},
-        {"that grows", [&] { Do(cmdHeight8); }},
+        {"whose place an adult takes",
+         [&] {
+             host::HostScript("wait\nkey return\nwait\nkey return");
+             ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+         }},
+        {"who shrinks", [&] { Do(cmdHeight5); }},
         {"saved and opened", [&] { SaveAndOpen(); }},
         {"off", switchArm},
         {"on", switchArm},

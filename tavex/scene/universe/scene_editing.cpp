@@ -367,6 +367,19 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     return change;
 }
 
+HandsOfOthers::HandsOfOthers(const figure& holder) {
+    if (!holder.scene) return;
+    holder.scene->ForEachActor([&](actor* object) {
+        const bool isCarried = object->figure != &holder && object->parent && object->parent->figure == &holder;
+        if (isCarried && object->IsChainGoal()) sizesOfHolder.emplace_back(object, SizeOfHolder(*object));
+    });
+}
+
+void HandsOfOthers::KeepSizeOn(const figure& holder) const {
+    for (const auto& [hand, size] : sizesOfHolder)
+        if (hand->parent && hand->parent->figure == &holder) ActorKeepSize(hand, size);
+}
+
 // Only the legs of the usual build end where feet have been modelled. Those of others end so far away from there, in
 // the world, when they and all that carries them are at rest.
 static Vector3 WayToEndAtRest(actor& goal) {
