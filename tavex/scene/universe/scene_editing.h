@@ -26,7 +26,8 @@ void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever th
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
 void ActorMoveAtAllKeys(actor* object, const Vector3& way);
-// What a reset brings back is of the same size under a new parent. The answer is by how much the dials change for it.
+// What a reset brings back is of the same size under a new parent, and what a hand holds stays as large as it is. The
+// answer is by how much the dials change for it.
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
 
 // Hands and feet that rest on somebody else. They keep their size when that one changes, or another takes the place.
