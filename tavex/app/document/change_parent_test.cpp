@@ -1,9 +1,13 @@
 // Whatever gets another parent is the same object in the same place: at once, after Undo, in the next session, and when
 // its carrier is gone.
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/scene_writer.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/library/library_items.h"
 
 namespace {
 
@@ -109,6 +113,53 @@ TEST_F(ChangeParent, OutlivesTheFigureThatCarriedIt) {
     }
     SaveAndOpen();
     EXPECT_TRUE(Find("Ball_1") && Find("LIGHT1") && document->mainCamera);
+}
+
+TEST_F(ChangeParent, AHandKeepsItsGripOnWhateverSizeItRests) {
+    document->ChangeParent(*Find("Box_1"), Find("lHand"), false);
+    const auto grip = [&] {
+        document->UpdateAndSolve();
+        const actor& held = *Find("Box_1");
+        return AffineProduct(held.displayMatrix, held.parent->inverseDisplayMatrix);
+    };
+    const Matrix4 before = grip();
+    const auto switchArm = [&] {
+        figure& person = *Find("Box_1")->parent->figure;
+        const inkyChain* const arm = Find("Box_1")->parent->goalOfChain;
+        const auto place = std::ranges::find(person.chains, arm, &std::unique_ptr<inkyChain>::get);
+        person.BakeChainRange(int(place - person.chains.begin()), -1, -1);
+    };
+    switchArm();
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Small Figure.cr2");
+    Do(cmdHeight5);
+
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"on a child",
+         [&] { document->ChangeParent(*Find("Box_1")->parent, document->currentFigure->PartNamed("chest"), false); }},
+        {"whose place an adult takes",
+         [&] {
+             host::HostScript("wait\nkey return\nwait\nkey return");
+             ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+         }},
+        {"who shrinks", [&] { Do(cmdHeight5); }},
+        {"saved and opened", [&] { SaveAndOpen(); }},
+        {"off", switchArm},
+        {"on", switchArm},
+    };
+    for (const auto& [step, take] : steps) {
+        const std::string text = Text();
+        take();
+        const Matrix4 now = grip();
+        for (size_t i = 0; i < 16; ++i) ASSERT_NEAR(now[i], before[i], 1e-3f) << step << ", element " << i;
+        if (step != std::string_view("on a child")) continue;
+        Do(cmdUndo);
+        EXPECT_EQ(Text(), text);
+        Do(cmdUndo);
+    }
+    const Matrix4 place = Find("Box_1")->displayMatrix;
+    document->ChangeParent(*Find("Box_1"), document->currentFigure->PartNamed("rHand"), false);
+    document->UpdateAndSolve();
+    for (size_t i = 0; i < 16; ++i) EXPECT_NEAR(Find("Box_1")->displayMatrix[i], place[i], 1e-3f) << "taken by another";
 }
 
 TEST_F(ChangeParent, WhatWasDeletedDoesNotComeBack) {

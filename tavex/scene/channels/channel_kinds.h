@@ -37,8 +37,6 @@ class CScaleChannel : public CChannel {
     float GetValue() override;
     float ThinningTolerance() const override { return 0.001f; }
     float DefaultSensitivity() const override { return 100; }
-
-  private:
     bool Propagates() const;
 };
 

@@ -198,12 +198,7 @@ void figure::ApplyCanonType(int command) {
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
-    std::vector<std::pair<actor*, Vector3>> handsOfOthers;
-    if (scene)
-        scene->ForEachActor([&](actor* object) {
-            const bool isCarried = object->figure != this && object->parent && object->parent->figure == this;
-            if (isCarried && object->IsChainGoal()) handsOfOthers.emplace_back(object, SizeOfHolder(*object));
-        });
+    const HandsOfOthers hands(*this);
 
     for (const auto& [name, row] : kParts) {
         actor* part = PartNamed(name);
@@ -225,7 +220,7 @@ void figure::ApplyCanonType(int command) {
         body->UpdateTransforms();
         for (const auto& [name, row] : kParts)
             if (actor* part = PartNamed(name)) TakeSizeOfBody(*part);
-        for (const auto& [hand, size] : handsOfOthers) ActorKeepSize(hand, size);
+        hands.KeepSizeOn(*this);
     }
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();

@@ -303,13 +303,16 @@ void ActorStopPointing(actor* object) {
     object->SetPointAtTarget(nullptr);
 }
 
+static void MultiplyKeys(CChannel& channel, float factor) {
+    for (int i = 0; i < channel.track->KeyCount(); ++i) channel.track->KeyAt(i)->value *= factor;
+    channel.InvalidateSpline();
+}
+
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
     const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const scale = object->FindChannelById(kScaleXId + axis);
-        if (!scale || change[axis] == 1) continue;
-        for (int i = 0; i < scale->track->KeyCount(); ++i) scale->track->KeyAt(i)->value *= change[axis];
-        scale->InvalidateSpline();
+        if (scale && change[axis] != 1) MultiplyKeys(*scale, change[axis]);
     }
     object->Invalidate();
 }
@@ -322,6 +325,26 @@ void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
         channel->InvalidateSpline();
     }
     object->Invalidate();
+}
+
+// What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
+// on a head, follow these by themselves. Limbs that don't are as small or large as the holder, with all that hangs on
+// them.
+static void ChangeSizeOfHeld(actor& part, float factor) {
+    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
+    if (!own || own->Propagates()) return;
+    for (actor* child : part.children) {
+        const CChannel* const width = child->FindChannelById(kScaleXId);
+        const bool follows = width && !width->valueOps.empty();
+        if (!follows && IsFigureBodyPart(child) && !IsHeldFromOutside(*child)) continue;
+        CChannel* const scale = follows || !IsPlainActor(child) ? nullptr : child->FindChannelById(kScaleId);
+        if (scale) {
+            scale->SetStoredValue(scale->initValue * factor);
+            MultiplyKeys(*scale, factor);
+            child->Invalidate();
+        }
+        ChangeSizeOfHeld(*child, factor);
+    }
 }
 
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
@@ -340,7 +363,21 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
         CChannel* const place = isBody ? object->FindChannelById(kTranslateXId + axis) : nullptr;
         if (place) place->SetStoredValue((place->initValue + centre[axis]) * factor - centre[axis]);
     }
+    if (change != Vector3{1, 1, 1}) ChangeSizeOfHeld(*object, std::cbrt(change.x * change.y * change.z));
     return change;
+}
+
+HandsOfOthers::HandsOfOthers(const figure& holder) {
+    if (!holder.scene) return;
+    holder.scene->ForEachActor([&](actor* object) {
+        const bool isCarried = object->figure != &holder && object->parent && object->parent->figure == &holder;
+        if (isCarried && object->IsChainGoal()) sizesOfHolder.emplace_back(object, SizeOfHolder(*object));
+    });
+}
+
+void HandsOfOthers::KeepSizeOn(const figure& holder) const {
+    for (const auto& [hand, size] : sizesOfHolder)
+        if (hand->parent && hand->parent->figure == &holder) ActorKeepSize(hand, size);
 }
 
 // Only the legs of the usual build end where feet have been modelled. Those of others end so far away from there, in

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 #include <set>
+#include <utility>
+#include <vector>
 
 #include "tavex/base/math_types.h"
 
@@ -24,8 +26,20 @@ void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever th
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
 void ActorMoveAtAllKeys(actor* object, const Vector3& way);
-// What a reset brings back is of the same size under a new parent. The answer is by how much the dials change for it.
+// What a reset brings back is of the same size under a new parent, and what a hand holds stays as large as it is. The
+// answer is by how much the dials change for it.
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
+
+// Hands and feet that rest on somebody else. They keep their size when that one changes, or another takes the place.
+class HandsOfOthers {
+  public:
+    explicit HandsOfOthers(const figure& holder);
+    void KeepSizeOn(const figure& holder) const;
+
+  private:
+    std::vector<std::pair<actor*, Vector3>> sizesOfHolder;
+};
+
 void ActorKeepAim(actor* object);       // its own dials take the direction in which it points
 void ActorStopPointing(actor* object);  // what is no body part goes on looking where it did
 void ActorClampKeys(actor* object);

@@ -397,6 +397,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             if (FreeLimbsWithoutChain(*old, *made)) savePose();
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
+            const HandsOfOthers hands(*old);
             MaterialsOfOldFigure materials(*old);
             materials.LeaveOutThoseOf(*made);
             HangInPlaceOf(*old, *made);
@@ -431,6 +432,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             SwitchChains(*made, state);
             ownLimbs.SwitchOn();
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
+            document.UpdateAndSolve();
+            hands.KeepSizeOn(*made);
             dressing.PutOn(*made);
             document.SetGenitalsOn(gPreferences.genitalsOn);
         }
