@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
@@ -16,6 +17,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -47,6 +49,7 @@ bool SaveLibraryItem(SceneWriter& out, std::string_view path) {
 namespace {
 
 constexpr int16_t kPoseFolder = 47, kFigureFolder = 50, kHandFolder = 57, kFaceFolder = 58;
+constexpr float kUsualHeads = 8;
 constexpr uint32_t kPoseNow = kNormalIO | kPoseIO | kOneKeyIO;       // one pose
 constexpr uint32_t kPoseKeys = kNormalIO | kPoseIO | kFrameRangeIO;  // keys, from the current frame on
 
@@ -122,6 +125,7 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     BeginSceneText(out);
     WriteClearKeys(out);
     out("\nthighLength ", MeasureThighLength(), "\n");
+    if (options.pathAsGiven || canonType != kUsualHeads) out("canonType ", canonType, "\n");
     if (options.bakeIK) BakeAllChains(options.keepBody);
     out.Try([&] { WriteWholeFigure(*this, out); });
     if (options.bakeIK) BakeAllChainsFromOff(options.keepBody);
@@ -131,6 +135,42 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     return true;
 }
 
+namespace {
+
+// How far the present pose lifts a figure of that height above the floor on which it stands when it is restored.
+float LiftWithHeight(figure& person, float heads) {
+    CUniverse& scene = *person.scene;
+    SceneState present(scene);
+    if (heads != person.canonType) {
+        person.canonType = heads;
+        person.ApplyCanonType(person.CanonTypeCommand());
+    }
+    ActorReapplyAndRefresh(person.root);
+    FigureCentreBody(&person);
+    scene.UpdateFigure(&person);
+    const float posed = person.LowestPoint();
+    FigureResetOrigin(&person);
+    scene.UpdateFigure(&person);
+    const float lift = posed - person.LowestPoint();
+    if (const auto change = present.WhatHasChanged()) change->Exchange();
+    scene.UpdateFigure(&person);
+    return lift;
+}
+
+// A pose has the height of the hip for the figure that it was made on. A child would lie under the floor with it.
+void LiftAsWithHeight(figure& person, float heads) {
+    if (heads == person.canonType || !person.root) return;
+    const Restoring quiet(gBatchUpdate, true);
+    const actor& body = *person.root;
+    const float missing = LiftWithHeight(person, heads) - LiftWithHeight(person, person.canonType);
+    const Vector3 up = MatrixTransformDirection({0, 1, 0}, body.GetWorldMatrix());
+    for (actor* part : body.children)
+        if (IsTrunk(*part)) part->MoveInWorld(Normalized(up) * missing);
+    person.scene->UpdateFigure(&person);
+}
+
+}  // namespace
+
 bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFileOptions& options) {
     const std::string file = WithExtension(TextOf(name), ".tv2");
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
@@ -138,8 +178,10 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     {
         const std::optional<SwitchedLimbs> limbs =
             options.bakeIK ? std::optional<SwitchedLimbs>(std::in_place, *this) : std::nullopt;
-        gThighLength = 0;
+        // The quick slots of older versions don't tell the height. They are mostly of the figure itself.
+        gPose = {.heads = options.pathAsGiven ? canonType : kUsualHeads};
         ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
+        if (options.bakeIK && gPose.placesTrunk && !gPose.isMotion) LiftAsWithHeight(*this, gPose.heads);
     }
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;

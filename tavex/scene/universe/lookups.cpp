@@ -16,6 +16,10 @@ bool IsFigureBodyPart(const actor* object) {
     return object && !object->IsKindOf(kAnyProp) && object->figure && object->figure->root != object;
 }
 
+bool IsTrunk(const actor& part) {
+    return part.typeCode == kBodyPartType && part.figure && part.parent == part.figure->root;
+}
+
 bool IsHeldFromOutside(const actor& part) {
     return part.parent && part.parent->figure != part.figure;
 }

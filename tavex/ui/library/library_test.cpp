@@ -273,6 +273,45 @@ TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
     EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
 }
 
+TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
+    const auto lowest = [this] {
+        document->UpdateAndSolve();
+        return Person().LowestPoint();
+    };
+    Apply(LibraryKind::Pose, "Seated and Kneeling", "Lying");
+    SetValue("hip", kTranslateYId, Value("hip", kTranslateYId) + 0.2f);
+    ASSERT_TRUE(Person().WritePoseFile("Floating", "Everyday", {.noRange = true}));
+    const std::pair<const char*, const char*> poses[] = {{"Everyday", "Bowing"},
+                                                         {"Seated and Kneeling", "Lying"},
+                                                         {"Seated and Kneeling", "Kneeling"},
+                                                         {"Seated and Kneeling", "Sitting"},
+                                                         {"Everyday", "Floating"}};
+    std::vector<float> heights;
+    for (const auto& [library, name] : poses) {
+        Apply(LibraryKind::Pose, library, name);
+        heights.push_back(lowest());
+    }
+    EXPECT_NEAR(heights.back(), heights[1] + 0.2f, 0.01f);
+    for (const int32_t heads : {cmdHeight5, cmdHeight6}) {
+        Apply(LibraryKind::Pose, "Everyday", "Relaxed");
+        Do(heads);
+        for (size_t i = 0; i < heights.size(); ++i) {
+            const float before = Value("hip", kTranslateYId), scale = Value("BODY", kScaleId);
+            Apply(LibraryKind::Pose, poses[i].first, poses[i].second);
+            EXPECT_NEAR(lowest(), heights[i], 0.01f) << heads << poses[i].second;
+            EXPECT_EQ(Value("BODY", kScaleId), scale);
+
+            const float hip = Value("hip", kTranslateYId);
+            ASSERT_TRUE(document->SaveQuickSlot(1));
+            Do(cmdUndo);
+            EXPECT_EQ(Value("hip", kTranslateYId), before) << poses[i].second;
+            ASSERT_TRUE(document->LoadQuickSlot(1));
+            EXPECT_NEAR(Value("hip", kTranslateYId), hip, 1e-5f) << poses[i].second;
+        }
+        Do(cmdHeight8);
+    }
+}
+
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     Apply(LibraryKind::Pose, "Everyday", "Hands on Hips");
     Do(1153);  // a child of five heads
