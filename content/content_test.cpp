@@ -328,6 +328,45 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
     }
 }
 
+// From the lap to the floor on either side of a leg, and to the other shin.
+TEST_F(Content, AHandFindsItsWayRoundTheLegsOfWhoSits) {
+    const struct {
+        const char* goal;
+        Vector3 aside;
+        float missed;  // at most
+    } cases[] = {
+        {"lHand", {0.06f, -0.13f, 0}, 0.005f}, {"lFoot", {0.1f, 0.03f, 0}, 0.03f}, {"rFoot", {0, 0.1f, 0}, 0.02f}};
+    for (const char* name : {"Casual Woman", "Standard Figure"}) {
+        for (const auto& c : cases) {
+            Vector3 slowly;
+            for (const int steps : {150, 4}) {
+                SCOPED_TRACE(std::string(name) + " " + c.goal + " " + std::to_string(steps));
+                Studio studio(name);
+                studio.Apply("pose/Seated and Kneeling/Sitting.tv2");
+                const figure& person = *studio.scene.currentFigure;
+                actor& hand = *(gCurrentActor = person.PartNamed("lHand"));
+                const Vector3 sight = {0, 0, 1}, goal = PlaceOf(*person.PartNamed(c.goal)) + c.aside;
+                PointerDrag drag;
+                drag.Begin(hand);
+                const Vector3 way = goal - drag.Place();
+                for (int i = 0; i < steps; ++i) drag.Follow(Vector3{way.x, way.y, 0} * (1.0f / float(steps)), sight);
+                const Vector3 end = EndOf(hand), missed = goal - end;
+                EXPECT_LT(std::hypot(missed.x, missed.y), c.missed);
+                if (steps == 150) slowly = end;
+                EXPECT_LT(Length(end - slowly), 0.01f);
+                EXPECT_GT(EndOf(*person.PartNamed("head")).x * way.x, 0) << "nobody leans away from the pointer";
+                for (const char* side : {"l", "r"}) {
+                    const Vector3 knee = PlaceOf(*person.PartNamed(side + std::string("Shin")));
+                    const Vector3 shin = Normalized(PlaceOf(*person.PartNamed(side + std::string("Foot"))) - knee);
+                    if (end.y < knee.y) {
+                        EXPECT_GT(Length(Cross(end - knee, shin)), 0.025f) << side;
+                    }
+                }
+            }
+        }
+    }
+}
+
 TEST_F(Content, AnArmSeenFromAboveFoldsAtItsHeight) {
     for (const Vector3& place : {Vector3{0.2f, 0, 0.15f}, Vector3{0, 0, 0.12f}}) {
         for (const int steps : {50, 2}) {

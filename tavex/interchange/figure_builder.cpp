@@ -262,6 +262,12 @@ static void KeepReachAtSeams(std::vector<FigurePart>& parts, std::span<const Pla
     }
 }
 
+// A figure of any size grows from the floor up, and turns on the spot.
+static void StandOnFloor(FigureDescription& figure) {
+    const auto root = std::ranges::find(figure.parts, -1, &FigurePart::parent);
+    if (root != figure.parts.end()) figure.pivot = {root->joint.x, 0, root->joint.z};
+}
+
 int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progress) {
     figure = {};
     std::vector<std::string> partFiles;
@@ -302,6 +308,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
     }
     PlaceJoints(figure.parts, std::move(boxes));
     KeepReachAtSeams(figure.parts, skins);
+    StandOnFloor(figure);
     gGeometryCache.PurgeUnused();
     return 0;
 }
@@ -384,6 +391,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     if (const CUniverse* scene = actors[0]->scene)
         for (const class figure* person : scene->figures)
             if (TakeJointsOf(*person, reach)) break;
+    StandOnFloor(figure);
     TakeMaterials(actors);
     return 0;
 }

@@ -10,6 +10,7 @@
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
 #include "tavex/interchange/standard_hierarchy.h"
+#include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {
@@ -181,41 +182,80 @@ TEST(FigureBuilder, ALeaningPartTurnsAtItsOwnEnd) {
 }
 
 // A rod that leans far and one that lies, made of upright ones, and a shade that hangs from its tip.
-TEST(FigureBuilder, ALampTurnsWhereItsPartsTouch) {
-    SmallFigure test;
+// Rods that hang on one another, each from its place on; the lean is about z.
+struct Rod {
+    const char* name;
+    Vector3 place;
+    float lean, length, radius;
+    Vector3 joint;
+};
+std::string FigureOfRods(std::span<const Rod> rods, SmallFigure& test) {
     std::vector<actor*> props;
-    const struct {
-        const char* name;
-        Vector3 place;
-        float lean, length, radius;
-        Vector3 joint;
-    } parts[] = {
-        {"post", {0, 0, 0}, 0, 0.2f, 0.01f, {}},
-        {"arm", {0, 0.2f, 0}, -60, 0.2f, 0.01f, {0, 0.2f, 0}},
-        {"beam", {0.1732f, 0.3f, 0}, -90, 0.2f, 0.01f, {0.1732f, 0.3f, 0}},
-        {"shade", {0.3732f, 0.2f, 0}, 0, 0.1f, 0.05f, {0.3732f, 0.3f, 0}},
-    };
-    for (const auto& part : parts) {
-        actor* prop = test.NewActor(part.name, test.root, kPropType);
+    for (const Rod& rod : rods) {
+        actor* prop = test.NewActor(rod.name, test.root, kPropType);
         prop->CreateStandardChannels();
         prop->SetRotationOrder({1, 0, 2});
-        prop->SetGeometry(NewTube({}, {0, part.length, 0}, part.radius));
-        for (int axis = 0; axis < 3; ++axis) prop->FindChannelById(kTranslateXId + axis)->SetValue(part.place[axis]);
-        prop->FindChannelById(kRotateZId)->SetValue(part.lean);
+        prop->SetGeometry(NewTube({}, {0, rod.length, 0}, rod.radius));
+        for (int axis = 0; axis < 3; ++axis) prop->FindChannelById(kTranslateXId + axis)->SetValue(rod.place[axis]);
+        prop->FindChannelById(kRotateZId)->SetValue(rod.lean);
         props.push_back(prop);
     }
     test.scene.UpdateAll(true, true, true);
     for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], true);
     CFigureBuilder builder;
-    ASSERT_EQ(builder.BuildFromActors(props), 0);
-    LoadedScene made(FigureOf(builder));
-    for (const auto& part : std::span(parts).subspan(1)) {
-        const actor* found = made.scene.currentFigure->PartNamed(part.name);
-        ASSERT_TRUE(found) << part.name;
-        EXPECT_LT(Length(found->origin - part.joint), 0.005f) << part.name;
-        EXPECT_FALSE(found->HasFlag(kActorBend)) << part.name;
+    EXPECT_EQ(builder.BuildFromActors(props), 0);
+    return FigureOf(builder);
+}
+
+TEST(FigureBuilder, ALampTurnsWhereItsPartsTouch) {
+    SmallFigure test;
+    const Rod rods[] = {
+        {"post", {0, 0, 0}, 0, 0.2f, 0.01f, {}},
+        {"arm", {0, 0.2f, 0}, -60, 0.2f, 0.01f, {0, 0.2f, 0}},
+        {"beam", {0.1732f, 0.3f, 0}, -90, 0.2f, 0.01f, {0.1732f, 0.3f, 0}},
+        {"shade", {0.3732f, 0.2f, 0}, 0, 0.1f, 0.05f, {0.3732f, 0.3f, 0}},
+    };
+    LoadedScene made(FigureOfRods(rods, test));
+    const figure& lamp = *made.scene.currentFigure;
+    for (const Rod& rod : std::span(rods).subspan(1)) {
+        const actor* found = lamp.PartNamed(rod.name);
+        ASSERT_TRUE(found) << rod.name;
+        EXPECT_LT(Length(found->origin - rod.joint), 0.005f) << rod.name;
+        EXPECT_FALSE(found->HasFlag(kActorBend)) << rod.name;
     }
-    EXPECT_EQ(made.scene.currentFigure->PartNamed("beam")->RotationOrder().order[0], 0) << "about its length";
+    EXPECT_EQ(lamp.PartNamed("beam")->RotationOrder().order[0], 0) << "about its length";
+
+    lamp.root->FindChannelById(kScaleId)->SetValue(3);
+    lamp.root->UpdateTransforms();
+    const actor* post = lamp.PartNamed("post");
+    const auto grown = [&](const Vector3& point) { return MatrixTransformPoint(point, post->displayMatrix); };
+    EXPECT_LT(Length(grown({})), 0.005f) << "it stays on the floor";
+    EXPECT_NEAR(grown({0, 0.2f, 0}).y, 0.6f, 0.005f);
+}
+
+// It stands in the middle of its figure, as a back does, but folds to the side as well.
+TEST(FigureBuilder, TheArmOfALampFollowsADragDown) {
+    SmallFigure test;
+    const Rod rods[] = {{"foot", {}, 0, 0.02f, 0.1f, {}},
+                        {"lower", {0, 0.02f, 0}, 0, 0.3f, 0.01f, {}},
+                        {"upper", {0, 0.32f, 0}, 0, 0.3f, 0.01f, {}}};
+    LoadedScene made(FigureOfRods(rods, test));
+    const figure& lamp = *made.scene.currentFigure;
+    actor* upper = lamp.PartNamed("upper");
+    for (const char* part : {"lower", "upper"})
+        for (const int id : {kRotateXId, kRotateYId}) {
+            CChannel* hinge = lamp.PartNamed(part)->FindChannelById(id);
+            hinge->min = hinge->max = 0;
+        }
+    lamp.PartNamed("lower")->FindChannelById(kRotateZId)->SetValue(30);
+    upper->FindChannelById(kRotateZId)->SetValue(-70);
+    lamp.root->UpdateTransforms();
+    const auto end = [&] { return MatrixTransformPoint(upper->endPoint, upper->displayMatrix); };
+    const Vector3 before = end(), way = {0, -0.1f, 0};
+    PointerDrag drag;
+    drag.Begin(*upper);
+    drag.Follow(way, {0, 0, 1});
+    EXPECT_LT(Length(end() - before - way), 0.01f);
 }
 
 class StandardFigure : public ProgramTest {};

@@ -134,7 +134,7 @@ std::string WriteTranslations(bool isHidden) {
     return text;
 }
 
-std::string WriteBody() {
+std::string WriteBody(const Vector3& pivot) {
     std::string text =
         "actor BODY\n\t{\n\tname    GetStringRes(1024,1)\n\toff\n\tbend 1\n\tdynamicsLock\t\t1\n\thidden\t\t0\n"
         "\taddToMenu\t1\n\tincludeInDepthCue\t\t1\n\tparent UNIVERSE\n\tchannels\n\t\t{\n";
@@ -150,8 +150,9 @@ std::string WriteBody() {
     }
     text += WriteTranslations(false);
     text += WriteOffsetsAfter({});
-    return text +
-           "\t\t}\n\tendPoint 0 0.74 0.25\n\torigin 0 0.74 0.0\n\tdisplayOrigin\t\t0\n\tcustomMaterial\t0\n\t}\n\n";
+    Add(text, "\t\t}\n\tendPoint %f %f %f\n\torigin %f %f %f\n\tdisplayOrigin\t\t0\n\tcustomMaterial\t0\n\t}\n\n",
+        pivot.x, pivot.y, pivot.z + 0.25f, pivot.x, pivot.y, pivot.z);
+    return text;
 }
 
 std::string WritePart(const FigureDescription& figure, int index) {
@@ -288,7 +289,7 @@ std::string WriteFigureText(const FigureDescription& figure) {
         }
         text += "\t}\n";
     }
-    text += WriteBody();
+    text += WriteBody(figure.pivot);
     for (size_t i = 0; i < figure.parts.size(); ++i) text += WritePart(figure, int(i));
     for (const FigureProp& each : figure.props) text += each.text;
     text += WriteFigureBlock(figure);

@@ -74,6 +74,7 @@ struct FigureProp {
 struct FigureDescription {
     std::string geometryFile;  // colon path of the mesh that holds the parts as groups; empty when each brings its own
     std::vector<FigurePart> parts;
+    Vector3 pivot = {0, 0.74f, 0};  // around which the whole figure turns and grows
     std::vector<FigureProp> props;
     std::vector<FigureChain> chains;
     std::vector<std::array<int, 2>> seams;  // a part that also follows another than its parent where they touch

@@ -89,12 +89,11 @@ void COpenFileDialog::List(const std::string& folder, const OfferedFiles& offere
 bool COpenFileDialog::Setup(std::string_view title, const OfferedFiles& offered) {
     files.clear();
     List(offered.folder, offered);
-    if (!offered.otherFolder.empty()) {
-        List(offered.otherFolder, offered);
-        std::ranges::stable_sort(files, [](const std::string& a, const std::string& b) {
-            return host::CompareIgnoringCase(GetFileName(a), GetFileName(b)) < 0;
-        });
-    }
+    if (!offered.otherFolder.empty()) List(offered.otherFolder, offered);
+    // By what the user reads: with their endings, "King 2.SAV" would come before "King.SAV".
+    std::ranges::stable_sort(files, [](const std::string& a, const std::string& b) {
+        return host::CompareIgnoringCase(RemoveExtension(GetFileName(a)), RemoveExtension(GetFileName(b))) < 0;
+    });
     if (files.empty()) return false;
 
     panel->SetCaption(title);

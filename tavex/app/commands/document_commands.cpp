@@ -42,5 +42,6 @@ void TUIDoc::SwitchChain(int index) {
     if (!currentFigure || !currentFigure->ChainAt(index)) return;
     BeginUndoStep();
     currentFigure->BakeChainRange(index, -1, -1);
+    RebuildActorMenu();  // its goal hangs elsewhere now
     FinishChange(*this);
 }

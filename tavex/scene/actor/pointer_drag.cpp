@@ -248,8 +248,9 @@ void Chain::SetRest(const PartPull::Pose& pose, const Vector3& pulled) {
         // A leg that is pulled too high would swing out to the side, where nobody sees it.
         const Vector3 swing = Cross(axis, Normalized(EndInWorld(*joint.part) - origin));
         if (isLegFromSide && std::abs(Dot(swing, sight)) > kOnlyInDepth) springs[i].give = springs[i].giveBeyond = 0;
-        joint.leansAside = isInMiddle && std::abs(Dot(side, sideways)) > kFromFront;
         const CChannel& channel = *joint.channel;
+        const bool isOfBack = isInMiddle && Give(channel) < 1;  // not of the arm of a lamp, which turns freely
+        joint.leansAside = isOfBack && std::abs(Dot(side, sideways)) > kFromFront;
         const double rest = DegreesToRadians((value++)->second);
         const double least = channel.clampMin ? double(DegreesToRadians(channel.min)) : -kNoLimit;
         const double greatest = channel.clampMax ? double(DegreesToRadians(channel.max)) : kNoLimit;

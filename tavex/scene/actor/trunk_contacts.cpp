@@ -12,7 +12,8 @@ namespace {
 constexpr float kSkin = 1.2f;          // lies so far outside of a part's box
 constexpr float kArmpit = 0.5f;        // of its thickness, as the flesh gives there
 constexpr float kBehindMiddle = 0.3f;  // of the trunk: from there its surface is looked for
-constexpr float kSlope = 0.4f;         // by which the side of the trunk leads to its front
+constexpr float kSlope = 0.4f;         // by which the side of the trunk leads to its front, and a thigh to its knee
+constexpr float kFar = 2;              // from the middle of a part, in its radii: no step leads from there into it
 constexpr float kFrontIsSeen = 0.82f;  // cosine between the line of sight and where the trunk faces
 
 Vector3 Times(const Vector3& a, const Vector3& b) {
@@ -36,8 +37,9 @@ Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : sight(sight) {
     if (carrying == 0) return;
     for (actor* other : part->children) {
         const auto is = [&](const Outline& outline) { return outline.part == other; };
-        if (other != &limb && other->typeCode == kBodyPartType && std::ranges::none_of(outlines, is))
-            AddOutline(*other);
+        if (other == &limb || other->typeCode != kBodyPartType || std::ranges::any_of(outlines, is)) continue;
+        // Legs may cross below their knees.
+        for (actor* each = other; each; each = CarriesLeg() ? nullptr : OnlyLimbOf(*each)) AddOutline(*each);
     }
 
     std::vector<actor*> parts;
@@ -86,15 +88,19 @@ void Trunk::AddPlaces(actor& part) {
 bool Trunk::Meets(const Outline& outline, float thickness, Contact& contact) const {
     Vector3 from = MatrixTransformPoint(contact.place, outline.part->inverseDisplayMatrix) - outline.middle;
     if (std::abs(from[outline.length]) > outline.radius[outline.length]) return false;
-    Vector3 forwards = MatrixTransformDirection(Forwards(), outline.part->inverseDisplayMatrix);
-    from[outline.length] = forwards[outline.length] = 0;
+    from[outline.length] = 0;
+    const Vector3 radius = outline.radius + Vector3{thickness, thickness, thickness}, round = Over(from, radius);
+    if (Dot(round, round) > kFar * kFar) return false;
 
-    const Vector3 radius = outline.radius + Vector3{thickness, thickness, thickness};
-    const Vector3 back = Normalized(forwards) * -kBehindMiddle, ray = Over(from, radius) - back;
+    // A part that points forwards has its front at its end: one passes on either side of it.
+    const Vector3 forwards = Normalized(MatrixTransformDirection(Forwards(), outline.part->inverseDisplayMatrix));
+    Vector3 back = forwards * -kBehindMiddle;
+    back[outline.length] = 0;
+    const Vector3 ray = round - back;
     const float speed = std::max(Dot(ray, ray), 1e-6f), approach = Dot(back, ray);
     const Vector3 surface =
         back + ray * ((std::sqrt(approach * approach + speed * (1 - Dot(back, back))) - approach) / speed);
-    const Vector3 normal = Normalized(Normalized(Over(surface, radius)) + Normalized(forwards) * kSlope);
+    const Vector3 normal = Normalized(Normalized(Over(surface, radius)) + forwards * kSlope);
     const Vector3 out = MatrixTransformDirection(normal, outline.part->displayMatrix);
     contact.way = Dot(Times(surface, radius) - from, normal) * Length(out);
     contact.out = Normalized(out);
