@@ -5,7 +5,6 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -18,11 +17,13 @@ bool IsMirrored(const CChannel& channel) {
 // Shorter legs let the hip down less when they bend.
 float ShareOfWay(const CChannel& channel) {
     constexpr float kSameLegs = 0.01f;
+    const actor& part = *channel.owner;
     const bool isWay = channel.channelId >= kTranslateXId && channel.channelId <= kTranslateZId;
-    if (!SceneIO(kByLegsIO) || !isWay || !IsTrunk(*channel.owner)) return 1;
+    const bool isTrunk = part.typeCode == kBodyPartType && part.figure && part.parent == part.figure->root;
+    if (!SceneIO(kByLegsIO) || !isWay || !isTrunk) return 1;
     gPose.placesTrunk = true;
     if (gPose.thighLength <= 0) return 1;
-    const float share = channel.owner->figure->MeasureThighLength() / gPose.thighLength;
+    const float share = part.figure->MeasureThighLength() / gPose.thighLength;
     return share > 0 && std::abs(share - 1) > kSameLegs ? share : 1;
 }
 

@@ -5,7 +5,6 @@
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
@@ -17,7 +16,6 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
 #include "tavex/scene/universe/scene_editing.h"
-#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -135,41 +133,11 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     return true;
 }
 
-namespace {
-
-// How far the present pose lifts a figure of that height above the floor on which it stands when it is restored.
-float LiftWithHeight(figure& person, float heads) {
-    CUniverse& scene = *person.scene;
-    SceneState present(scene);
-    if (heads != person.canonType) {
-        person.canonType = heads;
-        person.ApplyCanonType(person.CanonTypeCommand());
-    }
-    ActorReapplyAndRefresh(person.root);
-    FigureCentreBody(&person);
-    scene.UpdateFigure(&person);
-    const float posed = person.LowestPoint();
-    FigureResetOrigin(&person);
-    scene.UpdateFigure(&person);
-    const float lift = posed - person.LowestPoint();
-    if (const auto change = present.WhatHasChanged()) change->Exchange();
-    scene.UpdateFigure(&person);
-    return lift;
-}
-
 // A pose has the height of the hip for the figure that it was made on. A child would lie under the floor with it.
-void LiftAsWithHeight(figure& person, float heads) {
-    if (heads == person.canonType || !person.root) return;
-    const Restoring quiet(gBatchUpdate, true);
-    const actor& body = *person.root;
-    const float missing = LiftWithHeight(person, heads) - LiftWithHeight(person, person.canonType);
-    const Vector3 up = MatrixTransformDirection({0, 1, 0}, body.GetWorldMatrix());
-    for (actor* part : body.children)
-        if (IsTrunk(*part)) part->MoveInWorld(Normalized(up) * missing);
-    person.scene->UpdateFigure(&person);
+static void RaiseTrunk(figure& person, float up) {
+    CChannel* const height = up != 0 ? TrunkOf(person)->FindChannelById(kTranslateYId) : nullptr;
+    if (height) height->SetValue(height->GetValue() + up);
 }
-
-}  // namespace
 
 bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFileOptions& options) {
     const std::string file = WithExtension(TextOf(name), ".tv2");
@@ -181,7 +149,8 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
         // The quick slots of older versions don't tell the height. They are mostly of the figure itself.
         gPose = {.heads = options.pathAsGiven ? canonType : kUsualHeads};
         ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
-        if (options.bakeIK && gPose.placesTrunk && !gPose.isMotion) LiftAsWithHeight(*this, gPose.heads);
+        if (options.bakeIK && gPose.placesTrunk && !gPose.isMotion)
+            RaiseTrunk(*this, FigureMissingLift(this, gPose.heads));
     }
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;

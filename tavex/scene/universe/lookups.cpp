@@ -16,8 +16,11 @@ bool IsFigureBodyPart(const actor* object) {
     return object && !object->IsKindOf(kAnyProp) && object->figure && object->figure->root != object;
 }
 
-bool IsTrunk(const actor& part) {
-    return part.typeCode == kBodyPartType && part.figure && part.parent == part.figure->root;
+actor* TrunkOf(const figure& person) {
+    if (!person.root) return nullptr;
+    return person.root->children.Find([&](const actor* part) {
+        return part->typeCode == kBodyPartType && part->figure == &person && !part->IsChainGoal();
+    });
 }
 
 bool IsHeldFromOutside(const actor& part) {

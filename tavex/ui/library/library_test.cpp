@@ -8,6 +8,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/morph_target.h"
@@ -286,6 +287,8 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
                                                          {"Seated and Kneeling", "Kneeling"},
                                                          {"Seated and Kneeling", "Sitting"},
                                                          {"Everyday", "Floating"}};
+    document->animController->SetFrameCount(1, false, false);
+    document->SelectActor(Part("chest"), false);
     std::vector<float> heights;
     for (const auto& [library, name] : poses) {
         Apply(LibraryKind::Pose, library, name);
@@ -293,7 +296,7 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
     }
     EXPECT_NEAR(heights.back(), heights[1] + 0.2f, 0.01f);
     for (const int32_t heads : {cmdHeight5, cmdHeight6}) {
-        Apply(LibraryKind::Pose, "Everyday", "Relaxed");
+        Apply(LibraryKind::Pose, "Seated and Kneeling", "Lying");
         Do(heads);
         for (size_t i = 0; i < heights.size(); ++i) {
             const float before = Value("hip", kTranslateYId), scale = Value("BODY", kScaleId);
@@ -302,10 +305,10 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
             EXPECT_EQ(Value("BODY", kScaleId), scale);
 
             const float hip = Value("hip", kTranslateYId);
-            ASSERT_TRUE(document->SaveQuickSlot(1));
+            ASSERT_TRUE(SavePose(Person(), "Own", "Everyday", {}));
             Do(cmdUndo);
             EXPECT_EQ(Value("hip", kTranslateYId), before) << poses[i].second;
-            ASSERT_TRUE(document->LoadQuickSlot(1));
+            Apply(LibraryKind::Pose, "Everyday", "Own");
             EXPECT_NEAR(Value("hip", kTranslateYId), hip, 1e-5f) << poses[i].second;
         }
         Do(cmdHeight8);
