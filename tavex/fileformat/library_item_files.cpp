@@ -134,7 +134,7 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
 }
 
 // A pose has the height of the hip for the figure that it was made on. A child would lie under the floor with it.
-static void RaiseTrunk(figure& person, float up) {
+static void RaiseTrunkNow(figure& person, float up) {
     CChannel* const height = up != 0 ? TrunkOf(person)->FindChannelById(kTranslateYId) : nullptr;
     if (height) height->SetValue(height->GetValue() + up);
 }
@@ -150,7 +150,7 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
         gPose = {.heads = options.pathAsGiven ? canonType : kUsualHeads};
         ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
         if (options.bakeIK && gPose.placesTrunk && !gPose.isMotion)
-            RaiseTrunk(*this, FigureMissingLift(this, gPose.heads));
+            RaiseTrunkNow(*this, FigureMissingLift(this, gPose.heads));
     }
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;

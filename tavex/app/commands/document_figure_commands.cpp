@@ -129,7 +129,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
                                    (floor - LowestPointWhenRestored(document, person)) / SizeOfHolder(*body).y);
         document.UpdateFigure(&person);
         // The next pose starts from where the body is: what this one needs is up to the trunk.
-        if (const float up = FigureMissingLift(&person, heads)) ActorMoveAtAllKeys(TrunkOf(person), {0, up, 0});
+        FigureRaiseTrunk(&person, FigureMissingLift(&person, heads));
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         FigureRaise(&person, ground - person.LowestPoint());

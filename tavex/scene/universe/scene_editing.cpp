@@ -268,13 +268,19 @@ void FigureCentreBody(figure* object) {
     body->SetOriginPoint(CentreOf(*object), true);
 }
 
-void FigureRaise(figure* object, float up) {
-    actor* const body = object->PartNamed("BODY");
-    CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
-    if (!height) return;
-    const float way = up / SizeOfHolder(*body).y;
+static void RaiseAtAllKeys(actor* part, float way) {
+    CChannel* const height = part ? part->FindChannelById(kTranslateYId) : nullptr;
+    if (!height || way == 0) return;
     const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
     for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + way, key.frame);
+}
+
+void FigureRaise(figure* object, float up) {
+    if (actor* const body = object->PartNamed("BODY")) RaiseAtAllKeys(body, up / SizeOfHolder(*body).y);
+}
+
+void FigureRaiseTrunk(figure* object, float up) {
+    RaiseAtAllKeys(TrunkOf(*object), up);
 }
 
 // How far the present pose lifts a figure of that height above where it stands when it is restored.
@@ -298,7 +304,8 @@ static float LiftWithHeight(figure& person, float heads) {
 }
 
 float FigureMissingLift(figure* object, float heads) {
-    if (heads == object->canonType || !TrunkOf(*object)) return 0;
+    const actor* const trunk = TrunkOf(*object);
+    if (heads == object->canonType || !trunk || trunk->IsLocked()) return 0;
     const Restoring quiet(gBatchUpdate, true);
     const float missing = LiftWithHeight(*object, heads) - LiftWithHeight(*object, object->canonType);
     const actor& body = *object->root;
