@@ -20,8 +20,10 @@ float ShareOfWay(const CChannel& channel) {
     const actor& part = *channel.owner;
     const bool isWay = channel.channelId >= kTranslateXId && channel.channelId <= kTranslateZId;
     const bool isTrunk = part.typeCode == kBodyPartType && part.figure && part.parent == part.figure->root;
-    if (!SceneIO(kByLegsIO) || !isWay || !isTrunk || gThighLength <= 0) return 1;
-    const float share = part.figure->MeasureThighLength() / gThighLength;
+    if (!SceneIO(kByLegsIO) || !isWay || !isTrunk) return 1;
+    gPose.placesTrunk = true;
+    if (gPose.thighLength <= 0) return 1;
+    const float share = part.figure->MeasureThighLength() / gPose.thighLength;
     return share > 0 && std::abs(share - 1) > kSameLegs ? share : 1;
 }
 

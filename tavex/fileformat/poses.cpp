@@ -45,7 +45,9 @@ void ApplyPose(figure& person, const char* name, const char* library, PoseFileOp
     const float thigh = person.MeasureThighLength();
     options.bakeIK = true;
     person.ReadPoseFile(name, library, options);
-    if (gThighLength != 0 && (gThighLength >= kSimilar * thigh || thigh >= kSimilar * gThighLength)) return;
+    const float other = gPose.thighLength;
+    if (gPose.heads != person.canonType) return;
+    if (other != 0 && (other >= kSimilar * thigh || thigh >= kSimilar * other)) return;
 
     const std::vector<Vector3> places = EndsOfGoals(person);
     KeptKeys fromAngles(person);

@@ -80,6 +80,7 @@ void ReadFigureResFile(SceneReader& in) {
 void ReadClearFigureKeys(SceneReader& in) {
     int32_t count = 0;
     if (!in.Read(count) || count < 1) return;
+    gPose.isMotion = count > 1;
     CAnimController& animation = *in.scene->animController;
     const int first = int(animation.CurrentFrame());
     count = std::min(count, INT32_MAX - first);
@@ -133,7 +134,8 @@ constexpr auto kSceneKeywords = KeywordTable<CUniverse>({
     {"clearFigureKeys", Block<ReadClearFigureKeys>},
     {"setGeomHandlerOffset", [](SceneReader& in, CUniverse&) { in.Read(gGeomHandlerOffset); }},
     {"setChannelWarning", [](SceneReader& in, CUniverse&) { in.Read(gChannelWarning); }},
-    {"thighLength", [](SceneReader& in, CUniverse&) { in.Read(gThighLength); }},
+    {"thighLength", [](SceneReader& in, CUniverse&) { in.Read(gPose.thighLength); }},
+    {"canonType", [](SceneReader& in, CUniverse&) { in.Read(gPose.heads); }},
     {"disableGenitals", Pass<bool, &CUniverse::SetGenitalsDisabled>},
 });
 

@@ -9,7 +9,7 @@
 
 bool gChannelWarning = false;
 bool gResNameRemapped = false;
-float gThighLength = 0;
+PoseNotes gPose;
 FrameRange gWriteFrameRange;
 bool gSceneWriteError = false;
 

@@ -54,7 +54,15 @@ bool IsDefinitionKept(const actor& object);
 // What the reader leaves behind for others.
 extern bool gChannelWarning;   // a pose had channels that the figure lacks
 extern bool gResNameRemapped;  // the resource file of an old scene has another name by now
-extern float gThighLength;     // of the figure that a pose was made on; 0 when its file doesn't say
+
+// What the file of a pose tells.
+struct PoseNotes {
+    float heads = 0;        // height of the figure that it was made on
+    float thighLength = 0;  // and of its thighs; 0 when the file doesn't say
+    bool isMotion = false;
+    bool placesTrunk = false;  // it has the height of the hip
+};
+extern PoseNotes gPose;
 
 struct FrameRange {
     int32_t first = 0, last = 0;

@@ -121,12 +121,15 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
             person.BakeChain(chain.get(), false);
             switchedOff.push_back(chain.get());
         }
-        const float floor = LowestPointWhenRestored(document, person);
+        const float floor = LowestPointWhenRestored(document, person), heads = person.canonType;
         ApplyHeight(person, command.number);
         actor* const body = person.PartNamed("BODY");
         if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr)
             height->SetStoredValue(height->initValue +
                                    (floor - LowestPointWhenRestored(document, person)) / SizeOfHolder(*body).y);
+        document.UpdateFigure(&person);
+        // The next pose starts from where the body is: what this one needs is up to the trunk.
+        FigureRaiseTrunk(&person, FigureMissingLift(&person, heads));
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         FigureRaise(&person, ground - person.LowestPoint());

@@ -16,6 +16,13 @@ bool IsFigureBodyPart(const actor* object) {
     return object && !object->IsKindOf(kAnyProp) && object->figure && object->figure->root != object;
 }
 
+actor* TrunkOf(const figure& person) {
+    if (!person.root) return nullptr;
+    return person.root->children.Find([&](const actor* part) {
+        return part->typeCode == kBodyPartType && part->figure == &person && !part->IsChainGoal();
+    });
+}
+
 bool IsHeldFromOutside(const actor& part) {
     return part.parent && part.parent->figure != part.figure;
 }

@@ -24,6 +24,7 @@ bool IsFigureBodyPart(const actor* object);  // not the figure's root
 bool IsPlainActor(const actor* object);      // neither a light nor a camera
 bool IsHeldFromOutside(const actor& part);   // it hangs on what is not of its figure, as a foot does on a pedal
 Vector3 SizeOfHolder(const actor& part);     // by axis, against that of its body; 1 for all that are not held so
+actor* TrunkOf(const figure& person);        // the hip, on which all other parts hang; may be null
 
 // A part of the current figure or of who wears it, or else an object of no figure: never a part of somebody else.
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);

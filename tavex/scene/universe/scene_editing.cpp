@@ -16,6 +16,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 // ---- Values of single channels ----
@@ -267,13 +268,48 @@ void FigureCentreBody(figure* object) {
     body->SetOriginPoint(CentreOf(*object), true);
 }
 
-void FigureRaise(figure* object, float up) {
-    actor* const body = object->PartNamed("BODY");
-    CChannel* const height = body ? body->FindChannelById(kTranslateYId) : nullptr;
-    if (!height) return;
-    const float way = up / SizeOfHolder(*body).y;
+static void RaiseAtAllKeys(actor* part, float way) {
+    CChannel* const height = part ? part->FindChannelById(kTranslateYId) : nullptr;
+    if (!height || way == 0) return;
     const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
     for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + way, key.frame);
+}
+
+void FigureRaise(figure* object, float up) {
+    if (actor* const body = object->PartNamed("BODY")) RaiseAtAllKeys(body, up / SizeOfHolder(*body).y);
+}
+
+void FigureRaiseTrunk(figure* object, float up) {
+    RaiseAtAllKeys(TrunkOf(*object), up);
+}
+
+// How far the present pose lifts a figure of that height above where it stands when it is restored.
+static float LiftWithHeight(figure& person, float heads) {
+    CUniverse& scene = *person.scene;
+    SceneState present(scene);
+    if (heads != person.canonType) {
+        person.canonType = heads;
+        person.ApplyCanonType(person.CanonTypeCommand());
+    }
+    ActorReapplyAndRefresh(person.root);
+    FigureCentreBody(&person);
+    scene.UpdateFigure(&person);
+    const float posed = person.LowestPoint();
+    FigureResetOrigin(&person);
+    scene.UpdateFigure(&person);
+    const float lift = posed - person.LowestPoint();
+    if (const auto change = present.WhatHasChanged()) change->Exchange();
+    scene.UpdateFigure(&person);
+    return lift;
+}
+
+float FigureMissingLift(figure* object, float heads) {
+    const actor* const trunk = TrunkOf(*object);
+    if (heads == object->canonType || !trunk || trunk->IsLocked()) return 0;
+    const Restoring quiet(gBatchUpdate, true);
+    const float missing = LiftWithHeight(*object, heads) - LiftWithHeight(*object, object->canonType);
+    const actor& body = *object->root;
+    return missing / std::max(MatrixGetScale(AffineProduct(body.GetScaleMatrix(), body.GetWorldMatrix())).y, 1e-6f);
 }
 
 void FigureClampKeys(figure* object) {

@@ -16,7 +16,11 @@ void FigureRefreshFromKeys(figure* object);
 void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
 // The body turns about the abdomen. Where a frame turns it already, its centre stays: the figure would jump there.
 void FigureCentreBody(figure* object);
-void FigureRaise(figure* object, float up);  // at every frame, so that it moves as before
+void FigureRaise(figure* object, float up);       // at every frame, so that it moves as before
+void FigureRaiseTrunk(figure* object, float up);  // the same in the measure of the body, which stays
+// How much higher the trunk has to be, in that measure, for the present pose to have the figure as far above the floor
+// as it has one of that many heads. Limbs must not be held by inverse kinematics.
+float FigureMissingLift(figure* object, float heads);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);

@@ -8,6 +8,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/morph_target.h"
@@ -271,6 +272,47 @@ TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
     while (document->currentFigure) document->DeleteCurrentFigure(true);
     Apply(LibraryKind::Prop, "Basic Props", "Own");
     EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
+}
+
+TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
+    const auto lowest = [this] {
+        document->UpdateAndSolve();
+        return Person().LowestPoint();
+    };
+    Apply(LibraryKind::Pose, "Seated and Kneeling", "Lying");
+    SetValue("hip", kTranslateYId, Value("hip", kTranslateYId) + 0.2f);
+    ASSERT_TRUE(Person().WritePoseFile("Floating", "Everyday", {.noRange = true}));
+    const std::pair<const char*, const char*> poses[] = {{"Everyday", "Bowing"},
+                                                         {"Seated and Kneeling", "Lying"},
+                                                         {"Seated and Kneeling", "Kneeling"},
+                                                         {"Seated and Kneeling", "Sitting"},
+                                                         {"Everyday", "Floating"}};
+    document->animController->SetFrameCount(1, false, false);
+    document->SelectActor(Part("chest"), false);
+    std::vector<float> heights;
+    for (const auto& [library, name] : poses) {
+        Apply(LibraryKind::Pose, library, name);
+        heights.push_back(lowest());
+    }
+    EXPECT_NEAR(heights.back(), heights[1] + 0.2f, 0.01f);
+    for (const int32_t heads : {cmdHeight5, cmdHeight6}) {
+        Apply(LibraryKind::Pose, "Seated and Kneeling", "Lying");
+        Do(heads);
+        for (size_t i = 0; i < heights.size(); ++i) {
+            const float before = Value("hip", kTranslateYId), scale = Value("BODY", kScaleId);
+            Apply(LibraryKind::Pose, poses[i].first, poses[i].second);
+            EXPECT_NEAR(lowest(), heights[i], 0.01f) << heads << poses[i].second;
+            EXPECT_EQ(Value("BODY", kScaleId), scale);
+
+            const float hip = Value("hip", kTranslateYId);
+            ASSERT_TRUE(SavePose(Person(), "Own", "Everyday", {}));
+            Do(cmdUndo);
+            EXPECT_EQ(Value("hip", kTranslateYId), before) << poses[i].second;
+            Apply(LibraryKind::Pose, "Everyday", "Own");
+            EXPECT_NEAR(Value("hip", kTranslateYId), hip, 1e-5f) << poses[i].second;
+        }
+        Do(cmdHeight8);
+    }
 }
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
