@@ -529,9 +529,17 @@ TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
     };
     change("Woman");
     const float upright = height();
+    const float ground = Person().LowestPoint();
     Do(1153);  // five heads
     change("Woman");
     EXPECT_NEAR(height(), upright, 0.01f);
+
+    Do(1153);
+    Apply(LibraryKind::Pose, "Seated and Kneeling", "Lying");
+    change("Woman");
+    Apply(LibraryKind::Pose, "Everyday", "Relaxed");
+    document->UpdateAndSolve();
+    EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "the child lay";
 }
 
 TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
