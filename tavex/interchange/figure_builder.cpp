@@ -212,7 +212,7 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         way[axis] = start[axis] > end[axis] ? 1 : -1;
         if (axis == TwistAxis(part) || (part.joint[axis] - end[axis]) * way[axis] > 0) return {};
 
-        const auto [low, high] = std::minmax(part.centre[axis], end[axis]);
+        const auto [low, high] = std::minmax({part.centre[axis], end[axis]});
         part.scaleChange = {int(axis), low, high, true};
         return way;
     };
@@ -257,7 +257,7 @@ static void KeepReachAtSeams(std::vector<FigurePart>& parts, std::span<const Pla
         part.reachOnParent = {within(radius), within(2 * radius)};
         if (part.scaleChange) continue;
         const size_t axis = TwistAxis(part);
-        const auto [low, high] = std::minmax(part.centre[axis], middle[axis]);
+        const auto [low, high] = std::minmax({part.centre[axis], middle[axis]});
         part.scaleChange = {int(axis), low, high, true};
     }
 }
