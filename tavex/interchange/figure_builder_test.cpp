@@ -181,7 +181,6 @@ TEST(FigureBuilder, ALeaningPartTurnsAtItsOwnEnd) {
     EXPECT_LT(Length(parts[1].end - end), 1e-5f);
 }
 
-// A rod that leans far and one that lies, made of upright ones, and a shade that hangs from its tip.
 // Rods that hang on one another, each from its place on; the lean is about z.
 struct Rod {
     const char* name;
@@ -207,6 +206,7 @@ std::string FigureOfRods(std::span<const Rod> rods, SmallFigure& test) {
     return FigureOf(builder);
 }
 
+// A rod that leans far and one that lies, made of upright ones, and a shade that hangs from its tip.
 TEST(FigureBuilder, ALampTurnsWhereItsPartsTouch) {
     SmallFigure test;
     const Rod rods[] = {
