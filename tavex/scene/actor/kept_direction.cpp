@@ -26,7 +26,6 @@ void KeptDirection::Begin(actor& goal, actor& link) {
         rest[i] = {ObjectRef<CChannel>(channel), channel ? channel->GetValue() : 0};
         Vector3 unit;
         unit[i] = 1;
-        axes[i].own = MatrixTransformDirection(unit, goal.inverseOrientationMatrix);
         axes[i].way = Normalized(MatrixTransformDirection(unit, toWorld));
         axes[i].least = channel ? std::min(channel->min - bend[i], 0.0f) : 0;
         axes[i].greatest = channel ? std::max(channel->max - bend[i], 0.0f) : 0;

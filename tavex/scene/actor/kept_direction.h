@@ -19,7 +19,7 @@ class KeptDirection {
 
   private:
     struct Axis {
-        Vector3 own, way;       // in its own coordinates, and in the world when the drag began
+        Vector3 way;            // in the world when the drag began
         float least, greatest;  // degrees that it still bends to both sides
     };
 
