@@ -3,6 +3,9 @@
 #include <set>
 
 #include "classlib/failure.h"
+#include "platform/files.h"
+#include "platform/moved_files.h"
+#include "platform/paths.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -65,6 +68,13 @@ std::string InlineText(const GeomMesh& mesh) {
     SceneWriter out;
     WriteInlineGeometry(out, mesh);
     return out.Text();
+}
+
+// Who writes a hierarchy names models as the host does, and has them beside it.
+std::string FindModel(const std::string& name, const std::string& folder) {
+    const std::string path = ProgramFilePath(name.starts_with('/') ? host::WindowsPath(name) : name);
+    const std::string besideHierarchy = host::FileExists(path.c_str()) ? "" : host::FindMovedFile(path, {folder});
+    return besideHierarchy.empty() ? path : besideHierarchy;
 }
 
 size_t TwistAxis(const FigurePart& part) {
@@ -273,16 +283,17 @@ static void StandOnFloor(FigureDescription& figure) {
     if (root != figure.parts.end()) figure.pivot = {root->joint.x, 0, root->joint.z};
 }
 
-int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progress) {
+int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder, const ObjProgress& progress) {
     figure = {};
     std::vector<std::string> partFiles;
     if (const int problem = ReadJointHierarchy(file, figure, partFiles)) return problem;
 
     int resourceFile = -1;
     if (!figure.geometryFile.empty()) {
-        const std::string path = ProgramFilePath(figure.geometryFile);
+        const std::string path = FindModel(figure.geometryFile, folder);
         resourceFile = OpenGeometryOfObj(path);
         if (resourceFile == -1) return ShowWarningText(MessageText(kGeometryNotOpened, path)), 1;
+        figure.geometryFile = PathForScenes(path);
     }
     const Restoring offset(gGeomHandlerOffset, Vector3{});  // as the new figure will read its mesh
     std::set<std::string> materials;
@@ -294,7 +305,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
         if (part.isCurve) continue;
         if (!partFiles[i].empty()) {
             std::string problem;
-            const GeomMeshPtr mesh(ReadObjFile(ProgramFilePath(partFiles[i]).c_str(), progress, &problem));
+            const GeomMeshPtr mesh(ReadObjFile(FindModel(partFiles[i], folder).c_str(), progress, &problem));
             if (!mesh) ShowWarningText(MessageText(kPartFileMissing, partFiles[i]) + "\n" + problem);
             if (!mesh) continue;
             if (!problem.empty()) ShowWarningText(problem);

@@ -260,6 +260,18 @@ TEST(FigureBuilder, TheArmOfALampFollowsADragDown) {
 
 class StandardFigure : public ProgramTest {};
 
+TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("rod.obj");
+    ReplaceTextFile(path, "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\ng rod\nf 1 2 3 4\n");
+    for (const std::string& name : {std::string("rod.obj"), host::HostPath(path)}) {
+        CFigureBuilder builder;
+        const std::string text = "objFile " + name + "\n1 rod yxz\n";
+        EXPECT_EQ(builder.ReadHierarchyFile(TextFile(text), folder.Windows() + "\\"), 0) << name;
+        EXPECT_NE(FigureOf(builder).find("figureResFile " + path), std::string::npos) << name;
+    }
+}
+
 // Made of props around a person, which still have the names of the parts.
 TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
     ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
@@ -370,7 +382,7 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     hierarchy += "ikChain leftLeg lThigh lShin lFoot\n";
 
     CFigureBuilder builder;
-    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy)), 0);
+    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy), ""), 0);
     const std::string made = FigureOf(builder);
 
     TestPicture sheet(kSize * 4, kSize * 2);
