@@ -254,8 +254,8 @@ static void JoinAtSeams(FigureDescription& figure, std::span<const Places> skins
                 figure.welds.push_back({int(i), int(k)});
         const BoundingBox seam = SeamBetween(skins[i], skins[size_t(part.parent)]);
         if (seam.IsEmpty()) continue;
-        const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f;
-        const float radius = Length(seam.maximum - middle);
+        const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f, half = seam.maximum - middle;
+        const float radius = std::max({half.x, half.y, half.z});
         const auto within = [&](float reach) { return FigurePart::Zone{middle, {reach, reach, reach}}; };
         part.reachOnParent = {within(radius), within(2 * radius)};
 
