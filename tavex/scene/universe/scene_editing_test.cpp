@@ -60,6 +60,19 @@ TEST_F(EditingTest, AKeyAtEveryFrameChangesNoMotion) {
     }
 }
 
+TEST_F(EditingTest, WhatStandsStillIsMovedAndScaledLikeTheRest) {
+    for (const bool standsStill : {false, true}) {
+        actor* const hand = person.Part("lHand");
+        hand->SetStatic(standsStill);
+        const float place = Value("lHand", kTranslateYId);
+        ActorMoveAtAllKeys(hand, {0, 0.25f, 0});
+        EXPECT_EQ(Value("lHand", kTranslateYId), place + 0.25f);
+        hand->SetForGood(kScaleXId, 1);
+        ActorKeepSize(hand, {2, 1, 1});
+        EXPECT_EQ(Value("lHand", kScaleXId), 2);
+    }
+}
+
 TEST_F(EditingTest, MirrorsJoints) {
     const auto joint = [&](const char* part, int id) {
         auto* channel = NewObject<CJointChannel>(kJointChannel, &scene);
