@@ -253,17 +253,25 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
     }
 }
 
-// Of the parent only the skin near the seam follows a part: the ribs stay where they are when the arm comes down, and
-// the rump when the tail does. Parts side by side stay together where they touch, as both halves of a skirt do.
+// Only skin that goes on from part to part bends: rods that are merely put together would be torn, and an eye would
+// pull the face along. Of the parent only what is near the seam follows: the ribs stay where they are when the arm
+// comes down, and the rump when the tail does. Parts side by side stay together where they touch, as both halves of a
+// skirt do.
 static void JoinAtSeams(FigureDescription& figure, std::span<const Places> skins) {
+    for (FigurePart& part : figure.parts) part.bends = part.isCurve;
+    std::vector<size_t> joined;  // to their parents
     for (size_t i = 0; i < skins.size(); ++i) {
         FigurePart& part = figure.parts[i];
         if (part.parent < 0) continue;
-        for (size_t k = 0; k < i; ++k)
-            if (figure.parts[k].parent == part.parent && !SeamBetween(skins[i], skins[k]).IsEmpty())
-                figure.welds.push_back({int(i), int(k)});
+        FigurePart& parent = figure.parts[size_t(part.parent)];
         const BoundingBox seam = SeamBetween(skins[i], skins[size_t(part.parent)]);
+        part.isRigid = seam.IsEmpty() && !part.isCurve;
         if (seam.IsEmpty()) continue;
+        part.bends = parent.bends = true;
+        for (const size_t other : joined)
+            if (figure.parts[other].parent == part.parent && !SeamBetween(skins[i], skins[other]).IsEmpty())
+                figure.welds.push_back({int(i), int(other)});
+        joined.push_back(i);
         const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f, half = seam.maximum - middle;
         const float radius = std::max({half.x, half.y, half.z});
         const auto within = [&](float reach) { return FigurePart::Zone{middle, {reach, reach, reach}}; };
@@ -271,10 +279,13 @@ static void JoinAtSeams(FigureDescription& figure, std::span<const Places> skins
 
         // Skin of the parent lies on all sides of a part that stands across it, as the neck does on the trunk of a dog.
         const size_t axis = TwistAxis(part);
-        if (part.scaleChange || axis == TwistAxis(figure.parts[size_t(part.parent)])) continue;
+        if (part.scaleChange || axis == TwistAxis(parent)) continue;
         const auto [low, high] = std::minmax({part.centre[axis], middle[axis]});
         part.scaleChange = {int(axis), low, high, true};
     }
+    // Where nothing bends, the user may still switch it on.
+    if (std::ranges::none_of(figure.parts, &FigurePart::bends))
+        for (FigurePart& part : figure.parts) part.isRigid = false;
 }
 
 // A figure of any size grows from the floor up, and turns on the spot.
@@ -387,17 +398,6 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         places[i] = actors[i]->displayMatrix;
         TakeOrderFromOwnAxes(figure.parts[i], boxes[i], places[i]);
     }
-    // Rods that are only put together would be torn where their skin bends.
-    for (FigurePart& part : figure.parts) part.bends = shared;
-    for (size_t i = 0; i < actors.size() && !shared; ++i) {
-        FigurePart& part = figure.parts[i];
-        if (part.parent < 0) continue;
-        part.isRigid = SeamBetween(skins[i], skins[size_t(part.parent)]).IsEmpty();
-        if (!part.isRigid) part.bends = figure.parts[size_t(part.parent)].bends = true;
-    }
-    // Where nothing bends, the user may still switch it on.
-    if (std::ranges::none_of(figure.parts, &FigurePart::bends))
-        for (FigurePart& part : figure.parts) part.isRigid = false;
     PlaceJoints(figure.parts, std::move(boxes), std::move(places));
     JoinAtSeams(figure, skins);
     if (const CUniverse* scene = actors[0]->scene)
