@@ -197,6 +197,9 @@ TEST_F(DocumentCommands, ClothesGrowWithTheirWearerAtEachFrame) {
     expectFit("grown at one frame");
     size.KeyAllWithValue(0.5f);
     expectFit("made small");
+    wearer.root->SetStatic(true);
+    size.SetValueAtFrame(2, 10);
+    expectFit("not animated");
 }
 
 TEST_F(DocumentCommands, WhoWearsTheChosenClothesDropsToTheFloor) {
