@@ -518,22 +518,37 @@ void ActorKeyAtCurrentFrame(actor* object) {
     object->KeyChannelsAtCurrentFrame(false);
 }
 
-void ActorKeyRange(actor* object, int fromFrame, int toFrame) {
-    fromFrame = std::max(fromFrame, 0);
-    toFrame = std::min(toFrame, object->scene->animController->LastFrame());
-    if (toFrame < fromFrame) return;
-
-    // Rotations along the shortest way don't follow the curves, on which new keys are put.
+// Rotations along the shortest way don't follow the curves, on which new keys are put.
+static void AddKeysOnTheWay(actor* object, int fromFrame, int toFrame, auto isConcerned) {
     const bool hasRotations =
         object->HasFlag(kActorQuaternions) && object->BuildRotationCache(fromFrame, toFrame - fromFrame + 2);
     for (CChannel* channel : object->channels) {
         CKeyTrack& track = *channel->track;
+        if (!isConcerned(track)) continue;
         const bool leavesCurve = hasRotations && track.flags & kQuaternionTrack && track.KeyCount() > 1;
         track.AddKeysInRange(fromFrame, toFrame);
         for (int frame = fromFrame; leavesCurve && frame <= toFrame; ++frame)
             track.SetKey(frame, channel->frameCache[size_t(frame - channel->cacheFirstFrame)]);
     }
     object->Invalidate();
+}
+
+void ActorKeyRange(actor* object, int fromFrame, int toFrame) {
+    fromFrame = std::max(fromFrame, 0);
+    toFrame = std::min(toFrame, object->scene->animController->LastFrame());
+    if (fromFrame <= toFrame) AddKeysOnTheWay(object, fromFrame, toFrame, [](const CKeyTrack&) { return true; });
+}
+
+void ActorDropKeysBehind(actor* object, int lastFrame) {
+    const auto goesOn = [lastFrame](const CKeyTrack& track) { return track.Keys().back().frame > lastFrame; };
+    const bool turnsOn = object->channels.Find(
+        [&](const CChannel* channel) { return channel->track->flags & kQuaternionTrack && goesOn(*channel->track); });
+    AddKeysOnTheWay(object, lastFrame, lastFrame, [&](const CKeyTrack& track) {
+        if (track.flags & kQuaternionTrack) return turnsOn && track.KeyCount() > 1;
+        const int before = track.KeyIndexAtOrBefore(lastFrame);
+        return goesOn(track) && before >= 0 && track.ValueAt(float(lastFrame)) != track.KeyAt(before)->value;
+    });
+    for (CChannel* channel : object->channels) channel->track->DeleteKeysInRange(lastFrame + 1, INT32_MAX);
 }
 
 void ActorKeyFrames(const actor* object, std::set<int>& frames) {

@@ -69,6 +69,7 @@ void ActorStopPointing(actor* object);  // what is no body part goes on looking 
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);    // every frame, which changes no motion
+void ActorDropKeysBehind(actor* object, int lastFrame);           // what was on the way to them goes as far as it came
 void ActorKeyFrames(const actor* object, std::set<int>& frames);  // adds those at which it has keys
 
 // These pass over everything that is no light.
