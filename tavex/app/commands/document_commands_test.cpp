@@ -197,6 +197,9 @@ TEST_F(DocumentCommands, ClothesGrowWithTheirWearerAtEachFrame) {
     expectFit("grown at one frame");
     size.KeyAllWithValue(0.5f);
     expectFit("made small");
+    wearer.root->SetStatic(true);
+    size.SetValueAtFrame(2, 10);
+    expectFit("not animated");
 }
 
 TEST_F(DocumentCommands, WhoWearsTheChosenClothesDropsToTheFloor) {
@@ -487,6 +490,32 @@ TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {
     document->UpdateAndSolve();
     EXPECT_LT(Length(jointOf("rHand") - right), 0.002f);
     EXPECT_LT(Length(jointOf("lHand") - Vector3{-right.x, right.y, right.z}), 0.002f);
+}
+
+TEST_F(DocumentCommands, AHandOnTheKneeChangesSidesWithTheLegs) {
+    figure& person = *document->currentFigure;
+    EXPECT_TRUE(person.ReadPoseFile("Sitting", "Seated and Kneeling", {.bakeIK = true}));
+    for (size_t i = 0; i < person.chains.size(); ++i)
+        if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    SetValue("lFoot", kTranslateYId, Value("lFoot", kTranslateYId) + 0.1f);
+    SetValue("lHand", kTranslateYId, Value("lHand", kTranslateYId) + 0.05f);
+    document->UpdateAndSolve();
+    document->ChangeParent(*Part("lHand"), Part("lThigh"), false);
+    const auto joints = [&] {
+        document->UpdateAndSolve();
+        std::vector<Vector3> places;
+        for (const char* part : {"lHand", "lShin", "rHand", "rShin"})
+            places.push_back(MatrixTransformPoint(Part(part)->origin, Part(part)->displayMatrix));
+        return places;
+    };
+    const std::vector<Vector3> before = joints();
+    Do(cmdSwapSides);
+    const std::vector<Vector3> after = joints();
+    for (size_t i = 0; i < 4; ++i) {
+        const Vector3& other = before[(i + 2) % 4];
+        EXPECT_LT(Length(after[i] - Vector3{-other.x, other.y, other.z}), 0.003f) << i;
+    }
+    EXPECT_EQ(Part("lHand")->parent, Part("lThigh"));
 }
 
 TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {

@@ -391,6 +391,13 @@ void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
     }
 }
 
+void ActorGrow(actor* object, float factor) {
+    CChannel* const scale = factor == 1 ? nullptr : object->FindChannelById(kScaleId);
+    if (!scale) return;
+    scale->SetStoredValue(scale->initValue * factor);
+    ChangeSize(*scale, factor);
+}
+
 // What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
 // on a head, follow these by themselves. Limbs that don't are as small or large as the holder, with all that hangs on
 // them.
@@ -401,11 +408,7 @@ static void ChangeSizeOfHeld(actor& part, float factor) {
         const CChannel* const width = child->FindChannelById(kScaleXId);
         const bool follows = width && !width->valueOps.empty();
         if (!follows && IsFigureBodyPart(child) && !IsHeldFromOutside(*child)) continue;
-        CChannel* const scale = follows || !IsPlainActor(child) ? nullptr : child->FindChannelById(kScaleId);
-        if (scale) {
-            scale->SetStoredValue(scale->initValue * factor);
-            ChangeSize(*scale, factor);
-        }
+        if (!follows && IsPlainActor(child)) ActorGrow(child, factor);
         ChangeSizeOfHeld(*child, factor);
     }
 }
@@ -441,6 +444,27 @@ HandsOfOthers::HandsOfOthers(const figure& holder) {
 void HandsOfOthers::KeepSizeOn(const figure& holder) const {
     for (const auto& [hand, size] : sizesOfHolder)
         if (hand->parent && hand->parent->figure == &holder) ActorKeepSize(hand, size);
+}
+
+float SizeForWorn(actor& part) {
+    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
+    if (!own || own->Propagates() || part.HasBaseName("lHand") || part.HasBaseName("rHand")) return 1;
+    float volume = 1;
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId, kScaleId, kScaleId})
+        if (CChannel* const scale = part.FindChannelById(id)) volume *= scale->GetValue();
+    return std::cbrt(volume);
+}
+
+WornProps::WornProps(const figure& wearer) {
+    for (actor* object : wearer.actors) {
+        const bool isWorn = object->typeCode == kPropType && object->parent && IsFigureBodyPart(object->parent);
+        const CChannel* const width = isWorn ? object->FindChannelById(kScaleXId) : nullptr;
+        if (width && width->valueOps.empty()) sizesOfPart.emplace_back(object, SizeForWorn(*object->parent));
+    }
+}
+
+void WornProps::Fit() const {
+    for (const auto& [object, size] : sizesOfPart) ActorGrow(object, SizeForWorn(*object->parent) / size);
 }
 
 // Only the legs of the usual build end where feet have been modelled. Those of others end so far away from there, in

@@ -172,6 +172,7 @@ struct FigureState {
     std::vector<std::pair<std::string, bool>> chains;  // whether they are on
     struct Part {
         Vector3 joint;
+        float size = 1;  // for what is worn there
         bool hasOwnShape = false;
     };
     std::map<std::string, Part, std::less<>> parts;
@@ -230,7 +231,9 @@ void MoveToJoints(figure& made, const FigureState& state, const std::unordered_s
     for (actor* object : made.actors) {
         if (own.contains(object) || !object->parent) continue;
         const auto old = state.parts.find(BaseName(object->parent->internalName));
-        if (old != state.parts.end()) ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
+        if (old == state.parts.end()) continue;
+        ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
+        if (object->typeCode == kPropType) ActorGrow(object, SizeForWorn(*object->parent) / old->second.size);
     }
     for (const auto& [name, old] : state.parts) {
         actor* const part = hasShapes && old.hasOwnShape ? made.PartNamed(name) : nullptr;
@@ -367,9 +370,10 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const float frame = time.CurrentFrame();
     FigureState state{old->displayName, old->internalName, old->number, {}, {}};
     for (const auto& chain : old->chains) state.chains.emplace_back(chain->internalName, chain->IsOn());
-    for (const actor* part : old->actors) {
+    for (actor* part : old->actors) {
         const bool hasOwnShape = part->IsKindOf(kBodyPartType) && part->geometrySourceKind == kGeomCustom;
-        state.parts.emplace(BaseName(part->internalName), FigureState::Part{part->origin, hasOwnShape});
+        state.parts.emplace(BaseName(part->internalName),
+                            FigureState::Part{part->origin, SizeForWorn(*part), hasOwnShape});
     }
     {
         const Restoring quiet(gBatchUpdate, true);

@@ -281,6 +281,33 @@ TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
     EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
 }
 
+TEST_F(Library, AHatFitsAChild) {
+    const auto expectFit = [this](const char* step) {
+        document->UpdateAndSolve();
+        const actor* const hat =
+            Person().actors.Find([](const actor* part) { return part->displayName.starts_with("Ball"); });
+        ASSERT_TRUE(hat) << step;
+        const Vector3 size = MatrixGetScale(hat->displayMatrix), head = MatrixGetScale(Part("head")->displayMatrix);
+        EXPECT_NEAR(size.x * size.y * size.z, head.x * head.y * head.z, 1e-3f) << step;
+    };
+    actor* const hat = document->AddBuiltinProp(cmdCreateBall);
+    document->ChangeParent(*hat, Part("head"), false);
+    expectFit("made");
+    answer = 1;
+    document->SelectActor(hat, false);
+    ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Hat"}, false));
+    Do(cmdHeight5);
+    expectFit("worn by who became a child");
+    host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    expectFit("taken over by a grown-up");
+
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Do(cmdHeight4);
+    Apply(LibraryKind::Prop, "Basic Props", "Hat");
+    expectFit("kept by the library");
+}
+
 TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
     const auto lowest = [this] {
         document->UpdateAndSolve();
