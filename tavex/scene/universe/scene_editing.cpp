@@ -7,6 +7,7 @@
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -283,6 +284,11 @@ void FigureRaiseTrunk(figure* object, float up) {
     RaiseAtAllKeys(TrunkOf(*object), up);
 }
 
+// Against its mesh, with all that carries it.
+static float SizeInWorld(const actor& object) {
+    return MatrixGetScale(AffineProduct(object.GetScaleMatrix(), object.GetWorldMatrix())).y;
+}
+
 // How far the present pose lifts a figure of that height above where it stands when it is restored.
 static float LiftWithHeight(figure& person, float heads) {
     CUniverse& scene = *person.scene;
@@ -308,8 +314,23 @@ float FigureMissingLift(figure* object, float heads) {
     if (heads == object->canonType || !trunk || trunk->IsLocked()) return 0;
     const Restoring quiet(gBatchUpdate, true);
     const float missing = LiftWithHeight(*object, heads) - LiftWithHeight(*object, object->canonType);
-    const actor& body = *object->root;
-    return missing / std::max(MatrixGetScale(AffineProduct(body.GetScaleMatrix(), body.GetWorldMatrix())).y, 1e-6f);
+    return missing / std::max(SizeInWorld(*object->root), 1e-6f);
+}
+
+void FigureTakeClothesAlong(figure* wearer) {
+    if (!wearer->scene || !wearer->root || !wearer->root->parent) return;
+    actor& holder = *wearer->root->parent;
+    const float size = SizeInWorld(*wearer->root);
+    for (figure* worn : PointerListOf<figure>(wearer->scene->figures)) {
+        actor* const body = worn->root;
+        if (!body || body->parent == &holder || worn == wearer || WearerOf(worn) != wearer) continue;
+        if (Carries(*wearer->root, body)) continue;
+        // It was given the size of the wearer or the wearer's dials.
+        const float own = SizeInWorld(*body), before = body->parent ? SizeInWorld(*body->parent) : 1;
+        const float there = own * SizeInWorld(holder) / std::max(before, 1e-6f);
+        const bool fitsAsItIs = std::abs(own - size) <= std::abs(there - size);
+        body->SetParent(&holder, fitsAsItIs, false, true);
+    }
 }
 
 void FigureClampKeys(figure* object) {

@@ -21,6 +21,8 @@ void FigureRaiseTrunk(figure* object, float up);  // the same in the measure of 
 // How much higher the trunk has to be, in that measure, for the present pose to have the figure as far above the floor
 // as it has one of that many heads. Limbs must not be held by inverse kinematics.
 float FigureMissingLift(figure* object, float heads);
+// Clothes hang where their wearer does: what changes its size changes theirs.
+void FigureTakeClothesAlong(figure* wearer);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);

@@ -477,7 +477,6 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (!CanBeRead(entry)) return;
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    const ObjectRef<actor> selected(gCurrentActor.Get());
     const OnBody body(document, entry.kind);
     switch (entry.kind) {
         case LibraryKind::Pose:
@@ -499,9 +498,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Camera:
             document.BeginUndoStep();
             ReadCameraFile(document, entry.Path());
-            document.FollowCurrentFigure();
-            document.UpdateWindowTitle();
-            if (selected) document.SelectActor(selected, false);
+            document.ShowCamera(document.currentCamera);
             break;
         case LibraryKind::Figure:
             if (!ReplaceFigure(document, entry)) return;
