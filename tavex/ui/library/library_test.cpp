@@ -576,6 +576,21 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     EXPECT_EQ(Person().root->parent, carrier);
 }
 
+TEST_F(Library, AnotherFigureIsAsLargeInAGroupAsTheOldOne) {
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    const auto setSize = [&](float size) {
+        box->FindChannelById(kScaleId)->SetValue(size);
+        document->UpdateAndSolve();
+    };
+    setSize(0.5f);
+    document->ChangeParent(*Person().root, box, false);
+    setSize(0.4f);
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    document->UpdateAndSolve();
+    EXPECT_NEAR(MatrixGetScale(Part("chest")->displayMatrix).y, 0.8f, 1e-3f);
+}
+
 TEST_F(Library, AFootStaysOnThePedalWhoeverItBelongsTo) {
     actor* const pedal = document->AddBuiltinProp(cmdCreateBall);
     document->ChangeParent(*Part("lFoot"), pedal, false);
