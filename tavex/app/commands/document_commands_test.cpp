@@ -488,6 +488,22 @@ TEST_F(DocumentCommands, AHandOnSomebodysShoulderKeepsItsSizeWhenThatOneShrinks)
     EXPECT_NEAR(hand->FindChannelById(kScaleXId)->GetValue() * SizeOfHolder(*hand).x, 1, 1e-3f);
 }
 
+TEST_F(DocumentCommands, AHandOnWhatTheOtherOneHoldsStaysAsLargeAsThat) {
+    figure& person = *document->currentFigure;
+    for (size_t i = 0; i < person.chains.size(); ++i)
+        if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    actor* const bar = document->AddBuiltinProp(cmdCreateBox);
+    bar->SetForGood(kScaleId, 0.3f);
+    document->ChangeParent(*bar, Part("rHand"), false);
+    document->ChangeParent(*Part("lHand"), bar, false);
+    for (const int32_t height : {cmdHeight5, cmdHeight8}) {
+        Do(height);
+        document->UpdateAndSolve();
+        const Vector3 left = MatrixGetScale(Part("lHand")->displayMatrix);
+        EXPECT_LT(Length(left - MatrixGetScale(Part("rHand")->displayMatrix)), 0.002f) << height;
+    }
+}
+
 TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {
     figure& person = *document->currentFigure;
     for (size_t i = 0; i < person.chains.size(); ++i)
@@ -543,6 +559,9 @@ TEST_F(DocumentCommands, AHandOnTheKneeChangesSidesWithTheLegs) {
         EXPECT_LT(Length(after[i] - Vector3{-other.x, other.y, other.z}), 0.003f) << i;
     }
     EXPECT_EQ(Part("lHand")->parent, Part("lThigh"));
+    Do(cmdRestoreFigure);
+    const std::vector<Vector3> atRest = joints();
+    EXPECT_LT(Length(atRest[0] - Vector3{-atRest[2].x, atRest[2].y, atRest[2].z}), 0.003f) << "on its arm";
 }
 
 TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {

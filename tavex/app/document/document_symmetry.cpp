@@ -60,7 +60,7 @@ class LimbsOnBody {
     explicit LimbsOnBody(figure* posed) {
         if (!posed || !posed->root) return;
         for (actor* part : posed->actors) {
-            if (!part->IsChainGoal() || part->parent == posed->root || part->parent == part->nonInkyParent) continue;
+            if (!RestsOnSomething(*part)) continue;
             held.emplace_back(part, part->parent);
             Hang(*part, *posed->root);
         }

@@ -255,7 +255,9 @@ void FigureRefreshFromKeys(figure* object) {
 }
 
 void FigureResetOrigin(figure* object) {
-    object->actors.ForEach(ActorReapplyAndRefresh);
+    for (const bool restsOnOthers : {false, true})  // whose places count then
+        for (actor* part : object->actors)
+            if (RestsOnSomething(*part) == restsOnOthers) ActorReapplyAndRefresh(part);
     FigureCentreBody(object);
 }
 
