@@ -226,7 +226,6 @@ TEST_F(Document, WithoutItsEndASceneIsDrawnLikeANewOne) {
     EXPECT_EQ(document->displayStyle, style);
 }
 
-// Another copy of the program has saved in the same file.
 TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     const host::TemporaryFolder folder, elsewhere;
     ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
@@ -246,6 +245,7 @@ TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     EXPECT_FALSE(document->dirty);
 }
 
+// Another copy of the program has saved in the same file.
 TEST_F(Document, AsksBeforeItReplacesTheWorkOfOthers) {
     const host::TemporaryFolder folder;
     const std::string path = folder.Windows("scene.tv3");
