@@ -48,7 +48,7 @@ void PartPull::Begin(actor& pulled, const Vector3& sight, bool byBentFinger) {
     firstSight = sight;
     trail.Clear();
     now = {EndInWorld(*part), {}, {}};
-    handOrFoot = top->parent && IsHandOrFoot(*top->parent) ? top->parent : nullptr;
+    handOrFoot = !part->IsFreeMoving() && top->parent && IsHandOrFoot(*top->parent) ? top->parent : nullptr;
     if (handOrFoot) handOrFootAtStart = handOrFoot->worldMatrix;
     wayOfLimb = {};
     if (grip != Grip::Joint) return;
@@ -128,6 +128,7 @@ void PartPull::Follow(const Vector3& way, const Vector3& sight) {
     const TurningParts parts(pulled, *top);
     HeedOthers(parts);
     parts.Take(trail.First().pose);
+    pulled.UpdateTransforms();  // what hangs on it is measured, too
     PulledChain chain(parts, sight);
     parts.Take(trail.Last().pose);
     GoTo(now.place + chain.AtSameDepth(way), chain, parts);
