@@ -157,6 +157,27 @@ TEST(FigureBuilder, TheHalvesOfASkirtStayTogether) {
               1);
 }
 
+// They share four corners, but each has a face there.
+TEST(FigureBuilder, BoxesThatStandOnOneAnotherStayStiff) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    for (const char* name : {"lower", "upper"}) {
+        props.push_back(test.NewActor(name, props.empty() ? test.root : props[0], kPropType));
+        props.back()->CreateTransformChannels();
+        std::string problem;
+        GeomMesh* const box = ReadObjText(
+            "v 0 0 0\nv 1 0 0\nv 1 0 1\nv 0 0 1\nv 0 1 0\nv 1 1 0\nv 1 1 1\nv 0 1 1\n"
+            "f 1 2 3 4\nf 8 7 6 5\nf 1 5 6 2\nf 2 6 7 3\nf 3 7 8 4\nf 4 8 5 1\n",
+            1, &problem);
+        for (Vector3& point : box->Vertices()) point.y += float(props.size());
+        props.back()->SetGeometry(box);
+    }
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    EXPECT_FALSE(made.scene.currentFigure->PartNamed("upper")->HasFlag(kActorBend));
+}
+
 TEST(FigureBuilder, AHeadEndsAboveItsEyes) {
     std::vector<FigurePart> parts(4);
     for (FigurePart& part : parts) part.order = {'y', 'z', 'x'};
@@ -259,6 +280,18 @@ TEST(FigureBuilder, TheArmOfALampFollowsADragDown) {
 }
 
 class StandardFigure : public ProgramTest {};
+
+TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("rod.obj");
+    ReplaceTextFile(path, "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\ng rod\nf 1 2 3 4\n");
+    for (const std::string& name : {std::string("rod.obj"), host::HostPath(path)}) {
+        CFigureBuilder builder;
+        const std::string text = "objFile " + name + "\n1 rod yxz\n";
+        EXPECT_EQ(builder.ReadHierarchyFile(TextFile(text), folder.Windows() + "\\"), 0) << name;
+        EXPECT_NE(FigureOf(builder).find("figureResFile " + path), std::string::npos) << name;
+    }
+}
 
 // Made of props around a person, which still have the names of the parts.
 TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
@@ -370,7 +403,7 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     hierarchy += "ikChain leftLeg lThigh lShin lFoot\n";
 
     CFigureBuilder builder;
-    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy)), 0);
+    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy), ""), 0);
     const std::string made = FigureOf(builder);
 
     TestPicture sheet(kSize * 4, kSize * 2);
@@ -404,25 +437,36 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     // The boxes of thighs and feet end a little beside their joints.
     for (size_t i = 0; i < joints[0].size(); ++i) EXPECT_LT(Length(joints[0][i] - joints[1][i]), 0.07f) << i;
 
-    // The foot stands across the shin, which stays whole at the knee whatever the foot does.
-    actor *const shin = view.Part("lShin"), *const foot = view.Part("lFoot");
-    const auto skin = [&] {
-        view.scene.UpdateAndSolve();
-        std::vector<Vector3> vertices(shin->geometry->Vertices().begin(), shin->geometry->Vertices().end());
-        shin->DeformByChannels(vertices.data(), int(vertices.size()));
-        return vertices;
-    };
-    const std::vector<Vector3> before = skin();
-    for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) foot->FindChannelById(turn)->SetValue(30);
-    foot->FindChannelById(kScaleZId)->SetValue(2);
-    const std::vector<Vector3> after = skin();
-    float ankleMoves = 0, kneeMoves = 0;
-    for (size_t i = 0; i < before.size(); ++i) {
-        float& farthest = before[i].y > shin->origin.y - 0.08f ? kneeMoves : ankleMoves;
-        farthest = std::max(farthest, Length(after[i] - before[i]));
+    // Only the skin near the seam follows, whatever the part does.
+    const struct {
+        const char *part, *parent;
+        bool (*isFar)(const Vector3&);
+    } seams[] = {{"lFoot", "lShin", [](const Vector3& point) { return point.y > 0.12f; }},
+                 {"lShldr", "lCollar", [](const Vector3& point) { return point.y < 0.48f; }},
+                 {"lThigh", "hip", [](const Vector3& point) { return point.x < -0.07f; }}};
+    for (const auto& [name, parent, isFar] : seams) {
+        actor *const part = view.Part(name), *const above = view.Part(parent);
+        const auto skin = [&] {
+            view.scene.UpdateAndSolve();
+            std::vector<Vector3> vertices(above->geometry->Vertices().begin(), above->geometry->Vertices().end());
+            above->DeformByChannels(vertices.data(), int(vertices.size()));
+            return vertices;
+        };
+        const std::vector<Vector3> before = skin();
+        for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) {
+            CChannel* const dial = part->FindChannelById(turn);
+            dial->SetValue(dial->GetValue() + 30);
+        }
+        if (name == std::string("lFoot")) part->FindChannelById(kScaleZId)->SetValue(2);
+        const std::vector<Vector3> after = skin();
+        float nearMoves = 0, farMoves = 0;
+        for (size_t i = 0; i < before.size(); ++i) {
+            float& farthest = isFar(above->geometry->verts[i]) ? farMoves : nearMoves;
+            farthest = std::max(farthest, Length(after[i] - before[i]));
+        }
+        EXPECT_LT(farMoves, 1e-4f) << parent;
+        EXPECT_GT(nearMoves, 1e-3f) << parent;
     }
-    EXPECT_LT(kneeMoves, 1e-4f);
-    EXPECT_GT(ankleMoves, 1e-3f);
 }
 
 }  // namespace
