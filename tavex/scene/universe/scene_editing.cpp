@@ -7,6 +7,7 @@
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -285,6 +286,11 @@ float FigureLowestPointAtRest(figure* object) {
     return lowest;
 }
 
+// Against its mesh, with all that carries it.
+static float SizeInWorld(const actor& object) {
+    return MatrixGetScale(AffineProduct(object.GetScaleMatrix(), object.GetWorldMatrix())).y;
+}
+
 // How far the poses at these frames lift a figure of that height above where it stands when it is restored.
 static std::vector<float> LiftsWithHeight(figure& person, float heads, const std::vector<int>& frames) {
     CUniverse& scene = *person.scene;
@@ -328,11 +334,26 @@ void FigureLiftLike(figure* object, float heads, int fromFrame, int toFrame) {
     const Restoring quiet(gBatchUpdate, true);
     const std::vector<float> wanted = LiftsWithHeight(*object, heads, frames),
                              present = LiftsWithHeight(*object, object->canonType, frames);
-    const actor& body = *object->root;
-    const float size = MatrixGetScale(AffineProduct(body.GetScaleMatrix(), body.GetWorldMatrix())).y;
+    const float size = SizeInWorld(*object->root);
     for (size_t i = 0; i < frames.size(); ++i) {
         const float missing = (wanted[i] - present[i]) / std::max(size, 1e-6f);
         height->SetValueAtFrame(height->ValueAtFrame(float(frames[i])) + missing, frames[i]);
+    }
+}
+
+void FigureTakeClothesAlong(figure* wearer) {
+    if (!wearer->scene || !wearer->root || !wearer->root->parent) return;
+    actor& holder = *wearer->root->parent;
+    const float size = SizeInWorld(*wearer->root);
+    for (figure* worn : PointerListOf<figure>(wearer->scene->figures)) {
+        actor* const body = worn->root;
+        if (!body || body->parent == &holder || worn == wearer || WearerOf(worn) != wearer) continue;
+        if (Carries(*wearer->root, body)) continue;
+        // It was given the size of the wearer or the wearer's dials.
+        const float own = SizeInWorld(*body), before = body->parent ? SizeInWorld(*body->parent) : 1;
+        const float there = own * SizeInWorld(holder) / std::max(before, 1e-6f);
+        const bool fitsAsItIs = std::abs(own - size) <= std::abs(there - size);
+        body->SetParent(&holder, fitsAsItIs, false, true);
     }
 }
 

@@ -24,6 +24,8 @@ float FigureLowestPointAtRest(figure* object);  // when it is restored, which it
 // Each pose from one frame to the other comes to have the figure as far above the floor as it has one of that many
 // heads. The body stays, the trunk moves. Limbs must not be held by inverse kinematics.
 void FigureLiftLike(figure* object, float heads, int fromFrame = 0, int toFrame = INT_MAX);
+// Clothes hang where their wearer does: what changes its size changes theirs.
+void FigureTakeClothesAlong(figure* wearer);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);

@@ -190,18 +190,27 @@ actor* HolderOf(const actor& part) {
     return holder && holder->figure != part.figure ? holder : nullptr;
 }
 
+// What carries the body may have changed its size since the old one came there, and that with it.
+void HangInSizeOf(actor& old, actor& made) {
+    made.SetParent(old.parent);
+    Vector3 size = SizeOfHolder(made);
+    for (int axis = 0; axis < 3; ++axis)
+        if (const CChannel* scale = old.FindChannelById(kScaleXId + axis)) size[axis] *= scale->initValue;
+    ActorKeepSize(&made, size);
+}
+
 // It and its limbs hang where those of the old one hung, and it carries what hung on that without being part of it:
 // lights, cameras, figures. It looks at what that looked at, and what pointed there points at it.
 void HangInPlaceOf(const figure& old, figure& made) {
     const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
-    for (const actor* part : old.actors) {
+    for (actor* part : old.actors) {
         actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
         if (own->IsChainGoal()) {
             own->inkyParent = holder;  // once its chain is on
             continue;
         }
-        ActorHangOn(own, holder);
+        part == old.root ? HangInSizeOf(*part, *own) : ActorHangOn(own, holder);
         own->SetParent(holder, false, false, true);  // it may belong to the figure of that now
     }
     std::vector<actor*> carried;
@@ -481,7 +490,6 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (!CanBeRead(entry)) return;
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    const ObjectRef<actor> selected(gCurrentActor.Get());
     const OnBody body(document, entry.kind);
     switch (entry.kind) {
         case LibraryKind::Pose:
@@ -503,9 +511,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Camera:
             document.BeginUndoStep();
             ReadCameraFile(document, entry.Path());
-            document.FollowCurrentFigure();
-            document.UpdateWindowTitle();
-            if (selected) document.SelectActor(selected, false);
+            document.ShowCamera(document.currentCamera);
             break;
         case LibraryKind::Figure:
             if (!ReplaceFigure(document, entry)) return;

@@ -18,6 +18,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -106,6 +107,24 @@ TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
         Do(cmdUndo);
         EXPECT_NEAR(channel->GetValue(), before, 1e-3f) << each.name;
     }
+}
+
+TEST_F(Library, TheDialsAreThoseOfTheCameraThatComes) {
+    const Restoring mode(gCurrentMode, int32_t(kCameraMode));
+    const auto expectDialsOfMainCamera = [&] {
+        EXPECT_EQ(document->currentCamera, document->mainCamera);
+        EXPECT_EQ(gCurrentActor, document->mainCamera);
+        EXPECT_EQ(document->actorPopup->ChosenObject(), document->mainCamera.Get());
+    };
+    document->ShowCamera(document->faceCamera);
+    Apply(LibraryKind::Camera, "Basic Cameras", "From Behind");
+    expectDialsOfMainCamera();
+
+    std::filesystem::create_directories(programEnvironment->ownFolder.Host("QuickSave"));
+    ASSERT_TRUE(document->SaveQuickSlot(1));
+    document->ShowCamera(document->faceCamera);
+    ASSERT_TRUE(document->LoadQuickSlot(1));
+    expectDialsOfMainCamera();
 }
 
 TEST_F(Library, TheLightsThatASetBringsCanBeChosen) {
@@ -617,6 +636,21 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     EXPECT_EQ(Part("lEye")->pointAtChannel->target, carrier);
     EXPECT_EQ(carried->parent, Part("head"));
     EXPECT_EQ(Person().root->parent, carrier);
+}
+
+TEST_F(Library, AnotherFigureIsAsLargeInAGroupAsTheOldOne) {
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    const auto setSize = [&](float size) {
+        box->FindChannelById(kScaleId)->SetValue(size);
+        document->UpdateAndSolve();
+    };
+    setSize(0.5f);
+    document->ChangeParent(*Person().root, box, false);
+    setSize(0.4f);
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    document->UpdateAndSolve();
+    EXPECT_NEAR(MatrixGetScale(Part("chest")->displayMatrix).y, 0.8f, 1e-3f);
 }
 
 TEST_F(Library, AFootStaysOnThePedalWhoeverItBelongsTo) {
