@@ -1,4 +1,5 @@
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/carried_sizes.h"
 
 #include "tavex/scene/actor/prop.h"
 #include "tavex/scene/deform/joint_bend.h"

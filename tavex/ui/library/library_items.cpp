@@ -1,4 +1,5 @@
 #include "tavex/ui/library/library_items.h"
+#include "tavex/scene/universe/carried_sizes.h"
 
 #include "classlib/dialog.h"
 #include "macshim/toolbox.h"
