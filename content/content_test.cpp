@@ -95,9 +95,12 @@ struct Studio : LoadedScene {
         scene.UpdateAll(true, false, true);
     }
 
-    float LowestPoint() const {
+    // Of the named parts, or of the whole figure.
+    float LowestPoint(const std::vector<std::string>& names = {}) const {
         BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
-        for (actor* part : scene.currentFigure->actors) part->ExtendBounds(&box);
+        for (actor* part : scene.currentFigure->actors)
+            if (names.empty() || std::ranges::any_of(names, [&](auto& name) { return part->HasBaseName(name); }))
+                part->ExtendBounds(&box);
         return box.minimum.y;
     }
 
@@ -215,12 +218,8 @@ TEST_F(Content, WhoWalksTouchesTheGroundWithBothFeet) {
     for (const char* figure : {"Standard Figure", "Casual Man", "Woman"}) {
         Studio studio(figure);
         studio.Apply("pose/Moving/Walking.tv2");
-        for (const char* side : {"l", "r"}) {
-            BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
-            for (const char* part : {"Foot", "Toe"})
-                studio.scene.FindActor((side + std::string(part)).c_str())->ExtendBounds(&box);
-            EXPECT_NEAR(box.minimum.y, 0, 0.008f) << figure << ": " << side;
-        }
+        for (const std::string side : {"l", "r"})
+            EXPECT_NEAR(studio.LowestPoint({side + "Foot", side + "Toe"}), 0, 0.008f) << figure << ": " << side;
     }
 }
 
@@ -950,6 +949,7 @@ TEST_F(Content, PulloversAndJacketsCoverWhatIsWornBelowThem) {
 
 TEST_F(Content, TheHorseStandsOnTheGroundInItsPoses) {
     const std::vector<std::string> poses = Entries("pose/Horse");
+    const std::set<std::string> raised = {"Trotting lHand", "Trotting rFoot", "Rearing lHand", "Rearing rHand"};
     Sheet sheet(int(poses.size()), 4, 360, 320);
     Studio studio("Horse", "Animals");
     EXPECT_EQ(studio.scene.currentFigure->chains.size(), 4u);
@@ -957,7 +957,11 @@ TEST_F(Content, TheHorseStandsOnTheGroundInItsPoses) {
         studio.Apply(pose);
         studio.Aim(1.4f, -4, -70, {0, 0.5f, 0.05f});
         sheet.Add(studio.Draw(360, 320));
-        EXPECT_NEAR(studio.LowestPoint(), 0, 0.006f) << pose;
+        EXPECT_NEAR(studio.LowestPoint(), 0, 0.003f) << pose;
+        for (const char* hoof : {"lHand", "rHand", "lFoot", "rFoot"}) {
+            if (raised.contains(fs::path(pose).stem().string() + " " + hoof)) continue;
+            EXPECT_NEAR(studio.LowestPoint({hoof}), 0, 0.003f) << pose << " " << hoof;
+        }
     }
     EXPECT_EQ(studio.Complaints(), "");
     sheet.Save("content_horse");

@@ -135,7 +135,7 @@ bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& 
         if (scene.currentCamera) out("\tuseCamera ", Name{scene.currentCamera->internalName}, "\n");
         out("\t}\n");
     }
-    if (const auto change = present.WhatHasChanged()) change->Exchange();
+    present.PutBack();
     return SaveLibraryItem(out, path);
 }
 

@@ -47,7 +47,6 @@ bool SaveLibraryItem(SceneWriter& out, std::string_view path) {
 namespace {
 
 constexpr int16_t kPoseFolder = 47, kFigureFolder = 50, kHandFolder = 57, kFaceFolder = 58;
-constexpr float kUsualHeads = 8;
 constexpr uint32_t kPoseNow = kNormalIO | kPoseIO | kOneKeyIO;       // one pose
 constexpr uint32_t kPoseKeys = kNormalIO | kPoseIO | kFrameRangeIO;  // keys, from the current frame on
 
@@ -123,7 +122,7 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     BeginSceneText(out);
     WriteClearKeys(out);
     out("\nthighLength ", MeasureThighLength(), "\n");
-    if (options.pathAsGiven || canonType != kUsualHeads) out("canonType ", canonType, "\n");
+    out("canonType ", canonType, "\n");
     if (options.bakeIK) BakeAllChains(options.keepBody);
     out.Try([&] { WriteWholeFigure(*this, out); });
     if (options.bakeIK) BakeAllChainsFromOff(options.keepBody);
@@ -133,12 +132,6 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     return true;
 }
 
-// A pose has the height of the hip for the figure that it was made on. A child would lie under the floor with it.
-static void RaiseTrunkNow(figure& person, float up) {
-    CChannel* const height = up != 0 ? TrunkOf(person)->FindChannelById(kTranslateYId) : nullptr;
-    if (height) height->SetValue(height->GetValue() + up);
-}
-
 bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFileOptions& options) {
     const std::string file = WithExtension(TextOf(name), ".tv2");
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
@@ -146,11 +139,11 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     {
         const std::optional<SwitchedLimbs> limbs =
             options.bakeIK ? std::optional<SwitchedLimbs>(std::in_place, *this) : std::nullopt;
-        // The quick slots of older versions don't tell the height. They are mostly of the figure itself.
-        gPose = {.heads = options.pathAsGiven ? canonType : kUsualHeads};
+        gPose = {.heads = canonType};  // the poses of older versions don't tell it, and come back as they are
         ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
-        if (options.bakeIK && gPose.placesTrunk && !gPose.isMotion)
-            RaiseTrunkNow(*this, FigureMissingLift(this, gPose.heads));
+        // It has the height of the hip for the figure that it was made on. A child would lie under the floor with it.
+        const int first = int(scene->animController->CurrentFrame());
+        if (options.bakeIK && gPose.placesTrunk) FigureLiftLike(this, gPose.heads, first, first + gPose.frameCount - 1);
     }
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;

@@ -80,11 +80,11 @@ void ReadFigureResFile(SceneReader& in) {
 void ReadClearFigureKeys(SceneReader& in) {
     int32_t count = 0;
     if (!in.Read(count) || count < 1) return;
-    gPose.isMotion = count > 1;
     CAnimController& animation = *in.scene->animController;
     const int first = int(animation.CurrentFrame());
     count = std::min(count, INT32_MAX - first);
     in.keyedFrames = {first, first + count - 1};
+    gPose.frameCount = count;
     if (SceneIO(kSecondBlockIO) || first + count <= animation.FrameCount()) return;
     if (CallAlertHook(AlertKind::Question, kYesNoAlert, kMessageTexts, kLongerAnimationMessage) == 1)
         animation.SetFrameCount(first + count, true, false);

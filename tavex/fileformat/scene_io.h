@@ -59,7 +59,7 @@ extern bool gResNameRemapped;  // the resource file of an old scene has another 
 struct PoseNotes {
     float heads = 0;        // height of the figure that it was made on
     float thighLength = 0;  // and of its thighs; 0 when the file doesn't say
-    bool isMotion = false;
+    int frameCount = 1;
     bool placesTrunk = false;  // it has the height of the hip
 };
 extern PoseNotes gPose;

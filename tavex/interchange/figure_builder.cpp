@@ -243,20 +243,25 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
     }
 }
 
-// Skin of the parent lies on all sides of a part that stands across it, as a foot does on the shin, or the neck on the
-// trunk of a dog. Only what is near the seam follows such a part.
-static void KeepReachAtSeams(std::vector<FigurePart>& parts, std::span<const Places> skins) {
-    for (size_t i = 0; i < parts.size(); ++i) {
-        FigurePart& part = parts[i];
-        if (part.parent < 0 || TwistAxis(part) == TwistAxis(parts[size_t(part.parent)])) continue;
+// Of the parent only the skin near the seam follows a part: the ribs stay where they are when the arm comes down, and
+// the rump when the tail does. Parts side by side stay together where they touch, as both halves of a skirt do.
+static void JoinAtSeams(FigureDescription& figure, std::span<const Places> skins) {
+    for (size_t i = 0; i < skins.size(); ++i) {
+        FigurePart& part = figure.parts[i];
+        if (part.parent < 0) continue;
+        for (size_t k = 0; k < i; ++k)
+            if (figure.parts[k].parent == part.parent && !SeamBetween(skins[i], skins[k]).IsEmpty())
+                figure.welds.push_back({int(i), int(k)});
         const BoundingBox seam = SeamBetween(skins[i], skins[size_t(part.parent)]);
         if (seam.IsEmpty()) continue;
-        const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f;
-        const float radius = Length(seam.maximum - middle);
+        const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f, half = seam.maximum - middle;
+        const float radius = std::max({half.x, half.y, half.z});
         const auto within = [&](float reach) { return FigurePart::Zone{middle, {reach, reach, reach}}; };
         part.reachOnParent = {within(radius), within(2 * radius)};
-        if (part.scaleChange) continue;
+
+        // Skin of the parent lies on all sides of a part that stands across it, as the neck does on the trunk of a dog.
         const size_t axis = TwistAxis(part);
+        if (part.scaleChange || axis == TwistAxis(figure.parts[size_t(part.parent)])) continue;
         const auto [low, high] = std::minmax({part.centre[axis], middle[axis]});
         part.scaleChange = {int(axis), low, high, true};
     }
@@ -307,7 +312,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progre
         }
     }
     PlaceJoints(figure.parts, std::move(boxes));
-    KeepReachAtSeams(figure.parts, skins);
+    JoinAtSeams(figure, skins);
     StandOnFloor(figure);
     gGeometryCache.PurgeUnused();
     return 0;
@@ -372,22 +377,18 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         TakeOrderFromOwnAxes(figure.parts[i], boxes[i], places[i]);
     }
     // Rods that are only put together would be torn where their skin bends.
-    const auto meet = [&](size_t a, size_t b) { return !SeamBetween(skins[a], skins[b]).IsEmpty(); };
     for (FigurePart& part : figure.parts) part.bends = shared;
     for (size_t i = 0; i < actors.size() && !shared; ++i) {
         FigurePart& part = figure.parts[i];
         if (part.parent < 0) continue;
-        part.isRigid = !meet(i, size_t(part.parent));
+        part.isRigid = SeamBetween(skins[i], skins[size_t(part.parent)]).IsEmpty();
         if (!part.isRigid) part.bends = figure.parts[size_t(part.parent)].bends = true;
-        // Both halves of a skirt hang on the hip.
-        for (size_t k = 0; k < i; ++k)
-            if (figure.parts[k].parent == part.parent && meet(i, k)) figure.welds.push_back({int(i), int(k)});
     }
     // Where nothing bends, the user may still switch it on.
     if (std::ranges::none_of(figure.parts, &FigurePart::bends))
         for (FigurePart& part : figure.parts) part.isRigid = false;
     PlaceJoints(figure.parts, std::move(boxes), std::move(places));
-    KeepReachAtSeams(figure.parts, skins);
+    JoinAtSeams(figure, skins);
     if (const CUniverse* scene = actors[0]->scene)
         for (const class figure* person : scene->figures)
             if (TakeJointsOf(*person, reach)) break;

@@ -404,25 +404,36 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     // The boxes of thighs and feet end a little beside their joints.
     for (size_t i = 0; i < joints[0].size(); ++i) EXPECT_LT(Length(joints[0][i] - joints[1][i]), 0.07f) << i;
 
-    // The foot stands across the shin, which stays whole at the knee whatever the foot does.
-    actor *const shin = view.Part("lShin"), *const foot = view.Part("lFoot");
-    const auto skin = [&] {
-        view.scene.UpdateAndSolve();
-        std::vector<Vector3> vertices(shin->geometry->Vertices().begin(), shin->geometry->Vertices().end());
-        shin->DeformByChannels(vertices.data(), int(vertices.size()));
-        return vertices;
-    };
-    const std::vector<Vector3> before = skin();
-    for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) foot->FindChannelById(turn)->SetValue(30);
-    foot->FindChannelById(kScaleZId)->SetValue(2);
-    const std::vector<Vector3> after = skin();
-    float ankleMoves = 0, kneeMoves = 0;
-    for (size_t i = 0; i < before.size(); ++i) {
-        float& farthest = before[i].y > shin->origin.y - 0.08f ? kneeMoves : ankleMoves;
-        farthest = std::max(farthest, Length(after[i] - before[i]));
+    // Only the skin near the seam follows, whatever the part does.
+    const struct {
+        const char *part, *parent;
+        bool (*isFar)(const Vector3&);
+    } seams[] = {{"lFoot", "lShin", [](const Vector3& point) { return point.y > 0.12f; }},
+                 {"lShldr", "lCollar", [](const Vector3& point) { return point.y < 0.48f; }},
+                 {"lThigh", "hip", [](const Vector3& point) { return point.x < -0.07f; }}};
+    for (const auto& [name, parent, isFar] : seams) {
+        actor *const part = view.Part(name), *const above = view.Part(parent);
+        const auto skin = [&] {
+            view.scene.UpdateAndSolve();
+            std::vector<Vector3> vertices(above->geometry->Vertices().begin(), above->geometry->Vertices().end());
+            above->DeformByChannels(vertices.data(), int(vertices.size()));
+            return vertices;
+        };
+        const std::vector<Vector3> before = skin();
+        for (const int turn : {kRotateXId, kRotateYId, kRotateZId}) {
+            CChannel* const dial = part->FindChannelById(turn);
+            dial->SetValue(dial->GetValue() + 30);
+        }
+        if (name == std::string("lFoot")) part->FindChannelById(kScaleZId)->SetValue(2);
+        const std::vector<Vector3> after = skin();
+        float nearMoves = 0, farMoves = 0;
+        for (size_t i = 0; i < before.size(); ++i) {
+            float& farthest = isFar(above->geometry->verts[i]) ? farMoves : nearMoves;
+            farthest = std::max(farthest, Length(after[i] - before[i]));
+        }
+        EXPECT_LT(farMoves, 1e-4f) << parent;
+        EXPECT_GT(nearMoves, 1e-3f) << parent;
     }
-    EXPECT_LT(kneeMoves, 1e-4f);
-    EXPECT_GT(ankleMoves, 1e-3f);
 }
 
 }  // namespace

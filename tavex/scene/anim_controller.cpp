@@ -70,9 +70,9 @@ int CAnimController::SetFrameCount(int count, bool ask, bool) {
     }
     if (!CheckFreeMemory(100000)) return -4;
 
-    const int oldCount = frameCount;
+    const int oldCount = frameCount;  // on which the curves between the keys depend, too
+    if (count < oldCount) scene->ForEachActor([&](actor* object) { ActorDropKeysBehind(object, count - 1); });
     frameCount = count;
-    if (count < oldCount) DropKeysBehindEnd();
     if (loopEnd == oldCount - 1 || loopEnd >= count) SetLoopEnd(count - 1);
     if (loopStart >= count) SetLoopStart(0);
     if (currentFrame >= float(count)) SetCurrentFrame(0, false, false);
@@ -93,19 +93,8 @@ int CAnimController::SetFrameCount(int count, bool ask, bool) {
     return 0;
 }
 
-// What was on the way to one of them goes as far as it came until the last frame.
 void CAnimController::DropKeysBehindEnd() {
-    const int last = frameCount - 1;
-    scene->ForEachActor([&](actor* object) {
-        for (CChannel* channel : object->channels) {
-            CKeyTrack& track = *channel->track;
-            const int before = track.KeyIndexAtOrBefore(last);
-            if (before >= 0 && before + 1 < track.KeyCount() &&
-                track.ValueAt(float(last)) != track.KeyAt(before)->value)
-                track.AddKeyAtFrame(last);
-            track.DeleteKeysInRange(frameCount, INT32_MAX);
-        }
-    });
+    scene->ForEachActor([&](actor* object) { ActorDropKeysBehind(object, LastFrame()); });
 }
 
 void CAnimController::SetFramesPerSecond(int rate) {

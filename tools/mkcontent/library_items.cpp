@@ -129,7 +129,7 @@ class Library {
     void WritePose() {
         const double scale = body["scale"];
         std::string text =
-            kStart + Format("thighLength %g\n",
+            kStart + Format("thighLength %g\ncanonType 8\n",
                             Length(skeleton.Joint("lShin").centre - skeleton.Joint("lThigh").centre) * scale);
         for (const std::string& part : skeleton.PosedParts()) {
             std::string place;

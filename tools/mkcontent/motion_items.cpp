@@ -41,8 +41,8 @@ class Walker {
         }
 
         const double thigh = Length(skeleton.Joint("lShin").centre - skeleton.Joint("lThigh").centre);
-        std::string text =
-            Format("{\nversion\n\t{\n\tnumber 4\n\t}\nclearFigureKeys %d\nthighLength %g\n", kFrames, thigh * scale);
+        std::string text = Format("{\nversion\n\t{\n\tnumber 4\n\t}\nclearFigureKeys %d\nthighLength %g\ncanonType 8\n",
+                                  kFrames, thigh * scale);
         for (const std::string& part : skeleton.PosedParts()) {
             text += Format("actor %s\n\t{\n\tchannels\n\t\t{\n", part.c_str());
             for (char letter : skeleton.Joint(part).order)

@@ -179,6 +179,39 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     }
 }
 
+TEST_F(DocumentCommands, ClothesGrowWithTheirWearerAtEachFrame) {
+    document->animController->SetFrameCount(21, false, false);
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    CChannel &size = *wearer.root->FindChannelById(kScaleId), &worn = *shirt.root->FindChannelById(kScaleId);
+    worn.SetValueAtFrame(1.1f, 5);  // wider there
+    const auto expectFit = [&](const char* step) {
+        for (const auto& [frame, width] : {std::pair{0, 1.0f}, {5, 1.1f}, {10, 1.1f}, {20, 1.1f}})
+            EXPECT_NEAR(worn.ValueAtFrame(float(frame)), width * size.ValueAtFrame(float(frame)), 1e-4f)
+                << step << ", " << frame;
+    };
+    for (const int frame : {10, 20}) size.SetValueAtFrame(1, frame);
+    size.SetValueAtFrame(1.5f, 10);
+    expectFit("grown at one frame");
+    size.KeyAllWithValue(0.5f);
+    expectFit("made small");
+}
+
+TEST_F(DocumentCommands, WhoWearsTheChosenClothesDropsToTheFloor) {
+    figure& wearer = *document->currentFigure;
+    SetValue("BODY", kTranslateYId, 0.3f);
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shoes"});
+    figure& shoes = *document->currentFigure;
+    shoes.ConformTo(&wearer);
+    Do(cmdDropToFloor);
+    document->UpdateAndSolve();
+    EXPECT_EQ(document->currentFigure, &shoes);
+    EXPECT_NEAR(wearer.LowestPoint(), 0, 0.002f);
+    EXPECT_NEAR(shoes.LowestPoint(), 0, 0.01f);
+}
+
 TEST_F(DocumentCommands, ClothesKeepTheirSizeWhenTheirWearerHangsOnSomebodySmall) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
@@ -448,6 +481,12 @@ TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {
     Do(cmdUndo);
     document->UpdateAndSolve();
     EXPECT_LT(Length(jointOf("rHand") - right), 0.002f);
+
+    Part("rHand")->SetLocked(true);
+    Do(cmdRightArmToLeft);
+    document->UpdateAndSolve();
+    EXPECT_LT(Length(jointOf("rHand") - right), 0.002f);
+    EXPECT_LT(Length(jointOf("lHand") - Vector3{-right.x, right.y, right.z}), 0.002f);
 }
 
 TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {

@@ -7,7 +7,6 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
-#include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
@@ -96,16 +95,6 @@ void ApplyHeight(figure& person, int height) {
     person.ApplyCanonType(height);
 }
 
-float LowestPointWhenRestored(TUIDoc& document, figure& person) {
-    const KeptKeys keys(person);
-    const Vector3 centre = person.root ? person.root->GetOrigin() : Vector3{};
-    FigureResetOrigin(&person);
-    document.UpdateFigure(&person);
-    const float lowest = person.LowestPoint();
-    if (person.root) person.root->SetOriginPoint(centre, true);
-    return lowest;
-}
-
 // The feet stay where they are. What the figure wears grows with it.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     if (document.currentFigure->IsLocked()) return;
@@ -121,15 +110,15 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
             person.BakeChain(chain.get(), false);
             switchedOff.push_back(chain.get());
         }
-        const float floor = LowestPointWhenRestored(document, person), heads = person.canonType;
+        const float floor = FigureLowestPointAtRest(&person), heads = person.canonType;
         ApplyHeight(person, command.number);
         actor* const body = person.PartNamed("BODY");
         if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr)
             height->SetStoredValue(height->initValue +
-                                   (floor - LowestPointWhenRestored(document, person)) / SizeOfHolder(*body).y);
+                                   (floor - FigureLowestPointAtRest(&person)) / SizeOfHolder(*body).y);
         document.UpdateFigure(&person);
         // The next pose starts from where the body is: what this one needs is up to the trunk.
-        FigureRaiseTrunk(&person, FigureMissingLift(&person, heads));
+        FigureLiftLike(&person, heads);
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         FigureRaise(&person, ground - person.LowestPoint());
@@ -161,6 +150,7 @@ void DropToFloor(TUIDoc& document, const DocumentCommand&) {
             object->DropToFloor(0);
             object->KeyThroughController();
         } else {
+            const OnWearer body(document);
             document.currentFigure->DropToFloor(0);
             FigureRotationTrack(document.currentFigure);
         }

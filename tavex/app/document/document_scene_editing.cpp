@@ -319,7 +319,7 @@ void TUIDoc::OrbitCamera() {
         DoCommand(cmdRedraw);
     }
     FlushEvents(kInputEvents, 0);
-    if (const auto change = whole.WhatHasChanged()) change->Exchange();
+    whole.PutBack();
     mainCamera->UpdateTransforms();
 }
 

@@ -6,6 +6,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -70,6 +71,8 @@ class LimbsOnBody {
 
   private:
     static void Hang(actor& part, actor& parent) {
+        Unlocked values;
+        values.Add(part);
         part.ReexpressUnderParent(parent.GetWorldMatrix(), parent.GetScaleMatrix(), true);
         part.SetParent(&parent);
         part.UpdateTransforms();

@@ -38,7 +38,10 @@ bool StaysWhereItBelongs(const actor& object) {
 
 void actor::SetDisplayName(std::string_view text, bool warn) {
     displayName = text.substr(0, kLongestName);
-    if (internalName.empty()) internalName = displayName;
+    if (internalName.empty()) {
+        internalName = displayName;
+        std::ranges::replace(internalName, ':', '_');  // behind which the number of a figure would stand
+    }
     if (!scene) return;
     scene->MakeActorNameUnique(this, warn);
     scene->sceneFlags |= kNamesChanged;

@@ -28,16 +28,39 @@ camera* CameraOf(const CChannel& channel) {
     return channel.owner && channel.owner->IsKindOf(kCameraType) ? static_cast<camera*>(channel.owner) : nullptr;
 }
 
-// Clothes change their shape with who wears them, and stay as much wider as they were.
-template <typename Change>
-void ChangeWorn(const CChannel& channel, bool& isAtWork, Change change) {
-    if (isAtWork || !channel.owner || !channel.owner->conformerCount) return;
+// Clothes change their shape with who wears them, at each frame, and stay as much wider as they were.
+template <typename Follow>
+void SetWithClothes(CChannel& channel, bool& isAtWork, float value, Follow follow) {
+    const auto set = [&] { channel.CChannel::SetValue(value); };
+    const actor* const wearer = channel.owner;
+    if (isAtWork || !wearer || !wearer->conformerCount || !wearer->scene || wearer->IsLocked()) return set();
     const Restoring guard(isAtWork, true);  // a file may have them follow each other in a circle
-    for (CDependency* object : channel.owner->dependents) {
-        actor* const worn = dynamic_cast<actor*>(object);
-        if (!worn || worn->conformingTarget != channel.owner) continue;
-        if (CChannel* own = worn->FindChannelById(channel.channelId)) own->SetValue(change(own->GetValue()));
+    const Restoring raw(wearer->scene->rawValues, true);
+    if (value == channel.GetValue()) return set();
+
+    struct Change {
+        CChannel* worn;
+        int frame;
+        float value, ofWearer;
+    };
+    std::vector<Change> changes;
+    const int now = int(wearer->scene->animController->CurrentFrame());
+    for (CDependency* object : wearer->dependents) {
+        actor* const part = dynamic_cast<actor*>(object);
+        CChannel* const worn =
+            part && part->conformingTarget == wearer ? part->FindChannelById(channel.channelId) : nullptr;
+        if (!worn) continue;
+        const auto add = [&](int frame) {
+            changes.push_back({worn, frame, worn->ValueAtFrame(float(frame)), channel.ValueAtFrame(float(frame))});
+        };
+        add(now);
+        for (const KeyRecord& key : channel.track->Keys()) worn->track->AddKeyAtFrame(key.frame);
+        for (const KeyRecord& key : worn->track->Keys())
+            if (key.frame != now && !worn->track->IsStatic() && channel.track->FindKey(key.frame) < 0) add(key.frame);
     }
+    set();
+    for (const auto& [worn, frame, before, ofWearer] : changes)
+        worn->SetValueAtFrame(follow(before, ofWearer, channel.ValueAtFrame(float(frame))), frame);
 }
 
 void ScaleColumn(Matrix4& matrix, int column, float factor) {
@@ -127,10 +150,8 @@ bool CScaleChannel::Propagates() const {
 }
 
 void CScaleChannel::SetValue(float value) {
-    const float before = GetValue();
-    CChannel::SetValue(value > 0 ? value : kSmallestScale);
-    const float after = GetValue();
-    if (after != before) ChangeWorn(*this, isEvaluated, [&](float size) { return size * after / before; });
+    SetWithClothes(*this, isEvaluated, value > 0 ? value : kSmallestScale,
+                   [](float size, float before, float after) { return size * after / before; });
 }
 
 // Value operations may mirror an actor, but not the children below it.
@@ -169,10 +190,8 @@ int COffsetChannel::ReadOldValues(std::FILE* file) {
 }
 
 void CTaperChannel::SetValue(float value) {
-    const float before = GetValue();
-    CChannel::SetValue(value);
-    const float after = GetValue();
-    if (after != before) ChangeWorn(*this, isEvaluated, [&](float taper) { return taper + after - before; });
+    SetWithClothes(*this, isEvaluated, value,
+                   [](float taper, float before, float after) { return taper + after - before; });
 }
 
 void CTaperChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {

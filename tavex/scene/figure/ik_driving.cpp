@@ -226,13 +226,9 @@ void figure::MakeGoal(inkyChain* chain, actor* part) {
 void figure::ReleaseGoal(inkyChain* chain, actor* part) {
     // Where the chain held it counted nothing while that was off, and would tear it away now.
     if (!chain->IsOn() && part->parent != part->inkyParent) {
-        for (int axis = 0; axis < 3; ++axis) {
-            CChannel* const channel = part->FindChannelById(kTranslateXId + axis);
-            if (!channel) continue;
-            for (int i = 0; i < channel->track->KeyCount(); ++i) channel->track->KeyAt(i)->value = 0;
-            channel->InvalidateSpline();
-        }
-        part->Invalidate();
+        for (int axis = 0; axis < 3; ++axis)
+            if (CChannel* const channel = part->FindChannelById(kTranslateXId + axis))
+                ChannelChangeValues(channel, [](float) { return 0.0f; });
     }
     if (chain->IsOn() && HangsUnderRoot(part) && part->nonInkyParent) part->SetParent(part->nonInkyParent, true);
     part->nonInkyParent = part->inkyParent = nullptr;

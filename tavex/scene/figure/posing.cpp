@@ -74,7 +74,8 @@ void figure::ZeroRotations(bool allKeys) {
 
 void figure::DropToFloor(float height) {
     SolveChains();
-    const float lowest = LowestPoint();
+    float lowest = kNowhere;
+    for (actor* part : actors) lowest = std::min(lowest, part->WorldBounds().minimum.y);
     actor* body = PartNamed("BODY");
     if (!body || lowest == kNowhere) return;
     for (actor* child : body->children) {
@@ -86,7 +87,8 @@ void figure::DropToFloor(float height) {
 
 float figure::LowestPoint() const {
     float lowest = kNowhere;
-    for (actor* part : actors) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+    for (actor* part : actors)
+        if (part->typeCode == kBodyPartType) lowest = std::min(lowest, part->WorldBounds().minimum.y);
     return lowest;
 }
 

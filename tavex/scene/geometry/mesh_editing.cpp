@@ -92,7 +92,8 @@ void DropStrayTextureCorners(GeomMesh* mesh) {
 
 constexpr float kSharpEdge = 0.3f;  // the cosine between the directions in which its two sides look
 
-// Where the faces at each vertex look together; nowhere without any. The elements need not be valid yet.
+// Where the faces at each vertex look together; nowhere at lines and where no face has a surface. The elements need not
+// be valid yet.
 std::vector<Vector3> FacingOfVertices(const GeomMesh& mesh) {
     std::vector<Vector3> facing(size_t(mesh.numbVerts)), points;
     const std::span<const int32_t> sets(mesh.sets, size_t(mesh.numbSets));
@@ -239,8 +240,9 @@ bool GeomWeldVertices(GeomMesh* mesh) {
     size_t firstHere = 0;  // of the merged vertices at one place
     for (int32_t vertex : order) {
         if (merged.empty() || ComparePlaces(merged.back(), verts[vertex]) != 0) firstHere = merged.size();
-        const auto same = std::find_if(mergedFacing.begin() + firstHere, mergedFacing.end(),
-                                       [&](const Vector3& each) { return Dot(each, facing[vertex]) >= kSharpEdge; });
+        const auto same = std::find_if(mergedFacing.begin() + firstHere, mergedFacing.end(), [&](const Vector3& each) {
+            return each == Vector3() || facing[vertex] == Vector3() || Dot(each, facing[vertex]) >= kSharpEdge;
+        });
         newIndex[vertex] = int32_t(same - mergedFacing.begin());
         if (same != mergedFacing.end()) continue;
         merged.push_back(verts[vertex]);

@@ -165,6 +165,12 @@ TEST(MeshEditing, AClothAndItsLiningAreNotWelded) {
     EXPECT_EQ(mesh->Corners(mesh->elems[1])[1], mesh->Corners(mesh->elems[3])[2]);
 }
 
+TEST(MeshEditing, LinesThatMeetAreWelded) {
+    const GeomMeshPtr mesh = MeshFromObj("v 0 0 0\nv 1 0 0\nv 1 0 0\nv 1 1 0\nl 1 2\nl 3 4\n");
+    EXPECT_TRUE(GeomWeldVertices(mesh.get()));
+    EXPECT_EQ(mesh->numbVerts, 3);
+}
+
 TEST(MeshMeasures, NormalsBoundsAndSizes) {
     const GeomMeshPtr mesh = TwoSquares();
     Vector3 low, high, centre;

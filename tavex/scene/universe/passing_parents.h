@@ -12,7 +12,7 @@ class PassingParents {
     PassingParents() = default;
     PassingParents(const PassingParents&) = delete;
     ~PassingParents() {
-        if (const auto change = before ? before->WhatHasChanged() : nullptr) change->Exchange();
+        if (before) before->PutBack();
     }
     void Hang(actor& object, actor* parent) {
         if (!before) before.emplace(*object.scene);

@@ -268,48 +268,70 @@ void FigureCentreBody(figure* object) {
     body->SetOriginPoint(CentreOf(*object), true);
 }
 
-static void RaiseAtAllKeys(actor* part, float way) {
-    CChannel* const height = part ? part->FindChannelById(kTranslateYId) : nullptr;
-    if (!height || way == 0) return;
-    const std::vector<KeyRecord> keys(height->track->Keys().begin(), height->track->Keys().end());
-    for (const KeyRecord& key : keys) height->SetValueAtFrame(key.value + way, key.frame);
-}
-
 void FigureRaise(figure* object, float up) {
-    if (actor* const body = object->PartNamed("BODY")) RaiseAtAllKeys(body, up / SizeOfHolder(*body).y);
+    actor* const body = object->PartNamed("BODY");
+    if (body && !body->IsLocked()) ActorMoveAtAllKeys(body, {0, up / SizeOfHolder(*body).y, 0});
 }
 
-void FigureRaiseTrunk(figure* object, float up) {
-    RaiseAtAllKeys(TrunkOf(*object), up);
+float FigureLowestPointAtRest(figure* object) {
+    SceneState present(*object->scene);
+    FigureResetOrigin(object);
+    object->scene->UpdateFigure(object);
+    const float lowest = object->LowestPoint();
+    present.PutBack();
+    object->scene->UpdateFigure(object);
+    return lowest;
 }
 
-// How far the present pose lifts a figure of that height above where it stands when it is restored.
-static float LiftWithHeight(figure& person, float heads) {
+// How far the poses at these frames lift a figure of that height above where it stands when it is restored.
+static std::vector<float> LiftsWithHeight(figure& person, float heads, const std::vector<int>& frames) {
     CUniverse& scene = *person.scene;
+    CAnimController& time = *scene.animController;
+    const float frameBefore = time.CurrentFrame();
     SceneState present(scene);
     if (heads != person.canonType) {
         person.canonType = heads;
         person.ApplyCanonType(person.CanonTypeCommand());
     }
-    ActorReapplyAndRefresh(person.root);
+    const auto lowestPoints = [&](auto restore) {
+        std::vector<float> lowest;
+        for (const int frame : frames) {
+            time.SetCurrentFrame(float(frame), false, false);
+            restore();
+            scene.UpdateFigure(&person);
+            lowest.push_back(person.LowestPoint());
+        }
+        return lowest;
+    };
+    for (CChannel* channel : person.root->channels) channel->KeyAllWithValue(channel->initValue);
     FigureCentreBody(&person);
+    std::vector<float> lifts = lowestPoints([] {});
+    const std::vector<float> atRest = lowestPoints([&] { FigureResetOrigin(&person); });
+    std::ranges::transform(lifts, atRest, lifts.begin(), std::minus());
+    time.SetCurrentFrame(frameBefore, false, false);
+    present.PutBack();
     scene.UpdateFigure(&person);
-    const float posed = person.LowestPoint();
-    FigureResetOrigin(&person);
-    scene.UpdateFigure(&person);
-    const float lift = posed - person.LowestPoint();
-    if (const auto change = present.WhatHasChanged()) change->Exchange();
-    scene.UpdateFigure(&person);
-    return lift;
+    return lifts;
 }
 
-float FigureMissingLift(figure* object, float heads) {
-    const actor* const trunk = TrunkOf(*object);
-    if (heads == object->canonType || !trunk || trunk->IsLocked()) return 0;
+void FigureLiftLike(figure* object, float heads, int fromFrame, int toFrame) {
+    actor* const trunk = TrunkOf(*object);
+    CChannel* const height = trunk ? trunk->FindChannelById(kTranslateYId) : nullptr;
+    if (heads == object->canonType || !height || trunk->IsLocked()) return;
+    std::vector<int> frames;
+    if (height->track->IsStatic()) frames = {int(object->scene->animController->CurrentFrame())};
+    for (const KeyRecord& key : height->track->Keys())
+        if (!height->track->IsStatic() && key.frame >= fromFrame && key.frame <= toFrame) frames.push_back(key.frame);
+
     const Restoring quiet(gBatchUpdate, true);
-    const float missing = LiftWithHeight(*object, heads) - LiftWithHeight(*object, object->canonType);
+    const std::vector<float> wanted = LiftsWithHeight(*object, heads, frames),
+                             present = LiftsWithHeight(*object, object->canonType, frames);
     const actor& body = *object->root;
-    return missing / std::max(MatrixGetScale(AffineProduct(body.GetScaleMatrix(), body.GetWorldMatrix())).y, 1e-6f);
+    const float size = MatrixGetScale(AffineProduct(body.GetScaleMatrix(), body.GetWorldMatrix())).y;
+    for (size_t i = 0; i < frames.size(); ++i) {
+        const float missing = (wanted[i] - present[i]) / std::max(size, 1e-6f);
+        height->SetValueAtFrame(height->ValueAtFrame(float(frames[i])) + missing, frames[i]);
+    }
 }
 
 void FigureClampKeys(figure* object) {
@@ -339,28 +361,34 @@ void ActorStopPointing(actor* object) {
     object->SetPointAtTarget(nullptr);
 }
 
-static void MultiplyKeys(CChannel& channel, float factor) {
-    for (int i = 0; i < channel.track->KeyCount(); ++i) channel.track->KeyAt(i)->value *= factor;
-    channel.InvalidateSpline();
+void ChannelChangeValues(CChannel* object, const std::function<float(float)>& change) {
+    object->staticValue = change(object->staticValue);
+    for (int i = 0; i < object->track->KeyCount(); ++i) {
+        float& value = object->track->KeyAt(i)->value;
+        value = change(value);
+    }
+    object->InvalidateSpline();
+    object->owner->MarkChanged();
+    object->owner->Invalidate();
+}
+
+static void ChangeSize(CChannel& scale, float factor) {
+    ChannelChangeValues(&scale, [&](float value) { return value * factor; });
 }
 
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
     const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const scale = object->FindChannelById(kScaleXId + axis);
-        if (scale && change[axis] != 1) MultiplyKeys(*scale, change[axis]);
+        if (scale && change[axis] != 1) ChangeSize(*scale, change[axis]);
     }
-    object->Invalidate();
 }
 
 void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
     for (int axis = 0; axis < 3; ++axis) {
-        CChannel* const channel = object->FindChannelById(kTranslateXId + axis);
-        if (!channel) continue;
-        for (int i = 0; i < channel->track->KeyCount(); ++i) channel->track->KeyAt(i)->value += way[axis];
-        channel->InvalidateSpline();
+        CChannel* const channel = way[axis] == 0 ? nullptr : object->FindChannelById(kTranslateXId + axis);
+        if (channel) ChannelChangeValues(channel, [&](float value) { return value + way[axis]; });
     }
-    object->Invalidate();
 }
 
 // What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
@@ -376,8 +404,7 @@ static void ChangeSizeOfHeld(actor& part, float factor) {
         CChannel* const scale = follows || !IsPlainActor(child) ? nullptr : child->FindChannelById(kScaleId);
         if (scale) {
             scale->SetStoredValue(scale->initValue * factor);
-            MultiplyKeys(*scale, factor);
-            child->Invalidate();
+            ChangeSize(*scale, factor);
         }
         ChangeSizeOfHeld(*child, factor);
     }
@@ -467,22 +494,37 @@ void ActorKeyAtCurrentFrame(actor* object) {
     object->KeyChannelsAtCurrentFrame(false);
 }
 
-void ActorKeyRange(actor* object, int fromFrame, int toFrame) {
-    fromFrame = std::max(fromFrame, 0);
-    toFrame = std::min(toFrame, object->scene->animController->LastFrame());
-    if (toFrame < fromFrame) return;
-
-    // Rotations along the shortest way don't follow the curves, on which new keys are put.
+// Rotations along the shortest way don't follow the curves, on which new keys are put.
+static void AddKeysOnTheWay(actor* object, int fromFrame, int toFrame, auto isConcerned) {
     const bool hasRotations =
         object->HasFlag(kActorQuaternions) && object->BuildRotationCache(fromFrame, toFrame - fromFrame + 2);
     for (CChannel* channel : object->channels) {
         CKeyTrack& track = *channel->track;
+        if (!isConcerned(track)) continue;
         const bool leavesCurve = hasRotations && track.flags & kQuaternionTrack && track.KeyCount() > 1;
         track.AddKeysInRange(fromFrame, toFrame);
         for (int frame = fromFrame; leavesCurve && frame <= toFrame; ++frame)
             track.SetKey(frame, channel->frameCache[size_t(frame - channel->cacheFirstFrame)]);
     }
     object->Invalidate();
+}
+
+void ActorKeyRange(actor* object, int fromFrame, int toFrame) {
+    fromFrame = std::max(fromFrame, 0);
+    toFrame = std::min(toFrame, object->scene->animController->LastFrame());
+    if (fromFrame <= toFrame) AddKeysOnTheWay(object, fromFrame, toFrame, [](const CKeyTrack&) { return true; });
+}
+
+void ActorDropKeysBehind(actor* object, int lastFrame) {
+    const auto goesOn = [lastFrame](const CKeyTrack& track) { return track.Keys().back().frame > lastFrame; };
+    const bool turnsOn = object->channels.Find(
+        [&](const CChannel* channel) { return channel->track->flags & kQuaternionTrack && goesOn(*channel->track); });
+    AddKeysOnTheWay(object, lastFrame, lastFrame, [&](const CKeyTrack& track) {
+        if (track.flags & kQuaternionTrack) return turnsOn && track.KeyCount() > 1;
+        const int before = track.KeyIndexAtOrBefore(lastFrame);
+        return goesOn(track) && before >= 0 && track.ValueAt(float(lastFrame)) != track.KeyAt(before)->value;
+    });
+    for (CChannel* channel : object->channels) channel->track->DeleteKeysInRange(lastFrame + 1, INT32_MAX);
 }
 
 void ActorKeyFrames(const actor* object, std::set<int>& frames) {

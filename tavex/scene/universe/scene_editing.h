@@ -2,13 +2,16 @@
 // object, for use in a walk over a list: scene->figures.ForEach(FigureRotationTrack).
 #pragma once
 
+#include <climits>
 #include <cstdint>
+#include <functional>
 #include <set>
 #include <utility>
 #include <vector>
 
 #include "tavex/base/math_types.h"
 
+class CChannel;
 class actor;
 class figure;
 
@@ -16,16 +19,18 @@ void FigureRefreshFromKeys(figure* object);
 void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
 // The body turns about the abdomen. Where a frame turns it already, its centre stays: the figure would jump there.
 void FigureCentreBody(figure* object);
-void FigureRaise(figure* object, float up);       // at every frame, so that it moves as before
-void FigureRaiseTrunk(figure* object, float up);  // the same in the measure of the body, which stays
-// How much higher the trunk has to be, in that measure, for the present pose to have the figure as far above the floor
-// as it has one of that many heads. Limbs must not be held by inverse kinematics.
-float FigureMissingLift(figure* object, float heads);
+void FigureRaise(figure* object, float up);     // at every frame, so that it moves as before
+float FigureLowestPointAtRest(figure* object);  // when it is restored, which it is in passing
+// Each pose from one frame to the other comes to have the figure as far above the floor as it has one of that many
+// heads. The body stays, the trunk moves. Limbs must not be held by inverse kinematics.
+void FigureLiftLike(figure* object, float heads, int fromFrame = 0, int toFrame = INT_MAX);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);
 
 void ActorReapplyAndRefresh(actor* object);
+void ChannelChangeValues(CChannel* object, const std::function<float(float)>& change);  // of all frames, locked or not
+
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
@@ -49,6 +54,7 @@ void ActorStopPointing(actor* object);  // what is no body part goes on looking 
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);    // every frame, which changes no motion
+void ActorDropKeysBehind(actor* object, int lastFrame);           // what was on the way to them goes as far as it came
 void ActorKeyFrames(const actor* object, std::set<int>& frames);  // adds those at which it has keys
 
 // These pass over everything that is no light.

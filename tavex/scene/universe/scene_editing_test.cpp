@@ -38,20 +38,38 @@ TEST_F(EditingTest, AKeyAtEveryFrameChangesNoMotion) {
     hand->FindChannelById(kRotateZId)->SetValueAtFrame(350, 30);
     for (const bool shortestWay : {false, true}) {
         hand->SetQuaternionRotation(shortestWay);
-        const auto motion = [&] {
-            std::vector<float> angles;
-            for (int frame = 0; frame <= 30; ++frame)
+        const auto angles = [&](int first, int last) {
+            std::vector<float> found;
+            for (int frame = first; frame <= last; ++frame)
                 for (const int id : {kRotateXId, kRotateYId, kRotateZId})
-                    angles.push_back(hand->FindChannelById(id)->ValueAtFrame(float(frame)));
-            return angles;
+                    found.push_back(hand->FindChannelById(id)->ValueAtFrame(float(frame)));
+            return found;
         };
-        const std::vector<float> before = motion();
+        const std::vector<float> before = angles(0, 30), onTheWay = angles(20, 20);
         SceneState state(scene);
         ActorKeyRange(hand, 1, 40);
         EXPECT_EQ(hand->FindChannelById(kRotateYId)->track->KeyCount(), 31);
         hand->SetQuaternionRotation(shortestWay);  // nothing is kept from before
-        EXPECT_THAT(motion(), testing::Pointwise(testing::FloatNear(0.01f), before));
+        EXPECT_THAT(angles(0, 30), testing::Pointwise(testing::FloatNear(0.01f), before));
         state.WhatHasChanged()->Exchange();
+
+        SceneState longer(scene);
+        time.SetFrameCount(21, false, false);
+        EXPECT_THAT(angles(20, 20), testing::Pointwise(testing::FloatNear(0.01f), onTheWay)) << "the new end";
+        longer.WhatHasChanged()->Exchange();
+    }
+}
+
+TEST_F(EditingTest, WhatStandsStillIsMovedAndScaledLikeTheRest) {
+    for (const bool standsStill : {false, true}) {
+        actor* const hand = person.Part("lHand");
+        hand->SetStatic(standsStill);
+        const float place = Value("lHand", kTranslateYId);
+        ActorMoveAtAllKeys(hand, {0, 0.25f, 0});
+        EXPECT_EQ(Value("lHand", kTranslateYId), place + 0.25f);
+        hand->SetForGood(kScaleXId, 1);
+        ActorKeepSize(hand, {2, 1, 1});
+        EXPECT_EQ(Value("lHand", kScaleXId), 2);
     }
 }
 
@@ -149,13 +167,17 @@ TEST_F(EditingTest, AGroupBecomesAPropInTheShapeItHas) {
     hand->FindChannelById(kTargetGeomId)->SetValue(1);
 
     EXPECT_EQ(scene.SelectGroup(hand), 0);
-    actor* cuff = scene.CreatePropFromGroup("glove");
+    actor* cuff = scene.CreatePropFromGroup("glove:cuff");
     ASSERT_NE(cuff, nullptr);
     EXPECT_EQ(cuff->geometry->numbElems, 8);
-    EXPECT_EQ(cuff->displayName, "glove");
+    EXPECT_EQ(cuff->displayName, "glove:cuff");
     EXPECT_NEAR(cuff->boundsMax.z, 0.09f, 1e-4f);
     EXPECT_EQ(hand->geometry->verts[0].z, wider[0].z) << "the hand itself keeps its mesh";
     EXPECT_EQ(scene.currentActor, cuff);
+
+    scene.SelectGroup(hand);
+    actor* seam = scene.CreatePropFromGroup("glove:seam");
+    for (actor* made : {cuff, seam}) EXPECT_EQ(scene.FindActor(made->internalName), made) << "files tell them apart";
 }
 
 TEST_F(EditingTest, ADialBringsBackAMixOfMorphs) {
@@ -242,11 +264,11 @@ TEST_F(TimeLineTest, StaysInsideTheAnimation) {
     EXPECT_EQ(line.movie.outputEndFrame, 39);
     Go(35);
     const CKeyTrack& track = *person.Part("lHand")->FindChannelById(kRotateXId)->track;
-    for (const int frame : {4, 20, 35}) Key("lHand", frame);
+    for (const int frame : {4, 20}) Key("lHand", frame);
     const float onTheWay = track.ValueAt(9);
     EXPECT_EQ(line.SetFrameCount(10, false, false), 0);
     EXPECT_EQ(track.Keys().back().frame, 9) << "what lies behind the end is lost";
-    EXPECT_NEAR(track.ValueAt(9), onTheWay, 0.1f) << "but not the way until there";
+    EXPECT_FLOAT_EQ(track.ValueAt(9), onTheWay) << "but not the way until there";
     EXPECT_EQ(line.CurrentFrame(), 0);
     EXPECT_EQ(line.loopEnd, 9);
 }

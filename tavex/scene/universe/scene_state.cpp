@@ -485,3 +485,7 @@ std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
     if (isNoise) change->Exchange();  // else the scene would be saved with other last digits
     return isSame ? nullptr : std::move(change);
 }
+
+void SceneState::PutBack() {
+    if (const auto change = WhatHasChanged()) change->Exchange();
+}

@@ -27,6 +27,7 @@ class SceneState {
     explicit SceneState(CUniverse& scene);
     ~SceneState();
     std::unique_ptr<SceneChange> WhatHasChanged();  // null: nothing. To be asked once
+    void PutBack();                                 // in its place, after a change that was made in passing
 
   private:
     std::unique_ptr<SceneChange::Records> records;

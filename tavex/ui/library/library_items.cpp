@@ -429,7 +429,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             }
             MoveToJoints(*made, state, own, kept->customParts);
             materials.PutOn(*made);
-            FigureRaiseTrunk(made, FigureMissingLift(made, heads));
+            FigureLiftLike(made, heads);
             SwitchChains(*made, state);
             ownLimbs.SwitchOn();
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "classlib/files.h"
 #include "classlib/popup.h"
 #include "tavex/app/testing/open_program.h"
@@ -41,6 +43,11 @@ struct Library : OpenProgram {
         ApplyLibraryEntry(*document, {kind, library, name}, side);
     }
     figure& Person() { return *document->currentFigure; }
+    static void ForgetHeight(const std::string& path) {  // as older versions wrote poses
+        std::stringstream text;
+        text << std::ifstream(FolderOf(path)).rdbuf();
+        Write(path, std::regex_replace(text.str(), std::regex("canonType.*\n"), ""));
+    }
 };
 
 TEST(SafeFileName, StaysInItsFolder) {
@@ -279,6 +286,9 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
         document->UpdateAndSolve();
         return Person().LowestPoint();
     };
+    actor* const staff = document->AddBuiltinProp(cmdCreateBox);
+    staff->SetForGood(kScaleYId, 8);
+    document->ChangeParent(*staff, Part("lHand"), false);  // it goes through the floor when its holder lies
     Apply(LibraryKind::Pose, "Seated and Kneeling", "Lying");
     SetValue("hip", kTranslateYId, Value("hip", kTranslateYId) + 0.2f);
     ASSERT_TRUE(Person().WritePoseFile("Floating", "Everyday", {.noRange = true}));
@@ -306,6 +316,7 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
 
             const float hip = Value("hip", kTranslateYId);
             ASSERT_TRUE(SavePose(Person(), "Own", "Everyday", {}));
+            if (heads == cmdHeight5) ForgetHeight("pose/Everyday/Own.tv2");
             Do(cmdUndo);
             EXPECT_EQ(Value("hip", kTranslateYId), before) << poses[i].second;
             Apply(LibraryKind::Pose, "Everyday", "Own");
@@ -313,6 +324,30 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
         }
         Do(cmdHeight8);
     }
+}
+
+TEST_F(Library, AChildIsOnTheFloorInEachPoseOfAnAnimation) {
+    constexpr std::pair<int, const char*> kPoses[] = {{0, "Sitting"}, {10, "Kneeling"}, {20, "Lying"}};
+    document->SelectActor(Part("chest"), false);
+    document->animController->SetFrameCount(21, false, false);
+    const auto expectOnFloor = [&](const char* step) {
+        for (const auto& [frame, pose] : kPoses) {
+            document->animController->GoToFrame(frame);
+            document->UpdateAndSolve();
+            EXPECT_NEAR(Person().LowestPoint(), 0, 0.01f) << step << ", " << pose;
+        }
+        document->animController->GoToFrame(0);
+    };
+    for (const auto& [frame, pose] : kPoses) {
+        document->animController->GoToFrame(frame);
+        Apply(LibraryKind::Pose, "Seated and Kneeling", pose);
+    }
+    ASSERT_TRUE(SavePose(Person(), "Motion", "Everyday", {.allFrames = true}));
+    document->animController->GoToFrame(0);
+    Do(cmdHeight5);
+    expectOnFloor("made small");
+    Apply(LibraryKind::Pose, "Everyday", "Motion");
+    expectOnFloor("with the motion of a grown-up");
 }
 
 TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {

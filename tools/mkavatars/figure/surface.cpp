@@ -109,7 +109,7 @@ void AddLining(Surface& surface) {
 
 void PaintLining(Picture& texture) {
     constexpr int kRows = 6;
-    texture.Lay(Picture(texture.width, kRows, Texel{{0.4, 0.34, 0.32}}), 0, texture.height - kRows);
+    texture.Lay(Picture(texture.width, kRows, Texel{kWhite * 0.45}), 0, texture.height - kRows);
 }
 
 Picture Bake(const Surface& surface, const std::string& material, const std::function<Texel(const Spot&)>& paint,
