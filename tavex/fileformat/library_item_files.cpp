@@ -240,7 +240,7 @@ bool figure::WriteFigureFile(const char* name, const char* subFolder) {
     PassingParents parents;
     for (actor* part : actors) {
         actor* const own = part == root ? scene->rootActor : root;
-        if (IsHeldFromOutside(*part) && part->parent != own) parents.Hang(*part, own);
+        if (part->parent && part->parent->figure != this && part->parent != own) parents.Hang(*part, own);
     }
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
     SceneWriter out;

@@ -24,7 +24,12 @@ actor* TrunkOf(const figure& person) {
 }
 
 bool IsHeldFromOutside(const actor& part) {
-    return part.parent && part.parent->figure != part.figure;
+    if (!part.parent) return false;
+    return part.parent->figure != part.figure || (IsFigureBodyPart(&part) && part.parent->IsKindOf(kAnyProp));
+}
+
+bool RestsOnSomething(const actor& part) {
+    return part.figure && part.IsChainGoal() && part.parent != part.nonInkyParent && part.parent != part.figure->root;
 }
 
 Vector3 SizeOfHolder(const actor& part) {
