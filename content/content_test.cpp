@@ -223,6 +223,13 @@ TEST_F(Content, WhoWalksTouchesTheGroundWithBothFeet) {
     }
 }
 
+TEST_F(Content, WhoLiesRestsOnTheGroundFromHeadToHeel) {
+    Studio studio;
+    studio.Apply("pose/Seated and Kneeling/Lying.tv2");
+    for (const char* part : {"hair", "lForeArm", "hip", "lFoot"})
+        EXPECT_NEAR(studio.LowestPoint({part}), 0, 0.006f) << part;
+}
+
 Vector3 EndOf(const actor& part) {
     return MatrixTransformPoint(part.endPoint, part.displayMatrix);
 }

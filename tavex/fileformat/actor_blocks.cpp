@@ -251,6 +251,16 @@ void ReadPlacedOn(SceneReader& in, actor& object) {
     });
 }
 
+// How large the part was that wore the prop.
+void ReadFits(SceneReader& in, actor& object) {
+    constexpr float kLeast = 0.01f, kMost = 100;
+    float size = 0;
+    if (!in.ReadWithin(size, kLeast, kMost)) return;
+    in.afterwards.push_back([worn = ObjectRef<actor>(&object), size] {
+        if (worn && worn->parent && worn->parent->figure) ActorGrow(worn, SizeForWorn(*worn->parent) / size);
+    });
+}
+
 // A standard light that the file leaves out has its name until the whole file is read.
 void ReadName(SceneReader& in, actor& object) {
     const std::string name = DisplayPathFromInternal(in.ReadValueLine());
@@ -508,6 +518,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
 
     {"parent", ReadParent},
     {"smartparent", ReadSmartParent},
+    {"fits", ReadFits},
     {"placedOn", ReadPlacedOn},
     {"inkyParent", ReadReference<&actor::inkyParent>},
     {"nonInkyParent", ReadReference<&actor::nonInkyParent>},

@@ -12,6 +12,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/sphere_handles.h"
+#include "tavex/scene/universe/scene_editing.h"
 
 // ---- Hands ----
 
@@ -136,7 +137,8 @@ void actor::WriteBody(SceneWriter& out) {
         const bool findsParent = asProp && asProp->smartParent;
         reference(findsParent ? "smartparent" : "parent", parent);
         if (findsParent && parent && SceneIO(kMarkedIO))
-            out("\tplacedOn ", parent->origin, " ", Name{parent->internalName}, "\n");
+            out("\tfits ", SizeForWorn(*parent), "\n\tplacedOn ", parent->origin, " ", Name{parent->internalName},
+                "\n");
         reference("inkyParent", inkyParent);
         reference("nonInkyParent", nonInkyParent);
         reference("conformingTarget", conformingTarget);

@@ -268,7 +268,8 @@ namespace {
 bool IsInName(std::string_view text, size_t at) {
     const size_t lineStart = at == 0 ? 0 : text.find_last_of("\r\n", at - 1) + 1;
     const std::string_view before = host::Trimmed(text.substr(lineStart, at - lineStart));
-    constexpr std::string_view kNamed[] = {"name", "usemtl", "g", "actor", "prop", "material", "parent", "smartparent"};
+    constexpr std::string_view kNamed[] = {"name",     "usemtl", "g",           "actor",   "prop",
+                                           "material", "parent", "smartparent", "placedOn"};
     return std::ranges::count(kNamed, before.substr(0, before.find_first_of(" \t"))) > 0;
 }
 

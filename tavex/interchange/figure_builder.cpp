@@ -3,6 +3,9 @@
 #include <set>
 
 #include "classlib/failure.h"
+#include "platform/files.h"
+#include "platform/moved_files.h"
+#include "platform/paths.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -33,15 +36,35 @@ BoundingBox BoxOf(const GeomMesh& mesh) {
     return box;
 }
 
-// Where the points of a mesh lie.
 constexpr float kFineness = 10000;
-using Places = std::set<std::array<long, 3>>;
-Places PlacesOf(const GeomMesh& mesh) {
-    Places places;
-    for (const Vector3& point : mesh.Vertices())
-        places.insert(
-            {std::lround(point.x * kFineness), std::lround(point.y * kFineness), std::lround(point.z * kFineness)});
-    return places;
+using Place = std::array<long, 3>;
+using Places = std::set<Place>;
+
+// Where a mesh is open. One that was cut out of a larger model goes on there in its neighbour; boxes that stand on one
+// another only touch.
+Places OpeningsOf(const GeomMesh& mesh) {
+    const auto placeOf = [&](int32_t corner) {
+        const Vector3 point = mesh.verts[corner] * kFineness;
+        return Place{std::lround(point.x), std::lround(point.y), std::lround(point.z)};
+    };
+    std::set<std::vector<Place>> faces;  // a cloth and its lining are one
+    std::map<std::pair<Place, Place>, int> edges;
+    for (const GeomElement& element : mesh.Elements()) {
+        if (!element.IsFace() || element.IsHidden() || element.count < 3) continue;
+        std::vector<Place> corners;
+        for (const int32_t corner : mesh.Corners(element)) corners.push_back(placeOf(corner));
+        std::vector<Place> sorted = corners;
+        std::ranges::sort(sorted);
+        if (!faces.insert(std::move(sorted)).second) continue;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const std::pair<Place, Place> edge = std::minmax(corners[i], corners[(i + 1) % corners.size()]);
+            if (edge.first != edge.second) ++edges[edge];
+        }
+    }
+    Places openings;
+    for (const auto& [edge, count] : edges)
+        if (count == 1) openings.insert({edge.first, edge.second});
+    return openings;
 }
 
 // Around the points where the skin goes on from one mesh to the other; empty when it does not. Rods that are put
@@ -65,6 +88,13 @@ std::string InlineText(const GeomMesh& mesh) {
     SceneWriter out;
     WriteInlineGeometry(out, mesh);
     return out.Text();
+}
+
+// Who writes a hierarchy names models as the host does, and has them beside it.
+std::string FindModel(const std::string& name, const std::string& folder) {
+    const std::string path = ProgramFilePath(name.starts_with('/') ? host::WindowsPath(name) : name);
+    const std::string besideHierarchy = host::FileExists(path.c_str()) ? "" : host::FindMovedFile(path, {folder});
+    return besideHierarchy.empty() ? path : besideHierarchy;
 }
 
 size_t TwistAxis(const FigurePart& part) {
@@ -243,17 +273,25 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
     }
 }
 
-// Of the parent only the skin near the seam follows a part: the ribs stay where they are when the arm comes down, and
-// the rump when the tail does. Parts side by side stay together where they touch, as both halves of a skirt do.
-static void JoinAtSeams(FigureDescription& figure, std::span<const Places> skins) {
-    for (size_t i = 0; i < skins.size(); ++i) {
+// Only skin that goes on from part to part bends: rods that are merely put together would be torn, and an eye would
+// pull the face along. Of the parent only what is near the seam follows: the ribs stay where they are when the arm
+// comes down, and the rump when the tail does. Parts side by side stay together where they touch, as both halves of a
+// skirt do.
+static void JoinAtSeams(FigureDescription& figure, std::span<const Places> openings) {
+    for (FigurePart& part : figure.parts) part.bends = part.isCurve;
+    std::vector<size_t> joined;  // to their parents
+    for (size_t i = 0; i < openings.size(); ++i) {
         FigurePart& part = figure.parts[i];
         if (part.parent < 0) continue;
-        for (size_t k = 0; k < i; ++k)
-            if (figure.parts[k].parent == part.parent && !SeamBetween(skins[i], skins[k]).IsEmpty())
-                figure.welds.push_back({int(i), int(k)});
-        const BoundingBox seam = SeamBetween(skins[i], skins[size_t(part.parent)]);
+        FigurePart& parent = figure.parts[size_t(part.parent)];
+        const BoundingBox seam = SeamBetween(openings[i], openings[size_t(part.parent)]);
+        part.isRigid = seam.IsEmpty() && !part.isCurve;
         if (seam.IsEmpty()) continue;
+        part.bends = parent.bends = true;
+        for (const size_t other : joined)
+            if (figure.parts[other].parent == part.parent && !SeamBetween(openings[i], openings[other]).IsEmpty())
+                figure.welds.push_back({int(i), int(other)});
+        joined.push_back(i);
         const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f, half = seam.maximum - middle;
         const float radius = std::max({half.x, half.y, half.z});
         const auto within = [&](float reach) { return FigurePart::Zone{middle, {reach, reach, reach}}; };
@@ -261,10 +299,13 @@ static void JoinAtSeams(FigureDescription& figure, std::span<const Places> skins
 
         // Skin of the parent lies on all sides of a part that stands across it, as the neck does on the trunk of a dog.
         const size_t axis = TwistAxis(part);
-        if (part.scaleChange || axis == TwistAxis(figure.parts[size_t(part.parent)])) continue;
+        if (part.scaleChange || axis == TwistAxis(parent)) continue;
         const auto [low, high] = std::minmax({part.centre[axis], middle[axis]});
         part.scaleChange = {int(axis), low, high, true};
     }
+    // Where nothing bends, the user may still switch it on.
+    if (std::ranges::none_of(figure.parts, &FigurePart::bends))
+        for (FigurePart& part : figure.parts) part.isRigid = false;
 }
 
 // A figure of any size grows from the floor up, and turns on the spot.
@@ -273,46 +314,47 @@ static void StandOnFloor(FigureDescription& figure) {
     if (root != figure.parts.end()) figure.pivot = {root->joint.x, 0, root->joint.z};
 }
 
-int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const ObjProgress& progress) {
+int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder, const ObjProgress& progress) {
     figure = {};
     std::vector<std::string> partFiles;
     if (const int problem = ReadJointHierarchy(file, figure, partFiles)) return problem;
 
     int resourceFile = -1;
     if (!figure.geometryFile.empty()) {
-        const std::string path = ProgramFilePath(figure.geometryFile);
+        const std::string path = FindModel(figure.geometryFile, folder);
         resourceFile = OpenGeometryOfObj(path);
         if (resourceFile == -1) return ShowWarningText(MessageText(kGeometryNotOpened, path)), 1;
+        figure.geometryFile = PathForScenes(path);
     }
     const Restoring offset(gGeomHandlerOffset, Vector3{});  // as the new figure will read its mesh
     std::set<std::string> materials;
     std::vector<BoundingBox> boxes(figure.parts.size());
-    std::vector<Places> skins(figure.parts.size());
+    std::vector<Places> openings(figure.parts.size());
     for (size_t i = 0; i < boxes.size(); ++i) {
         FigurePart& part = figure.parts[i];
         InitBounds(&boxes[i]);
         if (part.isCurve) continue;
         if (!partFiles[i].empty()) {
             std::string problem;
-            const GeomMeshPtr mesh(ReadObjFile(ProgramFilePath(partFiles[i]).c_str(), progress, &problem));
+            const GeomMeshPtr mesh(ReadObjFile(FindModel(partFiles[i], folder).c_str(), progress, &problem));
             if (!mesh) ShowWarningText(MessageText(kPartFileMissing, partFiles[i]) + "\n" + problem);
             if (!mesh) continue;
             if (!problem.empty()) ShowWarningText(problem);
             boxes[i] = BoxOf(*mesh);
-            skins[i] = PlacesOf(*mesh);
+            openings[i] = OpeningsOf(*mesh);
             AddPlainMaterials(*mesh, materials, figure.materials);
             part.customGeometry = InlineText(*mesh);
         } else if (const GeomMesh* mesh =
                        gGeometryCache.Find(part.name, kFigureGeometryId, resourceFile, resourceFile != -1, false)) {
             boxes[i] = BoxOf(*mesh);
-            skins[i] = PlacesOf(*mesh);
+            openings[i] = OpeningsOf(*mesh);
             AddPlainMaterials(*mesh, materials, figure.materials);
         } else {
             ShowWarningText(MessageText(kGroupMissing, part.name));
         }
     }
     PlaceJoints(figure.parts, std::move(boxes));
-    JoinAtSeams(figure, skins);
+    JoinAtSeams(figure, openings);
     StandOnFloor(figure);
     gGeometryCache.PurgeUnused();
     return 0;
@@ -355,7 +397,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
 
     std::vector<BoundingBox> boxes(actors.size());
     std::vector<Matrix4> places(actors.size());
-    std::vector<Places> skins(actors.size());
+    std::vector<Places> openings(actors.size());
     std::vector<float> reach(actors.size());
     for (size_t i = 0; i < actors.size(); ++i) {
         InitBounds(&boxes[i]);
@@ -363,7 +405,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         const GeomMesh* mesh = shared ? group.get() : actors[i]->geometry;
         if (!mesh) continue;
         boxes[i] = BoxOf(*mesh);
-        skins[i] = PlacesOf(*mesh);
+        openings[i] = OpeningsOf(*mesh);
         reach[i] = Length(boxes[i].maximum - boxes[i].minimum) / 2;
         if (shared) continue;
         figure.parts[i].customGeometry = InlineText(*mesh);
@@ -376,19 +418,8 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         places[i] = actors[i]->displayMatrix;
         TakeOrderFromOwnAxes(figure.parts[i], boxes[i], places[i]);
     }
-    // Rods that are only put together would be torn where their skin bends.
-    for (FigurePart& part : figure.parts) part.bends = shared;
-    for (size_t i = 0; i < actors.size() && !shared; ++i) {
-        FigurePart& part = figure.parts[i];
-        if (part.parent < 0) continue;
-        part.isRigid = SeamBetween(skins[i], skins[size_t(part.parent)]).IsEmpty();
-        if (!part.isRigid) part.bends = figure.parts[size_t(part.parent)].bends = true;
-    }
-    // Where nothing bends, the user may still switch it on.
-    if (std::ranges::none_of(figure.parts, &FigurePart::bends))
-        for (FigurePart& part : figure.parts) part.isRigid = false;
     PlaceJoints(figure.parts, std::move(boxes), std::move(places));
-    JoinAtSeams(figure, skins);
+    JoinAtSeams(figure, openings);
     if (const CUniverse* scene = actors[0]->scene)
         for (const class figure* person : scene->figures)
             if (TakeJointsOf(*person, reach)) break;

@@ -15,8 +15,9 @@ class actor;
 
 class CFigureBuilder {
   public:
-    // 0, 1 without the figure's geometry, which the user has been told, or a problem of ReadJointHierarchy.
-    int ReadHierarchyFile(std::FILE* file, const ObjProgress& progress = {});
+    // Models that are not where it says may lie in the folder. 0, 1 without the figure's geometry, which the user has
+    // been told, or a problem of ReadJointHierarchy.
+    int ReadHierarchyFile(std::FILE* file, const std::string& folder, const ObjProgress& progress = {});
     // The objects become parts in the shape and place that they have now. 0, -1 without any, -3, after a message,
     // when more than one hangs on none of the others.
     int BuildFromActors(std::span<actor* const> actors);

@@ -157,6 +157,27 @@ TEST(FigureBuilder, TheHalvesOfASkirtStayTogether) {
               1);
 }
 
+// They share four corners, but each has a face there.
+TEST(FigureBuilder, BoxesThatStandOnOneAnotherStayStiff) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    for (const char* name : {"lower", "upper"}) {
+        props.push_back(test.NewActor(name, props.empty() ? test.root : props[0], kPropType));
+        props.back()->CreateTransformChannels();
+        std::string problem;
+        GeomMesh* const box = ReadObjText(
+            "v 0 0 0\nv 1 0 0\nv 1 0 1\nv 0 0 1\nv 0 1 0\nv 1 1 0\nv 1 1 1\nv 0 1 1\n"
+            "f 1 2 3 4\nf 8 7 6 5\nf 1 5 6 2\nf 2 6 7 3\nf 3 7 8 4\nf 4 8 5 1\n",
+            1, &problem);
+        for (Vector3& point : box->Vertices()) point.y += float(props.size());
+        props.back()->SetGeometry(box);
+    }
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    EXPECT_FALSE(made.scene.currentFigure->PartNamed("upper")->HasFlag(kActorBend));
+}
+
 TEST(FigureBuilder, AHeadEndsAboveItsEyes) {
     std::vector<FigurePart> parts(4);
     for (FigurePart& part : parts) part.order = {'y', 'z', 'x'};
@@ -259,6 +280,18 @@ TEST(FigureBuilder, TheArmOfALampFollowsADragDown) {
 }
 
 class StandardFigure : public ProgramTest {};
+
+TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("rod.obj");
+    ReplaceTextFile(path, "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\ng rod\nf 1 2 3 4\n");
+    for (const std::string& name : {std::string("rod.obj"), host::HostPath(path)}) {
+        CFigureBuilder builder;
+        const std::string text = "objFile " + name + "\n1 rod yxz\n";
+        EXPECT_EQ(builder.ReadHierarchyFile(TextFile(text), folder.Windows() + "\\"), 0) << name;
+        EXPECT_NE(FigureOf(builder).find("figureResFile " + path), std::string::npos) << name;
+    }
+}
 
 // Made of props around a person, which still have the names of the parts.
 TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
@@ -370,7 +403,7 @@ TEST_F(StandardFigure, IsMadeAgainOfItsHierarchy) {
     hierarchy += "ikChain leftLeg lThigh lShin lFoot\n";
 
     CFigureBuilder builder;
-    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy)), 0);
+    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy), ""), 0);
     const std::string made = FigureOf(builder);
 
     TestPicture sheet(kSize * 4, kSize * 2);

@@ -166,6 +166,11 @@ TEST_F(DocumentCommands, ACameraThatCarriesTheFigureKeepsItsView) {
     EXPECT_FALSE(eye.target) << "it would run after the part that it carries";
 }
 
+void ExpectFits(const figure& worn, const figure& wearer, const std::string& when) {
+    const Matrix4 &cloth = worn.PartNamed("chest")->displayMatrix, &body = wearer.PartNamed("chest")->displayMatrix;
+    for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(cloth[k], body[k], 0.003f) << when << ", " << k;
+}
+
 TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
@@ -174,8 +179,7 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     document->SetCurrentFigure(&wearer);
     for (const int32_t height : {1152, 1149, int32_t(cmdUndo), int32_t(cmdLockFigure), 1149}) {
         Do(height);
-        const Matrix4 &worn = shirt.PartNamed("chest")->displayMatrix, &body = wearer.PartNamed("chest")->displayMatrix;
-        for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(worn[k], body[k], 0.003f) << height << ", " << k;
+        ExpectFits(shirt, wearer, std::to_string(height));
     }
 }
 
@@ -197,6 +201,9 @@ TEST_F(DocumentCommands, ClothesGrowWithTheirWearerAtEachFrame) {
     expectFit("grown at one frame");
     size.KeyAllWithValue(0.5f);
     expectFit("made small");
+    wearer.root->SetStatic(true);
+    size.SetValueAtFrame(2, 10);
+    expectFit("not animated");
 }
 
 TEST_F(DocumentCommands, WhoWearsTheChosenClothesDropsToTheFloor) {
@@ -212,16 +219,39 @@ TEST_F(DocumentCommands, WhoWearsTheChosenClothesDropsToTheFloor) {
     EXPECT_NEAR(shoes.LowestPoint(), 0, 0.01f);
 }
 
-TEST_F(DocumentCommands, ClothesKeepTheirSizeWhenTheirWearerHangsOnSomebodySmall) {
+TEST_F(DocumentCommands, ClothesFitTheirWearerOnWhateverSheHangs) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    actor& carrier = *document->currentFigure->root;
     Do(cmdHeight4);
     document->ChangeParent(*wearer.root, document->currentFigure->PartNamed("hip"), false);
     EXPECT_GT(wearer.root->FindChannelById(kScaleXId)->GetValue(), 1.5f);
-    EXPECT_NEAR(shirt.root->FindChannelById(kScaleXId)->GetValue(), 1, 1e-3f);
+    ExpectFits(shirt, wearer, "on somebody small");
+    carrier.FindChannelById(kScaleId)->SetValue(1.3f);
+    document->UpdateAndSolve();
+    ExpectFits(shirt, wearer, "who grows");
+    document->ChangeParent(*wearer.root, nullptr, false);
+    EXPECT_EQ(shirt.root->parent, document->rootActor);
+    ExpectFits(shirt, wearer, "on the floor");
+
+    shirt.ConformTo(nullptr);
+    document->ChangeParent(*wearer.root, &carrier, false);
+    shirt.ConformTo(&wearer);
+    document->UpdateAndSolve();
+    ExpectFits(shirt, wearer, "put on while she hangs on somebody small");
+
+    shirt.ConformTo(nullptr);
+    actor& box = *document->AddBuiltinProp(cmdCreateBox);
+    for (actor* body : {wearer.root.Get(), shirt.root.Get()}) document->ChangeParent(*body, nullptr, false);
+    document->ChangeParent(*wearer.root, &box, false);
+    box.FindChannelById(kScaleId)->SetValue(0.5f);
+    document->UpdateAndSolve();
+    shirt.ConformTo(&wearer);
+    document->UpdateAndSolve();
+    ExpectFits(shirt, wearer, "put on where she has shrunk");
 }
 
 TEST_F(DocumentCommands, FiguresTellTheDocumentThatTheyHaveChanged) {
@@ -487,6 +517,32 @@ TEST_F(DocumentCommands, AHandThatHangsOnSomethingChangesSidesLikeTheOther) {
     document->UpdateAndSolve();
     EXPECT_LT(Length(jointOf("rHand") - right), 0.002f);
     EXPECT_LT(Length(jointOf("lHand") - Vector3{-right.x, right.y, right.z}), 0.002f);
+}
+
+TEST_F(DocumentCommands, AHandOnTheKneeChangesSidesWithTheLegs) {
+    figure& person = *document->currentFigure;
+    EXPECT_TRUE(person.ReadPoseFile("Sitting", "Seated and Kneeling", {.bakeIK = true}));
+    for (size_t i = 0; i < person.chains.size(); ++i)
+        if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    SetValue("lFoot", kTranslateYId, Value("lFoot", kTranslateYId) + 0.1f);
+    SetValue("lHand", kTranslateYId, Value("lHand", kTranslateYId) + 0.05f);
+    document->UpdateAndSolve();
+    document->ChangeParent(*Part("lHand"), Part("lThigh"), false);
+    const auto joints = [&] {
+        document->UpdateAndSolve();
+        std::vector<Vector3> places;
+        for (const char* part : {"lHand", "lShin", "rHand", "rShin"})
+            places.push_back(MatrixTransformPoint(Part(part)->origin, Part(part)->displayMatrix));
+        return places;
+    };
+    const std::vector<Vector3> before = joints();
+    Do(cmdSwapSides);
+    const std::vector<Vector3> after = joints();
+    for (size_t i = 0; i < 4; ++i) {
+        const Vector3& other = before[(i + 2) % 4];
+        EXPECT_LT(Length(after[i] - Vector3{-other.x, other.y, other.z}), 0.003f) << i;
+    }
+    EXPECT_EQ(Part("lHand")->parent, Part("lThigh"));
 }
 
 TEST_F(DocumentCommands, PosesComeFromTheLibraryByTheirNames) {

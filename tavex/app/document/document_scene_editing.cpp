@@ -217,6 +217,7 @@ void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
         child.IsKindOf(kAnyProp) && parent->IsKindOf(kBodyPartType) && child.FindChannelOfKind(kAnyZoneChannel);
     bends || losesJoints ? ForgetUndo() : BeginUndoStep();
     child.SetParent(parent, true, bends && parent != rootActor, true, AskUniqueActorName);
+    if (child.figure && child.figure->root == &child) FigureTakeClothesAlong(child.figure);
     RebuildActorMenu();
     GoToFigureOfActor();
     FinishChange(*this);
@@ -360,7 +361,7 @@ bool TUIDoc::LoadQuickSlot(int slot) {
     BeginUndoStep();
     const OnWearer body(*this);
     if (!CUniverse::LoadQuickSlot(slot, KindOfSlot())) return false;
-    if (KindOfSlot() == QuickSlot::Cameras) FollowCurrentFigure(), UpdateWindowTitle();
+    if (KindOfSlot() == QuickSlot::Cameras) ShowCamera(currentCamera);
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
     return true;

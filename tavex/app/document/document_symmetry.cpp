@@ -53,19 +53,20 @@ bool HasBothSides(const CUniverse& scene, const std::string& part) {
     return posed && posed->PartNamed("l" + part) && posed->PartNamed("r" + part);
 }
 
-// The end of a limb may hang on something outside the figure, as a hand does on another's shoulder. While sides change
+// The end of a limb may hang on something else, as a hand does on a knee or on another's shoulder. While sides change
 // it hangs on the body, as that of the other side does.
 class LimbsOnBody {
   public:
     explicit LimbsOnBody(figure* posed) {
         if (!posed || !posed->root) return;
         for (actor* part : posed->actors) {
-            if (!part->IsChainGoal() || !IsHeldFromOutside(*part)) continue;
+            if (!part->IsChainGoal() || part->parent == posed->root || part->parent == part->nonInkyParent) continue;
             held.emplace_back(part, part->parent);
             Hang(*part, *posed->root);
         }
     }
     ~LimbsOnBody() {
+        if (!held.empty()) held[0].first->scene->UpdateAndSolve();  // the knee has moved, too
         for (const auto& [part, holder] : held) Hang(*part, *holder);
     }
 
@@ -89,6 +90,12 @@ void CopySide(CUniverse& scene, std::span<const char* const> parts, const char* 
         if (joints) scene.MirrorJointSetup(from + part, to + part);
     }
     UpdateBody(scene);
+}
+
+void CopyWholeSide(CUniverse& scene, const char* from, const char* to, bool joints) {
+    const LimbsOnBody home(scene.currentFigure);
+    CopySide(scene, kArmParts, from, to, joints);
+    CopySide(scene, kLegParts, from, to, joints);
 }
 
 // Claws and the fingers of animals change sides in size only.
@@ -155,15 +162,13 @@ bool TUIDoc::MirrorLeftLegToRight(bool mirrorJoints) {
 
 bool TUIDoc::MirrorLeftToRight(bool mirrorJoints) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    CopySide(*this, kArmParts, "l", "r", mirrorJoints);
-    CopySide(*this, kLegParts, "l", "r", mirrorJoints);
+    CopyWholeSide(*this, "l", "r", mirrorJoints);
     return true;
 }
 
 bool TUIDoc::MirrorRightToLeft(bool mirrorJoints) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    CopySide(*this, kArmParts, "r", "l", mirrorJoints);
-    CopySide(*this, kLegParts, "r", "l", mirrorJoints);
+    CopyWholeSide(*this, "r", "l", mirrorJoints);
     return true;
 }
 
@@ -181,6 +186,7 @@ bool TUIDoc::SwapLegs() {
 
 bool TUIDoc::SwapSides() {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
+    const LimbsOnBody home(currentFigure);
     ExchangeSides(*this, kArmParts);
     ExchangeSides(*this, kLegParts);
     for (const char* part : {"hip", "abdomen", "chest", "neck", "head"})

@@ -21,6 +21,20 @@ struct DocumentPicking : OpenProgram {
     Point MiddleOf(std::string_view part) const {
         return {int16_t(Part(part)->screenCentre.y), int16_t(Part(part)->screenCentre.x)};
     }
+    Point ShadowOf(std::string_view name) const {
+        const actor* part = Part(name);
+        Vector3 below = MatrixTransformPoint(part->geometryCentre, part->displayMatrix);
+        below.y = 0;
+        const Vector3 pixel = MatrixTransformPoint(below, gViewMatrix);
+        return {int16_t(pixel.y), int16_t(pixel.x)};
+    }
+    // Makes a group of the part's first polygon, to pick others into it.
+    void StartGroupOf(actor* part) {
+        GeomAddElementToGroup(part->geometry, "mine", 0);
+        document->SelectActor(part, false);
+        strcpy(document->group.name, "mine");
+        document->BeginGroupPick();
+    }
     std::string PickedAt(Point point) {
         actor* found = nullptr;
         return document->PickActor(point, &found, false) ? std::string(found->displayName) : "nothing";
@@ -41,13 +55,9 @@ TEST_F(DocumentPicking, FindsWhatIsSeenUnderThePointer) {
     EXPECT_EQ(PickedAt({int16_t(document->mainView->Height() - 10), 40}), "Ground");
 
     // A shadow is part of the floor.
-    const actor* arm = Part("lForeArm");
-    Vector3 below = MatrixTransformPoint(arm->geometryCentre, arm->displayMatrix);
-    below.y = 0;
-    const Vector3 pixel = MatrixTransformPoint(below, gViewMatrix);
-    EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "Ground");
+    EXPECT_EQ(PickedAt(ShadowOf("lForeArm")), "Ground");
     Do(cmdGroundDisplay);
-    EXPECT_EQ(PickedAt({int16_t(pixel.y), int16_t(pixel.x)}), "nothing") << "while it is hidden";
+    EXPECT_EQ(PickedAt(ShadowOf("lForeArm")), "nothing") << "while it is hidden";
     Do(cmdGroundDisplay);
     Do(cmdFaceCamera);
     EXPECT_EQ(PickedAt({100, 40}), "nothing") << "beside the head no floor is seen";
@@ -69,10 +79,7 @@ TEST_F(DocumentPicking, HairTakesTheHeadAlong) {
 
 TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     actor* chest = Part("chest");
-    GeomAddElementToGroup(chest->geometry, "mine", 0);
-    document->SelectActor(chest, false);
-    strcpy(document->group.name, "mine");
-    document->BeginGroupPick();
+    StartGroupOf(chest);
     ASSERT_EQ(document->group.owner, chest);
     const auto count = [&] {
         int members = 0;
@@ -106,6 +113,12 @@ TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     EXPECT_EQ(chest->geometrySourceKind, kGeomCustom) << "its texture coordinates are those of the view now";
     document->EndGroupPick(false);
     EXPECT_FALSE(document->group.picked);
+}
+
+TEST_F(DocumentPicking, TakesNoPolygonByItsShadow) {
+    StartGroupOf(Part("lForeArm"));
+    EXPECT_TRUE(document->GroupPickRect({}, ShadowOf("lForeArm")));
+    EXPECT_TRUE(gCurrentActor->HasBaseName("GROUND"));
 }
 
 // The picture follows the colour dialog; Escape gives the old colour back.

@@ -140,6 +140,7 @@ void actor::KeepWorldUnder(actor* newParent) {
     auto* const view = dynamic_cast<camera*>(this);
     const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);
     const Vector3 axesBefore = orientation;
+    const bool isResized = newParent != parent;  // and not only turned, as when it stops pointing at something
     std::optional<Vector3> axes;
     const auto turnAxes = [&](const Vector3& angles) {
         if (angles != orientation) SetOrientation(angles.x, angles.y, angles.z, true);
@@ -150,10 +151,10 @@ void actor::KeepWorldUnder(actor* newParent) {
             if (!axes) axes = OrientationUnder(newParent ? newParent->worldMatrix : identity, *this);
             turnAxes(*axes);
             return ReexpressUnderParent(newParent ? newParent->worldMatrix : identity,
-                                        newParent ? newParent->scaleMatrix : identity, true);
+                                        newParent ? newParent->scaleMatrix : identity, isResized);
         }
         const Restoring target(view->target, followed);
-        ReexpressUnderParent(newParent && !followed ? newParent->worldMatrix : identity, identity, true);
+        ReexpressUnderParent(newParent && !followed ? newParent->worldMatrix : identity, identity, isResized);
     };
     CAnimController* controller = gCurrentAnimController;
     if (!controller) return reexpress();

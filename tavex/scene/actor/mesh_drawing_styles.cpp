@@ -215,10 +215,11 @@ class MeshPainter {
 
     // ---- The shadow on the ground: the mesh once more, squashed flat ----
 
-    // From below it would hide whoever casts it.
+    // From below it would hide whoever casts it. A group takes no polygon by its shadow.
     bool CastsShadowOnGround() const {
-        return focal != 0 && gGroundShadows && eye.EyePoint().y > 0 && object.HasFlag(kActorCastsShadow) && !isMarker &&
-               !object.IsKindOf(kAnyCurveProp) && !object.IsKindOf(kLightType) && !object.HasBaseName("GROUND");
+        return pass != kGroupPickPass && focal != 0 && gGroundShadows && eye.EyePoint().y > 0 &&
+               object.HasFlag(kActorCastsShadow) && !isMarker && !object.IsKindOf(kAnyCurveProp) &&
+               !object.IsKindOf(kLightType) && !object.HasBaseName("GROUND");
     }
 
     void CastShadow() {
@@ -255,7 +256,7 @@ class MeshPainter {
         for (int i = 0; i < mesh.numbElems; ++i) {
             const GeomElement& element = mesh.elems[i];
             if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
-            context.SetLineParams(pass == kActorPickPass ? kGroundShadowHit : i, reinterpret_cast<intptr_t>(&object));
+            context.SetLineParams(kGroundShadowHit, reinterpret_cast<intptr_t>(&object));
             drawer.DrawTriangleFan(mesh.Corners(element).data(), element.count, &shadow);
         }
     }

@@ -34,9 +34,12 @@ void SetWithClothes(CChannel& channel, bool& isAtWork, float value, Follow follo
     const auto set = [&] { channel.CChannel::SetValue(value); };
     const actor* const wearer = channel.owner;
     if (isAtWork || !wearer || !wearer->conformerCount || !wearer->scene || wearer->IsLocked()) return set();
-    const Restoring guard(isAtWork, true);  // a file may have them follow each other in a circle
-    const Restoring raw(wearer->scene->rawValues, true);
-    if (value == channel.GetValue()) return set();
+    const auto valueAt = [&](CChannel& of, int frame) {
+        const Restoring raw(wearer->scene->rawValues, true);
+        return of.ValueAtFrame(float(frame));
+    };
+    const int now = int(wearer->scene->animController->CurrentFrame());
+    if (value == valueAt(channel, now)) return set();
 
     struct Change {
         CChannel* worn;
@@ -44,23 +47,25 @@ void SetWithClothes(CChannel& channel, bool& isAtWork, float value, Follow follo
         float value, ofWearer;
     };
     std::vector<Change> changes;
-    const int now = int(wearer->scene->animController->CurrentFrame());
     for (CDependency* object : wearer->dependents) {
         actor* const part = dynamic_cast<actor*>(object);
         CChannel* const worn =
             part && part->conformingTarget == wearer ? part->FindChannelById(channel.channelId) : nullptr;
         if (!worn) continue;
         const auto add = [&](int frame) {
-            changes.push_back({worn, frame, worn->ValueAtFrame(float(frame)), channel.ValueAtFrame(float(frame))});
+            changes.push_back({worn, frame, valueAt(*worn, frame), valueAt(channel, frame)});
         };
         add(now);
-        for (const KeyRecord& key : channel.track->Keys()) worn->track->AddKeyAtFrame(key.frame);
+        if (worn->track->IsStatic()) continue;
+        const CKeyTrack& leading = *channel.track;
+        for (const KeyRecord& key : leading.Keys()) worn->track->AddKeyAtFrame(key.frame);
         for (const KeyRecord& key : worn->track->Keys())
-            if (key.frame != now && !worn->track->IsStatic() && channel.track->FindKey(key.frame) < 0) add(key.frame);
+            if (key.frame != now && (leading.IsStatic() || leading.FindKey(key.frame) < 0)) add(key.frame);
     }
     set();
+    const Restoring guard(isAtWork, true);  // a file may have them follow each other in a circle
     for (const auto& [worn, frame, before, ofWearer] : changes)
-        worn->SetValueAtFrame(follow(before, ofWearer, channel.ValueAtFrame(float(frame))), frame);
+        worn->SetValueAtFrame(follow(before, ofWearer, valueAt(channel, frame)), frame);
 }
 
 void ScaleColumn(Matrix4& matrix, int column, float factor) {

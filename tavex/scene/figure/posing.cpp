@@ -6,6 +6,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -62,6 +63,7 @@ void figure::ConformTo(figure* target) {
     if (!scene) return;
     const int place = scene->figures.IndexOf(target);
     if (scene->figures.IndexOf(this) < place) scene->figures.MoveTo(this, place);
+    FigureTakeClothesAlong(WearerOf(target));
 }
 
 void figure::ResetRotationsToInitial(actor* part, bool allKeys) {

@@ -199,6 +199,7 @@ void figure::ApplyCanonType(int command) {
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
     const HandsOfOthers hands(*this);
+    const WornProps worn(*this);
 
     for (const auto& [name, row] : kParts) {
         actor* part = PartNamed(name);
@@ -222,6 +223,7 @@ void figure::ApplyCanonType(int command) {
             if (actor* part = PartNamed(name)) TakeSizeOfBody(*part);
         hands.KeepSizeOn(*this);
     }
+    worn.Fit();
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();
     BuildCanonBox();

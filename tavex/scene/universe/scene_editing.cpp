@@ -7,6 +7,7 @@
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -283,6 +284,11 @@ float FigureLowestPointAtRest(figure* object) {
     return lowest;
 }
 
+// Against its mesh, with all that carries it.
+static float SizeInWorld(const actor& object) {
+    return MatrixGetScale(AffineProduct(object.GetScaleMatrix(), object.GetWorldMatrix())).y;
+}
+
 // How far the poses at these frames lift a figure of that height above where it stands when it is restored.
 static std::vector<float> LiftsWithHeight(figure& person, float heads, const std::vector<int>& frames) {
     CUniverse& scene = *person.scene;
@@ -326,11 +332,26 @@ void FigureLiftLike(figure* object, float heads, int fromFrame, int toFrame) {
     const Restoring quiet(gBatchUpdate, true);
     const std::vector<float> wanted = LiftsWithHeight(*object, heads, frames),
                              present = LiftsWithHeight(*object, object->canonType, frames);
-    const actor& body = *object->root;
-    const float size = MatrixGetScale(AffineProduct(body.GetScaleMatrix(), body.GetWorldMatrix())).y;
+    const float size = SizeInWorld(*object->root);
     for (size_t i = 0; i < frames.size(); ++i) {
         const float missing = (wanted[i] - present[i]) / std::max(size, 1e-6f);
         height->SetValueAtFrame(height->ValueAtFrame(float(frames[i])) + missing, frames[i]);
+    }
+}
+
+void FigureTakeClothesAlong(figure* wearer) {
+    if (!wearer->scene || !wearer->root || !wearer->root->parent) return;
+    actor& holder = *wearer->root->parent;
+    const float size = SizeInWorld(*wearer->root);
+    for (figure* worn : PointerListOf<figure>(wearer->scene->figures)) {
+        actor* const body = worn->root;
+        if (!body || body->parent == &holder || worn == wearer || WearerOf(worn) != wearer) continue;
+        if (Carries(*wearer->root, body)) continue;
+        // It was given the size of the wearer or the wearer's dials.
+        const float own = SizeInWorld(*body), before = body->parent ? SizeInWorld(*body->parent) : 1;
+        const float there = own * SizeInWorld(holder) / std::max(before, 1e-6f);
+        const bool fitsAsItIs = std::abs(own - size) <= std::abs(there - size);
+        body->SetParent(&holder, fitsAsItIs, false, true);
     }
 }
 
@@ -391,6 +412,13 @@ void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
     }
 }
 
+void ActorGrow(actor* object, float factor) {
+    CChannel* const scale = factor == 1 ? nullptr : object->FindChannelById(kScaleId);
+    if (!scale) return;
+    scale->SetStoredValue(scale->initValue * factor);
+    ChangeSize(*scale, factor);
+}
+
 // What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
 // on a head, follow these by themselves. Limbs that don't are as small or large as the holder, with all that hangs on
 // them.
@@ -401,11 +429,7 @@ static void ChangeSizeOfHeld(actor& part, float factor) {
         const CChannel* const width = child->FindChannelById(kScaleXId);
         const bool follows = width && !width->valueOps.empty();
         if (!follows && IsFigureBodyPart(child) && !IsHeldFromOutside(*child)) continue;
-        CChannel* const scale = follows || !IsPlainActor(child) ? nullptr : child->FindChannelById(kScaleId);
-        if (scale) {
-            scale->SetStoredValue(scale->initValue * factor);
-            ChangeSize(*scale, factor);
-        }
+        if (!follows && IsPlainActor(child)) ActorGrow(child, factor);
         ChangeSizeOfHeld(*child, factor);
     }
 }
@@ -441,6 +465,27 @@ HandsOfOthers::HandsOfOthers(const figure& holder) {
 void HandsOfOthers::KeepSizeOn(const figure& holder) const {
     for (const auto& [hand, size] : sizesOfHolder)
         if (hand->parent && hand->parent->figure == &holder) ActorKeepSize(hand, size);
+}
+
+float SizeForWorn(actor& part) {
+    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
+    if (!own || own->Propagates() || part.HasBaseName("lHand") || part.HasBaseName("rHand")) return 1;
+    float volume = 1;
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId, kScaleId, kScaleId})
+        if (CChannel* const scale = part.FindChannelById(id)) volume *= scale->GetValue();
+    return std::cbrt(volume);
+}
+
+WornProps::WornProps(const figure& wearer) {
+    for (actor* object : wearer.actors) {
+        const bool isWorn = object->typeCode == kPropType && object->parent && IsFigureBodyPart(object->parent);
+        const CChannel* const width = isWorn ? object->FindChannelById(kScaleXId) : nullptr;
+        if (width && width->valueOps.empty()) sizesOfPart.emplace_back(object, SizeForWorn(*object->parent));
+    }
+}
+
+void WornProps::Fit() const {
+    for (const auto& [object, size] : sizesOfPart) ActorGrow(object, SizeForWorn(*object->parent) / size);
 }
 
 // Only the legs of the usual build end where feet have been modelled. Those of others end so far away from there, in

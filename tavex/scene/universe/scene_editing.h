@@ -24,13 +24,15 @@ float FigureLowestPointAtRest(figure* object);  // when it is restored, which it
 // Each pose from one frame to the other comes to have the figure as far above the floor as it has one of that many
 // heads. The body stays, the trunk moves. Limbs must not be held by inverse kinematics.
 void FigureLiftLike(figure* object, float heads, int fromFrame = 0, int toFrame = INT_MAX);
+// Clothes hang where their wearer does: what changes its size changes theirs.
+void FigureTakeClothesAlong(figure* wearer);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);
 
-void ActorReapplyAndRefresh(actor* object);
 void ChannelChangeValues(CChannel* object, const std::function<float(float)>& change);  // of all frames, locked or not
 
+void ActorReapplyAndRefresh(actor* object);
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
@@ -47,6 +49,21 @@ class HandsOfOthers {
 
   private:
     std::vector<std::pair<actor*, Vector3>> sizesOfHolder;
+};
+
+// By how much a part's own dials enlarge it. Hats and other props that are worn fit it only when they are larger by as
+// much. What a hand holds has its own size, and the answer is 1.
+float SizeForWorn(actor& part);
+void ActorGrow(actor* object, float factor);  // for good
+
+// The props that a figure wears. They fit when its proportions have changed.
+class WornProps {
+  public:
+    explicit WornProps(const figure& wearer);
+    void Fit() const;
+
+  private:
+    std::vector<std::pair<actor*, float>> sizesOfPart;
 };
 
 void ActorKeepAim(actor* object);       // its own dials take the direction in which it points

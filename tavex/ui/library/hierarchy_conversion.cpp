@@ -86,7 +86,7 @@ bool CHierarchyBuilder::ConvertHierarchyFile() {
     CTavexStatusBar status;
     status.SetText(" Hierarchy Conversion  ");
     const auto progress = [&](float share) { return status.SetProgress(share), int(status.UserCancelled()); };
-    const int problem = ReadHierarchyFile(file.get(), progress);
+    const int problem = ReadHierarchyFile(file.get(), path.substr(0, path.rfind('\\') + 1), progress);
     if (problem > 0) return false;  // it has been told
     if (!problem && HasParts()) return true;
     ShowWarningText(MessageText(problem ? int16_t(kDamagedHierarchy - problem) : kNoHierarchy, NameIn(path)));

@@ -172,6 +172,7 @@ struct FigureState {
     std::vector<std::pair<std::string, bool>> chains;  // whether they are on
     struct Part {
         Vector3 joint;
+        float size = 1;  // for what is worn there
         bool hasOwnShape = false;
     };
     std::map<std::string, Part, std::less<>> parts;
@@ -189,18 +190,27 @@ actor* HolderOf(const actor& part) {
     return holder && holder->figure != part.figure ? holder : nullptr;
 }
 
+// What carries the body may have changed its size since the old one came there, and that with it.
+void HangInSizeOf(actor& old, actor& made) {
+    made.SetParent(old.parent);
+    Vector3 size = SizeOfHolder(made);
+    for (int axis = 0; axis < 3; ++axis)
+        if (const CChannel* scale = old.FindChannelById(kScaleXId + axis)) size[axis] *= scale->initValue;
+    ActorKeepSize(&made, size);
+}
+
 // It and its limbs hang where those of the old one hung, and it carries what hung on that without being part of it:
 // lights, cameras, figures. It looks at what that looked at, and what pointed there points at it.
 void HangInPlaceOf(const figure& old, figure& made) {
     const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
-    for (const actor* part : old.actors) {
+    for (actor* part : old.actors) {
         actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
         if (own->IsChainGoal()) {
             own->inkyParent = holder;  // once its chain is on
             continue;
         }
-        ActorHangOn(own, holder);
+        part == old.root ? HangInSizeOf(*part, *own) : ActorHangOn(own, holder);
         own->SetParent(holder, false, false, true);  // it may belong to the figure of that now
     }
     std::vector<actor*> carried;
@@ -230,7 +240,9 @@ void MoveToJoints(figure& made, const FigureState& state, const std::unordered_s
     for (actor* object : made.actors) {
         if (own.contains(object) || !object->parent) continue;
         const auto old = state.parts.find(BaseName(object->parent->internalName));
-        if (old != state.parts.end()) ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
+        if (old == state.parts.end()) continue;
+        ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
+        if (object->typeCode == kPropType) ActorGrow(object, SizeForWorn(*object->parent) / old->second.size);
     }
     for (const auto& [name, old] : state.parts) {
         actor* const part = hasShapes && old.hasOwnShape ? made.PartNamed(name) : nullptr;
@@ -367,9 +379,10 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     const float frame = time.CurrentFrame();
     FigureState state{old->displayName, old->internalName, old->number, {}, {}};
     for (const auto& chain : old->chains) state.chains.emplace_back(chain->internalName, chain->IsOn());
-    for (const actor* part : old->actors) {
+    for (actor* part : old->actors) {
         const bool hasOwnShape = part->IsKindOf(kBodyPartType) && part->geometrySourceKind == kGeomCustom;
-        state.parts.emplace(BaseName(part->internalName), FigureState::Part{part->origin, hasOwnShape});
+        state.parts.emplace(BaseName(part->internalName),
+                            FigureState::Part{part->origin, SizeForWorn(*part), hasOwnShape});
     }
     {
         const Restoring quiet(gBatchUpdate, true);
@@ -477,7 +490,6 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (!CanBeRead(entry)) return;
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    const ObjectRef<actor> selected(gCurrentActor.Get());
     const OnBody body(document, entry.kind);
     switch (entry.kind) {
         case LibraryKind::Pose:
@@ -499,9 +511,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Camera:
             document.BeginUndoStep();
             ReadCameraFile(document, entry.Path());
-            document.FollowCurrentFigure();
-            document.UpdateWindowTitle();
-            if (selected) document.SelectActor(selected, false);
+            document.ShowCamera(document.currentCamera);
             break;
         case LibraryKind::Figure:
             if (!ReplaceFigure(document, entry)) return;

@@ -18,6 +18,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -106,6 +107,24 @@ TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
         Do(cmdUndo);
         EXPECT_NEAR(channel->GetValue(), before, 1e-3f) << each.name;
     }
+}
+
+TEST_F(Library, TheDialsAreThoseOfTheCameraThatComes) {
+    const Restoring mode(gCurrentMode, int32_t(kCameraMode));
+    const auto expectDialsOfMainCamera = [&] {
+        EXPECT_EQ(document->currentCamera, document->mainCamera);
+        EXPECT_EQ(gCurrentActor, document->mainCamera);
+        EXPECT_EQ(document->actorPopup->ChosenObject(), document->mainCamera.Get());
+    };
+    document->ShowCamera(document->faceCamera);
+    Apply(LibraryKind::Camera, "Basic Cameras", "From Behind");
+    expectDialsOfMainCamera();
+
+    std::filesystem::create_directories(programEnvironment->ownFolder.Host("QuickSave"));
+    ASSERT_TRUE(document->SaveQuickSlot(1));
+    document->ShowCamera(document->faceCamera);
+    ASSERT_TRUE(document->LoadQuickSlot(1));
+    expectDialsOfMainCamera();
 }
 
 TEST_F(Library, TheLightsThatASetBringsCanBeChosen) {
@@ -279,6 +298,33 @@ TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
     while (document->currentFigure) document->DeleteCurrentFigure(true);
     Apply(LibraryKind::Prop, "Basic Props", "Own");
     EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
+}
+
+TEST_F(Library, AHatFitsAChild) {
+    const auto expectFit = [this](const char* step) {
+        document->UpdateAndSolve();
+        const actor* const hat =
+            Person().actors.Find([](const actor* part) { return part->displayName.starts_with("Ball"); });
+        ASSERT_TRUE(hat) << step;
+        const Vector3 size = MatrixGetScale(hat->displayMatrix), head = MatrixGetScale(Part("head")->displayMatrix);
+        EXPECT_NEAR(size.x * size.y * size.z, head.x * head.y * head.z, 1e-3f) << step;
+    };
+    actor* const hat = document->AddBuiltinProp(cmdCreateBall);
+    document->ChangeParent(*hat, Part("head"), false);
+    expectFit("made");
+    answer = 1;
+    document->SelectActor(hat, false);
+    ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Hat"}, false));
+    Do(cmdHeight5);
+    expectFit("worn by who became a child");
+    host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    expectFit("taken over by a grown-up");
+
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Do(cmdHeight4);
+    Apply(LibraryKind::Prop, "Basic Props", "Hat");
+    expectFit("kept by the library");
 }
 
 TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
@@ -590,6 +636,21 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     EXPECT_EQ(Part("lEye")->pointAtChannel->target, carrier);
     EXPECT_EQ(carried->parent, Part("head"));
     EXPECT_EQ(Person().root->parent, carrier);
+}
+
+TEST_F(Library, AnotherFigureIsAsLargeInAGroupAsTheOldOne) {
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    const auto setSize = [&](float size) {
+        box->FindChannelById(kScaleId)->SetValue(size);
+        document->UpdateAndSolve();
+    };
+    setSize(0.5f);
+    document->ChangeParent(*Person().root, box, false);
+    setSize(0.4f);
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    document->UpdateAndSolve();
+    EXPECT_NEAR(MatrixGetScale(Part("chest")->displayMatrix).y, 0.8f, 1e-3f);
 }
 
 TEST_F(Library, AFootStaysOnThePedalWhoeverItBelongsTo) {
