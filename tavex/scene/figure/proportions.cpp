@@ -6,6 +6,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
