@@ -22,8 +22,8 @@
 #include "tavex/interchange/preview_picture.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/dragging/pointer_drag.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/props/camera.h"
@@ -252,7 +252,7 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
         {"lShin", "lShin", {0, 0.1f, 0}, 70, 90},
         {"lFoot", "lShin", {0, 0.12f, 0}, 70, 100},
         {"lFoot", "lShin", {0, 0.18f, 0.18f}, 70, 100},
-        {"lFoot", "lShin", {0, 0.1f, -0.22f}, 70, 50},
+        {"lFoot", "lShin", {0, 0.1f, -0.22f}, 70, 55},
         {"head", "neck", {0, -0.03f, 0.08f}, 70, 15},
         {"head", "neck", {0.2f, -0.1f, 0}, 0, 30},
         {"head", "neck", {-0.007f, 0.007f, 0}, 0, 30},
@@ -269,15 +269,12 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
             actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
             PointerDrag drag;
             drag.Begin(part);
-            const Vector3 joint = PlaceOf(part);
             Matrix4 view;
             MatrixRotation('y', DegreesToRadians(c.yaw), view);
             const Vector3 sight = MatrixTransformDirection({0, 0, 1}, view);
             for (int i = 0; i < steps; ++i) drag.Follow(c.way * (1.0f / float(steps)), sight);
 
-            // A foot goes along with its ankle.
-            const bool isFoot = part.HasBaseName("lFoot");
-            const Vector3 missed = isFoot ? joint + c.way - PlaceOf(part) : drag.Place() - EndOf(part);
+            const Vector3 missed = drag.Place() - EndOf(part);
             EXPECT_LT(Length(missed - sight * Dot(sight, missed)), 0.01f);
             const Vector3 fold = PlaceOf(*studio.scene.FindActor(c.joint));
             if (steps == 60) slowly = fold;

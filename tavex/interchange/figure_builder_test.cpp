@@ -10,7 +10,7 @@
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
 #include "tavex/interchange/standard_hierarchy.h"
-#include "tavex/scene/actor/pointer_drag.h"
+#include "tavex/scene/dragging/pointer_drag.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {

@@ -26,6 +26,8 @@ bool StartsWithNoCase(std::string_view text, std::string_view start) {
 
 }  // namespace
 
+bool gUserFoundImages = false;
+
 void StartImageEngine() {
     ResetFavoriteFolders();
     gServices.readImage = ReadImageForScene;
@@ -39,6 +41,7 @@ void ShutDownImageEngine() {
 }
 
 void ResetFavoriteFolders() {
+    gUserFoundImages = false;
     favoriteFolders.clear();
     for (int16_t item : kFavoriteItems) {
         std::string folder = MacPathToWindows(GetIndexedString(kScenePathTexts, item));

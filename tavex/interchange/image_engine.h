@@ -15,6 +15,8 @@ void ResetFavoriteFolders();
 void AddFavoriteFolder(std::string_view folder);
 // The folder that was used last counts first; empty when the file is in none. See FindMovedFile.
 std::string FindInFavoriteFolders(std::string_view path);
+// The user has told where images of the present scene are now. Saving keeps the answer.
+extern bool gUserFoundImages;
 
 // ---- Paths ----
 

@@ -180,6 +180,7 @@ std::string LocateImage(const std::string& wanted) {
     std::string found = FindInFavoriteFolders(wanted);
     if (found.empty() && gAskForMissingImages) {
         found = AskForMissingFile(wanted);
+        gUserFoundImages |= !found.empty();
         if (found.empty() && CallAlertHook(AlertKind::Question, kYesNoAlert, kMissingImageTexts, kAskAgainText) != 1)
             gAskForMissingImages = false;
     }

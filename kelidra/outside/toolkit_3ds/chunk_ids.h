@@ -38,6 +38,7 @@ enum class Chunk : uint16_t {
     Ambient = 0xA010,
     Diffuse = 0xA020,
     Specular = 0xA030,
+    ShininessStrength = 0xA041,
     Transparency = 0xA050,
     TwoSided = 0xA081,
     SelfIllumination = 0xA084,

@@ -49,7 +49,11 @@ std::string Share(float share) {
 std::string WriteMaterial(const Material3ds& material) {
     std::string bytes = Wrap(Chunk::MaterialName, Bytes(material.name));
     bytes += Wrap(Chunk::Ambient, Colour(material.ambient)) + Wrap(Chunk::Diffuse, Colour(material.diffuse));
-    bytes += Wrap(Chunk::Specular, Colour(material.specular)) + Wrap(Chunk::Transparency, Share(material.transparency));
+    const Colour3ds& shine = material.specular;
+    bytes += Wrap(Chunk::Specular, Colour(shine));
+    // Without it programs choose a highlight of their own.
+    bytes += Wrap(Chunk::ShininessStrength, Share(std::max({shine.red, shine.green, shine.blue})));
+    bytes += Wrap(Chunk::Transparency, Share(material.transparency));
     bytes += Wrap(Chunk::Shading, Bytes(static_cast<uint16_t>(material.shading)));
     bytes += Wrap(Chunk::SelfIllumination, Share(material.selfIllumination));
     if (material.twoSided) bytes += Wrap(Chunk::TwoSided);

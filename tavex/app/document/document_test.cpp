@@ -1,9 +1,11 @@
 #include "platform/movies.h"
+#include "platform/paths.h"
 #include "platform/testing/temporary_folder.h"
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/panes/document_window.h"
@@ -222,6 +224,25 @@ TEST_F(Document, WithoutItsEndASceneIsDrawnLikeANewOne) {
     folder.Write("cut.tv3", whole.substr(0, whole.rfind("\ndoc")));
     EXPECT_FALSE(document->ReadSceneFile(path));
     EXPECT_EQ(document->displayStyle, style);
+}
+
+TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
+    const host::TemporaryFolder folder, elsewhere;
+    ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
+    std::string text = folder.Read("scene.tv3");
+    const std::string_view shipped = ":Runtime:textures:eye.png";
+    for (size_t at; (at = text.find(shipped)) != text.npos;)
+        text.replace(at, shipped.size(), folder.Windows("moved.png"));
+    folder.Write("scene.tv3", text);
+    std::filesystem::copy_file(host::HostPath(ProgramFilePath(shipped)), elsewhere.Host("moved.png"));
+
+    host::HostScript("file \"" + elsewhere.Host("moved.png") + "\"\n");
+    OpenScene(folder.Windows("scene.tv3"));
+    EXPECT_TRUE(document->dirty);
+    Do(cmdSave);
+    OpenScene(folder.Windows("scene.tv3"));
+    EXPECT_EQ(questions, 0) << "it is found at once";
+    EXPECT_FALSE(document->dirty);
 }
 
 // Another copy of the program has saved in the same file.

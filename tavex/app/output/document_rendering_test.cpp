@@ -2,6 +2,7 @@
 
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/ui/panes/document_window.h"
 
 using Rendering = OpenProgram;
 
@@ -27,4 +28,21 @@ TEST_F(Rendering, PicturesAndMoviesShowNoHelpers) {
         EXPECT_TRUE(picture() == before) << helper;
     }
     EXPECT_FALSE(preview() == previewBefore) << "an entry of the library shows what it holds";
+}
+
+TEST_F(Rendering, LinesGrowWithThePicture) {
+    document->DocumentWindow()->SetViewSize(400, 300);
+    const auto shareOfInk = [&](int scale) {
+        CGWorldBuffer buffer;
+        EXPECT_TRUE(buffer.Create(400 * scale, 300 * scale, CGWorldBuffer::kWithRenderContext));
+        DrawPicture(*document, buffer, PictureStyle::AsDisplayed);
+        const TVLPixelMap& map = *buffer.LockPixelMap();
+        const auto green = [&](int x, int y) { return int(*map.At<uint32_t>(x, y) >> 8 & 255); };
+        double ink = 0;
+        for (int y = 0; y < map.height; ++y)
+            for (int x = 0; x < map.width; ++x) ink += std::abs(green(x, y) - green(0, 0));
+        return ink / map.width / map.height;
+    };
+    for (const int32_t command : {cmdGroundDisplay, cmdGroundShadows, cmdOutline}) Do(command);
+    EXPECT_NEAR(shareOfInk(4) / shareOfInk(1), 0.5, 0.1) << "twice as thick where the sides are four times as long";
 }

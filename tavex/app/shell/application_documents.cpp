@@ -145,7 +145,7 @@ void TUIApp::ShowDocument() {
     document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
     DoCommand(cmdShowParameters);
     if (gPreferences.animPaletteOn && gAnimPalette) gAnimPalette->Show();
-    document->dirty = false;
+    document->dirty = gUserFoundImages;
     InitCursor();
 }
 

@@ -16,7 +16,7 @@ void DrawStroke(TVLRenderContext& context, const Vector3& p0, const Vector3& p1,
                 const Vector3& color) {
     TVLRenderContext::Drawers& drawers = *context.drawers;
     const Vector3 way = Normalized({p1.x - p0.x, p1.y - p0.y, 0});
-    const float width = StrokeWidth(style);
+    const float width = StrokeWidth(style) * drawers.lines.thickness;
     const Vector3 along{way.x * thickness.x * width, way.y * thickness.y * width, 0};
     const Vector3 across{-way.y * thickness.x * width, way.x * thickness.y * width, 0};
 

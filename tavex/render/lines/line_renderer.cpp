@@ -65,7 +65,9 @@ void TVLLineRenderer::Draw(End from, End to, ColorAt&& colorAt) {
         return;
     }
     // A line that runs just outside still covers part of the pixels at the border.
-    const TVLRect reach = {clipRect.left - 1, clipRect.top - 1, clipRect.right + 1, clipRect.bottom + 1};
+    const int beyond = ToInt(std::ceil(thickness));
+    const TVLRect reach = {clipRect.left - beyond, clipRect.top - beyond, clipRect.right + beyond,
+                           clipRect.bottom + beyond};
     if (!target || !ClipLine(from.position, to.position, reach, start, end)) return;
 
     const auto at = [&](float t) {
@@ -100,8 +102,8 @@ uint32_t Shaded(uint32_t pixel, uint32_t& plain, uint32_t shadow, uint32_t least
     return LeastChannels(pixel, BlendPixel(plain | 0xFF000000, 0, darkening * (plain >> 24) >> 8));
 }
 
-// The width of a smooth line of one pixel, measured along the row or column that it crosses. It is looked at in two
-// places of the step, a quarter before and behind its middle.
+// The width of a smooth line, measured along the row or column that it crosses. It is looked at in two places of the
+// step, a quarter before and behind its middle.
 struct LineWidth {
     int32_t width, quarter;
 
@@ -163,7 +165,7 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
     const int64_t depthStep = int64_t(depthSlope * kOne);
     float t = way * perLength;
 
-    const LineWidth line = {fixed(std::sqrt(1 + slope * slope)), std::abs(centreStep) / 4};
+    const LineWidth line = {fixed(std::sqrt(1 + slope * slope) * thickness), std::abs(centreStep) / 4};
 
     // Copies: through the object they would be read again for each pixel.
     int32_t* const depths = zBuffer;
@@ -190,7 +192,7 @@ void TVLLineRenderer::DrawSteps(const End& from, const End& to, ColorAt&& colorA
             drawPortion();
             continue;
         }
-        if ((step - firstStep) & dashMask) continue;
+        if (dashMask && uint32_t(float(step - firstStep) / thickness) & dashMask) continue;
         const uint32_t stepColor =
             TargetPixel(colorAt(a.attribute, b.attribute, std::clamp(t, 0.0f, 1.0f)), sizeof(Pixel) * 8);
         const auto plot = [&](int side, uint32_t weight) {

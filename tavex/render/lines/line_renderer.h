@@ -55,6 +55,7 @@ class TVLLineRenderer {
     uint32_t color = 0;     // 0x00RRGGBB
     int darkening = -1;     // of 256: lines of one colour are shadows, which darken at least so much; -1 = they are not
     uint32_t dashMask = 0;  // steps whose number has one of these bits are left out; 0 = solid
+    float thickness = 1;    // in pixels, of smooth lines; a step of a dashed one is as long
 
     TVLRect clipRect;
     const TVLPixelMap* target = nullptr;

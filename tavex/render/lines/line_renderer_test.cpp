@@ -34,16 +34,19 @@ struct LineFixture : testing::Test {
 
 }  // namespace
 
-// Whatever its direction, a line is one pixel wide and lies on what it outlines, also where a depth buffer is used.
+// Whatever its direction, a line is as thick as it should be and lies on what it outlines, also where a depth buffer is
+// used.
 TEST_F(LineFixture, CoverAsMuchAsTheyAreLong) {
     for (int32_t* buffer : {static_cast<int32_t*>(nullptr), depths.data()}) {
         lines.zBuffer = buffer;
         for (int angle = 0; angle < 360; angle += 7) {
             const float radians = float(angle * M_PI / 180), x = 50.3f, y = 40.6f, length = 25.5f;
+            lines.thickness = float(1 + angle % 3);
             lines.DrawLine({x, y, 0.6f}, {x + length * std::cos(radians), y + length * std::sin(radians), 0.6f});
-            EXPECT_NEAR(Covered(), length, 0.7) << angle;
+            EXPECT_NEAR(Covered(), length * lines.thickness, 0.7 * lines.thickness) << angle;
             Clear();
         }
+        lines.thickness = 1;
         lines.DrawLine({20, 30.5f, 0.6f}, {60, 30.5f, 0.6f});
         EXPECT_EQ(picture.At(40, 30), 0xFFFFFFu) << "through the middle of the pixels";
         EXPECT_EQ(picture.At(40, 29) | picture.At(40, 31), 0u);
@@ -106,6 +109,7 @@ TEST_F(LineFixture, LookTheSameAlongRowsAndColumns) {
     lines.zBuffer = depths.data();
     for (const uint32_t opacity : {256u, 100u}) {
         lines.SetOpacity(opacity);
+        lines.thickness = opacity == 256 ? 1 : 2.4f;
         for (const float end : {8.7f, 12.5f, 29.9f, 31.0f, 50.2f, 65.0f}) {
             const Vector3 from = {5.3f, 30.2f, 0.7f}, to = {68.4f, end, 0.4f};
             std::ranges::fill(picture.pixels, 0x204060u);

@@ -1,6 +1,6 @@
 #include "tavex/base/safe_numbers.h"
-#include "tavex/scene/actor/pointer_drag.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/dragging/pointer_drag.h"
 #include "tavex/scene/testing/small_figure.h"
 
 namespace {

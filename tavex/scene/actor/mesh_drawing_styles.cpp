@@ -236,6 +236,7 @@ class MeshPainter {
             SetFlatColours(shadow);
             DrawShadowPolygons(context.depthCue ? Vector3{} : shadow);
         } else if (!IsPicking()) {
+            const Restoring thin(context.LineRenderer()->thickness, 1.0f);
             context.LineRenderer()->SetOpacity(128);
             for (const TVLEdgeTable::Edge& edge : PrepareEdges(0, ViewScale(), shadow))
                 DrawEdge(edge, context.depthCue ? context.Fogged(edge.vertex0, shadow) : shadow);
@@ -571,11 +572,13 @@ class MeshPainter {
         DrawControlPoints();
         const bool isSketch = style == kSketchShaded && !isMarker;
         const bool fades = context.depthCue && !isSketch && !isMarker;
-        const Vector3 lineColour = LineColour(), thickness = ViewScale() * (isSketch ? 2.0f : 1.0f);
-        const std::span<TVLEdgeTable::Edge> edges = PrepareEdges(isSketch ? gSketchStroke : 0, thickness, lineColour);
+        const Vector3 lineColour = LineColour(), stroke = ViewScale() * (isSketch ? 2.0f : 1.0f);
+        const std::span<TVLEdgeTable::Edge> edges = PrepareEdges(isSketch ? gSketchStroke : 0, stroke, lineColour);
         context.SetSmoothLines(!isMarker);  // smooth lines leave no depth: what is drawn later would cover the marker
         // The edges of a fine mesh would cover it.
         const bool isFine = !isMarker && !isSketch && style != kHiddenLine;
+        float& thickness = context.LineRenderer()->thickness;
+        const Restoring thin(thickness, look->outlined ? thickness : 1.0f);
         context.LineRenderer()->SetOpacity(isFine ? 128 : 256);
         for (int i = 0; i < int(edges.size()); ++i) {
             const TVLEdgeTable::Edge& edge = edges[i];

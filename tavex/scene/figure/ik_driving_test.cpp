@@ -1,5 +1,5 @@
 #include "tavex/base/vectors_and_matrices.h"
-#include "tavex/scene/actor/pointer_drag.h"
+#include "tavex/scene/dragging/pointer_drag.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/testing/small_figure.h"

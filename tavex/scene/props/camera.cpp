@@ -8,7 +8,9 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/render/lines/line_renderer.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
@@ -301,6 +303,13 @@ void camera::ClipToView() {
     size.width ? ClipPort(0, 0, size.width, size.height) : ClipPort(view.left, view.top, view.right, view.bottom);
 }
 
+// How many times as large as in the view the whole picture is: on paper, or in a large movie.
+static float Enlargement(CUniverse& scene, const CameraViewport& port) {
+    ViewRect view;
+    scene.GetViewRect(&view);
+    return view.Height() > 0 ? std::max(std::abs(port.bottom - port.top) / float(view.Height()), 1.0f) : 1;
+}
+
 // A frame around the picture, with the camera's name in it.
 void camera::DrawLabel(const CameraViewport& port) const {
     const auto pixel = [](float place) { return int16_t(std::clamp(ToInt(place), INT16_MIN, INT16_MAX)); };
@@ -309,8 +318,9 @@ void camera::DrawLabel(const CameraViewport& port) const {
     scene->pictureSize.width ? ForeColor(blackColor) : RGBForeColor(&gForegroundColor);
     const Rect frame = {top, left, bottom, right};
     FrameRect(&frame);
-    TextSize(12);
-    MoveTo(int16_t(left + 4), int16_t(top + 12));
+    const float size = Enlargement(*scene, port);
+    TextSize(pixel(12 * size));
+    MoveTo(pixel(left + 4 * size), pixel(top + 12 * size));
     DrawText(displayName.data(), 0, int16_t(displayName.size()));
 }
 
@@ -339,6 +349,9 @@ void camera::RenderView() {
     if (gShadowPass && IsLightCamera() && ParentLight()) ParentLight()->depthMatrix = view;
 
     if (gDepthCue) scene->ComputeDepthRange(view);
+    // Lines grow, but less than the picture: they stay visible on paper, and leave what only a large picture shows.
+    if (gCurrentRenderContext && !gShadowPass)
+        gCurrentRenderContext->LineRenderer()->thickness = std::sqrt(Enlargement(*scene, port));
     scene->DrawSceneChecked(view, true);
     if (scene->display.cameraLabels && !gCustomRendered) DrawLabel(port);  // over the floor
     if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);

@@ -1,5 +1,4 @@
 #include "tavex/ui/library/library_items.h"
-#include "tavex/scene/universe/carried_sizes.h"
 
 #include "classlib/dialog.h"
 #include "macshim/toolbox.h"
@@ -25,6 +24,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"

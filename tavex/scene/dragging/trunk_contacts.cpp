@@ -1,4 +1,4 @@
-#include "tavex/scene/actor/trunk_contacts.h"
+#include "tavex/scene/dragging/trunk_contacts.h"
 
 #include <limits>
 
@@ -51,6 +51,7 @@ Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : sight(sight) {
         place.at = MatrixTransformPoint(place.at, AffineProduct(place.part->displayMatrix, held.inverseDisplayMatrix));
         place.part = &held;  // carries it
     }
+    for (Place& place : places) place.allowed = std::max(ContactAt(place).way, 0.0f);
 }
 
 void Trunk::AddOutline(actor& part, const actor* above) {
@@ -118,10 +119,6 @@ Contact Trunk::ContactAt(const Place& place) const {
     }
     deepest.way -= place.allowed;
     return deepest;
-}
-
-void Trunk::AllowPresent() {
-    for (Place& place : places) place.allowed = std::max(ContactAt(place).way + place.allowed, 0.0f);
 }
 
 std::vector<Contact> Trunk::Contacts(float near, size_t most) const {

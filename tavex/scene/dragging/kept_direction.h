@@ -23,6 +23,8 @@ class KeptDirection {
         float least, greatest;  // degrees that it still bends to both sides
     };
 
+    Matrix4 TurnOfLimb() const;  // likewise
+
     ObjectRef<actor> part, limb;
     std::array<std::pair<ObjectRef<CChannel>, float>, 3> rest;
     Matrix4 fromLimb;

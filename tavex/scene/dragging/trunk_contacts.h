@@ -16,10 +16,9 @@ struct Contact {
 
 class Trunk {
   public:
-    // Without a line of sight there is none.
+    // What is in it now may stay so deep. Without a line of sight there is none.
     Trunk(actor& held, actor& limb, const Vector3& sight);
 
-    void AllowPresent();                                           // what is in the trunk now may stay so deep
     std::vector<Contact> Contacts(float near, size_t most) const;  // the deepest first
     Vector3 Forwards() const;                                      // from the plane in which the limb goes past
     bool CarriesLeg() const { return carrying == 1; }              // an arm hangs higher

@@ -1,4 +1,4 @@
-#include "tavex/scene/actor/kept_direction.h"
+#include "tavex/scene/dragging/kept_direction.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,8 +32,12 @@ void KeptDirection::Begin(actor& goal, actor& link) {
     }
 }
 
+Matrix4 KeptDirection::TurnOfLimb() const {
+    return AffineProduct(fromLimb, limb->worldMatrix);
+}
+
 Matrix4 KeptDirection::Turn() const {
-    const Matrix4 turn = AffineProduct(fromLimb, limb->worldMatrix);  // of the limb since the drag began
+    const Matrix4 turn = TurnOfLimb();
     Vector3 about;
     float along = -1;
     for (const Axis& axis : axes) {
@@ -63,5 +67,7 @@ void KeptDirection::Follow() const {
     for (const auto& [channel, value] : rest)
         if (channel && channel->GetValue() != value) channel->SetValue(value);
     part->UpdateTransforms();  // or the dials would count from where it was before
-    if (const Matrix4 turn = Turn(); turn != Matrix4{}) part->TurnInWorld(turn, false);
+    Matrix4 back;              // what hangs on the limb has turned with it
+    if (part->parent == limb) MatrixInvert(TurnOfLimb(), back);
+    if (const Matrix4 turn = AffineProduct(back, Turn()); turn != Matrix4{}) part->TurnInWorld(turn, false);
 }

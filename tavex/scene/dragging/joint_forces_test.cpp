@@ -1,4 +1,4 @@
-#include "tavex/scene/actor/joint_forces.h"
+#include "tavex/scene/dragging/joint_forces.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,195 @@
+#include "tavex/scene/dragging/part_pull.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/dragging/pulled_chain.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+constexpr float kStiff = 0.25f;   // gives so much less than the part above: a foot
+constexpr float kMostMotion = 8;  // of any part, in motions of the pointer: nothing leaps
+constexpr int kMostStrides = 50;
+
+// In lengths of what turns.
+constexpr float kLongestStride = 0.015f;
+constexpr float kUnderPointer = 0.05f;  // who misses it by less is still there
+constexpr float kSlackOfFinger = 0.2f;  // so far the pointer may leave it before its hand comes along
+
+bool IsHandOrFoot(const actor& part) {
+    constexpr const char* kNames[] = {"lHand", "rHand", "lFoot", "rFoot"};
+    return std::ranges::any_of(kNames, [&](const char* name) { return part.HasBaseName(name); });
+}
+
+bool IsNear(const Matrix4& a, const Matrix4& b) {
+    constexpr float kSame = 0.002f;
+    return std::ranges::equal(a.m, b.m, [](float x, float y) { return std::abs(x - y) < kSame; });
+}
+
+}  // namespace
+
+// ---- Taking it ----
+
+void PartPull::Begin(actor& pulled, const Vector3& sight, bool byBentFinger) {
+    const bool isAsLeft = IsAsLeft();
+    const auto before = std::pair(top.Get(), grip);
+    part = &pulled;
+    TakeHold();
+    hasFollowed = false;
+    const bool goesOn = isAsLeft && before == std::pair(top.Get(), grip);
+    if (goesOn && IsCarriedAsLeft() && sight == firstSight && !trail.IsLong()) return TakeAgain(byBentFinger);
+
+    firstSight = sight;
+    trail.Clear();
+    now = {EndInWorld(*part), {}, {}};
+    handOrFoot = !part->IsFreeMoving() && top->parent && IsHandOrFoot(*top->parent) ? top->parent : nullptr;
+    if (handOrFoot) handOrFootAtStart = handOrFoot->worldMatrix;
+    wayOfLimb = {};
+    if (grip != Grip::Joint) return;
+    if (!goesOn) direction.Begin(*part, Carrier());
+    Matrix4 back;
+    MatrixInvert(direction.Turn(), back);
+    toJoint = MatrixTransformDirection(JointInWorld(*part) - now.place, back);
+}
+
+void PartPull::TakeHold() {
+    gDraggedActor = part;
+    part->UpdateEndPoint();
+    if (part->scene) part->scene->PrepareDragChain();
+    if (part->IsFreeMoving()) {
+        const inkyChain* links = Links();
+        top = links ? links->LinkActor(0) : part.Get();
+        grip = links ? Grip::Joint : Grip::Whole;
+        return;
+    }
+    top = part;
+    while (top->parent && top->parent->FollowsDrag()) top = top->parent;
+    const bool isFoot = part.Get() != top.Get() && GreatestGive(*part) < kStiff * GreatestGive(*part->parent);
+    grip = isFoot ? Grip::Joint : Grip::End;
+}
+
+inkyChain* PartPull::Links() const {
+    inkyChain* const links = part->IsFreeMoving() ? part->goalOfChain.Get() : nullptr;
+    return links && links->LeadsToGoal() ? links : nullptr;
+}
+
+actor& PartPull::Carrier() const {
+    return part->IsFreeMoving() ? *part->nonInkyParent : *part->parent;
+}
+
+// Other tools, an undo or a key may have changed it since. A finger that is as it was can bend anew.
+bool PartPull::IsAsLeft() const {
+    if (!part || trail.IsEmpty() || (handOrFoot && now.pose == trail.First().pose)) return false;
+    constexpr float kSameAngle = 0.1f;  // degrees
+    const Restoring raw(part->scene->rawValues, true);
+    return IsNear(part->worldMatrix, lastAt) && std::ranges::all_of(now.pose, [](const auto& each) {
+               return each.first && std::abs(each.first->GetValue() - each.second) < kSameAngle;
+           });
+}
+
+// A foot that inverse kinematics holds stays when the hip moves, but the way back is another one.
+bool PartPull::IsCarriedAsLeft() const {
+    return !top->parent || IsNear(top->parent->worldMatrix, carriedAt);
+}
+
+// Where it did not reach the pointer, it is taken where it is.
+void PartPull::TakeAgain(bool byBentFinger) {
+    if (handOrFoot) return;  // which does that
+    if (now.place != trail.Last().place) trail.Add(now);
+    if (now.missed != Vector3{} && !byBentFinger) trail.MoveToEnds();
+    now = trail.Last();
+}
+
+// ---- Pulling it ----
+
+void PartPull::Follow(const Vector3& way, const Vector3& sight) {
+    if (grip == Grip::Whole) {
+        now.place += way;
+        return part->MoveInWorld(way);
+    }
+    inkyChain* const links = Links();
+    if (links && !hasFollowed) links->KeepPose();
+    hasFollowed = true;
+
+    // By its joint it is pulled as if it was the end of what carries it, also where it leads that.
+    const bool byJoint = grip == Grip::Joint;
+    actor& pulled = byJoint ? Carrier() : *part;
+    const Restoring end(pulled.endPoint, byJoint ? part->origin : part->endPoint);
+    // A finger or toe bends as if its hand or foot had stayed.
+    Matrix4 none;
+    const Restoring limb(handOrFoot ? handOrFoot->worldMatrix : none, handOrFootAtStart);
+
+    const TurningParts parts(pulled, *top);
+    HeedOthers(parts);
+    parts.Take(trail.First().pose);
+    pulled.UpdateTransforms();  // what hangs on it is measured, too
+    PulledChain chain(parts, sight);
+    parts.Take(trail.Last().pose);
+    GoTo(now.place + chain.AtSameDepth(way), chain, parts);
+    if (links) links->PutGoalAtEnd();
+    if (byJoint) direction.Follow();
+}
+
+// What others turn meanwhile stays, as the balance of the figure does.
+void PartPull::HeedOthers(const TurningParts& parts) {
+    const Pose present = parts.PresentPose();
+    if (trail.IsEmpty()) {
+        now.pose = present;
+        trail.Add(now);
+    }
+    if (present != now.pose) trail.Turn(now.pose, present);
+}
+
+// In strides of one length, wherever the pointer rests between them: a fast one leads to the same pose as a slow one.
+void PartPull::GoTo(const Vector3& goal, PulledChain& chain, const TurningParts& parts) {
+    const float length = parts.Length(), whole = Length(goal - trail.Last().place);
+    const float stride = std::max(kLongestStride * length, whole / float(kMostStrides));
+    for (bool isThere = false; !isThere;) {
+        const Vector3 from = trail.Last().place, left = goal - from;
+        isThere = !(Length(left) > stride);
+        now.place = isThere ? goal : from + Normalized(left) * stride;
+        if (trail.GoBackTo(now.place, stride)) {
+            parts.Take(trail.Last().pose);
+            isThere = false;
+            continue;
+        }
+        Vector3 end = now.place;
+        if (grip == Grip::Joint) end += MatrixTransformDirection(toJoint, direction.Turn());
+        chain.Bring(end, kMostMotion * Length(now.place - from));
+        now.missed = chain.Missed(end);
+        if (Length(now.missed) < kUnderPointer * length) now.missed = {};
+        now.pose = parts.PresentPose();
+        if (!isThere) trail.Add(now);
+    }
+}
+
+// The farther the limb goes along, the more the finger or toe is as it was.
+Vector3 PartPull::LeaveToLimb(const Vector3& sight) {
+    const auto seen = [&](const Vector3& way) { return way - sight * Dot(sight, way); };
+    const TurningParts parts(*part, *top);
+    const Vector3 whole = seen(now.place - Start()), bent = seen(EndInWorld(*part) - Start());
+    const float length = parts.Length(), slack = kSlackOfFinger * length;
+    const float share = std::clamp((Length(whole - bent) - slack) / length, 0.0f, 1.0f);
+    for (size_t i = 0; i < now.pose.size(); ++i)
+        now.pose[i].second = std::lerp(now.pose[i].second, trail.First().pose[i].second, share);
+    parts.Take(now.pose);
+
+    const Vector3 rest = whole - bent * (1 - share);
+    const Vector3 way = rest * std::max(1 - slack * (1 - share) / std::max(Length(rest), slack), 0.0f);
+    return way - std::exchange(wayOfLimb, way);
+}
+
+void PartPull::Refresh() const {
+    (part->figure && part->figure->root ? *part->figure->root : *top).RefreshAfterPose();
+}
+
+void PartPull::Leave() {
+    lastAt = part->worldMatrix;
+    if (top->parent) carriedAt = top->parent->worldMatrix;
+}

@@ -1,0 +1,58 @@
+// One part that is pulled, in one drag or several: who takes it again goes on, as long as it is as he left it.
+#pragma once
+
+#include "tavex/base/math_types.h"
+#include "tavex/scene/dragging/drag_trail.h"
+#include "tavex/scene/dragging/kept_direction.h"
+#include "tavex/scene/object_ref.h"
+
+class actor;
+class inkyChain;
+class PulledChain;
+
+class PartPull {
+  public:
+    void Begin(actor& pulled, const Vector3& sight, bool byBentFinger = false);  // or toe
+    void Follow(const Vector3& way, const Vector3& sight);
+    Vector3 LeaveToLimb(const Vector3& sight);  // answers how the hand or foot of this finger or toe has to go along
+    void Refresh() const;
+    void Leave();  // after each motion: it may be the last one
+
+    bool IsThere() const { return part; }
+    bool IsAsLeft() const;
+    actor* HandOrFoot() const { return handOrFoot; }
+    const Vector3& Start() const { return trail.IsEmpty() ? now.place : trail.First().place; }
+    const Vector3& Place() const { return now.place; }
+
+  private:
+    // What goes where the pointer goes.
+    enum class Grip {
+        End,    // of the part
+        Joint,  // of a foot, or of what leads an IK chain: it keeps its direction
+        Whole   // what leads a chain that does not end at it
+    };
+
+    void TakeHold();
+    inkyChain* Links() const;
+    actor& Carrier() const;  // of its joint
+    bool IsCarriedAsLeft() const;
+    void TakeAgain(bool byBentFinger);
+    void HeedOthers(const TurningParts& parts);
+    void GoTo(const Vector3& goal, PulledChain& chain, const TurningParts& parts);
+
+    ObjectRef<actor> part, top;  // of those that turn
+    Grip grip = Grip::End;
+    Vector3 firstSight;
+    bool hasFollowed = false;  // in this drag
+
+    DragTrail trail;            // in whole strides
+    Stride now;                 // from there to the pointer
+    Matrix4 lastAt, carriedAt;  // where the part was left, and what carries those that turn
+
+    Vector3 toJoint;  // from the end, when it is held there
+    KeptDirection direction;
+
+    ObjectRef<actor> handOrFoot;  // whose finger or toe it is
+    Matrix4 handOrFootAtStart;
+    Vector3 wayOfLimb;  // so far
+};
