@@ -78,7 +78,7 @@ static Vector3 SeatOf(const actor& rider) {
            rider.parent->origin;
 }
 
-HandsOfOthers::HandsOfOthers(const figure& holder) {
+CarriedOthers::CarriedOthers(const figure& holder) {
     if (!holder.scene) return;
     holder.scene->ForEachActor([&](actor* object) {
         if (!object->figure || object->figure == &holder || !object->parent || object->parent->figure != &holder)
@@ -89,7 +89,7 @@ HandsOfOthers::HandsOfOthers(const figure& holder) {
     });
 }
 
-void HandsOfOthers::KeepSizeOn(const figure& holder) const {
+void CarriedOthers::KeepSizeOn(const figure& holder) const {
     for (const auto& [part, sizeOfHolder, seat] : carried) {
         if (!part->parent || part->parent->figure != &holder) continue;
         ActorKeepSize(part, sizeOfHolder);

@@ -18,9 +18,9 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
 
 // Hands and feet that rest on somebody else, and who rides on that one. They keep their size when that one changes, or
 // another takes the place.
-class HandsOfOthers {
+class CarriedOthers {
   public:
-    explicit HandsOfOthers(const figure& holder);
+    explicit CarriedOthers(const figure& holder);
     void KeepSizeOn(const figure& holder) const;
 
   private:
