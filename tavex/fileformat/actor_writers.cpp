@@ -12,7 +12,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/sphere_handles.h"
-#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/carried_sizes.h"
 
 // ---- Hands ----
 

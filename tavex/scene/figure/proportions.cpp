@@ -6,6 +6,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
@@ -198,7 +199,7 @@ void figure::ApplyCanonType(int command) {
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
-    const HandsOfOthers hands(*this);
+    const CarriedOthers hands(*this);
     const WornProps worn(*this);
 
     for (const auto& [name, row] : kParts) {

@@ -23,6 +23,11 @@ actor* TrunkOf(const figure& person) {
     });
 }
 
+Vector3 CentreOfBody(const figure& person) {
+    const actor* const abdomen = person.PartNamed("abdomen");
+    return abdomen ? abdomen->origin : Vector3{};
+}
+
 bool IsHeldFromOutside(const actor& part) {
     if (!part.parent) return false;
     return part.parent->figure != part.figure || (IsFigureBodyPart(&part) && part.parent->IsKindOf(kAnyProp));

@@ -26,6 +26,7 @@ bool IsHeldFromOutside(const actor& part);   // it hangs on what is not of its b
 bool RestsOnSomething(const actor& part);    // a hand or foot that its chain holds, but not for the body, as on a knee
 Vector3 SizeOfHolder(const actor& part);     // by axis, against that of its body; 1 for all that are not held so
 actor* TrunkOf(const figure& person);        // the hip, on which all other parts hang; may be null
+Vector3 CentreOfBody(const figure& person);  // about which it turns and grows when it has been restored
 
 // A part of the current figure or of who wears it, or else an object of no figure: never a part of somebody else.
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);

@@ -141,12 +141,6 @@ void MirrorPartners(const CZoneChannel& source, CZoneChannel& changed, void (*te
     mirrored->RecalcWeights();
 }
 
-// About which a body turns and grows after it was restored.
-Vector3 CentreOf(const figure& person) {
-    const actor* const abdomen = person.PartNamed("abdomen");
-    return abdomen ? abdomen->origin : Vector3{};
-}
-
 }  // namespace
 
 void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view targetActor) {
@@ -268,7 +262,7 @@ void FigureCentreBody(figure* object) {
         const CChannel* const turn = body->FindChannelById(id);
         if (turn && std::ranges::any_of(turn->track->Keys(), &KeyRecord::value)) return;
     }
-    body->SetOriginPoint(CentreOf(*object), true);
+    body->SetOriginPoint(CentreOfBody(*object), true);
 }
 
 void FigureRaise(figure* object, float up) {
@@ -369,12 +363,6 @@ void FigureSolveChains(figure* object) {
     object->SolveChains();
 }
 
-void ActorHangOn(actor* object, actor* parent) {
-    const Vector3 before = SizeOfHolder(*object);
-    object->SetParent(parent);
-    ActorKeepSize(object, before);
-}
-
 void ActorKeepAim(actor* object) {
     if (object->pointAtChannel && object->pointAtChannel->target) object->SetParent(object->parent, true);
 }
@@ -395,99 +383,11 @@ void ChannelChangeValues(CChannel* object, const std::function<float(float)>& ch
     object->owner->Invalidate();
 }
 
-static void ChangeSize(CChannel& scale, float factor) {
-    ChannelChangeValues(&scale, [&](float value) { return value * factor; });
-}
-
-void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
-    const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
-    for (int axis = 0; axis < 3; ++axis) {
-        CChannel* const scale = object->FindChannelById(kScaleXId + axis);
-        if (scale && change[axis] != 1) ChangeSize(*scale, change[axis]);
-    }
-}
-
 void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const channel = way[axis] == 0 ? nullptr : object->FindChannelById(kTranslateXId + axis);
         if (channel) ChannelChangeValues(channel, [&](float value) { return value + way[axis]; });
     }
-}
-
-void ActorGrow(actor* object, float factor) {
-    CChannel* const scale = factor == 1 ? nullptr : object->FindChannelById(kScaleId);
-    if (!scale) return;
-    scale->SetStoredValue(scale->initValue * factor);
-    ChangeSize(*scale, factor);
-}
-
-// What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
-// on a head, follow these by themselves. Limbs that don't are as small or large as the holder, with all that hangs on
-// them.
-static void ChangeSizeOfHeld(actor& part, float factor) {
-    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
-    if (!own || own->Propagates()) return;
-    for (actor* child : part.children) {
-        const CChannel* const width = child->FindChannelById(kScaleXId);
-        const bool follows = width && !width->valueOps.empty();
-        if (!follows && IsFigureBodyPart(child) && !IsHeldFromOutside(*child)) continue;
-        if (!follows && IsPlainActor(child)) ActorGrow(child, factor);
-        ChangeSizeOfHeld(*child, factor);
-    }
-}
-
-Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
-    constexpr float kSame = 1e-4f;
-    const Vector3 now = SizeOfHolder(*object);
-    const bool isBody = object->figure && object->figure->root == object;
-    const Vector3 centre = isBody ? CentreOf(*object->figure) : Vector3{};
-    Vector3 change = {1, 1, 1};
-    for (int axis = 0; axis < 3; ++axis) {
-        const float factor = sizeOfOldHolder[axis] / now[axis];
-        if (std::abs(factor - 1) <= kSame) continue;
-        change[axis] = factor;
-        if (CChannel* scale = object->FindChannelById(kScaleXId + axis))
-            scale->SetStoredValue(scale->initValue * factor);
-        // A whole figure would sink or float: it grows about its centre.
-        CChannel* const place = isBody ? object->FindChannelById(kTranslateXId + axis) : nullptr;
-        if (place) place->SetStoredValue((place->initValue + centre[axis]) * factor - centre[axis]);
-    }
-    if (change != Vector3{1, 1, 1}) ChangeSizeOfHeld(*object, std::cbrt(change.x * change.y * change.z));
-    return change;
-}
-
-HandsOfOthers::HandsOfOthers(const figure& holder) {
-    if (!holder.scene) return;
-    holder.scene->ForEachActor([&](actor* object) {
-        const bool isCarried = object->figure != &holder && object->parent && object->parent->figure == &holder;
-        if (isCarried && object->IsChainGoal()) sizesOfHolder.emplace_back(object, SizeOfHolder(*object));
-    });
-}
-
-void HandsOfOthers::KeepSizeOn(const figure& holder) const {
-    for (const auto& [hand, size] : sizesOfHolder)
-        if (hand->parent && hand->parent->figure == &holder) ActorKeepSize(hand, size);
-}
-
-float SizeForWorn(actor& part) {
-    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
-    if (!own || own->Propagates() || part.HasBaseName("lHand") || part.HasBaseName("rHand")) return 1;
-    float volume = 1;
-    for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId, kScaleId, kScaleId})
-        if (CChannel* const scale = part.FindChannelById(id)) volume *= scale->GetValue();
-    return std::cbrt(volume);
-}
-
-WornProps::WornProps(const figure& wearer) {
-    for (actor* object : wearer.actors) {
-        const bool isWorn = object->typeCode == kPropType && object->parent && IsFigureBodyPart(object->parent);
-        const CChannel* const width = isWorn ? object->FindChannelById(kScaleXId) : nullptr;
-        if (width && width->valueOps.empty()) sizesOfPart.emplace_back(object, SizeForWorn(*object->parent));
-    }
-}
-
-void WornProps::Fit() const {
-    for (const auto& [object, size] : sizesOfPart) ActorGrow(object, SizeForWorn(*object->parent) / size);
 }
 
 // Only the legs of the usual build end where feet have been modelled. Those of others end so far away from there, in

@@ -6,8 +6,6 @@
 #include <cstdint>
 #include <functional>
 #include <set>
-#include <utility>
-#include <vector>
 
 #include "tavex/base/math_types.h"
 
@@ -33,39 +31,8 @@ void FigureSolveChains(figure* object);
 void ChannelChangeValues(CChannel* object, const std::function<float(float)>& change);  // of all frames, locked or not
 
 void ActorReapplyAndRefresh(actor* object);
-void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
-void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
 void ActorMoveAtAllKeys(actor* object, const Vector3& way);
-// What a reset brings back is of the same size under a new parent, and what a hand holds stays as large as it is. The
-// answer is by how much the dials change for it.
-Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
-
-// Hands and feet that rest on somebody else. They keep their size when that one changes, or another takes the place.
-class HandsOfOthers {
-  public:
-    explicit HandsOfOthers(const figure& holder);
-    void KeepSizeOn(const figure& holder) const;
-
-  private:
-    std::vector<std::pair<actor*, Vector3>> sizesOfHolder;
-};
-
-// By how much a part's own dials enlarge it. Hats and other props that are worn fit it only when they are larger by as
-// much. What a hand holds has its own size, and the answer is 1.
-float SizeForWorn(actor& part);
-void ActorGrow(actor* object, float factor);  // for good
-
-// The props that a figure wears. They fit when its proportions have changed.
-class WornProps {
-  public:
-    explicit WornProps(const figure& wearer);
-    void Fit() const;
-
-  private:
-    std::vector<std::pair<actor*, float>> sizesOfPart;
-};
-
 void ActorKeepAim(actor* object);       // its own dials take the direction in which it points
 void ActorStopPointing(actor* object);  // what is no body part goes on looking where it did
 void ActorClampKeys(actor* object);

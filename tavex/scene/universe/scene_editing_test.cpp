@@ -7,6 +7,7 @@
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/testing/small_figure.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/scene_state.h"
 
 namespace {

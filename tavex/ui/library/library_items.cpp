@@ -24,6 +24,7 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
@@ -410,7 +411,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             if (FreeLimbsWithoutChain(*old, *made)) savePose();
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
-            const HandsOfOthers hands(*old);
+            const CarriedOthers hands(*old);
             MaterialsOfOldFigure materials(*old);
             materials.LeaveOutThoseOf(*made);
             HangInPlaceOf(*old, *made);

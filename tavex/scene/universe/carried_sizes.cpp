@@ -1,0 +1,121 @@
+#include "tavex/scene/universe/carried_sizes.h"
+
+#include <cmath>
+
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/universe.h"
+
+static void ChangeSize(CChannel& scale, float factor) {
+    ChannelChangeValues(&scale, [&](float value) { return value * factor; });
+}
+
+void ActorHangOn(actor* object, actor* parent) {
+    const Vector3 before = SizeOfHolder(*object);
+    object->SetParent(parent);
+    ActorKeepSize(object, before);
+}
+
+void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
+    const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const scale = object->FindChannelById(kScaleXId + axis);
+        if (scale && change[axis] != 1) ChangeSize(*scale, change[axis]);
+    }
+}
+
+void ActorGrow(actor* object, float factor) {
+    CChannel* const scale = factor == 1 ? nullptr : object->FindChannelById(kScaleId);
+    if (!scale) return;
+    scale->SetStoredValue(scale->initValue * factor);
+    ChangeSize(*scale, factor);
+}
+
+// What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
+// on a head, follow these by themselves. Limbs that don't are as small or large as the holder, with all that hangs on
+// them.
+static void ChangeSizeOfHeld(actor& part, float factor) {
+    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
+    if (!own || own->Propagates()) return;
+    for (actor* child : part.children) {
+        const CChannel* const width = child->FindChannelById(kScaleXId);
+        const bool follows = width && !width->valueOps.empty();
+        if (!follows && IsFigureBodyPart(child) && !IsHeldFromOutside(*child)) continue;
+        if (!follows && IsPlainActor(child)) ActorGrow(child, factor);
+        ChangeSizeOfHeld(*child, factor);
+    }
+}
+
+Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
+    constexpr float kSame = 1e-4f;
+    const Vector3 now = SizeOfHolder(*object);
+    const bool isBody = object->figure && object->figure->root == object;
+    const Vector3 centre = isBody ? CentreOfBody(*object->figure) : Vector3{};
+    Vector3 change = {1, 1, 1};
+    for (int axis = 0; axis < 3; ++axis) {
+        const float factor = sizeOfOldHolder[axis] / now[axis];
+        if (std::abs(factor - 1) <= kSame) continue;
+        change[axis] = factor;
+        if (CChannel* scale = object->FindChannelById(kScaleXId + axis))
+            scale->SetStoredValue(scale->initValue * factor);
+        // A whole figure would sink or float: it grows about its centre.
+        CChannel* const place = isBody ? object->FindChannelById(kTranslateXId + axis) : nullptr;
+        if (place) place->SetStoredValue((place->initValue + centre[axis]) * factor - centre[axis]);
+    }
+    if (change != Vector3{1, 1, 1}) ChangeSizeOfHeld(*object, std::cbrt(change.x * change.y * change.z));
+    return change;
+}
+
+static Vector3 SeatOf(const actor& rider) {
+    const actor* const hip = TrunkOf(*rider.figure);
+    Matrix4 toCarrier;
+    if (!hip || !MatrixInvert(rider.parent->displayMatrix, toCarrier)) return {};
+    return MatrixTransformPoint(MatrixTransformPoint(hip->origin, hip->displayMatrix), toCarrier) -
+           rider.parent->origin;
+}
+
+CarriedOthers::CarriedOthers(const figure& holder) {
+    if (!holder.scene) return;
+    holder.scene->ForEachActor([&](actor* object) {
+        if (!object->figure || object->figure == &holder || !object->parent || object->parent->figure != &holder)
+            return;
+        const bool isRider = object->figure->root == object;
+        if (isRider || object->IsChainGoal())
+            carried.push_back({object, SizeOfHolder(*object), isRider ? SeatOf(*object) : Vector3{}});
+    });
+}
+
+void CarriedOthers::KeepSizeOn(const figure& holder) const {
+    for (const auto& [part, sizeOfHolder, seat] : carried) {
+        if (!part->parent || part->parent->figure != &holder) continue;
+        ActorKeepSize(part, sizeOfHolder);
+        if (part->IsChainGoal()) continue;
+        part->UpdateTransforms();
+        ActorMoveAtAllKeys(part, part->TranslationFor(seat - SeatOf(*part)));
+    }
+}
+
+float SizeForWorn(actor& part) {
+    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
+    if (!own || own->Propagates() || part.HasBaseName("lHand") || part.HasBaseName("rHand")) return 1;
+    float volume = 1;
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId, kScaleId, kScaleId})
+        if (CChannel* const scale = part.FindChannelById(id)) volume *= scale->GetValue();
+    return std::cbrt(volume);
+}
+
+WornProps::WornProps(const figure& wearer) {
+    for (actor* object : wearer.actors) {
+        const bool isWorn = object->typeCode == kPropType && object->parent && IsFigureBodyPart(object->parent);
+        const CChannel* const width = isWorn ? object->FindChannelById(kScaleXId) : nullptr;
+        if (width && width->valueOps.empty()) sizesOfPart.emplace_back(object, SizeForWorn(*object->parent));
+    }
+}
+
+void WornProps::Fit() const {
+    for (const auto& [object, size] : sizesOfPart) ActorGrow(object, SizeForWorn(*object->parent) / size);
+}
