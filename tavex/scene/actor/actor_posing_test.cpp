@@ -397,7 +397,7 @@ TEST_F(ActorChainDrag, ThePullGoesUpToALockedPart) {
     EXPECT_GT(Part("lShldr")->rotationAngles.z, 1) << "unless it is dragged itself";
 }
 
-TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeOrNoEnd) {
+TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeNoEndOrNoDials) {
     actor* hand = Part("lHand");
     hand->SetEndPoint(hand->origin);
     Part("lForeArm")->SetOriginPoint(hand->origin, true);
@@ -409,6 +409,11 @@ TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeOrNoEnd) {
         for (const float way : {0.0f, 0.1f, kLargestValue}) drag.Follow({way, way, -way});
         for (const actor* part : body->actors) EXPECT_TRUE(std::isfinite(Length(part->rotationAngles))) << scale;
     }
+    hand->dynamicsLock = true;
+    actor* bare = NewActor("bare", hand, kBodyPartType);  // no dial turns it
+    PointerDrag drag;
+    drag.Begin(*bare);
+    drag.Follow({0.1f, 0, 0});
 }
 
 TEST(ActorDrag, BendSwingsThePartHalfWay) {

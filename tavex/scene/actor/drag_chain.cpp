@@ -1,4 +1,5 @@
-// The drag of a body part's end: the parts above it follow like a rope that is pulled.
+// The plain drag of a body part's end: the parts above it follow like a rope that is pulled. The tools have a better
+// one (PointerDrag).
 //
 // The chain goes up from the dragged part to one that holds still. Each part turns towards its target, and drifts
 // between that and the end of its parent; the target of the next one up is where it has drifted to. Four passes

@@ -26,32 +26,43 @@ Vector3 Over(const Vector3& a, const Vector3& b) {
 
 }  // namespace
 
-Trunk::Trunk(actor& held, actor& limb, const Vector3& sight) : sight(sight) {
-    if (sight == Vector3{} || !held.figure) return;
-    actor* part = &limb;
-    while (part->parent && part->parent->figure == held.figure && part->parent != held.figure->root) {
-        AddOutline(*part->parent, part == &limb ? nullptr : part);
-        part = part->parent;
+Trunk::Trunk(actor& pulled, actor& limb, const Vector3& sight) : sight(sight) {
+    if (sight == Vector3{} || !pulled.figure) return;
+    AddTrunk(limb);
+    if (carrying == 0) return;
+    AddLimb(pulled, limb);
+    for (Place& place : places) place.allowed = std::max(ContactAt(place).way, 0.0f);
+}
+
+// What carries the limb, and what else hangs on the lowest part of that.
+void Trunk::AddTrunk(const actor& limb) {
+    const actor* root = limb.figure->root;
+    const actor* above = nullptr;
+    for (actor* part = limb.parent; part && part->figure == limb.figure && part != root; part = part->parent) {
+        AddOutline(*part, above);
+        above = part;
     }
     carrying = outlines.size();
-    if (carrying == 0) return;
-    for (actor* other : part->children) {
+    if (!above) return;
+    for (actor* other : above->children) {
         const auto is = [&](const Outline& outline) { return outline.part == other; };
         if (other == &limb || other->typeCode != kBodyPartType || std::ranges::any_of(outlines, is)) continue;
         // Legs may cross below their knees.
         for (actor* each = other; each; each = CarriesLeg() ? nullptr : OnlyLimbOf(*each)) AddOutline(*each);
     }
+}
 
+void Trunk::AddLimb(actor& pulled, const actor& limb) {
     std::vector<actor*> parts;
-    for (part = &held; part != limb.parent; part = part->parent) parts.insert(parts.begin(), part);
-    for (actor* each : parts) AddPlaces(*each);
-    for (part = OnlyLimbOf(held); part; part = OnlyLimbOf(*part)) AddPlaces(*part);
+    for (actor* part = &pulled; part != limb.parent; part = part->parent) parts.insert(parts.begin(), part);
+    for (actor* part : parts) AddPlaces(*part);
+    for (actor* part = OnlyLimbOf(pulled); part; part = OnlyLimbOf(*part)) AddPlaces(*part);
     for (Place& place : places) {
         if (std::ranges::find(parts, place.part) != parts.end()) continue;
-        place.at = MatrixTransformPoint(place.at, AffineProduct(place.part->displayMatrix, held.inverseDisplayMatrix));
-        place.part = &held;  // carries it
+        place.at =
+            MatrixTransformPoint(place.at, AffineProduct(place.part->displayMatrix, pulled.inverseDisplayMatrix));
+        place.part = &pulled;  // carries it
     }
-    for (Place& place : places) place.allowed = std::max(ContactAt(place).way, 0.0f);
 }
 
 void Trunk::AddOutline(actor& part, const actor* above) {

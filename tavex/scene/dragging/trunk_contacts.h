@@ -17,7 +17,7 @@ struct Contact {
 class Trunk {
   public:
     // What is in it now may stay so deep. Without a line of sight there is none.
-    Trunk(actor& held, actor& limb, const Vector3& sight);
+    Trunk(actor& pulled, actor& limb, const Vector3& sight);
 
     std::vector<Contact> Contacts(float near, size_t most) const;  // the deepest first
     Vector3 Forwards() const;                                      // from the plane in which the limb goes past
@@ -37,6 +37,8 @@ class Trunk {
         float thickness;
         float allowed = 0;  // how deep in it may be
     };
+    void AddTrunk(const actor& limb);
+    void AddLimb(actor& pulled, const actor& limb);
     void AddOutline(actor& part, const actor* above = nullptr);
     void AddPlaces(actor& part);
     Contact ContactAt(const Place& place) const;
