@@ -141,6 +141,15 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
         // Also past a right angle, where the same turn could be written with angles outside a joint's limits.
         EXPECT_NEAR(forearm->FindChannelById(kRotateYId)->GetValue(), 35 * float(frame), 0.1f);
     }
+
+    // What the figure does before a motion stays as it was.
+    CChannel* aside = hip->FindChannelById(kTranslateXId);
+    aside->track->KeepFirstKey();
+    time.SetFrameCount(40, false, false);
+    time.SetCurrentFrame(20, false, false);
+    ASSERT_TRUE(person.body->ApplyMotion(&motion, false));
+    EXPECT_NEAR(aside->ValueAtFrame(23), 0.3f, 1e-3f);
+    for (int frame = 0; frame <= 20; ++frame) EXPECT_NEAR(aside->ValueAtFrame(float(frame)), 0, 1e-3f) << frame;
 }
 
 }  // namespace

@@ -488,6 +488,23 @@ TEST_F(DocumentCommands, AHandOnSomebodysShoulderKeepsItsSizeWhenThatOneShrinks)
     EXPECT_NEAR(hand->FindChannelById(kScaleXId)->GetValue() * SizeOfHolder(*hand).x, 1, 1e-3f);
 }
 
+TEST_F(DocumentCommands, WhoSitsOnSomebodysShouldersKeepsSizeAndSeat) {
+    figure& rider = *document->currentFigure;
+    SetValue("BODY", kTranslateYId, 0.45f);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    document->ChangeParent(*rider.root, document->currentFigure->PartNamed("chest"), false);
+    const auto hip = [&] {
+        document->UpdateAndSolve();
+        return rider.PartNamed("hip")->displayMatrix;
+    };
+    const Matrix4 before = hip();
+    Do(cmdHeight5);
+    EXPECT_LT(Length(MatrixGetScale(hip()) - MatrixGetScale(before)), 0.002f);
+    EXPECT_LT(hip().Translation().y, before.Translation().y - 0.2f);
+    Do(cmdHeight8);
+    EXPECT_LT(Length(hip().Translation() - before.Translation()), 0.002f);
+}
+
 TEST_F(DocumentCommands, AHandOnWhatTheOtherOneHoldsStaysAsLargeAsThat) {
     figure& person = *document->currentFigure;
     for (size_t i = 0; i < person.chains.size(); ++i)

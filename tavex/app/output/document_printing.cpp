@@ -1,5 +1,6 @@
 #include "tavex/app/output/document_printing.h"
 
+#include "classlib/failure.h"
 #include "macshim/quickdraw/quickdraw.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_rendering.h"
@@ -83,11 +84,14 @@ void TUIDoc::PrintPage(int16_t page) {
     GetPort(&paper);
     const Rect place = PlaceOnPaper(paper->portRect, *drawingBuffer);
     if (!renderShown && currentCamera) {
-        {
+        const auto goTo = [this](float frame) {
             const PortKeeper toPaper;
             const Restoring forScreen(gPrinting, false);
-            animController->SetCurrentFrame(float(page - 1), false, false);
-        }
+            animController->SetCurrentFrame(frame, false, false);
+        };
+        const float before = animController->CurrentFrame();
+        goTo(float(page - 1));
+        AtEnd back([&] { goTo(before); });
         if (PrintInBands(*this, place)) return;
     }
     drawingBuffer->SetTransferMode(0);

@@ -39,6 +39,7 @@ TEST_F(Printing, SeveralFramesAreAskedFor) {
         int pages = 0;
         for (size_t at = pdf.find(page); at != pdf.npos; at = pdf.find(page, at + 1)) ++pages;
         EXPECT_EQ(pages, c.pages) << c.what;
+        EXPECT_EQ(document->animController->CurrentFrame(), 4) << c.what;
         const std::vector<uint32_t> left = picture();
         Do(cmdEvaluateRedraw);
         EXPECT_TRUE(left == picture()) << c.what << ": the view shows the frame that is current now";

@@ -20,6 +20,7 @@ constexpr int kMostStrides = 50;
 // In lengths of what turns.
 constexpr float kLongestStride = 0.015f;
 constexpr float kUnderPointer = 0.05f;  // who misses it by less is still there
+constexpr float kBeyondFinger = 3;      // none reaches there
 constexpr float kSlackOfFinger = 0.2f;  // so far the pointer may leave it before its hand comes along
 
 bool IsHandOrFoot(const actor& part) {
@@ -128,7 +129,6 @@ void PartPull::Follow(const Vector3& way, const Vector3& sight) {
     const TurningParts parts(pulled, *top);
     HeedOthers(parts);
     parts.Take(trail.First().pose);
-    pulled.UpdateTransforms();  // what hangs on it is measured, too
     PulledChain chain(parts, sight);
     parts.Take(trail.Last().pose);
     GoTo(now.place + chain.AtSameDepth(way), chain, parts);
@@ -149,6 +149,10 @@ void PartPull::HeedOthers(const TurningParts& parts) {
 // In strides of one length, wherever the pointer rests between them: a fast one leads to the same pose as a slow one.
 void PartPull::GoTo(const Vector3& goal, PulledChain& chain, const TurningParts& parts) {
     const float length = parts.Length(), whole = Length(goal - trail.Last().place);
+    if (handOrFoot && Length(goal - Start()) > kBeyondFinger * length) {
+        now.place = goal;  // its limb does it all
+        return;
+    }
     const float stride = std::max(kLongestStride * length, whole / float(kMostStrides));
     for (bool isThere = false; !isThere;) {
         const Vector3 from = trail.Last().place, left = goal - from;

@@ -233,12 +233,22 @@ void PulledChain::MeasureEffects(const ForceGoals& goals, const std::vector<Cont
     const Restoring raw(pulled.scene->rawValues, true);
     const Vector3 end = EndInWorld(pulled), way = {float(goals.ways[0]), float(goals.ways[1]), float(goals.ways[2])};
     const bool isPulled = Length(way) > kCloseEnough * length;
+    actor* part = nullptr;
+    std::array<Vector3, 3> axes;
+    Vector3 origin;
+    std::array<bool, kMostForces> moves = {};
     for (size_t i = 0; i < joints.size(); ++i) {
         const Joint& joint = joints[i];
+        if (part != joint.part) {
+            part = joint.part;
+            axes = part->RotationAxes();
+            origin = JointInWorld(*part);
+            for (size_t k = 0; k < contacts.size(); ++k)  // who turns the trunk takes both along
+                moves[k] = Carries(*part, contacts[k].part) && !Carries(*part, contacts[k].trunk);
+        }
         JointSpring& spring = springs[i];
         spring.value = DegreesToRadians(joint.dial->GetValue());
-        const Vector3 axis = joint.part->RotationAxes()[joint.axis], origin = JointInWorld(*joint.part);
-        const Vector3 swing = Cross(axis, end - origin), lever = Cross(swing, axis);
+        const Vector3 axis = axes[joint.axis], swing = Cross(axis, end - origin), lever = Cross(swing, axis);
         // Who can't bow any lower would tip over: he leans aside only to get there.
         Vector3 effect = joint.leansAside ? sideways * Dot(sideways, swing) : swing;
         // Who is straight and pushed has to fold to one side.
@@ -249,12 +259,9 @@ void PulledChain::MeasureEffects(const ForceGoals& goals, const std::vector<Cont
             spring.lever[k] = lever[k];
         }
         for (size_t k = 0; k < contacts.size(); ++k) {
-            const Contact& contact = contacts[k];
-            // Who turns the trunk takes both along.
-            const bool moves = Carries(*joint.part, contact.part) && !Carries(*joint.part, contact.trunk);
-            const Vector3 turned = Cross(axis, contact.place - origin);
-            spring.effect[3 + k] = moves ? Dot(turned, contact.out) : 0;
-            spring.lever[3 + k] = moves ? Dot(Cross(turned, axis), contact.out) : 0;
+            const Vector3 turned = Cross(axis, contacts[k].place - origin);
+            spring.effect[3 + k] = moves[k] ? Dot(turned, contacts[k].out) : 0;
+            spring.lever[3 + k] = moves[k] ? Dot(Cross(turned, axis), contacts[k].out) : 0;
         }
     }
 }

@@ -56,7 +56,10 @@ void Trunk::AddLimb(actor& pulled, const actor& limb) {
     std::vector<actor*> parts;
     for (actor* part = &pulled; part != limb.parent; part = part->parent) parts.insert(parts.begin(), part);
     for (actor* part : parts) AddPlaces(*part);
-    for (actor* part = OnlyLimbOf(pulled); part; part = OnlyLimbOf(*part)) AddPlaces(*part);
+    for (actor* part = OnlyLimbOf(pulled); part; part = OnlyLimbOf(*part)) {
+        part->UpdateDownFrom(*part);  // has not come along yet
+        AddPlaces(*part);
+    }
     for (Place& place : places) {
         if (std::ranges::find(parts, place.part) != parts.end()) continue;
         place.at =

@@ -96,7 +96,13 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
     // Every channel of the moving parts gets its keys at once: after each new key its curve would be computed again.
     for (const FigureMotion::JointPose& pose : motion->PoseAt(0)) {
         if (!pose.part) continue;
-        for (CChannel* channel : pose.part->channels) channel->track->AddKeysInRange(first, first + count - 1);
+        for (CChannel* channel : pose.part->channels) {
+            CKeyTrack& track = *channel->track;
+            track.AddKeysInRange(first, first + count - 1);
+            // What the figure does before and after the motion doesn't swing with it.
+            for (const int frame : {first, first + count - 1})
+                if (frame > 0) track.SetBreakAtFrame(frame);
+        }
     }
     for (int frame = 0; frame < count && GoesOn(frame, count); ++frame) {
         controller->SetCurrentFrame(float(first + frame), false, false);

@@ -199,7 +199,7 @@ void figure::ApplyCanonType(int command) {
     const auto found = std::find_if(std::begin(kCanons), std::end(kCanons),
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
-    const HandsOfOthers hands(*this);
+    const CarriedOthers hands(*this);
     const WornProps worn(*this);
 
     for (const auto& [name, row] : kParts) {

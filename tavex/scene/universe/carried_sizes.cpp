@@ -70,17 +70,33 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     return change;
 }
 
-HandsOfOthers::HandsOfOthers(const figure& holder) {
+static Vector3 SeatOf(const actor& rider) {
+    const actor* const hip = TrunkOf(*rider.figure);
+    Matrix4 toCarrier;
+    if (!hip || !MatrixInvert(rider.parent->displayMatrix, toCarrier)) return {};
+    return MatrixTransformPoint(MatrixTransformPoint(hip->origin, hip->displayMatrix), toCarrier) -
+           rider.parent->origin;
+}
+
+CarriedOthers::CarriedOthers(const figure& holder) {
     if (!holder.scene) return;
     holder.scene->ForEachActor([&](actor* object) {
-        const bool isCarried = object->figure != &holder && object->parent && object->parent->figure == &holder;
-        if (isCarried && object->IsChainGoal()) sizesOfHolder.emplace_back(object, SizeOfHolder(*object));
+        if (!object->figure || object->figure == &holder || !object->parent || object->parent->figure != &holder)
+            return;
+        const bool isRider = object->figure->root == object;
+        if (isRider || object->IsChainGoal())
+            carried.push_back({object, SizeOfHolder(*object), isRider ? SeatOf(*object) : Vector3{}});
     });
 }
 
-void HandsOfOthers::KeepSizeOn(const figure& holder) const {
-    for (const auto& [hand, size] : sizesOfHolder)
-        if (hand->parent && hand->parent->figure == &holder) ActorKeepSize(hand, size);
+void CarriedOthers::KeepSizeOn(const figure& holder) const {
+    for (const auto& [part, sizeOfHolder, seat] : carried) {
+        if (!part->parent || part->parent->figure != &holder) continue;
+        ActorKeepSize(part, sizeOfHolder);
+        if (part->IsChainGoal()) continue;
+        part->UpdateTransforms();
+        ActorMoveAtAllKeys(part, part->TranslationFor(seat - SeatOf(*part)));
+    }
 }
 
 float SizeForWorn(actor& part) {

@@ -16,14 +16,20 @@ void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // answer is by how much the dials change for it.
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
 
-// Hands and feet that rest on somebody else. They keep their size when that one changes, or another takes the place.
-class HandsOfOthers {
+// Hands and feet that rest on somebody else, and who rides on that one. They keep their size when that one changes, or
+// another takes the place.
+class CarriedOthers {
   public:
-    explicit HandsOfOthers(const figure& holder);
+    explicit CarriedOthers(const figure& holder);
     void KeepSizeOn(const figure& holder) const;
 
   private:
-    std::vector<std::pair<actor*, Vector3>> sizesOfHolder;
+    struct Carried {
+        actor* part;
+        Vector3 sizeOfHolder;
+        Vector3 seat;  // of a rider, from the joint of what carries him
+    };
+    std::vector<Carried> carried;
 };
 
 // By how much a part's own dials enlarge it. Hats and other props that are worn fit it only when they are larger by as

@@ -12,6 +12,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/key_clipboard.h"
+#include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/port_colours.h"
 
@@ -279,7 +280,14 @@ void CParmGraphView::UpdateMenus() {
 
 void CParmGraphView::DoClick(Point where, int16_t modifiers, uint32_t) {
     if (!Time() || Time()->IsPlaying() || values.size() < 2) return;
-    const Restoring dragging(isDragging, true);
+    {
+        const Restoring dragging(isDragging, true);
+        Press(where, modifiers);
+    }
+    UpdateGraphWindows();  // a key may have left what is seen: now the bar beside it leads there
+}
+
+void CParmGraphView::Press(Point where, int16_t modifiers) {
     const int frame = FrameAt(where.h);
     if (IsOnCurve(where)) {
         band.reset();

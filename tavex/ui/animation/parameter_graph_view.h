@@ -60,6 +60,7 @@ class CParmGraphView : public CGraphView {
     void KeysChanged();
     void ShowChange();
 
+    void Press(Point where, int16_t modifiers);
     void DragValue(Point where);
     void DragKeyValues(Point where, Frames frames);
     enum class KeyDrag { Move, Copy, MoveNewKey };  // the last goes on with the step of undo that made the key

@@ -114,6 +114,16 @@ TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
     EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0}));
 }
 
+TEST_F(TimeLine, LeavesNothingChosenWhenItIsClosed) {
+    const int head = Row("head");
+    Choose(head, head, 5, 20);
+    gAnimPalette->Close(false);
+    time->GoToFrame(10);
+    gAnimPalette->DoCommand(cmdAddKeys);
+    EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
+    EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
+}
+
 TEST_F(TimeLine, PastesOnlyIntoTheChosenParameters) {
     const int element = Row("lForeArm");
     pane->ToggleRow(element);

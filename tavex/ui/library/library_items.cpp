@@ -411,7 +411,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             if (FreeLimbsWithoutChain(*old, *made)) savePose();
             const bool hadHair = FindHair(*old);
             const Dressing dressing(*old);
-            const HandsOfOthers hands(*old);
+            const CarriedOthers hands(*old);
             MaterialsOfOldFigure materials(*old);
             materials.LeaveOutThoseOf(*made);
             HangInPlaceOf(*old, *made);

@@ -266,6 +266,25 @@ TEST_F(Walking, FreeLegsGetKeysOnlyWhereTheyWalk) {
     EXPECT_GT(most.value - least.value, 30) << "it does not bend";
 }
 
+TEST_F(Walking, TheFramesBeforeAndBehindDoNotSwingWithItsSteps) {
+    document->animController->SetFrameCount(120, false, false);
+    CChannel* forward = walker->PartNamed("lFoot")->FindChannelById(kTranslateZId);
+    for (const int frame : {20, 100}) forward->SetValueAtFrame(0, frame);
+    const CKeyTrack& foot = *forward->track;
+    generator.options.onTheSpot = true;
+    generator.SetFrameRange(40, 72, 30);
+    ASSERT_TRUE(generator.Generate());
+    const auto staysBetween = [&](int first, int last) {
+        const float from = foot.ValueAt(float(first)), to = foot.ValueAt(float(last));
+        for (int frame = first; frame <= last; ++frame) {
+            EXPECT_GT(foot.ValueAt(float(frame)), std::min(from, to) - 0.01f) << frame;
+            EXPECT_LT(foot.ValueAt(float(frame)), std::max(from, to) + 0.01f) << frame;
+        }
+    };
+    staysBetween(20, 40);
+    staysBetween(72, 100);
+}
+
 TEST_F(Walking, StaysOnTheSpot) {
     const Restoring shortestWay(gQuatInterpolation, true);
     generator.options.onTheSpot = true;

@@ -171,7 +171,12 @@ bool CWalkGenerator::KeyRange() {
     if (isReversed)
         for (actor* part : walker->actors)
             for (CChannel* channel : part->channels) MirrorKeys(*channel, run.first, run.last);
-    for (const Ends& ends : keyed) BlendEnds(ends, options, run.first, run.last);
+    for (const Ends& ends : keyed) {
+        BlendEnds(ends, options, run.first, run.last);
+        // What the figure does before and after the walk doesn't swing with its steps.
+        for (const int frame : {run.first, run.last})
+            if (frame > 0) ends.channel->track->SetBreakAtFrame(frame);
+    }
     animation.SetCurrentFrame(frameBefore, false, false);
     return true;
 }
