@@ -528,14 +528,20 @@ bool CFigureBuilder::WriteFigureFile(const std::string& path) const {
     return ReplaceTextFile(path, WriteFigureText(figure));
 }
 
-// Materials of the same name are one in the new figure.
+// Materials of the same name are one in the new figure: the first that is seen, as objects keep those that their
+// polygons have left.
 void CFigureBuilder::TakeMaterials(std::span<actor* const> actors) {
     SceneWriter out;
     std::set<std::string_view> names;
     for (const actor* object : actors) {
         if (!object->geometry) continue;
-        for (const GeomMaterial& entry : object->geometry->Materials()) {
-            if (!entry.material || !entry.presetMaterial || !names.insert(entry.name).second) continue;
+        std::set<size_t> seen;
+        for (const GeomElement& element : object->geometry->Elements()) seen.insert(element.material);
+        const std::span<const GeomMaterial> materials = object->geometry->Materials();
+        for (size_t i = 0; i < materials.size(); ++i) {
+            const GeomMaterial& entry = materials[i];
+            if (!seen.contains(i) || !entry.material || !entry.presetMaterial || !names.insert(entry.name).second)
+                continue;
             MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
             if (HasSharedGeometry())
                 for (MaterialRecord* record : {&material, &preset})
