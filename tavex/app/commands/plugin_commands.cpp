@@ -63,8 +63,8 @@ void Import(TUIDoc& document, PlugInRecord& format) {
     if (document.actors.GetCount() != before) FinishChange(document);
 }
 
-// What is hidden, the paths of walks, which no picture shows, and the ground, which would dwarf the rest: models are read
-// in again at the size of a figure.
+// What is hidden, the paths of walks, which no picture shows, and the ground, which would dwarf the rest: models are
+// read in again at the size of a figure.
 struct Unticking : CHierarchyWalker {
     int BeginActor(CHierarchyNode* node) override {
         const actor& object = *node->Actor();
