@@ -38,11 +38,19 @@ BoundingBox BoxOf(const GeomMesh& mesh) {
 
 constexpr float kFineness = 10000;
 using Place = std::array<long, 3>;
-using Places = std::set<Place>;
+Vector3 PointAt(const Place& place) {
+    return Vector3{float(place[0]), float(place[1]), float(place[2])} * (1 / kFineness);
+}
+
+// The edges at which a mesh ends, in the direction of their faces, and their points.
+struct Openings {
+    std::vector<std::pair<Place, Place>> edges;
+    std::set<Place> points;
+};
 
 // Where a mesh is open. One that was cut out of a larger model goes on there in its neighbour; boxes that stand on one
 // another only touch.
-Places OpeningsOf(const GeomMesh& mesh) {
+Openings OpeningsOf(const GeomMesh& mesh) {
     const auto placeOf = [&](int32_t corner) {
         const Vector3 point = mesh.verts[corner] * kFineness;
         return Place{std::lround(point.x), std::lround(point.y), std::lround(point.z)};
@@ -57,31 +65,59 @@ Places OpeningsOf(const GeomMesh& mesh) {
         std::ranges::sort(sorted);
         if (!faces.insert(std::move(sorted)).second) continue;
         for (size_t i = 0; i < corners.size(); ++i) {
-            const std::pair<Place, Place> edge = std::minmax(corners[i], corners[(i + 1) % corners.size()]);
+            const std::pair edge(corners[i], corners[(i + 1) % corners.size()]);
             if (edge.first != edge.second) ++edges[edge];
         }
     }
-    Places openings;
-    for (const auto& [edge, count] : edges)
-        if (count == 1) openings.insert({edge.first, edge.second});
+    Openings openings;
+    for (const auto& [edge, count] : edges) {
+        if (count != 1 || edges.contains({edge.second, edge.first})) continue;
+        openings.edges.push_back(edge);
+        openings.points.insert({edge.first, edge.second});
+    }
     return openings;
 }
 
-// Around the points where the skin goes on from one mesh to the other; empty when it does not. Rods that are put
-// together may have two or three points in common, too.
-BoundingBox SeamBetween(const Places& a, const Places& b) {
+// Where the skin goes on from one mesh to the other. Rods that are put together may have two or three points in common,
+// too.
+std::optional<Seam> SeamBetween(const Openings& part, const Openings& other) {
     constexpr int kLeast = 4;
-    BoundingBox seam, none;
-    InitBounds(&seam);
-    InitBounds(&none);
+    const auto isShared = [&](const Place& place) { return other.points.contains(place); };
+    BoundingBox box;
+    InitBounds(&box);
     int count = 0;
-    for (const auto& [x, y, z] : b) {
-        if (!a.contains({x, y, z})) continue;
-        const Vector3 point = Vector3{float(x), float(y), float(z)} * (1 / kFineness);
-        ExtendBounds(&point, 1, &seam);
+    for (const Place& place : part.points) {
+        if (!isShared(place)) continue;
+        const Vector3 point = PointAt(place);
+        ExtendBounds(&point, 1, &box);
         ++count;
     }
-    return count < kLeast ? none : seam;
+    if (count < kLeast) return {};
+    const Vector3 half = (box.maximum - box.minimum) * 0.5f;
+    Seam seam{box.minimum + half, std::max({half.x, half.y, half.z}), {}};
+
+    // A few points that lie astray do not move the middle of the edges.
+    Vector3 sum, area;
+    float length = 0;
+    for (const auto& [first, second] : part.edges) {
+        if (!isShared(first) || !isShared(second)) continue;
+        const Vector3 from = PointAt(first) - seam.middle, to = PointAt(second) - seam.middle;
+        const float share = Length(to - from);
+        sum += (from + to) * (share / 2);
+        length += share;
+        area += Cross(from, to);
+    }
+    if (length > 0) seam.middle += sum * (1 / length);
+    constexpr float kIsOpening = 0.5f;  // not just a line, in squares of the radius
+    if (Length(area) <= kIsOpening * seam.radius * seam.radius) return seam;
+    seam.normal = Normalized(area);
+    constexpr float kHardlyLeans = 0.87f;  // a ragged one may
+    for (size_t axis = 0; axis < 3; ++axis) {
+        if (std::abs(seam.normal[axis]) < kHardlyLeans) continue;
+        seam.normal = {};
+        seam.normal[axis] = 1;
+    }
+    return seam;
 }
 
 std::string InlineText(const GeomMesh& mesh) {
@@ -172,10 +208,21 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
     }
 }
 
+// A limb goes on from its parent; a foot or a jaw lies across the seam.
+bool GoesThrough(const FigurePart& part, const std::optional<Seam>& seam) {
+    return seam && std::abs(seam->normal[TwistAxis(part)]) > 0.5f;
+}
+// As the neck of a dog.
+bool GoesThroughAtASlant(const FigurePart& part, const std::optional<Seam>& seam) {
+    return GoesThrough(part, seam) && std::abs(seam->normal[TwistAxis(part)]) < 1;
+}
+
 }  // namespace
 
-void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes, std::vector<Matrix4> places) {
+void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes, std::vector<Matrix4> places,
+                 std::vector<std::optional<Seam>> seams) {
     places.resize(parts.size());
+    seams.resize(parts.size());
     for (size_t i = 0; i < parts.size(); ++i) {
         for (int above = parts[i].parent; boxes[i].IsEmpty() && above >= 0; above = parts[above].parent)
             boxes[i] = boxes[above], places[i] = places[above];
@@ -223,7 +270,7 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         part.joint = part.centre;
         if (part.parent >= 0) {
             directions[i] = directionFrom(i, size_t(part.parent));
-            part.joint = sideOf(i, -directions[i]);
+            part.joint = GoesThroughAtASlant(part, seams[i]) ? seams[i]->middle : sideOf(i, -directions[i]);
             continue;
         }
         const auto child = std::ranges::find(parts.rbegin(), parts.rend(), int(i), &FigurePart::parent);
@@ -265,8 +312,15 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         Vector3 bone;
         bone[axis] = part.twistEnd >= part.twistStart ? 1 : -1;
         const Vector3 across = parentAcross(i);
+        Vector3 parentSide = seams[i] ? seams[i]->normal : Vector3{};
+        if (seams[i] && Dot(parentSide, part.centre - seams[i]->middle) > 0) parentSide = -parentSide;
         for (size_t bend = 0; bend < 3; ++bend) {
             if (bend == axis) continue;
+            constexpr float kAlongHinge = 0.7f;
+            if (parentSide != Vector3{} && std::abs(parentSide[bend]) < kAlongHinge) {
+                part.bendAngles[bend] = BendAngles(parentSide, GoesThrough(part, seams[i]) ? 45 : 90, int(bend));
+                continue;
+            }
             const bool isBeside = across != Vector3{} && across[bend] == 0;
             part.bendAngles[bend] = isBeside ? BendAngles(across, 90, int(bend)) : BendAngles(-bone, 45, int(bend));
         }
@@ -275,25 +329,23 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
 
 // Only skin that goes on from part to part bends: rods that are merely put together would be torn, and an eye would
 // pull the face along. Of the parent only what is near the seam follows: the ribs stay where they are when the arm
-// comes down, and the rump when the tail does. Parts side by side stay together where they touch, as both halves of a
-// skirt do.
-static void JoinAtSeams(FigureDescription& figure, std::span<const Places> openings) {
+// comes down, and the rump when the tail does. Others stay together where they touch, as both halves of a skirt do, or
+// the jaw and the neck.
+static void JoinAtSeams(FigureDescription& figure, std::span<const Openings> openings,
+                        std::span<const std::optional<Seam>> seams) {
     for (FigurePart& part : figure.parts) part.bends = part.isCurve;
-    std::vector<size_t> joined;  // to their parents
     for (size_t i = 0; i < openings.size(); ++i) {
         FigurePart& part = figure.parts[i];
         if (part.parent < 0) continue;
         FigurePart& parent = figure.parts[size_t(part.parent)];
-        const BoundingBox seam = SeamBetween(openings[i], openings[size_t(part.parent)]);
-        part.isRigid = seam.IsEmpty() && !part.isCurve;
-        if (seam.IsEmpty()) continue;
+        part.isRigid = !seams[i] && !part.isCurve;
+        if (!seams[i]) continue;
         part.bends = parent.bends = true;
-        for (const size_t other : joined)
-            if (figure.parts[other].parent == part.parent && !SeamBetween(openings[i], openings[other]).IsEmpty())
-                figure.welds.push_back({int(i), int(other)});
-        joined.push_back(i);
-        const Vector3 middle = (seam.minimum + seam.maximum) * 0.5f, half = seam.maximum - middle;
-        const float radius = std::max({half.x, half.y, half.z});
+        for (size_t other = 0; other < i; ++other) {
+            const bool isRelated = int(other) == part.parent || figure.parts[other].parent == int(i);
+            if (!isRelated && SeamBetween(openings[i], openings[other])) figure.welds.push_back({int(i), int(other)});
+        }
+        const auto& [middle, radius, normal] = *seams[i];
         const auto within = [&](float reach) { return FigurePart::Zone{middle, {reach, reach, reach}}; };
         part.reachOnParent = {within(radius), within(2 * radius)};
 
@@ -306,6 +358,16 @@ static void JoinAtSeams(FigureDescription& figure, std::span<const Places> openi
     // Where nothing bends, the user may still switch it on.
     if (std::ranges::none_of(figure.parts, &FigurePart::bends))
         for (FigurePart& part : figure.parts) part.isRigid = false;
+}
+
+static std::vector<std::optional<Seam>> SeamsToParents(const FigureDescription& figure,
+                                                       std::span<const Openings> openings) {
+    std::vector<std::optional<Seam>> seams;
+    for (size_t i = 0; i < openings.size(); ++i) {
+        const int parent = figure.parts[i].parent;
+        seams.push_back(parent < 0 ? std::nullopt : SeamBetween(openings[i], openings[size_t(parent)]));
+    }
+    return seams;
 }
 
 // A figure of any size grows from the floor up, and turns on the spot.
@@ -329,7 +391,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
     const Restoring offset(gGeomHandlerOffset, Vector3{});  // as the new figure will read its mesh
     std::set<std::string> materials;
     std::vector<BoundingBox> boxes(figure.parts.size());
-    std::vector<Places> openings(figure.parts.size());
+    std::vector<Openings> openings(figure.parts.size());
     for (size_t i = 0; i < boxes.size(); ++i) {
         FigurePart& part = figure.parts[i];
         InitBounds(&boxes[i]);
@@ -340,6 +402,8 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
             if (!mesh) ShowWarningText(MessageText(kPartFileMissing, partFiles[i]) + "\n" + problem);
             if (!mesh) continue;
             if (!problem.empty()) ShowWarningText(problem);
+            // Points that are left of a whole model would be welded to the neighbours.
+            GeomRemoveUnused(mesh.get(), true, true);
             boxes[i] = BoxOf(*mesh);
             openings[i] = OpeningsOf(*mesh);
             AddPlainMaterials(*mesh, materials, figure.materials);
@@ -353,8 +417,9 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
             ShowWarningText(MessageText(kGroupMissing, part.name));
         }
     }
-    PlaceJoints(figure.parts, std::move(boxes));
-    JoinAtSeams(figure, openings);
+    const auto seams = SeamsToParents(figure, openings);
+    PlaceJoints(figure.parts, std::move(boxes), {}, seams);
+    JoinAtSeams(figure, openings, seams);
     StandOnFloor(figure);
     gGeometryCache.PurgeUnused();
     return 0;
@@ -397,7 +462,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
 
     std::vector<BoundingBox> boxes(actors.size());
     std::vector<Matrix4> places(actors.size());
-    std::vector<Places> openings(actors.size());
+    std::vector<Openings> openings(actors.size());
     std::vector<float> reach(actors.size());
     for (size_t i = 0; i < actors.size(); ++i) {
         InitBounds(&boxes[i]);
@@ -418,8 +483,9 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         places[i] = actors[i]->displayMatrix;
         TakeOrderFromOwnAxes(figure.parts[i], boxes[i], places[i]);
     }
-    PlaceJoints(figure.parts, std::move(boxes), std::move(places));
-    JoinAtSeams(figure, openings);
+    const auto seams = SeamsToParents(figure, openings);
+    PlaceJoints(figure.parts, std::move(boxes), std::move(places), seams);
+    JoinAtSeams(figure, openings, seams);
     if (const CUniverse* scene = actors[0]->scene)
         for (const class figure* person : scene->figures)
             if (TakeJointsOf(*person, reach)) break;
@@ -462,14 +528,20 @@ bool CFigureBuilder::WriteFigureFile(const std::string& path) const {
     return ReplaceTextFile(path, WriteFigureText(figure));
 }
 
-// Materials of the same name are one in the new figure.
+// Materials of the same name are one in the new figure: the first that is seen, as objects keep those that their
+// polygons have left.
 void CFigureBuilder::TakeMaterials(std::span<actor* const> actors) {
     SceneWriter out;
     std::set<std::string_view> names;
     for (const actor* object : actors) {
         if (!object->geometry) continue;
-        for (const GeomMaterial& entry : object->geometry->Materials()) {
-            if (!entry.material || !entry.presetMaterial || !names.insert(entry.name).second) continue;
+        std::set<size_t> seen;
+        for (const GeomElement& element : object->geometry->Elements()) seen.insert(element.material);
+        const std::span<const GeomMaterial> materials = object->geometry->Materials();
+        for (size_t i = 0; i < materials.size(); ++i) {
+            const GeomMaterial& entry = materials[i];
+            if (!seen.contains(i) || !entry.material || !entry.presetMaterial || !names.insert(entry.name).second)
+                continue;
             MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
             if (HasSharedGeometry())
                 for (MaterialRecord* record : {&material, &preset})

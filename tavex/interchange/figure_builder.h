@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdio>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -42,6 +43,14 @@ class CFigureBuilder {
     std::string objText;
 };
 
+// Where the skin of a part goes on in its parent's.
+struct Seam {
+    Vector3 middle;
+    float radius;
+    Vector3 normal;  // out of the opening, to either side; nothing when it is no more than a line
+};
+
 // Fills in joints, ends, twists and bend angles. An empty box is that of the part it hangs on. A box may stand in axes
 // of its own: its place takes it to the scene's.
-void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes, std::vector<Matrix4> places = {});
+void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes, std::vector<Matrix4> places = {},
+                 std::vector<std::optional<Seam>> seams = {});

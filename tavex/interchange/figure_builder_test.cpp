@@ -178,6 +178,29 @@ TEST(FigureBuilder, BoxesThatStandOnOneAnotherStayStiff) {
     EXPECT_FALSE(made.scene.currentFigure->PartNamed("upper")->HasFlag(kActorBend));
 }
 
+// The foot has got a material of its own, and still knows the one that it had before.
+TEST(FigureBuilder, APartKeepsItsColourWhereAnotherHasLeftTheMaterial) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    for (const char* own : {"foot", "paint"}) {
+        props.push_back(test.NewActor(own, props.empty() ? test.root : props[0], kPropType));
+        props.back()->CreateTransformChannels();
+        GeomMesh* const tube = NewTube({}, {0, 1, 0}, 0.1f);
+        GeomAddMaterial(tube, "paint");
+        for (GeomElement& element : tube->Elements()) element.material = uint8_t(GeomAddMaterial(tube, own));
+        props.back()->SetGeometry(tube);
+        for (const GeomMaterial& entry : tube->Materials())
+            if (entry.material) entry.material->KdColor[0] = float(props.size()) / 4;
+    }
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    const GeomMesh& arm = *made.scene.currentFigure->PartNamed("paint")->geometry;
+    const MaterialRecord* paint = arm.materials[arm.elems[0].material].material;
+    ASSERT_TRUE(paint);
+    EXPECT_FLOAT_EQ(paint->KdColor[0], 0.5f);
+}
+
 TEST(FigureBuilder, AHeadEndsAboveItsEyes) {
     std::vector<FigurePart> parts(4);
     for (FigurePart& part : parts) part.order = {'y', 'z', 'x'};
@@ -200,6 +223,23 @@ TEST(FigureBuilder, ALeaningPartTurnsAtItsOwnEnd) {
     const Vector3 joint = MatrixTransformPoint({0, 1, 0}, lean), end = MatrixTransformPoint({0, 2, 0}, lean);
     EXPECT_LT(Length(parts[1].joint - joint), 1e-5f);
     EXPECT_LT(Length(parts[1].end - end), 1e-5f);
+}
+
+// The head of a dog nods where its neck opens, and not at the back of its ears; a jaw is hinged at its own end.
+TEST(FigureBuilder, APartTurnsWhereItsSkinGoesOn) {
+    std::vector<FigurePart> parts(3);
+    parts[0].order = {'y', 'x', 'z'};
+    parts[1].order = parts[2].order = {'z', 'x', 'y'};
+    parts[1].parent = 0, parts[2].parent = 1;
+    const Seam neck = {{0, 1, 0.1f}, 0.2f, Normalized({0, 1, 1})}, mouth = {{0, 1.1f, 0.5f}, 0.2f, {0, 1, 0}};
+    PlaceJoints(parts,
+                {{{-0.2f, 0, -0.2f}, {0.2f, 1, 0.2f}},
+                 {{-0.2f, 0.9f, -0.1f}, {0.2f, 1.6f, 0.8f}},
+                 {{-0.1f, 0.9f, 0.3f}, {0.1f, 1.1f, 0.7f}}},
+                {}, {{}, neck, mouth});
+    EXPECT_EQ(parts[1].joint, neck.middle);
+    EXPECT_FLOAT_EQ(parts[2].joint.z, 0.3f);
+    EXPECT_FLOAT_EQ(parts[2].joint.y, 1);
 }
 
 // Rods that hang on one another, each from its place on; the lean is about z.
@@ -284,13 +324,16 @@ class StandardFigure : public ProgramTest {};
 TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
     const host::TemporaryFolder folder;
     const std::string path = folder.Windows("rod.obj");
-    ReplaceTextFile(path, "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\ng rod\nf 1 2 3 4\n");
+    ReplaceTextFile(path, "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nv 9 9 9\ng rod\nf 1 2 3 4\n");
     for (const std::string& name : {std::string("rod.obj"), host::HostPath(path)}) {
         CFigureBuilder builder;
         const std::string text = "objFile " + name + "\n1 rod yxz\n";
         EXPECT_EQ(builder.ReadHierarchyFile(TextFile(text), folder.Windows() + "\\"), 0) << name;
         EXPECT_NE(FigureOf(builder).find("figureResFile " + path), std::string::npos) << name;
     }
+    CFigureBuilder builder;  // what a part leaves of its model is not in the way of its neighbours
+    EXPECT_EQ(builder.ReadHierarchyFile(TextFile("1 rod yxz rod.obj\n"), folder.Windows() + "\\"), 0);
+    EXPECT_THAT(FigureOf(builder), testing::HasSubstr("numbVerts    4\r"));
 }
 
 // Made of props around a person, which still have the names of the parts.
