@@ -82,24 +82,41 @@ Openings OpeningsOf(const GeomMesh& mesh) {
 // too.
 std::optional<Seam> SeamBetween(const Openings& part, const Openings& other) {
     constexpr int kLeast = 4;
+    const auto isShared = [&](const Place& place) { return other.points.contains(place); };
     BoundingBox box;
     InitBounds(&box);
     int count = 0;
     for (const Place& place : part.points) {
-        if (!other.points.contains(place)) continue;
+        if (!isShared(place)) continue;
         const Vector3 point = PointAt(place);
         ExtendBounds(&point, 1, &box);
         ++count;
     }
     if (count < kLeast) return {};
-    const Vector3 middle = (box.minimum + box.maximum) * 0.5f, half = box.maximum - middle;
-    Seam seam{middle, std::max({half.x, half.y, half.z}), {}};
-    Vector3 area;
-    for (const auto& [from, to] : part.edges)
-        if (other.points.contains(from) && other.points.contains(to))
-            area += Cross(PointAt(from) - middle, PointAt(to) - middle);
+    const Vector3 half = (box.maximum - box.minimum) * 0.5f;
+    Seam seam{box.minimum + half, std::max({half.x, half.y, half.z}), {}};
+
+    // A few points that lie astray do not move the middle of the edges.
+    Vector3 sum, area;
+    float length = 0;
+    for (const auto& [first, second] : part.edges) {
+        if (!isShared(first) || !isShared(second)) continue;
+        const Vector3 from = PointAt(first) - seam.middle, to = PointAt(second) - seam.middle;
+        const float share = Length(to - from);
+        sum += (from + to) * (share / 2);
+        length += share;
+        area += Cross(from, to);
+    }
+    if (length > 0) seam.middle += sum * (1 / length);
     constexpr float kIsOpening = 0.5f;  // not just a line, in squares of the radius
-    if (Length(area) > kIsOpening * seam.radius * seam.radius) seam.normal = Normalized(area);
+    if (Length(area) <= kIsOpening * seam.radius * seam.radius) return seam;
+    seam.normal = Normalized(area);
+    constexpr float kHardlyLeans = 0.87f;  // a ragged one may
+    for (size_t axis = 0; axis < 3; ++axis) {
+        if (std::abs(seam.normal[axis]) < kHardlyLeans) continue;
+        seam.normal = {};
+        seam.normal[axis] = 1;
+    }
     return seam;
 }
 
@@ -191,9 +208,13 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
     }
 }
 
-// A limb goes on from its parent; a foot or a jaw lies across the seam and turns at its own end.
+// A limb goes on from its parent; a foot or a jaw lies across the seam.
 bool GoesThrough(const FigurePart& part, const std::optional<Seam>& seam) {
     return seam && std::abs(seam->normal[TwistAxis(part)]) > 0.5f;
+}
+// As the neck of a dog.
+bool GoesThroughAtASlant(const FigurePart& part, const std::optional<Seam>& seam) {
+    return GoesThrough(part, seam) && std::abs(seam->normal[TwistAxis(part)]) < 1;
 }
 
 }  // namespace
@@ -249,7 +270,7 @@ void PlaceJoints(std::vector<FigurePart>& parts, std::vector<BoundingBox> boxes,
         part.joint = part.centre;
         if (part.parent >= 0) {
             directions[i] = directionFrom(i, size_t(part.parent));
-            part.joint = GoesThrough(part, seams[i]) ? seams[i]->middle : sideOf(i, -directions[i]);
+            part.joint = GoesThroughAtASlant(part, seams[i]) ? seams[i]->middle : sideOf(i, -directions[i]);
             continue;
         }
         const auto child = std::ranges::find(parts.rbegin(), parts.rend(), int(i), &FigurePart::parent);
@@ -507,14 +528,20 @@ bool CFigureBuilder::WriteFigureFile(const std::string& path) const {
     return ReplaceTextFile(path, WriteFigureText(figure));
 }
 
-// Materials of the same name are one in the new figure.
+// Materials of the same name are one in the new figure: the first that is seen, as objects keep those that their
+// polygons have left.
 void CFigureBuilder::TakeMaterials(std::span<actor* const> actors) {
     SceneWriter out;
     std::set<std::string_view> names;
     for (const actor* object : actors) {
         if (!object->geometry) continue;
-        for (const GeomMaterial& entry : object->geometry->Materials()) {
-            if (!entry.material || !entry.presetMaterial || !names.insert(entry.name).second) continue;
+        std::set<size_t> seen;
+        for (const GeomElement& element : object->geometry->Elements()) seen.insert(element.material);
+        const std::span<const GeomMaterial> materials = object->geometry->Materials();
+        for (size_t i = 0; i < materials.size(); ++i) {
+            const GeomMaterial& entry = materials[i];
+            if (!seen.contains(i) || !entry.material || !entry.presetMaterial || !names.insert(entry.name).second)
+                continue;
             MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
             if (HasSharedGeometry())
                 for (MaterialRecord* record : {&material, &preset})

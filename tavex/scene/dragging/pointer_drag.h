@@ -21,10 +21,9 @@ class PointerDrag {
     const Vector3& Start() const { return (limb ? limb : pull)->Start(); }
 
   private:
-    std::optional<Vector3> eye;  // of the viewer
-
     using Pulls = std::map<const actor*, PartPull>;
 
+    std::optional<Vector3> eye;                 // of the viewer
     Pulls pulls, before;                        // the last drag
     PartPull *pull = nullptr, *limb = nullptr;  // that of the hand or foot whose finger or toe is held
 };
