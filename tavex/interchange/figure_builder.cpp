@@ -441,6 +441,7 @@ void CFigureBuilder::ReleaseSharedGeometry(std::span<actor* const> actors) {
 int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     figure = {};
     objText.clear();
+    materials.clear();
     if (actors.empty()) return -1;
 
     int roots = 0;
@@ -458,7 +459,10 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
 
     const GeomMesh* shared = FindSharedGeometry(actors);
     const AtEnd release([&] { ReleaseSharedGeometry(actors); });
-    if (shared) objText = WriteObjText(*shared);
+    if (shared) {
+        objText = WriteObjText(*shared);
+        for (const GeomMaterial& entry : shared->Materials()) TakeMaterial(entry);
+    }
 
     std::vector<BoundingBox> boxes(actors.size());
     std::vector<Matrix4> places(actors.size());
@@ -473,11 +477,13 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         openings[i] = OpeningsOf(*mesh);
         reach[i] = Length(boxes[i].maximum - boxes[i].minimum) / 2;
         if (shared) continue;
-        figure.parts[i].customGeometry = InlineText(*mesh);
+        const GeomMeshPtr own(CopyGeomMesh(mesh));
+        for (int k = 0; k < mesh->numbMaterials; ++k)
+            *std::ranges::copy(TakeMaterial(mesh->materials[k]), own->materials[k].name).out = 0;
+        figure.parts[i].customGeometry = InlineText(*own);
         // The box of an object that leans stands in its own axes.
         Matrix4 toOwnAxes;
         if (!MatrixInvert(actors[i]->displayMatrix, toOwnAxes)) continue;
-        const GeomMeshPtr own(CopyGeomMesh(mesh));
         MatrixTransformPoints(own->verts, own->verts, own->numbVerts, toOwnAxes);
         boxes[i] = BoxOf(*own);
         places[i] = actors[i]->displayMatrix;
@@ -490,7 +496,6 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         for (const class figure* person : scene->figures)
             if (TakeJointsOf(*person, reach)) break;
     StandOnFloor(figure);
-    TakeMaterials(actors);
     return 0;
 }
 
@@ -528,21 +533,20 @@ bool CFigureBuilder::WriteFigureFile(const std::string& path) const {
     return ReplaceTextFile(path, WriteFigureText(figure));
 }
 
-// Materials of the same name are one in the new figure.
-void CFigureBuilder::TakeMaterials(std::span<actor* const> actors) {
-    SceneWriter out;
-    std::set<std::string_view> names;
-    for (const actor* object : actors) {
-        if (!object->geometry) continue;
-        for (const GeomMaterial& entry : object->geometry->Materials()) {
-            if (!entry.material || !entry.presetMaterial || !names.insert(entry.name).second) continue;
-            MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
-            if (HasSharedGeometry())
-                for (MaterialRecord* record : {&material, &preset})
-                    InOneWord(record->name).copy(record->name, sizeof record->name);
-            material.next = preset.next = nullptr;
-            WriteMaterials(out, &material, &preset);
-        }
+// Materials of a figure go by their names: one that looks otherwise than its namesakes gets a name of its own.
+std::string CFigureBuilder::TakeMaterial(const GeomMaterial& entry) {
+    const std::string given = HasSharedGeometry() ? InOneWord(entry.name) : entry.name;
+    if (!entry.material || !entry.presetMaterial) return given;
+    MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
+    material.next = preset.next = nullptr;
+    for (int number = 1;; ++number) {
+        const std::string ending = number > 1 ? "_" + std::to_string(number) : "";
+        const std::string name = given.substr(0, sizeof entry.name - 1 - ending.size()) + ending;
+        for (MaterialRecord* record : {&material, &preset}) *std::ranges::copy(name, record->name).out = 0;
+        SceneWriter out;
+        WriteMaterials(out, &material, &preset);
+        const auto [taken, isNew] = materials.try_emplace(name, out.Text());
+        if (isNew) figure.materials += taken->second;
+        if (taken->second == out.Text()) return name;
     }
-    figure.materials = out.Text();
 }

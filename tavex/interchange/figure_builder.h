@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdio>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -13,6 +14,7 @@
 #include "tavex/scene/geometry/obj_reader.h"
 
 class actor;
+struct GeomMaterial;
 
 class CFigureBuilder {
   public:
@@ -37,9 +39,10 @@ class CFigureBuilder {
     const GeomMesh* FindSharedGeometry(std::span<actor* const> actors);
     void ReleaseSharedGeometry(std::span<actor* const> actors);
     bool TakeJointsOf(const class figure& person, std::span<const float> reach);
-    void TakeMaterials(std::span<actor* const> actors);
+    std::string TakeMaterial(const GeomMaterial& entry);  // its name in the figure
 
     FigureDescription figure;
+    std::map<std::string, std::string> materials;  // their blocks by name
     std::string objText;
 };
 
