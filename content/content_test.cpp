@@ -752,8 +752,8 @@ TEST_F(Content, NoPartLeapsWhileThePointerGoesOn) {
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     Studio studio;
     actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));
-    const actor &arm = *studio.scene.FindActor("lShldr"), &hand = *studio.scene.FindActor("lHand");
-    const Vector3 start = EndOf(hand);
+    const actor& arm = *studio.scene.FindActor("lShldr");
+    const Vector3 start = EndOf(finger);
     PointerDrag drag;
     drag.Begin(finger);
     for (int i = 0; i < 5; ++i) drag.Follow({0, -0.002f, 0});
@@ -762,7 +762,7 @@ TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     for (int i = 0; i < 50; ++i) drag.Follow({0, -0.002f, 0});
     EXPECT_EQ(finger.rotationAngles, Vector3{});
     EXPECT_LT(arm.rotationAngles.z, -10);
-    EXPECT_LT(Length(EndOf(hand) - start - Vector3{0, -0.11f, 0}), 0.001f);
+    EXPECT_LT(Length(EndOf(finger) - start - Vector3{0, -0.11f, 0}), 0.001f);
 
     // A chain may lead back from the hand to the finger.
     figure& person = *studio.scene.currentFigure;
@@ -771,6 +771,27 @@ TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     chain->SetOn(true);
     drag.Begin(*person.PartNamed("lIndex1"));
     for (int i = 0; i < 50; ++i) drag.Follow({0, 0.002f, 0});
+}
+
+// Also where the limb comes nearer to the eye.
+TEST_F(Content, WhatIsHeldStaysBelowThePointer) {
+    const Vector3 eye = {0, 0.6f, 1.5f}, sight = {0, 0, 1};
+    for (const char* name : {"lHand", "lIndex2", "lForeArm", "lFoot", "lToe"}) {
+        Studio studio;
+        actor& held = *(gCurrentActor = studio.scene.FindActor(name));
+        const auto seen = [&] {
+            const Vector3 place = (held.HasBaseName("lFoot") ? PlaceOf(held) : EndOf(held)) - eye;
+            return place * (1 / place.z);
+        };
+        const Vector3 start = EndOf(held), before = seen();
+        const bool isOfLeg = start.y < 0.2f;
+        const Vector3 way = isOfLeg ? Vector3{0.05f, 0.2f, 0} : Vector3{-0.2f, -0.05f, 0};
+        PointerDrag drag;
+        drag.Begin(held, sight, eye);
+        for (int i = 0; i < 20; ++i) drag.Follow(way * 0.05f, sight);
+        const Vector3 missed = seen() - before - way * (1 / (start.z - eye.z));
+        EXPECT_LT(Length(missed), 0.005f) << name;
+    }
 }
 
 // Sideways they can't follow at all.
@@ -801,8 +822,9 @@ TEST_F(Content, AToeOrFingerTakesItsLimbAlongWithoutALeap) {
                 studio.scene.UpdateAndSolve();
                 EXPECT_LT(Length(PlaceOf(limbEnd) - before), 5 * Length(step)) << i;
                 if (i != kSteps - 1) continue;
-                const Vector3 missed = PlaceOf(limbEnd) - start - c.way;
-                EXPECT_LT(std::hypot(missed.x, missed.y), 0.04f);  // a hand turns meanwhile
+                const Vector3 missed = EndOf(held) - end - c.way;
+                // A hand that leads its arm keeps its direction and reaches less far.
+                EXPECT_LT(std::hypot(missed.x, missed.y), byChain ? 0.04f : 0.002f);
             }
             EXPECT_LT(Length(PlaceOf(limbEnd) - start), 0.001f);
             EXPECT_LT(Length(EndOf(held) - end), 0.001f);

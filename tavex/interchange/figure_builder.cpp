@@ -208,6 +208,14 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
     }
 }
 
+// Objects keep those that their polygons have left.
+std::set<int> SeenMaterials(const GeomMesh& mesh) {
+    std::set<int> seen;
+    for (const GeomElement& element : mesh.Elements())
+        if (element.material < mesh.numbMaterials) seen.insert(element.material);
+    return seen;
+}
+
 // A limb goes on from its parent; a foot or a jaw lies across the seam.
 bool GoesThrough(const FigurePart& part, const std::optional<Seam>& seam) {
     return seam && std::abs(seam->normal[TwistAxis(part)]) > 0.5f;
@@ -461,7 +469,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     const AtEnd release([&] { ReleaseSharedGeometry(actors); });
     if (shared) {
         objText = WriteObjText(*shared);
-        for (const GeomMaterial& entry : shared->Materials()) TakeMaterial(entry);
+        for (const int i : SeenMaterials(*shared)) TakeMaterial(shared->materials[i]);
     }
 
     std::vector<BoundingBox> boxes(actors.size());
@@ -478,7 +486,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         reach[i] = Length(boxes[i].maximum - boxes[i].minimum) / 2;
         if (shared) continue;
         const GeomMeshPtr own(CopyGeomMesh(mesh));
-        for (int k = 0; k < mesh->numbMaterials; ++k)
+        for (const int k : SeenMaterials(*mesh))
             *std::ranges::copy(TakeMaterial(mesh->materials[k]), own->materials[k].name).out = 0;
         figure.parts[i].customGeometry = InlineText(*own);
         // The box of an object that leans stands in its own axes.

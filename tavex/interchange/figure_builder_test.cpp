@@ -182,6 +182,29 @@ TEST(FigureBuilder, BoxesThatStandOnOneAnotherStayStiffAndKeepTheirColours) {
     EXPECT_FLOAT_EQ(upper->geometry->materials[0].material->KdColor[0], 0.5f);
 }
 
+// The foot has got a material of its own, and still knows the one that it had before.
+TEST(FigureBuilder, APartKeepsItsColourWhereAnotherHasLeftTheMaterial) {
+    SmallFigure test;
+    std::vector<actor*> props;
+    for (const char* own : {"foot", "paint"}) {
+        props.push_back(test.NewActor(own, props.empty() ? test.root : props[0], kPropType));
+        props.back()->CreateTransformChannels();
+        GeomMesh* const tube = NewTube({}, {0, 1, 0}, 0.1f);
+        GeomAddMaterial(tube, "paint");
+        for (GeomElement& element : tube->Elements()) element.material = uint8_t(GeomAddMaterial(tube, own));
+        props.back()->SetGeometry(tube);
+        for (const GeomMaterial& entry : tube->Materials())
+            if (entry.material) entry.material->KdColor[0] = float(props.size()) / 4;
+    }
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.BuildFromActors(props), 0);
+    LoadedScene made(FigureOf(builder));
+    const GeomMesh& arm = *made.scene.currentFigure->PartNamed("paint")->geometry;
+    const MaterialRecord* paint = arm.materials[arm.elems[0].material].material;
+    ASSERT_TRUE(paint);
+    EXPECT_FLOAT_EQ(paint->KdColor[0], 0.5f);
+}
+
 TEST(FigureBuilder, AHeadEndsAboveItsEyes) {
     std::vector<FigurePart> parts(4);
     for (FigurePart& part : parts) part.order = {'y', 'z', 'x'};

@@ -150,7 +150,7 @@ void TUIDoc::EndViewDrawing() {
     drawingBuffer->SetTransferMode(0);
     const Rect frame = ToRect(mainView->GetFrame());
     drawingBuffer->CopyToPort(frame, frame);
-    if (!renderShown) mainView->DrawHandles();
+    if (!renderShown && !gCustomRendered) mainView->DrawHandles();
     mainView->PaintOverlay();
     sceneFlags &= ~uint32_t(kInterruptRequested);
     CheckInterrupt();

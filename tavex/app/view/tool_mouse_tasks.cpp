@@ -49,11 +49,14 @@ class DragPlane {
     }
     bool Begin(actor& part, PointerDrag& drag) {
         view = part.scene->currentCamera;
-        if (view) drag.Begin(part, TowardsViewer());
+        if (view) drag.Begin(part, TowardsViewer(), Eye());
         return view && Begin(*part.scene, drag.Start());
     }
     Vector3 At(Point p) const { return view->Unproject(p.h, p.v, depth); }
     Vector3 Way(Point from, Point to) const { return At(to) - At(from); }
+    std::optional<Vector3> Eye() const {
+        return view->IsPerspective() ? std::optional(view->EyePoint()) : std::nullopt;
+    }
     Vector3 TowardsViewer() const { return MatrixTransformDirection({0, 0, 1}, view->WorldMatrix()); }
     float PixelSize() const { return view->pixelSize; }
 

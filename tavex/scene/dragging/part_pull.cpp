@@ -16,6 +16,7 @@ namespace {
 constexpr float kStiff = 0.25f;   // gives so much less than the part above: a foot
 constexpr float kMostMotion = 8;  // of any part, in motions of the pointer: nothing leaps
 constexpr int kMostStrides = 50;
+constexpr float kSamePlace = 0.0005f;  // in the world
 
 // In lengths of what turns.
 constexpr float kLongestStride = 0.015f;
@@ -37,20 +38,31 @@ bool IsNear(const Matrix4& a, const Matrix4& b) {
 
 // ---- Taking it ----
 
-void PartPull::Begin(actor& pulled, const Vector3& sight, bool byBentFinger) {
+void PartPull::Begin(actor& pulled, const Viewer& viewer, const PartPull* finger) {
     const bool isAsLeft = IsAsLeft();
     const auto before = std::pair(top.Get(), grip);
+    const Vector3 heldBefore = held;
     part = &pulled;
     TakeHold();
+    held = part->endPoint;
+    if (finger) {
+        const Vector3 end = MatrixTransformPoint(finger->endInLimb, finger->handOrFoot->displayMatrix);
+        held = MatrixTransformPoint(end, part->inverseDisplayMatrix);
+    }
     hasFollowed = false;
     const bool goesOn = isAsLeft && before == std::pair(top.Get(), grip);
-    if (goesOn && IsCarriedAsLeft() && sight == firstSight && !trail.IsLong()) return TakeAgain(byBentFinger);
+    const bool isHeldAsBefore = Length(held - heldBefore) < kSamePlace && viewer.sight == firstSight;
+    if (goesOn && isHeldAsBefore && IsCarriedAsLeft() && !trail.IsLong())
+        return TakeAgain(finger && finger->IsAsLeft());
 
-    firstSight = sight;
+    firstSight = viewer.sight;
     trail.Clear();
-    now = {EndInWorld(*part), {}, {}};
+    now = {MatrixTransformPoint(held, part->displayMatrix), {}, {}};
     handOrFoot = !part->IsFreeMoving() && top->parent && IsHandOrFoot(*top->parent) ? top->parent : nullptr;
-    if (handOrFoot) handOrFootAtStart = handOrFoot->worldMatrix;
+    if (handOrFoot) {
+        handOrFootAtStart = handOrFoot->worldMatrix;
+        endInLimb = MatrixTransformPoint(now.place, handOrFoot->inverseDisplayMatrix);
+    }
     wayOfLimb = {};
     if (grip != Grip::Joint) return;
     if (!goesOn) direction.Begin(*part, Carrier());
@@ -109,7 +121,7 @@ void PartPull::TakeAgain(bool byBentFinger) {
 
 // ---- Pulling it ----
 
-void PartPull::Follow(const Vector3& way, const Vector3& sight) {
+void PartPull::Follow(const Vector3& way, const Viewer& viewer) {
     if (grip == Grip::Whole) {
         now.place += way;
         return part->MoveInWorld(way);
@@ -121,7 +133,7 @@ void PartPull::Follow(const Vector3& way, const Vector3& sight) {
     // By its joint it is pulled as if it was the end of what carries it, also where it leads that.
     const bool byJoint = grip == Grip::Joint;
     actor& pulled = byJoint ? Carrier() : *part;
-    const Restoring end(pulled.endPoint, byJoint ? part->origin : part->endPoint);
+    const Restoring end(pulled.endPoint, byJoint ? part->origin : held);
     // A finger or toe bends as if its hand or foot had stayed.
     Matrix4 none;
     const Restoring limb(handOrFoot ? handOrFoot->worldMatrix : none, handOrFootAtStart);
@@ -129,9 +141,10 @@ void PartPull::Follow(const Vector3& way, const Vector3& sight) {
     const TurningParts parts(pulled, *top);
     HeedOthers(parts);
     parts.Take(trail.First().pose);
-    PulledChain chain(parts, sight);
+    PulledChain chain(parts, viewer);
     parts.Take(trail.Last().pose);
-    GoTo(now.place + chain.AtSameDepth(way), chain, parts);
+    const Vector3 pointer = viewer.Slide(now.place, Start(), viewer.sight) + way;  // moves at the depth of the start
+    GoTo(chain.AtSameDepth(pointer, now.place), chain, parts);
     if (links) links->PutGoalAtEnd();
     if (byJoint) direction.Follow();
 }
@@ -174,10 +187,10 @@ void PartPull::GoTo(const Vector3& goal, PulledChain& chain, const TurningParts&
 }
 
 // The farther the limb goes along, the more the finger or toe is as it was.
-Vector3 PartPull::LeaveToLimb(const Vector3& sight) {
-    const auto seen = [&](const Vector3& way) { return way - sight * Dot(sight, way); };
+Vector3 PartPull::LeaveToLimb(const Viewer& viewer) {
+    const auto seen = [&](const Vector3& place) { return viewer.Slide(place, Start(), viewer.sight) - Start(); };
     const TurningParts parts(*part, *top);
-    const Vector3 whole = seen(now.place - Start()), bent = seen(EndInWorld(*part) - Start());
+    const Vector3 whole = seen(now.place), bent = seen(EndInWorld(*part));
     const float length = parts.Length(), slack = kSlackOfFinger * length;
     const float share = std::clamp((Length(whole - bent) - slack) / length, 0.0f, 1.0f);
     for (size_t i = 0; i < now.pose.size(); ++i)

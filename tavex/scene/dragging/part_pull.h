@@ -4,6 +4,7 @@
 #include "tavex/base/math_types.h"
 #include "tavex/scene/dragging/drag_trail.h"
 #include "tavex/scene/dragging/kept_direction.h"
+#include "tavex/scene/dragging/viewer.h"
 #include "tavex/scene/object_ref.h"
 
 class actor;
@@ -12,9 +13,9 @@ class PulledChain;
 
 class PartPull {
   public:
-    void Begin(actor& pulled, const Vector3& sight, bool byBentFinger = false);  // or toe
-    void Follow(const Vector3& way, const Vector3& sight);
-    Vector3 LeaveToLimb(const Vector3& sight);  // answers how the hand or foot of this finger or toe has to go along
+    void Begin(actor& pulled, const Viewer& viewer, const PartPull* finger = nullptr);  // or toe, by which it is held
+    void Follow(const Vector3& way, const Viewer& viewer);
+    Vector3 LeaveToLimb(const Viewer& viewer);  // answers how the hand or foot of this finger or toe has to go along
     void Refresh() const;
     void Leave();  // after each motion: it may be the last one
 
@@ -42,6 +43,7 @@ class PartPull {
 
     ObjectRef<actor> part, top;  // of those that turn
     Grip grip = Grip::End;
+    Vector3 held;  // its end or that of the finger or toe, in its coordinates
     Vector3 firstSight;
     bool hasFollowed = false;  // in this drag
 
@@ -54,5 +56,6 @@ class PartPull {
 
     ObjectRef<actor> handOrFoot;  // whose finger or toe it is
     Matrix4 handOrFootAtStart;
+    Vector3 endInLimb;  // at the start, in its coordinates
     Vector3 wayOfLimb;  // so far
 };

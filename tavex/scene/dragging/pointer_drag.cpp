@@ -9,26 +9,29 @@ static actor& Leading(actor& held) {
     return chain && chain->IsOn() && chain->Goal() ? *chain->Goal() : held;
 }
 
-void PointerDrag::Begin(actor& held, const Vector3& view) {
+void PointerDrag::Begin(actor& held, const Vector3& sight, const std::optional<Vector3>& from) {
+    eye = from;
+    const Viewer viewer{sight, eye};
     // An undo leads back to where the last drag began.
     for (Pulls* each : {&pulls, &before}) std::erase_if(*each, [](const auto& one) { return !one.second.IsAsLeft(); });
     pulls.merge(before);
     before = pulls;
     actor& part = Leading(held);
     pull = &pulls[&part];
-    pull->Begin(part, view);
+    pull->Begin(part, viewer);
     limb = nullptr;
     if (!pull->HandOrFoot()) return;
     actor& handOrFoot = Leading(*pull->HandOrFoot());
     limb = &pulls[&handOrFoot];
-    limb->Begin(handOrFoot, view, pull->IsAsLeft());
+    limb->Begin(handOrFoot, viewer, pull);
 }
 
 void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
+    const Viewer viewer{sight, eye};
     if (!pull || !pull->IsThere()) return;
-    pull->Follow(way, sight);
+    pull->Follow(way, viewer);
     if (limb)
-        if (const Vector3 rest = pull->LeaveToLimb(sight); rest != Vector3{}) limb->Follow(rest, sight);
+        if (const Vector3 rest = pull->LeaveToLimb(viewer); rest != Vector3{}) limb->Follow(rest, viewer);
     pull->Refresh();
     for (PartPull* each : {pull, limb})
         if (each) each->Leave();

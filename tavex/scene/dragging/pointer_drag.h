@@ -11,7 +11,7 @@ class actor;
 // A drag at a finger or toe bends it. What it can't reach its hand or foot goes for, with the limb.
 class PointerDrag {
   public:
-    void Begin(actor& held, const Vector3& sight = {});
+    void Begin(actor& held, const Vector3& sight = {}, const std::optional<Vector3>& eye = {});
     // The end goes along, or as near as the parts above it reach. It comes back where the pointer does. With a line of
     // sight the depth is kept only as far as that is easy.
     void Follow(const Vector3& way, const Vector3& sight = {});
@@ -23,6 +23,7 @@ class PointerDrag {
   private:
     using Pulls = std::map<const actor*, PartPull>;
 
+    std::optional<Vector3> eye;                 // of the viewer
     Pulls pulls, before;                        // the last drag
     PartPull *pull = nullptr, *limb = nullptr;  // that of the hand or foot whose finger or toe is held
 };

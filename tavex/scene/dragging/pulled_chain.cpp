@@ -80,16 +80,16 @@ Vector3 DirectionInWorld(const TurningParts& parts, const Vector3& direction) {
 
 }  // namespace
 
-PulledChain::PulledChain(const TurningParts& parts, const Vector3& sight)
+PulledChain::PulledChain(const TurningParts& parts, const Viewer& viewer)
     : parts(parts),
       pulled(parts.Pulled()),
       firstBone(FirstBone(pulled)),
-      sight(sight),
+      viewer(viewer),
       sideways(DirectionInWorld(parts, {1, 0, 0})),
       front(DirectionInWorld(parts, {0, 0, 1})),
       length(parts.Length()),
       isInMiddle(std::abs(pulled.endPoint.x) < kInMiddle * Length(pulled.endPoint - pulled.origin)),
-      trunk(pulled, TopOfLimb(pulled), sight),
+      trunk(pulled, TopOfLimb(pulled), viewer.sight),
       inFrontAtRest(WayInFront(EndInWorld(pulled))) {
     const Restoring raw(pulled.scene->rawValues, true);
     const actor& topOfLimb = TopOfLimb(pulled);
@@ -135,14 +135,14 @@ JointSpring PulledChain::SpringOf(const Joint& joint) const {
 void PulledChain::FollowHabits(Joint& joint, JointSpring& spring, const Vector3& borne) const {
     const Vector3 axis = joint.part->RotationAxes()[joint.axis];
     const Vector3 swing = Normalized(Cross(axis, borne - JointInWorld(*joint.part)));
-    const float nearer = Dot(swing, sight);
+    const float nearer = Dot(swing, viewer.sight);
     if (std::abs(nearer) > (joint.isTwist ? kFromFront : kInDepth)) {
         // Seen from the side, no leg swings out and no trunk tips over, which nobody would see.
-        const bool isFromSide = std::abs(Dot(sideways, sight)) > kInDepth;
+        const bool isFromSide = std::abs(Dot(sideways, viewer.sight)) > kInDepth;
         if (isFromSide && !joint.isTwist && (joint.isOfTrunk || trunk.CarriesLeg()))
             spring.give = spring.giveBeyond = 0;
         // Seen from the front, the trunk bows, and the shoulder comes nearer.
-        const bool isFromFront = Dot(front, sight) > kFromFront;
+        const bool isFromFront = Dot(front, viewer.sight) > kFromFront;
         if (isFromFront && joint.isOfTrunk) (nearer > 0 ? spring.least : spring.greatest) = spring.rest;
     }
 
@@ -156,24 +156,24 @@ void PulledChain::FollowHabits(Joint& joint, JointSpring& spring, const Vector3&
 
 // What comes near to the joint that its limb hangs on passes in front of it: a limb that is folded there can't go on.
 float PulledChain::WayInFront(const Vector3& place) const {
-    const float isSeen = Dot(front, sight);
+    const float isSeen = Dot(front, viewer.sight);
     if (isSeen < kFromFront) return 0;
     const Vector3 joint = JointInWorld(firstBone), from = place - joint;
     const float depth = Dot(front, from), aside = Length(from - front * depth);
     return std::max(kFolded * Length(EndInWorld(firstBone) - joint) - aside - depth, 0.0f) / isSeen;
 }
 
-Vector3 PulledChain::AtSameDepth(const Vector3& way) const {
-    const Vector3 forwards = trunk.Forwards();
-    return sight == Vector3{} ? way : way - sight * (Dot(forwards, way) / Dot(forwards, sight));
+Vector3 PulledChain::AtSameDepth(const Vector3& place, const Vector3& as) const {
+    return viewer.Slide(place, as, trunk.Forwards());
 }
 
 Vector3 PulledChain::Missed(const Vector3& place) const {
-    return AtSameDepth(place - EndInWorld(pulled));
+    const Vector3 end = EndInWorld(pulled);
+    return AtSameDepth(place, end) - end;
 }
 
 void PulledChain::Bring(const Vector3& place, float farthest) {
-    const Vector3 goal = place + sight * std::max(WayInFront(place) - inFrontAtRest, 0.0f);
+    const Vector3 goal = place + viewer.From(place) * std::max(WayInFront(place) - inFrontAtRest, 0.0f);
     for (int step = 0; step < kMostSteps; ++step) {
         const float moved = TurnTowards(goal, farthest);
         farthest -= moved;
@@ -185,7 +185,7 @@ void PulledChain::Bring(const Vector3& place, float farthest) {
 float PulledChain::TurnTowards(const Vector3& goal, float farthest) {
     std::vector<Contact> contacts;
     if (!isInMiddle) contacts = trunk.Contacts(kNearTrunk * length, kMostForces - 3);  // a head rests on its neck
-    const ForceGoals goals = GoalsFor(goal - EndInWorld(pulled), contacts);
+    const ForceGoals goals = GoalsFor(goal, contacts);
     MeasureEffects(goals, contacts);
     const Forces forces = ForcesFor(springs, goals);
     if (!std::ranges::all_of(forces, [](double force) { return std::isfinite(force); })) return 0;
@@ -204,10 +204,11 @@ float PulledChain::TurnTowards(const Vector3& goal, float farthest) {
 
 // The end is pulled along the way that is seen, and back to its depth, but does not strain for that. What is in the
 // trunk is pushed out.
-ForceGoals PulledChain::GoalsFor(const Vector3& way, const std::vector<Contact>& contacts) const {
+ForceGoals PulledChain::GoalsFor(const Vector3& goal, const std::vector<Contact>& contacts) const {
     const float longest = kLongestStep * length;
     const auto shorten = [&](float whole) { return longest / std::max(whole, longest); };
-    const Vector3 seen = AtSameDepth(way), pull = seen * shorten(Length(seen)), depth = trunk.Forwards();
+    const Vector3 way = goal - EndInWorld(pulled), seen = Missed(goal), pull = seen * shorten(Length(seen)),
+                  depth = trunk.Forwards();
     const bool keepsDepth = !isInMiddle && &firstBone != &pulled;  // a single bone can't
     const float off = keepsDepth ? Dot(depth, way) : 0, across = trunk.Across();
     const Vector3 whole = pull + depth * (off * shorten(std::abs(off)));

@@ -7,15 +7,16 @@
 #include "tavex/scene/dragging/joint_forces.h"
 #include "tavex/scene/dragging/trunk_contacts.h"
 #include "tavex/scene/dragging/turning_parts.h"
+#include "tavex/scene/dragging/viewer.h"
 
 class PulledChain {
   public:
     // The parts are at rest, as they want to be. Without a line of sight the end is pulled in all directions alike.
-    PulledChain(const TurningParts& parts, const Vector3& sight);
+    PulledChain(const TurningParts& parts, const Viewer& viewer);
 
-    void Bring(const Vector3& place, float farthest);  // no part moves farther
-    Vector3 Missed(const Vector3& place) const;        // as it is seen
-    Vector3 AtSameDepth(const Vector3& way) const;     // of the figure, as far as the way that is seen
+    void Bring(const Vector3& place, float farthest);                    // no part moves farther
+    Vector3 Missed(const Vector3& place) const;                          // as it is seen
+    Vector3 AtSameDepth(const Vector3& place, const Vector3& as) const;  // of the figure, where it is seen
 
   private:
     struct Joint {
@@ -32,12 +33,13 @@ class PulledChain {
     void FollowHabits(Joint& joint, JointSpring& spring, const Vector3& borne) const;
     float WayInFront(const Vector3& place) const;
     float TurnTowards(const Vector3& goal, float farthest);
-    ForceGoals GoalsFor(const Vector3& way, const std::vector<Contact>& contacts) const;
+    ForceGoals GoalsFor(const Vector3& goal, const std::vector<Contact>& contacts) const;
     void MeasureEffects(const ForceGoals& goals, const std::vector<Contact>& contacts);
 
     const TurningParts& parts;
     actor &pulled, &firstBone;
-    const Vector3 sight, sideways, front;  // of the figure
+    const Viewer viewer;
+    const Vector3 sideways, front;  // of the figure
     const float length;
     const bool isInMiddle;  // of the figure
     const Trunk trunk;
