@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "tavex/interchange/figure_text.h"
+#include "tavex/interchange/mesh_seams.h"
 #include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/geometry/obj_reader.h"
 
@@ -44,13 +45,6 @@ class CFigureBuilder {
     FigureDescription figure;
     std::map<std::string, std::string> materials;  // their blocks by name
     std::string objText;
-};
-
-// Where the skin of a part goes on in its parent's.
-struct Seam {
-    Vector3 middle;
-    float radius;
-    Vector3 normal;  // out of the opening, to either side; nothing when it is no more than a line
 };
 
 // Fills in joints, ends, twists and bend angles. An empty box is that of the part it hangs on. A box may stand in axes
