@@ -265,7 +265,7 @@ void CKeyFramer::KeyDown(int key, int, int) {
 }
 
 void CKeyFramer::KeyUp(int key, int, int) {
-    if (key == host::VK_SPACE && !posed) StandUp(nullptr);
+    if (key == host::VK_SPACE) posed ? StopToEdit() : StandUp(nullptr);
     if (key < '0' || key > '9') return;
 
     const int slot = key == '0' ? kSlots - 1 : key - '1';

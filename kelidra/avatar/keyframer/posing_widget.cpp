@@ -244,6 +244,7 @@ bool CKeyerWidget::EndDrag() {
 void CKeyerWidget::DropKeyMark(CTransformNode& marker) {
     const CVector place = std::exchange(marker.position, dragStart);
     if (&marker == copyMarker) marker.hidden = true;
+    if (menu->pointer->Holds(dragButton)) return;  // the board has been closed meanwhile
     Send(IsOnBar(place) ? kEventCopyKey : kEventToggleKey, KeyIndexAt(place.x));
 }
 

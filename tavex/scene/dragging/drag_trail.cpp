@@ -20,6 +20,10 @@ void DragTrail::Turn(const Pose& from, const Pose& to) {
         for (Stride& each : strides) each.pose[i].second += to[i].second - from[i].second;
 }
 
+void DragTrail::FindPlaces(const std::function<Vector3(const Pose&)>& placeIn) {
+    for (Stride& each : strides) each.place = placeIn(each.pose) + each.missed;
+}
+
 void DragTrail::MoveToEnds() {
     for (Stride& each : strides) each.place -= std::exchange(each.missed, {});
 }

@@ -1,6 +1,7 @@
 // The way of a pointer that pulls at a part, and the poses that it led to.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "tavex/base/math_types.h"
@@ -22,7 +23,9 @@ class DragTrail {
     void Clear() { strides.clear(); }
     void Add(const Stride& stride) { strides.push_back(stride); }
     void Turn(const Pose& from, const Pose& to);  // what others have turned stays so
-    void MoveToEnds();                            // as if the pointer had always been where the end was
+    // Something else is held, which is there in each pose.
+    void FindPlaces(const std::function<Vector3(const Pose&)>& placeIn);
+    void MoveToEnds();  // as if the pointer had always been where the end was
     bool GoBackTo(const Vector3& next, float stride);
 
   private:

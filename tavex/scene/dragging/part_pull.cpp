@@ -51,12 +51,15 @@ void PartPull::Begin(actor& pulled, const Viewer& viewer, const PartPull* finger
     }
     hasFollowed = false;
     const bool goesOn = isAsLeft && before == std::pair(top.Get(), grip);
-    const bool isHeldAsBefore = Length(held - heldBefore) < kSamePlace && viewer.sight == firstSight;
-    if (goesOn && isHeldAsBefore && IsCarriedAsLeft() && !trail.IsLong())
+    isHeldAnew |= Length(held - heldBefore) > kSamePlace;
+    if (goesOn && IsCarriedAsLeft() && viewer.sight == firstSight && !trail.IsLong()) {
+        if (isHeldAnew && grip == Grip::Joint) KeepWayToJoint();
         return TakeAgain(finger && finger->IsAsLeft());
+    }
 
     firstSight = viewer.sight;
     trail.Clear();
+    isHeldAnew = false;
     now = {MatrixTransformPoint(held, part->displayMatrix), {}, {}};
     handOrFoot = !part->IsFreeMoving() && top->parent && IsHandOrFoot(*top->parent) ? top->parent : nullptr;
     if (handOrFoot) {
@@ -66,9 +69,13 @@ void PartPull::Begin(actor& pulled, const Viewer& viewer, const PartPull* finger
     wayOfLimb = {};
     if (grip != Grip::Joint) return;
     if (!goesOn) direction.Begin(*part, Carrier());
+    KeepWayToJoint();
+}
+
+void PartPull::KeepWayToJoint() {
     Matrix4 back;
     MatrixInvert(direction.Turn(), back);
-    toJoint = MatrixTransformDirection(JointInWorld(*part) - now.place, back);
+    toJoint = MatrixTransformDirection(JointInWorld(*part) - MatrixTransformPoint(held, part->displayMatrix), back);
 }
 
 void PartPull::TakeHold() {
@@ -140,6 +147,13 @@ void PartPull::Follow(const Vector3& way, const Viewer& viewer) {
 
     const TurningParts parts(pulled, *top);
     HeedOthers(parts);
+    if (std::exchange(isHeldAnew, false)) {
+        trail.FindPlaces([&](const Pose& pose) {
+            parts.Take(pose);
+            return EndInWorld(pulled) - WayToJoint();
+        });
+        now.place = trail.Last().place;
+    }
     parts.Take(trail.First().pose);
     PulledChain chain(parts, viewer);
     parts.Take(trail.Last().pose);
@@ -147,6 +161,10 @@ void PartPull::Follow(const Vector3& way, const Viewer& viewer) {
     GoTo(chain.AtSameDepth(pointer, now.place), chain, parts);
     if (links) links->PutGoalAtEnd();
     if (byJoint) direction.Follow();
+}
+
+Vector3 PartPull::WayToJoint() const {
+    return grip == Grip::Joint ? MatrixTransformDirection(toJoint, direction.Turn()) : Vector3{};
 }
 
 // What others turn meanwhile stays, as the balance of the figure does.
@@ -176,8 +194,7 @@ void PartPull::GoTo(const Vector3& goal, PulledChain& chain, const TurningParts&
             isThere = false;
             continue;
         }
-        Vector3 end = now.place;
-        if (grip == Grip::Joint) end += MatrixTransformDirection(toJoint, direction.Turn());
+        const Vector3 end = now.place + WayToJoint();
         chain.Bring(end, kMostMotion * Length(now.place - from));
         now.missed = chain.Missed(end);
         if (Length(now.missed) < kUnderPointer * length) now.missed = {};

@@ -38,12 +38,15 @@ class PartPull {
     actor& Carrier() const;  // of its joint
     bool IsCarriedAsLeft() const;
     void TakeAgain(bool byBentFinger);
+    void KeepWayToJoint();
+    Vector3 WayToJoint() const;  // from what is held, when that is another place
     void HeedOthers(const TurningParts& parts);
     void GoTo(const Vector3& goal, PulledChain& chain, const TurningParts& parts);
 
     ObjectRef<actor> part, top;  // of those that turn
     Grip grip = Grip::End;
-    Vector3 held;  // its end or that of the finger or toe, in its coordinates
+    Vector3 held;             // its end or that of the finger or toe, in its coordinates
+    bool isHeldAnew = false;  // by another one than on the trail until now
     Vector3 firstSight;
     bool hasFollowed = false;  // in this drag
 
