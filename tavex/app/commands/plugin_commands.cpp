@@ -15,6 +15,7 @@
 #include "tavex/interchange/suite3d_import.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
@@ -62,12 +63,14 @@ void Import(TUIDoc& document, PlugInRecord& format) {
     if (document.actors.GetCount() != before) FinishChange(document);
 }
 
-// What is hidden, and the ground, which would dwarf the rest: models are read in again at the size of a figure.
+// What is hidden, the paths of walks, which no picture shows, and the ground, which would dwarf the rest: models are
+// read in again at the size of a figure.
 struct Unticking : CHierarchyWalker {
     int BeginActor(CHierarchyNode* node) override {
         const actor& object = *node->Actor();
         const bool isSeen = !object.HasFlag(kActorOff) && (!object.figure || object.figure->IsDisplayOn());
-        if (!isSeen || object.HasBaseName("GROUND")) node->nodeFlags &= ~kNodeSelected;
+        const bool isPath = dynamic_cast<const curveProp*>(&object);
+        if (!isSeen || isPath || object.HasBaseName("GROUND")) node->nodeFlags &= ~kNodeSelected;
         return 0;
     }
 };

@@ -55,7 +55,7 @@ class DragPlane {
     Vector3 At(Point p) const { return view->Unproject(p.h, p.v, depth); }
     Vector3 Way(Point from, Point to) const { return At(to) - At(from); }
     std::optional<Vector3> Eye() const {
-        return view->IsPerspective() ? std::optional(view->EyePoint()) : std::nullopt;
+        return view->FocalFactor() == 0 ? std::nullopt : std::optional(view->EyePoint());
     }
     Vector3 TowardsViewer() const { return MatrixTransformDirection({0, 0, 1}, view->WorldMatrix()); }
     float PixelSize() const { return view->pixelSize; }

@@ -89,6 +89,23 @@ TEST_F(ToolTasks, KeepWhatIsMovedUnderTheMouseAtAnyZoom) {
     }
 }
 
+TEST_F(ToolTasks, KeepTheEndOfALimbUnderTheMouseThroughAnyLens) {
+    actor* hand = person.Part("lHand");
+    for (const float millimetres : {eye->FindChannelById(kFocalId)->GetValue(), 0.0f}) {
+        eye->FindChannelById(kFocalId)->SetValue(millimetres);
+        person.scene.UpdateAll(true, true, true);
+        eye->RenderView();
+        const Point start = OnScreen(*hand, hand->endPoint);
+        DragFrom(start, DynamicsTask(), hand, -60, 30);
+        person.scene.UpdateAll(true, true, true);
+        const Point end = OnScreen(*hand, hand->endPoint);
+        EXPECT_NEAR(end.h - start.h, -60, 2) << millimetres;
+        EXPECT_NEAR(end.v - start.v, 30, 2) << millimetres;
+        for (const char* part : {"lHand", "lForeArm", "lShldr", "chest", "abdomen"})
+            person.Part(part)->ResetTransformChannels(true);
+    }
+}
+
 TEST_F(ToolTasks, ScaleByTheWayFromTheMiddleOfThePart) {
     const struct {
         float place;  // where it is taken, from -1 at its joint to 1 at its end

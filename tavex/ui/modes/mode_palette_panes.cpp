@@ -138,11 +138,12 @@ void AskForDialSettings(CChannel& channel) {
     if (answer == cmdGraph) gTavex->DoCommand(cmdGraph);
 }
 
+// The same value, typed again, holds the parameter at this frame.
 void TypeDialValue(CChannel& channel, const Rect& placeOnScreen) {
     constexpr float kGreatest = 2000000;
-    const float unit = FactorOf(channel), present = RawValueOf(channel) * unit;
-    float typed = present;
-    if (!channel.owner || !EditInPlace(placeOnScreen, typed, -kGreatest, kGreatest) || typed == present) return;
+    const float unit = FactorOf(channel);
+    float typed = RawValueOf(channel) * unit;
+    if (!channel.owner || !EditInPlace(placeOnScreen, typed, -kGreatest, kGreatest)) return;
     gTavex->document->BeginUndoStep();
     SetAsByDrag(channel, typed / unit);
     FinishDialChange(*gTavex->document, channel);

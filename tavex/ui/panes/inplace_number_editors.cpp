@@ -53,8 +53,9 @@ class CInPlaceEditor : public CViewDialog<Layout> {
     bool Run(const Value& value) {
         this->SetItem(kField, value);
         this->template Item<CEditText>(kField).OpenedByClick();
+        const std::string before = this->Text(kField);
         const Restoring elsewhereAccepts(gDesktop->inPlaceEditing, 1);
-        return this->RunModal() != cmdCancel;
+        return this->RunModal() != cmdCancel && (isConfirmed || this->Text(kField) != before);
     }
 
     // A complaint is a dialog like any other.
@@ -65,6 +66,7 @@ class CInPlaceEditor : public CViewDialog<Layout> {
 
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override {
         constexpr int16_t kTab = 9;
+        isConfirmed = event && event->what == keyDown;
         character == kTab ? this->DoCommand(cmdOK) : CDialogDirector::DoKeyDown(character, keyCode, event);
         if (event && event->what == mouseDown && this->DismissedBy()) RepeatPress(*event);
     }
@@ -80,7 +82,7 @@ class CInPlaceEditor : public CViewDialog<Layout> {
         again->evtQModifiers = press.modifiers;
     }
 
-    bool checksNumber;
+    bool checksNumber, isConfirmed = false;  // by Enter or Tab, not by a click or command elsewhere
     WindowPtr beneath = nullptr;
 };
 using CIntTextWindow = CInPlaceEditor<x_CIntTextWindow>;

@@ -1,5 +1,5 @@
 // Numbers and names that are typed where they stand. Enter, Tab and a click elsewhere take what was typed, Escape
-// leaves it: the answer is false then, and the value as it was.
+// leaves it: the answer is false then, and the value as it was; also after a click elsewhere when nothing was typed.
 #pragma once
 
 #include <string>

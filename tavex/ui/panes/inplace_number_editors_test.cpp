@@ -24,6 +24,10 @@ TEST_F(InPlaceEditors, TakeWhatIsInRange) {
     Type("text \"-2.5\"\nkey return\n");
     EXPECT_TRUE(EditInPlace(kPlace, angle, -10.0f, 10.0f));
     EXPECT_EQ(angle, -2.5f);
+    Type("text \"-2.5\"\nkey return\n");
+    EXPECT_TRUE(EditInPlace(kPlace, angle, -10.0f, 10.0f)) << "typed again, to keep it here";
+    Type("click 400 400\n");
+    EXPECT_FALSE(EditInPlace(kPlace, angle, -10.0f, 10.0f)) << "only looked at";
     EXPECT_EQ(host::HostScriptFailure(), "");
 }
 
