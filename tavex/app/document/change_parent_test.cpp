@@ -162,6 +162,16 @@ TEST_F(ChangeParent, AHandKeepsItsGripOnWhateverSizeItRests) {
     for (size_t i = 0; i < 16; ++i) EXPECT_NEAR(Find("Box_1")->displayMatrix[i], place[i], 1e-3f) << "taken by another";
 }
 
+// Two boxes make a hat: each keeps the name that it was given, and nobody is asked for another.
+TEST_F(ChangeParent, KeepsNames) {
+    for (const char* name : {"Crown", "Brim"}) {
+        Do(cmdCreateBox);
+        gCurrentActor->SetDisplayName(name);
+        gCurrentActor->SetParent(Find("head"), true, false, true, [](actor*, std::string&) { ADD_FAILURE(); });
+        EXPECT_EQ(gCurrentActor->displayName, name);
+    }
+}
+
 TEST_F(ChangeParent, WhatWasDeletedDoesNotComeBack) {
     for (const char* name : {"LIGHT1", "LEFT_CAMERA", "GROUND"}) {
         document->SelectActor(Find(name), false);
