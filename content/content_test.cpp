@@ -788,7 +788,7 @@ TEST_F(Content, WhatIsHeldStaysBelowThePointer) {
         const Vector3 way = isOfLeg ? Vector3{0.05f, 0.2f, 0} : Vector3{-0.2f, -0.05f, 0};
         PointerDrag drag;
         drag.Begin(held, sight, eye);
-        for (int i = 0; i < 20; ++i) drag.Follow(way * 0.05f, sight);
+        for (int i = 0; i < 20; ++i) drag.Follow(way * 0.05f, sight, eye);
         const Vector3 missed = seen() - before - way * (1 / (start.z - eye.z));
         EXPECT_LT(Length(missed), 0.005f) << name;
     }

@@ -36,90 +36,6 @@ BoundingBox BoxOf(const GeomMesh& mesh) {
     return box;
 }
 
-constexpr float kFineness = 10000;
-using Place = std::array<long, 3>;
-Vector3 PointAt(const Place& place) {
-    return Vector3{float(place[0]), float(place[1]), float(place[2])} * (1 / kFineness);
-}
-
-// The edges at which a mesh ends, in the direction of their faces, and their points.
-struct Openings {
-    std::vector<std::pair<Place, Place>> edges;
-    std::set<Place> points;
-};
-
-// Where a mesh is open. One that was cut out of a larger model goes on there in its neighbour; boxes that stand on one
-// another only touch.
-Openings OpeningsOf(const GeomMesh& mesh) {
-    const auto placeOf = [&](int32_t corner) {
-        const Vector3 point = mesh.verts[corner] * kFineness;
-        return Place{std::lround(point.x), std::lround(point.y), std::lround(point.z)};
-    };
-    std::set<std::vector<Place>> faces;  // a cloth and its lining are one
-    std::map<std::pair<Place, Place>, int> edges;
-    for (const GeomElement& element : mesh.Elements()) {
-        if (!element.IsFace() || element.IsHidden() || element.count < 3) continue;
-        std::vector<Place> corners;
-        for (const int32_t corner : mesh.Corners(element)) corners.push_back(placeOf(corner));
-        std::vector<Place> sorted = corners;
-        std::ranges::sort(sorted);
-        if (!faces.insert(std::move(sorted)).second) continue;
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const std::pair edge(corners[i], corners[(i + 1) % corners.size()]);
-            if (edge.first != edge.second) ++edges[edge];
-        }
-    }
-    Openings openings;
-    for (const auto& [edge, count] : edges) {
-        if (count != 1 || edges.contains({edge.second, edge.first})) continue;
-        openings.edges.push_back(edge);
-        openings.points.insert({edge.first, edge.second});
-    }
-    return openings;
-}
-
-// Where the skin goes on from one mesh to the other. Rods that are put together may have two or three points in common,
-// too.
-std::optional<Seam> SeamBetween(const Openings& part, const Openings& other) {
-    constexpr int kLeast = 4;
-    const auto isShared = [&](const Place& place) { return other.points.contains(place); };
-    BoundingBox box;
-    InitBounds(&box);
-    int count = 0;
-    for (const Place& place : part.points) {
-        if (!isShared(place)) continue;
-        const Vector3 point = PointAt(place);
-        ExtendBounds(&point, 1, &box);
-        ++count;
-    }
-    if (count < kLeast) return {};
-    const Vector3 half = (box.maximum - box.minimum) * 0.5f;
-    Seam seam{box.minimum + half, std::max({half.x, half.y, half.z}), {}};
-
-    // A few points that lie astray do not move the middle of the edges.
-    Vector3 sum, area;
-    float length = 0;
-    for (const auto& [first, second] : part.edges) {
-        if (!isShared(first) || !isShared(second)) continue;
-        const Vector3 from = PointAt(first) - seam.middle, to = PointAt(second) - seam.middle;
-        const float share = Length(to - from);
-        sum += (from + to) * (share / 2);
-        length += share;
-        area += Cross(from, to);
-    }
-    if (length > 0) seam.middle += sum * (1 / length);
-    constexpr float kIsOpening = 0.5f;  // not just a line, in squares of the radius
-    if (Length(area) <= kIsOpening * seam.radius * seam.radius) return seam;
-    seam.normal = Normalized(area);
-    constexpr float kHardlyLeans = 0.87f;  // a ragged one may
-    for (size_t axis = 0; axis < 3; ++axis) {
-        if (std::abs(seam.normal[axis]) < kHardlyLeans) continue;
-        seam.normal = {};
-        seam.normal[axis] = 1;
-    }
-    return seam;
-}
-
 std::string InlineText(const GeomMesh& mesh) {
     SceneWriter out;
     WriteInlineGeometry(out, mesh);
@@ -206,6 +122,14 @@ void AddPlainMaterials(const GeomMesh& mesh, std::set<std::string>& names, std::
         WriteMaterials(out, &skin, &preset);
         text += out.Text();
     }
+}
+
+// Objects keep those that their polygons have left.
+std::set<int> SeenMaterials(const GeomMesh& mesh) {
+    std::set<int> seen;
+    for (const GeomElement& element : mesh.Elements())
+        if (element.material < mesh.numbMaterials) seen.insert(element.material);
+    return seen;
 }
 
 // A limb goes on from its parent; a foot or a jaw lies across the seam.
@@ -441,6 +365,7 @@ void CFigureBuilder::ReleaseSharedGeometry(std::span<actor* const> actors) {
 int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     figure = {};
     objText.clear();
+    materials.clear();
     if (actors.empty()) return -1;
 
     int roots = 0;
@@ -458,7 +383,10 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
 
     const GeomMesh* shared = FindSharedGeometry(actors);
     const AtEnd release([&] { ReleaseSharedGeometry(actors); });
-    if (shared) objText = WriteObjText(*shared);
+    if (shared) {
+        objText = WriteObjText(*shared);
+        for (const int i : SeenMaterials(*shared)) TakeMaterial(shared->materials[i]);
+    }
 
     std::vector<BoundingBox> boxes(actors.size());
     std::vector<Matrix4> places(actors.size());
@@ -473,11 +401,13 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         openings[i] = OpeningsOf(*mesh);
         reach[i] = Length(boxes[i].maximum - boxes[i].minimum) / 2;
         if (shared) continue;
-        figure.parts[i].customGeometry = InlineText(*mesh);
+        const GeomMeshPtr own(CopyGeomMesh(mesh));
+        for (const int k : SeenMaterials(*mesh))
+            *std::ranges::copy(TakeMaterial(mesh->materials[k]), own->materials[k].name).out = 0;
+        figure.parts[i].customGeometry = InlineText(*own);
         // The box of an object that leans stands in its own axes.
         Matrix4 toOwnAxes;
         if (!MatrixInvert(actors[i]->displayMatrix, toOwnAxes)) continue;
-        const GeomMeshPtr own(CopyGeomMesh(mesh));
         MatrixTransformPoints(own->verts, own->verts, own->numbVerts, toOwnAxes);
         boxes[i] = BoxOf(*own);
         places[i] = actors[i]->displayMatrix;
@@ -490,7 +420,6 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         for (const class figure* person : scene->figures)
             if (TakeJointsOf(*person, reach)) break;
     StandOnFloor(figure);
-    TakeMaterials(actors);
     return 0;
 }
 
@@ -528,27 +457,20 @@ bool CFigureBuilder::WriteFigureFile(const std::string& path) const {
     return ReplaceTextFile(path, WriteFigureText(figure));
 }
 
-// Materials of the same name are one in the new figure: the first that is seen, as objects keep those that their
-// polygons have left.
-void CFigureBuilder::TakeMaterials(std::span<actor* const> actors) {
-    SceneWriter out;
-    std::set<std::string_view> names;
-    for (const actor* object : actors) {
-        if (!object->geometry) continue;
-        std::set<size_t> seen;
-        for (const GeomElement& element : object->geometry->Elements()) seen.insert(element.material);
-        const std::span<const GeomMaterial> materials = object->geometry->Materials();
-        for (size_t i = 0; i < materials.size(); ++i) {
-            const GeomMaterial& entry = materials[i];
-            if (!seen.contains(i) || !entry.material || !entry.presetMaterial || !names.insert(entry.name).second)
-                continue;
-            MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
-            if (HasSharedGeometry())
-                for (MaterialRecord* record : {&material, &preset})
-                    InOneWord(record->name).copy(record->name, sizeof record->name);
-            material.next = preset.next = nullptr;
-            WriteMaterials(out, &material, &preset);
-        }
+// Materials of a figure go by their names: one that looks otherwise than its namesakes gets a name of its own.
+std::string CFigureBuilder::TakeMaterial(const GeomMaterial& entry) {
+    const std::string given = HasSharedGeometry() ? InOneWord(entry.name) : entry.name;
+    if (!entry.material || !entry.presetMaterial) return given;
+    MaterialRecord material = *entry.material, preset = *entry.presetMaterial;
+    material.next = preset.next = nullptr;
+    for (int number = 1;; ++number) {
+        const std::string ending = number > 1 ? "_" + std::to_string(number) : "";
+        const std::string name = given.substr(0, sizeof entry.name - 1 - ending.size()) + ending;
+        for (MaterialRecord* record : {&material, &preset}) *std::ranges::copy(name, record->name).out = 0;
+        SceneWriter out;
+        WriteMaterials(out, &material, &preset);
+        const auto [taken, isNew] = materials.try_emplace(name, out.Text());
+        if (isNew) figure.materials += taken->second;
+        if (taken->second == out.Text()) return name;
     }
-    figure.materials = out.Text();
 }

@@ -3,16 +3,19 @@
 #pragma once
 
 #include <cstdio>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "tavex/interchange/figure_text.h"
+#include "tavex/interchange/mesh_seams.h"
 #include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/geometry/obj_reader.h"
 
 class actor;
+struct GeomMaterial;
 
 class CFigureBuilder {
   public:
@@ -37,17 +40,11 @@ class CFigureBuilder {
     const GeomMesh* FindSharedGeometry(std::span<actor* const> actors);
     void ReleaseSharedGeometry(std::span<actor* const> actors);
     bool TakeJointsOf(const class figure& person, std::span<const float> reach);
-    void TakeMaterials(std::span<actor* const> actors);
+    std::string TakeMaterial(const GeomMaterial& entry);  // its name in the figure
 
     FigureDescription figure;
+    std::map<std::string, std::string> materials;  // their blocks by name
     std::string objText;
-};
-
-// Where the skin of a part goes on in its parent's.
-struct Seam {
-    Vector3 middle;
-    float radius;
-    Vector3 normal;  // out of the opening, to either side; nothing when it is no more than a line
 };
 
 // Fills in joints, ends, twists and bend angles. An empty box is that of the part it hangs on. A box may stand in axes

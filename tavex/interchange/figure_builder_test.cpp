@@ -157,8 +157,8 @@ TEST(FigureBuilder, TheHalvesOfASkirtStayTogether) {
               1);
 }
 
-// They share four corners, but each has a face there.
-TEST(FigureBuilder, BoxesThatStandOnOneAnotherStayStiff) {
+// They share four corners, but each has a face there; and the name of their material, but not its colour.
+TEST(FigureBuilder, BoxesThatStandOnOneAnotherStayStiffAndKeepTheirColours) {
     SmallFigure test;
     std::vector<actor*> props;
     for (const char* name : {"lower", "upper"}) {
@@ -166,16 +166,20 @@ TEST(FigureBuilder, BoxesThatStandOnOneAnotherStayStiff) {
         props.back()->CreateTransformChannels();
         std::string problem;
         GeomMesh* const box = ReadObjText(
-            "v 0 0 0\nv 1 0 0\nv 1 0 1\nv 0 0 1\nv 0 1 0\nv 1 1 0\nv 1 1 1\nv 0 1 1\n"
+            "usemtl paint\nv 0 0 0\nv 1 0 0\nv 1 0 1\nv 0 0 1\nv 0 1 0\nv 1 1 0\nv 1 1 1\nv 0 1 1\n"
             "f 1 2 3 4\nf 8 7 6 5\nf 1 5 6 2\nf 2 6 7 3\nf 3 7 8 4\nf 4 8 5 1\n",
             1, &problem);
         for (Vector3& point : box->Vertices()) point.y += float(props.size());
         props.back()->SetGeometry(box);
+        ASSERT_TRUE(box->materials[0].material);
+        box->materials[0].material->KdColor[0] = 1 / float(props.size());
     }
     CFigureBuilder builder;
     ASSERT_EQ(builder.BuildFromActors(props), 0);
     LoadedScene made(FigureOf(builder));
-    EXPECT_FALSE(made.scene.currentFigure->PartNamed("upper")->HasFlag(kActorBend));
+    const actor* upper = made.scene.currentFigure->PartNamed("upper");
+    EXPECT_FALSE(upper->HasFlag(kActorBend));
+    EXPECT_FLOAT_EQ(upper->geometry->materials[0].material->KdColor[0], 0.5f);
 }
 
 // The foot has got a material of its own, and still knows the one that it had before.

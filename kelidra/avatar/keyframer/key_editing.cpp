@@ -65,6 +65,12 @@ void CKeyEditor::ForgetPendingChanges() {
     for (PoseMember& member : skeleton.members) member.turned = member.moved = false;
 }
 
+// Between two keys the legs may reach through the floor; in its slot the gesture has keys against that.
+void CKeyEditor::ShowPose() {
+    PoseAt(currentTime);
+    if (HasModel()) skeleton.ApplyGroundContact();
+}
+
 PoseMember* CKeyEditor::BaseOfSelected() {
     return Selected().kind == MemberKind::Spine ? &skeleton.members[Selected().parent] : nullptr;
 }

@@ -28,7 +28,7 @@ class CKeyEditor {
     bool HasModel() const { return editedPlayback.object; }
 
     void PoseStandUpRest();
-    void ShowPose() { PoseAt(currentTime); }
+    void ShowPose();
     bool HasPendingChanges() const;
 
     void SelectMember(int member);

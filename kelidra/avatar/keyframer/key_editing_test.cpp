@@ -123,6 +123,16 @@ TEST_F(KeyEditing, APoseThatDipsIsLiftedAtItsKeyOnly) {
     }
 }
 
+TEST_F(KeyEditing, WhoRisesFromTheGroundDoesNotSinkIntoItBetweenTheKeys) {
+    editor.GoToKey(3);
+    for (int hip : {kLeftHip, kRightHip}) Pose(hip, 0, 0.9f);
+    editor.MoveRoot({0, -200, 0});
+    for (int key : {1, 3, 5, 7}) {
+        editor.GoToKey(key);
+        EXPECT_NEAR(editor.skeleton.LowestPoint(), 0, 0.01f) << key;
+    }
+}
+
 TEST_F(KeyEditing, AJumpIsAsHighOnLegsOfAnyLengthAndAtAnyScale) {
     editor.GoToKey(4);
     editor.MoveRoot({0, -50, 0});

@@ -165,6 +165,7 @@ int CKeyFramer::Frame(uint32_t) {
     FollowEditedPlayback();
     gestureSet.Step();
     editor.skeleton.SmoothJoints();
+    if (playingShown) editor.skeleton.ApplyGroundContact();
     posed ? ShowMemberOnBall() : KeepOnTheGround();
     currentRoot = editor.skeleton.RootNode().position;
     return 0;

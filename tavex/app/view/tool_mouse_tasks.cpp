@@ -191,7 +191,7 @@ class TUITranslateMouseTask : public ToolTask {
         if (movesView) way = -way;  // the scene follows the mouse, so its camera goes the other way
 
         if (takesLimb) {
-            drag.Follow(way, axes.z ? Vector3{} : plane.TowardsViewer());
+            drag.Follow(way, axes.z ? Vector3{} : plane.TowardsViewer(), plane.Eye());
         } else {
             Matrix4 fromWorld;
             if (target->parent && MatrixInvert(target->parent->GetWorldMatrix(), fromWorld))
@@ -422,7 +422,7 @@ class TUIDynamicsMouseTask : public ToolTask {
         ShowToolCursor(inDepth ? kInOutCursor : kMoveCursor);
         Vector3 way = inDepth ? plane.TowardsViewer() * (float(current.v - previous.v) * plane.PixelSize())
                               : plane.Way(previous, current);
-        drag.Follow(way * gToolSensitivities.dynamics, inDepth ? Vector3{} : plane.TowardsViewer());
+        drag.Follow(way * gToolSensitivities.dynamics, inDepth ? Vector3{} : plane.TowardsViewer(), plane.Eye());
         if (target->figure) target->figure->Balance();
     }
 

@@ -91,16 +91,17 @@ TEST_F(ToolTasks, KeepWhatIsMovedUnderTheMouseAtAnyZoom) {
 
 TEST_F(ToolTasks, KeepTheEndOfALimbUnderTheMouseThroughAnyLens) {
     actor* hand = person.Part("lHand");
+    eye->FindChannelById(kRotateYId)->SetValue(90);  // the arm points towards it
     for (const float millimetres : {eye->FindChannelById(kFocalId)->GetValue(), 0.0f}) {
         eye->FindChannelById(kFocalId)->SetValue(millimetres);
         person.scene.UpdateAll(true, true, true);
         eye->RenderView();
         const Point start = OnScreen(*hand, hand->endPoint);
-        DragFrom(start, DynamicsTask(), hand, -60, 30);
+        DragFrom(start, DynamicsTask(), hand, 80, -40);
         person.scene.UpdateAll(true, true, true);
         const Point end = OnScreen(*hand, hand->endPoint);
-        EXPECT_NEAR(end.h - start.h, -60, 2) << millimetres;
-        EXPECT_NEAR(end.v - start.v, 30, 2) << millimetres;
+        EXPECT_NEAR(end.h - start.h, 80, 2) << millimetres;
+        EXPECT_NEAR(end.v - start.v, -40, 2) << millimetres;
         for (const char* part : {"lHand", "lForeArm", "lShldr", "chest", "abdomen"})
             person.Part(part)->ResetTransformChannels(true);
     }

@@ -248,6 +248,7 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
     EXPECT_EQ(shadowPixels(0, kBox), 0);
     EXPECT_EQ(shadowPixels(0, "f 1 2 3 4\n"), 0) << "a carpet";
     EXPECT_GT(shadowPixels(0.1f, kBox), 300);
+    EXPECT_EQ(shadowPixels(-0.2f, kBox), 0) << "the floor hides it";
     EXPECT_GT(shadowPixels(0.1f, "l 1 2 3 4 1\n"), 50) << "of lines, too";
     view.eye->SetForGood(kRotateXId, 60);
     EXPECT_EQ(shadowPixels(0.1f, kBox), 0) << "from below it would hide the box";

@@ -223,8 +223,18 @@ class MeshPainter {
     }
 
     void CastShadow() {
+        constexpr float kFlat = 0.001f;
+        // What is below the floor casts none on it: it stays there.
+        std::vector<Vector3> points;
+        const auto isBelow = [](const Vector3& point) { return point.y < 0; };
+        if (std::ranges::any_of(display.Positions(), isBelow)) {
+            points.assign(display.positions, display.positions + display.numbVerts);
+            for (Vector3& point : points)
+                if (isBelow(point)) point.y /= kFlat;
+            context.SetVertexArray(&points[0].x, 3, display.numbVerts);
+        }
         Matrix4 flat;
-        MatrixScale(1, 0.001f, 1, flat);
+        MatrixScale(1, kFlat, 1, flat);
         MatrixMultiply(flat, gViewMatrix, flat);
         Transform(flat);
         if (style == kSketchShaded) ChooseSketchStroke();
@@ -243,6 +253,7 @@ class MeshPainter {
             context.LineRenderer()->SetOpacity(256);
         }
         context.SetDarkening({});
+        context.SetVertexArray(&display.positions->x, 3, display.numbVerts);
     }
 
     void DrawShadowPolygons(const Vector3& shadow) {

@@ -9,8 +9,7 @@ static actor& Leading(actor& held) {
     return chain && chain->IsOn() && chain->Goal() ? *chain->Goal() : held;
 }
 
-void PointerDrag::Begin(actor& held, const Vector3& sight, const std::optional<Vector3>& from) {
-    eye = from;
+void PointerDrag::Begin(actor& held, const Vector3& sight, const std::optional<Vector3>& eye) {
     const Viewer viewer{sight, eye};
     // An undo leads back to where the last drag began.
     for (Pulls* each : {&pulls, &before}) std::erase_if(*each, [](const auto& one) { return !one.second.IsAsLeft(); });
@@ -26,7 +25,7 @@ void PointerDrag::Begin(actor& held, const Vector3& sight, const std::optional<V
     limb->Begin(handOrFoot, viewer, pull);
 }
 
-void PointerDrag::Follow(const Vector3& way, const Vector3& sight) {
+void PointerDrag::Follow(const Vector3& way, const Vector3& sight, const std::optional<Vector3>& eye) {
     const Viewer viewer{sight, eye};
     if (!pull || !pull->IsThere()) return;
     pull->Follow(way, viewer);

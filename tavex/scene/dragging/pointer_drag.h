@@ -14,7 +14,7 @@ class PointerDrag {
     void Begin(actor& held, const Vector3& sight = {}, const std::optional<Vector3>& eye = {});
     // The end goes along, or as near as the parts above it reach. It comes back where the pointer does. With a line of
     // sight the depth is kept only as far as that is easy.
-    void Follow(const Vector3& way, const Vector3& sight = {});
+    void Follow(const Vector3& way, const Vector3& sight = {}, const std::optional<Vector3>& eye = {});
 
     const Vector3& Place() const { return pull->Place(); }  // where the end should be
     // Of the limb, in the first of the drags with which this one goes on.

@@ -1,5 +1,9 @@
 #include "tavex/ui/library/library_items.h"
 
+#include <map>
+#include <optional>
+#include <set>
+
 #include "classlib/dialog.h"
 #include "macshim/toolbox.h"
 #include "platform/files.h"
@@ -361,6 +365,38 @@ void StandAt(figure& person, float ground) {
     FigureRaise(&person, ground - person.LowestPoint());
 }
 
+// How deep each pose set somebody whom dials had made smaller or larger. Drop to Floor had moved the trunk there, which
+// would leave a figure of the common size in the floor or above it.
+class DepthOfScaled {
+  public:
+    explicit DepthOfScaled(figure& person) {
+        const auto isScaled = [&](int id) {
+            CChannel* const scale = person.root->FindChannelById(id);
+            const auto differs = [&](float value) { return std::abs(value - scale->initValue) > 1e-4f; };
+            return scale && (differs(scale->GetValue()) ||
+                             std::ranges::any_of(scale->track->Keys(), differs, &KeyRecord::value));
+        };
+        const actor* const trunk = TrunkOf(person);
+        if (!trunk || std::ranges::none_of(std::array{kScaleId, kScaleXId, kScaleYId, kScaleZId}, isScaled)) return;
+        std::set<int> frames{0};
+        ActorKeyFrames(trunk, frames);
+        for (const int frame : frames) lowest[frame] = At(person, frame).LowestPoint();
+        At(person, 0);
+    }
+    void PutOn(figure& made) const {
+        for (const auto& [frame, height] : lowest) At(made, frame).DropToFloor(height);
+    }
+
+  private:
+    static figure& At(figure& person, int frame) {
+        person.scene->animController->SetCurrentFrame(float(frame), false, false);
+        person.scene->UpdateAndSolve();
+        return person;
+    }
+
+    std::map<int, float> lowest;
+};
+
 // The old figure only goes when the new one is there. False: the user cancelled.
 bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
     constexpr float kUnscaled = 8;  // heads
@@ -392,6 +428,8 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
         document.UpdateAndSolve();
         const float ground = old->LowestPoint(), heads = old->canonType;
         const int height = old->CanonTypeCommand();
+        std::optional<DepthOfScaled> depth;
+        if (!keepsScales) depth.emplace(*old);
         const uint32_t taken = kMovedMorphsIO | (kept->customParts ? uint32_t(kCustomGeometryIO) : 0) |
                                (kept->props ? uint32_t(kFigurePropsIO) : 0) |
                                uint32_t(kept->deformers ? kFigureDeformersIO : kNoDeformersIO);
@@ -447,6 +485,7 @@ bool ReplaceFigure(TUIDoc& document, const LibraryEntry& entry) {
             SwitchChains(*made, state);
             ownLimbs.SwitchOn();
             if (heads != kUnscaled || made->canonType != kUnscaled) StandAt(*made, ground);
+            if (depth) depth->PutOn(*made);
             document.UpdateAndSolve();
             hands.KeepSizeOn(*made);
             dressing.PutOn(*made);

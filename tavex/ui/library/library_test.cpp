@@ -623,6 +623,25 @@ TEST_F(Library, AGrownUpInPlaceOfAChildStandsUpright) {
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f) << "the child lay";
 }
 
+// Drop to Floor had lowered the small one with each pose.
+TEST_F(Library, WhoTakesThePlaceOfAScaledFigureStandsOnTheFloor) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(30, false, false);
+    for (const int frame : {0, 9}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        if (frame == 0) SetValue("BODY", kScaleId, 0.8f);
+        Apply(LibraryKind::Pose, "Seated and Kneeling", frame == 0 ? "Sitting" : "Kneeling");
+        Do(cmdDropToFloor);
+    }
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Tall Figure");
+    for (const int frame : {0, 9}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+        EXPECT_NEAR(Person().LowestPoint(), 0, 0.005f) << frame;
+    }
+}
+
 TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
     document->ChangeParent(*carried, Part("head"), false);
