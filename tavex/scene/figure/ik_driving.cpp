@@ -95,8 +95,8 @@ void ForEachPart(const inkyChain& chain, Visit visit) {
     if (chain.Goal()) visit(*chain.Goal());
 }
 
-// Baking sets keys wherever the figure has some. Where a limb has come to rest they would say nothing, but hold it there
-// when it is posed later.
+// Baking sets keys wherever the figure has some. Where a limb has come to rest they would say nothing, but hold it
+// there when it is posed later.
 class WithoutKeysOfRest {
   public:
     explicit WithoutKeysOfRest(const inkyChain& chain) {
