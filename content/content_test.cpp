@@ -909,26 +909,31 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
     std::vector<std::string> poses;
     for (const char* folder : {"pose/Everyday", "pose/Moving", "pose/Seated and Kneeling"})
         for (const std::string& entry : Entries(folder)) poses.push_back(entry);
+    constexpr int kGrown = 1149, kChild = 1153;
     const struct {
         const char *name, *below, *above;
+        int height = kGrown;
     } cases[] = {{"Standard Figure", "Man's Trousers", "Man's Shirt"},
                  {"Woman", "Woman's Trousers", "Woman's Shirt"},
-                 {"Woman", "Woman's Skirt", "Woman's Jacket"}};
+                 {"Woman", "Woman's Skirt", "Woman's Jacket"},
+                 {"Woman", "Woman's Skirt", "Woman's Jacket", kChild}};
     Sheet sheet(int(poses.size() * std::size(cases)) * 2, int(poses.size()), 150, 260);
-    for (const auto& [name, below, above] : cases) {
+    for (const auto& [name, below, above, height] : cases) {
+        const float size = height == kChild ? 0.45f : 1;
         Studio studio(name);
         figure* body = studio.scene.currentFigure;
         for (const char* underwear : {"pants", "shirt"}) MakeGlow(*body, underwear);
         for (const char* garment : {below, above}) studio.Read(std::string("figure/Clothes/") + garment + ".cr2");
+        for (figure* other : studio.scene.figures) other->ApplyCanonType(height);
         for (figure* other : studio.scene.figures)
             if (other != body) other->ConformTo(body);
         studio.scene.SetCurrentFigure(body);
         for (float yaw : {30.0f, 210.0f}) {
             for (const std::string& pose : poses) {
                 studio.Apply(pose);
-                studio.Aim(0.45f, -4, yaw, {0, 0.35f, 0});
+                studio.Aim(0.45f * size, -4, yaw, {0, 0.35f * size, 0});
                 const Shot shot = studio.Draw(150, 260);
-                EXPECT_LE(CountGlowing(shot), 3) << name << " " << above << " " << pose << " " << yaw;
+                EXPECT_LE(CountGlowing(shot), 3) << name << " " << height << " " << above << " " << pose << " " << yaw;
                 sheet.Add(shot);
             }
         }
@@ -937,7 +942,7 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
             body->PartNamed("neck")->SetForGood(axis, degrees);
             studio.scene.UpdateAll(true, false, true);
             for (float yaw : {90.0f, 180.0f}) {
-                studio.Aim(0.16f, -12, yaw, {0, 0.6f, 0});
+                studio.Aim(0.16f * size, -12, yaw, {0, 0.6f * size, 0});
                 EXPECT_LE(CountGlowing(studio.Draw(150, 150)), 25) << above << " " << axis;
             }
         }

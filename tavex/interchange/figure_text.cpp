@@ -104,6 +104,7 @@ void AddSmoothScale(std::string& text, const FigurePart& part, const FigurePart&
     if (kind == Neighbour::Parent) text += "\t\t\tflipped\n";
     if (zone) AddReach(text, *zone);
     if (kind == Neighbour::Beside && part.reachOnParent) AddReach(text, *part.reachOnParent);
+    if (kind == Neighbour::Child && neighbour.scaleSpares) AddReach(text, *neighbour.scaleSpares);
     text += "\t\t\tcalcWeights\n\t\t\t}\n";
 }
 
@@ -167,6 +168,13 @@ std::string WritePart(const FigureDescription& figure, int index) {
         !parent || part.stopsDrag, parent ? parent->name.c_str() : "BODY");
     text += part.shapeChannels;
 
+    const auto addScalesOfChildren = [&](bool isBeforeBends) {
+        for (const FigurePart& child : figure.parts)
+            if (child.parent == index && !child.isRigid && !KeepsItsScaleToItself(child) &&
+                child.scaleSpares.has_value() == isBeforeBends)
+                AddSmoothScale(text, part, child, Neighbour::Child);
+    };
+    addScalesOfChildren(true);
     for (const FigurePart& child : figure.parts) {
         if (child.parent != index || child.isRigid) continue;
         AddJointChannel(text, child, AxisNumber(child.order[0]), true, nullptr);
@@ -177,9 +185,7 @@ std::string WritePart(const FigureDescription& figure, int index) {
     Add(text, "\t\t%s taper\n\t\t\t{\n\t\t\tname GetStringRes(1028,1)\n",
         Capital("taper", AxisNumber(part.order[0])).c_str());
     text += ShapingBody(false, "0.04") + "\t\t\t}\n";
-    for (const FigurePart& child : figure.parts)
-        if (child.parent == index && !child.isRigid && !KeepsItsScaleToItself(child))
-            AddSmoothScale(text, part, child, Neighbour::Child);
+    addScalesOfChildren(false);
     if (parent && !part.isRigid) AddSmoothScale(text, part, *parent, Neighbour::Parent);
     for (const auto& [touching, other] : figure.seams)
         if (touching == index) AddSmoothScale(text, part, figure.parts[size_t(other)], Neighbour::Beside);

@@ -109,10 +109,8 @@ class FigureMaker {
         part.isRigid = joint.isRigid;
         part.isCurve = joint.isCurve;
         std::copy_n(joint.order.begin(), 3, part.order.begin());
-        if (!joint.parent.empty()) {
-            const bool isParentPaired = std::isupper(static_cast<unsigned char>(joint.parent[0]));
-            part.parent = PartNumber((isParentPaired ? side : "") + joint.parent);
-        }
+        const bool isParentPaired = std::isupper(static_cast<unsigned char>(joint.parent[0]));
+        if (!joint.parent.empty()) part.parent = PartNumber((isParentPaired ? side : "") + joint.parent);
         const Vec direction = isRight ? Mirrored(joint.direction) : joint.direction;
         part.joint = Placed(isRight ? Mirrored(joint.centre) : joint.centre);
         directions.push_back(ToFloat(direction));
@@ -139,6 +137,11 @@ class FigureMaker {
         if (const auto& change = joint.scaleChange) {
             const float from = placeOn(change->axis, change->from), to = placeOn(change->axis, change->to);
             part.scaleChange = {change->axis, std::min(from, to), std::max(from, to), change->sparesParent};
+        }
+        if (joint.isPaired && !isParentPaired && joint.reachOnParent && part.scaleChange &&
+            !part.scaleChange->sparesParent) {  // the other side of the parent follows its twin
+            const auto& [inner, outer] = *joint.reachOnParent;
+            part.scaleSpares = {PlacedZone(inner, !isRight), PlacedZone(outer, !isRight)};
         }
         if (const auto& zone = joint.scaleOfParent)
             part.scaleOfParent = {PlacedZone((*zone)[0], isRight), PlacedZone((*zone)[1], isRight)};
