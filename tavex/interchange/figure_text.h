@@ -39,9 +39,9 @@ struct FigurePart {
     };
     std::optional<ScaleChange> scaleChange;
     std::optional<std::array<Zone, 2>>
-        scaleOfParent;      // in place of it: all within the first, nothing outside the second
-    // Its scale reaches the parent's skin before that bends, as cloth over a thigh; not within the first, all of it
-    // outside the second.
+        scaleOfParent;  // in place of it: all within the first, nothing outside the second
+    // Its scale also reaches the parent's skin, before that bends, as a skirt over a thigh: nothing within the first,
+    // all outside the second.
     std::optional<std::array<Zone, 2>> scaleSpares;
     std::string growsWith;  // the part whose scales multiply its own
     // By axis: the angles around the joint between which a bend is full and falls off.
