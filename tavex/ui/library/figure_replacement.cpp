@@ -111,10 +111,10 @@ bool FreeLimbsWithoutChain(figure& old, figure& made) {
     return old.chains.size() < count;
 }
 
-// The limbs that inverse kinematics holds in the new figure: as in the old one, from the pose on.
+// The limbs that inverse kinematics holds in the new figure, which are those of the old one.
 class HeldLimbs {
   public:
-    // Ready for the pose: its goals fit a figure of the same size only, or what holds them. Limbs that only the new
+    // Ready for the pose, whose goals fit a figure of the same size only, or what holds them. Limbs that only the new
     // figure can hold take the angles of the pose.
     HeldLimbs(figure& made, const Heritage& heritage)
         : made(made), old(heritage.chains), hasNewLegs(!old.contains("leftLeg")) {
@@ -124,7 +124,7 @@ class HeldLimbs {
         const bool hasSameSize = heritage.keepsScales || heritage.heads == made.canonType;
         SwitchLikeOld([&](const actor* goal) { return hasSameSize || (goal && HolderOf(*goal)); });
     }
-    // With the pose, and those of its own as in any new figure.
+    // When the pose is there. Limbs of its own are held as in any new figure.
     void Hold() {
         SwitchLikeOld([](const actor*) { return true; });
         for (inkyChain* chain : ownChains) made.BakeChainFromOff(chain, false);
@@ -294,7 +294,7 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     figure* const made = ReadFigure(document, path);
     if (!made) return;
 
-    // While both are there. What ties the old one to others goes with it.
+    // While both are there: what ties the old one to others goes with it.
     if (FreeLimbsWithoutChain(old, *made)) pose.WritePose(old);
     const Dressing dressing(old);
     const CarriedOthers riders(old);
@@ -303,7 +303,8 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
-    // A pose of another size moves the trunk first, while no limb is held, and with all of them the whole figure.
+    // The pose is that of a body of the old size. The trunk can only be lifted while the limbs are free, and the lowest
+    // point is known when they are held again.
     TakeOffOwnHair(document, *made, heritage);
     HeldLimbs limbs(*made, heritage);
     TakePose(*made, heritage, pose);
