@@ -41,7 +41,7 @@ struct Heritage {
     std::map<std::string, bool, std::less<>> chains;  // whether they are on
     struct Part {
         Vector3 joint;
-        float size = 1;  // for what is worn there, at the frame that is shown
+        float size = 1;  // for what is worn there
         bool hasOwnShape = false;
     };
     std::map<std::string, Part, std::less<>> parts;
@@ -64,12 +64,16 @@ std::optional<Heritage> AskForHeritage(TUIDoc& document, figure& old) {
                       .heightCommand = old.CanonTypeCommand(),
                       .hasHair = FindHair(old) != nullptr};
     for (const auto& chain : old.chains) heritage.chains.emplace(chain->internalName, chain->IsOn());
+    return heritage;
+}
+
+// As they are at the first frame, where the new ones are compared with them.
+void NoteParts(Heritage& heritage, const figure& old) {
     for (actor* part : old.actors) {
         const bool hasOwnShape = part->IsKindOf(kBodyPartType) && part->geometrySourceKind == kGeomCustom;
         heritage.parts.emplace(BaseName(part->internalName),
                                Heritage::Part{part->origin, SizeForWorn(*part), hasOwnShape});
     }
-    return heritage;
 }
 
 // ---- The pose
@@ -324,7 +328,7 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
 
 bool ReplaceFigure(TUIDoc& document, const std::string& path) {
     figure& old = *document.currentFigure;
-    const std::optional<Heritage> heritage = AskForHeritage(document, old);
+    std::optional<Heritage> heritage = AskForHeritage(document, old);
     if (!heritage) return false;
 
     document.DoCommand(cmdWatchCursor);
@@ -337,6 +341,7 @@ bool ReplaceFigure(TUIDoc& document, const std::string& path) {
         const float frame = time.CurrentFrame();
         time.SetCurrentFrame(0, false, false);
         document.UpdateAndSolve();
+        NoteParts(*heritage, old);
         Replace(document, old, path, *heritage);
         time.SetCurrentFrame(frame, false, false);
     }
