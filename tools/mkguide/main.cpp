@@ -37,6 +37,8 @@ class Pages {
     ~Pages() { cairo_destroy(pen); }
 
     void Set(const Block& block) {
+        const bool listed = block.kind == Block::Item || block.kind == Block::Row;
+        if (!listed && std::exchange(inList, false) && y > kMargin) y += kTextSize / 4;
         switch (block.kind) {
             case Block::Title: SetHeading(block.text, kTitleSize); break;
             case Block::Heading: SetHeading(block.text, kHeadingSize); break;
@@ -45,7 +47,8 @@ class Pages {
             case Block::Row: SetLabelled(block, kRowIndent); break;
             case Block::Picture: return SetPicture(pictures / block.file);
         }
-        y += kTextSize / 2;
+        inList = listed;
+        y += kTextSize / (listed ? 4 : 2);
     }
 
     void Finish() {
@@ -100,18 +103,20 @@ class Pages {
         });
     }
 
+    int Room() const { return int((kPageHeight - kMargin - y) / (kTextSize * kLeading)); }
+
     // How many lines of a paragraph go on this page: none stands alone at its foot or at the top of the next.
     int LinesOnPage(int lines) const {
-        const int room = int((kPageHeight - kMargin - y) / (kTextSize * kLeading));
-        if (room >= lines) return lines;
-        const int set = std::min(room, lines - 2);
+        if (Room() >= lines) return lines;
+        const int set = std::min(Room(), lines - 2);
         return set < 2 ? 0 : set;
     }
 
     void SetLabelled(const Block& block, double indent) {
         int lines = 1;
         LayOut(block.text, kMargin + indent, kTextSize, [&](const Word&, double, int line) { lines = line + 1; });
-        if (!LinesOnPage(lines)) EndPage();
+        const bool announcesList = block.text.back().text.ends_with(':');  // which begins on the same page
+        if (!LinesOnPage(lines) || (announcesList && Room() < lines + 4)) EndPage();
         const int linesOnPage = LinesOnPage(lines);
         SetText(block.label, kMargin, kTextSize);
         SetText(block.text, kMargin + indent, kTextSize, linesOnPage);
@@ -119,7 +124,7 @@ class Pages {
     }
 
     void SetHeading(Text text, double size) {
-        if (y + 5.5 * size > kPageHeight - kMargin) EndPage();  // never alone at the foot of a page
+        if (y + 8.5 * size > kPageHeight - kMargin) EndPage();  // never alone at the foot of a page
         if (y > kMargin) y += kTextSize;
         std::string title;
         for (Word& word : text) word.face = Face::Bold, title += (word.followsBlank ? " " : "") + word.text;
@@ -154,6 +159,7 @@ class Pages {
     cairo_t* const pen = cairo_create(pdf.get());
     double y = kMargin;
     int page = 1;
+    bool inList = false;  // whose entries stand closer together
     std::vector<std::string> waitingPictures;
 };
 

@@ -7,6 +7,7 @@
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/ui/library/library_items.h"
 
 namespace {
@@ -160,6 +161,35 @@ TEST_F(ChangeParent, AHandKeepsItsGripOnWhateverSizeItRests) {
     document->ChangeParent(*Find("Box_1"), document->currentFigure->PartNamed("rHand"), false);
     document->UpdateAndSolve();
     for (size_t i = 0; i < 16; ++i) EXPECT_NEAR(Find("Box_1")->displayMatrix[i], place[i], 1e-3f) << "taken by another";
+}
+
+// As on a lamp post, which is a stretched cylinder.
+TEST_F(ChangeParent, ALightShinesOnTheSamePlace) {
+    actor& post = *Find("Box_1");
+    post.SetForGood(kScaleXId, 0.2f);
+    post.SetForGood(kScaleYId, 10);
+    Do(cmdCreateSpotLight);
+    auto& lamp = dynamic_cast<light&>(*gCurrentActor);
+    lamp.SetForGood(kRotateXId, -45);
+    lamp.SetForGood(kRotateYId, 60);
+    document->UpdateAndSolve();
+    const Vector3 way = lamp.GetDirection(false), place = lamp.worldMatrix.Translation();
+    for (actor* parent : {&post, document->rootActor.Get()}) {
+        document->ChangeParent(lamp, parent, false);
+        document->UpdateAndSolve();
+        EXPECT_GT(Dot(lamp.GetDirection(false), way), 0.9999f);
+        EXPECT_LT(Length(lamp.worldMatrix.Translation() - place), 1e-3f);
+    }
+}
+
+// Two boxes make a hat: each keeps the name that it was given, and nobody is asked for another.
+TEST_F(ChangeParent, KeepsNames) {
+    for (const char* name : {"Crown", "Brim"}) {
+        Do(cmdCreateBox);
+        gCurrentActor->SetDisplayName(name);
+        gCurrentActor->SetParent(Find("head"), true, false, true, [](actor*, std::string&) { ADD_FAILURE(); });
+        EXPECT_EQ(gCurrentActor->displayName, name);
+    }
 }
 
 TEST_F(ChangeParent, WhatWasDeletedDoesNotComeBack) {

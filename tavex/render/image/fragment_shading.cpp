@@ -169,6 +169,7 @@ SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fr
         const float weight = DepthCueWeight(setup, fragment.z), hidden = surface.opacity * remaining;
         sample.colour += surface.colour * (remaining * weight);
         sample.coverage += weight * hidden;
+        sample.substance += hidden;
         remaining -= hidden;
         if (remaining < kInvisible) break;
     }

@@ -21,10 +21,10 @@ struct ShadingSetup {
     float nearest = 0, depthRange = 1;
 };
 
-// Colours run from 0 to 1. Coverage says how much of the background is hidden.
+// Colours run from 0 to 1. Coverage says how much of the background is hidden, substance how much would be without fog.
 struct SampleColour {
     Vector3 colour;
-    float coverage = 0;
+    float coverage = 0, substance = 0;
 };
 
 SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fragments);

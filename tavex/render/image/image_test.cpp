@@ -119,6 +119,22 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         EXPECT_TRUE(looksTheSame(covered << 24 | 0xFFB040, 0x20B0FF)) << "a highlight on clear glass, " << covered;
 }
 
+// A saved picture loses its empty background, not what stands in the fog.
+TEST_F(FinalImage, KeepsWhatFadesInTheFog) {
+    const std::unique_ptr<light> lights[] = {LightFrom({0, 0, 1}, 1, 1, 1)};
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 60);
+    Subject near(Square(0.2f, 1), {.name = "skin", .KdColor = {1, 0, 0, 1}, .KsColor = {}});
+    Subject far(Square(1, 0), {.name = "skin", .KdColor = {1, 0, 0, 1}, .KsColor = {}});
+    const std::vector<ImageMesh> meshes = {near.Seen(eye), far.Seen(eye)};
+    PictureReceiver receiver;
+    ShadingSetup setup = SetupFor(eye, lights);
+    setup.depthCue = true;
+    ASSERT_TRUE(MakeImage(meshes, setup, {.width = 80, .height = 60, .background = {0, 0, 1}}, receiver));
+    EXPECT_EQ(receiver.picture.At(40, 30), 0x00FF0000u);
+    EXPECT_EQ(receiver.picture.At(40, 22), 0x001900E5u);
+    EXPECT_EQ(receiver.picture.At(0, 0), 0xFF0000FFu);
+}
+
 // Seen from below, the floor hides nobody.
 TEST_F(FinalImage, ShowsTheFrontOfTheFloorOnly) {
     Subject floor(Square(2, 0), {.name = "skin", .KaColor = {1, 1, 1, 1}});

@@ -80,6 +80,7 @@ class RowPainter {
             const SampleColour sample = ShadeSample(setup, fragments);
             sums[column].colour += sample.colour;
             sums[column].coverage += sample.coverage;
+            sums[column].substance += sample.substance;
         });
         for (int column = 0; column < frame.width; ++column) pixels[column] = Finished(sums[column], column, row);
     }
@@ -106,9 +107,11 @@ class RowPainter {
 
   private:
     uint32_t Finished(const SampleColour& sum, int column, int row) const {
-        const float share = 1.0f / float(samples * samples), open = std::clamp(1 - sum.coverage * share, 0.0f, 1.0f);
-        const Vector3 colour = sum.colour * share + BackgroundAt(column, row) * open;
-        return uint32_t(frame.isOpaque ? 0 : ToInt(open * 255)) << 24 | ImagePixel(colour);
+        const float share = 1.0f / float(samples * samples);
+        const auto left = [share](float covered) { return std::clamp(1 - covered * share, 0.0f, 1.0f); };
+        const Vector3 colour = sum.colour * share + BackgroundAt(column, row) * left(sum.coverage);
+        // A saved picture keeps its fog: only what is empty can be seen through.
+        return uint32_t(frame.isOpaque ? 0 : ToInt(left(sum.substance) * 255)) << 24 | ImagePixel(colour);
     }
 
     Vector3 BackgroundAt(int column, int row) const {

@@ -121,9 +121,10 @@ void actor::MoveIntoParentFigure(RenameFunction rename) {
     std::string candidate = internalName.substr(0, internalName.find(':'));
     if (figure) candidate += ":" + std::to_string(figure->number);
     const PointerListOf<actor>& members = figure ? figure->actors : scene->actors;
+    // The user is asked for another name only where he would see the same one twice.
     const auto isTaken = [&] {
         const actor* first = members.Find([&](const actor* other) { return other->internalName == candidate; });
-        return first && first != this;
+        return first && first != this && first->displayName == displayName;
     };
     while (rename && isTaken()) {
         const std::string taken = candidate;

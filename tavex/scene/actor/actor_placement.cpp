@@ -92,6 +92,7 @@ Axes NearestTurn(const Axes& axes, const Matrix4& toWorld, const Vector3& weight
 // Under a parent that is stretched across an actor its dials hold its place only along the axes of that stretch. The
 // joints of a body part lie in its own axes: these stay.
 Vector3 OrientationUnder(const Matrix4& parentWorld, actor& object) {
+    if (object.IsKindOf(kLightType)) return {};  // only the way that it shines counts
     Matrix4 fromWorld;
     if (object.FindChannelOfKind(kAnyZoneChannel) || !MatrixInvert(parentWorld, fromWorld)) return object.orientation;
     const Matrix4 place = AffineProduct(object.worldMatrix, fromWorld);
@@ -204,7 +205,8 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
             flags & kActorOriented ? AffineProduct(inverseOrientationMatrix, parentWorld) : parentWorld;
         const auto lengthInWorld = [&](const Vector3& axis) { return Length(MatrixTransformDirection(axis, toWorld)); };
         const Vector3 present = MatrixGetScale(WithoutOrientation(AffineProduct(scaleMatrix, localMatrix)));
-        const Axes before = AxesOf(WithoutOrientation(scaled)), after = NearestTurn(axes, toWorld, present);
+        const Vector3 weights = IsKindOf(kLightType) ? Vector3{0, 0, 1} : present;
+        const Axes before = AxesOf(WithoutOrientation(scaled)), after = NearestTurn(axes, toWorld, weights);
         for (int axis = 0; axis < 3; ++axis) {
             scale[axis] = lengthInWorld(before[axis]) / std::max(lengthInWorld(after[axis]), 1e-6f);
             for (int k = 0; k < 3; ++k) turn[4 * axis + k] = after[axis][k];

@@ -95,8 +95,8 @@ void ForEachPart(const inkyChain& chain, Visit visit) {
     if (chain.Goal()) visit(*chain.Goal());
 }
 
-// Baking sets keys wherever the figure has some. In a limb that stands still they would say nothing, but hold it there
-// when it is posed later.
+// Baking sets keys wherever the figure has some. Where a limb has come to rest they would say nothing, but hold it
+// there when it is posed later.
 class WithoutKeysOfRest {
   public:
     explicit WithoutKeysOfRest(const inkyChain& chain) {
@@ -106,24 +106,28 @@ class WithoutKeysOfRest {
     }
     WithoutKeysOfRest(const WithoutKeysOfRest&) = delete;
     ~WithoutKeysOfRest() {
-        if (!std::ranges::all_of(before, IsStill)) return;
+        int rest = 0;
+        for (const auto& [channel, keys] : before)
+            if (channel) rest = std::max(rest, FirstFrameOfRest(*channel->track));
         for (const auto& [channel, keys] : before) {
             if (!channel) continue;
             CKeyTrack& track = *channel->track;
-            for (int k = track.KeyCount(); k-- > 0;)
-                if (const int frame = track.KeyAt(k)->frame; keys.FindKey(frame) < 0) track.DeleteKeyAtFrame(frame);
+            for (int k = track.KeyCount(); k-- > 0;) {
+                const int frame = track.KeyAt(k)->frame;
+                if ((frame > rest || rest == 0) && keys.FindKey(frame) < 0) track.DeleteKeyAtFrame(frame);
+            }
         }
     }
 
   private:
-    using Keys = std::pair<ObjectRef<CChannel>, CKeyTrack>;
-    static bool IsStill(const Keys& keys) {
+    static int FirstFrameOfRest(const CKeyTrack& track) {
         constexpr float kStill = 1e-4f;
-        if (!keys.first) return true;
-        const auto [least, most] = std::ranges::minmax(keys.first->track->Keys(), {}, &KeyRecord::value);
-        return most.value - least.value <= kStill;
+        const auto& keys = track.Keys();
+        size_t first = keys.size();
+        while (first > 0 && std::abs(keys[first - 1].value - keys.back().value) <= kStill) --first;
+        return first > 0 ? keys[first].frame : 0;
     }
-    std::vector<Keys> before;
+    std::vector<std::pair<ObjectRef<CChannel>, CKeyTrack>> before;
 };
 
 }  // namespace

@@ -279,6 +279,20 @@ TEST_F(FigureIk, SwitchingSetsNoKeysOnALimbThatStandsStill) {
             EXPECT_EQ(channel->track->KeyCount(), 1) << channel->internalName;
 }
 
+TEST_F(FigureIk, SwitchingSetsNoKeysWhereALimbHasComeToRest) {
+    CAnimController& time = *person.scene.animController;
+    SwitchOn();
+    time.SetCurrentFrame(5, false, false);
+    MoveHand({-0.1f, 0.15f, 0.1f});
+    time.SetCurrentFrame(10, false, false);
+    person.Turn("head", 1, 30);
+    body->BakeChain(arm, false);
+    body->BakeChainFromOff(arm, false);
+    for (actor* part : {hand, forearm})
+        for (const CChannel* channel : part->channels)
+            EXPECT_LE(channel->track->Keys().back().frame, 5) << channel->internalName;
+}
+
 // A pose that lowers the body at one frame would otherwise leave feet behind, under the ground, at frames between.
 TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
     CAnimController& time = *person.scene.animController;
