@@ -65,7 +65,7 @@ TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
     } kChanges[] = {
         {"rShin", "Box_1"}, {"head", "MAIN_CAMERA"},   {"lHand", "Box_1"},       {"hip", "Box_1"},
         {"Box_1", "lHand"}, {"LIGHT1", "lHand"},       {"Box_1", "LIGHT1"},      {"MAIN_CAMERA", "lHand"},
-        {"hair", "Box_1"},  {"POSING_CAMERA", "head"}, {"Box_1", "rHand", true},
+        {"hair", "Box_1"},  {"POSING_CAMERA", "head"}, {"Box_1", "rHand", true}, {"MAIN_CAMERA", "LIGHT1"},
     };
     constexpr int kHardly = 3;
     for (const auto& [child, parent, isLocked] : kChanges) {
